@@ -1,0 +1,46 @@
+# How a library of the engine, its tests and the benchmarks are built.
+
+# -ffp-contract=off: the same document gives the same numbers on every machine.
+# -Wno-restrict: gcc 12 reports it for plain std::string sums.
+add_library(stage_options INTERFACE)
+target_compile_options(stage_options INTERFACE
+  -Wall -Wextra -Werror -Wno-restrict -ffp-contract=off -fno-math-errno)
+target_include_directories(stage_options INTERFACE ${PROJECT_SOURCE_DIR}/engine)
+
+find_package(GTest REQUIRED)
+find_package(Threads REQUIRED)
+
+# stage_library(<name> [LINK <libraries>...] [EXCLUDE <pattern>] [TEST_LINK <libraries>...])
+# takes every source below the current folder; the files that end in _test.cpp become <name>_test.
+function(stage_library name)
+  cmake_parse_arguments(ARG "" "EXCLUDE" "LINK;TEST_LINK" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  if(ARG_EXCLUDE)
+    list(FILTER sources EXCLUDE REGEX "${ARG_EXCLUDE}")
+  endif()
+  set(tests ${sources})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
+
+  add_library(${name} STATIC ${sources})
+  target_link_libraries(${name} PUBLIC stage_options ${ARG_LINK})
+  if(tests)
+    stage_test(${name}_test SOURCES ${tests} LINK ${name} ${ARG_TEST_LINK})
+  endif()
+endfunction()
+
+# stage_test(<name> SOURCES <files>... LINK <libraries>...)
+function(stage_test name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINK" ${ARGN})
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE stage_options ${ARG_LINK} GTest::gmock GTest::gtest_main)
+  target_compile_definitions(${name} PRIVATE STAGE_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
+  add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
+endfunction()
+
+# stage_program(<name> SOURCES <files>... LINK <libraries>...)
+function(stage_program name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINK" ${ARGN})
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE stage_options ${ARG_LINK})
+endfunction()

@@ -1,0 +1,43 @@
+// Messages are fixed patterns with a "{}" for each inserted value.
+#pragma once
+
+#include <concepts>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "base/number_text.h"
+
+namespace stage {
+
+// A value as it stands in a sentence: texts as they are, numbers without exponent.
+class MessageValue {
+  public:
+    MessageValue(std::string_view text) : view_(text) {}
+    MessageValue(const char* text) : view_(text) {}
+    MessageValue(const std::string& text) : view_(text) {}
+    MessageValue(double number) : text_(sentence_number(number)), view_(text_) {}
+    MessageValue(float number) : text_(sentence_number(number)), view_(text_) {}
+    template <std::integral T>
+    MessageValue(T number) : text_(std::to_string(number)), view_(text_) {}
+    MessageValue(const MessageValue&) = delete;
+
+    std::string_view view() const { return view_; }
+
+  private:
+    std::string text_;
+    std::string_view view_;
+};
+
+std::string fill_pattern(std::string_view pattern, std::initializer_list<MessageValue> values);
+
+// Fills each "{}" once, from left to right: an inserted text may hold "{}" itself, and other braces stay.
+template <class... Values>
+std::string fill(std::string_view pattern, const Values&... values) {
+    return fill_pattern(pattern, {MessageValue(values)...});
+}
+
+// The text between double quotes, with \" \\ \n \r \t \0 and \u{7f} for what can't be seen.
+std::string quoted(std::string_view text);
+
+}  // namespace stage

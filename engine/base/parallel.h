@@ -1,0 +1,29 @@
+// Loops over data on all cores. One pool of threads serves the whole process.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <vector>
+
+namespace stage {
+
+// Calls body(0) … body(count - 1), each once, in any order and on several threads, and returns when all are
+// done. May be called from inside a body. An exception of a body ends the program: bodies return errors.
+void parallel_for(size_t count, const std::function<void(size_t)>& body);
+
+// Splits 0 … count into ranges of at least `grain` and calls body(begin, end) for each.
+void parallel_ranges(size_t count, size_t grain, const std::function<void(size_t, size_t)>& body);
+
+// How many threads a loop may use, the caller included. Tests set 1 and 8 and compare; 0 means all cores.
+size_t parallel_threads();
+void set_parallel_threads(size_t threads);
+
+// results[i] = body(i).
+template <class T, class Body>
+std::vector<T> parallel_map(size_t count, Body&& body) {
+    std::vector<T> results(count);
+    parallel_for(count, [&](size_t i) { results[i] = body(i); });
+    return results;
+}
+
+}  // namespace stage

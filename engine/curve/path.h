@@ -1,0 +1,58 @@
+// A path of lines and Bézier curves, and how paths are filled and stroked.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <vector>
+
+#include "curve/affine.h"
+
+namespace stage {
+
+enum class Verb : uint8_t { Move, Line, Quad, Cubic, Close };
+
+// How many points each verb adds.
+constexpr int verb_points(Verb verb) {
+    constexpr int points[] = {1, 1, 2, 3, 0};
+    return points[int(verb)];
+}
+
+// Every subpath begins with a Move; after a Close the current point is the subpath's start again.
+struct Path {
+    std::vector<Verb> verbs;
+    std::vector<Point> points;
+
+    bool operator==(const Path&) const = default;
+    bool empty() const { return verbs.empty(); }
+
+    void move_to(Point p) { add(Verb::Move, {p}); }
+    void line_to(Point p) { add(Verb::Line, {p}); }
+    void quad_to(Point c, Point p) { add(Verb::Quad, {c, p}); }
+    void cubic_to(Point c1, Point c2, Point p) { add(Verb::Cubic, {c1, c2, p}); }
+    void close() { verbs.push_back(Verb::Close); }
+    void append(const Path& other);
+    void transform(const Affine& by);
+
+  private:
+    void add(Verb verb, std::initializer_list<Point> more) {
+        verbs.push_back(verb);
+        points.insert(points.end(), more);
+    }
+};
+
+enum class FillRule : uint8_t { NonZero, EvenOdd, Positive };
+enum class Join : uint8_t { Bevel, Miter, Round };
+enum class Cap : uint8_t { Butt, Square, Round };
+
+struct StrokeStyle {
+    std::vector<double> dashes;  // dash and gap lengths in turn; empty means solid
+    double width = 1;
+    double miter_limit = 4;
+    double dash_offset = 0;
+    Join join = Join::Miter;
+    Cap cap = Cap::Butt;  // of both ends
+
+    bool operator==(const StrokeStyle&) const = default;
+};
+
+}  // namespace stage

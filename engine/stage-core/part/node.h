@@ -1,0 +1,57 @@
+// The parts of a layer at one time: a tree in which every property has its value.
+#pragma once
+
+#include <map>
+
+#include "stage-core/value/key.h"
+#include "stage-core/value/prop_def.h"
+
+namespace stage {
+
+// One kind of part. Its tables stand in stage-kinds.
+struct PartKindDef {
+    std::string_view name;
+    std::string_view label;
+    std::vector<PropDef> props;  // in the order in which they are shown
+    std::vector<std::string_view> lists;   // the part lists that may hold it
+    std::vector<std::string_view> layers;  // the layer kinds that may have it; none means all
+    bool children = false;
+};
+
+struct PartKindRegistry {
+    std::vector<PartKindDef> kinds;
+    std::map<std::string_view, size_t> index;
+};
+const PartKindDef* find_part_kind(const PartKindRegistry& registry, std::string_view name);
+
+struct PartNode {
+    std::string id;
+    std::string kind;
+    bool enabled = true;
+    PropMap props;
+    std::vector<PartNode> children;
+    bool operator==(const PartNode&) const = default;
+};
+
+struct PartPropError {
+    struct UnknownKind { std::string kind; };
+    struct NoSuchProp { std::string kind, prop; };
+    struct WrongKind { std::string prop; ValueKind expected, found; };
+
+    std::string part;
+    std::variant<UnknownKind, NoSuchProp, WrongKind> what;
+};
+std::string fmt_part_prop_error(const PartPropError& error);
+
+// Every property of the kind gets the given value, clamped, or its default.
+Result<PartNode, PartPropError> build_part_node(const PartKindDef& kind, std::string id, bool enabled,
+                                                PropMap given, std::vector<PartNode> children);
+
+Result<const PropValue*, PartPropError> part_prop_lookup(const PartNode& node, std::string_view name);
+Result<double, PartPropError> part_prop_number(const PartNode& node, std::string_view name);
+Result<bool, PartPropError> part_prop_bool(const PartNode& node, std::string_view name);
+Result<Rgba, PartPropError> part_prop_color(const PartNode& node, std::string_view name);
+Result<std::string_view, PartPropError> part_prop_text(const PartNode& node, std::string_view name);
+Result<const PathValue*, PartPropError> part_prop_path(const PartNode& node);
+
+}  // namespace stage
