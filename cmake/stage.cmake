@@ -1,10 +1,10 @@
 # How a library of the engine, its tests and the benchmarks are built.
 
 # -ffp-contract=off: the same document gives the same numbers on every machine.
-# -Wno-restrict: gcc 12 reports it for plain std::string sums.
+# -Wno-restrict, -Wno-maybe-uninitialized: gcc 12 reports them for plain string sums and moved variants.
 add_library(stage_options INTERFACE)
 target_compile_options(stage_options INTERFACE
-  -Wall -Wextra -Werror -Wno-restrict -ffp-contract=off -fno-math-errno)
+  -Wall -Wextra -Werror -Wno-restrict -Wno-maybe-uninitialized -ffp-contract=off -fno-math-errno)
 target_include_directories(stage_options INTERFACE ${PROJECT_SOURCE_DIR}/engine)
 
 find_package(GTest REQUIRED)

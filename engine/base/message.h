@@ -38,6 +38,10 @@ std::string fill(std::string_view pattern, const Values&... values) {
 }
 
 // The text between double quotes, with \" \\ \n \r \t \0 and \u{7f} for what can't be seen.
-std::string quoted(std::string_view text);
+// An object rather than a function, since a call with a std::string would find std::quoted.
+struct Quoted {
+    std::string operator()(std::string_view text) const;
+};
+inline constexpr Quoted quoted;
 
 }  // namespace stage

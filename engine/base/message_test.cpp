@@ -18,5 +18,17 @@ TEST(Message, FillsEachGapOnceFromTheLeft) {
     for (const auto& c : cases) EXPECT_EQ(c.got, c.wanted);
 }
 
+TEST(Message, QuotesWhatCannotBeSeen) {
+    struct {
+        std::string text, wanted;
+    } cases[] = {
+        {"가 b", R"("가 b")"},
+        {"a\"b\\c", R"("a\"b\\c")"},
+        {std::string("\n\r\t\0\x7f\u200b", 8), R"("\n\r\t\0\u{7f}\u{200b}")"},
+        {"\xff", "\"\uFFFD\""},
+    };
+    for (const auto& c : cases) EXPECT_EQ(quoted(c.text), c.wanted);
+}
+
 }  // namespace
 }  // namespace stage

@@ -18,9 +18,9 @@ constexpr auto fail(E&& error) {
 }  // namespace stage
 
 // `auto value = TRY(read(text));` is the value, or leaves the function with the error.
-#define TRY(...)                                                                  \
-    ({                                                                            \
-        auto&& try_result = (__VA_ARGS__);                                        \
-        if (!try_result) return ::stage::fail(std::move(try_result).error());     \
-        *std::move(try_result);                                                   \
+#define TRY(...)                                                              \
+    ({                                                                        \
+        auto&& try_result = (__VA_ARGS__);                                    \
+        if (!try_result) return ::stage::fail(std::move(try_result).error()); \
+        *std::move(try_result);                                               \
     })

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <span>
 #include <vector>
 
 #include "curve/affine.h"
@@ -16,6 +17,8 @@ constexpr int verb_points(Verb verb) {
     constexpr int points[] = {1, 1, 2, 3, 0};
     return points[int(verb)];
 }
+
+struct PathView;
 
 // Every subpath begins with a Move; after a Close the current point is the subpath's start again.
 struct Path {
@@ -31,6 +34,7 @@ struct Path {
     void cubic_to(Point c1, Point c2, Point p) { add(Verb::Cubic, {c1, c2, p}); }
     void close() { verbs.push_back(Verb::Close); }
     void append(const Path& other);
+    void append(PathView other);
     void transform(const Affine& by);
 
   private:
@@ -40,12 +44,29 @@ struct Path {
     }
 };
 
+// A path, or a part of one, that someone else keeps alive. What only reads a path takes this.
+struct PathView {
+    std::span<const Verb> verbs;
+    std::span<const Point> points;
+
+    PathView() = default;
+    PathView(std::span<const Verb> v, std::span<const Point> p) : verbs(v), points(p) {}
+    PathView(const Path& path) : verbs(path.verbs), points(path.points) {}
+    bool empty() const { return verbs.empty(); }
+    bool closed() const { return !verbs.empty() && verbs.back() == Verb::Close; }
+};
+
+// One view for each Move; what follows a Close without a new Move stays in the same subpath.
+std::vector<PathView> split_subpaths(PathView path);
+// The same subpaths in the same order, each run backwards.
+Path reverse_subpaths(PathView path);
+
 enum class FillRule : uint8_t { NonZero, EvenOdd, Positive };
 enum class Join : uint8_t { Bevel, Miter, Round };
 enum class Cap : uint8_t { Butt, Square, Round };
 
 struct StrokeStyle {
-    std::vector<double> dashes;  // dash and gap lengths in turn; empty means solid
+    std::vector<double> dashes = {};  // dash and gap lengths in turn; empty means solid
     double width = 1;
     double miter_limit = 4;
     double dash_offset = 0;

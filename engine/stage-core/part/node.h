@@ -11,10 +11,10 @@ namespace stage {
 // One kind of part. Its tables stand in stage-kinds.
 struct PartKindDef {
     std::string_view name;
-    std::string_view label;
-    std::vector<PropDef> props;  // in the order in which they are shown
-    std::vector<std::string_view> lists;   // the part lists that may hold it
-    std::vector<std::string_view> layers;  // the layer kinds that may have it; none means all
+    std::string_view label = {};
+    std::vector<PropDef> props = {};            // in the order in which they are shown
+    std::vector<std::string_view> lists = {};   // the part lists that may hold it
+    std::vector<std::string_view> layers = {};  // the layer kinds that may have it; none means all
     bool children = false;
 };
 
@@ -34,9 +34,16 @@ struct PartNode {
 };
 
 struct PartPropError {
-    struct UnknownKind { std::string kind; };
-    struct NoSuchProp { std::string kind, prop; };
-    struct WrongKind { std::string prop; ValueKind expected, found; };
+    struct UnknownKind {
+        std::string kind;
+    };
+    struct NoSuchProp {
+        std::string kind, prop;
+    };
+    struct WrongKind {
+        std::string prop;
+        ValueKind expected, found;
+    };
 
     std::string part;
     std::variant<UnknownKind, NoSuchProp, WrongKind> what;

@@ -14,22 +14,44 @@ enum class Tangent : uint8_t { Broken, Aligned, Mirrored };
 
 // How the value moves from one key to the next. The alternatives stand in the order of their names in files.
 namespace interp {
-struct Hold { bool operator==(const Hold&) const = default; };
-struct Linear { bool operator==(const Linear&) const = default; };
-struct Smooth { bool operator==(const Smooth&) const = default; };
-struct Bezier { double x1, y1, x2, y2; bool operator==(const Bezier&) const = default; };
-struct ValueCurve { double x1, dv1, x2, dv2; bool operator==(const ValueCurve&) const = default; };
-struct Elastic { double amplitude, period; Ease ease; bool operator==(const Elastic&) const = default; };
-struct Spring { double mass, stiffness, damping, velocity; bool operator==(const Spring&) const = default; };
-struct SpringFit { double bounce; bool operator==(const SpringFit&) const = default; };
+struct Hold {
+    bool operator==(const Hold&) const = default;
+};
+struct Linear {
+    bool operator==(const Linear&) const = default;
+};
+struct Smooth {
+    bool operator==(const Smooth&) const = default;
+};
+struct Bezier {
+    double x1, y1, x2, y2;
+    bool operator==(const Bezier&) const = default;
+};
+struct ValueCurve {
+    double x1, dv1, x2, dv2;
+    bool operator==(const ValueCurve&) const = default;
+};
+struct Elastic {
+    double amplitude, period;
+    Ease ease;
+    bool operator==(const Elastic&) const = default;
+};
+struct Spring {
+    double mass, stiffness, damping, velocity;
+    bool operator==(const Spring&) const = default;
+};
+struct SpringFit {
+    double bounce;
+    bool operator==(const SpringFit&) const = default;
+};
 }  // namespace interp
 using Interp = std::variant<interp::Hold, interp::Linear, interp::Smooth, interp::Bezier, interp::ValueCurve,
                             interp::Elastic, interp::Spring, interp::SpringFit>;
 
 struct Key {
     double time = 0;  // seconds
-    PropValue value;
-    Interp interp;  // towards the next key
+    PropValue value = {};
+    Interp interp = {};  // towards the next key
     Tangent tangent = Tangent::Broken;
     bool operator==(const Key&) const = default;
 };
@@ -45,19 +67,25 @@ using ChannelMap = NameMap<Channel>;
 // An interpolation as files and commands carry it: a type and whichever members it needs.
 struct InterpFields {
     std::string type;
-    std::optional<double> x1, y1, x2, y2, dv1, dv2, amplitude, period;
-    std::optional<Ease> ease;
-    std::optional<double> mass, stiffness, damping, velocity, bounce;
+    std::optional<double> x1 = {}, y1 = {}, x2 = {}, y2 = {}, dv1 = {}, dv2 = {}, amplitude = {}, period = {};
+    std::optional<Ease> ease = {};
+    std::optional<double> mass = {}, stiffness = {}, damping = {}, velocity = {}, bounce = {};
 };
 Result<Interp, std::string> interp_from_fields(const InterpFields& fields);
 InterpFields interp_to_fields(const Interp& interp);
 
 struct KeyError {
     struct BadTime {};
-    struct NotAscending { double time, previous; };
-    struct WrongKind { ValueKind expected, found; };
+    struct NotAscending {
+        double time, previous;
+    };
+    struct WrongKind {
+        ValueKind expected, found;
+    };
     struct BadValue {};
-    struct BadInterp { std::string reason; };
+    struct BadInterp {
+        std::string reason;
+    };
 
     size_t index = 0;
     std::variant<BadTime, NotAscending, WrongKind, BadValue, BadInterp> what;

@@ -20,20 +20,31 @@ struct PropDef {
     std::string_view name;  // like position.x
     ValueKind kind = ValueKind::Number;
     PropUnit unit = PropUnit::None;
-    PropValue default_value;
-    std::optional<PropRange> range;  // of numbers only
+    PropValue default_value = {};
+    std::optional<PropRange> range = {};  // of numbers only
     bool animatable = true;
-    std::string_view label;
+    std::string_view label = {};
     std::span<const std::string_view> choices = {};  // of texts: when not empty, the only ones allowed
 };
 
 struct ValueError {
-    struct InvalidValue { std::string reason; };
-    struct WrongKind { ValueKind expected, found; };
+    struct InvalidValue {
+        std::string reason;
+    };
+    struct WrongKind {
+        ValueKind expected, found;
+    };
     struct NotFinite {};
-    struct OutOfRange { double value, min, max; };
-    struct ColorOutOfRange { Rgba components; };
-    struct NotAChoice { std::string value; std::vector<std::string> choices; };
+    struct OutOfRange {
+        double value, min, max;
+    };
+    struct ColorOutOfRange {
+        Rgba components;
+    };
+    struct NotAChoice {
+        std::string value;
+        std::vector<std::string> choices;
+    };
 
     std::string prop;
     std::variant<InvalidValue, WrongKind, NotFinite, OutOfRange, ColorOutOfRange, NotAChoice> what;

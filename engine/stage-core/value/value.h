@@ -45,7 +45,9 @@ enum class ValueKind : uint8_t { Bool, Number, Color, Text, Path, Gradient };
 // Alternatives stand in the order of ValueKind. `==` compares numbers as IEEE does.
 using PropValue = std::variant<bool, double, Rgba, std::string, PathValue, GradientValue>;
 
-inline ValueKind value_kind(const PropValue& value) { return ValueKind(value.index()); }
+inline ValueKind value_kind(const PropValue& value) {
+    return ValueKind(value.index());
+}
 std::string_view value_kind_label(ValueKind kind);
 
 // "#rrggbb" or "#rrggbbaa". The error is the text itself: the caller forms the message.

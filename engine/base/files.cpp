@@ -1,0 +1,116 @@
+#include "base/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+#include <system_error>
+
+namespace stage {
+namespace {
+
+namespace fs = std::filesystem;
+
+auto system_error() {
+    return fail(std::generic_category().message(errno));
+}
+
+struct File {
+    int fd;
+    explicit File(int fd) : fd(fd) {}
+    File(const File&) = delete;
+    ~File() {
+        if (fd >= 0) ::close(fd);
+    }
+};
+
+}  // namespace
+
+Result<std::string, std::string> read_file(const std::string& path) {
+    File file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat info;
+    if (file.fd < 0 || ::fstat(file.fd, &info) < 0) return system_error();
+
+    // One byte more than the file has, so that the last read shows the end. Some files have no size.
+    std::string content(size_t(info.st_size) + 1, '\0');
+    for (size_t size = 0;;) {
+        if (size == content.size()) content.resize(size * 2 + 4096);
+        ssize_t got = ::read(file.fd, content.data() + size, content.size() - size);
+        if (got < 0 && errno == EINTR) continue;
+        if (got < 0) return system_error();
+        if (got == 0) {
+            content.resize(size);
+            return content;
+        }
+        size += size_t(got);
+    }
+}
+
+namespace {
+
+// The file behind links, also when the last one leads nowhere yet.
+fs::path real_target(fs::path path) {
+    std::error_code error;
+    for (int links = 0; links < 40 && fs::is_symlink(path, error); ++links) {
+        path = path.parent_path() / fs::read_symlink(path, error);
+    }
+    return path;
+}
+
+Result<void, std::string> write_all(int fd, std::string_view content) {
+    while (!content.empty()) {
+        ssize_t written = ::write(fd, content.data(), content.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) return system_error();
+        content.remove_prefix(size_t(written));
+    }
+    return {};
+}
+
+int create_new_file(const fs::path& folder, fs::path& name) {
+    static std::atomic<unsigned> counter = 0;
+    for (;;) {
+        name = folder / (".stage-" + std::to_string(::getpid()) + "-" + std::to_string(counter++) + ".tmp");
+        int fd = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (fd >= 0 || errno != EEXIST) return fd;
+    }
+}
+
+Result<void, std::string> fill_and_rename(int fd, std::string_view content, const fs::path& from,
+                                          const fs::path& to) {
+    struct stat old;
+    if (::stat(to.c_str(), &old) == 0) {
+        // To rename is allowed in place of a read-only file, but nobody expects that one to change.
+        if (::faccessat(AT_FDCWD, to.c_str(), W_OK, AT_EACCESS) < 0) return system_error();
+        ::fchmod(fd, old.st_mode & 0777);
+    }
+    TRY(write_all(fd, content));
+    if (::fsync(fd) < 0 || ::rename(from.c_str(), to.c_str()) < 0) return system_error();
+    return {};
+}
+
+}  // namespace
+
+Result<void, std::string> write_file(const std::string& path, std::string_view content) {
+    fs::path target = real_target(path), temporary;
+    fs::path folder = target.has_parent_path() ? target.parent_path() : ".";
+    File file(create_new_file(folder, temporary));
+    if (file.fd < 0) return system_error();
+
+    auto done = fill_and_rename(file.fd, content, temporary, target);
+    if (!done) {
+        ::unlink(temporary.c_str());
+        return done;
+    }
+    // The new name reaches the disk with its folder. The content is safe already, so a failure changes
+    // nothing.
+    File directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (directory.fd >= 0) ::fsync(directory.fd);
+    return {};
+}
+
+}  // namespace stage

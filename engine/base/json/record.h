@@ -1,0 +1,431 @@
+// Reads and writes records by their descriptions.
+//
+// A record is described once, as a table of its members; a value by its form. One description serves files
+// and commands, which differ a little in what they accept and how they say what is wrong.
+//
+//     constexpr JsonMember clip_members[] = {
+//         json_member<&Clip::layer>("layer", Required, id_form),
+//         json_member<&Clip::inverted>("inverted", Always),
+//     };
+//     const JsonRecord clip_record = {"Clip", clip_members};
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "base/json/fault.h"
+#include "base/json/write.h"
+#include "base/name_map.h"
+
+namespace stage {
+
+enum class JsonDialect : uint8_t { File, Command };
+
+struct JsonReadFault {
+    std::string message;  // without its place
+    uint32_t node = 0;    // the value or member that it is about: json_path leads there
+    uint32_t end = 0;     // how much of the text was read when it was noticed, for json_place
+};
+
+struct JsonReader {
+    const JsonTree& tree;
+    JsonDialect dialect;
+    JsonReadFault fault = {};  // after the first failure
+
+    bool in_file() const { return dialect == JsonDialect::File; }
+    // Each notes a fault and gives false. By itself a fault is noticed at the end of its value.
+    bool fail(std::string message, uint32_t node) { return fail(std::move(message), node, tree[node].end); }
+    bool fail(std::string message, uint32_t node, uint32_t end) {
+        fault = {std::move(message), node, end};
+        return false;
+    }
+    bool wrong_type(uint32_t node, std::string_view expected);
+    bool repeated_name(uint32_t node, uint32_t name);
+};
+
+struct JsonRecord;
+
+// How a value stands in JSON.
+struct AnyJsonForm {
+    bool (*read)(const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value);
+    void (*write)(const AnyJsonForm& form, JsonWriter& out, const void* value);
+    // What the form is made of, where it is made of something.
+    const AnyJsonForm* inner = nullptr;
+    const AnyJsonForm* name = nullptr;  // of the names in a map
+    const JsonRecord* record = nullptr;
+    std::span<const std::string_view> names = {};
+    std::string_view expected = {};
+};
+template <class T>
+struct JsonForm : AnyJsonForm {
+    using Value = T;
+};
+
+template <auto& form>
+using JsonValueOf = typename std::remove_cvref_t<decltype(form)>::Value;
+
+// The usual form of each type, where it has one.
+template <class T>
+extern const JsonForm<T> json_form;
+
+enum JsonPresence : uint8_t {
+    Required,
+    Always,  // may be absent, but is always written
+    Sparse,  // left out when it has the value that absence stands for
+};
+
+// An absent member keeps the value that a new record has.
+struct JsonMember {
+    std::string_view name;
+    JsonPresence presence;
+    const AnyJsonForm* form;
+    void* (*get)(void* record);
+    bool (*is_default)(const void* record);
+};
+
+struct JsonRecord {
+    std::string_view name;
+    std::span<const JsonMember> members;  // in written order, at most 64
+};
+
+namespace json_detail {
+template <class Record, class Member>
+struct PointedTo {
+    PointedTo(Member Record::*);
+    using RecordType = Record;
+    using MemberType = Member;
+};
+template <auto pointer>
+using RecordOf = typename decltype(PointedTo(pointer))::RecordType;
+template <auto pointer>
+using MemberOf = typename decltype(PointedTo(pointer))::MemberType;
+}  // namespace json_detail
+
+template <auto pointer>
+constexpr JsonMember json_member(
+    std::string_view name, JsonPresence presence,
+    const JsonForm<json_detail::MemberOf<pointer>>& form = json_form<json_detail::MemberOf<pointer>>) {
+    using Record = json_detail::RecordOf<pointer>;
+    return {name, presence, &form,
+            [](void* record) -> void* { return &(static_cast<Record*>(record)->*pointer); },
+            [](const void* record) {
+                static const Record fresh{};
+                return static_cast<const Record*>(record)->*pointer == fresh.*pointer;
+            }};
+}
+
+// A record is an object. Its member of the name `tag` is passed over: the caller has read it.
+bool read_record(const JsonRecord& record, JsonReader& in, uint32_t node, void* value,
+                 std::string_view tag = {});
+// Or an array of its members in order; those at the end may be missing.
+bool read_record_or_array(const JsonRecord& record, JsonReader& in, uint32_t node, void* value);
+// Such an array from its element `first` on. `expected` is what it is called when it is too short.
+bool read_elements(const JsonRecord& record, JsonReader& in, uint32_t node, uint32_t first, void* value,
+                   std::string_view expected);
+void write_record(const JsonRecord& record, JsonWriter& out, const void* value);
+// Into an object that the caller has begun.
+void write_members(const JsonRecord& record, JsonWriter& out, const void* value);
+
+// The index of a choice: its name, or an object whose only member has that name and no value.
+bool read_choice(JsonReader& in, uint32_t node, std::span<const std::string_view> names,
+                 std::string_view expected, uint8_t& index);
+// Fails when the array goes on with the node `at`, behind its `size` elements.
+bool check_surplus(JsonReader& in, uint32_t node, uint32_t at, size_t size);
+
+// ---- Forms
+
+// Made of two functions for values of type T.
+template <class T, bool read(JsonReader&, uint32_t, T&), void write(JsonWriter&, const T&)>
+constexpr JsonForm<T> custom_form = {{
+    [](const AnyJsonForm&, JsonReader& in, uint32_t node, void* value) {
+        return read(in, node, *static_cast<T*>(value));
+    },
+    [](const AnyJsonForm&, JsonWriter& out, const void* value) { write(out, *static_cast<const T*>(value)); },
+}};
+
+bool read_bool(JsonReader& in, uint32_t node, bool& value);
+bool read_number(JsonReader& in, uint32_t node, double& value);
+bool read_single(JsonReader& in, uint32_t node, float& value);
+bool read_text(JsonReader& in, uint32_t node, std::string& value);
+// Up to `max`; `expected` is its type's name in messages.
+bool read_unsigned(JsonReader& in, uint32_t node, uint64_t max, std::string_view expected, uint64_t& value);
+
+template <>
+inline constexpr JsonForm<bool> json_form<bool> =
+    custom_form<bool, read_bool, [](JsonWriter& out, const bool& value) { out.boolean(value); }>;
+template <>
+inline constexpr JsonForm<double> json_form<double> =
+    custom_form<double, read_number, [](JsonWriter& out, const double& value) { out.number(value); }>;
+template <>
+inline constexpr JsonForm<float> json_form<float> =
+    custom_form<float, read_single, [](JsonWriter& out, const float& value) { out.number(value); }>;
+template <>
+inline constexpr JsonForm<std::string> json_form<std::string> =
+    custom_form<std::string, read_text, [](JsonWriter& out, const std::string& value) { out.text(value); }>;
+
+template <class Unsigned>
+constexpr JsonForm<Unsigned> unsigned_form(std::string_view type_name) {
+    return {{
+        .read =
+            [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+                uint64_t number = 0;
+                if (!read_unsigned(in, node, Unsigned(-1), form.expected, number)) return false;
+                *static_cast<Unsigned*>(value) = Unsigned(number);
+                return true;
+            },
+        .write = [](const AnyJsonForm&, JsonWriter& out,
+                    const void* value) { out.integer(*static_cast<const Unsigned*>(value)); },
+        .expected = type_name,
+    }};
+}
+template <>
+inline constexpr JsonForm<uint8_t> json_form<uint8_t> = unsigned_form<uint8_t>("u8");
+template <>
+inline constexpr JsonForm<uint32_t> json_form<uint32_t> = unsigned_form<uint32_t>("u32");
+template <>
+inline constexpr JsonForm<uint64_t> json_form<uint64_t> = unsigned_form<uint64_t>("u64");
+
+// An enumeration that counts its names from 0. `expected` words the fault of files when the value isn't a
+// text.
+template <class Enum>
+constexpr JsonForm<Enum> choice_form(std::span<const std::string_view> names,
+                                     std::string_view expected = {}) {
+    static_assert(sizeof(Enum) == 1);
+    return {{
+        .read =
+            [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+                uint8_t index = 0;
+                if (!read_choice(in, node, form.names, form.expected, index)) return false;
+                *static_cast<Enum*>(value) = Enum(index);
+                return true;
+            },
+        .write = [](const AnyJsonForm& form, JsonWriter& out,
+                    const void* value) { out.text(form.names[size_t(*static_cast<const Enum*>(value))]); },
+        .names = names,
+        .expected = expected,
+    }};
+}
+
+// Only an object.
+template <class T>
+constexpr JsonForm<T> record_form(const JsonRecord& record) {
+    return {{
+        .read = [](const AnyJsonForm& form, JsonReader& in, uint32_t node,
+                   void* value) { return read_record(*form.record, in, node, value); },
+        .write = [](const AnyJsonForm& form, JsonWriter& out,
+                    const void* value) { write_record(*form.record, out, value); },
+        .record = &record,
+    }};
+}
+// An object, or an array of the members.
+template <class T>
+constexpr JsonForm<T> record_or_array_form(const JsonRecord& record) {
+    JsonForm<T> form = record_form<T>(record);
+    form.read = [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+        return read_record_or_array(*form.record, in, node, value);
+    };
+    return form;
+}
+
+// A member that is either absent or a value; with null_too, null also means none.
+template <auto& inner_form, bool null_too = false, class T = JsonValueOf<inner_form>>
+constexpr JsonForm<std::optional<T>> optional_of = {{
+    .read =
+        [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+            auto& optional = *static_cast<std::optional<T>*>(value);
+            if (null_too && in.tree[node].kind == JsonKind::Null) {
+                optional.reset();
+                return true;
+            }
+            return form.inner->read(*form.inner, in, node, &optional.emplace());
+        },
+    .write =
+        [](const AnyJsonForm& form, JsonWriter& out, const void* value) {
+            auto& optional = *static_cast<const std::optional<T>*>(value);
+            optional ? form.inner->write(*form.inner, out, &*optional) : out.null();
+        },
+    .inner = &inner_form,
+}};
+template <auto& inner_form>
+constexpr auto& or_null = optional_of<inner_form, true>;
+template <class T>
+inline constexpr JsonForm<std::optional<T>> json_form<std::optional<T>> = optional_of<json_form<T>>;
+
+template <auto& inner_form, class T = JsonValueOf<inner_form>>
+constexpr JsonForm<std::vector<T>> list_of = {{
+    .read =
+        [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+            if (in.tree[node].kind != JsonKind::Array) return in.wrong_type(node, "a sequence");
+            auto& list = *static_cast<std::vector<T>*>(value);
+            // A long list of the wrong things must not cost more than its text.
+            list.reserve(std::min<size_t>(in.tree.count(node), 256));
+            for (uint32_t at = node + 1; at < in.tree[node].next; at = in.tree[at].next) {
+                if (!form.inner->read(*form.inner, in, at, &list.emplace_back())) return false;
+            }
+            return true;
+        },
+    .write =
+        [](const AnyJsonForm& form, JsonWriter& out, const void* value) {
+            out.begin_array();
+            for (const T& element : *static_cast<const std::vector<T>*>(value)) {
+                form.inner->write(*form.inner, out, &element);
+            }
+            out.end_array();
+        },
+    .inner = &inner_form,
+}};
+template <class T>
+inline constexpr JsonForm<std::vector<T>> json_form<std::vector<T>> = list_of<json_form<T>>;
+
+// An object of the type T that others may hold too.
+template <auto& inner_form, class T = JsonValueOf<inner_form>>
+constexpr JsonForm<std::shared_ptr<const T>> shared_of = {{
+    .read =
+        [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+            auto made = std::make_shared<T>();
+            if (!form.inner->read(*form.inner, in, node, made.get())) return false;
+            *static_cast<std::shared_ptr<const T>*>(value) = std::move(made);
+            return true;
+        },
+    .write =
+        [](const AnyJsonForm& form, JsonWriter& out, const void* value) {
+            form.inner->write(*form.inner, out, static_cast<const std::shared_ptr<const T>*>(value)->get());
+        },
+    .inner = &inner_form,
+}};
+
+// An array of exactly so many elements.
+template <class T, size_t size>
+inline constexpr JsonForm<std::array<T, size>> json_form<std::array<T, size>> = {{
+    .read =
+        [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+            auto& array = *static_cast<std::array<T, size>*>(value);
+            std::string_view expected = size == 2 ? "an array of length 2" : "an array of length 3";
+            static_assert(size == 2 || size == 3);
+            if (in.tree[node].kind != JsonKind::Array) return in.wrong_type(node, expected);
+            uint32_t at = node + 1;
+            for (size_t i = 0; i < size; ++i, at = in.tree[at].next) {
+                if (at == in.tree[node].next) return in.fail(invalid_length(i, expected), node);
+                if (!form.inner->read(*form.inner, in, at, &array[i])) return false;
+            }
+            return check_surplus(in, node, at, size);
+        },
+    .write =
+        [](const AnyJsonForm& form, JsonWriter& out, const void* value) {
+            out.begin_array();
+            for (const T& element : *static_cast<const std::array<T, size>*>(value)) {
+                form.inner->write(*form.inner, out, &element);
+            }
+            out.end_array();
+        },
+    .inner = &json_form<T>,
+}};
+
+// A value that is checked or held otherwise than it is written. `from` gives a Result<T, std::string>.
+template <class T, auto& raw_form, auto from, auto to>
+constexpr JsonForm<T> converted_form = {{
+    .read =
+        [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+            JsonValueOf<raw_form> raw{};
+            if (!form.inner->read(*form.inner, in, node, &raw)) return false;
+            Result<T, std::string> made = from(std::move(raw));
+            if (!made) return in.fail(std::move(made).error(), node);
+            *static_cast<T*>(value) = *std::move(made);
+            return true;
+        },
+    .write =
+        [](const AnyJsonForm& form, JsonWriter& out, const void* value) {
+            auto raw = to(*static_cast<const T*>(value));
+            form.inner->write(*form.inner, out, &raw);
+        },
+    .inner = &raw_form,
+}};
+
+// The entries of a map, as a reader finds them in an object.
+struct JsonEntries {
+    struct Entry {
+        std::string name;
+        uint32_t node;   // of the name; the value follows
+        uint32_t index;  // in the text
+    };
+    std::vector<Entry> by_name;  // those of the same name in written order
+    uint32_t repeated = 0;       // the first name that was there before, or 0
+};
+// None when the names stand in order, as they do in every written text.
+std::optional<JsonEntries> sort_entries(const JsonTree& tree, uint32_t node, std::string_view tag);
+
+enum class JsonRepeat : uint8_t { Refuse, KeepLast };
+
+// The member of the name `tag` isn't an entry.
+template <class T>
+bool read_map(const AnyJsonForm& form, JsonReader& in, uint32_t node, NameMap<T>& map, JsonRepeat repeat,
+              std::string_view tag = {}) {
+    std::optional<JsonEntries> entries = sort_entries(in.tree, node, tag);
+    std::vector<T> values(entries ? entries->by_name.size() : 0);
+    std::string name;
+    size_t index = 0;
+    for (uint32_t at = node + 1; at < in.tree[node].next; at = in.tree[at + 1].next) {
+        if (!tag.empty() && in.tree.is_string(at, tag)) continue;
+        if (entries && at == entries->repeated && repeat == JsonRepeat::Refuse) {
+            return in.repeated_name(node, at);
+        }
+        if (!form.name->read(*form.name, in, at, &name)) return false;
+        T& value = entries ? values[index++] : map[name];
+        if (!form.inner->read(*form.inner, in, at + 1, &value)) return false;
+    }
+    if (!entries) return true;
+    for (const JsonEntries::Entry& entry : entries->by_name) {
+        map.insert_or_assign(entry.name, std::move(values[entry.index]));
+    }
+    return true;
+}
+
+template <class T>
+void write_entries(const AnyJsonForm& inner, JsonWriter& out, const NameMap<T>& map) {
+    for (const auto& [name, value] : map) {
+        out.key(name);
+        inner.write(inner, out, &value);
+    }
+}
+
+// An object whose members are the entries of a map. `expected` is what it is called when it isn't one.
+template <auto& inner_form, JsonRepeat repeat, auto& name_form = json_form<std::string>,
+          class T = JsonValueOf<inner_form>>
+constexpr JsonForm<NameMap<T>> map_of(std::string_view expected) {
+    return {{
+        .read =
+            [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+                if (in.tree[node].kind != JsonKind::Object) return in.wrong_type(node, form.expected);
+                return read_map(form, in, node, *static_cast<NameMap<T>*>(value), repeat);
+            },
+        .write =
+            [](const AnyJsonForm& form, JsonWriter& out, const void* value) {
+                out.begin_object();
+                write_entries(*form.inner, out, *static_cast<const NameMap<T>*>(value));
+                out.end_object();
+            },
+        .inner = &inner_form,
+        .name = &name_form,
+        .expected = expected,
+    }};
+}
+
+// ---- One value
+
+template <class T>
+Result<T, JsonReadFault> read_json(const JsonTree& tree, uint32_t node, JsonDialect dialect,
+                                   const JsonForm<T>& form = json_form<T>) {
+    JsonReader in{tree, dialect};
+    T value{};
+    if (!form.read(form, in, node, &value)) return fail(std::move(in.fault));
+    return value;
+}
+
+template <class T>
+void write_json(JsonWriter& out, const T& value, const JsonForm<T>& form = json_form<T>) {
+    form.write(form, out, &value);
+}
+
+}  // namespace stage

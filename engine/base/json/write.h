@@ -1,0 +1,80 @@
+// Writes JSON text.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace stage {
+
+struct JsonStyle {
+    bool pretty = false;  // a line for each member and element, indented by two blanks
+    // 32-bit numbers with the digits of their 64-bit value.
+    bool singles_as_doubles = false;
+    // Why a number that isn't finite can't be written. When empty, null is written in its place.
+    std::string_view not_finite = {};
+};
+
+class JsonWriter {
+  public:
+    // With a drain the text is handed on piece by piece instead of being kept.
+    using Drain = std::function<void(std::string_view)>;
+    explicit JsonWriter(JsonStyle style = {}, Drain drain = {});
+
+    void begin_object() { open('{'); }
+    void end_object() { close('}'); }
+    void begin_array() { open('['); }
+    void end_array() { close(']'); }
+    // The value follows.
+    void key(std::string_view name);
+
+    void null() { word("null"); }
+    void boolean(bool value) { word(value ? "true" : "false"); }
+    void text(std::string_view text);
+    void integer(std::integral auto value) {
+        if constexpr (std::signed_integral<decltype(value)>) {
+            write_signed(value);
+        } else {
+            write_unsigned(value);
+        }
+    }
+    void number(double value);
+    void number(float value);
+
+    // Notes why the values can't be written; the first reason stays, and the text is worth nothing.
+    void refuse(std::string_view reason) {
+        if (refusal_.empty()) refusal_ = reason;
+    }
+    std::string_view refusal() const { return refusal_; }
+
+    // The whole text, or with a drain the rest of it.
+    std::string take();
+
+  private:
+    void open(char bracket);
+    void close(char bracket);
+    void begin_value();
+    void new_line();
+    void word(std::string_view word);
+    void append_quoted(std::string_view text);
+    void write_signed(int64_t value);
+    void write_unsigned(uint64_t value);
+    template <class Float>
+    void write_number(Float value);
+
+    char* room(size_t bytes);
+
+    JsonStyle style_;
+    Drain drain_;
+    std::string buffer_;  // its first `used_` bytes are the text
+    size_t used_ = 0;
+    std::string scratch_;
+    std::string_view refusal_;
+    uint32_t depth_ = 0;
+    bool empty_ = true;       // nothing stands in the innermost array or object yet
+    bool after_key_ = false;  // the next value stands behind its name
+};
+
+}  // namespace stage

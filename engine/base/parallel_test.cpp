@@ -1,0 +1,59 @@
+#include "base/parallel.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+namespace stage {
+namespace {
+
+struct Parallel : testing::TestWithParam<size_t> {
+    void SetUp() override { set_parallel_threads(GetParam()); }
+    void TearDown() override { set_parallel_threads(0); }
+};
+INSTANTIATE_TEST_SUITE_P(Threads, Parallel, testing::Values(1, 2, 8));
+
+TEST_P(Parallel, VisitsEachIndexOnce) {
+    for (size_t count : {0, 1, 2, 7, 1000}) {
+        std::vector<std::atomic<int>> visits(count);
+        parallel_for(count, [&](size_t i) { ++visits[i]; });
+        for (const auto& n : visits) ASSERT_EQ(n, 1);
+
+        std::atomic<size_t> covered = 0;
+        parallel_ranges(count, 3, [&](size_t begin, size_t end) {
+            EXPECT_GE(end - begin, std::min<size_t>(3, count));
+            for (size_t i = begin; i < end; ++i) ++visits[i];
+            covered += end - begin;
+        });
+        EXPECT_EQ(covered, count);
+        for (const auto& n : visits) ASSERT_EQ(n, 2);
+    }
+}
+
+// Three levels deep and from several callers at once: a pool that lets helpers wait for each other hangs
+// here.
+TEST_P(Parallel, LoopsWithinLoopsFinish) {
+    std::atomic<size_t> sum = 0;
+    std::vector<std::jthread> callers;
+    for (int caller = 0; caller < 4; ++caller) {
+        callers.emplace_back([&] {
+            for (int round = 0; round < 20; ++round) {
+                parallel_for(9, [&](size_t) {
+                    parallel_for(5, [&](size_t) {
+                        parallel_ranges(40, 2, [&](size_t b, size_t e) { sum += e - b; });
+                    });
+                });
+            }
+        });
+    }
+    callers.clear();
+    EXPECT_EQ(sum, 4u * 20 * 9 * 5 * 40);
+}
+
+TEST(ParallelMap, KeepsTheOrder) {
+    EXPECT_EQ(parallel_map<int>(4, [](size_t i) { return int(i * i); }), (std::vector{0, 1, 4, 9}));
+}
+
+}  // namespace
+}  // namespace stage

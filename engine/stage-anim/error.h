@@ -1,0 +1,88 @@
+// The errors of animated values: of sampling a channel, of editing its keys and of expressions.
+#pragma once
+
+#include <string>
+#include <variant>
+
+#include "stage-core/value/key.h"
+
+namespace stage {
+
+struct MotionError {
+    struct NotFinite {
+        std::string what;
+    };
+    struct OutOfRange {
+        std::string what;
+        double value, min, max;
+    };
+    struct WrongKind {
+        std::string what;
+        ValueKind kind;
+    };
+    struct Invalid {
+        std::string text;
+    };
+    struct Cycle {
+        std::string text;
+    };
+    struct Limit {
+        std::string text;
+    };
+    struct Expr {
+        size_t at;
+        std::string message;
+    };  // `at` counts bytes of the expression's text
+    struct Unsupported {
+        std::string text;
+    };
+
+    using What =
+        std::variant<NotFinite, OutOfRange, WrongKind, Invalid, Cycle, Limit, Expr, KeyError, Unsupported>;
+    What what;
+};
+std::string fmt_motion_error(const MotionError& error);
+
+struct AnimError {
+    struct BadTime {
+        double time;
+    };
+    struct NotFinite {
+        double time;
+    };
+    struct BadProp {
+        std::string message;
+    };
+    struct NoKeys {};
+    struct OutsideKeys {
+        double time, first, last;
+    };
+    struct KeyExists {
+        double time;
+        size_t index;
+    };
+    struct NoSuchKey {
+        size_t index, len;
+    };
+    struct NotNumber {
+        ValueKind kind;
+    };
+    struct OutOfLimit {
+        std::string_view what;
+        double value, limit;
+    };  // `what` is a literal
+
+    using What = std::variant<KeyError, BadTime, NotFinite, BadProp, NoKeys, OutsideKeys, KeyExists,
+                              NoSuchKey, NotNumber, OutOfLimit, MotionError>;
+    What what;
+
+    AnimError(What what);
+    AnimError(KeyError error);
+    AnimError(MotionError error);
+};
+std::string fmt_anim_error(const AnimError& error);
+
+// fail(), for the plain alternatives: `return refuse(AnimError::BadTime{time});`
+std::unexpected<AnimError> refuse(AnimError::What what);
+
+}  // namespace stage

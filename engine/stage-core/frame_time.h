@@ -1,0 +1,47 @@
+// Frames and times. Every rule stands here once: a frame that two places count apart is drawn twice or never.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+
+namespace stage {
+
+// Frames per second as a fraction in lowest terms. Neither part can be 0.
+class FpsParts {
+  public:
+    FpsParts() = default;
+    // The error is the whole message.
+    static Result<FpsParts, std::string> make(uint32_t num, uint32_t den);
+
+    uint32_t num() const { return num_; }
+    uint32_t den() const { return den_; }
+    double per_second() const { return double(num_) / den_; }
+    bool operator==(const FpsParts&) const = default;
+
+  private:
+    FpsParts(uint32_t num, uint32_t den) : num_(num), den_(den) {}
+    uint32_t num_ = 30, den_ = 1;
+};
+
+// When the frame begins, in seconds.
+double time_of_frame(FpsParts fps, int64_t frame);
+
+// The frame with which a range begins that starts at that time, or before which a range ends there. A time
+// less than a millionth of a frame after a frame's beginning still belongs to that frame.
+int64_t frame_of_bound(FpsParts fps, double time);
+
+// The frame that is shown at that time.
+int64_t frame_at(FpsParts fps, double time);
+
+// The beginning of the nearest frame.
+double snap_to_frame(FpsParts fps, double time);
+
+// The times at which a frame is drawn for its motion blur: 1 to 16, the first its own, the others spread over
+// the time that the shutter is open. The angle is in degrees.
+std::vector<double> shutter_sample_times(uint8_t shutter_samples, FpsParts fps, int64_t frame,
+                                         float shutter_angle);
+
+}  // namespace stage

@@ -1,0 +1,25 @@
+// Identifiers of scenes, artboards, layers, media and parts.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/result.h"
+
+namespace stage {
+
+struct IdError {
+    enum Kind { Empty, TooLong, BadChar };
+    Kind kind;
+    std::string id;
+    bool operator==(const IdError&) const = default;
+};
+std::string fmt_id_error(const IdError& error);
+
+// 1 to 64 of a-z, 0-9, "_" and "-". Gives the text back as it is.
+Result<std::string, IdError> check_id(std::string id);
+
+// Whether the ID has the form of those that the program gives by itself, like layer-12.
+bool is_auto_id(std::string_view id);
+
+}  // namespace stage

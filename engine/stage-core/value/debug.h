@@ -1,0 +1,15 @@
+// The forms of value and key errors in logs and cause chains.
+#pragma once
+
+#include "stage-core/value/key.h"
+#include "stage-core/value/prop_def.h"
+
+namespace stage {
+
+// Number
+std::string_view fmt_value_kind(ValueKind kind);
+// NotAscending { index: 2, time: 1.5, previous: 2.0 }
+std::string debug_key_error(const KeyError& error, bool pretty);
+std::string debug_value_error(const ValueError& error, bool pretty);
+
+}  // namespace stage

@@ -1,0 +1,30 @@
+// Finding layers and parts by their IDs.
+#pragma once
+
+#include <span>
+
+#include "stage-doc/records/records.h"
+
+namespace stage {
+
+// Where a part sits, in the version of the document in which it was found.
+struct PartLocation {
+    std::vector<size_t> path;  // the index in the list, then in the children of each part below
+    size_t artboard = 0;
+    size_t layer = 0;
+    PartList list = PartList::Effects;
+    bool operator==(const PartLocation&) const = default;
+};
+
+// The first with that ID, in the order of the document; nullptr or none when there is none.
+const DocLayer* find_doc_layer(std::span<const DocArtboard> artboards, std::string_view id);
+std::optional<PartLocation> locate_part(std::span<const DocArtboard> artboards, std::string_view id);
+const Part* find_part(std::span<const DocArtboard> artboards, std::string_view id);
+
+// Appends the indexes that lead down to the part. False, and no change, when it isn't there.
+bool find_part_path(std::span<const Part> parts, std::string_view id, std::vector<size_t>& path);
+
+// None for a part that lies directly in its list.
+std::optional<PartLocation> parent_part_location(PartLocation location);
+
+}  // namespace stage

@@ -1,0 +1,15 @@
+#include <algorithm>
+
+#include "stage-fx/effects/effects.h"
+
+namespace stage {
+
+const BuiltinEffect* find_builtin_effect(std::string_view kind) {
+    static constexpr const BuiltinEffect* catalogue[] = {
+        &gaussian_blur_effect,
+    };
+    const auto at = std::ranges::find(catalogue, kind, &BuiltinEffect::kind);
+    return at == std::end(catalogue) ? nullptr : *at;
+}
+
+}  // namespace stage

@@ -1,0 +1,28 @@
+// WGSL as a list of words, numbers and signs.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/result.h"
+
+namespace stage {
+
+struct ShaderToken {
+    enum class Kind : uint8_t { Word, Integer, Number, Sign };
+
+    Kind kind;
+    std::string_view text;  // of words and signs; "." for any sign that the checker doesn't look at
+    uint64_t value = 0;     // of integers
+    bool is_unsigned = false;
+    size_t line = 0;  // from 1
+
+    bool is(std::string_view sign) const { return kind == Kind::Sign && text == sign; }
+    bool is_word(std::string_view word) const { return kind == Kind::Word && text == word; }
+};
+
+Result<std::vector<ShaderToken>, std::string> read_shader_tokens(std::string_view code);
+
+}  // namespace stage

@@ -1,0 +1,60 @@
+// Running one effect of a layer on the GPU.
+#pragma once
+
+#include "stage-core/value/key.h"
+#include "stage-fx/runtime.h"
+
+namespace stage {
+
+struct NamedTexture {
+    std::string name;
+    EffectTexture texture;
+};
+
+// What an effect may read besides its input.
+struct EffectInputs {
+    std::vector<NamedTexture> pictures = {};
+    std::optional<EffectTexture> backdrop = {};  // the picture behind the layer
+};
+
+struct EffectNodeDef {
+    std::string node;  // names the effect in errors
+    std::string kind;  // of the catalogue, or "shader:{id}" for a registered one
+    const PropMap& props;
+};
+
+// An effect whose values are checked and whose result has its place. It can be run once its inputs are there.
+struct PlannedEffect {
+    std::string node;
+    const BuiltinEffect* builtin = nullptr;
+    std::shared_ptr<const CustomEffect> custom = {};  // instead of a builtin one
+    EffectTexture input;
+    EffectContext context;
+    EffectParams params;
+    EffectPlan plan;  // backdrop: the part of the picture behind the layer that must be supplied
+};
+
+// `grid`: see EffectParams.
+Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const EffectTexture& input,
+                                               const EffectNodeDef& def, const EffectContext& context,
+                                               const std::optional<Affine>& grid = {});
+// Records the effect. The result belongs to the commands until they are submitted.
+Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuCommands& commands,
+                                                 const PlannedEffect& effect, const EffectInputs& inputs);
+Result<void, EffectError> submit_effect_commands(GpuCommands& commands);
+
+// All of it at once.
+Result<EffectTexture, EffectError> run_effect_plan(EffectRuntime& runtime, const EffectTexture& input,
+                                                   const EffectNodeDef& def, const EffectInputs& inputs,
+                                                   const EffectContext& context,
+                                                   const std::optional<Affine>& grid = {});
+
+// The values of an effect's parameters, taken from a layer's part: numbers are clamped, texts must be
+// choices.
+Result<EffectParams, EffectError> evaluate_effect_params(const EffectDef& def, std::string_view node,
+                                                         const PropMap& props);
+
+// "texels_per_pixel은 …", "시각이 …"
+Result<void, EffectError> check_effect_context(const EffectContext& context);
+
+}  // namespace stage

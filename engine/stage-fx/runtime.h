@@ -1,0 +1,48 @@
+// The GPU side of effects: compiled shaders, and the passes of a run drawn one after another.
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "stage-fx/effect.h"
+#include "stage-gpu/fullscreen.h"
+
+namespace stage {
+
+// A picture in the working format, and where it lies on the layer's grid.
+struct EffectTexture {
+    StageTexture texture;
+    int32_t x = 0, y = 0;
+
+    PixelRect rect() const { return {x, y, texture->width, texture->height}; }
+};
+
+struct CustomEffect;
+
+// One for each device, used by the thread that draws.
+struct EffectRuntime {
+    SharedGpu gpu;
+    GpuHandle<WGPUBindGroupLayout> layout;
+    GpuHandle<WGPUPipelineLayout> pipeline_layout;
+    std::map<std::string, GpuHandle<WGPUShaderModule>, std::less<>> modules;         // by shader
+    std::map<std::pair<std::string, std::string>, GpuPipeline> pipelines;            // by shader and entry
+    std::map<std::string, std::shared_ptr<const CustomEffect>, std::less<>> custom;  // by id
+    uint64_t clock = 0;  // counts the uses of custom effects
+};
+Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu);
+
+// The first source that is compiled under a name serves it from then on.
+Result<const GpuPipeline*, EffectError> effect_pipeline(EffectRuntime& runtime, std::string_view shader,
+                                                        std::string_view source, std::string_view entry);
+void forget_shader_kind(EffectRuntime& runtime, std::string_view shader);
+
+// Records the passes that `result` needs. `given` are the pictures that existed before the first of them.
+Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, GpuCommands& commands,
+                                               const PassContext& run, std::span<const EffectTexture> given,
+                                               const PassImage& result);
+
+// "{label}: 표본 1개인 …"
+Result<void, EffectError> check_effect_texture(const EffectTexture& texture, std::string_view label);
+EffectError gpu_effect_error(const GpuResourceError& error);
+
+}  // namespace stage

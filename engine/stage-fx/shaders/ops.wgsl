@@ -1,0 +1,129 @@
+// Operations that many effects share.
+
+struct Params {
+    edge: u32,
+    axis: u32,
+    radius: i32,
+    flag: u32,
+    a: vec4f,
+    b: vec4f,
+}
+
+// Moves a picture without resampling it.
+@fragment fn pad(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    return work(fx_load0(fx_pixel(pos), P.edge));
+}
+
+// One axis of a symmetric kernel: W[k] is the weight at distance k.
+@fragment fn conv(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    let i = fx_pixel(pos) - H.src[0].xy;
+    let step = select(vec2i(1, 0), vec2i(0, 1), P.axis != 0u);
+    let size = H.src[0].zw;
+    let reach = P.radius * step;
+    var total = vec4f(0.0);
+    if all(i >= reach) && all(i + reach < size) {
+        // Nothing to test: almost all texels of a picture come here.
+        total = textureLoad(t0, i, 0) * W[0];
+        for (var k = 1; k <= P.radius; k++) {
+            total += (textureLoad(t0, i + k * step, 0) + textureLoad(t0, i - k * step, 0)) * W[k];
+        }
+    } else {
+        total = fx_texel(t0, i, P.edge) * W[0];
+        for (var k = 1; k <= P.radius; k++) {
+            total += (fx_texel(t0, i + k * step, P.edge) + fx_texel(t0, i - k * step, P.edge)) * W[k];
+        }
+    }
+    return work(total);
+}
+
+// The mean of a.x by a.y texels: output texel (i, j) begins at (i, j) times these factors.
+@fragment fn reduce(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    let factor = vec2i(P.a.xy);
+    let first = fx_pixel(pos) * factor - H.src[0].xy;
+    let inside = all(first >= vec2i(0)) && all(first + factor <= H.src[0].zw);
+    var total = vec4f(0.0);
+    for (var y = 0; y < factor.y; y++) {
+        for (var x = 0; x < factor.x; x++) {
+            if inside {
+                total += textureLoad(t0, first + vec2i(x, y), 0);
+            } else {
+                total += fx_texel(t0, first + vec2i(x, y), P.edge);
+            }
+        }
+    }
+    return work(total / f32(factor.x * factor.y));
+}
+
+// Back from such a grid, with smooth steps between its texels.
+@fragment fn enlarge(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    return work(fx_at0(fx_center(pos) / P.a.xy, P.edge));
+}
+
+// From sRGB to linear light through the 256 values of W. The flag says that colours aren't premultiplied.
+@fragment fn decode(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    let c = fx_load0(fx_pixel(pos), EDGE_TRANSPARENT);
+    if c.a <= 0.0 { return vec4f(0.0); }
+    let straight = select(c.rgb / c.a, c.rgb, P.flag == 1u);
+    let x = clamp(straight, vec3f(0.0), vec3f(1.0)) * 255.0;
+    let k = vec3u(min(floor(x), vec3f(254.0)));
+    let low = vec3f(W[k.r], W[k.g], W[k.b]);
+    let high = vec3f(W[k.r + 1u], W[k.g + 1u], W[k.b + 1u]);
+    return work(vec4f(mix(low, high, x - vec3f(k)) * c.a, c.a));
+}
+
+// An adjusted picture over the one that it was made from, where the mask in t2 allows.
+@fragment fn adjust(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    let i = fx_pixel(pos);
+    let before = fx_load0(i, EDGE_TRANSPARENT);
+    let after = fx_load1(i, EDGE_TRANSPARENT);
+    return work(before + (after - before) * (fx_load2(i, EDGE_TRANSPARENT).a * P.a.x));
+}
+
+// W from `base` on holds `count` + 1 values over 0 to 1. Beyond them the curve goes on as it ends.
+fn curve_at(base: i32, count: i32, x: f32) -> f32 {
+    let n = f32(count);
+    if x <= 0.0 { return W[base] + x * (W[base + 1] - W[base]) * n; }
+    let last = base + count;
+    if x >= 1.0 { return W[last] + (x - 1.0) * (W[last] - W[last - 1]) * n; }
+    let u = x * n;
+    let k = min(i32(floor(u)), count - 1);
+    return mix(W[base + k], W[base + k + 1], u - f32(k));
+}
+
+// Curves of red, green and blue, and with the flag one of alpha.
+@fragment fn curve(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    let c = fx_load0(fx_pixel(pos), EDGE_TRANSPARENT);
+    if c.a <= 0.0 { return vec4f(0.0); }
+    let s = c.rgb / c.a;
+    let n = P.radius;
+    let rgb = vec3f(curve_at(0, n, s.r), curve_at(n + 1, n, s.g), curve_at(2 * (n + 1), n, s.b));
+    var a = c.a;
+    if P.flag == 1u { a = clamp(curve_at(3 * (n + 1), n, c.a), 0.0, 1.0); }
+    return work(vec4f(max(rgb, vec3f(0.0)) * a, a));
+}
+
+// A picture of the canvas as the layer's grid sees it: whole steps of b.zw with the flag, else a transform.
+@fragment fn to_layer(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    if P.flag == 1u { return work(fx_load0(fx_pixel(pos) + vec2i(P.b.zw), EDGE_CLAMP)); }
+    let p = fx_center(pos);
+    return work(fx_at0(P.a.xy * p.x + P.a.zw * p.y + P.b.xy, EDGE_CLAMP));
+}
+
+// Grows the silhouette, or shrinks it with the flag. W holds how much each neighbour adds to its own coverage,
+// which is a.x times its alpha.
+@fragment fn morph(@builtin(position) pos: vec4f) -> @location(0) vec4f {
+    let i = fx_pixel(pos);
+    let r = P.radius;
+    let side = 2 * r + 1;
+    var best = 0.0;
+    for (var dy = -r; dy <= r; dy++) {
+        for (var dx = -r; dx <= r; dx++) {
+            var a = clamp(fx_load0(i + vec2i(dx, dy), EDGE_TRANSPARENT).a * P.a.x, 0.0, 1.0);
+            if P.flag == 1u { a = 1.0 - a; }
+            if a < 1.0 / 512.0 { continue; }
+            best = max(best, clamp(W[(dy + r) * side + dx + r] + a, 0.0, 1.0));
+        }
+    }
+    if P.flag == 1u { best = 1.0 - best; }
+    return work(vec4f(best));
+}

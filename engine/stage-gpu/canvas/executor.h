@@ -1,0 +1,78 @@
+// The work that both executors can do. Inputs are checked and planned before it comes here.
+#pragma once
+
+#include <array>
+
+#include "stage-gpu/canvas/canvas.h"
+#include "stage-gpu/canvas/fill.h"
+#include "stage-gpu/matte.h"
+
+namespace stage {
+
+// The parameter block of the canvas shader.
+struct CanvasParams {
+    float axes[4] = {};
+    float offset[2] = {};
+    float opacity = 0;
+    uint32_t mode = 0;
+    uint32_t encoding = 0;
+    float nx = 0, ny = 0;
+    float first = 0;
+    uint32_t origin[2] = {};
+    uint32_t seed = 0;
+    uint32_t preserve = 0;
+    uint32_t frame[2] = {};
+    float strength = 0;
+    uint32_t pad = 0;
+    float bg[4] = {};
+};
+static_assert(sizeof(CanvasParams) == 96);
+
+struct CanvasRect {
+    uint32_t x = 0, y = 0, width = 0, height = 0;
+    bool operator==(const CanvasRect&) const = default;
+};
+
+struct CanvasDraw {
+    Picture picture;
+    CanvasParams params;
+    CanvasRect scissor;
+    bool all_modes = false;  // more than plain source-over
+    bool moved_only = false;
+};
+
+struct CanvasPlan {
+    uint32_t width = 0, height = 0;
+    std::array<float, 4> background{};  // premultiplied, in the working space, exact in half floats
+    std::vector<CanvasDraw> draws;
+};
+
+// The parameter block of the fill shader, and its stops.
+struct FillPlan {
+    uint32_t width = 0, height = 0;
+    struct Params {
+        float origin[2], axis[2];
+        float kind, light, gamma, pad;
+    } params;
+    struct Stop {
+        float color[4];
+        float offset, pad[3];
+    };
+    std::vector<Stop> stops;
+};
+
+struct EncodeParams {
+    float premul = 0, dither = 0;
+    uint32_t seed = 0, gamma = 0;
+};
+
+struct CanvasExecutor {
+    using Made = Result<Picture, GpuResourceError>;
+    Made (*canvas)(const Compositor&, const CanvasPlan&);
+    Made (*fill)(const Compositor&, const FillPlan&);
+    Made (*mattes)(const Compositor&, const Picture& source, std::span<const TrackMatte>);
+    Made (*encode)(const Compositor&, const Picture& source, const EncodeParams&);
+};
+extern const CanvasExecutor canvas_on_gpu, canvas_on_cpu;
+
+}  // namespace stage

@@ -1,0 +1,195 @@
+#include "stage-gpu/device.h"
+
+#include <unistd.h>
+
+#include <array>
+#include <atomic>
+#include <cstdlib>
+#include <mutex>
+
+#include "base/message.h"
+#include "base/match.h"
+#include "stage-gpu/objects.h"
+#include "stage-gpu/pool.h"
+#include "stage-gpu/wait.h"
+
+namespace stage {
+
+// What the library reports about a device, possibly after its StageGpu is gone.
+struct GpuWatch {
+    GpuEvents events;
+    std::mutex lock;
+    std::optional<std::string> loss;
+    bool closing = false;
+};
+
+namespace {
+
+// Where distributions keep the software driver that belongs to their Chromium.
+constexpr const char* software_drivers[] = {
+    "/usr/lib/chromium/vk_swiftshader_icd.json",
+    "/usr/lib64/chromium-browser/vk_swiftshader_icd.json",
+    "/usr/lib/chromium-browser/vk_swiftshader_icd.json",
+    "/opt/google/chrome/vk_swiftshader_icd.json",
+};
+
+// The driver loader can only be told through the environment, and only while it looks for drivers: child
+// processes must not see the setting.
+class NamedDriver {
+  public:
+    explicit NamedDriver(const char* file) {
+        for (const char* name : names) setenv(name, file, 1);
+    }
+    ~NamedDriver() {
+        for (const char* name : names) unsetenv(name);
+    }
+
+  private:
+    static constexpr const char* names[] = {"VK_DRIVER_FILES", "VK_ICD_FILENAMES"};
+};
+
+GpuHandle<WGPUInstance> create_instance() {
+    WGPUInstanceFeature timed_waits = WGPUInstanceFeature_TimedWaitAny;
+    WGPUInstanceDescriptor descriptor{.featureCount = 1, .features = &timed_waits};
+    return GpuHandle(wgpuCreateInstance(&descriptor));
+}
+
+template <class Object>
+struct Answer {
+    GpuHandle<Object> object;
+    std::string message;
+};
+
+template <class Callback, class Object>
+WGPUCallbackInfo<Callback> answer_into(Answer<Object>& answer) {
+    WGPUCallbackInfo<Callback> info;
+    info.callback = [](WGPURequestStatus, Object object, WGPUStringView message, void* to, void*) {
+        *static_cast<Answer<Object>*>(to) = {GpuHandle(object), gpu_text(message)};
+    };
+    info.userdata1 = &answer;
+    return info;
+}
+
+Answer<WGPUAdapter> request_adapter(WGPUInstance instance) {
+    Answer<WGPUAdapter> answer;
+    // The backend is named, or a device that draws nothing would answer where there is no GPU.
+    WGPUAdapterOptions options{.backend = WGPUBackend_Vulkan};
+    gpu_wait(instance, wgpuInstanceRequestAdapter(instance, &options, answer_into<WGPUAdapterCallback>(answer)));
+    return answer;
+}
+
+Result<void, GpuError> find_adapter(StageGpu& gpu) {
+    static std::mutex one_search;
+    static const char* found_driver = nullptr;  // the software driver that answered before
+    std::lock_guard guard(one_search);
+    Answer<WGPUAdapter> answer;
+    if (!found_driver) {
+        gpu.instance = create_instance();
+        answer = request_adapter(gpu.instance);
+    }
+    for (const char* driver : software_drivers) {
+        if (answer.object || access(driver, R_OK) != 0) continue;
+        NamedDriver named(driver);
+        gpu.instance = create_instance();
+        answer = request_adapter(gpu.instance);
+        if (answer.object) found_driver = driver;
+    }
+    if (!answer.object) return fail(GpuError{GpuError::NoAdapter{answer.message}});
+    gpu.adapter = answer.object;
+    return {};
+}
+
+void describe_adapter(StageGpu& gpu) {
+    WGPUAdapterInfo info;
+    wgpuAdapterGetInfo(gpu.adapter, &info);
+    gpu.adapter_name = gpu_text(info.device);
+    gpu.driver = gpu_text(info.description);
+    gpu.software = info.type == WGPUAdapterType_CPU;
+    wgpuAdapterInfoFreeMembers(info);
+}
+
+void device_lost(const WGPUDevice*, WGPUDeviceLostReason reason, WGPUStringView message, void* data, void*) {
+    // The last report about a device: the watch that it held goes with it.
+    std::unique_ptr<std::shared_ptr<GpuWatch>> watch(static_cast<std::shared_ptr<GpuWatch>*>(data));
+    GpuWatch& to = **watch;
+    {
+        std::lock_guard guard(to.lock);
+        if (to.closing || reason == WGPUDeviceLostReason_FailedCreation) return;
+        to.loss = gpu_text(message);
+    }
+    if (to.events.lost) to.events.lost(*to.loss);
+}
+
+void uncaught_error(const WGPUDevice*, WGPUErrorType, WGPUStringView message, void* data, void*) {
+    const GpuWatch& watch = *static_cast<GpuWatch*>(data);
+    if (watch.events.error) watch.events.error(gpu_text(message));
+}
+
+Result<void, GpuError> open_device(StageGpu& gpu) {
+    WGPUDeviceDescriptor descriptor{.label = "stage", .queue = {.label = "stage"}};
+    descriptor.lost.mode = WGPUCallbackMode_AllowSpontaneous;
+    descriptor.lost.callback = device_lost;
+    descriptor.lost.userdata1 = new std::shared_ptr<GpuWatch>(gpu.watch);
+    descriptor.error.callback = uncaught_error;
+    descriptor.error.userdata1 = gpu.watch.get();
+
+    Answer<WGPUDevice> answer;
+    gpu_wait(gpu.instance,
+             wgpuAdapterRequestDevice(gpu.adapter, &descriptor, answer_into<WGPUDeviceCallback>(answer)));
+    if (!answer.object) return fail(GpuError{GpuError::NoDevice{answer.message}});
+    gpu.device = answer.object;
+    gpu.queue = GpuHandle(wgpuDeviceGetQueue(gpu.device));
+    wgpuDeviceGetLimits(gpu.device, &gpu.limits);
+    return {};
+}
+
+}  // namespace
+
+Result<SharedGpu, GpuError> create_stage_gpu(GpuEvents events) {
+    static std::atomic<uint64_t> identities = 0;
+    auto gpu = std::make_shared<StageGpu>();
+    gpu->identity = ++identities;
+    gpu->pool = std::make_shared<GpuPool>();
+    gpu->watch = std::make_shared<GpuWatch>();
+    gpu->watch->events = std::move(events);
+    TRY(find_adapter(*gpu));
+    describe_adapter(*gpu);
+    TRY(open_device(*gpu));
+    return gpu;
+}
+
+StageGpu::~StageGpu() {
+    if (!device) return;
+    {
+        std::lock_guard guard(watch->lock);
+        watch->closing = true;
+    }
+    wgpuDeviceDestroy(device);
+}
+
+std::optional<std::string> gpu_loss(const StageGpu& gpu) {
+    std::lock_guard guard(gpu.watch->lock);
+    return gpu.watch->loss;
+}
+
+bool gpu_queue_empty(StageGpu& gpu) {
+    WGPUCallbackInfo<WGPUWorkDoneCallback> info;
+    info.callback = [](WGPURequestStatus, WGPUStringView, void*, void*) {};
+    return gpu_wait(gpu.instance, wgpuQueueOnSubmittedWorkDone(gpu.queue, info), std::chrono::nanoseconds(0));
+}
+
+std::string fmt_gpu_error(const GpuError& error) {
+    return match(
+        error.what,
+        [](const GpuError::NoAdapter& e) { return fill("쓸 수 있는 GPU를 찾지 못했다: {}", e.reason); },
+        [](const GpuError::NoDevice& e) { return fill("GPU 장치를 만들지 못했다: {}", e.reason); },
+        [](const GpuError::UnreadableFormat& e) {
+            return fill("이 텍스처 형식은 픽셀을 읽어 올 수 없다: {}", texture_format_name(e.format));
+        },
+        [](const GpuError::UnreadableTexture& e) {
+            return fill("이 텍스처는 픽셀을 읽어 올 수 없다: {}", e.reason);
+        },
+        [](const GpuError::Readback& e) { return fill("픽셀을 읽어 오지 못했다: {}", e.reason); });
+}
+
+}  // namespace stage

@@ -1,0 +1,49 @@
+// A picture that lies in memory, in a texture or in both, and moves when somebody needs it elsewhere.
+#pragma once
+
+#include "stage-core/pixels.h"
+#include "stage-gpu/objects.h"
+
+namespace stage {
+
+// Rows without padding, in the order R, G, B, A: 8 bits or half floats, as the representation says.
+using PixelBytes = std::shared_ptr<const uint8_t>;
+
+// Never changes once it is made. Copies share the pixels, so a picture moves once for all of them.
+class Picture {
+  public:
+    Picture() = default;
+    Picture(PixelBytes pixels, uint32_t width, uint32_t height, PixelRepresentation representation);
+    Picture(StageTexture texture, PixelRepresentation representation);
+
+    explicit operator bool() const { return places_ != nullptr; }
+    uint32_t width() const { return width_; }
+    uint32_t height() const { return height_; }
+    PixelRepresentation representation() const { return representation_; }
+    size_t bytes() const { return size_t(width_) * height_ * bytes_per_pixel(representation_); }
+    // The same pixels, whichever object they lie in.
+    bool same_as(const Picture& other) const { return places_ == other.places_; }
+
+    // Uploads or reads back on the first call; later ones cost nothing.
+    Result<StageTexture, GpuResourceError> texture(StageGpu& gpu) const;
+    Result<PixelBytes, GpuResourceError> pixels(StageGpu& gpu) const;
+
+    // Where it lies already, or null.
+    StageTexture texture_here() const;
+    PixelBytes pixels_here() const;
+
+  private:
+    struct Places;
+    std::shared_ptr<Places> places_;
+    uint32_t width_ = 0, height_ = 0;
+    PixelRepresentation representation_{};
+};
+
+// Memory for the pixels of a picture, not cleared. It goes back to the device's pool: fresh pages would cost as
+// much as filling them.
+std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes);
+
+// Rgba8Unorm or Rgba16Float.
+WGPUTextureFormat texture_format_of(PixelRepresentation representation);
+
+}  // namespace stage

@@ -1,0 +1,84 @@
+// What a device keeps from frame to frame because it is dear to make.
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <tuple>
+#include <vector>
+
+#include "stage-gpu/fullscreen.h"
+
+namespace stage {
+
+// Idle objects, each with the frame in which it was last handed out. Object has bytes().
+template <class Object>
+class IdleObjects {
+  public:
+    void put(std::unique_ptr<Object> object, uint64_t used) {
+        std::lock_guard guard(lock_);
+        idle_.push_back({std::move(object), used});
+    }
+
+    template <class Fits>
+    std::unique_ptr<Object> take(Fits&& fits) {
+        std::lock_guard guard(lock_);
+        // From the back: what was put back last lies in the processor's caches.
+        auto at = std::find_if(idle_.rbegin(), idle_.rend(), [&](const Idle& i) { return fits(*i.object); });
+        if (at == idle_.rend()) return nullptr;
+        std::unique_ptr<Object> object = std::move(at->object);
+        idle_.erase(std::next(at).base());
+        return object;
+    }
+
+    // Lets go of what two frames didn't need, then of the longest unused until the rest is small enough.
+    void age(uint64_t frame, uint64_t max_bytes) {
+        std::lock_guard guard(lock_);
+        std::erase_if(idle_, [&](const Idle& i) { return i.used + 2 < frame; });
+        std::stable_sort(idle_.begin(), idle_.end(),
+                         [](const Idle& a, const Idle& b) { return a.used < b.used; });
+        uint64_t sum = 0;
+        for (const Idle& i : idle_) sum += i.object->bytes();
+        auto keep = idle_.begin();
+        for (; sum > max_bytes; ++keep) sum -= keep->object->bytes();
+        idle_.erase(idle_.begin(), keep);
+    }
+
+  private:
+    struct Idle {
+        std::unique_ptr<Object> object;
+        uint64_t used;
+    };
+    std::mutex lock_;
+    std::vector<Idle> idle_;
+};
+
+struct PooledTexture : GpuTexture {
+    uint64_t used = 0;
+    uint64_t bytes() const { return uint64_t(width) * height * texel_bytes(format); }
+};
+
+struct PixelMemory {
+    std::unique_ptr<uint8_t[], decltype(&std::free)> data{nullptr, &std::free};
+    size_t size = 0;
+    uint64_t used = 0;
+    uint64_t bytes() const { return size; }
+};
+
+struct GpuPool {
+    IdleObjects<PooledTexture> textures;
+    IdleObjects<PixelMemory> pixels;
+    std::atomic<uint64_t> frame = 0;
+
+    // Parameter buffers by their place in a submission. Each submission writes its own blocks just before its
+    // commands, so all of them can use the same buffers, even while others are being recorded.
+    std::vector<GpuHandle<WGPUBuffer>> parameters;
+
+    // By source text, entry point and target format.
+    std::map<std::tuple<const char*, std::string, WGPUTextureFormat>, GpuPipeline, std::less<>> pipelines;
+};
+
+}  // namespace stage

@@ -1,0 +1,10 @@
+// The 47 kinds of simulation parts, with their properties.
+#pragma once
+
+#include "stage-core/part/node.h"
+
+namespace stage {
+
+const std::vector<PartKindDef>& build_sim_part_kinds();
+
+}  // namespace stage

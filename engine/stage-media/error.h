@@ -1,0 +1,68 @@
+// What can go wrong with media files and with ffmpeg.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <variant>
+
+#include "base/result.h"
+
+namespace stage {
+
+// An error of the operating system.
+struct SystemError {
+    int code = 0;  // errno; 0 for a failure that has only a text
+    std::string text;
+    bool operator==(const SystemError&) const = default;
+};
+SystemError system_error(int code);
+
+struct MediaError {
+    struct Unavailable {
+        std::string tried;
+        bool operator==(const Unavailable&) const = default;
+    };
+    struct Io {
+        SystemError error;
+        bool operator==(const Io&) const = default;
+    };
+    // A finished file that couldn't be moved to its destination lies at `recovery`.
+    struct Publish {
+        std::string destination, recovery;
+        SystemError source;
+        bool operator==(const Publish&) const = default;
+    };
+    struct Process {
+        std::string text;
+        bool operator==(const Process&) const = default;
+    };
+    struct Invalid {
+        std::string text;
+        bool operator==(const Invalid&) const = default;
+    };
+    using Kind = std::variant<Unavailable, Io, Publish, Process, Invalid>;
+
+    Kind kind;
+
+    MediaError(Kind kind);
+    MediaError(const MediaError&);
+    MediaError(MediaError&&) noexcept;
+    MediaError& operator=(const MediaError&);
+    MediaError& operator=(MediaError&&) noexcept;
+    ~MediaError();
+    bool operator==(const MediaError&) const;
+};
+
+template <class T>
+using MediaResult = Result<T, MediaError>;
+
+// The text for users.
+std::string fmt_media_error(const MediaError& error);
+
+// Shorthands: `return invalid_media("…")`.
+std::unexpected<MediaError> io_error(int code);
+std::unexpected<MediaError> io_error(std::string text);
+std::unexpected<MediaError> invalid_media(std::string text);
+std::unexpected<MediaError> process_failure(std::string text);
+
+}  // namespace stage

@@ -1,0 +1,67 @@
+// Where ffmpeg is.
+#include <cstdlib>
+#include <string>
+#include <system_error>
+
+#include "base/message.h"
+#include "stage-media/process.h"
+
+namespace stage {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Candidates {
+    std::string_view label;
+    std::vector<fs::path> paths;
+    bool from_search_path = false;
+};
+
+Candidates list_candidates(const std::optional<fs::path>& path) {
+    if (path) return {"지정 경로", {*path}};
+    if (const char* named = std::getenv("STAGE_FFMPEG"); named && *named) return {"STAGE_FFMPEG", {named}};
+    Candidates found{"STAGE_FFMPEG 미지정, PATH", {}, true};
+    const char* folders = std::getenv("PATH");
+    for (std::string_view rest = folders ? folders : ""; folders;) {
+        size_t end = rest.find(':');
+        found.paths.push_back(fs::path(rest.substr(0, end)) / "ffmpeg");
+        if (end == rest.npos) break;
+        rest.remove_prefix(end + 1);
+    }
+    return found;
+}
+
+// Nothing when the program is an ffmpeg, else why it isn't.
+std::string try_ffmpeg(const fs::path& program) {
+    FfmpegCommand command;
+    command.ffmpeg.program = program;
+    command.arguments = {"-version"};
+    command.time_limit = std::chrono::seconds(10);
+    MediaResult<CollectedRun> run = run_ffmpeg(command, 65536);
+    if (!run) {
+        const auto* io = std::get_if<MediaError::Io>(&run.error().kind);
+        return io ? io->error.text : fmt_media_error(run.error());
+    }
+    if (run->report.succeeded() && run->output.starts_with("ffmpeg version ")) return {};
+    return fill("버전 확인 실패 {}", exit_status_text(run->report.status));
+}
+
+}  // namespace
+
+MediaResult<fs::path> locate_ffmpeg(const std::optional<fs::path>& path) {
+    Candidates candidates = list_candidates(path);
+    std::string tried = fill("{}, {}", candidates.label, "ffmpeg");
+    for (const fs::path& candidate : candidates.paths) {
+        if (candidate.empty()) return io_error("cannot make an empty path absolute");
+        std::error_code error;
+        fs::path program = fs::absolute(candidate, error);
+        if (error) return io_error(error.value());
+        if (candidates.from_search_path && !fs::is_regular_file(program, error)) continue;
+        std::string reason = try_ffmpeg(program);
+        if (reason.empty()) return program;
+        tried += fill(" {} ({})", candidate.native(), reason);
+    }
+    return fail(MediaError(MediaError::Unavailable{tried}));
+}
+
+}  // namespace stage

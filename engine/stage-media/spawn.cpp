@@ -1,0 +1,120 @@
+#include "stage-media/spawn.h"
+
+#include <fcntl.h>
+#include <pthread.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <condition_variable>
+#include <deque>
+#include <future>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+namespace stage {
+namespace {
+
+// Runs in the child, in memory shared with the parent: only system calls, and nothing is changed.
+[[noreturn]] void become(const ChildPlan& plan, char* const* arguments, pid_t parent, volatile int* error) {
+    // Handlers of the parent mustn't run here. An ignored SIGPIPE would make ffmpeg write on for ever.
+    struct sigaction usual = {};
+    usual.sa_handler = SIG_DFL;
+    for (int signal = 1; signal < NSIG; ++signal) ::sigaction(signal, &usual, nullptr);
+    sigset_t none;
+    ::sigemptyset(&none);
+    ::pthread_sigmask(SIG_SETMASK, &none, nullptr);
+
+    ::setpgid(0, 0);
+    ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+    bool ready = ::getppid() == parent && ::dup2(plan.input, 0) >= 0 && ::dup2(plan.output, 1) >= 0 &&
+                 ::dup2(plan.errors, 2) >= 0 && (plan.folder.empty() || ::chdir(plan.folder.c_str()) == 0);
+    if (ready) ::execve(arguments[0], arguments, environ);
+    *error = errno;
+    ::_exit(127);
+}
+
+// vfork: copying the page tables of a large program would take longer than starting ffmpeg.
+[[gnu::noinline]] pid_t fork_and_become(const ChildPlan& plan, char* const* arguments, pid_t parent,
+                                        volatile int* error) {
+    pid_t child = ::vfork();
+    if (child == 0) become(plan, arguments, parent, error);
+    return child;
+}
+
+Result<pid_t, int> start_here(const ChildPlan& plan) {
+    std::vector<char*> arguments;
+    for (const std::string& argument : plan.arguments)
+        arguments.push_back(const_cast<char*>(argument.c_str()));
+    arguments.push_back(nullptr);
+    volatile int error = 0;
+    pid_t child = fork_and_become(plan, arguments.data(), ::getpid(), &error);
+    if (child < 0) return fail(errno);
+    if (error == 0) return child;
+    while (::waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
+    }
+    return fail(int(error));
+}
+
+// The kernel kills a child when the thread ends that started it, not when the program does. So one thread
+// that never ends starts them all.
+class Starter {
+  public:
+    Starter() {
+        std::thread thread([this] { run(); });
+        ::pthread_setname_np(thread.native_handle(), "FFmpeg starter");
+        thread.detach();
+    }
+
+    Result<pid_t, int> start(const ChildPlan& plan) {
+        Request request{&plan, {}};
+        std::future<Result<pid_t, int>> answer = request.answer.get_future();
+        {
+            std::lock_guard guard(lock_);
+            requests_.push_back(&request);
+        }
+        wake_.notify_one();
+        return answer.get();
+    }
+
+  private:
+    struct Request {
+        const ChildPlan* plan;
+        std::promise<Result<pid_t, int>> answer;
+    };
+
+    void run() {
+        sigset_t all;
+        ::sigfillset(&all);
+        ::pthread_sigmask(SIG_SETMASK, &all, nullptr);
+        for (;;) {
+            std::unique_lock guard(lock_);
+            wake_.wait(guard, [&] { return !requests_.empty(); });
+            // The promise moves here: the waiting side may be gone before set_value returns.
+            Request request = std::move(*requests_.front());
+            requests_.pop_front();
+            guard.unlock();
+            request.answer.set_value(start_here(*request.plan));
+        }
+    }
+
+    std::mutex lock_;
+    std::condition_variable wake_;
+    std::deque<Request*> requests_;
+};
+
+}  // namespace
+
+Result<pid_t, int> start_child(const ChildPlan& plan) {
+    try {
+        static Starter* starter = new Starter;  // never destroyed: its thread outlives all static objects
+        return starter->start(plan);
+    } catch (const std::system_error& error) {  // no thread could be started
+        return fail(error.code().value());
+    }
+}
+
+}  // namespace stage

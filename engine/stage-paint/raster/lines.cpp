@@ -1,0 +1,347 @@
+#include "stage-paint/raster/lines.h"
+
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace stage::raster {
+
+namespace {
+
+typedef double Vec __attribute__((vector_size(16)));  // x, y in units
+typedef int64_t VecBits __attribute__((vector_size(16)));
+
+// Adding this leaves the nearest whole number in the low bits.
+constexpr double round_magic = 0x1.8p52;
+
+struct Place {
+    int32_t x, y;
+};
+inline Place nearest_unit(Vec p) {
+    const VecBits bits = VecBits(p + round_magic);
+    return {int32_t(bits[0]), int32_t(bits[1])};
+}
+inline Vec lesser(Vec a, Vec b) { return a < b ? a : b; }
+inline Vec greater(Vec a, Vec b) { return a > b ? a : b; }
+
+// Appends lines to the last chunk and begins a new one when it is full.
+class Writer {
+  public:
+    explicit Writer(Supply& supply) : supply_(supply) { open(); }
+
+    // `place(i)` gives the end of line i. All state is in registers while the loop runs.
+    template <class Ends>
+    Place add(Place from, size_t count, Ends&& end_of) {
+        for (size_t i = 0; i < count;) {
+            Line* at = chunk_->lines + chunk_->count;
+            const size_t stop = std::min(count, i + size_t(LineChunk::capacity - chunk_->count));
+            int32_t top = chunk_->top, bottom = chunk_->bottom;
+            for (; i < stop; ++i) {
+                const Place to = end_of(i);
+                const int32_t dy = to.y - from.y;
+                const bool down = dy > 0;
+                const int32_t y0 = down ? from.y : to.y, y1 = down ? to.y : from.y;
+                *at = {down ? from.x : to.x, down ? to.x : from.x, y0, dy};
+                at += dy != 0;
+                top = std::min(top, y0);
+                bottom = std::max(bottom, y1);
+                from = to;
+            }
+            chunk_->top = top;
+            chunk_->bottom = bottom;
+            chunk_->count = int32_t(at - chunk_->lines);
+            if (chunk_->count == LineChunk::capacity) turn_page();
+        }
+        return from;
+    }
+    Place add(Place from, Place to) {
+        return add(from, 1, [to](size_t) { return to; });
+    }
+
+    Outline finish(FillRule rule, const Box& box) {
+        const size_t size = offsetof(LineChunk, lines) + size_t(chunk_->count) * sizeof(Line);
+        if (chunk_->count > 0) supply_.use(reinterpret_cast<std::byte*>(chunk_), size);
+        const bool any = chunk_ != first_ || chunk_->count > 0;
+        Outline outline{any ? first_ : nullptr, full_ + chunk_->count, rule == FillRule::EvenOdd, box};
+        if (!any) outline.box = {};
+        return outline;
+    }
+
+  private:
+    LineChunk* open() {
+        chunk_ = reinterpret_cast<LineChunk*>(supply_.reserve(sizeof(LineChunk)));
+        chunk_->next = nullptr;
+        chunk_->count = 0;
+        chunk_->top = std::numeric_limits<int32_t>::max();
+        chunk_->bottom = std::numeric_limits<int32_t>::min();
+        if (!first_) first_ = chunk_;
+        return chunk_;
+    }
+    void turn_page() {
+        LineChunk* full = chunk_;
+        supply_.use(reinterpret_cast<std::byte*>(full), sizeof(LineChunk));
+        full_ += full->count;
+        full->next = open();
+    }
+
+    Supply& supply_;
+    LineChunk *first_ = nullptr, *chunk_ = nullptr;
+    int32_t full_ = 0;
+};
+
+// Curves as lines whose corners lie a little outside of the curve, so that the area is that of the curve: a
+// chord over a step h misses h²/8 of the second derivative at most and two thirds of that on average, which is
+// what the corners are moved by. That is again a cubic in t.
+struct Curve {
+    Vec c3, c2, c1, c0;
+    size_t count;
+
+    Place at(size_t i, double step) const {
+        const double t = double(i) * step;
+        return nearest_unit(((c3 * t + c2) * t + c1) * t + c0);
+    }
+};
+
+inline double length_squared(Vec a) {
+    const Vec b = a * a;
+    return b[0] + b[1];
+}
+
+inline size_t line_count(double second_difference_squared, double factor) {
+    constexpr double tolerance = flatten_tolerance * unit;
+    const double count =
+        std::ceil(std::sqrt(std::sqrt(second_difference_squared) * (factor / (8 * tolerance))));
+    return count > 1 ? size_t(count) : 1;
+}
+
+Curve quad_curve(const Vec* p) {
+    const Vec c2 = p[0] - 2 * p[1] + p[2], c1 = 2 * (p[1] - p[0]);
+    const size_t count = line_count(length_squared(c2), 2);
+    const double step = 1 / double(count);
+    return {Vec{}, c2, c1, p[0] - c2 * (step * step / 6), count};
+}
+
+Curve cubic_curve(const Vec* p) {
+    const Vec a = p[0] - 2 * p[1] + p[2], b = p[1] - 2 * p[2] + p[3];
+    const Vec c3 = b - a, c2 = 3 * a, c1 = 3 * (p[1] - p[0]);
+    const size_t count = line_count(std::max(length_squared(a), length_squared(b)), 6);
+    const double step = 1 / double(count), shift = step * step / 12;
+    return {c3, c2, c1 - c3 * (6 * shift), p[0] - c2 * (2 * shift), count};
+}
+
+void add_curve(Writer& writer, Place& from, const Curve& curve, Vec end) {
+    const double step = 1 / double(curve.count);
+    from = writer.add(from, curve.count - 1, [&](size_t i) { return curve.at(i + 1, step); });
+    from = writer.add(from, nearest_unit(end));
+}
+
+// For paths that lie inside the region.
+struct PlainTracer {
+    Writer& writer;
+    Place from, start;
+
+    void move(Vec to) { from = start = nearest_unit(to); }
+    void close() { from = writer.add(from, start); }
+    void line(const Vec* p) { from = writer.add(from, nearest_unit(p[1])); }
+    void quad(const Vec* p) { add_curve(writer, from, quad_curve(p), p[2]); }
+    void cubic(const Vec* p) { add_curve(writer, from, cubic_curve(p), p[3]); }
+};
+
+// For paths that leave the region. What lies above, below or to the right has no effect; what lies to the left
+// is drawn along the left border.
+struct ClippingTracer {
+    Writer& writer;
+    Vec low, high;  // the region
+    Vec from, start;
+
+    void move(Vec to) { from = start = to; }
+    void close() {
+        add(from, start);
+        from = start;
+    }
+    void line(const Vec* p) { line_to(p[1]); }
+    void quad(const Vec* p) {
+        const Vec cubic[] = {p[0], p[0] + (p[1] - p[0]) * (2 / 3.0), p[2] + (p[1] - p[2]) * (2 / 3.0), p[2]};
+        this->cubic(cubic);
+    }
+    // Halves large curves, so that what lies outside costs nothing however large it is.
+    void cubic(const Vec* p) {
+        const Vec least = lesser(lesser(p[0], p[1]), lesser(p[2], p[3]));
+        const Vec most = greater(greater(p[0], p[1]), greater(p[2], p[3]));
+        if (most[0] <= low[0] || least[0] >= high[0] || most[1] <= low[1] || least[1] >= high[1]) {
+            line_to(p[3]);
+            return;
+        }
+        const Curve curve = cubic_curve(p);
+        if (curve.count > 64) {
+            const Vec a = (p[0] + p[1]) / 2, b = (p[1] + p[2]) / 2, c = (p[2] + p[3]) / 2;
+            const Vec ab = (a + b) / 2, bc = (b + c) / 2, middle = (ab + bc) / 2;
+            const Vec first[] = {p[0], a, ab, middle}, second[] = {middle, bc, c, p[3]};
+            cubic(first);
+            cubic(second);
+            return;
+        }
+        for (size_t i = 1; i < curve.count; ++i) {
+            const double t = double(i) / double(curve.count);
+            line_to(((curve.c3 * t + curve.c2) * t + curve.c1) * t + curve.c0);
+        }
+        line_to(p[3]);
+    }
+
+    void line_to(Vec to) {
+        add(from, to);
+        from = to;
+    }
+
+    void add(Vec a, Vec b) {
+        if (a[1] == b[1] || std::max(a[1], b[1]) <= low[1] || std::min(a[1], b[1]) >= high[1]) return;
+        const Vec slope = (b - a) / (b[1] - a[1]), back = (b - a) / (b[0] - a[0]);
+        const auto at_y = [&](Vec p, double y) { return y == p[1] ? p : Vec{a[0] + slope[0] * (y - a[1]), y}; };
+        Vec c = at_y(a, std::clamp(a[1], low[1], high[1])), d = at_y(b, std::clamp(b[1], low[1], high[1]));
+        // One piece for each side of the left and right border. Neighbours share their ends.
+        const auto at_x = [&](double x) {
+            const double y = a[1] + back[1] * (x - a[0]);
+            return Vec{x, std::clamp(y, std::min(c[1], d[1]), std::max(c[1], d[1]))};
+        };
+        const bool right = d[0] > c[0];
+        const double borders[] = {right ? low[0] : high[0], right ? high[0] : low[0]};
+        for (const double x : borders) {
+            if (!(std::min(c[0], d[0]) < x && x < std::max(c[0], d[0]))) continue;
+            const Vec middle = at_x(x);
+            add_piece(c, middle);
+            c = middle;
+        }
+        add_piece(c, d);
+    }
+    void add_piece(Vec a, Vec b) {
+        if (std::min(a[0], b[0]) >= high[0]) return;
+        a[0] = std::clamp(a[0], low[0], high[0]);
+        b[0] = std::clamp(b[0], low[0], high[0]);
+        writer.add(nearest_unit(a), nearest_unit(b));
+    }
+};
+
+template <class Tracer>
+void trace(std::span<const Verb> verbs, const Vec* next, Tracer tracer) {
+    Vec p[4] = {}, start = {};  // p[0] is the current point
+    bool open = false;
+    for (const Verb verb : verbs) {
+        const int count = verb_points(verb);
+        for (int i = 1; i <= count; ++i) p[i] = *next++;
+        if ((verb == Verb::Move || verb == Verb::Close) && open) tracer.close();
+        switch (verb) {
+            case Verb::Move: tracer.move(start = p[1]); break;
+            case Verb::Line: tracer.line(p); break;
+            case Verb::Quad: tracer.quad(p); break;
+            case Verb::Cubic: tracer.cubic(p); break;
+            case Verb::Close: break;
+        }
+        open = verb != Verb::Move && verb != Verb::Close;
+        p[0] = verb == Verb::Close ? start : p[count];
+    }
+    if (open) tracer.close();
+}
+
+struct Bounds {
+    Vec low = {1e300, 1e300}, high = {-1e300, -1e300};
+
+    void add(Vec p) {
+        low = lesser(low, p);
+        high = greater(high, p);
+    }
+};
+
+// A pixel more than needed: the corners of curves lie a little outside.
+Box pixel_box(const Bounds& bounds, const Box& region) {
+    const auto pixel = [](double units, double more) {
+        return int32_t(std::clamp(std::floor(units / unit) + more, -1e9, 1e9));
+    };
+    return Box{pixel(bounds.low[0], 0), pixel(bounds.low[1], 0), pixel(bounds.high[0], 1),
+               pixel(bounds.high[1], 1)}
+        .common(region);
+}
+
+// The points of one path in units. Kept for each thread, so that paths by the thousand allocate nothing.
+struct Points {
+    std::vector<Vec> all;
+    Bounds bounds;
+    bool finite = true;
+
+    void read(PathView path, const Affine& to_pixels) {
+        all.resize(path.points.size());
+        bounds = {};
+        const Vec x_axis = Vec{to_pixels.a, to_pixels.b} * unit, y_axis = Vec{to_pixels.c, to_pixels.d} * unit,
+                  origin = Vec{to_pixels.e, to_pixels.f} * unit;
+        Vec sum = {};  // of zeros, or else NaN
+        for (size_t i = 0; i < all.size(); ++i) {
+            const Point p = path.points[i];
+            all[i] = x_axis * p.x + y_axis * p.y + origin;
+            sum += all[i] * 0;
+            bounds.add(all[i]);
+        }
+        finite = sum[0] == 0 && sum[1] == 0;
+    }
+};
+thread_local Points points;
+
+void add_points(std::span<const Verb> verbs, const Box& region, Writer& writer) {
+    const Vec low = Vec{double(region.left), double(region.top)} * unit,
+              high = Vec{double(region.right), double(region.bottom)} * unit;
+    const Bounds& b = points.bounds;
+    const bool inside =
+        b.low[0] >= low[0] && b.low[1] >= low[1] && b.high[0] <= high[0] && b.high[1] <= high[1];
+    if (inside)
+        trace(verbs, points.all.data(), PlainTracer{writer, {}, {}});
+    else
+        trace(verbs, points.all.data(), ClippingTracer{writer, low, high, {}, {}});
+}
+
+}  // namespace
+
+std::optional<Outline> outline_path(PathView path, const Affine& to_pixels, FillRule rule, const Box& region,
+                                    Supply& supply) {
+    points.read(path, to_pixels);
+    if (!points.finite) return {};
+    const Box box = pixel_box(points.bounds, region);
+    if (box.empty()) return Outline{};
+    Writer writer(supply);
+    add_points(path.verbs, region, writer);
+    return writer.finish(rule, box);
+}
+
+std::optional<Outline> outline_outside(PathView path, const Affine& to_pixels, FillRule rule,
+                                       const Box& region, Supply& supply) {
+    points.read(path, to_pixels);
+    if (!points.finite) return {};
+    Writer writer(supply);
+    writer.add({region.left * unit, region.bottom * unit}, {region.left * unit, region.top * unit});
+    if (!pixel_box(points.bounds, region).empty()) add_points(path.verbs, region, writer);
+    return writer.finish(rule, region);
+}
+
+Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& region, Supply& supply) {
+    Bounds bounds;
+    for (const Point p : lines.points) bounds.add(Vec{p.x, p.y} * unit);
+    const Box box = pixel_box(bounds, region);
+    if (box.empty()) return {};
+    Writer writer(supply);
+    const Vec low = Vec{double(region.left), double(region.top)} * unit,
+              high = Vec{double(region.right), double(region.bottom)} * unit;
+    ClippingTracer clipping{writer, low, high, {}, {}};
+    const bool inside = bounds.low[0] >= low[0] && bounds.low[1] >= low[1] && bounds.high[0] <= high[0] &&
+                        bounds.high[1] <= high[1];
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const std::span<const Point> line = lines[i];
+        const auto end_of = [&](size_t j) { return Vec{line[j].x, line[j].y} * unit; };
+        if (inside) {
+            const Place last = nearest_unit(end_of(line.size() - 1));
+            writer.add(last, line.size(), [&](size_t j) { return nearest_unit(end_of(j)); });
+        } else {
+            clipping.move(end_of(line.size() - 1));
+            for (size_t j = 0; j < line.size(); ++j) clipping.line_to(end_of(j));
+        }
+    }
+    return writer.finish(rule, box);
+}
+
+}  // namespace stage::raster

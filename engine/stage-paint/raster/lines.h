@@ -1,0 +1,67 @@
+// Outlines as lines of whole 1/256 pixels: what coverage is counted from.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+
+#include "curve/flatten.h"
+#include "stage-paint/raster/memory.h"
+
+namespace stage::raster {
+
+constexpr int unit_bits = 8;
+constexpr int unit = 1 << unit_bits;  // of a pixel
+
+// Whole pixels; right and bottom lie outside.
+struct Box {
+    int32_t left = 0, top = 0, right = 0, bottom = 0;
+
+    bool operator==(const Box&) const = default;
+    bool empty() const { return left >= right || top >= bottom; }
+    int32_t width() const { return right - left; }
+    int32_t height() const { return bottom - top; }
+    Box common(const Box& o) const {
+        return {std::max(left, o.left), std::max(top, o.top), std::min(right, o.right),
+                std::min(bottom, o.bottom)};
+    }
+    Box joined(const Box& o) const {
+        if (empty()) return o;
+        if (o.empty()) return *this;
+        return {std::min(left, o.left), std::min(top, o.top), std::max(right, o.right),
+                std::max(bottom, o.bottom)};
+    }
+};
+
+// From its upper end (x0, y0) to (x1, y0 + |dy|). Below 0, the path ran upwards. Never horizontal.
+struct Line {
+    int32_t x0, x1, y0, dy;
+};
+
+struct LineChunk {
+    static constexpr int32_t capacity = 30;
+
+    LineChunk* next;
+    int32_t count;
+    int32_t top, bottom;  // of all its lines
+    Line lines[capacity];
+};
+
+struct Outline {
+    const LineChunk* lines = nullptr;
+    int32_t line_count = 0;
+    bool even_odd = false;
+    Box box;  // no coverage outside
+};
+
+// The area of a path, whose subpaths are closed for that, in pixels of the region. Lines outside of the region
+// are left out, except for their effect on what lies inside. Nothing when a point isn't finite.
+std::optional<Outline> outline_path(PathView path, const Affine& to_pixels, FillRule rule, const Box& region,
+                                    Supply& supply);
+// The area inside of closed polylines in pixels.
+Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& region, Supply& supply);
+// The region and the path as one area: what lies outside of the path, if the rule is even-odd.
+std::optional<Outline> outline_outside(PathView path, const Affine& to_pixels, FillRule rule,
+                                       const Box& region, Supply& supply);
+
+}  // namespace stage::raster

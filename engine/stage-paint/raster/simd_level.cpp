@@ -1,0 +1,31 @@
+#include "stage-paint/raster/simd_level.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace stage::raster {
+
+namespace {
+
+SimdLevel find_level() {
+    __builtin_cpu_init();
+    if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("bmi2")) return SimdLevel::Basic;
+    const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
+                      __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
+    return wide ? SimdLevel::Avx512 : SimdLevel::Avx2;
+}
+
+const SimdLevel found = find_level();
+std::atomic<SimdLevel> level = found;
+
+}  // namespace
+
+SimdLevel simd_level() {
+    return level.load(std::memory_order_relaxed);
+}
+
+void limit_simd_level(SimdLevel limit) {
+    level = std::min(found, limit);
+}
+
+}  // namespace stage::raster

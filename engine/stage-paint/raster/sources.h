@@ -1,0 +1,187 @@
+// What is drawn, pixel by pixel: `row(y)` prepares a row, `at(x)` gives one vector of premultiplied pixels.
+// Included where simd.h compiles for one instruction set.
+namespace stage::raster::SIMD_SET {
+
+// One row of a place that changes evenly. Only the steps inside of the row are 32-bit floats.
+struct Walk {
+    double x_step, y_step, origin;
+    float start = 0, step = 0;
+
+    SIMD_INLINE Walk(double x, double y, double o) : x_step(x), y_step(y), origin(o), step(float(x)) {}
+    SIMD_INLINE void row(int32_t y) { start = float(origin + y_step * y); }
+    SIMD_INLINE Floats at(int32_t x) const { return start + (counting() + float(x)) * step; }
+};
+
+struct GradientSource {
+    const uint32_t* colors;
+    float last;
+    Walk x, y;
+
+    SIMD_INLINE explicit GradientSource(const Paint& paint)
+        : colors(paint.pixels),
+          last(float(paint.last)),
+          x(paint.to_brush.a, paint.to_brush.c, paint.to_brush.e),
+          y(paint.to_brush.b, paint.to_brush.d, paint.to_brush.f) {}
+    SIMD_INLINE void row(int32_t at) {
+        x.row(at);
+        y.row(at);
+    }
+    SIMD_INLINE Pixels color(Floats offset) const {
+        offset = offset * last + 0.5f;
+        offset = offset > 0 ? offset : 0 * offset;
+        offset = offset < last ? offset : Floats{} + last;
+        return gather(colors, to_ints(offset));
+    }
+};
+
+struct LinearSource : GradientSource {
+    using GradientSource::GradientSource;
+    SIMD_INLINE Pixels at(int32_t i) const { return color(x.at(i)); }
+};
+
+struct RadialSource : GradientSource {
+    float focus;
+    SIMD_INLINE explicit RadialSource(const Paint& paint) : GradientSource(paint), focus(paint.focus) {}
+    SIMD_INLINE Pixels at(int32_t i) const {
+        const Floats u = x.at(i), v = y.at(i);
+        return color(square_root(u * u + v * v) - u * focus);
+    }
+};
+
+struct DiamondSource : GradientSource {
+    using GradientSource::GradientSource;
+    SIMD_INLINE Pixels at(int32_t i) const { return color(absolute(x.at(i)) + absolute(y.at(i))); }
+};
+
+struct ConicSource : GradientSource {
+    using GradientSource::GradientSource;
+    SIMD_INLINE Pixels at(int32_t i) const { return color(turn(x.at(i), y.at(i))); }
+
+    // The angle as a part of a full turn, right to a millionth.
+    static SIMD_INLINE Floats turn(Floats u, Floats v) {
+        const Floats au = absolute(u), av = absolute(v);
+        const Floats less = au < av ? au : av, more = au < av ? av : au;
+        const Floats a = less / (more > 0 ? more : Floats{} + 1), s = a * a;
+        Floats t = a * (0.15915494f +
+                        s * (-0.05305165f +
+                             s * (0.031806894f +
+                                  s * (-0.022583935f +
+                                       s * (0.016657345f + s * (-0.01048594f + s * (0.0045646f + s * -0.0009447f)))))));
+        t = av > au ? 0.25f - t : t;
+        t = u < 0 ? 0.5f - t : t;
+        return v < 0 ? 1 - t : t;
+    }
+};
+
+// An image pixel for pixel.
+struct TexelSource {
+    const Paint& paint;
+    int32_t left, top;
+    const uint32_t* line = nullptr;
+
+    SIMD_INLINE explicit TexelSource(const Paint& p)
+        : paint(p), left(int32_t(std::floor(p.to_brush.e))), top(int32_t(std::floor(p.to_brush.f))) {}
+    SIMD_INLINE void row(int32_t y) {
+        line = paint.pixels + ptrdiff_t(place(y + top, paint.height)) * paint.width;
+    }
+    SIMD_INLINE int32_t place(int32_t at, int32_t size) const {
+        if (uint32_t(at) < uint32_t(size)) return at;
+        if (paint.mode == ImageMode::Repeat) return at % size + (at % size < 0 ? size : 0);
+        if (paint.mode != ImageMode::Reflect) return at < 0 ? 0 : size - 1;
+        const int32_t both = at % (2 * size) + (at % (2 * size) < 0 ? 2 * size : 0);
+        return both < size ? both : 2 * size - 1 - both;
+    }
+    SIMD_INLINE Pixels at(int32_t x) const {
+        x += left;
+        if (x >= 0 && x + lanes <= paint.width) return load<Pixels>(line + x);
+        Pixels pixels = {};
+        for (int i = 0; i < lanes; ++i) pixels[i] = line[place(x + i, paint.width)];
+        return pixels;
+    }
+};
+
+// An image through any transform: each pixel is the mean of the four that surround its place, by distance.
+struct ImageSource {
+    const uint32_t* pixels;
+    int32_t width, height;
+    ImageMode mode;
+    Walk x, y;
+
+    SIMD_INLINE explicit ImageSource(const Paint& paint)
+        : pixels(paint.pixels),
+          width(paint.width),
+          height(paint.height),
+          mode(paint.mode),
+          x(paint.to_brush.a, paint.to_brush.c, paint.to_brush.e - 0.5),
+          y(paint.to_brush.b, paint.to_brush.d, paint.to_brush.f - 0.5) {}
+    SIMD_INLINE void row(int32_t at) {
+        start(x, at, width);
+        start(y, at, height);
+    }
+    // Keeps the numbers of a repeated image small, and with them their errors.
+    SIMD_INLINE void start(Walk& walk, int32_t at, int32_t size) const {
+        double place = walk.origin + walk.y_step * at;
+        if (mode == ImageMode::Repeat || mode == ImageMode::Reflect) place -= std::floor(place / (2 * size)) * 2 * size;
+        walk.start = float(place);
+    }
+
+    struct Pair {
+        Ints first, second;
+        Halves part;  // of the second, in both halves of a lane
+    };
+    SIMD_INLINE Pair pair(Floats at, int32_t size) const {
+        const float limit = float(size);
+        if (mode == ImageMode::Repeat || mode == ImageMode::Reflect) {
+            const float period = mode == ImageMode::Repeat ? limit : 2 * limit;
+            at -= to_floats(floor_of(at * (1 / period))) * period;
+        } else {
+            at = at > -1 ? at : Floats{} - 1;
+            at = at < limit ? at : Floats{} + limit;
+        }
+        const Ints first = floor_of(at);
+        const Pixels part = Pixels(to_ints((at - to_floats(first)) * 65535));
+        return {place(first, size), place(first + 1, size), Halves(part | part << 16)};
+    }
+    SIMD_INLINE Ints place(Ints at, int32_t size) const {
+        if (mode == ImageMode::Repeat) {
+            at = at >= size ? at - size : at;
+        } else if (mode == ImageMode::Reflect) {
+            at = at >= 2 * size ? at - 2 * size : at;
+            at = at >= size ? 2 * size - 1 - at : at;
+        }
+        at = at < 0 ? Ints{} : at;
+        return at < size ? at : Ints{} + (size - 1);
+    }
+
+    struct Mean {
+        Halves red_blue, green_alpha;  // with 8 bits behind the point
+    };
+    static SIMD_INLINE Halves between(Halves a, Halves b, Halves part) {
+        return multiply_high(a, 65535 - part) + multiply_high(b, part);
+    }
+    static SIMD_INLINE Mean between(Pixels a, Pixels b, Halves part) {
+        return {between(Halves(a) << 8, Halves(b) << 8, part),
+                between(Halves(a) & 0xff00, Halves(b) & 0xff00, part)};
+    }
+    SIMD_INLINE Pixels at(int32_t i) const {
+        const Pair u = pair(x.at(i), width), v = pair(y.at(i), height);
+        const Ints above = v.first * width, below = v.second * width;
+        const Mean a = between(gather(pixels, above + u.first), gather(pixels, above + u.second), u.part);
+        const Mean b = between(gather(pixels, below + u.first), gather(pixels, below + u.second), u.part);
+        const Halves red_blue = between(a.red_blue, b.red_blue, v.part) + 128;
+        const Halves green_alpha = between(a.green_alpha, b.green_alpha, v.part) + 128;
+        return Pixels(red_blue >> 8) | Pixels(green_alpha & 0xff00);
+    }
+};
+
+// A group that was drawn before.
+struct CanvasSource {
+    const Canvas& canvas;
+    const uint32_t* line = nullptr;
+
+    SIMD_INLINE explicit CanvasSource(const Paint& paint) : canvas(paint.canvas) {}
+    SIMD_INLINE void row(int32_t y) { line = canvas.row(y) - canvas.box.left; }
+    SIMD_INLINE Pixels at(int32_t x) const { return load<Pixels>(line + x); }
+};
+
+}  // namespace stage::raster::SIMD_SET

@@ -1,0 +1,40 @@
+// What can be wrong with a shape.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <variant>
+
+#include "stage-core/part/node.h"
+
+namespace stage {
+
+struct ShapeError {
+    struct Part {
+        std::string text;
+    };  // see fmt_part_issue
+    struct ExpressionPoint {
+        size_t index;
+        std::string text;
+    };
+    struct Input {
+        std::string text;
+    };
+
+    std::variant<PartPropError, Part, ExpressionPoint, Input> what;
+
+    // A bare text is an Input: so the limits of paths pass through TRY as they are.
+    ShapeError(std::string_view input);
+    ShapeError(const char* input) : ShapeError(std::string_view(input)) {}
+    ShapeError(PartPropError error);
+    ShapeError(Part error);
+    ShapeError(ExpressionPoint error);
+};
+
+// The error as users read it.
+std::string fmt_shape_part_error(const ShapeError& error);
+
+// A Part that says which part is to blame: "id (kind): message".
+ShapeError fmt_part_issue(const PartNode& part, std::string_view message);
+
+}  // namespace stage

@@ -1,0 +1,85 @@
+// Keeps a window of each path's length.
+#include <algorithm>
+
+#include "stage-shape/ops/operators.h"
+#include "stage-shape/ops/subpath_walk.h"
+
+namespace stage {
+
+namespace {
+
+// Into [0, 1).
+double fraction(double value) {
+    const double rest = std::fmod(value, 1);
+    return rest < 0 ? rest + 1 : rest;
+}
+
+// As parts of the whole length. It may run over the end, and then goes on at the beginning.
+struct Window {
+    double origin, span;
+};
+
+void cut(const MeasuredSubpath& subpath, double from, double to, Path& out) {
+    if (from == 0 && to == subpath.length) return out.append(subpath.path);
+    double at = 0;
+    bool first = true;
+    for (const MeasuredSegment& segment : subpath.segments) {
+        const double low = std::max(from - at, 0.0), high = std::min(to - at, segment.length());
+        if (low < high) {
+            const PathSegment piece =
+                sub_segment(segment.segment(), segment.parameter_at(low), segment.parameter_at(high));
+            if (first) out.move_to(piece.start());
+            append_segment(out, piece);
+            first = false;
+        }
+        at += segment.length();
+        if (at >= to) break;
+    }
+}
+
+// The window lies over `scale` of length, of which the subpath begins at `base`.
+void keep_window(const MeasuredSubpath& subpath, const Window& window, double scale, double base,
+                 std::vector<Path>& out) {
+    const size_t before = out.size();
+    for (const double turn : {0.0, -1.0}) {
+        const double from = std::max(scale * (window.origin + turn) - base, 0.0);
+        const double to = std::min(scale * (window.origin + turn + window.span) - base, subpath.length);
+        if (to <= from) continue;
+        cut(subpath, from, to, out.emplace_back());
+    }
+    // A closed outline goes on over its start.
+    if (!subpath.path.closed() || out.size() - before < 2) return;
+    const PathView tail = out.back();
+    out[before].append(PathView(tail.verbs.subspan(1), tail.points.subspan(1)));
+    out.pop_back();
+}
+
+}  // namespace
+
+Result<void, ShapeError> apply(Geometry& geometry, const path_op::Trim& op) {
+    const auto in_unit = [](double value) { return value >= 0 && value <= 1; };
+    if (!in_unit(op.start) || !in_unit(op.end) || !std::isfinite(op.offset))
+        return fail("트림 구간 또는 각도");
+    if (std::abs(op.end - op.start) == 1) return {};
+    const Window window{fraction(op.start + op.offset / 360), fraction(op.end - op.start)};
+    for (GeometryItem& item : geometry) {
+        const std::vector<Path> paths = std::move(item.paths);
+        item.paths.clear();
+        std::vector<MeasuredSubpath> subpaths;
+        double total = 0, before = 0;
+        for (SubpathWalk walk{paths, {}}; auto subpath = next_subpath_with_length(walk);) {
+            total += subpath->length;
+            subpaths.push_back(std::move(*subpath));
+        }
+        for (const MeasuredSubpath& subpath : subpaths) {
+            if (op.sequential)
+                keep_window(subpath, window, total, before, item.paths);
+            else
+                keep_window(subpath, window, subpath.length, 0, item.paths);
+            before += subpath.length;
+        }
+    }
+    return {};
+}
+
+}  // namespace stage
