@@ -1,49 +1,85 @@
 #include "curve/flatten.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace stage {
 
 namespace {
 
-// Equal steps in t. A line over a step h misses the curve by at most h²/8 of the largest second derivative,
-// and that is 2 or 6 times the largest second difference of the control points.
-size_t line_count(double second_difference_squared, double factor, double tolerance) {
-    const double count =
-        std::ceil(std::sqrt(std::sqrt(second_difference_squared) * factor / (8 * tolerance)));
-    return count >= 1 ? size_t(std::min(count, double(max_flat_points))) : 1;
+// A curve as c0 + c1·t + c2·t² + c3·t³.
+struct Curve {
+    Point c0, c1, c2, c3;
+
+    Point at(double t) const { return ((c3 * t + c2) * t + c1) * t + c0; }
+    Point speed(double t) const { return (c3 * (3 * t) + c2 * 2) * t + c1; }
+    Point change(double t) const { return c3 * (6 * t) + c2 * 2; }  // of the speed
+};
+
+double size(Point p) {
+    return std::sqrt(dot(p, p));
 }
 
-void flatten_quad(const Point* p, double tolerance, std::vector<Point>& out) {
-    const Point c2 = p[0] - p[1] * 2 + p[2], c1 = (p[1] - p[0]) * 2;
-    const size_t count = line_count(dot(c2, c2), 2, tolerance);
-    out.resize(out.size() + count);
-    Point* at = &*out.end() - count;
-    for (size_t i = 1; i < count; ++i) {
-        const double t = double(i) / double(count);
-        *at++ = (c2 * t + c1) * t + p[0];
-    }
-    *at = p[2];
-}
+// A line over a step h of t misses the curve by at most h²/8 times the change of the speed, and only the part
+// of it across the curve counts. So one part may need far fewer lines than another.
+constexpr int parts = 4;
+// Curves of fewer lines aren't worth the look.
+constexpr double few_lines = 3;
 
-void flatten_cubic(const Point* p, double tolerance, std::vector<Point>& out) {
-    const Point a = p[0] - p[1] * 2 + p[2], b = p[1] - p[2] * 2 + p[3];
-    const Point c3 = b - a, c2 = a * 3, c1 = (p[1] - p[0]) * 3;
-    const size_t count = line_count(std::max(dot(a, a), dot(b, b)), 6, tolerance);
-    out.resize(out.size() + count);
-    Point* at = &*out.end() - count;
-    const double step = 1 / double(count);
-    for (size_t i = 1; i < count; ++i) {
-        const double t = double(i) * step;
-        *at++ = ((c3 * t + c2) * t + c1) * t + p[0];
+// The lines that each part needs for a unit of t.
+struct Densities {
+    double of[parts];
+
+    Densities(const Curve& curve, double tolerance) {
+        const double scale = 1 / (8 * tolerance);
+        double before = size(curve.change(0)), turn = std::abs(cross(curve.speed(0), curve.change(0)));
+        const double equal = std::sqrt(std::max(before, size(curve.change(1))) * scale);
+        if (equal <= few_lines) {
+            std::fill(of, of + parts, equal);
+            return;
+        }
+        for (int i = 0; i < parts; ++i) {
+            const double middle = (i + 0.5) / parts, end = (i + 1.0) / parts;
+            const double after = size(curve.change(end)), change = std::max(before, after);
+            const double turn_after = std::abs(cross(curve.speed(end), curve.change(end)));
+            const double turn_between = std::abs(cross(curve.speed(middle), curve.change(middle)));
+            const double slowest = size(curve.speed(middle)) - change / (2 * parts);
+            const double across = std::max({turn, turn_between, turn_after}) / slowest;
+            of[i] = std::sqrt((slowest > 0 ? std::min(change, across) : change) * scale);
+            before = after;
+            turn = turn_after;
+        }
     }
-    *at = p[3];
+};
+
+void flatten_curve(const Curve& curve, Point end, double tolerance, std::vector<Point>& out) {
+    const Densities densities(curve, tolerance);
+    const double lines = std::accumulate(densities.of, densities.of + parts, 0.0) / parts;
+    size_t count = lines > 1 ? size_t(std::min(std::ceil(lines), double(max_flat_points))) : 1;
+    const double share = lines / double(count);
+    double left = share;  // of the current line
+    for (int i = 0; i < parts && count > 1; ++i) {
+        const double density = densities.of[i], part_end = (i + 1.0) / parts;
+        double t = double(i) / parts;
+        for (; count > 1 && density * (part_end - t) >= left; --count) {
+            t += left / density;
+            out.push_back(curve.at(t));
+            left = share;
+        }
+        left -= density * (part_end - t);
+    }
+    out.push_back(end);
 }
 
 void flatten(Verb verb, const Point* p, double tolerance, std::vector<Point>& out) {
-    if (verb == Verb::Line) out.push_back(p[1]);
-    if (verb == Verb::Quad) flatten_quad(p, tolerance, out);
-    if (verb == Verb::Cubic) flatten_cubic(p, tolerance, out);
+    if (verb == Verb::Line) {
+        out.push_back(p[1]);
+    } else if (verb == Verb::Quad) {
+        flatten_curve({p[0], (p[1] - p[0]) * 2, p[0] - p[1] * 2 + p[2], {}}, p[2], tolerance, out);
+    } else {
+        const Point c1 = (p[1] - p[0]) * 3, c2 = (p[0] - p[1] * 2 + p[2]) * 3;
+        flatten_curve({p[0], c1, c2, p[3] - p[0] - (p[2] - p[1]) * 3}, p[3], tolerance, out);
+    }
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ TEST(Flatten, KeepsToTheTolerance) {
             const auto few = *flatten_path_checked(path, tolerance);
             EXPECT_LE(farthest(curve, fast[0]), tolerance);
             EXPECT_LE(farthest(curve, few), tolerance * 1.1);
-            EXPECT_LE(few.size(), fast.points.size() + 1);
+            EXPECT_LE(few.size(), fast.points.size() + 2);
             EXPECT_EQ(few.back(), curve.end());
         }
     }

@@ -21,7 +21,7 @@ void add_side(std::span<const Point> contour, const Pen& pen, double side, std::
         edges.push_back({from, way * (1 / l), l, normal, normal, false});
     }
     for (size_t i = 0; i < edges.size(); ++i)
-        add_joint(pen, make_joint(pen, edges[i], edges[(i + 1) % edges.size()]), side, out);
+        add_corner(pen, edges[i], edges[(i + 1) % edges.size()], side, out);
 }
 
 }  // namespace

@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 #include "curve/measure.h"
 #include "curve/offset.h"
+#include "curve/testing.h"
 
 namespace stage {
 namespace {
@@ -113,6 +116,66 @@ TEST(Offset, GrowsAndShrinks) {
         const Polylines grown = offset_contours(c.region, c.distance, c.style);
         EXPECT_EQ(grown.size(), c.contours) << c.name;
         EXPECT_NEAR(signed_area(polylines_to_path(grown)), c.area, 0.01) << c.name;
+    }
+}
+
+// Tangled polygons: what lies where is known from winding numbers and distances alone.
+class Tangles : public ::testing::Test {
+  protected:
+    std::mt19937 random{3};
+    std::uniform_real_distribution<double> place{-20, 120};
+
+    Point point() { return {place(random), place(random)}; }
+    Polylines tangle() {
+        Polylines lines;
+        for (size_t i = 0; i < 2 + random() % 3; ++i) {
+            for (size_t k = 0; k < 3 + random() % 8; ++k) lines.points.push_back(point());
+            lines.end_line(true);
+        }
+        return lines;
+    }
+    static double distance_to_edge(const Polylines& lines, Point p) {
+        double best = 1e300;
+        const Path path = polylines_to_path(lines);
+        for (const PathSegment& edge : segments(path))
+            best = std::min(best, nearest_point(edge, p).distance_squared);
+        return std::sqrt(best);
+    }
+    static bool filled(const Polylines& lines, Point p, FillRule rule) {
+        const int turns = testing::winding(lines, p);
+        return rule == FillRule::EvenOdd    ? turns % 2 != 0
+               : rule == FillRule::Positive ? turns > 0
+                                            : turns != 0;
+    }
+};
+
+TEST_F(Tangles, Overlay) {
+    for (int i = 0; i < 300; ++i) {
+        const FillRule rule = FillRule(i % 3);
+        const OverlayRule how = OverlayRule(i % 4);
+        const Polylines a = tangle(), b = tangle(), both = overlay_contours(a, b, how, rule);
+        for (int k = 0; k < 50; ++k) {
+            const Point p = point();
+            if (std::min(distance_to_edge(a, p), distance_to_edge(b, p)) < 1e-3) continue;
+            const bool in_a = filled(a, p, rule), in_b = filled(b, p, rule);
+            const bool expected[] = {in_a && in_b, in_a || in_b, in_a && !in_b, in_a != in_b};
+            EXPECT_EQ(testing::winding(both, p), expected[int(how)]) << i;
+        }
+    }
+}
+
+TEST_F(Tangles, Offset) {
+    for (int i = 0; i < 300; ++i) {
+        const double distance = std::array{0.5, 6.0, 40.0, -0.5, -3.0, -10.0}[size_t(i % 6)];
+        const Polylines region = overlay_contours(tangle(), FillRule::EvenOdd);
+        const Polylines moved = offset_contours(region, distance, {.join = Join::Round, .round_step = 0.02});
+        for (int k = 0; k < 50; ++k) {
+            const Point p = point();
+            const double gap = distance_to_edge(region, p);
+            if (std::abs(gap - std::abs(distance)) < 0.01) continue;
+            const bool inside = testing::winding(region, p) != 0, near = gap < std::abs(distance);
+            EXPECT_EQ(testing::winding(moved, p), distance > 0 ? inside || near : inside && !near) << i;
+        }
     }
 }
 

@@ -58,6 +58,7 @@ struct PathView {
 
 // One view for each Move; what follows a Close without a new Move stays in the same subpath.
 std::vector<PathView> split_subpaths(PathView path);
+std::vector<PathView> split_subpaths(Path&& path) = delete;  // the views would outlive it
 // The same subpaths in the same order, each run backwards.
 Path reverse_subpaths(PathView path);
 

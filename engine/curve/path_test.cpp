@@ -30,7 +30,7 @@ TEST(Path, SegmentsIncludeImpliedLines) {
     EXPECT_EQ(subpaths[0].verbs.size(), 5);
     EXPECT_EQ(subpaths[1].points.size(), 1);
     EXPECT_TRUE(subpaths[2].closed());
-    EXPECT_TRUE(split_subpaths(Path{}).empty());
+    EXPECT_TRUE(split_subpaths(PathView{}).empty());
 }
 
 TEST(Path, ReversesTwiceToItself) {

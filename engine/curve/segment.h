@@ -50,6 +50,7 @@ class SegmentRange {
 inline SegmentRange segments(PathView path) {
     return SegmentRange(path);
 }
+SegmentRange segments(Path&& path) = delete;  // it would be gone before the first segment
 
 // Adds a Line, Quad or Cubic from the path's current point, which must be the segment's start.
 void append_segment(Path& path, const PathSegment& segment);

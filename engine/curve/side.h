@@ -7,7 +7,6 @@
 // runs over the corner itself.
 #pragma once
 
-#include <span>
 #include <vector>
 
 #include "curve/path.h"
@@ -36,22 +35,12 @@ struct Edge {
     bool smooth = false;             // no corner at its start
 };
 
-// Where two edges meet.
-struct Joint {
-    Point at, before, after;  // the corner and the normals there, as long as the pen's half width
-    Point shared;             // to where the two sides' lines cross
-    double turn;              // above 0 to the left
-    bool short_way;           // `shared` serves the inner side
-    bool flat;                // and the outer side as well
-    bool smooth, straight;    // `straight`: both edges are lines of their own
-};
-Joint make_joint(const Pen& pen, const Edge& before, const Edge& after);
+// Appends one side's points where two edges meet, in their direction. `side` is 1 for the left side, -1 for
+// the right one.
+void add_corner(const Pen& pen, const Edge& before, const Edge& after, double side, std::vector<Point>& out);
 
-// Appends one side's points at the joint, in the edges' direction. `side` is 1 for the left side, -1 for the
-// right one.
-void add_joint(const Pen& pen, const Joint& joint, double side, std::vector<Point>& out);
-
-// Appends the points of an arc from centre + from to centre + to. `turn` is 1 or -1, as for Joint.
+// Appends the points of an arc from centre + from to centre + to. `turn` is 1 from the x axis to the y axis,
+// -1 the other way.
 void add_arc(const Pen& pen, Point centre, Point from, Point to, double turn, std::vector<Point>& out);
 
 }  // namespace stage

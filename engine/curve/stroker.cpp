@@ -12,59 +12,6 @@ constexpr double shortest_edge = 1e-6;
 // Two curves that meet at less than a quarter of a degree go on smoothly.
 constexpr double smooth_cosine = 0.99999;
 
-// The middle line of one subpath.
-struct CentreLine {
-    std::vector<Edge> edges;
-    Point first_tangent, last_tangent;
-    std::vector<Point> points;  // of one curve
-
-    void clear() { edges.clear(); }
-
-    void add_edge(Point from, Point to, double shortest, bool smooth) {
-        const Point way = to - from;
-        const double length = std::sqrt(dot(way, way));
-        if (!(length > shortest)) return;
-        const Point direction = way * (1 / length), normal = left_of(direction);
-        edges.push_back({from, direction, length, normal, normal, smooth});
-    }
-
-    void add_segment(const PathSegment& segment, const Pen& pen) {
-        const size_t first = edges.size();
-        const double shortest = pen.tolerance * shortest_edge;
-        Point start_tangent, end_tangent;
-        if (segment.verb == Verb::Line) {
-            add_edge(segment.p[0], segment.p[1], shortest, false);
-            if (edges.size() == first) return;
-            start_tangent = end_tangent = edges.back().direction;
-        } else {
-            points.clear();
-            flatten_segment(segment, pen.tolerance, points);
-            Point from = segment.start();
-            for (const Point to : points) {
-                const size_t before = edges.size();
-                add_edge(from, to, shortest, true);
-                if (edges.size() > before) from = to;
-            }
-            if (edges.size() == first) return;
-            start_tangent = segment_tangent(segment, 0);
-            end_tangent = segment_tangent(segment, 1);
-            turn_normal(edges[first], start_tangent, pen.half, &Edge::start_normal);
-            turn_normal(edges.back(), end_tangent, pen.half, &Edge::end_normal);
-        }
-        edges[first].smooth = first > 0 && dot(last_tangent, start_tangent) > smooth_cosine;
-        if (first == 0) first_tangent = start_tangent;
-        last_tangent = end_tangent;
-    }
-
-    // A curve's own normal instead of that of its first or last line, unless the pen is too wide for it
-    // there.
-    static void turn_normal(Edge& edge, Point tangent, double half, Point Edge::*normal) {
-        const Point own = left_of(tangent);
-        if (dot(tangent, edge.direction) > 0 && 2 * half * std::abs(dot(own, edge.direction)) <= edge.length)
-            edge.*normal = own;
-    }
-};
-
 // The end of a line that arrives with the normal `normal`, from its right side to its left one.
 void add_cap(const Pen& pen, Cap cap, Point at, Point normal, std::vector<Point>& out) {
     const Point side = normal * pen.half, ahead = {side.y, -side.x};
@@ -86,39 +33,129 @@ void add_dot(const Pen& pen, Cap cap, Point at, Polylines& out) {
     out.end_line(true);
 }
 
-struct Stroker {
-    CentreLine centre;
-    std::vector<Point> left;
-
-    void add_sides(const Pen& pen, const Edge& before, const Edge& after, Polylines& out) {
-        const Joint joint = make_joint(pen, before, after);
-        add_joint(pen, joint, -1, out.points);
-        add_joint(pen, joint, 1, left);
-    }
-
+// Draws both sides of a subpath at once, edge by edge.
+class Stroker {
+  public:
     void stroke_subpath(PathView subpath, const Pen& pen, StrokeCaps caps, Polylines& out) {
-        centre.clear();
-        left.clear();
-        for (const PathSegment& segment : segments(subpath)) centre.add_segment(segment, pen);
-        std::vector<Edge>& edges = centre.edges;
-        if (edges.empty()) {
+        pen_ = pen;
+        right_ = &out.points;
+        left_.clear();
+        any_ = false;
+        for (const PathSegment& segment : segments(subpath)) add_segment(segment);
+        if (!any_) {
             if (subpath.verbs.size() > 1) add_dot(pen, caps.start, subpath.points.front(), out);
             return;
         }
-        for (size_t i = 1; i < edges.size(); ++i) add_sides(pen, edges[i - 1], edges[i], out);
-        const Edge &first = edges.front(), &last = edges.back();
-        if (subpath.closed() && edges.size() > 1) {
-            edges.front().smooth = dot(centre.last_tangent, centre.first_tangent) > smooth_cosine;
-            add_sides(pen, last, first, out);
+        const bool closed = subpath.closed() && last_.from != first_.from;
+        if (closed) {
+            first_.smooth = dot(last_tangent_, first_tangent_) > smooth_cosine;
+            add_sides(last_, first_);
             out.end_line(true);
-            out.points.insert(out.points.end(), left.rbegin(), left.rend());
         } else {
-            add_cap(pen, caps.end, last.from + last.direction * last.length, last.end_normal, out.points);
-            out.points.insert(out.points.end(), left.rbegin(), left.rend());
-            add_cap(pen, caps.start, first.from, -first.start_normal, out.points);
+            add_cap(pen, caps.end, last_.from + last_.direction * last_.length, last_.end_normal, out.points);
         }
+        out.points.insert(out.points.end(), left_.rbegin(), left_.rend());
+        if (!closed) add_cap(pen, caps.start, first_.from, -first_.start_normal, out.points);
         out.end_line(true);
     }
+
+  private:
+    void add_segment(const PathSegment& segment) {
+        if (segment.verb == Verb::Line) {
+            steps_.clear();
+            if (add_step(segment.p[0], segment.p[1]))
+                begin_segment(edge(0), steps_[0].direction, steps_[0].direction);
+            return;
+        }
+        curve_.clear();
+        flatten_segment(segment, pen_.tolerance, curve_);
+        steps_.clear();
+        Point from = segment.start();
+        for (const Point& to : curve_)
+            if (add_step(from, to)) from = to;
+        if (steps_.empty()) return;
+        const Point tangent = segment_tangent(segment, 0), end_tangent = segment_tangent(segment, 1);
+        Edge first = edge(0);
+        turn_normal(first, tangent, first.start_normal);
+        begin_segment(first, tangent, end_tangent);
+        for (size_t i = 1; i < steps_.size(); ++i) add_bend(i);
+        if (steps_.size() > 1) last_ = edge(steps_.size() - 1);
+        turn_normal(last_, end_tangent, last_.end_normal);
+    }
+
+    // One line of a curve.
+    struct Step {
+        Point from, direction;
+        double length;
+    };
+
+    // False when it is too short for its direction to matter.
+    bool add_step(Point from, Point to) {
+        const Point way = to - from;
+        const double length = std::sqrt(dot(way, way));
+        if (!(length > pen_.tolerance * shortest_edge)) return false;
+        steps_.push_back({from, way * (1 / length), length});
+        return true;
+    }
+
+    Edge edge(size_t i) const {
+        const Step& step = steps_[i];
+        const Point normal = left_of(step.direction);
+        return {step.from, step.direction, step.length, normal, normal, i > 0};
+    }
+
+    // The sides where a curve's step i begins: nearly always one point each, where they cross.
+    void add_bend(size_t i) {
+        const Step &before = steps_[i - 1], &after = steps_[i];
+        const double cosine = dot(before.direction, after.direction), part = pen_.half / (1 + cosine);
+        const double slide = std::abs(cross(before.direction, after.direction)) * part;
+        if (cosine > 0 && 2 * slide <= std::min(before.length, after.length) &&
+            part * (1 - cosine) <= 2 * pen_.tolerance) {
+            const Point to_left = left_of(before.direction + after.direction) * part;
+            right_->push_back(after.from - to_left);
+            left_.push_back(after.from + to_left);
+        } else {
+            add_sides(edge(i - 1), edge(i));
+        }
+    }
+
+    // A curve's own normal instead of that of its first or last line, unless the pen is too wide for it
+    // there.
+    void turn_normal(const Edge& edge, Point tangent, Point& normal) const {
+        const Point own = left_of(tangent);
+        if (dot(tangent, edge.direction) > 0 &&
+            2 * pen_.half * std::abs(dot(own, edge.direction)) <= edge.length)
+            normal = own;
+    }
+
+    void begin_segment(Edge edge, Point tangent, Point end_tangent) {
+        edge.smooth = any_ && dot(last_tangent_, tangent) > smooth_cosine;
+        if (!any_) first_tangent_ = tangent;
+        last_tangent_ = end_tangent;
+        add_edge(edge);
+    }
+
+    void add_edge(const Edge& edge) {
+        if (any_)
+            add_sides(last_, edge);
+        else
+            first_ = edge;
+        any_ = true;
+        last_ = edge;
+    }
+
+    void add_sides(const Edge& before, const Edge& after) {
+        add_corner(pen_, before, after, -1, *right_);
+        add_corner(pen_, before, after, 1, left_);
+    }
+
+    Pen pen_;
+    std::vector<Point>* right_ = nullptr;
+    std::vector<Point> left_, curve_;
+    std::vector<Step> steps_;
+    bool any_ = false;
+    Edge first_, last_;
+    Point first_tangent_, last_tangent_;
 };
 
 // One for each thread, so that strokes by the thousand allocate nothing.

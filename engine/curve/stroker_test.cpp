@@ -19,16 +19,19 @@ double distance_to(PathView path, Point p) {
     return std::sqrt(best);
 }
 
-Path random_path(std::mt19937& random, bool closed) {
-    std::uniform_real_distribution<double> place(0, 100);
+// Of any size beside its pen, and now and then with a curve that runs along itself.
+Path random_path(std::mt19937& random, double size, bool closed) {
+    std::uniform_real_distribution<double> place(0, size);
     const auto point = [&] { return Point{place(random), place(random)}; };
     Path path;
     path.move_to(point());
     for (int i = 0; i < 4; ++i) {
-        const int kind = int(random() % 3);
-        if (kind == 0) path.line_to(point());
-        if (kind == 1) path.quad_to(point(), point());
-        if (kind == 2) path.cubic_to(point(), point(), point());
+        const int kind = int(random() % 4);
+        const Point from = path.points.back(), to = point();
+        if (kind == 0) path.line_to(to);
+        if (kind == 1) path.quad_to(point(), to);
+        if (kind == 2) path.cubic_to(point(), point(), to);
+        if (kind == 3) path.cubic_to(lerp(from, to, 1.7), lerp(from, to, -0.7), to);
     }
     if (closed) path.close();
     return path;
@@ -37,19 +40,20 @@ Path random_path(std::mt19937& random, bool closed) {
 // With round joins and caps a stroke is all that lies within half its width, whatever the path does.
 TEST(Stroker, CoversWhatLiesWithinHalfTheWidth) {
     std::mt19937 random(7);
-    std::uniform_real_distribution<double> place(-40, 140);
     const double tolerance = 0.05;
     Polylines outline;
     int inside = 0;
-    for (int i = 0; i < 300; ++i) {
-        const Path path = random_path(random, i % 2);
+    for (int i = 0; i < 600; ++i) {
+        const double size = i % 2 ? 100 : 10;
+        const Path path = random_path(random, size, i % 3 == 0);
         StrokeStyle style;
-        style.width = i % 3 == 0 ? 60 : i % 3 == 1 ? 8 : 1;
+        style.width = i % 5 < 2 ? 60 : i % 5 < 4 ? 8 : 1;
         style.join = Join::Round;
         style.cap = Cap::Round;
         outline.clear();
         stroke_path(path, style, {}, tolerance, outline);
-        for (int k = 0; k < 300; ++k) {
+        std::uniform_real_distribution<double> place(-style.width / 2, size + style.width / 2);
+        for (int k = 0; k < 100; ++k) {
             const Point p{place(random), place(random)};
             const double beyond = distance_to(path, p) - style.width / 2;
             if (std::abs(beyond) <= 2 * tolerance) continue;

@@ -132,10 +132,6 @@ Result<PassImage, EffectError> blur_reduced(PassContext& run, PassImage image, c
     return enlarge_region(run, image, make_rect(x.target, y.target), int32_t(x.factor), int32_t(y.factor));
 }
 
-Result<PassImage, EffectError> clear_region(PassContext& run, const PixelRect& target) {
-    return record_effect_pass(run, target, {});
-}
-
 }  // namespace
 
 double blur_reach(BlurKernel kernel, double size) {
@@ -209,18 +205,18 @@ Result<PassImage, EffectError> reduce_region(PassContext& run, const PassImage& 
 Result<PassImage, EffectError> enlarge_region(PassContext& run, const PassImage& source,
                                               const PixelRect& target, int32_t factor_x, int32_t factor_y) {
     return record_ops_pass(run, target, "enlarge", {source},
-                           {.edge = EdgeRule::Clamp, .a = {float(factor_x), float(factor_y)}, .b = {}});
+                           {.a = {float(factor_x), float(factor_y)}, .b = {}});
 }
 
 Result<PassImage, EffectError> blur_region(PassContext& run, const PassImage& source, const PixelRect& target,
                                            BlurKernel kernel, EdgeRule edge, double size_x, double size_y) {
     // Nothing of the picture is wanted, as when all that will be seen lies elsewhere.
-    if (target.empty()) return clear_region(run, {target.x, target.y, 1, 1});
+    if (target.empty()) return record_effect_draws(run, {target.x, target.y, 1, 1}, {});
     TRY(grow(target, blur_reach(kernel, size_x), blur_reach(kernel, size_y), "흐림 범위가 너무 크다"));
 
     const BlurAxis x = plan_axis(kernel, size_x, columns(source.rect), columns(target));
     const BlurAxis y = plan_axis(kernel, size_y, rows(source.rect), rows(target));
-    if (make_rect(x.read(edge), y.read(edge)).empty()) return clear_region(run, target);
+    if (make_rect(x.read(edge), y.read(edge)).empty()) return record_effect_draws(run, target, {});
     if (x.factor == 1 && y.factor == 1) return blur_direct(run, source, x, y, edge);
     return blur_reduced(run, source, x, y, edge);
 }

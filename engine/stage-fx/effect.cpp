@@ -49,12 +49,18 @@ const PassImage* PassContext::picture(std::string_view name) const {
     return at == pictures.end() ? nullptr : &at->image;
 }
 
-Result<PassImage, EffectError> record_effect_pass(PassContext& run, const PixelRect& target, PassSpec spec) {
-    if (spec.inputs.size() > max_pass_inputs) return fail(EffectError::Gpu{"입력 텍스처는 4장까지다"});
+Result<PassImage, EffectError> record_effect_draws(PassContext& run, const PixelRect& target,
+                                                   std::vector<PassDraw> draws) {
+    if (std::ranges::any_of(draws, [](const PassDraw& d) { return d.spec.inputs.size() > max_pass_inputs; }))
+        return fail(EffectError::Gpu{"입력 텍스처는 4장까지다"});
     if (target.empty() || std::max(target.width, target.height) > run.max_side)
         return fail(EffectError::TooLarge{target.width, target.height, run.max_side});
-    run.passes.push_back({target, std::move(spec)});
+    run.passes.push_back({target, std::move(draws)});
     return PassImage{run.given + uint32_t(run.passes.size()) - 1, target};
+}
+
+Result<PassImage, EffectError> record_effect_pass(PassContext& run, const PixelRect& target, PassSpec spec) {
+    return record_effect_draws(run, target, {{std::move(spec), target}});
 }
 
 Result<PixelRect, EffectError> grow(const PixelRect& rect, double x, double y, std::string_view message) {

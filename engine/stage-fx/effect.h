@@ -61,9 +61,15 @@ struct PassSpec {
     std::vector<float> weights = {};     // the array W
 };
 
+// A draw of which only a part is wanted.
+struct PassDraw {
+    PassSpec spec;
+    PixelRect area;
+};
+
 struct RecordedPass {
-    PixelRect target;
-    PassSpec spec;  // no entry: the target is cleared
+    PixelRect target;             // transparent where nothing is drawn
+    std::vector<PassDraw> draws;  // one over the other
 };
 
 // A picture that the layer's effect graph names, like "source".
@@ -88,6 +94,9 @@ struct PassContext {
 
 // Gives the picture that the pass draws, which covers `target`.
 Result<PassImage, EffectError> record_effect_pass(PassContext& run, const PixelRect& target, PassSpec spec);
+// The same for several draws into one picture; without any it is transparent.
+Result<PassImage, EffectError> record_effect_draws(PassContext& run, const PixelRect& target,
+                                                   std::vector<PassDraw> draws);
 
 // An effect of the catalogue. Its parameters, presets and neutral settings are the EffectDef of that kind.
 struct BuiltinEffect {

@@ -68,7 +68,7 @@ struct GivenTextures {
 Result<PassImage, EffectError> record_passes(PassContext& run, const PassImage& input,
                                              const PlannedEffect& effect) {
     const PixelRect& output = effect.plan.output;
-    if (output.empty()) return record_effect_pass(run, {output.x, output.y, 1, 1}, {});  // one clear texel
+    if (output.empty()) return record_effect_draws(run, {output.x, output.y, 1, 1}, {});
     const PassImage result =
         TRY(effect.builtin ? effect.builtin->record(run, input, effect.params, effect.plan)
                            : record_custom_passes(*effect.custom, run, input, effect.params, effect.plan));

@@ -1,5 +1,7 @@
 #include "stage-fx/runtime.h"
 
+#include <algorithm>
+
 #include "base/match.h"
 #include "base/message.h"
 #include "stage-fx/shaders/effect_common.wgsl.h"
@@ -61,15 +63,16 @@ Result<WGPUShaderModule, EffectError> ensure_effect_module(EffectRuntime& runtim
     return runtime.modules.emplace(shader, std::move(module)).first->second.get();
 }
 
-FxHeader make_header(const RecordedPass& pass, const EffectContext& context) {
-    FxHeader header{.out_origin = {pass.target.x, pass.target.y},
-                    .out_size = {int32_t(pass.target.width), int32_t(pass.target.height)},
+FxHeader make_header(const PixelRect& target, std::span<const PassImage> inputs,
+                     const EffectContext& context) {
+    FxHeader header{.out_origin = {target.x, target.y},
+                    .out_size = {int32_t(target.width), int32_t(target.height)},
                     .src = {},
                     .frame = {uint32_t(context.frame), uint32_t(context.frame >> 32)},
                     .time = float(context.time),
                     .scale = context.scale};
-    for (size_t i = 0; i < pass.spec.inputs.size(); ++i) {
-        const PixelRect& rect = pass.spec.inputs[i].rect;
+    for (size_t i = 0; i < inputs.size(); ++i) {
+        const PixelRect& rect = inputs[i].rect;
         const int32_t place[] = {rect.x, rect.y, int32_t(rect.width), int32_t(rect.height)};
         std::copy_n(place, 4, header.src[i]);
     }
@@ -91,31 +94,40 @@ struct RunTextures {
         spare.erase(at);
         return texture;
     }
+
+    // After a pass: what it was the last to read.
+    void release(const PassContext& run, size_t pass) {
+        for (const PassDraw& draw : run.passes[pass].draws)
+            for (const PassImage& input : draw.spec.inputs)
+                if (input.id >= run.given && last_use[input.id] == pass && images[input.id])
+                    spare.push_back(std::move(images[input.id]));
+    }
 };
 
-Result<void, GpuResourceError> draw_pass(EffectRuntime& runtime, GpuCommands& commands,
-                                         const GpuPipeline& pipeline, const RecordedPass& pass,
-                                         const EffectContext& context,
-                                         const std::vector<StageTexture>& images,
-                                         const StageTexture& target) {
-    const FxHeader header = make_header(pass, context);
-    std::vector<std::byte> params = pass.spec.params;
+// One draw with all that its shader reads.
+Result<GpuDraw, EffectError> make_draw(EffectRuntime& runtime, GpuCommands& commands, const PassContext& run,
+                                       const PixelRect& target, const PassDraw& draw,
+                                       const std::vector<StageTexture>& images) {
+    const PassSpec& spec = draw.spec;
+    const GpuPipeline* pipeline = TRY(effect_pipeline(runtime, spec.shader, spec.source, spec.entry));
+    const FxHeader header = make_header(target, spec.inputs, run.context);
+    std::vector<std::byte> params = spec.params;
     params.resize(std::max<size_t>(16, (params.size() + 15) / 16 * 16));
+    const auto weights = std::as_bytes(std::span(spec.weights));
 
-    std::vector<GpuBinding> bindings = {TRY(commands.parameters(bytes_of(header))),
-                                        TRY(commands.parameters(params))};
-    // Shaders don't read the places that have no input of their own.
-    for (size_t i = 0; i < max_pass_inputs; ++i)
-        bindings.push_back(images[pass.spec.inputs[i < pass.spec.inputs.size() ? i : 0].id]);
-    const auto weights = std::as_bytes(std::span(pass.spec.weights));
-    bindings.push_back(
-        TRY(commands.parameters(weights.empty() ? std::span<const std::byte>(params) : weights)));
-
-    const GpuDraw draw{&pipeline,
-                       TRY(create_bind_group(commands, runtime.layout, bindings)),
-                       {0, 0, target->width, target->height}};
-    record_pass(commands, target, {}, {&draw, 1});
-    return {};
+    const auto bind = [&]() -> Result<GpuHandle<WGPUBindGroup>, GpuResourceError> {
+        std::vector<GpuBinding> bindings = {TRY(commands.parameters(bytes_of(header))),
+                                            TRY(commands.parameters(params))};
+        // Shaders don't read the places that have no input of their own.
+        for (size_t i = 0; i < max_pass_inputs; ++i)
+            bindings.push_back(images[spec.inputs[i < spec.inputs.size() ? i : 0].id]);
+        bindings.push_back(weights.empty() ? bindings[1] : TRY(commands.parameters(weights)));
+        return create_bind_group(commands, runtime.layout, bindings);
+    };
+    auto bindings = bind();
+    if (!bindings) return fail(gpu_effect_error(bindings.error()));
+    const auto x = uint32_t(draw.area.x - target.x), y = uint32_t(draw.area.y - target.y);
+    return GpuDraw{pipeline, *std::move(bindings), {x, y, draw.area.width, draw.area.height}};
 }
 
 std::vector<size_t> find_last_uses(const PassContext& run, const PassImage& result) {
@@ -125,10 +137,11 @@ std::vector<size_t> find_last_uses(const PassContext& run, const PassImage& resu
     last[result.id] = run.passes.size();
     for (size_t i = run.passes.size(); i-- > 0;) {
         if (!needed[run.given + i]) continue;
-        for (const PassImage& input : run.passes[i].spec.inputs) {
-            if (!needed[input.id]) last[input.id] = i;
-            needed[input.id] = true;
-        }
+        for (const PassDraw& draw : run.passes[i].draws)
+            for (const PassImage& input : draw.spec.inputs) {
+                if (!needed[input.id]) last[input.id] = i;
+                needed[input.id] = true;
+            }
     }
     // 0 stays for the pictures that nothing needs: no pass reads a picture that comes after it.
     return last;
@@ -202,22 +215,14 @@ Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, GpuComman
         const RecordedPass& pass = run.passes[i];
         const size_t id = run.given + i;
         if (textures.last_use[id] == 0) continue;
+        std::vector<GpuDraw> draws;
+        for (const PassDraw& draw : pass.draws)
+            draws.push_back(TRY(make_draw(runtime, commands, run, pass.target, draw, textures.images)));
         auto target = textures.take(pass.target);
         if (!target) return fail(gpu_effect_error(target.error()));
-        if (pass.spec.entry.empty()) {
-            record_pass(commands, *target, {}, {});
-        } else {
-            const GpuPipeline* pipeline =
-                TRY(effect_pipeline(runtime, pass.spec.shader, pass.spec.source, pass.spec.entry));
-            auto drawn = draw_pass(runtime, commands, *pipeline, pass, run.context, textures.images, *target);
-            if (!drawn) return fail(gpu_effect_error(drawn.error()));
-        }
-        textures.images[id] = *target;
-        for (const PassImage& input : pass.spec.inputs) {
-            if (input.id < run.given || textures.last_use[input.id] != i || !textures.images[input.id])
-                continue;
-            textures.spare.push_back(std::move(textures.images[input.id]));
-        }
+        record_pass(commands, *target, {}, draws);
+        textures.images[id] = *std::move(target);
+        textures.release(run, i);
     }
     return EffectTexture{textures.images[result.id], result.rect.x, result.rect.y};
 }

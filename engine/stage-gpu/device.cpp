@@ -172,10 +172,14 @@ std::optional<std::string> gpu_loss(const StageGpu& gpu) {
     return gpu.watch->loss;
 }
 
-bool gpu_queue_empty(StageGpu& gpu) {
+bool gpu_finish(StageGpu& gpu, std::chrono::nanoseconds limit) {
     WGPUCallbackInfo<WGPUWorkDoneCallback> info;
     info.callback = [](WGPURequestStatus, WGPUStringView, void*, void*) {};
-    return gpu_wait(gpu.instance, wgpuQueueOnSubmittedWorkDone(gpu.queue, info), std::chrono::nanoseconds(0));
+    return gpu_wait(gpu.instance, wgpuQueueOnSubmittedWorkDone(gpu.queue, info), limit);
+}
+
+bool gpu_queue_empty(StageGpu& gpu) {
+    return gpu_finish(gpu, std::chrono::nanoseconds(0));
 }
 
 std::string fmt_gpu_error(const GpuError& error) {

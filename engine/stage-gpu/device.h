@@ -1,6 +1,7 @@
 // The GPU device that a renderer draws with.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -57,7 +58,9 @@ Result<SharedGpu, GpuError> create_stage_gpu(GpuEvents events = {});
 // Why the device was lost, or nothing while it works.
 std::optional<std::string> gpu_loss(const StageGpu& gpu);
 
-// Whether everything that was submitted is done; it may take a moment to notice.
+// Waits until everything that was submitted is done. False when the time ran out first.
+bool gpu_finish(StageGpu& gpu, std::chrono::nanoseconds limit);
+// Whether it is done already; it may take a moment to notice.
 bool gpu_queue_empty(StageGpu& gpu);
 
 }  // namespace stage

@@ -91,12 +91,23 @@ Result<void, GpuResourceError> run_fullscreen_pass(GpuCommands& commands, const 
                                                    const StageTexture& target,
                                                    std::span<const std::byte> parameters,
                                                    std::initializer_list<GpuBinding> more) {
-    std::vector<GpuBinding> bindings{TRY(commands.parameters(parameters))};
+    std::vector<GpuBinding> bindings;
+    if (!parameters.empty()) bindings.push_back(TRY(commands.parameters(parameters)));
     bindings.insert(bindings.end(), more);
     GpuDraw draw{&pipeline, TRY(create_bind_group(commands, pipeline.layout, bindings)),
                  {0, 0, target->width, target->height}};
     record_pass(commands, target, {}, {&draw, 1});
     return {};
+}
+
+Result<StageTexture, GpuResourceError> draw_texture(GpuCommands& commands, const NewTexture& wanted,
+                                                    std::span<const std::byte> parameters,
+                                                    std::initializer_list<GpuBinding> more) {
+    auto [label, fragment, entry, width, height, format] = wanted;
+    StageTexture target = TRY(create_stage_texture(commands.gpu, label, width, height, format));
+    const GpuPipeline* pipeline = TRY(fullscreen_pipeline(commands.gpu, fragment, entry, format));
+    TRY(run_fullscreen_pass(commands, *pipeline, target, parameters, more));
+    return target;
 }
 
 }  // namespace stage

@@ -50,10 +50,21 @@ struct GpuDraw {
 void record_pass(GpuCommands& commands, const StageTexture& target, WGPUColor clear,
                  std::span<const GpuDraw> draws);
 
-// Records one draw over the whole target. Binding 0 is the parameter block, the others follow in order.
+// Records one draw over the whole target. Binding 0 is the parameter block, if there is one, and the others
+// follow in order.
 Result<void, GpuResourceError> run_fullscreen_pass(GpuCommands& commands, const GpuPipeline& pipeline,
                                                    const StageTexture& target,
                                                    std::span<const std::byte> parameters,
                                                    std::initializer_list<GpuBinding> more);
+
+// The same into a new texture.
+struct NewTexture {
+    std::string_view label, fragment, entry;
+    uint32_t width = 0, height = 0;
+    WGPUTextureFormat format = WGPUTextureFormat_RGBA16Float;
+};
+Result<StageTexture, GpuResourceError> draw_texture(GpuCommands& commands, const NewTexture& wanted,
+                                                    std::span<const std::byte> parameters,
+                                                    std::initializer_list<GpuBinding> more);
 
 }  // namespace stage

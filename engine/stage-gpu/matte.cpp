@@ -4,16 +4,6 @@
 #include "stage-gpu/check.h"
 
 namespace stage {
-namespace {
-
-Result<void, GpuResourceError> check_working(const Picture& picture) {
-    if (StageTexture texture = picture.texture_here())
-        return check_texture_format_usage(*texture, WGPUTextureFormat_RGBA16Float);
-    return {};
-}
-
-}  // namespace
-
 Result<Picture, GpuResourceError> apply_track_mattes(const Compositor& compositor, const Picture& source,
                                                      std::span<const TrackMatte> mattes) {
     TRY(check_working(source));

@@ -43,9 +43,6 @@ constexpr std::pair<WGPUFlags, std::string_view> usages[] = {
     {WGPUTextureUsage_RenderAttachment, "RENDER_ATTACHMENT"},
 };
 
-constexpr WGPUFlags stage_usage = WGPUTextureUsage_CopySrc | WGPUTextureUsage_CopyDst |
-                                  WGPUTextureUsage_TextureBinding | WGPUTextureUsage_RenderAttachment;
-
 constexpr uint64_t max_idle_bytes = 256 << 20;
 constexpr uint64_t parameter_chunk = 64 << 10;
 
@@ -131,7 +128,7 @@ Result<StageTexture, GpuResourceError> create_stage_texture(StageGpu& gpu, std::
     if (texture) return share(gpu, std::move(texture));
 
     WGPUTextureDescriptor descriptor{
-        .label = label, .usage = stage_usage, .size = {width, height}, .format = format};
+        .label = label, .usage = stage_texture_usage, .size = {width, height}, .format = format};
     GpuScope scope(gpu);
     texture = std::make_unique<PooledTexture>();
     texture->texture = GpuHandle(wgpuDeviceCreateTexture(gpu.device, &descriptor));
@@ -143,7 +140,7 @@ Result<StageTexture, GpuResourceError> create_stage_texture(StageGpu& gpu, std::
     texture->width = width;
     texture->height = height;
     texture->format = format;
-    texture->usage = stage_usage;
+    texture->usage = stage_texture_usage;
     texture->device = gpu.identity;
     return share(gpu, std::move(texture));
 }

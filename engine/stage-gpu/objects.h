@@ -49,8 +49,8 @@ class GpuScope {
 };
 
 struct GpuTexture {
-    GpuHandle<WGPUTexture> texture;
-    GpuHandle<WGPUTextureView> view;  // of the whole texture
+    GpuHandle<WGPUTexture> texture{};
+    GpuHandle<WGPUTextureView> view{};  // of the whole texture
     uint32_t width = 0, height = 0;
     uint32_t layers = 1;  // or the depth
     uint32_t samples = 1;
@@ -60,6 +60,9 @@ struct GpuTexture {
     uint64_t device = 0;  // the identity of its StageGpu
 };
 using StageTexture = std::shared_ptr<const GpuTexture>;
+
+constexpr WGPUFlags stage_texture_usage = WGPUTextureUsage_CopySrc | WGPUTextureUsage_CopyDst |
+                                          WGPUTextureUsage_TextureBinding | WGPUTextureUsage_RenderAttachment;
 
 // For drawing into, reading in shaders and copies. Making one costs a software driver as much as a pass, so
 // textures go back to the device's pool: a new one holds whatever was left in it. Draw or write all of it.

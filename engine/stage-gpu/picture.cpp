@@ -66,6 +66,14 @@ std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
     return {owner, data};
 }
 
+Result<void, GpuResourceError> check_picture(const Picture& picture, WGPUTextureFormat format) {
+    if (StageTexture texture = picture.texture_here()) return check_texture_format_usage(*texture, format);
+    GpuTexture wanted{.width = picture.width(), .height = picture.height()};
+    wanted.format = texture_format_of(picture.representation());
+    wanted.usage = stage_texture_usage;
+    return check_texture_format_usage(wanted, format);
+}
+
 WGPUTextureFormat texture_format_of(PixelRepresentation representation) {
     return bytes_per_pixel(representation) == 4 ? WGPUTextureFormat_RGBA8Unorm : WGPUTextureFormat_RGBA16Float;
 }

@@ -43,6 +43,13 @@ class Picture {
 // much as filling them.
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes);
 
+// As check_texture_format_usage, wherever the picture lies.
+Result<void, GpuResourceError> check_picture(const Picture& picture, WGPUTextureFormat format);
+// In the working format?
+inline Result<void, GpuResourceError> check_working(const Picture& picture) {
+    return check_picture(picture, WGPUTextureFormat_RGBA16Float);
+}
+
 // Rgba8Unorm or Rgba16Float.
 WGPUTextureFormat texture_format_of(PixelRepresentation representation);
 

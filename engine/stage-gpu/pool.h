@@ -77,6 +77,8 @@ struct GpuPool {
     // commands, so all of them can use the same buffers, even while others are being recorded.
     std::vector<GpuHandle<WGPUBuffer>> parameters;
 
+    GpuBuffer mask_weights;
+
     // By source text, entry point and target format.
     std::map<std::tuple<const char*, std::string, WGPUTextureFormat>, GpuPipeline, std::less<>> pipelines;
 };

@@ -197,9 +197,13 @@ FfmpegProcess::~FfmpegProcess() {
     drop();
 }
 
+void FfmpegProcess::kill() {
+    if (child_) child_->kill();
+}
+
 void FfmpegProcess::drop() {
     if (!child_) return;
-    child_->kill();
+    kill();
     (void)wait();
 }
 

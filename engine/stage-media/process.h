@@ -94,6 +94,8 @@ class FfmpegProcess {
     void close_input();
     void close_output();
 
+    // Ends the child at once. The only call that another thread may make.
+    void kill();
     // Closes the pipes and waits for the end.
     MediaResult<ExitReport> wait();
 

@@ -132,6 +132,7 @@ TEST(Process, EndsWithItsOwnerItsTokenOrItsPatience) {
     EXPECT_THAT(fmt_media_error(spawn_ffmpeg(command).error()), StartsWith("미디어 입출력 오류"));
 
     command.ffmpeg.cancel = nullptr;
+    command.output = false;
     command.patience = std::chrono::seconds(0);
     FfmpegProcess stuck = *spawn_ffmpeg(command);
     EXPECT_THAT(fmt_media_error(finish_ffmpeg(std::move(stuck)).error()), HasSubstr("SIGKILL"));

@@ -42,12 +42,9 @@ std::string json_found(const JsonTree& tree, uint32_t node) {
 
 std::string json_names(std::span<const std::string_view> names) {
     if (names.size() == 2) return fill("`{}` or `{}`", names[0], names[1]);
-    std::string out = names.size() > 2 ? "one of " : "";
-    for (std::string_view name : names) {
-        if (&name != &names.front()) out += ", ";
-        out.append("`").append(name).append("`");
-    }
-    return out;
+    std::string out;
+    for (std::string_view name : names) out += fill(out.empty() ? "`{}`" : ", `{}`", name);
+    return names.size() > 2 ? "one of " + out : out;
 }
 
 std::string missing_field(std::string_view name) {

@@ -47,11 +47,23 @@ struct JsonReader {
 
 struct JsonRecord;
 
+// What a form is made of, for whoever walks descriptions.
+enum class JsonShape : uint8_t {
+    Value,   // nothing else
+    Choice,  // one of `names`
+    Record,  // the members of `record`
+    Same,    // `inner` itself, held in another way
+    List,    // any number of `inner`
+    Pair,
+    Triple,
+    Map,  // names, each with an `inner`
+};
+
 // How a value stands in JSON.
 struct AnyJsonForm {
     bool (*read)(const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value);
     void (*write)(const AnyJsonForm& form, JsonWriter& out, const void* value);
-    // What the form is made of, where it is made of something.
+    JsonShape shape = JsonShape::Value;
     const AnyJsonForm* inner = nullptr;
     const AnyJsonForm* name = nullptr;  // of the names in a map
     const JsonRecord* record = nullptr;
@@ -203,6 +215,7 @@ constexpr JsonForm<Enum> choice_form(std::span<const std::string_view> names,
             },
         .write = [](const AnyJsonForm& form, JsonWriter& out,
                     const void* value) { out.text(form.names[size_t(*static_cast<const Enum*>(value))]); },
+        .shape = JsonShape::Choice,
         .names = names,
         .expected = expected,
     }};
@@ -216,6 +229,7 @@ constexpr JsonForm<T> record_form(const JsonRecord& record) {
                    void* value) { return read_record(*form.record, in, node, value); },
         .write = [](const AnyJsonForm& form, JsonWriter& out,
                     const void* value) { write_record(*form.record, out, value); },
+        .shape = JsonShape::Record,
         .record = &record,
     }};
 }
@@ -246,6 +260,7 @@ constexpr JsonForm<std::optional<T>> optional_of = {{
             auto& optional = *static_cast<const std::optional<T>*>(value);
             optional ? form.inner->write(*form.inner, out, &*optional) : out.null();
         },
+    .shape = JsonShape::Same,
     .inner = &inner_form,
 }};
 template <auto& inner_form>
@@ -274,6 +289,7 @@ constexpr JsonForm<std::vector<T>> list_of = {{
             }
             out.end_array();
         },
+    .shape = JsonShape::List,
     .inner = &inner_form,
 }};
 template <class T>
@@ -293,12 +309,13 @@ constexpr JsonForm<std::shared_ptr<const T>> shared_of = {{
         [](const AnyJsonForm& form, JsonWriter& out, const void* value) {
             form.inner->write(*form.inner, out, static_cast<const std::shared_ptr<const T>*>(value)->get());
         },
+    .shape = JsonShape::Same,
     .inner = &inner_form,
 }};
 
 // An array of exactly so many elements.
-template <class T, size_t size>
-inline constexpr JsonForm<std::array<T, size>> json_form<std::array<T, size>> = {{
+template <auto& inner_form, size_t size, class T = JsonValueOf<inner_form>>
+constexpr JsonForm<std::array<T, size>> array_of = {{
     .read =
         [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
             auto& array = *static_cast<std::array<T, size>*>(value);
@@ -320,19 +337,27 @@ inline constexpr JsonForm<std::array<T, size>> json_form<std::array<T, size>> = 
             }
             out.end_array();
         },
-    .inner = &json_form<T>,
+    .shape = size == 2 ? JsonShape::Pair : JsonShape::Triple,
+    .inner = &inner_form,
 }};
+template <class T, size_t size>
+inline constexpr JsonForm<std::array<T, size>> json_form<std::array<T, size>> = array_of<json_form<T>, size>;
 
-// A value that is checked or held otherwise than it is written. `from` gives a Result<T, std::string>.
+// A value that is held otherwise than it is written. `from` gives a T, or a Result<T, std::string> when not
+// every written value is one.
 template <class T, auto& raw_form, auto from, auto to>
 constexpr JsonForm<T> converted_form = {{
     .read =
         [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
             JsonValueOf<raw_form> raw{};
             if (!form.inner->read(*form.inner, in, node, &raw)) return false;
-            Result<T, std::string> made = from(std::move(raw));
-            if (!made) return in.fail(std::move(made).error(), node);
-            *static_cast<T*>(value) = *std::move(made);
+            auto made = from(std::move(raw));
+            if constexpr (std::same_as<decltype(made), T>) {
+                *static_cast<T*>(value) = std::move(made);
+            } else {
+                if (!made) return in.fail(std::move(made).error(), node);
+                *static_cast<T*>(value) = *std::move(made);
+            }
             return true;
         },
     .write =
@@ -340,6 +365,7 @@ constexpr JsonForm<T> converted_form = {{
             auto raw = to(*static_cast<const T*>(value));
             form.inner->write(*form.inner, out, &raw);
         },
+    .shape = JsonShape::Same,
     .inner = &raw_form,
 }};
 
@@ -406,6 +432,7 @@ constexpr JsonForm<NameMap<T>> map_of(std::string_view expected) {
                 write_entries(*form.inner, out, *static_cast<const NameMap<T>*>(value));
                 out.end_object();
             },
+        .shape = JsonShape::Map,
         .inner = &inner_form,
         .name = &name_form,
         .expected = expected,

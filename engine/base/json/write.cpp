@@ -26,81 +26,7 @@ char* append_escape(char* at, char c) {
     return at;
 }
 
-}  // namespace
-
-JsonWriter::JsonWriter(JsonStyle style, Drain drain) : style_(style), drain_(std::move(drain)) {}
-
-// Room for so many more bytes.
-char* JsonWriter::room(size_t bytes) {
-    if (buffer_.size() - used_ < bytes) {
-        buffer_.resize_and_overwrite(std::max(buffer_.size() * 2, used_ + bytes + 4096),
-                                     [](char*, size_t size) { return size; });
-    }
-    return buffer_.data() + used_;
-}
-
-void JsonWriter::open(char bracket) {
-    begin_value();
-    *room(1) = bracket;
-    ++used_;
-    ++depth_;
-    empty_ = true;
-}
-
-void JsonWriter::close(char bracket) {
-    --depth_;
-    if (!empty_) new_line();
-    *room(1) = bracket;
-    ++used_;
-    empty_ = false;
-}
-
-void JsonWriter::new_line() {
-    if (!style_.pretty) return;
-    size_t indent = size_t(depth_) * 2;
-    char* at = room(indent + 1);
-    *at = '\n';
-    std::memset(at + 1, ' ', indent);
-    used_ += indent + 1;
-}
-
-// What stands between a value or a name and what came before it.
-void JsonWriter::begin_value() {
-    if (after_key_) {
-        after_key_ = false;
-        return;
-    }
-    if (depth_ == 0) return;
-    if (!empty_) {
-        *room(1) = ',';
-        ++used_;
-        if (drain_ && used_ >= drain_size) {
-            drain_({buffer_.data(), used_});
-            used_ = 0;
-        }
-    }
-    empty_ = false;
-    new_line();
-}
-
-void JsonWriter::key(std::string_view name) {
-    begin_value();
-    append_quoted(name);
-    char* at = room(2);
-    *at = ':';
-    at[1] = ' ';
-    used_ += style_.pretty ? 2 : 1;
-    after_key_ = true;
-}
-
-void JsonWriter::text(std::string_view text) {
-    begin_value();
-    append_quoted(text);
-}
-
-void JsonWriter::append_quoted(std::string_view text) {
-    char* begin = room(text.size() * 6 + 2);
-    char* at = begin;
+char* append_quoted(char* at, std::string_view text) {
     *at++ = '"';
     for (char c : text) {
         if (needs_escape(c)) [[unlikely]] {
@@ -110,24 +36,92 @@ void JsonWriter::append_quoted(std::string_view text) {
         }
     }
     *at++ = '"';
-    used_ += size_t(at - begin);
+    return at;
+}
+// The most that a text can take.
+constexpr size_t quoted_size(std::string_view text) {
+    return text.size() * 6 + 2;
+}
+
+}  // namespace
+
+JsonWriter::JsonWriter(JsonStyle style, Drain drain) : style_(style), drain_(std::move(drain)) {}
+
+void JsonWriter::grow(size_t bytes) {
+    size_t used = this->used();
+    // Memory that is never touched costs nothing, copying does.
+    buffer_.resize_and_overwrite(std::max(buffer_.size() * 8, used + bytes + 4096),
+                                 [](char*, size_t size) { return size; });
+    end_ = buffer_.data() + used;
+    limit_ = buffer_.data() + buffer_.size();
+}
+
+char* JsonWriter::new_line(char* at) {
+    if (!style_.pretty) return at;
+    *at++ = '\n';
+    std::memset(at, ' ', depth_ * 2);
+    return at + depth_ * 2;
+}
+
+char* JsonWriter::begin_value(size_t bytes) {
+    if (after_key_) {
+        after_key_ = false;
+        return room(bytes);
+    }
+    if (drain_ && used() >= drain_size) {
+        drain_({buffer_.data(), end_});
+        end_ = buffer_.data();
+    }
+    char* at = room(bytes + depth_ * 2 + 2);
+    if (depth_ == 0) return at;
+    if (!empty_) *at++ = ',';
+    empty_ = false;
+    return new_line(at);
+}
+
+void JsonWriter::open(char bracket) {
+    char* at = begin_value(1);
+    *at = bracket;
+    end_ = at + 1;
+    ++depth_;
+    empty_ = true;
+}
+
+void JsonWriter::close(char bracket) {
+    --depth_;
+    char* at = room(depth_ * 2 + 2);
+    if (!empty_) at = new_line(at);
+    *at = bracket;
+    end_ = at + 1;
+    empty_ = false;
+}
+
+void JsonWriter::key(std::string_view name) {
+    char* at = append_quoted(begin_value(quoted_size(name) + 2), name);
+    *at++ = ':';
+    if (style_.pretty) *at++ = ' ';
+    end_ = at;
+    after_key_ = true;
+}
+
+void JsonWriter::text(std::string_view text) {
+    end_ = append_quoted(begin_value(quoted_size(text)), text);
 }
 
 void JsonWriter::word(std::string_view word) {
-    begin_value();
-    std::memcpy(room(word.size()), word.data(), word.size());
-    used_ += word.size();
+    char* at = begin_value(word.size());
+    std::memcpy(at, word.data(), word.size());
+    end_ = at + word.size();
 }
 
+constexpr size_t integer_size = 20;
 void JsonWriter::write_signed(int64_t value) {
-    begin_value();
-    char* at = room(24);
-    used_ += size_t(std::to_chars(at, at + 24, value).ptr - at);
+    char* at = begin_value(integer_size);
+    end_ = std::to_chars(at, at + integer_size, value).ptr;
 }
 void JsonWriter::write_unsigned(uint64_t value) {
-    begin_value();
-    char* at = room(24);
-    used_ += size_t(std::to_chars(at, at + 24, value).ptr - at);
+    char* at = begin_value(integer_size);
+    end_ = std::to_chars(at, at + integer_size, value).ptr;
 }
 
 template <class Float>
@@ -149,8 +143,8 @@ void JsonWriter::number(float value) {
 }
 
 std::string JsonWriter::take() {
-    buffer_.resize(used_);
-    used_ = 0;
+    buffer_.resize(used());
+    end_ = limit_ = nullptr;
     return std::move(buffer_);
 }
 

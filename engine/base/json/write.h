@@ -55,21 +55,28 @@ class JsonWriter {
   private:
     void open(char bracket);
     void close(char bracket);
-    void begin_value();
-    void new_line();
     void word(std::string_view word);
-    void append_quoted(std::string_view text);
     void write_signed(int64_t value);
     void write_unsigned(uint64_t value);
     template <class Float>
     void write_number(Float value);
 
-    char* room(size_t bytes);
+    // Room for so many bytes behind the text. What is written there becomes part of it by `end_`.
+    char* room(size_t bytes) {
+        if (size_t(limit_ - end_) < bytes) grow(bytes);
+        return end_;
+    }
+    void grow(size_t bytes);
+    size_t used() const { return end_ ? size_t(end_ - buffer_.data()) : 0; }
+    // The same behind what stands between the next value or name and the one before it.
+    char* begin_value(size_t bytes);
+    char* new_line(char* at);
 
     JsonStyle style_;
     Drain drain_;
-    std::string buffer_;  // its first `used_` bytes are the text
-    size_t used_ = 0;
+    std::string buffer_;
+    char* end_ = nullptr;  // of the text in the buffer
+    char* limit_ = nullptr;
     std::string scratch_;
     std::string_view refusal_;
     uint32_t depth_ = 0;

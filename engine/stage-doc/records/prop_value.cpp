@@ -14,14 +14,9 @@ void write_finite(JsonWriter& out, const double& value) {
     if (!std::isfinite(value)) out.refuse(not_finite_message);
     out.number(value == 0 ? 0.0 : value);
 }
-void write_finite_point(JsonWriter& out, const Point& point) {
-    out.begin_array();
-    write_finite(out, point.x);
-    write_finite(out, point.y);
-    out.end_array();
-}
 constexpr JsonForm<double> finite_form = custom_form<double, read_number, write_finite>;
-constexpr JsonForm<Point> finite_point_form = custom_form<Point, read_point, write_finite_point>;
+constexpr JsonForm<Point> finite_point_form =
+    converted_form<Point, array_of<finite_form, 2>, point_of_pair, pair_of_point>;
 
 constexpr JsonMember path_point_members[] = {
     json_member<&PathPoint::pos>("pos", Required, finite_point_form),

@@ -286,7 +286,7 @@ struct Camera {
 enum class WorkingSpace : uint8_t { Linear, Gamma };
 inline constexpr std::array<std::string_view, 2> working_space_names = {"linear", "gamma"};
 
-constexpr uint32_t document_format = 2;
+constexpr uint32_t oldest_document_format = 1, document_format = 2;
 
 struct Project {
     uint32_t format = document_format;

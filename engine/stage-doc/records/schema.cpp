@@ -11,6 +11,23 @@ constexpr JsonMember time_range_members[] = {
     json_member<&TimeRange::end>("end", Required),
 };
 
+constexpr JsonMember interp_members[] = {
+    json_member<&InterpFields::type>("type", Required),
+    json_member<&InterpFields::x1>("x1", Sparse),
+    json_member<&InterpFields::y1>("y1", Sparse),
+    json_member<&InterpFields::x2>("x2", Sparse),
+    json_member<&InterpFields::y2>("y2", Sparse),
+    json_member<&InterpFields::dv1>("dv1", Sparse),
+    json_member<&InterpFields::dv2>("dv2", Sparse),
+    json_member<&InterpFields::amplitude>("amplitude", Sparse),
+    json_member<&InterpFields::period>("period", Sparse),
+    json_member<&InterpFields::ease>("ease", Sparse),
+    json_member<&InterpFields::mass>("mass", Sparse),
+    json_member<&InterpFields::stiffness>("stiffness", Sparse),
+    json_member<&InterpFields::damping>("damping", Sparse),
+    json_member<&InterpFields::velocity>("velocity", Sparse),
+    json_member<&InterpFields::bounce>("bounce", Sparse),
+};
 constexpr JsonMember key_members[] = {
     json_member<&Key::time>("time", Required),
     json_member<&Key::value>("value", Required),
@@ -93,6 +110,12 @@ constexpr JsonMember layer_meta_members[] = {
     json_member<&LayerMeta::data>("data", Sparse, meta_data_form),
 };
 
+constexpr JsonMember kind_members[] = {
+    json_member<&KindFields::type>("type", Required),
+    json_member<&KindFields::shape>("shape", Sparse),
+    json_member<&KindFields::media>("media", Sparse, optional_id_form),
+    json_member<&KindFields::artboard>("artboard", Sparse, optional_id_form),
+};
 constexpr JsonMember layer_members[] = {
     json_member<&DocLayer::id>("id", Required, id_form),
     json_member<&DocLayer::name>("name", Required),
@@ -192,6 +215,10 @@ constexpr JsonMember artboard_members[] = {
     json_member<&DocArtboard::layers>("layers", Sparse),
 };
 
+constexpr JsonMember fps_members[] = {
+    json_member<&FpsFields::num>("num", Required),
+    json_member<&FpsFields::den>("den", Required),
+};
 constexpr JsonMember project_members[] = {
     json_member<&Project::format>("format", Required),
     json_member<&Project::width>("width", Required),
@@ -214,6 +241,7 @@ constexpr JsonMember project_members[] = {
 }  // namespace
 
 constinit const JsonRecord time_range_record = {"TimeRange", time_range_members};
+constinit const JsonRecord interp_record = {"InterpFields", interp_members};
 constinit const JsonRecord key_record = {"Key", key_members};
 constinit const JsonRecord channel_record = {"Channel", channel_members};
 constinit const JsonRecord part_record = {"Part", part_members};
@@ -228,6 +256,7 @@ constinit const JsonRecord char_channel_record = {"CharChannel", char_channel_me
 constinit const JsonRecord text_style_range_record = {"TextStyleRange", text_style_range_members};
 constinit const JsonRecord meta_origin_record = {"MetaOrigin", meta_origin_members};
 constinit const JsonRecord layer_meta_record = {"LayerMeta", layer_meta_members};
+constinit const JsonRecord kind_record = {"KindFields", kind_members};
 constinit const JsonRecord layer_record = {"DocLayer", layer_members};
 constinit const JsonRecord marker_record = {"Marker", marker_members};
 constinit const JsonRecord tag_record = {"Tag", tag_members};
@@ -239,9 +268,8 @@ constinit const JsonRecord font_record = {"DocFont", font_members};
 constinit const JsonRecord media_record = {"DocMedia", media_members};
 constinit const JsonRecord scene_record = {"DocScene", scene_members};
 constinit const JsonRecord artboard_record = {"DocArtboard", artboard_members};
+constinit const JsonRecord fps_record = {"FpsParts", fps_members};
 constinit const JsonRecord project_record = {"Project", project_members};
-
-// ---- Values that are held otherwise than they are written
 
 bool read_id(JsonReader& in, uint32_t node, std::string& id) {
     if (!read_text(in, node, id)) return false;
@@ -251,108 +279,7 @@ bool read_id(JsonReader& in, uint32_t node, std::string& id) {
     return true;
 }
 
-bool read_point(JsonReader& in, uint32_t node, Point& point) {
-    std::array<double, 2> pair;
-    constexpr auto& form = json_form<std::array<double, 2>>;
-    if (!form.read(form, in, node, &pair)) return false;
-    point = {pair[0], pair[1]};
-    return true;
-}
-void write_point(JsonWriter& out, const Point& point) {
-    write_json(out, std::array{point.x, point.y});
-}
-
-bool read_vec3(JsonReader& in, uint32_t node, Vec3& vec) {
-    std::array<double, 3> triple;
-    constexpr auto& form = json_form<std::array<double, 3>>;
-    if (!form.read(form, in, node, &triple)) return false;
-    vec = {triple[0], triple[1], triple[2]};
-    return true;
-}
-void write_vec3(JsonWriter& out, const Vec3& vec) {
-    write_json(out, std::array{vec.x, vec.y, vec.z});
-}
-
-namespace {
-
-struct FpsFields {
-    uint32_t num = 0, den = 0;
-};
-constexpr JsonMember fps_members[] = {
-    json_member<&FpsFields::num>("num", Required),
-    json_member<&FpsFields::den>("den", Required),
-};
-constexpr JsonRecord fps_record = {"FpsParts", fps_members};
-
-}  // namespace
-
-bool read_fps_parts(JsonReader& in, uint32_t node, FpsParts& fps) {
-    FpsFields fields;
-    if (!read_record(fps_record, in, node, &fields)) return false;
-    Result<FpsParts, std::string> made = FpsParts::make(fields.num, fields.den);
-    if (!made) return in.fail(std::move(made).error(), node);
-    fps = *made;
-    return true;
-}
-void write_fps_parts(JsonWriter& out, const FpsParts& fps) {
-    FpsFields fields = {fps.num(), fps.den()};
-    write_record(fps_record, out, &fields);
-}
-
-// ---- Interpolations
-
-namespace {
-
-constexpr JsonMember interp_members[] = {
-    json_member<&InterpFields::type>("type", Required),
-    json_member<&InterpFields::x1>("x1", Sparse),
-    json_member<&InterpFields::y1>("y1", Sparse),
-    json_member<&InterpFields::x2>("x2", Sparse),
-    json_member<&InterpFields::y2>("y2", Sparse),
-    json_member<&InterpFields::dv1>("dv1", Sparse),
-    json_member<&InterpFields::dv2>("dv2", Sparse),
-    json_member<&InterpFields::amplitude>("amplitude", Sparse),
-    json_member<&InterpFields::period>("period", Sparse),
-    json_member<&InterpFields::ease>("ease", Sparse),
-    json_member<&InterpFields::mass>("mass", Sparse),
-    json_member<&InterpFields::stiffness>("stiffness", Sparse),
-    json_member<&InterpFields::damping>("damping", Sparse),
-    json_member<&InterpFields::velocity>("velocity", Sparse),
-    json_member<&InterpFields::bounce>("bounce", Sparse),
-};
-constexpr JsonRecord interp_record = {"InterpFields", interp_members};
-
-}  // namespace
-
-bool read_interp(JsonReader& in, uint32_t node, Interp& interp) {
-    InterpFields fields;
-    if (!read_record_or_array(interp_record, in, node, &fields)) return false;
-    Result<Interp, std::string> made = interp_from_fields(fields);
-    if (!made) return in.fail(std::move(made).error(), node);
-    interp = *std::move(made);
-    return true;
-}
-void write_interp(JsonWriter& out, const Interp& interp) {
-    InterpFields fields = interp_to_fields(interp);
-    write_record(interp_record, out, &fields);
-}
-
 // ---- Layer kinds
-
-namespace {
-
-struct KindFields {
-    std::string type;
-    std::optional<ShapeKind> shape;
-    std::optional<std::string> media, artboard;
-};
-constexpr JsonMember kind_members[] = {
-    json_member<&KindFields::type>("type", Required),
-    json_member<&KindFields::shape>("shape", Sparse),
-    json_member<&KindFields::media>("media", Sparse, optional_id_form),
-    json_member<&KindFields::artboard>("artboard", Sparse, optional_id_form),
-};
-constexpr JsonRecord kind_record = {"KindFields", kind_members};
 
 Result<LayerKind, std::string> build_layer_kind(KindFields fields) {
     std::optional<LayerType> type = find_name<LayerType>(layer_type_names, fields.type);
@@ -390,23 +317,13 @@ Result<LayerKind, std::string> build_layer_kind(KindFields fields) {
     std::unreachable();
 }
 
-}  // namespace
-
-bool read_layer_kind(JsonReader& in, uint32_t node, LayerKind& kind) {
-    KindFields fields;
-    if (!read_record(kind_record, in, node, &fields)) return false;
-    Result<LayerKind, std::string> made = build_layer_kind(std::move(fields));
-    if (!made) return in.fail(std::move(made).error(), node);
-    kind = *std::move(made);
-    return true;
-}
-void write_layer_kind(JsonWriter& out, const LayerKind& kind) {
+KindFields layer_kind_fields(const LayerKind& kind) {
     KindFields fields;
     fields.type = layer_type_name(layer_type(kind));
     if (auto* shape = std::get_if<layer_kind::Shape>(&kind)) fields.shape = shape->shape;
     if (auto* media = std::get_if<layer_kind::Media>(&kind)) fields.media = media->media;
     if (auto* artboard = std::get_if<layer_kind::Artboard>(&kind)) fields.artboard = artboard->artboard;
-    write_record(kind_record, out, &fields);
+    return fields;
 }
 
 // ---- Objects whose members are more than a record's

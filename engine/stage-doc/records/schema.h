@@ -34,15 +34,24 @@ void write_color(JsonWriter& out, const Rgba& color);
 template <>
 inline constexpr JsonForm<Rgba> json_form<Rgba> = custom_form<Rgba, read_color, write_color>;
 
-bool read_point(JsonReader& in, uint32_t node, Point& point);
-void write_point(JsonWriter& out, const Point& point);
+constexpr Point point_of_pair(std::array<double, 2> pair) {
+    return {pair[0], pair[1]};
+}
+constexpr std::array<double, 2> pair_of_point(Point point) {
+    return {point.x, point.y};
+}
 template <>
-inline constexpr JsonForm<Point> json_form<Point> = custom_form<Point, read_point, write_point>;
-
-bool read_vec3(JsonReader& in, uint32_t node, Vec3& vec);
-void write_vec3(JsonWriter& out, const Vec3& vec);
+inline constexpr JsonForm<Point> json_form<Point> =
+    converted_form<Point, json_form<std::array<double, 2>>, point_of_pair, pair_of_point>;
 template <>
-inline constexpr JsonForm<Vec3> json_form<Vec3> = custom_form<Vec3, read_vec3, write_vec3>;
+inline constexpr JsonForm<Vec3> json_form<Vec3> =
+    converted_form<Vec3, json_form<std::array<double, 3>>,
+                   [](std::array<double, 3> triple) {
+                       return Vec3{triple[0], triple[1], triple[2]};
+                   },
+                   [](const Vec3& vec) {
+                       return std::array{vec.x, vec.y, vec.z};
+                   }>;
 
 // The only values whose writing can fail: their numbers must be finite.
 bool read_prop_value(JsonReader& in, uint32_t node, PropValue& value);
@@ -102,12 +111,13 @@ template <>
 inline constexpr JsonForm<PropMap> json_form<PropMap> =
     map_of<json_form<PropValue>, JsonRepeat::Refuse>(named_values);
 
-bool read_interp(JsonReader& in, uint32_t node, Interp& interp);
-void write_interp(JsonWriter& out, const Interp& interp);
+extern const JsonRecord interp_record, key_record, channel_record;
 template <>
-inline constexpr JsonForm<Interp> json_form<Interp> = custom_form<Interp, read_interp, write_interp>;
-
-extern const JsonRecord key_record, channel_record;
+inline constexpr JsonForm<InterpFields> json_form<InterpFields> =
+    record_or_array_form<InterpFields>(interp_record);
+template <>
+inline constexpr JsonForm<Interp> json_form<Interp> =
+    converted_form<Interp, json_form<InterpFields>, interp_from_fields, interp_to_fields>;
 template <>
 inline constexpr JsonForm<Key> json_form<Key> = record_or_array_form<Key>(key_record);
 template <>
@@ -132,11 +142,21 @@ inline constexpr JsonForm<Clip> json_form<Clip> = record_form<Clip>(clip_record)
 template <>
 inline constexpr JsonForm<MotionLink> json_form<MotionLink> = record_form<MotionLink>(motion_link_record);
 
-bool read_layer_kind(JsonReader& in, uint32_t node, LayerKind& kind);
-void write_layer_kind(JsonWriter& out, const LayerKind& kind);
+// A layer kind as it is written.
+struct KindFields {
+    std::string type;
+    std::optional<ShapeKind> shape;
+    std::optional<std::string> media, artboard;
+};
+// The error is the text to show.
+Result<LayerKind, std::string> build_layer_kind(KindFields fields);
+KindFields layer_kind_fields(const LayerKind& kind);
+extern const JsonRecord kind_record;
+template <>
+inline constexpr JsonForm<KindFields> json_form<KindFields> = record_form<KindFields>(kind_record);
 template <>
 inline constexpr JsonForm<LayerKind> json_form<LayerKind> =
-    custom_form<LayerKind, read_layer_kind, write_layer_kind>;
+    converted_form<LayerKind, json_form<KindFields>, build_layer_kind, layer_kind_fields>;
 
 extern const JsonRecord cloud_record, cloud_generator_record, cloud_point_record, cloud_line_record;
 template <>
@@ -194,11 +214,18 @@ inline constexpr JsonForm<Bins> json_form<Bins> = record_or_array_form<Bins>(bin
 template <>
 inline constexpr JsonForm<Annotations> json_form<Annotations> = record_form<Annotations>(annotations_record);
 
-bool read_fps_parts(JsonReader& in, uint32_t node, FpsParts& fps);
-void write_fps_parts(JsonWriter& out, const FpsParts& fps);
+struct FpsFields {
+    uint32_t num = 0, den = 0;
+};
+extern const JsonRecord fps_record;
+template <>
+inline constexpr JsonForm<FpsFields> json_form<FpsFields> = record_form<FpsFields>(fps_record);
 template <>
 inline constexpr JsonForm<FpsParts> json_form<FpsParts> =
-    custom_form<FpsParts, read_fps_parts, write_fps_parts>;
+    converted_form<FpsParts, json_form<FpsFields>, [](FpsFields f) { return FpsParts::make(f.num, f.den); },
+                   [](FpsParts fps) {
+                       return FpsFields{fps.num(), fps.den()};
+                   }>;
 
 extern const JsonRecord camera_record, optics_record, font_record, media_record, scene_record,
     artboard_record, project_record;

@@ -41,18 +41,15 @@ fn fx_center(pos: vec4f) -> vec2f {
     return vec2f(fx_pixel(pos)) + 0.5;
 }
 
-// -1 for an index outside a picture with transparent edges.
+// -1 for an index outside a picture with transparent edges. It computes every rule and chooses: software drivers
+// would take all branches anyway, and integer remainders cost them dearly.
 fn fx_wrap(index: i32, size: i32, edge: u32) -> i32 {
-    if index >= 0 && index < size { return index; }
-    switch edge {
-        case EDGE_CLAMP: { return clamp(index, 0, size - 1); }
-        case EDGE_REPEAT: { return ((index % size) + size) % size; }
-        case EDGE_MIRROR: {
-            let m = ((index % (2 * size)) + 2 * size) % (2 * size);
-            return select(2 * size - 1 - m, m, m < size);
-        }
-        default: { return -1; }
-    }
+    let period = select(size, 2 * size, edge == EDGE_MIRROR);
+    let turned = index - period * i32(floor(f32(index) / f32(period)));
+    let repeated = select(turned, period - 1 - turned, turned >= size);
+    let outside = select(select(repeated, clamp(index, 0, size - 1), edge == EDGE_CLAMP), -1,
+                         edge == EDGE_TRANSPARENT);
+    return select(outside, index, index >= 0 && index < size);
 }
 
 // An index into the texture itself.
@@ -63,11 +60,19 @@ fn fx_texel(t: texture_2d<f32>, index: vec2i, edge: u32) -> vec4f {
     return textureLoad(t, i, 0);
 }
 
-// The four texels around a point: `a` is the upper left one, `f` the way to the others.
+// Between the four texels around a point: `a` is the upper left one, `f` the way to the others.
 fn fx_mix(t: texture_2d<f32>, a: vec2i, f: vec2f, edge: u32) -> vec4f {
-    let top = mix(fx_texel(t, a, edge), fx_texel(t, a + vec2i(1, 0), edge), f.x);
-    let bottom = mix(fx_texel(t, a + vec2i(0, 1), edge), fx_texel(t, a + vec2i(1, 1), edge), f.x);
-    return mix(top, bottom, f.y);
+    let size = vec2i(textureDimensions(t));
+    let x = vec2i(fx_wrap(a.x, size.x, edge), fx_wrap(a.x + 1, size.x, edge));
+    let y = vec2i(fx_wrap(a.y, size.y, edge), fx_wrap(a.y + 1, size.y, edge));
+    // What lies outside weighs nothing.
+    let across = select(vec2f(1.0 - f.x, f.x), vec2f(0.0), x < vec2i(0));
+    let down = select(vec2f(1.0 - f.y, f.y), vec2f(0.0), y < vec2i(0));
+    let i = max(x, vec2i(0));
+    let j = max(y, vec2i(0));
+    let top = textureLoad(t, vec2i(i.x, j.x), 0) * across.x + textureLoad(t, vec2i(i.y, j.x), 0) * across.y;
+    let bottom = textureLoad(t, vec2i(i.x, j.y), 0) * across.x + textureLoad(t, vec2i(i.y, j.y), 0) * across.y;
+    return top * down.x + bottom * down.y;
 }
 
 // Between texels, whose centres lie at .5 of the texture itself.

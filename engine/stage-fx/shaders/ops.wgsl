@@ -18,20 +18,19 @@ struct Params {
 @fragment fn conv(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let i = fx_pixel(pos) - H.src[0].xy;
     let step = select(vec2i(1, 0), vec2i(0, 1), P.axis != 0u);
-    let size = H.src[0].zw;
     let reach = P.radius * step;
+    // Almost all texels need no test for the edge. Of the two loops one runs not at all: software drivers skip
+    // a loop that way, but never a branch.
+    let inside = all(i >= reach) && all(i + reach < H.src[0].zw);
     var total = vec4f(0.0);
-    if all(i >= reach) && all(i + reach < size) {
-        // Nothing to test: almost all texels of a picture come here.
-        total = textureLoad(t0, i, 0) * W[0];
-        for (var k = 1; k <= P.radius; k++) {
-            total += (textureLoad(t0, i + k * step, 0) + textureLoad(t0, i - k * step, 0)) * W[k];
-        }
-    } else {
-        total = fx_texel(t0, i, P.edge) * W[0];
-        for (var k = 1; k <= P.radius; k++) {
-            total += (fx_texel(t0, i + k * step, P.edge) + fx_texel(t0, i - k * step, P.edge)) * W[k];
-        }
+    for (var k = select(P.radius + 1, 0, inside); k <= P.radius; k++) {
+        // The centre counts twice here.
+        let weight = W[k] * select(1.0, 0.5, k == 0);
+        total += (textureLoad(t0, i + k * step, 0) + textureLoad(t0, i - k * step, 0)) * weight;
+    }
+    for (var k = select(0, P.radius + 1, inside); k <= P.radius; k++) {
+        let weight = W[k] * select(1.0, 0.5, k == 0);
+        total += (fx_texel(t0, i + k * step, P.edge) + fx_texel(t0, i - k * step, P.edge)) * weight;
     }
     return work(total);
 }
@@ -56,7 +55,14 @@ struct Params {
 
 // Back from such a grid, with smooth steps between its texels.
 @fragment fn enlarge(@builtin(position) pos: vec4f) -> @location(0) vec4f {
-    return work(fx_at0(fx_center(pos) / P.a.xy, P.edge));
+    let last = vec2f(H.src[0].zw - 1);
+    let q = clamp(fx_center(pos) / P.a.xy - 0.5 - vec2f(H.src[0].xy), vec2f(0.0), last);
+    let a = vec2i(q);
+    let b = min(a + 1, vec2i(last));
+    let f = q - vec2f(a);
+    let top = mix(textureLoad(t0, a, 0), textureLoad(t0, vec2i(b.x, a.y), 0), f.x);
+    let bottom = mix(textureLoad(t0, vec2i(a.x, b.y), 0), textureLoad(t0, b, 0), f.x);
+    return work(mix(top, bottom, f.y));
 }
 
 // From sRGB to linear light through the 256 values of W. The flag says that colours aren't premultiplied.

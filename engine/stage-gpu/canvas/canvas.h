@@ -9,9 +9,9 @@
 namespace stage {
 
 struct CanvasLayer {
-    Affine transform;  // layer pixels to canvas pixels
+    Affine transform{};  // layer pixels to canvas pixels
     uint32_t width = 0, height = 0;
-    Picture picture;
+    Picture picture{};
     float opacity = 1;
     BlendMode blend = BlendMode::Normal;
 };
@@ -25,10 +25,10 @@ struct BlendContext {
 
 struct CanvasSettings {
     uint32_t width = 0, height = 0;
-    Rgba background;  // sRGB, straight alpha
-    Picture base;     // in the working space and of the canvas's size; drawn first, in place of the background
+    Rgba background{};  // sRGB, straight alpha
+    Picture base{};     // in the working space and of the canvas's size; drawn first, in place of the background
     bool final_quality = true;  // exports filter scaled layers with more samples than previews
-    BlendContext blend;
+    BlendContext blend{};
 };
 
 Result<Picture, GpuResourceError> composite_layer_onto_canvas(const Compositor& compositor,

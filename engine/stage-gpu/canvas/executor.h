@@ -28,6 +28,9 @@ struct CanvasParams {
 };
 static_assert(sizeof(CanvasParams) == 96);
 
+// How texels are brought into the working space: the switch of the shader's `fetch`.
+uint32_t texel_encoding(PixelRepresentation representation, bool gamma);
+
 struct CanvasRect {
     uint32_t x = 0, y = 0, width = 0, height = 0;
     bool operator==(const CanvasRect&) const = default;

@@ -114,14 +114,12 @@ Made render_canvas_batches(const Compositor& compositor, const CanvasPlan& plan)
 }
 
 Made draw_fill(const Compositor& compositor, const FillPlan& plan) {
-    StageGpu& gpu = *compositor.gpu;
-    GpuCommands commands(gpu);
-    StageTexture target = TRY(create_stage_texture(gpu, "fill", plan.width, plan.height));
-    const GpuPipeline* pipeline = TRY(fullscreen_pipeline(gpu, shaders::fill, "fill"));
+    GpuCommands commands(*compositor.gpu);
     GpuBuffer stops = TRY(commands.parameters(std::as_bytes(std::span(plan.stops))));
-    TRY(run_fullscreen_pass(commands, *pipeline, target, bytes_of(plan.params), {stops}));
+    StageTexture filled = TRY(draw_texture(commands, {"fill", shaders::fill, "fill", plan.width, plan.height},
+                                           bytes_of(plan.params), {stops}));
     TRY(commands.submit());
-    return Picture(target, compositor.working());
+    return Picture(filled, compositor.working());
 }
 
 Made multiply_mattes(const Compositor& compositor, const Picture& source, std::span<const TrackMatte> mattes) {
@@ -145,15 +143,14 @@ Made multiply_mattes(const Compositor& compositor, const Picture& source, std::s
 }
 
 Made encode(const Compositor& compositor, const Picture& source, const EncodeParams& params) {
-    StageGpu& gpu = *compositor.gpu;
-    GpuCommands commands(gpu);
-    constexpr WGPUTextureFormat format = WGPUTextureFormat_RGBA8Unorm;
-    StageTexture target = TRY(create_stage_texture(gpu, "sRGB", source.width(), source.height(), format));
-    const GpuPipeline* pipeline = TRY(fullscreen_pipeline(gpu, shaders::encode, "encode", format));
-    TRY(run_fullscreen_pass(commands, *pipeline, target, bytes_of(params), {TRY(source.texture(gpu))}));
+    GpuCommands commands(*compositor.gpu);
+    StageTexture encoded = TRY(draw_texture(
+        commands,
+        {"sRGB", shaders::encode, "encode", source.width(), source.height(), WGPUTextureFormat_RGBA8Unorm},
+        bytes_of(params), {TRY(source.texture(commands.gpu))}));
     TRY(commands.submit());
-    return Picture(target, params.premul > 0 ? PixelRepresentation::SrgbPremul8
-                                             : PixelRepresentation::SrgbStraight8);
+    return Picture(encoded, params.premul > 0 ? PixelRepresentation::SrgbPremul8
+                                              : PixelRepresentation::SrgbStraight8);
 }
 
 }  // namespace

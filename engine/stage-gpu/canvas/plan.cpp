@@ -26,18 +26,11 @@ std::array<float, 4> working_background(const Rgba& color, bool gamma) {
     return {part(color.r), part(color.g), part(color.b), round_to_half(color.a)};
 }
 
-// How texels are brought into the working space, by representation: the switch of the shader's `fetch`.
-uint32_t texel_encoding(PixelRepresentation representation, bool gamma) {
-    static constexpr uint32_t linear[] = {1, 2, 0, 6}, encoded[] = {3, 4, 5, 0};
-    return (gamma ? encoded : linear)[size_t(representation)];
-}
-
 Result<void, GpuResourceError> check_layer(const CanvasLayer& layer, float strength) {
     if (strength != 0 && layer.blend != BlendMode::Normal)
         return fail(Invalid{fill("추가 세기 {}는 Normal에서만 쓸 수 있다. 입력 모드는 {}", strength,
                                  fmt_blend_mode_debug(layer.blend))});
-    if (StageTexture texture = layer.picture.texture_here())
-        TRY(check_texture_format_usage(*texture, texture_format_of(layer.picture.representation())));
+    TRY(check_picture(layer.picture, texture_format_of(layer.picture.representation())));
     if (layer.width != layer.picture.width() || layer.height != layer.picture.height())
         return fail(Invalid{fill("레이어 크기 {}×{}가 텍스처 크기 {}×{}와 다르다", layer.width, layer.height,
                                  layer.picture.width(), layer.picture.height())});
@@ -136,6 +129,11 @@ Result<CanvasPlan, GpuResourceError> plan_canvas(const Compositor& compositor, c
 }
 
 }  // namespace
+
+uint32_t texel_encoding(PixelRepresentation representation, bool gamma) {
+    static constexpr uint32_t linear[] = {1, 2, 0, 6}, encoded[] = {3, 4, 5, 0};
+    return (gamma ? encoded : linear)[size_t(representation)];
+}
 
 Compositor create_compositor(StageGpu& gpu) {
     return create_compositor(gpu, gpu.software);

@@ -1,6 +1,7 @@
 #include "stage-paint/raster/fill.h"
 
 #include <bit>
+#include <cmath>
 #include <cstdlib>
 
 #define STAGE_SIMD_FILE "stage-paint/raster/fill_loops.h"
@@ -8,8 +9,27 @@
 
 namespace stage::raster {
 
-void fill_color(const Outline& outline, int32_t band, Cells& cells, const Canvas& canvas, Color color) {
-    SIMD_CHOOSE(fill_color)(outline, band, cells, canvas, color);
+namespace {
+
+void make_room(const Outline& outline, Cells& cells) {
+    if (outline.line_count > most_lines_of_32_bits) cells.long_changes.resize(cells.changes.size());
+}
+
+}  // namespace
+
+void fill_color(const Outline& outline, Cells& cells, const Canvas& canvas, Color color) {
+    make_room(outline, cells);
+    SIMD_CHOOSE(fill_color)(outline, cells, canvas, color);
+}
+
+void fill_paint(const Outline& outline, Cells& cells, const Canvas& canvas, const Paint& paint,
+                uint16_t opacity) {
+    make_room(outline, cells);
+    SIMD_CHOOSE(fill_paint)(outline, cells, canvas, paint, opacity);
+}
+
+void draw_canvas(const Canvas& source, const Canvas& canvas, uint16_t opacity) {
+    SIMD_CHOOSE(draw_canvas)(source, canvas, opacity);
 }
 
 }  // namespace stage::raster

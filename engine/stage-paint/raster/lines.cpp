@@ -21,8 +21,12 @@ inline Place nearest_unit(Vec p) {
     const VecBits bits = VecBits(p + round_magic);
     return {int32_t(bits[0]), int32_t(bits[1])};
 }
-inline Vec lesser(Vec a, Vec b) { return a < b ? a : b; }
-inline Vec greater(Vec a, Vec b) { return a > b ? a : b; }
+inline Vec lesser(Vec a, Vec b) {
+    return a < b ? a : b;
+}
+inline Vec greater(Vec a, Vec b) {
+    return a > b ? a : b;
+}
 
 // Appends lines to the last chunk and begins a new one when it is full.
 class Writer {
@@ -41,7 +45,10 @@ class Writer {
                 const int32_t dy = to.y - from.y;
                 const bool down = dy > 0;
                 const int32_t y0 = down ? from.y : to.y, y1 = down ? to.y : from.y;
-                *at = {down ? from.x : to.x, down ? to.x : from.x, y0, dy};
+                const int32_t dx = to.x - from.x, height = std::max(std::abs(dy), 1);
+                const double slope = double(dx) / dy;
+                *at = {down ? from.x : to.x, y0, dy, float(height) / float(std::max(std::abs(dx), 1)),
+                       int64_t(slope * 0x1p32)};
                 at += dy != 0;
                 top = std::min(top, y0);
                 bottom = std::max(bottom, y1);
@@ -59,39 +66,41 @@ class Writer {
     }
 
     Outline finish(FillRule rule, const Box& box) {
-        const size_t size = offsetof(LineChunk, lines) + size_t(chunk_->count) * sizeof(Line);
-        if (chunk_->count > 0) supply_.use(reinterpret_cast<std::byte*>(chunk_), size);
-        const bool any = chunk_ != first_ || chunk_->count > 0;
-        Outline outline{any ? first_ : nullptr, full_ + chunk_->count, rule == FillRule::EvenOdd, box};
-        if (!any) outline.box = {};
-        return outline;
+        const int32_t count = full_ + chunk_->count;
+        if (count == 0) return {};
+        if (chunk_->count > 0) close();
+        return {first_, count, rule == FillRule::EvenOdd, box};
     }
 
   private:
-    LineChunk* open() {
+    void open() {
         chunk_ = reinterpret_cast<LineChunk*>(supply_.reserve(sizeof(LineChunk)));
         chunk_->next = nullptr;
         chunk_->count = 0;
         chunk_->top = std::numeric_limits<int32_t>::max();
         chunk_->bottom = std::numeric_limits<int32_t>::min();
-        if (!first_) first_ = chunk_;
-        return chunk_;
+    }
+    // Keeps the chunk, which has lines, and links it to the ones before.
+    void close() {
+        supply_.use(reinterpret_cast<std::byte*>(chunk_),
+                    offsetof(LineChunk, lines) + size_t(chunk_->count) * sizeof(Line));
+        (last_ ? last_->next : first_) = chunk_;
+        last_ = chunk_;
+        full_ += chunk_->count;
     }
     void turn_page() {
-        LineChunk* full = chunk_;
-        supply_.use(reinterpret_cast<std::byte*>(full), sizeof(LineChunk));
-        full_ += full->count;
-        full->next = open();
+        close();
+        open();
     }
 
     Supply& supply_;
-    LineChunk *first_ = nullptr, *chunk_ = nullptr;
-    int32_t full_ = 0;
+    LineChunk *first_ = nullptr, *last_ = nullptr, *chunk_ = nullptr;
+    int32_t full_ = 0;  // lines in closed chunks
 };
 
 // Curves as lines whose corners lie a little outside of the curve, so that the area is that of the curve: a
-// chord over a step h misses h²/8 of the second derivative at most and two thirds of that on average, which is
-// what the corners are moved by. That is again a cubic in t.
+// chord over a step h misses h²/8 of the second derivative at most and two thirds of that on average, which
+// is what the corners are moved by. That is again a cubic in t.
 struct Curve {
     Vec c3, c2, c1, c0;
     size_t count;
@@ -147,8 +156,8 @@ struct PlainTracer {
     void cubic(const Vec* p) { add_curve(writer, from, cubic_curve(p), p[3]); }
 };
 
-// For paths that leave the region. What lies above, below or to the right has no effect; what lies to the left
-// is drawn along the left border.
+// For paths that leave the region. What lies above, below or to the right has no effect; what lies to the
+// left is drawn along the left border.
 struct ClippingTracer {
     Writer& writer;
     Vec low, high;  // the region
@@ -196,7 +205,9 @@ struct ClippingTracer {
     void add(Vec a, Vec b) {
         if (a[1] == b[1] || std::max(a[1], b[1]) <= low[1] || std::min(a[1], b[1]) >= high[1]) return;
         const Vec slope = (b - a) / (b[1] - a[1]), back = (b - a) / (b[0] - a[0]);
-        const auto at_y = [&](Vec p, double y) { return y == p[1] ? p : Vec{a[0] + slope[0] * (y - a[1]), y}; };
+        const auto at_y = [&](Vec p, double y) {
+            return y == p[1] ? p : Vec{a[0] + slope[0] * (y - a[1]), y};
+        };
         Vec c = at_y(a, std::clamp(a[1], low[1], high[1])), d = at_y(b, std::clamp(b[1], low[1], high[1]));
         // One piece for each side of the left and right border. Neighbours share their ends.
         const auto at_x = [&](double x) {
@@ -230,11 +241,20 @@ void trace(std::span<const Verb> verbs, const Vec* next, Tracer tracer) {
         for (int i = 1; i <= count; ++i) p[i] = *next++;
         if ((verb == Verb::Move || verb == Verb::Close) && open) tracer.close();
         switch (verb) {
-            case Verb::Move: tracer.move(start = p[1]); break;
-            case Verb::Line: tracer.line(p); break;
-            case Verb::Quad: tracer.quad(p); break;
-            case Verb::Cubic: tracer.cubic(p); break;
-            case Verb::Close: break;
+            case Verb::Move:
+                tracer.move(start = p[1]);
+                break;
+            case Verb::Line:
+                tracer.line(p);
+                break;
+            case Verb::Quad:
+                tracer.quad(p);
+                break;
+            case Verb::Cubic:
+                tracer.cubic(p);
+                break;
+            case Verb::Close:
+                break;
         }
         open = verb != Verb::Move && verb != Verb::Close;
         p[0] = verb == Verb::Close ? start : p[count];
@@ -270,7 +290,8 @@ struct Points {
     void read(PathView path, const Affine& to_pixels) {
         all.resize(path.points.size());
         bounds = {};
-        const Vec x_axis = Vec{to_pixels.a, to_pixels.b} * unit, y_axis = Vec{to_pixels.c, to_pixels.d} * unit,
+        const Vec x_axis = Vec{to_pixels.a, to_pixels.b} * unit,
+                  y_axis = Vec{to_pixels.c, to_pixels.d} * unit,
                   origin = Vec{to_pixels.e, to_pixels.f} * unit;
         Vec sum = {};  // of zeros, or else NaN
         for (size_t i = 0; i < all.size(); ++i) {

@@ -33,9 +33,11 @@ struct Box {
     }
 };
 
-// From its upper end (x0, y0) to (x1, y0 + |dy|). Below 0, the path ran upwards. Never horizontal.
+// From its upper end (x, y) down by |dy|. Below 0, the path ran upwards. Never horizontal.
 struct Line {
-    int32_t x0, x1, y0, dy;
+    int32_t x, y, dy;
+    float steepness;  // |dy / dx|
+    int64_t step;     // dx / |dy|, with 32 bits behind the point
 };
 
 struct LineChunk {
@@ -54,8 +56,8 @@ struct Outline {
     Box box;  // no coverage outside
 };
 
-// The area of a path, whose subpaths are closed for that, in pixels of the region. Lines outside of the region
-// are left out, except for their effect on what lies inside. Nothing when a point isn't finite.
+// The area of a path, whose subpaths are closed for that, in pixels of the region. Lines outside of the
+// region are left out, except for their effect on what lies inside. Nothing when a point isn't finite.
 std::optional<Outline> outline_path(PathView path, const Affine& to_pixels, FillRule rule, const Box& region,
                                     Supply& supply);
 // The area inside of closed polylines in pixels.

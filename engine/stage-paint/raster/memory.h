@@ -7,30 +7,48 @@
 #include <memory>
 #include <mutex>
 #include <new>
+#include <utility>
 #include <vector>
 
 namespace stage::raster {
 
-struct Memory {
+class Memory {
+  public:
     static constexpr size_t block_size = 128 * 1024;
 
     std::byte* take_block() {
-        std::lock_guard lock(mutex);
-        if (used == blocks.size()) blocks.emplace_back(new std::byte[block_size]);
-        return blocks[used++].get();
+        std::lock_guard lock(mutex_);
+        if (used_blocks_ == blocks_.size()) blocks_.push_back(allocate(block_size));
+        return blocks_[used_blocks_++].get();
     }
     std::byte* take_large(size_t size) {
-        std::lock_guard lock(mutex);
-        return large.emplace_back(new std::byte[size]).get();
+        std::lock_guard lock(mutex_);
+        for (Large& large : large_) {
+            if (large.used || large.size < size || large.size / 2 > size) continue;
+            large.used = true;
+            return large.bytes.get();
+        }
+        return large_.emplace_back(allocate(size), size, true).bytes.get();
     }
+    // Takes everything back. Large pieces that nobody asked for since the last time are let go.
     void reset() {
-        used = 0;
-        large.clear();
+        used_blocks_ = 0;
+        std::erase_if(large_, [](Large& large) { return !std::exchange(large.used, false); });
     }
 
-    std::mutex mutex;
-    std::vector<std::unique_ptr<std::byte[]>> blocks, large;
-    size_t used = 0;
+  private:
+    using Bytes = std::unique_ptr<std::byte[]>;
+    struct Large {
+        Bytes bytes;
+        size_t size;
+        bool used;
+    };
+    static Bytes allocate(size_t size) { return Bytes(new std::byte[size]); }
+
+    std::mutex mutex_;
+    std::vector<Bytes> blocks_;
+    std::vector<Large> large_;
+    size_t used_blocks_ = 0;
 };
 
 // Takes memory for one thread.

@@ -63,14 +63,15 @@ struct Maker {
         return gradient(PaintKind::Linear, brush.stops, axis, color_count(brush_to_pixels, length(along)));
     }
 
-    // With q the place from the focus and d the centre from there, as parts of the radius, the offset t solves
-    // |q - t·d| = t. Where d lies on the x axis and x and y are stretched as here, that is |q| - |d|·x.
+    // With q the place from the focus and d the centre from there, as parts of the radius, the offset t
+    // solves |q - t·d| = t. Where d lies on the x axis and x and y are stretched as here, that is |q| -
+    // |d|·x.
     Made operator()(const RadialBrush& brush) const {
         const Point aside = (brush.centre - brush.focus) * (1 / brush.radius);
         const double focus = length(aside), rest = 1 - focus * focus;
-        const Affine turn = focus > 0 ? Affine{aside.x / focus, aside.y / focus, -aside.y / focus,
-                                               aside.x / focus, 0, 0}
-                                      : Affine{};
+        const Affine turn =
+            focus > 0 ? Affine{aside.x / focus, aside.y / focus, -aside.y / focus, aside.x / focus, 0, 0}
+                      : Affine{};
         const Affine circle = Affine::translate(brush.focus) * Affine::scale(brush.radius, brush.radius) *
                               turn * Affine::scale(rest, std::sqrt(rest));
         return gradient(PaintKind::Radial, brush.stops, circle, color_count(brush_to_pixels, brush.radius),
@@ -118,8 +119,9 @@ struct Maker {
         Paint* paint = context.supply.make<Paint>();
         paint->kind = PaintKind::Image;
         paint->mode = brush.mode;
-        const ReducedImages::Reduced reduced = context.images.get(
-            brush, halvings(std::hypot(to_image.a, to_image.c)), halvings(std::hypot(to_image.b, to_image.d)));
+        const ReducedImages::Reduced reduced =
+            context.images.get(brush, halvings(std::hypot(to_image.a, to_image.c)),
+                               halvings(std::hypot(to_image.b, to_image.d)));
         paint->pixels = reduced.pixels;
         paint->width = reduced.width;
         paint->height = reduced.height;

@@ -15,7 +15,7 @@ struct Color {
 };
 Color premultiply(Rgba color);
 
-// Pixels that are drawn into or from. `left` is a multiple of group_pixels.
+// Pixels that are drawn into or from. The left border is a multiple of group_pixels.
 struct Canvas {
     uint32_t* pixels = nullptr;  // of the upper left corner
     ptrdiff_t stride = 0;        // in pixels
@@ -35,8 +35,8 @@ struct Paint {
     const uint32_t* pixels = nullptr;
     int32_t last = 0;  // colour of a gradient
     float focus = 0;   // of a radial gradient: how far from the centre, as a part of the radius
-    // Pixels to where the offset is easily told: a linear gradient's is x, a radial one's |(x, y)| - focus·x, a
-    // conic one's the angle of (x, y), a diamond's |x| + |y|. For an image, to its pixels.
+    // Pixels to where the offset is easily told: a linear gradient's is x, a radial one's |(x, y)| - focus·x,
+    // a conic one's the angle of (x, y), a diamond's |x| + |y|. For an image, to its pixels.
     Affine to_brush;
     Canvas canvas;
 };
@@ -63,8 +63,8 @@ class ReducedImages {
 };
 
 struct PaintContext {
-    Box visible;             // where anything may be drawn, in pixels
-    int64_t largest_side;    // of pictures and diamond gradients
+    Box visible;           // where anything may be drawn, in pixels
+    int64_t largest_side;  // of pictures and diamond gradients
     ReducedImages& images;
     Supply& supply;
 };

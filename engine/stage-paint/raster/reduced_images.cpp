@@ -52,8 +52,8 @@ void reduce(const uint32_t* from, int32_t width, int32_t height, uint32_t* to, i
             for (int32_t x = 0; x < width; ++x)
                 row[size_t(x)] = rows.mean([&](int32_t i) { return read(from + ptrdiff_t(i) * width + x); });
             for (int32_t x = 0; x < new_width; ++x)
-                to[ptrdiff_t(y) * new_width + x] = write(
-                    Cover(x, width, new_width).mean([&](int32_t i) { return row[size_t(i)]; }));
+                to[ptrdiff_t(y) * new_width + x] =
+                    write(Cover(x, width, new_width).mean([&](int32_t i) { return row[size_t(i)]; }));
         }
     });
 }

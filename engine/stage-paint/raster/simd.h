@@ -1,8 +1,8 @@
 // Not a usual header: compiles the file STAGE_SIMD_FILE once for each instruction set that is used, in a
 // namespace of its own. SIMD_CHOOSE(f) is the f of the best set that this processor has.
 //
-// The file writes its loops with the vectors of simd_types.h and includes nothing itself: what is compiled for
-// one set only must never be the linker's choice for all.
+// The file writes its loops with the vectors of simd_types.h and includes nothing itself: what is compiled
+// for one set only must never be the linker's choice for all.
 #ifndef STAGE_SIMD_FILE
 #error "define STAGE_SIMD_FILE before including this"
 #endif
@@ -40,6 +40,7 @@
 #undef SIMD_BYTES
 #pragma GCC pop_options
 
-#define SIMD_CHOOSE(function)                                  \
-    (simd_level() == SimdLevel::Avx512 ? avx512::function      \
-     : simd_level() == SimdLevel::Avx2 ? avx2::function : basic::function)
+#define SIMD_CHOOSE(function)                             \
+    (simd_level() == SimdLevel::Avx512 ? avx512::function \
+     : simd_level() == SimdLevel::Avx2 ? avx2::function   \
+                                       : basic::function)

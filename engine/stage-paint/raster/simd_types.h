@@ -37,13 +37,29 @@ SIMD_INLINE Halves multiply_high(Halves a, Halves b) {
 #endif
 }
 
+// Of the four pixels in 16 bytes, the place of each one's alpha.
+#define alpha_bytes 0x0f0f0f0f, 0x0b0b0b0b, 0x07070707, 0x03030303
+
+// The alpha of each pixel, 65535 for opaque, in both halves of its lane.
+SIMD_INLINE Halves alpha_of(Pixels pixels) {
+#if SIMD_BYTES == 16
+    Pixels alpha = pixels >> 24;
+    alpha |= alpha << 8;
+    return Halves(alpha | alpha << 16);
+#elif SIMD_BYTES == 32
+    return Halves(_mm256_shuffle_epi8(__m256i(pixels), _mm256_set_epi32(alpha_bytes, alpha_bytes)));
+#else
+    return Halves(_mm512_shuffle_epi8(__m512i(pixels), _mm512_set4_epi32(alpha_bytes)));
+#endif
+}
+
 SIMD_INLINE Floats square_root(Floats a) {
 #if SIMD_BYTES == 16
     return Floats(_mm_sqrt_ps(__m128(a)));
 #elif SIMD_BYTES == 32
     return Floats(_mm256_sqrt_ps(__m256(a)));
 #else
-    return Floats(_mm512_sqrt_ps(__m512(a)));
+    return Floats(_mm512_maskz_sqrt_ps(0xffff, __m512(a)));
 #endif
 }
 
@@ -53,15 +69,19 @@ SIMD_INLINE Pixels gather(const uint32_t* table, Ints places) {
 #elif SIMD_BYTES == 32
     return Pixels(_mm256_i32gather_epi32(reinterpret_cast<const int*>(table), __m256i(places), 4));
 #else
-    return Pixels(_mm512_i32gather_epi32(__m512i(places), table, 4));
+    return Pixels(_mm512_mask_i32gather_epi32(__m512i{}, 0xffff, __m512i(places), table, 4));
 #endif
 }
 
 // 0, 1, 2 …
 SIMD_INLINE Floats counting() {
-    Floats count = {};
-    for (int i = 0; i < lanes; ++i) count[i] = float(i);
-    return count;
+#if SIMD_BYTES == 16
+    return Floats{0, 1, 2, 3};
+#elif SIMD_BYTES == 32
+    return Floats{0, 1, 2, 3, 4, 5, 6, 7};
+#else
+    return Floats{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
+#endif
 }
 
 SIMD_INLINE Floats absolute(Floats a) {
@@ -94,7 +114,8 @@ SIMD_INLINE Ints running_sum(Ints v) {
 #else
     v += Ints(_mm512_bslli_epi128(__m512i(v), 4));
     v += Ints(_mm512_bslli_epi128(__m512i(v), 8));
-    v += Ints(_mm512_maskz_permutexvar_epi32(0xf0f0, _mm512_set_epi32(11, 11, 11, 11, 0, 0, 0, 0, 3, 3, 3, 3, 0, 0, 0, 0), __m512i(v)));
+    v += Ints(_mm512_maskz_permutexvar_epi32(
+        0xf0f0, _mm512_set_epi32(11, 11, 11, 11, 0, 0, 0, 0, 3, 3, 3, 3, 0, 0, 0, 0), __m512i(v)));
     v += Ints(_mm512_maskz_permutexvar_epi32(0xff00, _mm512_set1_epi32(7), __m512i(v)));
 #endif
     return v;

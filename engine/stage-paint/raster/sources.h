@@ -35,7 +35,7 @@ struct GradientSource {
 };
 
 struct LinearSource : GradientSource {
-    using GradientSource::GradientSource;
+    SIMD_INLINE explicit LinearSource(const Paint& paint) : GradientSource(paint) {}
     SIMD_INLINE Pixels at(int32_t i) const { return color(x.at(i)); }
 };
 
@@ -49,12 +49,12 @@ struct RadialSource : GradientSource {
 };
 
 struct DiamondSource : GradientSource {
-    using GradientSource::GradientSource;
+    SIMD_INLINE explicit DiamondSource(const Paint& paint) : GradientSource(paint) {}
     SIMD_INLINE Pixels at(int32_t i) const { return color(absolute(x.at(i)) + absolute(y.at(i))); }
 };
 
 struct ConicSource : GradientSource {
-    using GradientSource::GradientSource;
+    SIMD_INLINE explicit ConicSource(const Paint& paint) : GradientSource(paint) {}
     SIMD_INLINE Pixels at(int32_t i) const { return color(turn(x.at(i), y.at(i))); }
 
     // The angle as a part of a full turn, right to a millionth.
@@ -62,11 +62,11 @@ struct ConicSource : GradientSource {
         const Floats au = absolute(u), av = absolute(v);
         const Floats less = au < av ? au : av, more = au < av ? av : au;
         const Floats a = less / (more > 0 ? more : Floats{} + 1), s = a * a;
-        Floats t = a * (0.15915494f +
-                        s * (-0.05305165f +
-                             s * (0.031806894f +
-                                  s * (-0.022583935f +
-                                       s * (0.016657345f + s * (-0.01048594f + s * (0.0045646f + s * -0.0009447f)))))));
+        Floats t = s * -0.00208976521f + 0.00900657587f;
+        t = t * s - 0.0191699877f;
+        t = t * s + 0.0310903754f;
+        t = t * s - 0.0529917699f;
+        t = (t * s + 0.159154121f) * a;
         t = av > au ? 0.25f - t : t;
         t = u < 0 ? 0.5f - t : t;
         return v < 0 ? 1 - t : t;
@@ -121,7 +121,8 @@ struct ImageSource {
     // Keeps the numbers of a repeated image small, and with them their errors.
     SIMD_INLINE void start(Walk& walk, int32_t at, int32_t size) const {
         double place = walk.origin + walk.y_step * at;
-        if (mode == ImageMode::Repeat || mode == ImageMode::Reflect) place -= std::floor(place / (2 * size)) * 2 * size;
+        if (mode == ImageMode::Repeat || mode == ImageMode::Reflect)
+            place -= std::floor(place / (2 * size)) * 2 * size;
         walk.start = float(place);
     }
 

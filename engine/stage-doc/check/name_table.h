@@ -1,0 +1,63 @@
+// A table from names to numbers for one pass over a document: the names must stay where they are.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+namespace stage {
+
+class NameTable {
+  public:
+    explicit NameTable(size_t expected = 0) { resize(expected); }
+
+    std::optional<uint32_t> find(std::string_view name) const {
+        const Slot& slot = slots_[place(name, hash_of(name))];
+        return slot.used ? std::optional(slot.value) : std::nullopt;
+    }
+    bool contains(std::string_view name) const { return find(name).has_value(); }
+
+    // Gives the number that the name had before.
+    std::optional<uint32_t> put(std::string_view name, uint32_t value = 0) {
+        uint32_t hash = hash_of(name);
+        Slot& slot = slots_[place(name, hash)];
+        if (slot.used) return std::exchange(slot.value, value);
+        slot = {name, hash, value, true};
+        if (++count_ * 2 > slots_.size()) resize(count_ * 2);
+        return std::nullopt;
+    }
+    size_t size() const { return count_; }
+
+  private:
+    struct Slot {
+        std::string_view name;
+        uint32_t hash = 0, value = 0;
+        bool used = false;
+    };
+    static uint32_t hash_of(std::string_view name) {
+        return uint32_t(std::hash<std::string_view>()(name) >> 8);
+    }
+    // Where the name is, or where it would be.
+    size_t place(std::string_view name, uint32_t hash) const {
+        size_t at = hash & (slots_.size() - 1);
+        while (slots_[at].used && (slots_[at].hash != hash || slots_[at].name != name)) {
+            at = (at + 1) & (slots_.size() - 1);
+        }
+        return at;
+    }
+    void resize(size_t expected) {
+        size_t size = 16;
+        while (size < expected * 2) size *= 2;
+        std::vector<Slot> old = std::exchange(slots_, std::vector<Slot>(size));
+        for (Slot& slot : old) {
+            if (slot.used) slots_[place(slot.name, slot.hash)] = slot;
+        }
+    }
+
+    std::vector<Slot> slots_;  // a power of two of them, at least half empty
+    size_t count_ = 0;
+};
+
+}  // namespace stage

@@ -1,0 +1,23 @@
+// Limits of single settings. The errors are the texts to show.
+#pragma once
+
+#include "stage-doc/records/records.h"
+
+namespace stage {
+
+constexpr uint32_t max_frame_side = 16384;
+constexpr double max_document_time = 86400;        // seconds
+constexpr uint64_t max_next_id = 1000000000000000;  // 10 to the 15th
+
+// Ranges must be longer than this, in seconds.
+constexpr double min_span = 1e-6;
+
+// Whether a time is finite and from 0 to 86400 seconds; -0 is 0.
+constexpr bool is_document_time(double time) {
+    return time >= 0 && time <= max_document_time;
+}
+
+Result<void, std::string> check_optics_settings(const OpticsSettings& optics);
+Result<void, std::string> check_layer_meta(const LayerMeta& meta);
+
+}  // namespace stage

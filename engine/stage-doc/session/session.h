@@ -1,0 +1,97 @@
+// An open document with its history.
+//
+//     EditSession session = TRY(new_edit_session(project, registry));
+//     Draft draft = begin_draft(session);
+//     draft.project.width = 1280;
+//     TRY(finish_command(draft));
+//     EditOutcome outcome = session_commit_document(session, "set_project", std::move(draft));
+//
+// One thread at a time uses a session. Its versions never change: any thread may keep them and read them.
+#pragma once
+
+#include <deque>
+
+#include "stage-doc/session/changes.h"
+#include "stage-doc/session/index.h"
+
+namespace stage {
+
+// A document that passed the check.
+struct DocVersion {
+    Project project;
+    DocIndex index;
+};
+using VersionPtr = std::shared_ptr<const DocVersion>;
+
+struct EditStep {
+    std::string label;
+    VersionPtr before, after;
+    uint64_t size = 0;  // bytes, about, that `after` doesn't share with `before`
+};
+
+struct EditSession {
+    VersionPtr current;
+    std::deque<EditStep> undo;   // the newest at the back
+    std::vector<EditStep> redo;  // the next at the back
+    RetiredIds retired;
+    const PartKindRegistry* registry = nullptr;
+    uint64_t revision = 0;
+
+    const Project& document() const { return current->project; }
+};
+
+// What an edit of keys did to a curve.
+struct CurveReport {
+    size_t command = 0;  // its index in the batch
+    std::string target, prop;
+    double time = 0;
+    bool inserted = false;            // or removed
+    bool kept = false;                // the curve has its old shape
+    std::optional<double> max_error;  // of one that changed by a finite amount
+    bool operator==(const CurveReport&) const = default;
+};
+
+struct EditOutcome {
+    std::string label;
+    std::vector<DocChange> changes;
+    std::vector<CurveReport> curves;
+    uint64_t revision = 0;
+};
+
+// The session holds the document as its own file would give it back.
+Result<EditSession, EditError> new_edit_session(const Project& project, const PartKindRegistry& registry);
+// For trying edits on a version of another session. Costs nothing.
+EditSession preview_session(VersionPtr version, const PartKindRegistry& registry);
+
+// ---- Edits
+
+// The working copy of a batch. Commands change the project as they like, but never a layer that stands in it:
+// they put a changed copy in its place.
+struct Draft {
+    Project project;
+    DocIndex index;  // as the document was after the last finished command
+    RetiredIds retired;
+    const PartKindRegistry* registry = nullptr;
+    Project checked;  // the document after the last finished command
+};
+Draft begin_draft(const EditSession& session);
+
+// After each command: finds out what it changed, tidies that up, checks the rules that read it and notes its
+// IDs. Fails with Check or RetiredId; the draft is worth nothing then. Marks whose objects are gone go too,
+// unless the command set them itself.
+Result<void, EditError> finish_command(Draft& draft, bool sets_annotations = false);
+// After a command that changed only values, keys or texts of one layer or part: checks just that.
+Result<void, EditError> finish_property_command(Draft& draft, std::string_view target);
+
+// Never fails: every command was finished.
+EditOutcome session_commit_document(EditSession& session, std::string label, Draft draft,
+                                    std::vector<CurveReport> curves = {});
+
+// ---- History
+
+Result<EditOutcome, EditError> session_undo(EditSession& session);
+Result<EditOutcome, EditError> session_redo(EditSession& session);
+// Position 0 lies before the oldest step. However far it goes, a jump is one new revision.
+Result<EditOutcome, EditError> session_jump_history(EditSession& session, uint64_t position);
+
+}  // namespace stage

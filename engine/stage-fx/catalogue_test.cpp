@@ -1,0 +1,49 @@
+// What holds for every effect of the catalogue.
+#include "stage-fx/test_pictures.h"
+
+namespace stage {
+namespace {
+
+constexpr PixelRect place = {-20, 7, 96, 64};
+
+std::vector<const EffectDef*> built_effects() {
+    std::vector<const EffectDef*> effects;
+    for (const EffectDef& def : catalogue_effect_defs())
+        if (find_builtin_effect(def.kind)) effects.push_back(&def);
+    return effects;
+}
+
+TEST(Catalogue, NeutralSettingsChangeNothing) {
+    for (const EffectDef* def : built_effects())
+        for (const EffectSettings& settings : def->neutral_settings) {
+            const auto plan = plan_on_paper(def->kind, settings, place);
+            ASSERT_TRUE(plan) << def->kind;
+            EXPECT_TRUE(plan->pass_through) << def->kind;
+            EXPECT_EQ(plan->output, place) << def->kind;
+        }
+}
+
+// Part of a result is that part of the whole result: what is seen decides how much is drawn, never how.
+TEST(Catalogue, APartLooksLikeTheWhole) {
+    const TestPicture disc = colored_disc(place);
+    const TestPicture behind(place, {0.2f, 0.5f, 0.1f, 1});
+    const EffectContext whole{.frame = 6, .time = 0.2};
+    EffectContext part = whole;
+    part.region = PixelRect{10, 20, 37, 25};
+    for (const EffectDef* def : built_effects()) {
+        std::vector<EffectPreset> presets = def->presets;
+        presets.push_back({.name = "defaults", .settings = {}});
+        for (const EffectPreset& preset : presets) {
+            const std::string where = std::string(def->kind) + " " + std::string(preset.name);
+            const TestPicture full = run_effect(def->kind, preset.settings, disc, whole, &behind);
+            const TestPicture seen = run_effect(def->kind, preset.settings, disc, part, &behind);
+            TestPicture expected(seen.rect);
+            for (int y = seen.rect.y; y < seen.rect.bottom(); ++y)
+                for (int x = seen.rect.x; x < seen.rect.right(); ++x) expected(x, y) = full.at(x, y);
+            expect_same(seen, expected, 0.004f, where);
+        }
+    }
+}
+
+}  // namespace
+}  // namespace stage

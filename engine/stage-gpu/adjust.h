@@ -1,0 +1,13 @@
+// Adjustment layers: the picture below them, changed where they cover it.
+#pragma once
+
+#include "stage-gpu/picture.h"
+
+namespace stage {
+
+// From `original` towards `processed` by the alpha of `layer` times the opacity.
+Result<Picture, GpuResourceError> run_adjustment_pass(StageGpu& gpu, const Picture& original,
+                                                      const Picture& processed, const Picture& layer,
+                                                      float opacity);
+
+}  // namespace stage

@@ -1,0 +1,156 @@
+#include "stage-gpu/plane.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/debug_text.h"
+#include "base/message.h"
+#include "stage-gpu/canvas/executor.h"
+#include "stage-gpu/check.h"
+#include "stage-gpu/fullscreen.h"
+#include "stage-gpu/shaders/project.wgsl.h"
+#include "stage-gpu/shaders/texels.wgsl.h"
+
+namespace stage {
+namespace {
+
+using Invalid = GpuResourceError::Invalid;
+
+struct PlaneParams {
+    float rows[3][4] = {};
+    float edges[6][4] = {};
+    uint32_t count = 0, encoding = 0, taps = 0, pad = 0;
+};
+static_assert(sizeof(PlaneParams) == 160);
+
+// Points come back from the canvas with the error of two perspective divisions, in pixels.
+constexpr double source_tolerance = 0.01;
+
+std::string matrix_text(const PerspectiveMatrix& m) {
+    std::vector<std::string> rows;
+    for (const auto& row : m) rows.push_back(number_list(row));
+    return debug_list(rows, false);
+}
+
+std::string points_text(std::span<const PlanePoint> points) {
+    std::vector<std::string> forms;
+    for (const PlanePoint& p : points) forms.push_back(number_list({p.u, p.v, p.x, p.y, p.depth}));
+    return debug_list(forms, false);
+}
+
+bool all_finite(std::span<const double> numbers) {
+    return std::ranges::all_of(numbers, [](double v) { return std::isfinite(v); });
+}
+
+Result<void, GpuResourceError> check_projection(const PlaneProjection& projection) {
+    const auto& points = projection.points;
+    for (const PlanePoint& p : points)
+        if (!all_finite(std::array{p.u, p.v, p.x, p.y, p.depth}))
+            return fail(Invalid{fill("평면 좌표에 유한하지 않은 값이 있다. {}", points_text(points))});
+    if (!points.empty() && (points.size() < 3 || points.size() > 6))
+        return fail(
+            Invalid{fill("절단 평면의 꼭짓점이 {}개다. 0개나 3~6개가 필요하다", points.size())});
+    for (const auto& row : projection.matrix)
+        if (!all_finite(row))
+            return fail(
+                Invalid{fill("평면 행렬에 유한하지 않은 값이 있다. {}", matrix_text(projection.matrix))});
+    return {};
+}
+
+// The way back must lead from each corner of the polygon into the layer.
+Result<void, GpuResourceError> check_way_back(const PerspectiveMatrix& back, std::span<const PlanePoint> points,
+                                              const Picture& layer) {
+    for (size_t i = 0; i < points.size(); ++i) {
+        const PlanePoint& p = points[i];
+        double h[3];
+        for (int k = 0; k < 3; ++k) h[k] = back[k][0] * p.x + back[k][1] * p.y + back[k][2];
+        if (!(h[2] > 0) || !all_finite(h))
+            return fail(Invalid{fill("원근 변환점 ({}, {})의 결과가 잘못됐다. 동차 좌표는 ({}, {}, {})", p.x, p.y,
+                                     h[0], h[1], h[2])});
+        const double u = h[0] / h[2], v = h[1] / h[2];
+        if (u < -source_tolerance || v < -source_tolerance || u > layer.width() + source_tolerance ||
+            v > layer.height() + source_tolerance)
+            return fail(Invalid{fill("절단점 {}의 원본 좌표 ({}, {})가 {}×{} 밖이다", i, u, v, layer.width(),
+                                     layer.height())});
+    }
+    return {};
+}
+
+// Lines through consecutive corners, positive inside.
+Result<void, GpuResourceError> find_edges(std::span<const PlanePoint> points, PlaneParams& params) {
+    const size_t n = points.size();
+    auto at = [&](size_t i) { return Point{points[i % n].x, points[i % n].y}; };
+    double area = 0;
+    for (size_t i = 0; i < n; ++i) area += cross(at(i) - at(0), at(i + 1) - at(0));
+    const double side = area < 0 ? -1 : 1;
+    for (size_t i = 0; i < n; ++i) {
+        const Point along = at(i + 1) - at(i);
+        const double size = length(along), turn = cross(along, at(i + 2) - at(i + 1)) * side;
+        if (size == 0 || turn < -1e-9 * size * distance(at(i + 1), at(i + 2)))
+            return fail(
+                Invalid{fill("평면 꼭짓점이 중복되었거나 볼록한 순서가 아니다. {}", points_text(points))});
+        const double a = -along.y / size * side, b = along.x / size * side;
+        const float line[] = {float(a), float(b), float(-(a * at(i).x + b * at(i).y))};
+        if (!std::isfinite(line[0]) || !std::isfinite(line[1]) || !std::isfinite(line[2]))
+            return fail(
+                Invalid{fill("평면 경계 {}을 f32로 계산할 수 없다. {}", i, number_list(std::span(line)))});
+        std::copy_n(line, 3, params.edges[i]);
+    }
+    params.count = uint32_t(n);
+    return {};
+}
+
+// Only the ratios of the rows count: scaled, they keep their precision in 32 bits.
+void set_rows(const PerspectiveMatrix& back, PlaneParams& params) {
+    double largest = 0;
+    for (const auto& row : back)
+        for (double v : row) largest = std::max(largest, std::abs(v));
+    for (int i = 0; i < 3; ++i)
+        for (int k = 0; k < 3; ++k) params.rows[i][k] = float(back[i][k] / largest);
+}
+
+std::string_view plane_shader() {
+    static const std::string text = std::string(shaders::texels) + std::string(shaders::project);
+    return text;
+}
+
+}  // namespace
+
+Result<PerspectiveMatrix, GpuResourceError> invert_perspective(const PerspectiveMatrix& m) {
+    // The cofactor at row i and column k, with its sign.
+    auto cofactor = [&](int i, int k) {
+        const auto &a = m[(i + 1) % 3], &b = m[(i + 2) % 3];
+        return a[(k + 1) % 3] * b[(k + 2) % 3] - a[(k + 2) % 3] * b[(k + 1) % 3];
+    };
+    const double det = m[0][0] * cofactor(0, 0) + m[0][1] * cofactor(0, 1) + m[0][2] * cofactor(0, 2);
+    if (!std::isfinite(det) || det == 0)
+        return fail(Invalid{fill("원근 행렬 {}의 행렬식 {}으로 역변환할 수 없다", matrix_text(m), det)});
+    PerspectiveMatrix inverse;
+    for (int i = 0; i < 3; ++i)
+        for (int k = 0; k < 3; ++k) inverse[i][k] = cofactor(k, i) / det;
+    return inverse;
+}
+
+Result<Picture, GpuResourceError> render_projected_plane(StageGpu& gpu, uint32_t width, uint32_t height,
+                                                         const PlaneProjection& projection, const Picture& layer,
+                                                         bool gamma, bool final_quality) {
+    TRY(check_canvas_size(gpu, width, height));
+    TRY(check_projection(projection));
+    TRY(check_picture(layer, texture_format_of(layer.representation())));
+    PlaneParams params;
+    if (!projection.points.empty()) {
+        const PerspectiveMatrix back = TRY(invert_perspective(projection.matrix));
+        TRY(check_way_back(back, projection.points, layer));
+        TRY(find_edges(projection.points, params));
+        set_rows(back, params);
+        params.encoding = texel_encoding(layer.representation(), gamma);
+        params.taps = final_quality ? 32 : 4;
+    }
+    GpuCommands commands(gpu);
+    StageTexture drawn = TRY(draw_texture(commands, {"projected plane", plane_shader(), "project", width, height},
+                                          bytes_of(params), {TRY(layer.texture(gpu))}));
+    TRY(commands.submit());
+    return Picture(drawn, gamma ? PixelRepresentation::SrgbPremul16F : PixelRepresentation::LinearPremul16F);
+}
+
+}  // namespace stage

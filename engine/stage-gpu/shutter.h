@@ -1,0 +1,26 @@
+// Motion blur: the mean of a frame's pictures at several times.
+#pragma once
+
+#include "stage-gpu/fullscreen.h"
+#include "stage-gpu/picture.h"
+
+namespace stage {
+
+// Exactly four, in one pass.
+Result<Picture, GpuResourceError> run_temporal_average(StageGpu& gpu, std::span<const Picture, 4> samples);
+
+// Any other number, added up in 32-bit floats. It is kept between frames of one size.
+struct ShutterAccumulator {
+    uint32_t width = 0, height = 0;
+    uint32_t count = 0;  // pictures since the last average
+    PixelRepresentation representation{};
+    GpuBuffer sum{};
+    GpuHandle<WGPUComputePipeline> add{};
+};
+Result<ShutterAccumulator, GpuResourceError> create_shutter_accumulator(StageGpu& gpu, uint32_t width,
+                                                                        uint32_t height);
+Result<void, GpuResourceError> add_shutter_sample(StageGpu& gpu, ShutterAccumulator& accumulator,
+                                                  const Picture& sample);
+Result<Picture, GpuResourceError> average_shutter_samples(StageGpu& gpu, ShutterAccumulator& accumulator);
+
+}  // namespace stage

@@ -1,0 +1,69 @@
+// The sound clips of a timeline. All times are seconds, and sound has 48000 samples a second.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <vector>
+
+namespace stage {
+
+constexpr int64_t sample_rate = 48000;
+
+// One linear piece of a mapping from the clip's time to its source's.
+struct TimeSegment {
+    bool looped = false;  // source times wrap inside the loop range
+    double loop_start = 0, loop_end = 0;
+    double doc_start = 0, doc_end = 0;  // from the clip's start
+    double src_start = 0, src_end = 0;  // backwards when src_end < src_start
+    bool operator==(const TimeSegment&) const = default;
+};
+
+struct VolumePoint {
+    double time = 0;  // from the clip's start
+    double gain = 1;
+    bool operator==(const VolumePoint&) const = default;
+};
+
+// Codes above `ChannelMatrix` mean it too.
+enum class AudioEffectKind : uint32_t {
+    LowShelf,       // frequency, gain
+    HighShelf,      // frequency, gain
+    Echo,           // time, mix
+    Flanger,        // rate, depth
+    Chorus,         // rate, depth
+    HighPass,       // frequency
+    LowPass,        // frequency
+    Tremolo,        // rate, depth
+    Vibrato,        // rate, depth
+    Peaking,        // frequency, Q, gain
+    Reverb,         // decay time, mix
+    ChannelMatrix,  // left from left, left from right, right from left, right from right
+};
+
+struct AudioEffectSpec {
+    AudioEffectKind kind = AudioEffectKind::LowShelf;
+    double p1 = 0, p2 = 0, p3 = 0, p4 = 0;
+    bool operator==(const AudioEffectSpec&) const = default;
+};
+
+struct TimelineClip {
+    std::filesystem::path path;  // absolute
+    std::vector<AudioEffectSpec> effects;
+    std::vector<TimeSegment> time_map;      // empty: the source plays linearly
+    std::vector<VolumePoint> volume_curve;  // empty: the volume is constant
+    double source_in = 0, source_out = 0;
+    double start = 0;  // in the timeline; negative: it begins in its middle
+    double speed = 1;
+    double volume = 1;
+    double pan = 0;  // -1 left … 1 right
+    double fade_in = 0, fade_out = 0;
+    uint32_t stream = 0;  // which audio stream of the file
+    bool preserve_pitch = false;
+    bool reverse = false;
+    bool muted = false;
+    bool operator==(const TimelineClip&) const = default;
+};
+
+using AudioTimeline = std::vector<TimelineClip>;
+
+}  // namespace stage

@@ -1,0 +1,54 @@
+// A checked list of sound tracks, ready to be rendered sample by sample.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "stage-media/audio/clip.h"
+#include "stage-media/process.h"
+
+namespace stage {
+
+struct AudioTrack {
+    std::vector<TimelineClip> clips;
+    double volume = 1;
+};
+
+struct AudioMixRequest {
+    std::vector<AudioTrack> tracks;
+    double volume = 1;
+};
+
+struct PlanClip;
+
+// Used by one thread at a time. Letting go of it stops every decoder it started.
+struct AudioMixPlan {
+    Ffmpeg ffmpeg;
+    std::vector<PlanClip> clips;  // in the order of the tracks
+    std::vector<double> track_gains;
+    double master_gain = 1;
+    uint64_t serial = 0;  // tells plans apart
+
+    AudioMixPlan();
+    AudioMixPlan(AudioMixPlan&&) noexcept;
+    AudioMixPlan& operator=(AudioMixPlan&&) noexcept;
+    ~AudioMixPlan();
+};
+
+MediaResult<AudioMixPlan> plan_audio_mix(const Ffmpeg& ffmpeg, const AudioMixRequest& request);
+
+struct SampleRange {
+    int64_t start = 0, end = 0;
+    bool operator==(const SampleRange&) const = default;
+};
+MediaResult<SampleRange> time_range_to_samples(double start, double end);
+
+// Renders stereo frames (left, right, left, …) from that sample on, and gives the loudest value before
+// clipping.
+MediaResult<double> decode_audio_pcm(AudioMixPlan& plan, int64_t first, std::span<float> frames);
+
+// Renders the plan from its start into the input of a running ffmpeg, and finishes it.
+MediaResult<void> stream_mix_to_encoder(AudioMixPlan& plan, FfmpegProcess encoder, double duration);
+
+}  // namespace stage

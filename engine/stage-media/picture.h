@@ -1,0 +1,38 @@
+// Pictures that come out of media files: 8-bit sRGB with straight alpha, rows from the top, no padding.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "stage-core/pixels.h"
+#include "stage-media/error.h"
+
+namespace stage {
+
+using Pixels = std::vector<uint8_t>;
+
+// A still.
+struct DecodedImage {
+    Pixels pixels;
+    uint32_t width = 0, height = 0;
+    PixelRepresentation representation = PixelRepresentation::SrgbStraight8;
+};
+
+// One picture of a video, shown from `start` to `end` (seconds of the video). The pixels are shared with the
+// decoder's cache.
+struct DecodedFrame {
+    std::shared_ptr<const Pixels> pixels;
+    uint64_t number = 0;
+    double start = 0, end = 0;
+    uint32_t width = 0, height = 0;
+    PixelRepresentation representation = PixelRepresentation::SrgbStraight8;
+};
+
+// The limits of decoded pictures: sides from 1 to 16384, at most 67108864 pixels.
+MediaResult<FrameSize> check_image_size(uint32_t width, uint32_t height);
+
+void unpremultiply_rgba8(std::span<uint8_t> pixels);
+
+}  // namespace stage

@@ -1,0 +1,14 @@
+// Picture files to pixels.
+#pragma once
+
+#include <filesystem>
+
+#include "stage-media/picture.h"
+#include "stage-media/process.h"
+
+namespace stage {
+
+// Any picture file, upright and in sRGB, whatever its format, orientation and colour profile.
+MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const std::filesystem::path& file);
+
+}  // namespace stage

@@ -1,0 +1,114 @@
+#include <jpeglib.h>
+// after jpeglib.h, which needs <cstdio> before it
+#include <jerror.h>
+
+#include <csetjmp>
+#include <cstdlib>
+
+#include "stage-media/still/still.h"
+
+namespace stage {
+namespace {
+
+// The library reports errors by a call that mustn't return: it jumps out of the library, over C code only.
+struct JpegReader {
+    jpeg_decompress_struct jpeg = {};
+    jpeg_error_mgr errors = {};
+    std::jmp_buf out;
+    char message[JMSG_LENGTH_MAX] = {};
+
+    JpegReader() {
+        jpeg.err = jpeg_std_error(&errors);
+        jpeg.client_data = this;
+        errors.error_exit = fail;
+        errors.emit_message = warn;
+        errors.output_message = [](j_common_ptr) {};
+    }
+    JpegReader(const JpegReader&) = delete;
+    ~JpegReader() { jpeg_destroy_decompress(&jpeg); }
+
+    static void fail(j_common_ptr jpeg) {
+        auto* reader = static_cast<JpegReader*>(jpeg->client_data);
+        jpeg->err->format_message(jpeg, reader->message);
+        std::longjmp(reader->out, 1);
+    }
+    // A file that ends early would otherwise be shown with a grey rest. Lesser faults are common and
+    // harmless.
+    static void warn(j_common_ptr jpeg, int level) {
+        if (level < 0 && jpeg->err->msg_code == JWRN_JPEG_EOF) fail(jpeg);
+    }
+
+    // Runs calls of the library; false when one failed. The body owns nothing that needs a destructor.
+    template <class Body>
+    bool run(Body body) {
+        if (setjmp(out) != 0) return false;
+        body();
+        return true;
+    }
+};
+
+std::string_view marker_text(const jpeg_marker_struct& marker) {
+    return {reinterpret_cast<const char*>(marker.data), marker.data_length};
+}
+
+int find_orientation(const jpeg_decompress_struct& jpeg) {
+    using namespace std::string_view_literals;
+    for (const jpeg_marker_struct* marker = jpeg.marker_list; marker; marker = marker->next) {
+        std::string_view text = marker_text(*marker);
+        if (marker->marker == JPEG_APP0 + 1 && text.starts_with("Exif\0\0"sv))
+            return exif_orientation(text.substr(6));
+    }
+    return 1;
+}
+
+std::string find_profile(jpeg_decompress_struct& jpeg) {
+    JOCTET* data = nullptr;
+    unsigned size = 0;
+    std::string profile;
+    if (jpeg_read_icc_profile(&jpeg, &data, &size)) profile.assign(reinterpret_cast<char*>(data), size);
+    std::free(data);
+    return profile;
+}
+
+}  // namespace
+
+MediaResult<Still> decode_jpeg(std::string_view file) {
+    JpegReader reader;
+    jpeg_decompress_struct& jpeg = reader.jpeg;
+    bool read = reader.run([&] {
+        jpeg_create_decompress(&jpeg);
+        jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
+        jpeg_save_markers(&jpeg, JPEG_APP0 + 1, 0xffff);
+        jpeg_save_markers(&jpeg, JPEG_APP0 + 2, 0xffff);
+        jpeg_read_header(&jpeg, TRUE);
+    });
+    if (!read) return read_failure(reader.message);
+
+    Still still;
+    still.size = TRY(check_image_size(jpeg.image_width, jpeg.image_height));
+    still.orientation = find_orientation(jpeg);
+    still.icc = find_profile(jpeg);
+    bool inks = jpeg.jpeg_color_space == JCS_CMYK || jpeg.jpeg_color_space == JCS_YCCK;
+    if (inks) still.space = SampleSpace::Cmyk;
+    if (jpeg.jpeg_color_space == JCS_GRAYSCALE) still.space = SampleSpace::Gray;
+    jpeg.out_color_space = inks ? JCS_CMYK : JCS_EXT_RGBA;
+
+    size_t stride = size_t(still.size.width) * 4;
+    still.pixels.resize(stride * still.size.height);
+    uint8_t* pixels = still.pixels.data();
+    read = reader.run([&] {
+        jpeg_start_decompress(&jpeg);
+        while (jpeg.output_scanline < jpeg.output_height) {
+            JSAMPROW row = pixels + stride * jpeg.output_scanline;
+            jpeg_read_scanlines(&jpeg, &row, 1);
+        }
+        jpeg_finish_decompress(&jpeg);
+    });
+    if (!read) return read_failure(reader.message);
+    if (inks && jpeg.saw_Adobe_marker) {
+        for (uint8_t& ink : still.pixels) ink = uint8_t(255 - ink);  // such files hold the light, not the ink
+    }
+    return still;
+}
+
+}  // namespace stage

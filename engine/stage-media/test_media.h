@@ -1,0 +1,64 @@
+// Fixtures of the tests, made with ffmpeg when they run.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "base/message.h"
+#include "stage-media/process.h"
+#include "stage-media/temp_dir.h"
+
+namespace stage::test {
+
+inline const Ffmpeg& ffmpeg() {
+    static const Ffmpeg found{*locate_ffmpeg()};
+    return found;
+}
+
+inline TempMediaDir temp_dir() {
+    return *make_system_temp_dir("test");
+}
+
+// Arguments between blanks; none of them holds one.
+inline std::vector<std::string> words(const std::string& text) {
+    std::istringstream in(text);
+    return {std::istream_iterator<std::string>(in), {}};
+}
+
+// Runs ffmpeg and gives its standard output.
+inline std::string run(const std::string& arguments) {
+    FfmpegCommand command;
+    command.ffmpeg = ffmpeg();
+    command.arguments = words("-v error -nostdin -y " + arguments);
+    auto done = run_ffmpeg(command);
+    EXPECT_TRUE(done && done->report.succeeded())
+        << arguments << "\n"
+        << (done ? done->report.error_text : fmt_media_error(done.error()));
+    return done ? done->output : "";
+}
+
+// Makes a file in the folder and gives its path. The arguments end before the path.
+inline std::filesystem::path make(const TempMediaDir& folder, const std::string& name,
+                                  const std::string& arguments) {
+    std::filesystem::path path = folder.path() / name;
+    run(arguments + " " + path.native());
+    return path;
+}
+
+inline void write(const std::filesystem::path& path, std::string_view bytes) {
+    std::ofstream(path, std::ios::binary) << bytes;
+}
+inline std::string read(const std::filesystem::path& path) {
+    std::ostringstream out;
+    out << std::ifstream(path, std::ios::binary).rdbuf();
+    return out.str();
+}
+
+template <class T>
+std::string error_text(const MediaResult<T>& result) {
+    return result ? "no error" : fmt_media_error(result.error());
+}
+
+}  // namespace stage::test

@@ -1,0 +1,125 @@
+#include "stage-media/video/decoder.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/message.h"
+#include "base/number_text.h"
+
+namespace stage {
+namespace {
+
+uint64_t last_keyframe(const VideoProbe& probe, uint64_t frame) {
+    auto after = std::ranges::upper_bound(probe.keyframes, frame);
+    return after == probe.keyframes.begin() ? 0 : after[-1];
+}
+
+// Plain video comes as its own planes, which are small and quickly converted. ffmpeg's scaler would need ten
+// times as long as its decoder.
+RawFormat choose_format(const MediaEntry& entry) {
+    const VideoProbe& probe = entry.probe;
+    if (probe.transfer) return RawFormat::Rgba16;
+    bool planar = probe.pixel_format == "yuv420p" || probe.pixel_format == "yuvj420p";
+    bool even = probe.width % 2 == 0 && probe.height % 2 == 0;  // else the scaler stretches the colour planes
+    bool plain = planar && even && probe.progressive && !probe.has_alpha;
+    if (entry.field_mode != FieldMode::Progressive) plain = false;
+    if (!plain) return RawFormat::Rgba8;
+    bool full = probe.color_range == "pc" || probe.pixel_format == "yuvj420p";
+    return full ? RawFormat::Yuv420Full : RawFormat::Yuv420;
+}
+
+constexpr std::string_view raw_pixel_formats[] = {"rgba", "rgba64le", "yuv420p", "yuvj420p"};
+
+std::string filter_chain(const MediaEntry& entry, RawFormat format, uint64_t skipped,
+                         std::string_view matrix) {
+    constexpr std::string_view field_prefixes[] = {
+        "scale=", "field=top,scale=w=iw:h=ih*2:", "field=bottom,scale=w=iw:h=ih*2:"};
+    if (format == RawFormat::Yuv420 || format == RawFormat::Yuv420Full) {
+        return fill("trim=start_frame={},format={}", skipped, entry.probe.pixel_format);
+    }
+    bool alpha_in_stream = entry.probe.has_alpha && !entry.alpha_dir;
+    std::string_view output = format == RawFormat::Rgba16 ? "format=rgba64le"
+                              : alpha_in_stream           ? "format=rgba"
+                                                          : "format=rgb24,format=rgba";
+    return fill(
+        "trim=start_frame={},{}in_color_matrix={}:out_range=pc:flags=bicubic+accurate_rnd+full_chroma_int,{}",
+        skipped, field_prefixes[size_t(entry.field_mode)], matrix, output);
+}
+
+// ffmpeg turns the main stream upright itself, but not the bare stream of the alpha.
+std::string_view rotation_filter(uint16_t rotation) {
+    return rotation == 90    ? "transpose=clock,"
+           : rotation == 180 ? "hflip,vflip,"
+           : rotation == 270 ? "transpose=cclock,"
+                             : "";
+}
+
+}  // namespace
+
+uint64_t frame_at(const VideoProbe& probe, double time) {
+    time = std::max(time, 0.);
+    if (!probe.times.empty()) {
+        return uint64_t(
+            std::max<ptrdiff_t>(std::ranges::upper_bound(probe.times, time) - probe.times.begin(), 1) - 1);
+    }
+    return std::min(uint64_t(std::floor(time * probe.rate_num / probe.rate_den + 1e-6)),
+                    probe.frame_count - 1);
+}
+
+MediaResult<std::string_view> choose_color_matrix(const VideoProbe& probe) {
+    std::string_view name = probe.color_matrix ? *probe.color_matrix : std::string_view();
+    if (name == "ycgco" || name == "bt2020c") return invalid_media(fill("색 행렬 {}", name));
+    if (name == "bt709" || name == "smpte240m") return name == "bt709" ? "bt709" : "smpte240m";
+    if (name == "bt2020nc") return "bt2020";
+    if (name == "smpte170m" || name == "bt470bg" || name == "fcc") return "bt601";
+    bool upright = probe.rotation % 180 == 0;
+    uint32_t coded_width = upright ? probe.width : probe.height,
+             coded_height = upright ? probe.height : probe.width;
+    return coded_width >= 1280 || coded_height >= 577 ? "bt709" : "bt601";
+}
+
+MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_frame) {
+    const VideoProbe& probe = entry.probe;
+    DecoderPlan plan;
+    plan.format = choose_format(entry);
+    FrameSize size{probe.width, probe.height};
+    uint64_t pixels = uint64_t(size.width) * size.height;
+    if (pixels == 0 || pixels > SIZE_MAX / 8)
+        return invalid_media(fill("프레임 크기 {}", debug_frame_size(size)));
+    plan.frame_bytes = plan.format == RawFormat::Rgba8    ? pixels * 4
+                       : plan.format == RawFormat::Rgba16 ? pixels * 8
+                                                          : yuv420_bytes(size);
+
+    plan.command = make_ffmpeg_command(entry.ffmpeg);
+    FfmpegCommand& command = plan.command;
+    command.add({"-v", "error"});
+    uint64_t keyframe = last_keyframe(probe, first_frame);
+    if (keyframe >= 1) {
+        // A quarter of a frame early, so that the keyframe itself is the first that comes out.
+        double time = probe.time_of(keyframe), before = probe.time_of(keyframe - 1);
+        command.add({"-ss", fixed_number(time + probe.start_offset - 0.25 * (time - before), 6)});
+    }
+    // ffmpeg's own decoders of these two drop the alpha.
+    if (probe.has_alpha && probe.codec == "vp8") command.add({"-c:v", "libvpx"});
+    if (probe.has_alpha && probe.codec == "vp9") command.add({"-c:v", "libvpx-vp9"});
+    command.add({"-threads:v", "0", "-i", probe.source.path.native()});
+
+    std::string_view matrix = TRY(choose_color_matrix(probe));
+    std::string filters = filter_chain(entry, plan.format, first_frame - keyframe, matrix);
+    if (!entry.alpha_dir) {
+        command.add({"-map", "0:V:0", "-vf", filters});
+    } else {
+        std::string graph = fill(
+            "[0:V:0]{},settb=1/1000,setpts=N[c];[1:v:0]trim=start_frame={},extractplanes=y,{}settb=1/1000,"
+            "setpts=N[a];[c][a]alphamerge=shortest=1,format=rgba[out]",
+            filters, first_frame, rotation_filter(probe.rotation));
+        command.add({"-i", (entry.alpha_dir->path() / "alpha.hevc").native(), "-filter_complex", graph,
+                     "-map", "[out]"});
+    }
+    command.add({"-vsync", "0", "-threads:v", "1", "-pix_fmt", raw_pixel_formats[size_t(plan.format)], "-f",
+                 "rawvideo", "pipe:1"});
+    command.output = true;
+    return plan;
+}
+
+}  // namespace stage

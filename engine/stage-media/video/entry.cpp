@@ -1,0 +1,181 @@
+#include "stage-media/video/entry.h"
+
+#include <algorithm>
+#include <cmath>
+#include <system_error>
+
+#include "base/message.h"
+#include "stage-media/video/convert.h"
+#include "stage-media/video/decoder.h"
+#include "stage-media/video/frame_reader.h"
+#include "stage-media/video/hevc_alpha.h"
+
+namespace stage {
+namespace {
+
+// Reading a few frames on is quicker than starting ffmpeg anew.
+constexpr int64_t frames_to_read_through = 5;
+// What a backward run may hold, so that a group of frames is decoded once and not once for each frame.
+constexpr size_t behind_bytes = 256 << 20;
+
+MediaResult<void> start_decoder(MediaEntry& entry, uint64_t frame) {
+    entry.decoder.reset();
+    DecoderPlan plan = TRY(plan_decoder(entry, frame));
+    FfmpegProcess process = TRY(spawn_ffmpeg(plan.command));
+    try {
+        entry.decoder =
+            std::make_unique<FrameReader>(std::move(process), plan.format, plan.frame_bytes, frame);
+    } catch (const std::system_error& error) {
+        return io_error(error.code().value());
+    }
+    return {};
+}
+
+bool reads_on_to(const MediaEntry& entry, uint64_t frame) {
+    if (!entry.decoder || entry.decoder->next() > frame) return false;
+    int64_t ahead = int64_t(frame - entry.decoder->next());
+    if (ahead < frames_to_read_through) return true;
+    // A film that runs several times as fast: starting anew would decode the same frames from the keyframe.
+    const std::vector<uint64_t>& keyframes = entry.probe.keyframes;
+    bool same_step = int64_t(frame) - entry.last_frame == entry.last_step;
+    return same_step && std::ranges::lower_bound(keyframes, entry.decoder->next()) ==
+                            std::ranges::upper_bound(keyframes, frame);
+}
+
+YuvMatrix matrix_weights(std::string_view name) {
+    if (name == "bt601") return {0.299, 0.114};
+    if (name == "bt2020") return {0.2627, 0.0593};
+    if (name == "smpte240m") return {0.212, 0.087};
+    return {0.2126, 0.0722};
+}
+
+MediaResult<Pixels> convert_frame(MediaEntry& entry, Pixels raw) {
+    const VideoProbe& probe = entry.probe;
+    RawFormat format = entry.decoder->format();
+    Pixels rgba;
+    if (format == RawFormat::Rgba8) {
+        rgba = std::move(raw);
+    } else {
+        rgba.resize(size_t(probe.width) * probe.height * 4);
+        if (format == RawFormat::Rgba16) {
+            hdr_to_rgba(raw, *probe.transfer, rgba);
+        } else {
+            YuvMatrix matrix = matrix_weights(TRY(choose_color_matrix(probe)));
+            bool full = format == RawFormat::Yuv420Full;
+            yuv420_to_rgba({{probe.width, probe.height}, matrix, full, raw}, rgba);
+        }
+        entry.decoder->reuse(std::move(raw));
+    }
+    bool premultiplied =
+        entry.alpha_override == AlphaOverride::Premultiplied ||
+        (entry.alpha_override == AlphaOverride::Automatic && probe.alpha_kind == AlphaKind::Premultiplied);
+    if (probe.has_alpha && premultiplied) unpremultiply_rgba8(rgba);
+    return rgba;
+}
+
+// Reads the running decoder until it has given that frame.
+MediaResult<DecodedFrame> read_frame(MediaEntry& entry, uint64_t number) {
+    Pixels raw;
+    while (entry.decoder->next() <= number) {
+        entry.decoder->reuse(std::move(raw));
+        MediaResult<Pixels> read = entry.decoder->read();
+        if (!read) entry.decoder.reset();
+        raw = TRY(std::move(read));
+    }
+    DecodedFrame frame;
+    frame.pixels = std::make_shared<const Pixels>(TRY(convert_frame(entry, std::move(raw))));
+    frame.number = number;
+    frame.start = entry.probe.time_of(number);
+    frame.end = entry.probe.time_of(number + 1);
+    frame.width = entry.probe.width;
+    frame.height = entry.probe.height;
+    return frame;
+}
+
+// Decodes the frames up to this one that there is room for, since those before it come next.
+MediaResult<void> read_behind(MediaEntry& entry, uint64_t last) {
+    entry.behind.clear();
+    uint64_t room =
+        std::max<uint64_t>(behind_bytes / (uint64_t(entry.probe.width) * entry.probe.height * 4), 1);
+    auto keyframe = std::ranges::upper_bound(entry.probe.keyframes, last);
+    uint64_t first = keyframe == entry.probe.keyframes.begin() ? 0 : keyframe[-1];
+    first = std::max(first, last + 1 - std::min(room, last + 1));
+    TRY(start_decoder(entry, first));
+    for (uint64_t number = first; number <= last; ++number) {
+        entry.behind.push_back(TRY(read_frame(entry, number)));
+    }
+    entry.decoder.reset();
+    return {};
+}
+
+MediaResult<DecodedFrame> decode_frame(MediaEntry& entry, uint64_t number) {
+    int64_t step = int64_t(number) - entry.last_frame;
+    bool backwards = step < 0 && step > -frames_to_read_through && step == entry.last_step;
+    if (backwards || !entry.behind.empty()) {
+        while (!entry.behind.empty() && entry.behind.back().number > number) entry.behind.pop_back();
+        bool held = !entry.behind.empty() && entry.behind.back().number == number;
+        if (!held && backwards) TRY(read_behind(entry, number));
+        if (held || backwards) return entry.behind.back();
+        entry.behind.clear();
+    }
+    if (!reads_on_to(entry, number)) TRY(start_decoder(entry, number));
+    return read_frame(entry, number);
+}
+
+}  // namespace
+
+MediaEntry::MediaEntry() = default;
+MediaEntry::MediaEntry(MediaEntry&&) noexcept = default;
+MediaEntry& MediaEntry::operator=(MediaEntry&&) noexcept = default;
+MediaEntry::~MediaEntry() = default;
+
+MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
+                                   size_t cache_bytes) {
+    MediaEntry entry;
+    entry.ffmpeg = ffmpeg;
+    entry.probe = TRY(probe_video(ffmpeg, source));
+    VideoProbe& probe = entry.probe;
+    if (probe.transfer && (probe.color_matrix != "bt2020nc" || probe.has_alpha)) {
+        return invalid_media("HDR은 불투명 BT.2020 non-constant luminance 원본만 지원한다");
+    }
+    FrameSize size{probe.width, probe.height};
+    if (size.width == 0 || size.height == 0)
+        return invalid_media(fill("프레임 크기 {}", debug_frame_size(size)));
+    TRY(check_image_size(size.width, size.height));
+    if (probe.alpha_kind != AlphaKind::Unknown) {
+        entry.alpha_dir = TRY(extract_hevc_alpha_layer(ffmpeg, probe.source.path, probe.alpha_layer));
+    }
+    entry.cache_capacity = cache_bytes / (size_t(size.width) * size.height * 4);
+    return entry;
+}
+
+bool is_current(const MediaEntry& entry) {
+    MediaResult<FileIdentity> now = check_media_file(entry.probe.source.path);
+    return now && *now == entry.probe.source;
+}
+
+MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time) {
+    if (!(time >= -1e-6 && time <= entry.probe.duration + 1e-6)) {
+        return invalid_media(fill("영상 범위 밖의 시각 {}초", time));
+    }
+    uint64_t number = frame_at(entry.probe, time);
+    auto cached = std::ranges::find(entry.cache, number, &DecodedFrame::number);
+    DecodedFrame frame;
+    if (cached != entry.cache.end()) {
+        frame = std::move(*cached);
+        entry.cache.erase(cached);
+    } else {
+        frame = TRY(decode_frame(entry, number));
+    }
+    if (int64_t(number) != entry.last_frame) {
+        entry.last_step = int64_t(number) - entry.last_frame;
+        entry.last_frame = int64_t(number);
+    }
+    if (entry.cache_capacity > 0) {
+        entry.cache.push_front(frame);
+        if (entry.cache.size() > entry.cache_capacity) entry.cache.pop_back();
+    }
+    return frame;
+}
+
+}  // namespace stage

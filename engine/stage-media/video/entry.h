@@ -1,0 +1,57 @@
+// An opened video, from which pictures can be had at any time.
+#pragma once
+
+#include <cstddef>
+#include <deque>
+#include <memory>
+#include <optional>
+
+#include "stage-media/picture.h"
+#include "stage-media/process.h"
+#include "stage-media/temp_dir.h"
+#include "stage-media/video/probe.h"
+
+namespace stage {
+
+class FrameReader;  // a running ffmpeg that hands over frames in order
+
+enum class AlphaOverride : uint8_t { Automatic, Straight, Premultiplied };
+enum class FieldMode : uint8_t { Progressive, Top, Bottom };
+
+// Used by one thread at a time.
+struct MediaEntry {
+    Ffmpeg ffmpeg;
+    VideoProbe probe;
+    std::optional<TempMediaDir> alpha_dir;  // holds "alpha.hevc" when the alpha is a layer of its own
+    AlphaOverride alpha_override = AlphaOverride::Automatic;
+    FieldMode field_mode = FieldMode::Progressive;
+
+    size_t cache_capacity = 0;       // frames
+    std::deque<DecodedFrame> cache;  // the most recently used first
+    std::unique_ptr<FrameReader> decoder;
+
+    // How the last frames were asked for: a film that runs backwards, or in great steps, is read another way.
+    int64_t last_frame = -1, last_step = 0;
+    std::deque<DecodedFrame> behind;  // frames decoded ahead of a backward run, ascending
+
+    MediaEntry();
+    MediaEntry(MediaEntry&&) noexcept;
+    MediaEntry& operator=(MediaEntry&&) noexcept;
+    ~MediaEntry();
+};
+
+// Frames that an entry keeps for a picture size: 16 MiB of them, none when one is larger.
+constexpr size_t default_cache_bytes = 16777216;
+
+// Probes a video and prepares it for decoding.
+MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
+                                   size_t cache_bytes = default_cache_bytes);
+
+// False once the file has been changed, replaced or removed: open it anew.
+bool is_current(const MediaEntry& entry);
+
+// The picture that is shown at a time, in seconds since the first frame. Reading on to the next frames is
+// cheap; any other jump starts ffmpeg anew.
+MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time);
+
+}  // namespace stage

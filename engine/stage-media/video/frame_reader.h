@@ -1,0 +1,54 @@
+// Raw frames from a running ffmpeg, read ahead on a thread of its own.
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "stage-media/picture.h"
+#include "stage-media/process.h"
+
+namespace stage {
+
+// In which form the frames come through the pipe.
+enum class RawFormat : uint8_t {
+    Rgba8,
+    Rgba16,
+    Yuv420,
+    Yuv420Full
+};  // the last: with the full range of values
+
+class FrameReader {
+  public:
+    FrameReader(FfmpegProcess process, RawFormat format, size_t frame_bytes, uint64_t first);
+    ~FrameReader();
+    FrameReader(const FrameReader&) = delete;
+
+    RawFormat format() const { return format_; }
+    uint64_t next() const { return next_; }  // the number of the frame that comes next
+
+    // The next frame. After a failure there is no further one.
+    MediaResult<Pixels> read();
+    // Gives back the memory of a frame for later ones.
+    void reuse(Pixels frame);
+
+  private:
+    void read_ahead();
+    MediaResult<Pixels> read_one(Pixels frame);
+
+    FfmpegProcess process_;
+    RawFormat format_;
+    size_t frame_bytes_;
+    uint64_t next_;
+
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::deque<MediaResult<Pixels>> ready_;  // an error is the last
+    Pixels spare_;
+    bool stop_ = false;
+    std::thread thread_;
+};
+
+}  // namespace stage

@@ -1,0 +1,120 @@
+#include "stage-media/video/packets.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "base/number_text.h"
+#include "base/unicode.h"
+
+namespace stage {
+namespace {
+
+constexpr uint64_t keyframe_flag = 1, discard_flag = 4;
+
+std::string_view next_field(std::string_view& line) {
+    size_t end = line.find(',');
+    std::string_view field = trim_white_space(line.substr(0, end));
+    line.remove_prefix(end == line.npos ? line.size() : end + 1);
+    return field;
+}
+
+std::optional<uint32_t> parse_u32(std::string_view text) {
+    std::optional<int64_t> value = parse_integer(text);
+    return value && *value >= 0 && *value <= UINT32_MAX ? std::optional(uint32_t(*value)) : std::nullopt;
+}
+
+bool read_pair(std::string_view line, std::string_view start, char between, uint32_t& first,
+               uint32_t& second) {
+    if (!line.starts_with(start)) return false;
+    line.remove_prefix(start.size());
+    size_t at = std::min(line.find(between), line.size() - 1);
+    first = parse_u32(line.substr(0, at)).value_or(0);
+    second = parse_u32(line.substr(at + 1)).value_or(0);
+    return true;
+}
+
+uint64_t parse_hex(std::string_view digits) {
+    uint64_t value = 0;
+    for (char c : digits) value = value * 16 + uint64_t(c <= '9' ? c - '0' : (c | 32) - 'a' + 10);
+    return value;
+}
+
+// The nearest fraction whose terms fit 32 bits. Films with uneven frame times have terms without a common
+// divisor, and these grow with the length of the film.
+std::pair<uint32_t, uint32_t> fit_fraction(unsigned __int128 num, unsigned __int128 den) {
+    unsigned __int128 a = num, b = den;
+    uint64_t n0 = 0, n1 = 1, d0 = 1, d1 = 0;  // the last two convergents of the continued fraction
+    while (b != 0) {
+        unsigned __int128 whole = a / b, n2 = whole * n1 + n0, d2 = whole * d1 + d0;
+        if (whole > UINT32_MAX || n2 > UINT32_MAX || d2 > UINT32_MAX) break;
+        n0 = n1, n1 = uint64_t(n2), d0 = d1, d1 = uint64_t(d2);
+        a -= whole * b;
+        std::swap(a, b);
+    }
+    return {uint32_t(n1), uint32_t(d1)};
+}
+
+}  // namespace
+
+void PacketList::add_line(std::string_view line) {
+    if (read_pair(line, "#tb 0: ", '/', tick_num, tick_den)) return;
+    if (read_pair(line, "#dimensions 0: ", 'x', width, height)) return;
+    if (!line.starts_with("0,")) return;
+
+    next_field(line);  // the stream
+    std::optional<int64_t> decode_time = parse_integer(next_field(line));
+    std::optional<int64_t> time = parse_integer(next_field(line));
+    std::optional<int64_t> duration = parse_integer(next_field(line));
+    uint64_t flags = keyframe_flag;
+    while (!line.empty()) {
+        std::string_view field = next_field(line);
+        if (field.starts_with("F=0x")) flags = parse_hex(field.substr(4));
+    }
+    if (flags & discard_flag) return;
+    if (decode_time && last_decode_time && *decode_time < *last_decode_time && !backward_decode_time) {
+        backward_decode_time = decode_time;
+    }
+    last_decode_time = decode_time;
+    if (!time || !duration) {
+        broken = true;
+        return;
+    }
+    packets.push_back({*time, *duration, (flags & keyframe_flag) != 0});
+}
+
+MediaResult<FrameIndex> build_frame_index(PacketList list) {
+    auto damaged = [] {
+        return invalid_media("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
+    };
+    std::vector<PacketEntry>& packets = list.packets;
+    if (list.broken || !list.tick_num || !list.tick_den || !list.width || !list.height || packets.empty()) {
+        return damaged();
+    }
+    std::ranges::sort(packets);
+    int64_t step = packets.back().duration;
+    if (step <= 0) return damaged();
+
+    FrameIndex index;
+    index.frame_count = packets.size();
+    int64_t first = packets.front().time;
+    double tick = double(list.tick_num) / list.tick_den;
+    index.first_time = double(first) * tick;
+    bool even = true;
+    for (size_t i = 1; i < packets.size(); ++i) {
+        if (packets[i].time == packets[i - 1].time) return damaged();
+        even &= packets[i].time - packets[i - 1].time == step;
+    }
+    for (size_t i = 0; i < packets.size(); ++i) {
+        if (!even) index.times.push_back((double(packets[i].time) - double(first)) * tick);
+        if (packets[i].keyframe) index.keyframes.push_back(i);
+    }
+    auto length =
+        static_cast<unsigned __int128>(__int128(packets.back().time) - first + step) * list.tick_num;
+    std::tie(index.rate_num, index.rate_den) =
+        fit_fraction(static_cast<unsigned __int128>(packets.size()) * list.tick_den, length);
+    if (index.rate_num == 0 || index.rate_den == 0) return damaged();
+    return index;
+}
+
+}  // namespace stage

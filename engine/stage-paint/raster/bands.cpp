@@ -1,0 +1,162 @@
+#include "stage-paint/raster/bands.h"
+
+#include "base/parallel.h"
+#include "stage-paint/raster/blend.h"
+
+namespace stage::raster {
+
+namespace {
+
+uint16_t to_part(float opacity) {
+    return uint16_t(opacity * opaque + 0.5f);
+}
+
+// Whole groups of pixels, so that they are drawn without a thought of the right border.
+Box whole_groups(Box box) {
+    box.left &= ~(group_pixels - 1);
+    box.right = (box.right + group_pixels - 1) & ~(group_pixels - 1);
+    return box;
+}
+
+Canvas part_of(const Canvas& canvas, const Box& box) {
+    return {canvas.row(box.top) + (box.left - canvas.box.left), canvas.stride, box};
+}
+
+// Finds the steps of one band in their order.
+class StepFinder {
+  public:
+    StepFinder(std::span<const Batch> batches, int32_t band, uint32_t first)
+        : batches_(batches), band_(band) {
+        const auto later = [](uint32_t step, const Batch& batch) { return step < batch.first; };
+        batch_ = size_t(std::upper_bound(batches.begin(), batches.end(), first, later) - batches.begin()) - 1;
+    }
+    // The first one from `step` on that may be seen, or `last` if there is none before it.
+    uint32_t from(uint32_t step, uint32_t last) {
+        for (; batch_ < batches_.size() && step < last; ++batch_) {
+            const Batch& batch = batches_[batch_];
+            if (step >= batch.first + batch.count) continue;
+            const uint32_t begin = std::max(step, batch.first) - batch.first;
+            const uint64_t mask = batch.masks[band_] >> begin;
+            if (mask) return std::min(batch.first + begin + uint32_t(std::countr_zero(mask)), last);
+        }
+        return last;
+    }
+
+  private:
+    std::span<const Batch> batches_;
+    int32_t band_;
+    size_t batch_;
+};
+
+// Draws steps into one band of a canvas. Open groups get canvases of their own.
+struct BandDrawer {
+    const Plan& plan;
+    Worker& worker;
+    std::vector<Canvas> open;  // the last one is drawn into
+
+    void draw(int32_t band, uint32_t first, uint32_t last) {
+        StepFinder finder(plan.batches, band, first);
+        for (uint32_t i = finder.from(first, last); i < last; i = finder.from(i, last)) i = draw_step(i);
+    }
+
+    // Gives the step to go on with.
+    uint32_t draw_step(uint32_t i) {
+        const Step& step = plan.steps.all[i];
+        if (step.kind == Step::Kind::Open) return open_group(plan.steps.groups[step.group]);
+        if (step.kind == Step::Kind::Close)
+            close_group(plan.steps.groups[step.group]);
+        else
+            fill(plan.drawings[i]);
+        return i + 1;
+    }
+
+    void fill(const Drawing& drawing) {
+        if (drawing.paint)
+            fill_paint(drawing.outline, worker.cells, open.back(), *drawing.paint, drawing.opacity);
+        else
+            fill_color(drawing.outline, worker.cells, open.back(), drawing.color);
+    }
+
+    uint32_t open_group(const Group& group) {
+        if (group.needless) return group.open + 1;
+        const Box box = whole_groups(group.box.common(open.back().box));
+        if (box.empty()) return group.close + 1;
+        if (group.kind == Group::Kind::Blur) {
+            draw_canvas(group.blurred, open.back(), opaque);
+            return group.close + 1;
+        }
+        if (worker.layers.size() < open.size()) worker.layers.resize(open.size());
+        std::vector<uint32_t>& pixels = worker.layers[open.size() - 1];
+        pixels.assign(size_t(box.width()) * size_t(box.height()), 0);
+        open.push_back({pixels.data(), box.width(), box});
+        return group.open + 1;
+    }
+
+    void close_group(const Group& group) {
+        if (group.needless) return;
+        const Canvas layer = open.back();
+        open.pop_back();
+        const Canvas below = part_of(open.back(), layer.box.common(open.back().box));
+        if (group.kind == Group::Kind::Opacity) draw_canvas(layer, below, to_part(group.opacity));
+        if (group.kind == Group::Kind::Blend) blend_canvas(layer, below, group.mode);
+        if (group.kind == Group::Kind::Clip) {
+            Paint paint;
+            paint.canvas = layer;
+            fill_paint(plan.drawings[group.open].outline, worker.cells, below, paint, opaque);
+        }
+    }
+};
+
+void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas);
+
+Canvas make_canvas(const Box& box, Supply& supply) {
+    const Box whole = whole_groups(box);
+    return {supply.make<uint32_t>(size_t(whole.width()) * size_t(whole.height())), whole.width(), whole};
+}
+
+void draw_blur(Plan& plan, Group& group) {
+    const Canvas content = make_canvas(group.content, plan.supply);
+    parallel_ranges(size_t(content.box.height()), 64, [&](size_t begin, size_t end) {
+        std::fill_n(content.pixels + ptrdiff_t(begin) * content.stride,
+                    ptrdiff_t(end - begin) * content.stride, 0);
+    });
+    draw_steps(plan, group.open + 1, group.close, content);
+    group.blurred = make_canvas(group.box, plan.supply);
+    blur_canvas(content, group.blurred, group.sigma, plan.blur);
+}
+
+// Blurs reach over the borders of bands, so they are drawn before all else.
+void draw_blurs(Plan& plan, uint32_t first, uint32_t last) {
+    std::vector<Group>& groups = plan.steps.groups;
+    const auto begin = std::ranges::lower_bound(groups, first, {}, &Group::open);
+    for (size_t i = size_t(begin - groups.begin()); i < groups.size() && groups[i].open < last;) {
+        Group& group = groups[i++];
+        if (group.kind == Group::Kind::Blur && !group.box.empty()) draw_blur(plan, group);
+        const bool done = group.kind == Group::Kind::Blur || group.box.empty();
+        while (done && i < groups.size() && groups[i].open < group.close) ++i;
+    }
+}
+
+void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas) {
+    draw_blurs(plan, first, last);
+    const int32_t first_band = canvas.box.top / band_rows,
+                  end_band = (canvas.box.bottom + band_rows - 1) / band_rows;
+    parallel_for(size_t(end_band - first_band), [&](size_t i) {
+        const int32_t band = first_band + int32_t(i), top = band * band_rows;
+        std::unique_ptr<Worker> worker = plan.workers.take();
+        if (!worker) worker = std::make_unique<Worker>(plan.width);
+        Box rows = canvas.box;
+        rows.top = std::max(rows.top, top);
+        rows.bottom = std::min(rows.bottom, top + band_rows);
+        BandDrawer{plan, *worker, {part_of(canvas, rows)}}.draw(band, first, last);
+        plan.workers.give(std::move(worker));
+    });
+}
+
+}  // namespace
+
+void draw_plan(Plan& plan, const Canvas& target) {
+    draw_steps(plan, 0, uint32_t(plan.steps.all.size()), target);
+}
+
+}  // namespace stage::raster

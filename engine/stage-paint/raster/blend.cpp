@@ -1,0 +1,17 @@
+#include "stage-paint/raster/blend.h"
+
+#include <bit>
+#include <cmath>
+#include <cstdlib>
+
+#define STAGE_SIMD_FILE "stage-paint/raster/blend_loops.h"
+#include "stage-paint/raster/simd.h"
+
+namespace stage::raster {
+
+void blend_canvas(const Canvas& source, const Canvas& canvas, PaintBlend mode) {
+    if (mode == PaintBlend::Normal) return draw_canvas(source, canvas, opaque);
+    SIMD_CHOOSE(blend_canvas)(source, canvas, mode);
+}
+
+}  // namespace stage::raster

@@ -1,0 +1,10 @@
+// Draws one group over what lies below with a blend mode.
+#pragma once
+
+#include "stage-paint/raster/fill.h"
+
+namespace stage::raster {
+
+void blend_canvas(const Canvas& source, const Canvas& canvas, PaintBlend mode);
+
+}  // namespace stage::raster

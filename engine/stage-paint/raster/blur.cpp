@@ -1,0 +1,209 @@
+#include "stage-paint/raster/blur.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "base/parallel.h"
+
+#define STAGE_SIMD_FILE "stage-paint/raster/blur_loops.h"
+#include "stage-paint/raster/simd.h"
+
+namespace stage::raster {
+
+namespace {
+
+// A wide blur is drawn small: halving a picture and stretching it again blurs it too, and what is missing is
+// done where pixels are few. Below this deviation the small picture would show through.
+constexpr double least_small_sigma = 2.5;
+
+// Halving adds a variance of 1/4 pixel and stretching one of 3/4, each in pixels of the larger picture.
+double small_sigma(double sigma, int halvings) {
+    const double scale = std::ldexp(1.0, 2 * halvings);
+    return std::sqrt(std::max(0.0, (sigma * sigma - (scale - 1) / 3) / scale));
+}
+int count_halvings(double sigma) {
+    int halvings = 0;
+    while (small_sigma(sigma, halvings + 1) >= least_small_sigma) ++halvings;
+    return halvings;
+}
+
+std::vector<uint16_t> gaussian_weights(double sigma) {
+    const int radius = int(std::ceil(3 * sigma));
+    std::vector<double> weights;
+    double sum = 0;
+    for (int i = -radius; i <= radius; ++i) {
+        weights.push_back(std::exp(-0.5 * i * i / (sigma * sigma)));
+        sum += weights.back();
+    }
+    std::vector<uint16_t> result;
+    int rest = 65535;
+    for (const double weight : weights) rest -= result.emplace_back(uint16_t(weight / sum * 65535));
+    result[size_t(radius)] = uint16_t(result[size_t(radius)] + rest);
+    return result;
+}
+
+// With a border of transparent pixels on all sides, and room for whole vectors behind each row.
+struct Picture {
+    static constexpr int32_t room = 64;
+    int32_t width, height, border;
+    ptrdiff_t stride;
+    uint16_t* pixels;
+
+    Picture(int32_t w, int32_t h, int32_t b, std::vector<uint16_t>& memory)
+        : width(w), height(h), border(b), stride(4 * ptrdiff_t(w + 2 * b + room)) {
+        memory.resize(std::max(memory.size(), size_t(stride) * size_t(h + 2 * b) + 4 * room));
+        pixels = memory.data() + stride * border + 4 * border;
+        std::memset(memory.data(), 0, size_t(stride) * size_t(border) * 2);
+        std::memset(row(height) - 4 * border, 0, size_t(stride) * size_t(border) * 2);
+    }
+    uint16_t* row(int32_t y) const { return pixels + y * stride; }
+    // What is written by whole vectors runs into the border.
+    void clear_sides(int32_t y) const {
+        std::fill_n(row(y) - 4 * border, 4 * border, uint16_t(0));
+        std::fill_n(row(y) + 4 * width, 4 * (border + room), uint16_t(0));
+    }
+};
+
+template <class Body>
+void for_rows(int32_t height, Body&& body) {
+    parallel_ranges(size_t(height), 8, [&](size_t begin, size_t end) {
+        for (int32_t y = int32_t(begin); y < int32_t(end); ++y) body(y);
+    });
+}
+
+// One row of the source as it lies in the target, with as much room around it as a picture's rows have.
+struct SourceRow {
+    std::vector<uint16_t> memory;
+    int32_t border;
+    uint16_t* pixels;
+
+    SourceRow(int32_t width, int32_t b)
+        : memory(4 * size_t(width + 2 * b + Picture::room)), border(b), pixels(memory.data() + 4 * b) {}
+    // False where the source has no such row.
+    bool read(const Canvas& source, const Box& target, int32_t y) {
+        if (y < source.box.top || y >= source.box.bottom) {
+            std::ranges::fill(memory, 0);
+            return false;
+        }
+        const int32_t x = source.box.left - target.left, width = source.box.width();
+        SIMD_CHOOSE(widen)(source.row(y), pixels + 4 * x, width);
+        std::fill_n(pixels + 4 * (x + width), 4 * 16, uint16_t(0));
+        return true;
+    }
+};
+
+struct Blur {
+    const Canvas &source, &target;
+    std::vector<uint16_t> weights;
+    int32_t halvings, radius;
+    std::vector<Picture> pictures;  // of the target, each half as large as the one before
+    BlurMemory& memory;
+
+    Blur(const Canvas& s, const Canvas& t, double sigma, BlurMemory& m)
+        : source(s), target(t), halvings(count_halvings(sigma)), memory(m) {
+        weights = gaussian_weights(small_sigma(sigma, halvings));
+        radius = int32_t(weights.size() / 2);
+        memory.pictures.resize(std::max(memory.pictures.size(), size_t(halvings) + 1));
+        int32_t width = target.box.width(), height = target.box.height();
+        for (int32_t i = 0; i < halvings; ++i) {
+            width = (width + 1) / 2;
+            height = (height + 1) / 2;
+            pictures.emplace_back(width, height, radius + 1, memory.pictures[size_t(i)]);
+        }
+        pictures.emplace_back(width, height, radius + 1, memory.pictures[size_t(halvings)]);
+    }
+
+    void run() {
+        if (halvings > 0) {
+            halve_source();
+            for (int32_t i = 1; i < halvings; ++i) halve(pictures[size_t(i) - 1], pictures[size_t(i)]);
+        }
+        weigh();
+        for (int32_t i = halvings - 1; i > 0; --i) stretch(pictures[size_t(i)], pictures[size_t(i) - 1]);
+        if (halvings > 0) stretch_to_target();
+    }
+
+    void halve_source() {
+        const Picture& to = pictures[0];
+        parallel_ranges(size_t(to.height), 8, [&](size_t begin, size_t end) {
+            SourceRow above(target.box.width(), 1), below(target.box.width(), 1);
+            for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
+                const int32_t at = target.box.top + 2 * y;
+                above.read(source, target.box, at);
+                below.read(source, target.box, at + 1);
+                SIMD_CHOOSE(halve)(above.pixels, below.pixels, to.row(y), to.width);
+                to.clear_sides(y);
+            }
+        });
+    }
+    static void halve(const Picture& from, const Picture& to) {
+        for_rows(to.height, [&](int32_t y) {
+            SIMD_CHOOSE(halve)(from.row(2 * y), from.row(2 * y + 1), to.row(y), to.width);
+            to.clear_sides(y);
+        });
+    }
+
+    // The Gaussian itself: along the rows into the last picture, then along the columns to where it came
+    // from.
+    void weigh() {
+        const Picture& wide = pictures.back();
+        const int32_t taps = int32_t(weights.size());
+        parallel_ranges(size_t(wide.height), 8, [&](size_t begin, size_t end) {
+            SourceRow row(wide.width, radius);
+            for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
+                const uint16_t* from = row.pixels;
+                if (halvings > 0)
+                    from = pictures[size_t(halvings) - 1].row(y);
+                else
+                    row.read(source, target.box, target.box.top + y);
+                SIMD_CHOOSE(weigh)(from - 4 * radius, 4, weights.data(), taps, wide.row(y), wide.width);
+            }
+        });
+        parallel_ranges(size_t(wide.height), 8, [&](size_t begin, size_t end) {
+            SourceRow row(wide.width, 0);
+            for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
+                uint16_t* to = halvings > 0 ? pictures[size_t(halvings) - 1].row(y) : row.pixels;
+                SIMD_CHOOSE(weigh)(wide.row(y - radius), wide.stride, weights.data(), taps, to, wide.width);
+                if (halvings > 0)
+                    pictures[size_t(halvings) - 1].clear_sides(y);
+                else
+                    SIMD_CHOOSE(narrow)(to, target.row(target.box.top + y), wide.width);
+            }
+        });
+    }
+
+    // The old row that lies nearest to the new one, and the one on its other side.
+    static const uint16_t* near_row(const Picture& from, int32_t y) { return from.row(y / 2); }
+    static const uint16_t* far_row(const Picture& from, int32_t y) {
+        return from.row(y / 2 + (y % 2 ? 1 : -1));
+    }
+
+    static void stretch(const Picture& from, const Picture& to) {
+        for_rows(to.height, [&](int32_t y) {
+            SIMD_CHOOSE(stretch)(near_row(from, y), far_row(from, y), to.row(y), (to.width + 1) / 2);
+            to.clear_sides(y);
+        });
+    }
+    void stretch_to_target() {
+        const Picture& from = pictures[0];
+        parallel_ranges(size_t(target.box.height()), 8, [&](size_t begin, size_t end) {
+            SourceRow row(target.box.width(), 0);
+            for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
+                SIMD_CHOOSE(stretch)(near_row(from, y), far_row(from, y), row.pixels, from.width);
+                SIMD_CHOOSE(narrow)(row.pixels, target.row(target.box.top + y), target.box.width());
+            }
+        });
+    }
+};
+
+}  // namespace
+
+void blur_canvas(const Canvas& source, const Canvas& target, float sigma, BlurMemory& memory) {
+    Blur(source, target, std::max(sigma, 0.01f), memory).run();
+}
+
+int32_t blur_reach(float sigma) {
+    return int32_t(std::ceil(3 * sigma)) + 2;
+}
+
+}  // namespace stage::raster

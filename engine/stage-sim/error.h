@@ -1,0 +1,37 @@
+// The errors of simulations.
+#pragma once
+
+#include <string>
+#include <variant>
+
+#include "stage-core/part/node.h"
+
+namespace stage {
+
+struct SimError {
+    struct Message {
+        std::string_view text;  // a literal
+    };
+    struct Gpu {
+        std::string text;
+    };
+    // The configuration of one step couldn't be made.
+    struct Sample {
+        std::string text;
+    };
+    struct Other {
+        std::string text;
+    };
+
+    using What = std::variant<PartPropError, Message, Gpu, Sample, Other>;
+    What what;
+
+    SimError(What what);
+    SimError(PartPropError error);
+};
+std::string fmt_sim_error(const SimError& error);
+
+// `return sim_fail("…");`
+std::unexpected<SimError> sim_fail(std::string_view message);
+
+}  // namespace stage

@@ -1,0 +1,22 @@
+// Pictures that colour or drive particles.
+#pragma once
+
+#include "stage-sim/config.h"
+
+namespace stage {
+
+// Linear light with premultiplied alpha, row by row.
+struct LinearPicture {
+    std::vector<Rgba> pixels;
+    uint32_t width = 0, height = 0;
+};
+Result<void, SimError> check_linear_picture(const LinearPicture& picture);
+
+// The picture's colour in the middle of each cell, as sRGB with straight alpha.
+Result<std::vector<Rgba>, SimError> build_colour_grid(const LinearPicture& picture, uint32_t columns,
+                                                      uint32_t rows);
+
+// Red pushes right and green down, half of each pushes nowhere. The picture must have passed its check.
+FlowMap build_flow_map(const LinearPicture& picture, double strength);
+
+}  // namespace stage
