@@ -30,6 +30,18 @@ Digits shortest_digits(Float value) {
         while (out.count > 1 && out.digits[out.count - 1] == '0') --out.count;
         return out;
     }
+    // With at most six decimals and 15 digits, the digits of the millionths are the shortest ones.
+    if constexpr (sizeof(Float) == 8) {
+        constexpr double scale = 1e6;
+        double millionths = std::nearbyint(value * scale);
+        if (millionths < 1e15 && millionths / scale == value) {
+            out.count =
+                int(std::to_chars(out.digits, std::end(out.digits), int64_t(millionths)).ptr - out.digits);
+            out.exponent = out.count - 7;
+            while (out.digits[out.count - 1] == '0') --out.count;
+            return out;
+        }
+    }
     char text[32];  // d.ddde-ddd
     const char* end = std::to_chars(text, std::end(text), value, std::chars_format::scientific).ptr;
     const char* at = text;

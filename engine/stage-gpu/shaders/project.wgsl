@@ -28,7 +28,11 @@ fn footprint(at: vec2f) -> Footprint {
     if whole { return Footprint(at, 1.0); }
 
     // A square cut by six lines has at most ten corners. Offsets from the centre keep their precision.
-    var corners = array<vec2f, 10>(vec2f(-0.5, -0.5), vec2f(0.5, -0.5), vec2f(0.5, 0.5), vec2f(-0.5, 0.5));
+    var corners: array<vec2f, 10>;
+    corners[0] = vec2f(-0.5, -0.5);
+    corners[1] = vec2f(0.5, -0.5);
+    corners[2] = vec2f(0.5, 0.5);
+    corners[3] = vec2f(-0.5, 0.5);
     var n = 4u;
     for (var k = 0u; k < p.count; k++) {
         let e = p.edges[k];

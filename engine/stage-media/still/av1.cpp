@@ -32,7 +32,8 @@ void skip_operating_points(BitReader& reader) {
     bool has_model = false;
     if (reader.flag()) {  // timing
         reader.skip(64);
-        if (reader.flag()) {  // equal intervals, whose length is coded with as many leading zeros as further bits
+        if (reader.flag()) {  // equal intervals, whose length is coded with as many leading zeros as further
+                              // bits
             int zeros = 0;
             while (zeros < 32 && !reader.failed() && !reader.flag()) ++zeros;
             if (zeros < 32) reader.skip(size_t(zeros));

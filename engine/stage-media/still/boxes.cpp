@@ -100,15 +100,16 @@ Result<void, Failure> read_references(std::string_view body, Meta& meta) {
     uint8_t version;
     uint32_t flags;
     size_t id_size = open_full_box(body, version, flags).failed() || version == 0 ? 2 : 4;
-    return for_boxes(body.substr(std::min<size_t>(4, body.size())), 0, [&](const Box& box) -> Result<void, Failure> {
-        ByteReader reader(box.body, true);
-        Reference reference{box.type, uint32_t(reader.number(id_size)), {}};
-        for (int count = reader.u16(); count > 0 && !reader.failed(); --count) {
-            reference.to.push_back(uint32_t(reader.number(id_size)));
-        }
-        meta.references.push_back(std::move(reference));
-        return check(reader, "iref");
-    });
+    return for_boxes(body.substr(std::min<size_t>(4, body.size())), 0,
+                     [&](const Box& box) -> Result<void, Failure> {
+                         ByteReader reader(box.body, true);
+                         Reference reference{box.type, uint32_t(reader.number(id_size)), {}};
+                         for (int count = reader.u16(); count > 0 && !reader.failed(); --count) {
+                             reference.to.push_back(uint32_t(reader.number(id_size)));
+                         }
+                         meta.references.push_back(std::move(reference));
+                         return check(reader, "iref");
+                     });
 }
 
 Result<void, Failure> read_associations(std::string_view body, Meta& meta) {
@@ -229,7 +230,8 @@ Result<std::string, Failure> read_data(std::string_view file, const std::vector<
         if (found->second.in_item_data) {
             source = meta.item_data;
         } else if (std::ranges::none_of(media, [&](const Box& box) {
-                       return extent.offset >= box.body_at && extent.offset - box.body_at <= box.body.size() &&
+                       return extent.offset >= box.body_at &&
+                              extent.offset - box.body_at <= box.body.size() &&
                               extent.length <= box.body.size() - (extent.offset - box.body_at);
                    })) {
             return fail(Failure("iloc contains an extent that is not in mdat"));
@@ -289,7 +291,8 @@ Result<Span, Failure> crop_side(Fraction extent, Fraction offset, uint32_t side)
     int64_t length = extent.num / extent.den;
     if (length > side) return fail(Failure("clap: aperture exceeds image"));
     // The offset moves the centre; doubled, since a centre may lie between two pixels.
-    __int128 first = __int128(side - length) * offset.den + 2 * __int128(offset.num), unit = 2 * __int128(offset.den);
+    __int128 first = __int128(side - length) * offset.den + 2 * __int128(offset.num),
+             unit = 2 * __int128(offset.den);
     if (first < 0 || first / unit > side - length) return fail(Failure("clap: aperture outside image"));
     if (first % unit != 0) return fail(Failure("clap: fractional pixel origin"));
     return Span{uint32_t(first / unit), uint32_t(length)};
@@ -303,7 +306,8 @@ Result<CropBox, std::string> find_crop(const CleanAperture& aperture, FrameSize 
     return CropBox{x.first, y.first, x.length, y.length};
 }
 
-Result<FrameSize, std::string> transformed_size(FrameSize size, const std::vector<PictureTransform>& transforms) {
+Result<FrameSize, std::string> transformed_size(FrameSize size,
+                                                const std::vector<PictureTransform>& transforms) {
     for (const PictureTransform& transform : transforms) {
         if (const auto* aperture = std::get_if<CleanAperture>(&transform)) {
             CropBox crop = TRY(find_crop(*aperture, size));

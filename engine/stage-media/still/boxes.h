@@ -1,4 +1,5 @@
-// The container of HEIC and AVIF pictures: which item is the picture, where its data lies and how it is shown.
+// The container of HEIC and AVIF pictures: which item is the picture, where its data lies and how it is
+// shown.
 #pragma once
 
 #include <cstdint>
@@ -64,7 +65,8 @@ struct CropBox {
 // The part of a picture that its clean aperture leaves: whole pixels, or an error.
 Result<CropBox, std::string> find_crop(const CleanAperture& aperture, FrameSize size);
 // What the transforms make of a picture's size.
-Result<FrameSize, std::string> transformed_size(FrameSize size, const std::vector<PictureTransform>& transforms);
+Result<FrameSize, std::string> transformed_size(FrameSize size,
+                                                const std::vector<PictureTransform>& transforms);
 
 // The picture size that an AV1 stream begins with.
 Result<FrameSize, std::string> read_av1_size(std::string_view stream);

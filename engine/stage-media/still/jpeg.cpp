@@ -1,5 +1,7 @@
+#include <cstdio>
+
 #include <jpeglib.h>
-// after jpeglib.h, which needs <cstdio> before it
+
 #include <jerror.h>
 
 #include <csetjmp>

@@ -13,7 +13,7 @@ namespace stage {
 namespace {
 
 // The library reports errors to one handler for the whole program; the texts of this thread are kept here.
-thread_local char last_error[512];
+thread_local char last_error[1024];
 
 void keep_error(const char*, const char* format, va_list values) {
     std::vsnprintf(last_error, sizeof last_error, format, values);
@@ -125,11 +125,7 @@ bool read_tiles(TIFF* tiff, const Layout& layout, Still& still) {
 
 // Every other layout.
 bool read_with_library(TIFF* tiff, const Layout& layout, Still& still) {
-    char reason[1024] = {};
-    if (!TIFFRGBAImageOK(tiff, reason)) {
-        std::strncpy(last_error, reason, sizeof last_error - 1);
-        return false;
-    }
+    if (!TIFFRGBAImageOK(tiff, last_error)) return false;
     uint16_t as_stored = 1;  // the orientation is applied later
     TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &as_stored);
     return TIFFReadRGBAImageOriented(tiff, layout.width, layout.height,

@@ -98,9 +98,9 @@ class Writer {
     int32_t full_ = 0;  // lines in closed chunks
 };
 
-// Curves as lines whose corners lie a little outside of the curve, so that the area is that of the curve: a
-// chord over a step h misses h²/8 of the second derivative at most and two thirds of that on average, which
-// is what the corners are moved by. That is again a cubic in t.
+// Curves as lines whose corners lie a little outside of the curve, so that the area is that of the curve. A chord
+// over a step h misses h²/8 of the second derivative at most and two thirds of that on average. The corners make
+// up for it, but the two at the curve's ends can't move. What they are moved by is again a cubic in t.
 struct Curve {
     Vec c3, c2, c1, c0;
     size_t count;
@@ -117,24 +117,28 @@ inline double length_squared(Vec a) {
 }
 
 inline size_t line_count(double second_difference_squared, double factor) {
-    constexpr double tolerance = flatten_tolerance * unit;
+    constexpr double tolerance = 1.25 * flatten_tolerance * unit;  // as errors go both ways
     const double count =
         std::ceil(std::sqrt(std::sqrt(second_difference_squared) * (factor / (8 * tolerance))));
     return count > 1 ? size_t(count) : 1;
 }
 
+// By how much of the second derivative corners are moved.
+inline double corner_shift(size_t count) {
+    return count > 1 ? 1 / (12 * double(count) * double(count - 1)) : 0;
+}
+
 Curve quad_curve(const Vec* p) {
     const Vec c2 = p[0] - 2 * p[1] + p[2], c1 = 2 * (p[1] - p[0]);
     const size_t count = line_count(length_squared(c2), 2);
-    const double step = 1 / double(count);
-    return {Vec{}, c2, c1, p[0] - c2 * (step * step / 6), count};
+    return {Vec{}, c2, c1, p[0] - c2 * (2 * corner_shift(count)), count};
 }
 
 Curve cubic_curve(const Vec* p) {
     const Vec a = p[0] - 2 * p[1] + p[2], b = p[1] - 2 * p[2] + p[3];
     const Vec c3 = b - a, c2 = 3 * a, c1 = 3 * (p[1] - p[0]);
     const size_t count = line_count(std::max(length_squared(a), length_squared(b)), 6);
-    const double step = 1 / double(count), shift = step * step / 12;
+    const double shift = corner_shift(count);
     return {c3, c2, c1 - c3 * (6 * shift), p[0] - c2 * (2 * shift), count};
 }
 

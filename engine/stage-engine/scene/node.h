@@ -1,0 +1,126 @@
+// The scene: what a document shows at one time, as a tree of layers. The scene build makes it, the compositor
+// draws it.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <variant>
+#include <vector>
+
+#include "curve/affine.h"
+#include "stage-core/camera.h"
+#include "stage-core/names.h"
+#include "stage-core/part/node.h"
+#include "stage-gpu/canvas/fill.h"
+#include "stage-gpu/matte.h"
+#include "stage-gpu/picture.h"
+#include "stage-gpu/plane.h"
+#include "stage-paint/draw_list.h"
+
+namespace stage {
+
+struct LayerContent;
+struct EffectNode;   // scene/effect_nodes.h
+struct CloudScene;   // stage-3d/cloud_scene.h
+struct Composition;  // composition.h: shape parts with pictures that must be rendered first
+
+// Contents never change once a layer holds them: caches know a content by its object.
+using ContentPtr = std::shared_ptr<const LayerContent>;
+
+// Who a layer is, for picking and for its place in space.
+struct LayerPickInfo {
+    std::string layer;
+    std::vector<std::string> ancestors;  // outermost first
+    Point anchor;                        // in content pixels
+    Affine to_content;                   // from the space of the layer's parent
+    bool locked = false;
+};
+
+struct SceneLayer {
+    Affine transform{};                           // content pixels to pixels of the canvas that it lies on
+    std::shared_ptr<const LayerPickInfo> pick{};  // none on layers that the build adds
+    ContentPtr content{};
+    float opacity = 1;
+    BlendMode blend = BlendMode::Normal;
+    uint32_t blend_seed = 0;
+    float additive = 0;           // strength, with Normal only
+    bool preserve_alpha = false;  // of what lies below
+};
+
+// ---- What a layer does to its own picture after it is drawn
+
+struct MaskSet {
+    Affine to_content;            // from layer space
+    std::vector<PartNode> masks;  // evaluated
+};
+
+struct LayerMatte {
+    SceneLayer layer;
+    MatteMode mode = MatteMode::Alpha;
+};
+
+struct LayerPlane {
+    PlaneProjection projection;
+    // With these a picture that an effect has enlarged is projected again.
+    std::optional<CameraSpec> camera;
+    Transform3DValues placement;
+    uint32_t width = 0, height = 0;  // of the content
+    double depth = 0;                // by which planes are ordered
+};
+
+struct Stages {
+    std::optional<double> effect_time;  // none: the frame's
+    std::shared_ptr<const MaskSet> masks;
+    std::vector<std::shared_ptr<const EffectNode>> effects;
+    std::shared_ptr<const LayerPlane> plane;
+    std::vector<LayerMatte> mattes;
+    bool continuous = false;  // drawn at the canvas's resolution
+    bool adjustment = false;  // the effects apply to what lies below
+};
+
+// ---- What a layer shows. Each kind has a size in pixels.
+
+struct VectorContent {
+    uint32_t width = 0, height = 0;
+    DrawList items;
+};
+struct PaintContent {
+    uint32_t width = 0, height = 0;
+    FillDescription fill;
+};
+struct GroupContent {
+    uint32_t width = 0, height = 0;
+    std::vector<SceneLayer> layers;  // bottom first
+};
+struct CompositionContent {
+    uint32_t width = 0, height = 0;
+    std::shared_ptr<const Composition> composition;
+};
+struct CloudContent {
+    uint32_t width = 0, height = 0;
+    std::shared_ptr<const CloudScene> scene;
+};
+struct StagedContent {
+    ContentPtr inner;
+    Stages stages;
+};
+struct PictureContent {  // stills, video frames, textures of others
+    Picture picture;
+    bool opaque = false;
+};
+
+struct LayerContent {
+    std::variant<VectorContent, PaintContent, GroupContent, CompositionContent, CloudContent, StagedContent,
+                 PictureContent>
+        kind;
+};
+
+// Without transform, effects or a name.
+SceneLayer wrap_layer_content(LayerContent content);
+// Of the innermost content.
+FrameSize measure_layer_node(const LayerContent& content);
+inline FrameSize measure_layer_node(const SceneLayer& layer) {
+    return measure_layer_node(*layer.content);
+}
+
+}  // namespace stage

@@ -1,0 +1,109 @@
+#include "stage-media/still/decode.h"
+
+#include <algorithm>
+#include <fstream>
+
+#include "base/files.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "stage-media/source.h"
+#include "stage-media/still/container.h"
+#include "stage-media/still/still.h"
+
+namespace stage {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::string_view_literals;
+
+// A decoder takes the whole file or, where the library wants that, its path.
+using DecodeBytes = MediaResult<Still> (*)(std::string_view);
+
+struct Format {
+    std::string_view mark;  // at the beginning; empty: none
+    std::string_view extensions;
+    DecodeBytes decode;  // null: by path
+};
+constexpr Format formats[] = {
+    {"\xff\xd8\xff"sv, ".jpg.jpeg.jpe.jfif", decode_jpeg},
+    {"\x89PNG\r\n\x1a\n"sv, ".png.apng", decode_png},
+    {"GIF8"sv, ".gif", decode_gif},
+    {"RIFF"sv, ".webp", decode_webp},
+    {"BM"sv, ".bmp.dib", decode_bmp},
+    {"II*\0"sv, ".tif.tiff", nullptr},
+    {"MM\0*"sv, ".tif.tiff", nullptr},
+    {"II+\0"sv, ".tif.tiff", nullptr},
+    {"MM\0+"sv, ".tif.tiff", nullptr},
+    {"\x76\x2f\x31\x01"sv, ".exr", nullptr},
+    {""sv, ".tga.icb.vda.vst", decode_tga},
+};
+
+const Format* find_format(std::string_view head, const fs::path& file) {
+    for (const Format& format : formats) {
+        if (!format.mark.empty() && head.starts_with(format.mark)) return &format;
+    }
+    std::string extension = lower_case(file.extension().native());
+    for (const Format& format : formats) {
+        size_t at = extension.size() < 2 ? std::string_view::npos : format.extensions.find(extension);
+        if (at == std::string_view::npos) continue;
+        size_t end = at + extension.size();
+        if (end == format.extensions.size() || format.extensions[end] == '.') return &format;
+    }
+    return nullptr;
+}
+
+MediaResult<DecodedImage> decode_by_codec(std::string_view head, const fs::path& file) {
+    const Format* format = find_format(head, file);
+    if (!format) return read_failure("알 수 없는 이미지 형식");
+    if (!format->decode) {
+        return format->extensions == ".exr" ? decode_exr(file) : finish_still(TRY(decode_tiff(file)));
+    }
+    constexpr uintmax_t largest_file = 1 << 30;  // the largest picture without compression needs half of it
+    std::error_code error;
+    if (fs::file_size(file, error) > largest_file) return read_failure("파일이 너무 크다");
+    Result<std::string, std::string> bytes = read_file(file);
+    if (!bytes) return io_error(bytes.error());
+    return finish_still(TRY(format->decode(*bytes)));
+}
+
+bool is_one_of(std::string_view name, std::initializer_list<std::string_view> names) {
+    return std::ranges::find(names, name) != names.end();
+}
+
+}  // namespace
+
+MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file) {
+    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+    std::string extension = file.extension();
+    if (extension == ".obu") command.add({"-f", "obu"});
+    // A "%" would make ffmpeg look for a numbered sequence of pictures, unless the reader is named.
+    if (file.native().find('%') != std::string::npos) {
+        command.add({"-f", lower_case(extension) == ".psd" ? "psd_pipe" : "dpx_pipe"});
+    }
+    command.add({"-v", "error", "-max_pixels", "67108864", "-i", file.native(), "-map", "0:V:0", "-frames:v",
+                 "1", "-pix_fmt", "rgba", "-c:v", "png", "-f", "image2pipe", "pipe:1"});
+    constexpr size_t largest_output = 536870912;
+    CollectedRun run = TRY(run_ffmpeg(command, largest_output));
+    if (!run.report.succeeded()) return read_failure(to_utf8(run.report.error_text));
+    Still still = TRY(decode_png(run.output));
+    return finish_rgba8_image(still.size.width, still.size.height, std::move(still.pixels), {}, false);
+}
+
+MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const fs::path& file) {
+    TRY(check_media_file(file));
+    std::ifstream in(file, std::ios::binary);
+    if (!in) return io_error(errno);
+    char bytes[12] = {};
+    in.read(bytes, sizeof bytes);
+    if (in.gcount() < std::streamsize(sizeof bytes)) return read_failure("failed to fill whole buffer");
+
+    std::string_view head(bytes, sizeof bytes), brand = head.substr(8);
+    if (head.substr(4, 4) == "ftyp") {
+        if (is_one_of(brand, {"mif1", "heic", "heix", "hevc", "hevx"})) return decode_heic_file(file);
+        if (brand == "avif") return decode_avif_file(ffmpeg, file);
+    }
+    if (is_one_of(head.substr(0, 4), {"8BPS", "SDPX", "XPDS"})) return decode_still_with_ffmpeg(ffmpeg, file);
+    return decode_by_codec(head, file);
+}
+
+}  // namespace stage
