@@ -5,14 +5,6 @@
 
 namespace stage {
 
-AnimError::AnimError(What what) : what(std::move(what)) {}
-AnimError::AnimError(KeyError error) : what(std::move(error)) {}
-AnimError::AnimError(MotionError error) : what(std::move(error)) {}
-
-std::unexpected<AnimError> refuse(AnimError::What what) {
-    return fail(AnimError(std::move(what)));
-}
-
 std::string fmt_motion_error(const MotionError& error) {
     using E = MotionError;
     return match(

@@ -30,9 +30,9 @@ struct MotionError {
         std::string text;
     };
     struct Expr {
-        size_t at;
+        size_t at;  // in bytes of the expression's text
         std::string message;
-    };  // `at` counts bytes of the expression's text
+    };
     struct Unsupported {
         std::string text;
     };
@@ -68,21 +68,23 @@ struct AnimError {
         ValueKind kind;
     };
     struct OutOfLimit {
-        std::string_view what;
+        std::string_view what;  // a literal
         double value, limit;
-    };  // `what` is a literal
+    };
 
     using What = std::variant<KeyError, BadTime, NotFinite, BadProp, NoKeys, OutsideKeys, KeyExists,
                               NoSuchKey, NotNumber, OutOfLimit, MotionError>;
     What what;
 
-    AnimError(What what);
-    AnimError(KeyError error);
-    AnimError(MotionError error);
+    AnimError(What what) : what(std::move(what)) {}
+    AnimError(KeyError error) : what(std::move(error)) {}
+    AnimError(MotionError error) : what(std::move(error)) {}
 };
 std::string fmt_anim_error(const AnimError& error);
 
 // fail(), for the plain alternatives: `return refuse(AnimError::BadTime{time});`
-std::unexpected<AnimError> refuse(AnimError::What what);
+inline std::unexpected<AnimError> refuse(AnimError::What what) {
+    return fail(AnimError(std::move(what)));
+}
 
 }  // namespace stage

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "stage-fx/shaders/convolve.wgsl.h"
 #include "stage-fx/shaders/ops.wgsl.h"
 
 namespace stage {
@@ -184,9 +185,23 @@ Result<PassImage, EffectError> record_ops_pass(PassContext& run, const PixelRect
 Result<PassImage, EffectError> convolve_axis(PassContext& run, const PassImage& source,
                                              const PixelRect& target, uint32_t axis,
                                              std::vector<float> weights, EdgeRule edge) {
-    const OpsParams params{
-        .edge = edge, .axis = axis, .radius = int32_t(weights.size()) - 1, .a = {}, .b = {}};
-    return record_ops_pass(run, target, "conv", {source}, params, std::move(weights));
+    struct Params {
+        EdgeRule edge;
+        uint32_t axis;
+        int32_t radius;
+    };
+    constexpr uint32_t lines = 64, texels = 8;  // of one group and of one invocation
+    const uint32_t length = axis == 0 ? target.width : target.height;
+    const uint32_t across = axis == 0 ? target.height : target.width;
+    const Params params = {edge, axis, int32_t(weights.size()) - 1};
+    return record_compute_pass(run, target,
+                               {.shader = "convolve",
+                                .source = shaders::convolve,
+                                .entry = "convolve",
+                                .inputs = {source},
+                                .params = pack(params),
+                                .weights = std::move(weights)},
+                               (across + lines - 1) / lines, (length + texels - 1) / texels);
 }
 
 Result<PassImage, EffectError> pad_region(PassContext& run, const PassImage& source, const PixelRect& target,

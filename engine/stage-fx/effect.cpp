@@ -63,6 +63,14 @@ Result<PassImage, EffectError> record_effect_pass(PassContext& run, const PixelR
     return record_effect_draws(run, target, {{std::move(spec), target}});
 }
 
+Result<PassImage, EffectError> record_compute_pass(PassContext& run, const PixelRect& target, PassSpec spec,
+                                                   uint32_t groups_x, uint32_t groups_y) {
+    const PassImage image = TRY(record_effect_pass(run, target, std::move(spec)));
+    run.passes.back().groups_x = groups_x;
+    run.passes.back().groups_y = groups_y;
+    return image;
+}
+
 Result<PixelRect, EffectError> grow(const PixelRect& rect, double x, double y, std::string_view message) {
     // No margin that a rectangle could hold is longer, and a larger number has no integer.
     constexpr double longest = 4294967296.0;

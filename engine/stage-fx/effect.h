@@ -70,6 +70,8 @@ struct PassDraw {
 struct RecordedPass {
     PixelRect target;             // transparent where nothing is drawn
     std::vector<PassDraw> draws;  // one over the other
+    // With groups, the one draw is a compute shader that writes every texel of `out`.
+    uint32_t groups_x = 0, groups_y = 0;
 };
 
 // A picture that the layer's effect graph names, like "source".
@@ -97,6 +99,9 @@ Result<PassImage, EffectError> record_effect_pass(PassContext& run, const PixelR
 // The same for several draws into one picture; without any it is transparent.
 Result<PassImage, EffectError> record_effect_draws(PassContext& run, const PixelRect& target,
                                                    std::vector<PassDraw> draws);
+// The same by a compute shader, which can reuse for a texel what it has read for the last one.
+Result<PassImage, EffectError> record_compute_pass(PassContext& run, const PixelRect& target, PassSpec spec,
+                                                   uint32_t groups_x, uint32_t groups_y);
 
 // An effect of the catalogue. Its parameters, presets and neutral settings are the EffectDef of that kind.
 struct BuiltinEffect {

@@ -4,7 +4,8 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "stage-fx/custom/custom.h"
+#include "stage-fx/blur.h"
+#include "stage-fx/materials.h"
 
 namespace stage {
 namespace {
@@ -53,6 +54,31 @@ Result<void, EffectError> check_choice(const PropDef& def, std::string_view node
     if (std::ranges::find(def.choices, *text) != def.choices.end()) return {};
     return fail(EffectError::BadChoice{
         std::string(node), std::string(def.name), *text, {def.choices.begin(), def.choices.end()}});
+}
+
+// Finds what runs the kind: a function of the catalogue, or a shader.
+Result<void, EffectError> resolve_kind(EffectRuntime& runtime, const EffectNodeDef& def,
+                                       PlannedEffect& effect) {
+    effect.builtin = find_builtin_effect(def.kind);
+    if (effect.builtin) return {};
+    const auto materials = material_defs();
+    const auto material = std::ranges::find(materials, def.kind, &EffectDef::kind);
+    if (material != materials.end())
+        effect.custom = TRY(register_material(runtime, *material, def.props));
+    else if (def.kind.starts_with(custom_prefix))
+        effect.custom = find_custom_effect(runtime, std::string_view(def.kind).substr(custom_prefix.size()));
+    if (!effect.custom) return fail(EffectError::UnknownKind{def.node, def.kind});
+    return {};
+}
+
+// Frosted glass sees the picture behind it blurred, and so needs more of it.
+Result<void, EffectError> add_frost(PlannedEffect& effect) {
+    const double frost = effect.params.number("frost") * effect.context.scale;
+    if (effect.custom->manifest.id != "liquid_glass" || !(frost > 0)) return {};
+    effect.frost = Frost{*effect.plan.backdrop, frost / 3};
+    const double reach = std::ceil(frost);
+    effect.plan.backdrop = TRY(grow(*effect.plan.backdrop, reach, reach, "뒤 그림 사각형이 너무 크다"));
+    return {};
 }
 
 // Registers the pictures of a run, in the order in which the passes know them.
@@ -108,16 +134,12 @@ Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const Eff
     TRY(check_effect_texture(input, "입력"));
 
     PlannedEffect effect{.node = def.node, .input = input, .context = context, .params = {}, .plan = {}};
-    if (def.kind.starts_with(custom_prefix))
-        effect.custom = find_custom_effect(runtime, std::string_view(def.kind).substr(custom_prefix.size()));
-    else
-        effect.builtin = find_builtin_effect(def.kind);
-    if (!effect.custom && !effect.builtin) return fail(EffectError::UnknownKind{def.node, def.kind});
-
+    TRY(resolve_kind(runtime, def, effect));
     const EffectDef& table = effect.custom ? effect.custom->def : *find_effect_def(def.kind);
     effect.params = TRY(evaluate_effect_params(table, def.node, def.props));
     effect.params.grid = grid;
     effect.plan = TRY(plan_effect_output(effect, runtime.gpu->limits.maxTextureDimension2D));
+    if (effect.custom) TRY(add_frost(effect));
     return effect;
 }
 
@@ -141,6 +163,9 @@ Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuComm
         run.pictures.push_back({name, given.add(texture)});
     }
     run.given = uint32_t(given.textures.size());
+    if (effect.frost)
+        run.backdrop = TRY(blur_region(run, *run.backdrop, effect.frost->region, BlurKernel::Gaussian,
+                                       EdgeRule::Clamp, effect.frost->size, effect.frost->size));
 
     const PassImage result = TRY(record_passes(run, input, effect));
     return draw_passes(runtime, commands, run, given.textures, result);

@@ -19,8 +19,14 @@ struct EffectInputs {
 
 struct EffectNodeDef {
     std::string node;  // names the effect in errors
-    std::string kind;  // of the catalogue, or "shader:{id}" for a registered one
+    std::string kind;  // of the catalogue, a material, or "shader:{id}" for a registered one
     const PropMap& props;
+};
+
+// The picture behind the layer is blurred before the effect sees it.
+struct Frost {
+    PixelRect region;
+    double size;  // of a Gaussian, in texels
 };
 
 // An effect whose values are checked and whose result has its place. It can be run once its inputs are there.
@@ -32,6 +38,7 @@ struct PlannedEffect {
     EffectContext context;
     EffectParams params;
     EffectPlan plan;  // backdrop: the part of the picture behind the layer that must be supplied
+    std::optional<Frost> frost = {};
 };
 
 // `grid`: see EffectParams.

@@ -19,22 +19,37 @@ struct EffectTexture {
 
 struct CustomEffect;
 
+// Where shaders find what they read, and for compute shaders what they write.
+struct EffectLayout {
+    GpuHandle<WGPUBindGroupLayout> group;
+    GpuHandle<WGPUPipelineLayout> pipeline;
+};
+
+using ShaderEntry = std::pair<std::string, std::string>;  // a shader and its entry point
+
 // One for each device, used by the thread that draws.
 struct EffectRuntime {
     SharedGpu gpu;
-    GpuHandle<WGPUBindGroupLayout> layout;
-    GpuHandle<WGPUPipelineLayout> pipeline_layout;
-    std::map<std::string, GpuHandle<WGPUShaderModule>, std::less<>> modules;         // by shader
-    std::map<std::pair<std::string, std::string>, GpuPipeline> pipelines;            // by shader and entry
+    EffectLayout drawing, computing;
+    std::map<std::string, GpuHandle<WGPUShaderModule>, std::less<>> modules;  // by shader
+    std::map<ShaderEntry, GpuPipeline> pipelines;
+    std::map<ShaderEntry, GpuHandle<WGPUComputePipeline>> compute_pipelines;
     std::map<std::string, std::shared_ptr<const CustomEffect>, std::less<>> custom;  // by id
-    uint64_t clock = 0;  // counts the uses of custom effects
+    uint64_t clock = 0;                  // counts the uses of custom effects
+    std::vector<StageTexture> textures;  // working textures, the last used at the end
 };
 Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu);
 
 // The first source that is compiled under a name serves it from then on.
 Result<const GpuPipeline*, EffectError> effect_pipeline(EffectRuntime& runtime, std::string_view shader,
                                                         std::string_view source, std::string_view entry);
+Result<WGPUComputePipeline, EffectError> compute_pipeline(EffectRuntime& runtime, std::string_view shader,
+                                                          std::string_view source, std::string_view entry);
 void forget_shader_kind(EffectRuntime& runtime, std::string_view shader);
+
+// A working texture that drawing and computing can fill. It holds whatever was left in it.
+Result<StageTexture, EffectError> acquire_effect_texture(EffectRuntime& runtime, uint32_t width,
+                                                         uint32_t height);
 
 // Records the passes that `result` needs. `given` are the pictures that existed before the first of them.
 Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, GpuCommands& commands,

@@ -109,9 +109,29 @@ void set_rows(const PerspectiveMatrix& back, PlaneParams& params) {
         for (int k = 0; k < 3; ++k) params.rows[i][k] = float(back[i][k] / largest);
 }
 
-std::string_view plane_shader() {
-    static const std::string text = std::string(shaders::texels) + std::string(shaders::project);
-    return text;
+// The pixels that the polygon can touch: the others stay clear.
+std::array<uint32_t, 4> touched_area(std::span<const PlanePoint> points, uint32_t width, uint32_t height) {
+    double x0 = width, y0 = height, x1 = 0, y1 = 0;
+    for (const PlanePoint& p : points) {
+        x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
+        y0 = std::min(y0, p.y), y1 = std::max(y1, p.y);
+    }
+    auto within = [](double v, uint32_t size) { return uint32_t(std::clamp<double>(v, 0, size)); };
+    const uint32_t left = within(std::floor(x0), width), right = within(std::ceil(x1), width);
+    const uint32_t top = within(std::floor(y0), height), bottom = within(std::ceil(y1), height);
+    return {left, top, std::max(left, right) - left, std::max(top, bottom) - top};
+}
+
+// A software driver runs every branch of a shader: for it, the encoding of the texels is a constant.
+std::string_view plane_shader(const StageGpu& gpu, uint32_t encoding) {
+    static const auto texts = [] {
+        std::array<std::string, 8> texts;
+        for (size_t i = 0; i < texts.size(); ++i)
+            texts[i] = fill("fn encoding() -> u32 { return {}; }\n", i < 7 ? std::to_string(i) : "p.encoding") +
+                       std::string(shaders::texels) + std::string(shaders::project);
+        return texts;
+    }();
+    return texts[gpu.software ? encoding : 7];
 }
 
 }  // namespace
@@ -147,8 +167,13 @@ Result<Picture, GpuResourceError> render_projected_plane(StageGpu& gpu, uint32_t
         params.taps = final_quality ? 32 : 4;
     }
     GpuCommands commands(gpu);
-    StageTexture drawn = TRY(draw_texture(commands, {"projected plane", plane_shader(), "project", width, height},
-                                          bytes_of(params), {TRY(layer.texture(gpu))}));
+    StageTexture drawn = TRY(create_stage_texture(gpu, "projected plane", width, height));
+    const GpuPipeline* pipeline =
+        TRY(fullscreen_pipeline(gpu, plane_shader(gpu, params.encoding), "project"));
+    const GpuBinding bindings[] = {TRY(commands.parameters(bytes_of(params))), TRY(layer.texture(gpu))};
+    const GpuDraw draw{pipeline, TRY(create_bind_group(commands, pipeline->layout, bindings)),
+                       touched_area(projection.points, width, height)};
+    record_pass(commands, drawn, {}, {&draw, 1});
     TRY(commands.submit());
     return Picture(drawn, gamma ? PixelRepresentation::SrgbPremul16F : PixelRepresentation::LinearPremul16F);
 }

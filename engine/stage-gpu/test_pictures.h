@@ -45,6 +45,14 @@ inline Picture random_picture(uint32_t width, uint32_t height, PixelRepresentati
     return Picture(PixelBytes(bytes, bytes->data()), width, height, representation);
 }
 
+inline Picture plain_picture(std::array<float, 4> color, uint32_t width = 1, uint32_t height = 1) {
+    auto pixels = std::make_shared<std::vector<uint16_t>>();
+    for (uint32_t i = 0; i < width * height; ++i)
+        for (float c : color) pixels->push_back(half_of(c));
+    return Picture(PixelBytes(pixels, reinterpret_cast<uint8_t*>(pixels->data())), width, height,
+                   PixelRepresentation::LinearPremul16F);
+}
+
 class GpuTest : public testing::Test {
   protected:
     static void SetUpTestSuite() {

@@ -1,11 +1,10 @@
 #include "stage-media/source.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <fstream>
 #include <string>
 #include <system_error>
 
@@ -80,19 +79,17 @@ bool names_sequence(const fs::path& path) {
     return false;
 }
 
-std::string read_beginning(int fd, size_t limit) {
-    std::string text(limit, '\0');
-    size_t size = 0;
-    for (ssize_t got; size < limit; size += size_t(got)) {
-        got = ::read(fd, text.data() + size, limit - size);
-        if (got < 0 && errno == EINTR)
-            got = 0;
-        else if (got <= 0)
-            break;
-        // Only text counts, and media files hold a zero soon.
-        if (text.find('\0', size) < size + size_t(got)) break;
+// The text at the beginning, up to the first zero: media files have one soon.
+std::string read_text(const fs::path& path) {
+    constexpr size_t looked_at_by_ffmpeg = 1 << 20;
+    std::ifstream in(path, std::ios::binary);
+    std::string text;
+    char part[4096];
+    while (text.size() < looked_at_by_ffmpeg && (in.read(part, sizeof part), in.gcount() > 0)) {
+        std::string_view more(part, size_t(in.gcount()));
+        text += more.substr(0, more.find('\0'));
+        if (more.find('\0') != more.npos) break;
     }
-    text.resize(std::min(text.find('\0'), limit));
     return text;
 }
 
@@ -111,25 +108,23 @@ bool is_file_list_format(std::string_view format) {
     return std::ranges::find(list_formats, format) != std::end(list_formats);
 }
 
-MediaResult<FileIdentity> check_media_file(const fs::path& path) {
-    // Without waiting: opening a pipe that nobody writes to would never return.
-    int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+MediaResult<FileIdentity> identify_file(const fs::path& path) {
     struct stat info;
-    bool regular = fd >= 0 && ::fstat(fd, &info) == 0 && S_ISREG(info.st_mode);
-    constexpr size_t looked_at_by_ffmpeg = 1 << 20;
-    bool list = regular && is_file_list(read_beginning(fd, looked_at_by_ffmpeg));
-    int error = errno;
-    if (fd >= 0) ::close(fd);
-    if (fd < 0 && error != ENOENT && error != ENOTDIR) return io_error(error);
-    if (!regular) return invalid_media(fill("파일을 찾을 수 없다: {}", path.native()));
-    std::error_code failure;
-    fs::path absolute = fs::absolute(path, failure);
-    if (failure) return io_error(failure.value());
-    if (list || names_sequence(absolute)) {
-        return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", path.native()));
-    }
+    if (::stat(path.c_str(), &info) != 0 && errno != ENOENT && errno != ENOTDIR) return io_error(errno);
+    std::error_code error;
+    // Opening a pipe that nobody writes to would never return.
+    if (!fs::is_regular_file(path, error))
+        return invalid_media(fill("파일을 찾을 수 없다: {}", path.native()));
+    fs::path absolute = fs::absolute(path, error);
+    if (error) return io_error(error.value());
     return FileIdentity{absolute, uint64_t(info.st_size),
                         int64_t(info.st_mtim.tv_sec) * 1'000'000'000 + info.st_mtim.tv_nsec};
+}
+
+MediaResult<FileIdentity> check_media_file(const fs::path& path) {
+    FileIdentity file = TRY(identify_file(path));
+    if (!names_sequence(file.path) && !is_file_list(read_text(file.path))) return file;
+    return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", path.native()));
 }
 
 }  // namespace stage

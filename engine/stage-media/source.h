@@ -18,8 +18,9 @@ struct FileIdentity {
     auto operator<=>(const FileIdentity&) const = default;
 };
 
-// The identity of a regular file that ffmpeg may open. A missing file is refused, and so is a playlist: it
-// would make ffmpeg read other files.
+// The identity of a regular file; anything else is refused as missing.
+MediaResult<FileIdentity> identify_file(const std::filesystem::path& path);
+// The same for a file that ffmpeg is to open. A playlist is refused: it would make ffmpeg read other files.
 MediaResult<FileIdentity> check_media_file(const std::filesystem::path& path);
 
 // Whether ffmpeg would take a file that begins so for a list of other files.

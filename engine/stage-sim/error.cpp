@@ -5,9 +5,6 @@
 
 namespace stage {
 
-SimError::SimError(What what) : what(std::move(what)) {}
-SimError::SimError(PartPropError error) : what(std::move(error)) {}
-
 std::string fmt_sim_error(const SimError& error) {
     using E = SimError;
     return match(
@@ -17,10 +14,6 @@ std::string fmt_sim_error(const SimError& error) {
         [](const E::Gpu& e) { return fill("GPU 조각 처리 실패: {}", e.text); },
         [](const E::Sample& e) { return fill("표본 계산 실패: {}", e.text); },
         [](const E::Other& e) { return e.text; });
-}
-
-std::unexpected<SimError> sim_fail(std::string_view message) {
-    return fail(SimError(SimError::Message{message}));
 }
 
 }  // namespace stage

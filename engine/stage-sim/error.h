@@ -26,12 +26,14 @@ struct SimError {
     using What = std::variant<PartPropError, Message, Gpu, Sample, Other>;
     What what;
 
-    SimError(What what);
-    SimError(PartPropError error);
+    SimError(What what) : what(std::move(what)) {}
+    SimError(PartPropError error) : what(std::move(error)) {}
 };
 std::string fmt_sim_error(const SimError& error);
 
 // `return sim_fail("…");`
-std::unexpected<SimError> sim_fail(std::string_view message);
+inline std::unexpected<SimError> sim_fail(std::string_view message) {
+    return fail(SimError(SimError::Message{message}));
+}
 
 }  // namespace stage

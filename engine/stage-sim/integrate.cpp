@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <atomic>
+#include <span>
 
 #include "base/match.h"
 #include "base/parallel.h"
@@ -22,9 +24,7 @@ Vec3 toward(Vec3 way, double strength) {
 // What one step does to every particle, with everything worked out that doesn't depend on the particle.
 struct StepForces {
     StepForces(const ParticleSystemConfig& config, uint32_t step)
-        : config(config),
-          steady(config.gravity + config.wind),
-          kept(std::exp(-config.drag * step_length)) {
+        : config(config), steady(config.gravity + config.wind), kept(std::exp(-config.drag * step_length)) {
         uint64_t key = system_key(config.seed);
         // The time counts in radians: the field drifts by one a second.
         drift = Lanes{sim_random(key, SimStream::First), sim_random(key, SimStream::Second),
@@ -82,6 +82,10 @@ void move(ParticleState& particle, const StepForces& step) {
     for (size_t i = 0; i < config.planes.size(); ++i) collide(particle, config.planes[i], step.normals[i]);
 }
 
+// So many particles take each step together: their memory stays close, and the processor works on several at
+// once.
+constexpr size_t block = 64;
+
 bool is_dead(const ParticleState& particle, uint32_t step) {
     return particle.lifetime <= step_time(step - particle.birth_step);
 }
@@ -96,15 +100,20 @@ Result<void, SimError> integrate_particles(std::vector<ParticleState>& particles
     const uint32_t end = step + uint32_t(steps.size());
 
     std::atomic<bool> lost = false;
-    parallel_ranges(particles.size(), 256, [&](size_t first, size_t last) {
-        for (size_t i = first; i < last; ++i) {
-            ParticleState& particle = particles[i];
-            for (uint32_t at = std::max(step, particle.birth_step); at < end; ++at) {
-                if (is_dead(particle, at + 1)) break;
-                move(particle, steps[at - step]);
+    parallel_ranges(particles.size(), block, [&](size_t first, size_t last) {
+        for (size_t begin = first; begin < last; begin += block) {
+            std::span few(&particles[begin], std::min(block, last - begin));
+            for (uint32_t at = step; at < end; ++at) {
+                for (ParticleState& particle : few) {
+                    if (particle.birth_step <= at && !is_dead(particle, at + 1))
+                        move(particle, steps[at - step]);
+                }
             }
             // What has left the range of numbers never comes back.
-            if (!is_finite(particle.position) || !is_finite(particle.velocity)) lost = true;
+            auto sound = [](const ParticleState& p) {
+                return is_finite(p.position) && is_finite(p.velocity);
+            };
+            if (!std::ranges::all_of(few, sound)) lost = true;
         }
     });
     if (lost) return sim_fail("입자 적분 범위 초과");

@@ -47,6 +47,18 @@ constexpr double last_step = 1e-9;
 constexpr double good_enough = 1e-14;
 constexpr double narrowest = 1e-15;
 
+// A first guess by Halley's method, which is quick where the curve is tame. Elsewhere it only costs its time.
+double first_guess(double x1, double x2, double u) {
+    double c = 3 * x1, b = 3 * (x2 - x1) - c, a = 1 - c - b;
+    double s = u, f = bezier_unit(x1, x2, u) - u;
+    for (int i = 0; i < 2 && f != 0; ++i) {
+        double d = (3 * a * s + 2 * b) * s + c, bend = 3 * a * s + b;
+        s -= f * d / (d * d - f * bend);
+        f = ((a * s + b) * s + c) * s - u;
+    }
+    return s > 0 && s < 1 ? s : u;
+}
+
 double residual(double x1, double x2, double s, double u) {
     double plain = bezier_unit(x1, x2, s) - u;
     return std::abs(plain) < exact_below ? bezier_x_residual_exact(x1, x2, s, u) : plain;
@@ -68,8 +80,8 @@ double solve_bezier_x(double x1, double x2, double u) {
     if (u >= 1) return 1;
 
     constexpr double infinity = std::numeric_limits<double>::infinity();
-    double s = u, low = 0, high = 1;
-    double best = u, best_error = infinity, previous_error = infinity;
+    double s = first_guess(x1, x2, u), low = 0, high = 1;
+    double best = s, best_error = infinity, previous_error = infinity;
     for (int i = 0; i < 160; ++i) {
         double f = bezier_unit(x1, x2, s) - u, d = slope(x1, x2, s), error = std::abs(f);
         // Where the curve is steep enough, a last step from here leaves less than 1e-15.

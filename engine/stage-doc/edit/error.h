@@ -45,7 +45,8 @@ struct ReservedId {
     static constexpr Text text = {
         "reserved_id",
         "{}: 자동 ID 모양(scene-, board-, layer-, media-, part- 뒤에 숫자)은 직접 정할 수 없다",
-        {"id"}, 1};
+        {"id"},
+        1};
     bool operator==(const ReservedId&) const = default;
 };
 struct NoSuchProp {
@@ -111,7 +112,8 @@ struct NoKey {
 struct KeyExists {
     std::string target, prop;
     double time = 0;
-    static constexpr Text text = {"key_exists", "{}.{}: {}초에 이미 키가 있다", {"target", "prop", "time"}, 1};
+    static constexpr Text text = {
+        "key_exists", "{}.{}: {}초에 이미 키가 있다", {"target", "prop", "time"}, 1};
     bool operator==(const KeyExists&) const = default;
 };
 struct Keyed {
@@ -119,14 +121,16 @@ struct Keyed {
     static constexpr Text text = {"keyed",
                                   "{}.{}: 키가 있는 속성이라 고정 값이 쓰이지 않는다. set_key로 바꾸거나 "
                                   "clear_channel로 키를 먼저 지운다",
-                                  {"target", "prop"}, 1};
+                                  {"target", "prop"},
+                                  1};
     bool operator==(const Keyed&) const = default;
 };
 struct RetiredId {
     std::string id, was, now;
     static constexpr Text text = {"retired_id",
                                   "{}: 이 세션에서 지운 {}의 ID라 {}에 다시 쓰지 않는다. 다른 ID를 쓴다",
-                                  {"id", "was", "now"}, 1};
+                                  {"id", "was", "now"},
+                                  1};
     bool operator==(const RetiredId&) const = default;
 };
 struct Invalid {
@@ -136,15 +140,13 @@ struct Invalid {
 };
 struct StaleRevision {
     uint64_t expected = 0, actual = 0;
-    static constexpr Text text = {"stale_revision",
-                                  "개정 {}을(를) 보고 만든 명령인데 문서는 이미 개정 {}이다",
-                                  {"expected", "actual"}};
+    static constexpr Text text = {
+        "stale_revision", "개정 {}을(를) 보고 만든 명령인데 문서는 이미 개정 {}이다", {"expected", "actual"}};
     bool operator==(const StaleRevision&) const = default;
 };
 struct Check {
     Issues issues;  // errors only
-    static constexpr Text text = {
-        "check", "명령을 적용한 뒤 문서 검사에서 오류가 났다: {}", {"issues"}};
+    static constexpr Text text = {"check", "명령을 적용한 뒤 문서 검사에서 오류가 났다: {}", {"issues"}};
     bool operator==(const Check&) const = default;
 };
 struct NothingToUndo {

@@ -26,6 +26,7 @@ class Generator {
     // How often each member was written and left out.
     struct Use {
         size_t there = 0, absent = 0;
+        bool required = false;
     };
     std::map<std::pair<std::string_view, std::string_view>, Use> uses;
 
@@ -170,19 +171,16 @@ class Generator {
         for (const JsonMember& member : record.members) {
             // Parts hold parts.
             bool there = member.presence == Required || one_in(member.name == "children" ? 4 : 2);
-            if (member.name == "format") there = false;
-            ++(there ? uses[{record.name, member.name}].there : uses[{record.name, member.name}].absent);
+            Use& use = uses[{record.name, member.name}];
+            use.required = member.presence == Required;
+            ++(there ? use.there : use.absent);
             if (there) members.push_back(&member);
         }
         std::ranges::shuffle(members, random_);
         out_.begin_object();
-        if (&record == &project_record) {
-            out_.key("format");
-            out_.integer(2);
-        }
         for (const JsonMember* member : members) {
             out_.key(member->name);
-            value(*member->form);
+            member->name == "format" ? out_.integer(document_format) : value(*member->form);
         }
         out_.end_object();
     }
@@ -211,10 +209,9 @@ TEST(DocumentText, WritesTheSameAfterReading) {
         ASSERT_EQ(hash_project_json(*second).value(), sha256(compact.take()));
     }
     for (const auto& [member, use] : generator.uses) {
-        EXPECT_GT(use.there + (member.second == "format"), 0) << member.first << "." << member.second;
+        EXPECT_TRUE(use.there > 0 && (use.required || use.absent > 0))
+            << member.first << "." << member.second;
     }
-    // Every record stands somewhere: those of special values are in their forms.
-    EXPECT_EQ(generator.uses.size(), 117);
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ Project file_form(Project project) {
             auto layer = std::make_shared<DocLayer>(*artboard.layers[i]);
             normalize_layer(*layer, true);
             visit_unsigned_zeros(*layer, [](double& number) { clear_sign(number); });
-            artboard.layers[i] = std::move(layer);
+            artboard.layers.set(i, std::move(layer));
         }
     }
     return project;

@@ -23,7 +23,7 @@ bool find_part_path(std::span<const Part> parts, std::string_view id, std::vecto
 std::optional<PartLocation> locate_part(std::span<const DocArtboard> artboards, std::string_view id) {
     PartLocation at;
     for (at.artboard = 0; at.artboard < artboards.size(); ++at.artboard) {
-        const std::vector<LayerPtr>& layers = artboards[at.artboard].layers;
+        const SharedList<LayerPtr>& layers = artboards[at.artboard].layers;
         for (at.layer = 0; at.layer < layers.size(); ++at.layer) {
             for (const auto& [list, parts] : layers[at.layer]->parts) {
                 at.list = list;

@@ -31,7 +31,7 @@ void normalize_doc_layers(std::vector<DocArtboard>& artboards, bool drop_empty_p
             if (is_normal_layer(*artboard.layers[i], drop_empty_part_lists)) continue;
             auto layer = std::make_shared<DocLayer>(*artboard.layers[i]);
             normalize_layer(*layer, drop_empty_part_lists);
-            artboard.layers[i] = std::move(layer);
+            artboard.layers.set(i, std::move(layer));
         }
     }
 }

@@ -7,7 +7,7 @@ namespace stage {
 bool DocArtboard::operator==(const DocArtboard& other) const {
     auto same_layer = [](const LayerPtr& a, const LayerPtr& b) { return a == b || *a == *b; };
     return id == other.id && name == other.name && width == other.width && height == other.height &&
-           std::ranges::equal(layers, other.layers, same_layer);
+           layers.equal(other.layers, same_layer);
 }
 
 }  // namespace stage

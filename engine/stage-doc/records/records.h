@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+#include "base/shared_list.h"
 #include "stage-core/camera.h"
 #include "stage-core/frame_time.h"
 #include "stage-core/names.h"
@@ -205,7 +206,7 @@ struct DocArtboard {
     std::string id;
     std::string name;
     uint32_t width = 0, height = 0;
-    std::vector<LayerPtr> layers;                     // the first is drawn first
+    SharedList<LayerPtr> layers;                      // the first is drawn first
     bool operator==(const DocArtboard& other) const;  // by the layers' content
 };
 

@@ -201,6 +201,13 @@ template <>
 inline constexpr JsonForm<DocLayer> json_form<DocLayer> = record_form<DocLayer>(layer_record);
 template <>
 inline constexpr JsonForm<LayerPtr> json_form<LayerPtr> = shared_of<json_form<DocLayer>>;
+template <>
+inline constexpr JsonForm<SharedList<LayerPtr>> json_form<SharedList<LayerPtr>> =
+    converted_form<SharedList<LayerPtr>, json_form<std::vector<LayerPtr>>,
+                   [](std::vector<LayerPtr> layers) { return SharedList<LayerPtr>(std::move(layers)); },
+                   [](const SharedList<LayerPtr>& layers) {
+                       return std::vector<LayerPtr>(layers.begin(), layers.end());
+                   }>;
 
 // ---- The project
 

@@ -89,6 +89,10 @@ EditOutcome session_commit_document(EditSession& session, std::string label, Dra
 
 // ---- History
 
+// At most so many steps, and so many bytes of them; the newest stays in any case.
+constexpr size_t max_undo_steps = 1000;
+constexpr uint64_t max_undo_bytes = 256 << 20;
+
 Result<EditOutcome, EditError> session_undo(EditSession& session);
 Result<EditOutcome, EditError> session_redo(EditSession& session);
 // Position 0 lies before the oldest step. However far it goes, a jump is one new revision.

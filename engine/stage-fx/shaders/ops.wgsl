@@ -14,27 +14,6 @@ struct Params {
     return work(fx_load0(fx_pixel(pos), P.edge));
 }
 
-// One axis of a symmetric kernel: W[k] is the weight at distance k.
-@fragment fn conv(@builtin(position) pos: vec4f) -> @location(0) vec4f {
-    let i = fx_pixel(pos) - H.src[0].xy;
-    let step = select(vec2i(1, 0), vec2i(0, 1), P.axis != 0u);
-    let reach = P.radius * step;
-    // Almost all texels need no test for the edge. Of the two loops one runs not at all: software drivers skip
-    // a loop that way, but never a branch.
-    let inside = all(i >= reach) && all(i + reach < H.src[0].zw);
-    var total = vec4f(0.0);
-    for (var k = select(P.radius + 1, 0, inside); k <= P.radius; k++) {
-        // The centre counts twice here.
-        let weight = W[k] * select(1.0, 0.5, k == 0);
-        total += (textureLoad(t0, i + k * step, 0) + textureLoad(t0, i - k * step, 0)) * weight;
-    }
-    for (var k = select(0, P.radius + 1, inside); k <= P.radius; k++) {
-        let weight = W[k] * select(1.0, 0.5, k == 0);
-        total += (fx_texel(t0, i + k * step, P.edge) + fx_texel(t0, i - k * step, P.edge)) * weight;
-    }
-    return work(total);
-}
-
 // The mean of a.x by a.y texels: output texel (i, j) begins at (i, j) times these factors.
 @fragment fn reduce(@builtin(position) pos: vec4f) -> @location(0) vec4f {
     let factor = vec2i(P.a.xy);

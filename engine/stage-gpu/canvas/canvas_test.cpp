@@ -68,14 +68,6 @@ TEST_F(Canvas, AllModesAgreeToTheTexel) {
         }
 }
 
-Picture plain_picture(std::array<float, 4> color, uint32_t width = 1, uint32_t height = 1) {
-    auto pixels = std::make_shared<std::vector<uint16_t>>();
-    for (uint32_t i = 0; i < width * height; ++i)
-        for (float c : color) pixels->push_back(half_of(c));
-    return Picture(PixelBytes(pixels, reinterpret_cast<uint8_t*>(pixels->data())), width, height,
-                   PixelRepresentation::LinearPremul16F);
-}
-
 // Of premultiplied source and backdrop, the backdrop's blue beyond its alpha.
 TEST_F(Canvas, BlendsByTheFormulas) {
     const Picture source = plain_picture({0.0625f, 0.375f, 0.25f, 0.5f});
@@ -133,6 +125,109 @@ TEST_F(Canvas, BlendsByTheFormulas) {
             ASSERT_TRUE(made) << fmt_gpu_resource_error(made.error());
             EXPECT_THAT(first_pixel(*made), testing::Pointwise(testing::FloatNear(1e-3f), c.wanted));
         }
+}
+
+TEST_F(Canvas, ConvertsTheBackground) {
+    for (bool on_cpu : {false, true})
+        for (bool gamma : {false, true}) {
+            Compositor on = create_compositor(*gpu, on_cpu);
+            on.gamma = gamma;
+            const CanvasSettings settings{.width = 3, .height = 2, .background = {0.5f, 1, 0, 0.5f}};
+            const std::array wanted{gamma ? 0.25f : 0.10702f, 0.5f, 0.f, 0.5f};
+            EXPECT_THAT(first_pixel(composite_layer_onto_canvas(on, settings, {}).value()),
+                        testing::Pointwise(testing::FloatNear(1e-4f), wanted));
+        }
+}
+
+TEST_F(Canvas, SkipsWhatDrawsNothingButStencils) {
+    const Picture red = plain_picture({1, 0, 0, 1}, 2, 2);
+    const struct {
+        BlendMode mode;
+        float opacity;
+        Affine transform;
+        float alpha;  // of the canvas's corner
+    } cases[] = {
+        {BlendMode::Normal, 0, {}, 0.5f},
+        {BlendMode::StencilAlpha, 0, {}, 0},
+        {BlendMode::StencilAlpha, 1, Affine::translate({5, 5}), 0},
+        {BlendMode::StencilLuma, 1, Affine::translate({-50, 0}), 0},
+        {BlendMode::Normal, 1, Affine::translate({-2, 0}), 0.5f},
+        {BlendMode::SilhouetteAlpha, 1, {}, 0},
+    };
+    for (const auto& c : cases)
+        for (bool on_cpu : {false, true}) {
+            const CanvasSettings settings{.width = 8, .height = 8, .background = {0, 0, 0, 0.5f}};
+            const CanvasLayer layer = layer_of(red, c.transform, c.mode, c.opacity);
+            auto made = composite_layer_onto_canvas(create_compositor(*gpu, on_cpu), settings, {&layer, 1});
+            EXPECT_EQ(first_pixel(made.value())[3], c.alpha) << blend_mode_name(c.mode) << c.transform.e;
+        }
+}
+
+// Samples fall on single source pixels: black and white columns show how many there are.
+TEST_F(Canvas, TakesMoreSamplesForExports) {
+    std::vector<uint16_t> columns;
+    for (int x = 0; x < 30; ++x) columns.insert(columns.end(), {half_of(x % 3 == 1), 0, 0, half_of(1)});
+    auto pixels = std::make_shared<std::vector<uint16_t>>(columns);
+    const Picture picture(PixelBytes(pixels, reinterpret_cast<uint8_t*>(pixels->data())), 30, 1,
+                          PixelRepresentation::LinearPremul16F);
+    for (bool final_quality : {false, true}) {
+        const CanvasSettings settings{
+            .width = 10, .height = 1, .background = {0, 0, 0, 0}, .final_quality = final_quality};
+        const CanvasLayer layer = layer_of(picture, Affine::scale(1 / 3., 1), BlendMode::Normal, 1);
+        auto made = composite_layer_onto_canvas(create_compositor(*gpu), settings, {&layer, 1});
+        // Three samples at the centres of the columns; two between them, a quarter into white each.
+        EXPECT_NEAR(first_pixel(made.value())[0], final_quality ? 1 / 3. : 0.25, 1e-3);
+    }
+}
+
+TEST_F(Canvas, ManyLayersKeepTheirOrder) {
+    std::vector<CanvasLayer> layers;
+    for (int i = 0; i < 700; ++i)
+        layers.push_back(layer_of(plain_picture({i % 7 / 8.f, i % 5 / 8.f, i % 3 / 4.f, 0.75f}, 9, 7),
+                                  Affine::translate({double(i * 37 % 90) - 4, double(i * 53 % 70) - 3}),
+                                  i % 10 == 0 ? BlendMode::Screen : BlendMode::Normal, 1));
+    const CanvasSettings settings{.width = 83, .height = 65, .background = {0, 0, 0, 1}};
+    expect_same(false, [&](const Compositor& on) { return composite_layer_onto_canvas(on, settings, layers); });
+}
+
+TEST_F(Canvas, RefusesInOrder) {
+    const Picture picture = plain_picture({1, 0, 0, 1}, 2, 2);
+    struct Case {
+        CanvasSettings settings;
+        CanvasLayer layer;
+        std::string text;
+    };
+    const CanvasSettings fine{.width = 4, .height = 4};
+    const CanvasLayer plain = layer_of(picture, {}, BlendMode::Normal, 1);
+    std::vector<Case> cases(9, {fine, plain, ""});
+    cases[0].settings.width = 8193;
+    cases[0].text = "캔버스 크기 8193×4가 잘못됐다. 각 변은 1~8192픽셀이어야 한다";
+    cases[1].settings.blend.strength = 1.5f;
+    cases[1].text = "추가 세기는 0~1이어야 한다. 입력값은 1.5";
+    cases[2].settings.background = {0, 1.01f, 0, 1};
+    cases[2].text = "sRGB 색의 각 성분은 0~1이어야 한다. 입력값은 [0.0, 1.01, 0.0, 1.0]";
+    cases[3].settings.blend.strength = 0.5f;
+    cases[3].layer.blend = BlendMode::Multiply;
+    cases[3].text = "추가 세기 0.5는 Normal에서만 쓸 수 있다. 입력 모드는 Multiply";
+    cases[4].layer.width = 3;
+    cases[4].text = "레이어 크기 3×2가 텍스처 크기 2×2와 다르다";
+    cases[5].layer.opacity = NAN;
+    cases[5].text = "레이어 불투명도는 0~1이어야 한다. 입력값은 NaN";
+    cases[6].layer.transform = Affine::scale(0, 1);
+    cases[6].text =
+        "레이어 변환의 역행렬을 유한한 값으로 나타낼 수 없다. 입력 행렬은 [0.0, 0.0, 0.0, 1.0, 0.0, 0.0]";
+    cases[7].layer.transform = Affine::scale(1e308, 1);
+    cases[7].text = "레이어 경계가 유한하지 않다. 계산된 경계는 [0.0, 0.0, inf, 2.0]";
+    cases[8].layer.picture = Picture(create_stage_texture(*gpu, "", 2, 2, WGPUTextureFormat_RGBA8Unorm).value(),
+                                     PixelRepresentation::LinearPremul16F);
+    cases[8].text =
+        "표본 1개인 2D 텍스처 한 장에 Rgba16Float 형식과 TEXTURE_BINDING 용도가 필요하다. 실제 값은 D2, 깊이 "
+        "또는 장수 1, 표본 1개, Rgba8Unorm, COPY_SRC | COPY_DST | TEXTURE_BINDING | RENDER_ATTACHMENT";
+    for (const Case& c : cases) {
+        auto made = composite_layer_onto_canvas(create_compositor(*gpu), c.settings, {&c.layer, 1});
+        ASSERT_FALSE(made) << c.text;
+        EXPECT_EQ(fmt_gpu_resource_error(made.error()), c.text);
+    }
 }
 
 }  // namespace

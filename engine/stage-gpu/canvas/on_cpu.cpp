@@ -27,8 +27,9 @@ struct CanvasLoopDraw {
     const CanvasParams* params;
     CanvasRect scissor;
     SourceTexels source;
-    bool all_modes, moved_only;
-    int64_t shift_x = 0, shift_y = 0;  // from canvas to layer, where it is moved by whole pixels
+    bool all_modes;
+    bool whole_pixels = false;  // moved by them, and nothing else
+    int64_t shift_x = 0, shift_y = 0;  // then: from canvas to layer
 };
 
 struct CanvasLoop {
@@ -36,6 +37,23 @@ struct CanvasLoop {
     uint32_t width;
     std::span<const CanvasLoopDraw> draws;
 };
+
+uint16_t half_bits(float value) {
+    return std::bit_cast<uint16_t>(_Float16(value));
+}
+
+// What the 256 values of an opaque channel are in the working space, with linear light or without.
+const float* byte_values(bool linear) {
+    static const auto tables = [] {
+        std::array<std::array<float, 256>, 2> tables;
+        for (int i = 0; i < 256; ++i) {
+            tables[0][i] = i / 255.f;
+            tables[1][i] = float(srgb_to_linear(i / 255.0));
+        }
+        return tables;
+    }();
+    return tables[linear].data();
+}
 
 // The loops of one instruction set.
 struct CanvasLoops {
@@ -48,18 +66,22 @@ struct CanvasLoops {
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wpsabi"  // vectors are passed only within this file
+#define LANES_WIDE 0
 namespace any_processor {
 #include "stage-gpu/canvas/lanes.inc"
 #include "stage-gpu/canvas/loops.inc"
 }  // namespace any_processor
+#undef LANES_WIDE
 
 #ifdef __x86_64__
 #pragma GCC push_options
 #pragma GCC target("avx2,f16c")
+#define LANES_WIDE 1
 namespace avx2 {
 #include "stage-gpu/canvas/lanes.inc"
 #include "stage-gpu/canvas/loops.inc"
 }  // namespace avx2
+#undef LANES_WIDE
 #pragma GCC pop_options
 #endif
 #pragma GCC diagnostic pop
@@ -74,12 +96,6 @@ const CanvasLoops& loops() {
 
 using Made = CanvasExecutor::Made;
 
-// Of a value that a half float holds exactly.
-uint16_t half_bits(float value) {
-    _Float16 half = _Float16(value);
-    return std::bit_cast<uint16_t>(half);
-}
-
 // Rows that one thread works on before it takes the next: all layers of them stay in its caches.
 constexpr uint32_t band = 8;
 
@@ -93,15 +109,14 @@ std::shared_ptr<uint8_t> working_memory(const Compositor& compositor, uint32_t w
     return create_pixel_memory(*compositor.gpu, size_t(width) * height * 8);
 }
 
-// Where a layer that is moved by whole pixels lies, and whether it is.
-bool find_shift(const CanvasDraw& draw, CanvasLoopDraw& to) {
+void find_shift(const CanvasDraw& draw, CanvasLoopDraw& to) {
     const float* offset = draw.params.offset;
     constexpr float far = 1 << 24;
-    for (int i : {0, 1})
-        if (!draw.moved_only || std::abs(offset[i]) > far || offset[i] != std::floor(offset[i])) return false;
+    to.whole_pixels = draw.moved_only && std::abs(offset[0]) < far && std::abs(offset[1]) < far &&
+                      offset[0] == std::floor(offset[0]) && offset[1] == std::floor(offset[1]);
+    if (!to.whole_pixels) return;
     to.shift_x = int64_t(offset[0]);
     to.shift_y = int64_t(offset[1]);
-    return true;
 }
 
 // Rounding can make the touched area one pixel wider than the layer.
@@ -139,13 +154,13 @@ class DrawGroup {
     Result<void, GpuResourceError> add(const CanvasDraw& draw) {
         const Picture& picture = draw.picture;
         held_.push_back(TRY(picture.pixels(*compositor_.gpu)));
-        CanvasLoopDraw to{&draw.params, draw.scissor, {}, draw.all_modes, draw.moved_only};
+        CanvasLoopDraw to{&draw.params, draw.scissor, {}, draw.all_modes};
         to.source = {held_.back().get(), picture.width(), picture.height(), draw.params.encoding,
                      bytes_per_pixel(picture.representation())};
         const BlendMode mode = BlendMode(draw.params.mode);
-        if (!find_shift(draw, to))
-            decode(draw, to.source);
-        else if (mode != BlendMode::StencilAlpha && mode != BlendMode::StencilLuma)
+        if (!draw.moved_only) decode(draw, to.source);
+        find_shift(draw, to);
+        if (to.whole_pixels && mode != BlendMode::StencilAlpha && mode != BlendMode::StencilLuma)
             to.scissor = within_layer(to);
         draws.push_back(to);
         return {};

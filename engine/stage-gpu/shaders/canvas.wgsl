@@ -20,6 +20,10 @@ struct Params {
 @group(0) @binding(1) var src: texture_2d<f32>;
 @group(0) @binding(2) var dst: texture_2d<f32>;
 
+fn encoding() -> u32 {
+    return p.encoding;
+}
+
 fn canvas_index(at: vec4f) -> vec2u {
     return vec2u(at.xy) + p.origin;
 }

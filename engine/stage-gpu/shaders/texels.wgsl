@@ -1,9 +1,9 @@
-// Reading a layer's picture in the working space: a shader that uses this declares `src`, and `p` with the
-// encoding of its texels.
+// Reading a layer's picture in the working space: a shader that uses this declares `src`, and the function
+// `encoding` that tells what its texels hold.
 fn fetch(i: vec2i) -> vec4f {
     let c = textureLoad(src, clamp(i, vec2i(0), vec2i(textureDimensions(src)) - 1), 0);
     if c.a == 0.0 { return vec4f(0.0); }
-    switch p.encoding {
+    switch encoding() {
         case 1u: { return vec4f(linear(saturate(c.rgb / c.a)) * c.a, c.a); }
         case 2u: { return vec4f(linear(c.rgb) * c.a, c.a); }
         case 3u: { return vec4f(min(c.rgb, vec3f(c.a)), c.a); }

@@ -77,7 +77,9 @@ MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const f
     std::string extension = file.extension();
     if (extension == ".obu") command.add({"-f", "obu"});
     // A "%" would make ffmpeg look for a numbered sequence of pictures, unless the reader is named.
-    if (file.native().find('%') != std::string::npos) {
+    if (file.native().find('%') == std::string::npos) {
+        TRY(check_media_file(file));
+    } else {
         command.add({"-f", lower_case(extension) == ".psd" ? "psd_pipe" : "dpx_pipe"});
     }
     command.add({"-v", "error", "-max_pixels", "67108864", "-i", file.native(), "-map", "0:V:0", "-frames:v",
@@ -90,7 +92,7 @@ MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const f
 }
 
 MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const fs::path& file) {
-    TRY(check_media_file(file));
+    TRY(identify_file(file));
     std::ifstream in(file, std::ios::binary);
     if (!in) return io_error(errno);
     char bytes[12] = {};

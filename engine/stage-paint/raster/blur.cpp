@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <cstring>
+#include <numbers>
+#include <numeric>
 
 #include "base/parallel.h"
 
@@ -16,10 +18,11 @@ namespace {
 // done where pixels are few. Below this deviation the small picture would show through.
 constexpr double least_small_sigma = 2.5;
 
-// Halving adds a variance of 1/4 pixel and stretching one of 3/4, each in pixels of the larger picture.
+// Halving adds a variance of 1/4 pixel and stretching one of 3/4, each in pixels of the larger picture. The
+// weights add 1/6.
 double small_sigma(double sigma, int halvings) {
     const double scale = std::ldexp(1.0, 2 * halvings);
-    return std::sqrt(std::max(0.0, (sigma * sigma - (scale - 1) / 3) / scale));
+    return std::sqrt(std::max(0.0, (sigma * sigma - (scale - 1) / 3) / scale - 1.0 / 6));
 }
 int count_halvings(double sigma) {
     int halvings = 0;
@@ -27,14 +30,18 @@ int count_halvings(double sigma) {
     return halvings;
 }
 
+// What each pixel gives to the mean of a pixel of the blurred picture: the curve over the width of both,
+// which is the second difference of its second integral.
 std::vector<uint16_t> gaussian_weights(double sigma) {
+    const auto integral = [&](double x) {
+        const double at = x / sigma, under = std::erfc(-at / std::numbers::sqrt2) / 2;
+        return x * under + sigma * std::exp(-at * at / 2) / std::sqrt(2 * std::numbers::pi);
+    };
     const int radius = int(std::ceil(3 * sigma));
     std::vector<double> weights;
-    double sum = 0;
-    for (int i = -radius; i <= radius; ++i) {
-        weights.push_back(std::exp(-0.5 * i * i / (sigma * sigma)));
-        sum += weights.back();
-    }
+    for (int i = -radius; i <= radius; ++i)
+        weights.push_back(integral(i - 1) - 2 * integral(i) + integral(i + 1));
+    const double sum = std::accumulate(weights.begin(), weights.end(), 0.0);
     std::vector<uint16_t> result;
     int rest = 65535;
     for (const double weight : weights) rest -= result.emplace_back(uint16_t(weight / sum * 65535));
@@ -71,7 +78,7 @@ void for_rows(int32_t height, Body&& body) {
     });
 }
 
-// One row of the source as it lies in the target, with as much room around it as a picture's rows have.
+// One row of the source as it lies in a larger area, with as much room around it as a picture's rows have.
 struct SourceRow {
     std::vector<uint16_t> memory;
     int32_t border;
@@ -79,32 +86,31 @@ struct SourceRow {
 
     SourceRow(int32_t width, int32_t b)
         : memory(4 * size_t(width + 2 * b + Picture::room)), border(b), pixels(memory.data() + 4 * b) {}
-    // False where the source has no such row.
-    bool read(const Canvas& source, const Box& target, int32_t y) {
+    void read(const Canvas& source, const Box& area, int32_t y) {
         if (y < source.box.top || y >= source.box.bottom) {
             std::ranges::fill(memory, 0);
-            return false;
+            return;
         }
-        const int32_t x = source.box.left - target.left, width = source.box.width();
+        const int32_t x = source.box.left - area.left, width = source.box.width();
         SIMD_CHOOSE(widen)(source.row(y), pixels + 4 * x, width);
         std::fill_n(pixels + 4 * (x + width), 4 * 16, uint16_t(0));
-        return true;
     }
 };
 
 struct Blur {
     const Canvas &source, &target;
+    const int32_t halvings;
+    const Box area;  // of both
     std::vector<uint16_t> weights;
-    int32_t halvings, radius;
-    std::vector<Picture> pictures;  // of the target, each half as large as the one before
-    BlurMemory& memory;
+    int32_t radius;
+    std::vector<Picture> pictures;  // of the area, each half as large as the one before; the last two alike
 
-    Blur(const Canvas& s, const Canvas& t, double sigma, BlurMemory& m)
-        : source(s), target(t), halvings(count_halvings(sigma)), memory(m) {
-        weights = gaussian_weights(small_sigma(sigma, halvings));
+    Blur(const Canvas& s, const Canvas& t, double sigma, BlurMemory& memory)
+        : source(s), target(t), halvings(count_halvings(sigma)), area(s.box.joined(with_border(t.box))) {
+        weights = gaussian_weights(halvings > 0 ? small_sigma(sigma, halvings) : sigma);
         radius = int32_t(weights.size() / 2);
         memory.pictures.resize(std::max(memory.pictures.size(), size_t(halvings) + 1));
-        int32_t width = target.box.width(), height = target.box.height();
+        int32_t width = area.width(), height = area.height();
         for (int32_t i = 0; i < halvings; ++i) {
             width = (width + 1) / 2;
             height = (height + 1) / 2;
@@ -113,24 +119,32 @@ struct Blur {
         pictures.emplace_back(width, height, radius + 1, memory.pictures[size_t(halvings)]);
     }
 
+    // Each stretching takes a pixel more on all sides than it gives.
+    Box with_border(Box box) const {
+        const int32_t border = halvings > 0 ? std::max(2 << halvings, group_pixels) : 0;
+        return {box.left - border, box.top - border, box.right + border, box.bottom + border};
+    }
+
     void run() {
-        if (halvings > 0) {
-            halve_source();
-            for (int32_t i = 1; i < halvings; ++i) halve(pictures[size_t(i) - 1], pictures[size_t(i)]);
+        if (halvings == 0) {
+            weigh_source();
+            weigh_to_target();
+            return;
         }
-        weigh();
+        halve_source();
+        for (int32_t i = 1; i < halvings; ++i) halve(pictures[size_t(i) - 1], pictures[size_t(i)]);
+        weigh_small();
         for (int32_t i = halvings - 1; i > 0; --i) stretch(pictures[size_t(i)], pictures[size_t(i) - 1]);
-        if (halvings > 0) stretch_to_target();
+        stretch_to_target();
     }
 
     void halve_source() {
         const Picture& to = pictures[0];
         parallel_ranges(size_t(to.height), 8, [&](size_t begin, size_t end) {
-            SourceRow above(target.box.width(), 1), below(target.box.width(), 1);
+            SourceRow above(area.width(), 1), below(area.width(), 1);
             for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
-                const int32_t at = target.box.top + 2 * y;
-                above.read(source, target.box, at);
-                below.read(source, target.box, at + 1);
+                above.read(source, area, area.top + 2 * y);
+                below.read(source, area, area.top + 2 * y + 1);
                 SIMD_CHOOSE(halve)(above.pixels, below.pixels, to.row(y), to.width);
                 to.clear_sides(y);
             }
@@ -143,31 +157,46 @@ struct Blur {
         });
     }
 
-    // The Gaussian itself: along the rows into the last picture, then along the columns to where it came
-    // from.
-    void weigh() {
-        const Picture& wide = pictures.back();
-        const int32_t taps = int32_t(weights.size());
-        parallel_ranges(size_t(wide.height), 8, [&](size_t begin, size_t end) {
-            SourceRow row(wide.width, radius);
+    // The Gaussian itself, along the rows and then along the columns.
+    void weigh_row(const uint16_t* from, uint16_t* to) const {
+        SIMD_CHOOSE(weigh)
+        (from - 4 * radius, 4, weights.data(), int32_t(weights.size()), to, pictures.back().width);
+    }
+    void weigh_column(const Picture& from, int32_t y, uint16_t* to) const {
+        SIMD_CHOOSE(weigh)
+        (from.row(y - radius), from.stride, weights.data(), int32_t(weights.size()), to, from.width);
+    }
+    void weigh_small() {
+        const Picture &small = pictures[size_t(halvings) - 1], &rows = pictures.back();
+        for_rows(small.height, [&](int32_t y) { weigh_row(small.row(y), rows.row(y)); });
+        for_rows(small.height, [&](int32_t y) {
+            weigh_column(rows, y, small.row(y));
+            small.clear_sides(y);
+        });
+    }
+    void weigh_source() {
+        const Picture& rows = pictures.back();
+        parallel_ranges(size_t(rows.height), 8, [&](size_t begin, size_t end) {
+            SourceRow row(rows.width, radius);
             for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
-                const uint16_t* from = row.pixels;
-                if (halvings > 0)
-                    from = pictures[size_t(halvings) - 1].row(y);
-                else
-                    row.read(source, target.box, target.box.top + y);
-                SIMD_CHOOSE(weigh)(from - 4 * radius, 4, weights.data(), taps, wide.row(y), wide.width);
+                row.read(source, area, area.top + y);
+                weigh_row(row.pixels, rows.row(y));
             }
         });
-        parallel_ranges(size_t(wide.height), 8, [&](size_t begin, size_t end) {
-            SourceRow row(wide.width, 0);
-            for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
-                uint16_t* to = halvings > 0 ? pictures[size_t(halvings) - 1].row(y) : row.pixels;
-                SIMD_CHOOSE(weigh)(wide.row(y - radius), wide.stride, weights.data(), taps, to, wide.width);
-                if (halvings > 0)
-                    pictures[size_t(halvings) - 1].clear_sides(y);
-                else
-                    SIMD_CHOOSE(narrow)(to, target.row(target.box.top + y), wide.width);
+    }
+    void weigh_to_target() {
+        draw_target([&](int32_t y, uint16_t* to) { weigh_column(pictures.back(), y, to); });
+    }
+
+    // `make` gives one row of the area.
+    template <class Make>
+    void draw_target(Make&& make) {
+        parallel_ranges(size_t(target.box.height()), 8, [&](size_t begin, size_t end) {
+            SourceRow row(area.width(), 0);
+            for (int32_t y = target.box.top + int32_t(begin); y < target.box.top + int32_t(end); ++y) {
+                make(y - area.top, row.pixels);
+                SIMD_CHOOSE(narrow)
+                (row.pixels + 4 * (target.box.left - area.left), target.row(y), target.box.width());
             }
         });
     }
@@ -186,12 +215,8 @@ struct Blur {
     }
     void stretch_to_target() {
         const Picture& from = pictures[0];
-        parallel_ranges(size_t(target.box.height()), 8, [&](size_t begin, size_t end) {
-            SourceRow row(target.box.width(), 0);
-            for (int32_t y = int32_t(begin); y < int32_t(end); ++y) {
-                SIMD_CHOOSE(stretch)(near_row(from, y), far_row(from, y), row.pixels, from.width);
-                SIMD_CHOOSE(narrow)(row.pixels, target.row(target.box.top + y), target.box.width());
-            }
+        draw_target([&](int32_t y, uint16_t* to) {
+            SIMD_CHOOSE(stretch)(near_row(from, y), far_row(from, y), to, from.width);
         });
     }
 };
@@ -199,7 +224,7 @@ struct Blur {
 }  // namespace
 
 void blur_canvas(const Canvas& source, const Canvas& target, float sigma, BlurMemory& memory) {
-    Blur(source, target, std::max(sigma, 0.01f), memory).run();
+    Blur(source, target, sigma, memory).run();
 }
 
 int32_t blur_reach(float sigma) {

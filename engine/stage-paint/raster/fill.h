@@ -5,7 +5,6 @@
 
 namespace stage::raster {
 
-constexpr int band_rows = 16;
 // Coverage is kept track of, and pixels are drawn, in groups of this many.
 constexpr int group_pixels = 16;
 

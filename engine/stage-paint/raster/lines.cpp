@@ -28,79 +28,96 @@ inline Vec greater(Vec a, Vec b) {
     return a > b ? a : b;
 }
 
-// Appends lines to the last chunk and begins a new one when it is full.
+// The lines of one outline. Kept for each thread, so that outlines by the thousand allocate nothing.
 class Writer {
   public:
-    explicit Writer(Supply& supply) : supply_(supply) { open(); }
+    void begin() { count_ = 0; }
 
-    // `place(i)` gives the end of line i. All state is in registers while the loop runs.
-    template <class Ends>
-    Place add(Place from, size_t count, Ends&& end_of) {
-        for (size_t i = 0; i < count;) {
-            Line* at = chunk_->lines + chunk_->count;
-            const size_t stop = std::min(count, i + size_t(LineChunk::capacity - chunk_->count));
-            int32_t top = chunk_->top, bottom = chunk_->bottom;
-            for (; i < stop; ++i) {
-                const Place to = end_of(i);
-                const int32_t dy = to.y - from.y;
-                const bool down = dy > 0;
-                const int32_t y0 = down ? from.y : to.y, y1 = down ? to.y : from.y;
-                const int32_t dx = to.x - from.x, height = std::max(std::abs(dy), 1);
-                const double slope = double(dx) / dy;
-                *at = {down ? from.x : to.x, y0, dy, float(height) / float(std::max(std::abs(dx), 1)),
-                       int64_t(slope * 0x1p32)};
-                at += dy != 0;
-                top = std::min(top, y0);
-                bottom = std::max(bottom, y1);
-                from = to;
-            }
-            chunk_->top = top;
-            chunk_->bottom = bottom;
-            chunk_->count = int32_t(at - chunk_->lines);
-            if (chunk_->count == LineChunk::capacity) turn_page();
+    // `end_of(i)` gives the end of line i. All state is in registers while the loop runs.
+    template <class EndOf>
+    Place add(Place from, size_t count, EndOf&& end_of) {
+        if (ends_.size() < count_ + count) ends_.resize(2 * (count_ + count));
+        Ends* at = ends_.data() + count_;
+        for (size_t i = 0; i < count; ++i) {
+            const Place to = end_of(i);
+            *at = {from, to};
+            at += from.y != to.y;
+            from = to;
         }
+        count_ = size_t(at - ends_.data());
         return from;
     }
     Place add(Place from, Place to) {
         return add(from, 1, [to](size_t) { return to; });
     }
 
-    Outline finish(FillRule rule, const Box& box) {
-        const int32_t count = full_ + chunk_->count;
-        if (count == 0) return {};
-        if (chunk_->count > 0) close();
-        return {first_, count, rule == FillRule::EvenOdd, box};
+    Outline finish(FillRule rule, const Box& box, Supply& supply) {
+        if (count_ == 0) return {};
+        Outline outline{.line_count = int32_t(count_), .even_odd = rule == FillRule::EvenOdd, .box = box};
+        if (!sort_by_band(outline, supply)) {
+            Line* lines = supply.make<Line>(count_);
+            for (size_t i = 0; i < count_; ++i) lines[i] = make_line(ends_[i]);
+            outline.lines = lines;
+        }
+        return outline;
     }
 
   private:
-    void open() {
-        chunk_ = reinterpret_cast<LineChunk*>(supply_.reserve(sizeof(LineChunk)));
-        chunk_->next = nullptr;
-        chunk_->count = 0;
-        chunk_->top = std::numeric_limits<int32_t>::max();
-        chunk_->bottom = std::numeric_limits<int32_t>::min();
-    }
-    // Keeps the chunk, which has lines, and links it to the ones before.
-    void close() {
-        supply_.use(reinterpret_cast<std::byte*>(chunk_),
-                    offsetof(LineChunk, lines) + size_t(chunk_->count) * sizeof(Line));
-        (last_ ? last_->next : first_) = chunk_;
-        last_ = chunk_;
-        full_ += chunk_->count;
-    }
-    void turn_page() {
-        close();
-        open();
+    struct Ends {
+        Place from, to;
+    };
+    struct Bands {
+        int32_t first, last;
+    };
+
+    static Line make_line(const Ends& ends) {
+        const auto [from, to] = ends;
+        const int32_t dx = to.x - from.x, dy = to.y - from.y;
+        const bool down = dy > 0;
+        return {down ? from.x : to.x, down ? from.y : to.y, dy,
+                float(std::abs(dy)) / float(std::max(std::abs(dx), 1)), int64_t(double(dx) / dy * 0x1p32)};
     }
 
-    Supply& supply_;
-    LineChunk *first_ = nullptr, *last_ = nullptr, *chunk_ = nullptr;
-    int32_t full_ = 0;  // lines in closed chunks
+    static Bands bands_of(const Ends& ends, int32_t first_band) {
+        constexpr int32_t height = band_rows * unit;
+        const auto [top, bottom] = std::minmax(ends.from.y, ends.to.y);
+        return {top / height - first_band, (bottom - 1) / height - first_band};
+    }
+
+    // Each band gets all lines that reach into it. Not worth it where most lines reach into many.
+    bool sort_by_band(Outline& outline, Supply& supply) {
+        const int32_t first_band = outline.box.top / band_rows;
+        const int32_t bands = (outline.box.bottom - 1) / band_rows - first_band + 1;
+        if (bands == 1) return false;
+        int32_t* starts = supply.make<int32_t>(size_t(bands) + 2);
+        std::fill_n(starts, bands + 2, 0);
+        for (size_t i = 0; i < count_; ++i)
+            for (auto [band, last] = bands_of(ends_[i], first_band); band <= last; ++band) ++starts[band + 2];
+        for (int32_t i = 0; i <= bands; ++i) starts[i + 1] += starts[i];
+        const size_t total = size_t(starts[bands + 1]);
+        if (total > 4 * count_ + 1000) return false;
+
+        // While lines are placed, starts[i + 1] is where the next line of band i goes.
+        Line* lines = supply.make<Line>(total);
+        for (size_t i = 0; i < count_; ++i) {
+            const Line line = make_line(ends_[i]);
+            for (auto [band, last] = bands_of(ends_[i], first_band); band <= last; ++band)
+                lines[starts[band + 1]++] = line;
+        }
+        outline.lines = lines;
+        outline.starts = starts;
+        return true;
+    }
+
+    std::vector<Ends> ends_;
+    size_t count_ = 0;
 };
+thread_local Writer writer;
 
-// Curves as lines whose corners lie a little outside of the curve, so that the area is that of the curve. A chord
-// over a step h misses h²/8 of the second derivative at most and two thirds of that on average. The corners make
-// up for it, but the two at the curve's ends can't move. What they are moved by is again a cubic in t.
+// Curves as lines whose corners lie a little outside of the curve, so that the area is that of the curve. A
+// chord over a step h misses h²/8 of the second derivative at most and two thirds of that on average. The
+// corners make up for it, but the two at the curve's ends can't move. What they are moved by is again a cubic
+// in t.
 struct Curve {
     Vec c3, c2, c1, c0;
     size_t count;
@@ -142,7 +159,7 @@ Curve cubic_curve(const Vec* p) {
     return {c3, c2, c1 - c3 * (6 * shift), p[0] - c2 * (2 * shift), count};
 }
 
-void add_curve(Writer& writer, Place& from, const Curve& curve, Vec end) {
+void add_curve(Place& from, const Curve& curve, Vec end) {
     const double step = 1 / double(curve.count);
     from = writer.add(from, curve.count - 1, [&](size_t i) { return curve.at(i + 1, step); });
     from = writer.add(from, nearest_unit(end));
@@ -150,20 +167,18 @@ void add_curve(Writer& writer, Place& from, const Curve& curve, Vec end) {
 
 // For paths that lie inside the region.
 struct PlainTracer {
-    Writer& writer;
-    Place from, start;
+    Place from = {}, start = {};
 
     void move(Vec to) { from = start = nearest_unit(to); }
     void close() { from = writer.add(from, start); }
     void line(const Vec* p) { from = writer.add(from, nearest_unit(p[1])); }
-    void quad(const Vec* p) { add_curve(writer, from, quad_curve(p), p[2]); }
-    void cubic(const Vec* p) { add_curve(writer, from, cubic_curve(p), p[3]); }
+    void quad(const Vec* p) { add_curve(from, quad_curve(p), p[2]); }
+    void cubic(const Vec* p) { add_curve(from, cubic_curve(p), p[3]); }
 };
 
 // For paths that leave the region. What lies above, below or to the right has no effect; what lies to the
 // left is drawn along the left border.
 struct ClippingTracer {
-    Writer& writer;
     Vec low, high;  // the region
     Vec from, start;
 
@@ -309,16 +324,16 @@ struct Points {
 };
 thread_local Points points;
 
-void add_points(std::span<const Verb> verbs, const Box& region, Writer& writer) {
+void add_points(std::span<const Verb> verbs, const Box& region) {
     const Vec low = Vec{double(region.left), double(region.top)} * unit,
               high = Vec{double(region.right), double(region.bottom)} * unit;
     const Bounds& b = points.bounds;
     const bool inside =
         b.low[0] >= low[0] && b.low[1] >= low[1] && b.high[0] <= high[0] && b.high[1] <= high[1];
     if (inside)
-        trace(verbs, points.all.data(), PlainTracer{writer, {}, {}});
+        trace(verbs, points.all.data(), PlainTracer{});
     else
-        trace(verbs, points.all.data(), ClippingTracer{writer, low, high, {}, {}});
+        trace(verbs, points.all.data(), ClippingTracer{low, high, {}, {}});
 }
 
 }  // namespace
@@ -329,19 +344,19 @@ std::optional<Outline> outline_path(PathView path, const Affine& to_pixels, Fill
     if (!points.finite) return {};
     const Box box = pixel_box(points.bounds, region);
     if (box.empty()) return Outline{};
-    Writer writer(supply);
-    add_points(path.verbs, region, writer);
-    return writer.finish(rule, box);
+    writer.begin();
+    add_points(path.verbs, region);
+    return writer.finish(rule, box, supply);
 }
 
 std::optional<Outline> outline_outside(PathView path, const Affine& to_pixels, FillRule rule,
                                        const Box& region, Supply& supply) {
     points.read(path, to_pixels);
     if (!points.finite) return {};
-    Writer writer(supply);
+    writer.begin();
     writer.add({region.left * unit, region.bottom * unit}, {region.left * unit, region.top * unit});
-    if (!pixel_box(points.bounds, region).empty()) add_points(path.verbs, region, writer);
-    return writer.finish(rule, region);
+    if (!pixel_box(points.bounds, region).empty()) add_points(path.verbs, region);
+    return writer.finish(rule, region, supply);
 }
 
 Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& region, Supply& supply) {
@@ -349,10 +364,10 @@ Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& regi
     for (const Point p : lines.points) bounds.add(Vec{p.x, p.y} * unit);
     const Box box = pixel_box(bounds, region);
     if (box.empty()) return {};
-    Writer writer(supply);
+    writer.begin();
     const Vec low = Vec{double(region.left), double(region.top)} * unit,
               high = Vec{double(region.right), double(region.bottom)} * unit;
-    ClippingTracer clipping{writer, low, high, {}, {}};
+    ClippingTracer clipping{low, high, {}, {}};
     const bool inside = bounds.low[0] >= low[0] && bounds.low[1] >= low[1] && bounds.high[0] <= high[0] &&
                         bounds.high[1] <= high[1];
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -366,7 +381,7 @@ Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& regi
             for (size_t j = 0; j < line.size(); ++j) clipping.line_to(end_of(j));
         }
     }
-    return writer.finish(rule, box);
+    return writer.finish(rule, box, supply);
 }
 
 }  // namespace stage::raster

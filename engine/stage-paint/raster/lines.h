@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <optional>
+#include <span>
 
 #include "curve/flatten.h"
 #include "stage-paint/raster/memory.h"
@@ -40,20 +41,23 @@ struct Line {
     int64_t step;     // dx / |dy|, with 32 bits behind the point
 };
 
-struct LineChunk {
-    static constexpr int32_t capacity = 30;
-
-    LineChunk* next;
-    int32_t count;
-    int32_t top, bottom;  // of all its lines
-    Line lines[capacity];
-};
+// Drawing goes by bands of so many rows, each by one thread.
+constexpr int band_rows = 16;
 
 struct Outline {
-    const LineChunk* lines = nullptr;
+    // The lines that reach into a band are those from starts[i] to starts[i + 1], where i counts from the
+    // band of the box's first row. Without starts, any line may reach into any band.
+    const Line* lines = nullptr;
+    const int32_t* starts = nullptr;
     int32_t line_count = 0;
     bool even_odd = false;
     Box box;  // no coverage outside
+
+    std::span<const Line> in_band(int32_t band) const {
+        if (!starts) return {lines, size_t(line_count)};
+        const int32_t* start = starts + (band - box.top / band_rows);
+        return {lines + start[0], lines + start[1]};
+    }
 };
 
 // The area of a path, whose subpaths are closed for that, in pixels of the region. Lines outside of the

@@ -69,6 +69,7 @@ struct Preparer {
         return Drawing{stroked(item.path, item.stroke, item.transform), premultiply(item.color)};
     }
     Prepared operator()(const GlyphRun& run) const {
+        if (!step.glyph) return Drawing{};  // the group of a run that fades
         const Affine transform = run.transform * Affine::translate(step.pen);
         const bool stroke = run.stroke && !step.stroked;
         const Outline outline = stroke ? stroked(*step.glyph, *run.stroke, transform)

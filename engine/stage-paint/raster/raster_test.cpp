@@ -267,7 +267,8 @@ TEST(Raster, BlursAreGaussian) {
         const Image image =
             draw({PushBlur{float(sigma)}, FillItem{rectangle(40, 50, 30, 60), {}, red}, Pop{}}, size, size);
         const auto part = [&](double from, double to, double at) {
-            const double scale = 1 / (sigma * std::numbers::sqrt2);
+            // A pixel is a blur of its own, with the variance 1/12.
+            const double scale = 1 / std::sqrt(2 * (sigma * sigma + 1.0 / 12));
             return (std::erf((to - at) * scale) - std::erf((from - at) * scale)) / 2;
         };
         for (int y = 0; y < size; y += 3)

@@ -24,17 +24,14 @@ struct Row {
         if (to > whole)
             beside(whole, [&](uint32_t* rest) { brush.even(rest, whole, group_pixels, coverage); });
     }
-    // `draw` gets the place of the group at x, or of one that nobody sees.
+    // `draw` gets the place of the group at x, if it can be seen.
     template <class Draw>
     SIMD_INLINE void group(int32_t x, Draw&& draw) {
-        if (x >= left && x + group_pixels <= right) {
+        if (x < left || x >= right) return;
+        if (x + group_pixels <= right)
             draw(pixels + x);
-        } else if (x >= left && x < right) {
+        else
             beside(x, draw);
-        } else {
-            uint32_t nothing[group_pixels] = {};
-            draw(nothing);
-        }
     }
 };
 

@@ -109,10 +109,7 @@ SIMD_INLINE void add_line(const Line& line, int32_t top, int32_t bottom, const A
 template <class Sum>
 __attribute__((noinline)) void add_lines(const Outline& outline, int32_t top, int32_t bottom,
                                          AreaCells<Sum> cells) {
-    for (const LineChunk* chunk = outline.lines; chunk; chunk = chunk->next) {
-        if (chunk->bottom <= top || chunk->top >= bottom) continue;
-        for (int32_t i = 0; i < chunk->count; ++i) add_line(chunk->lines[i], top, bottom, cells);
-    }
+    for (const Line& line : outline.in_band(top / (band_rows * unit))) add_line(line, top, bottom, cells);
 }
 
 // As add_lines, but counts in 64 bits. More than one turn around a pixel is the same as one, so what is left
@@ -174,13 +171,16 @@ SIMD_INLINE void sweep_row(const AreaCells<int32_t>& area, const Winding& windin
             int32_t* changes = cells.changes + (word * 64 + std::countr_zero(bits)) * group_pixels;
             const int32_t at = area.left + int32_t(changes - cells.changes);
             if (at > x) row.even(x, std::min(at, row.right), winding.coverage(sum[0]), brush);
+            // Also where nobody sees it: the sum goes on, and the cells must be zero in the end.
+            Ints sums[group_pixels / lanes];
+            for (int32_t i = 0; i < group_pixels / lanes; ++i) {
+                sums[i] = running_sum(load<Ints>(changes + i * lanes)) + sum;
+                store(changes + i * lanes, Ints{});
+                sum = last_lane(sums[i]);
+            }
             row.group(at, [&](uint32_t* pixels) {
-                for (int32_t i = 0; i < group_pixels; i += lanes) {
-                    const Ints sums = running_sum(load<Ints>(changes + i)) + sum;
-                    store(changes + i, Ints{});
-                    sum = last_lane(sums);
-                    brush.mixed(pixels + i, at + i, winding.coverage(sums));
-                }
+                for (int32_t i = 0; i < group_pixels / lanes; ++i)
+                    brush.mixed(pixels + i * lanes, at + i * lanes, winding.coverage(sums[i]));
             });
             x = std::max(at + group_pixels, row.left);
         }

@@ -8,6 +8,7 @@
 #include <memory>
 #include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace stage {
@@ -113,9 +114,7 @@ class SharedList {
     const T& back() const { return pieces_->back().block->back(); }
 
     // Shared blocks aren't looked into.
-    bool operator==(const SharedList& other) const
-        requires std::equality_comparable<T>
-    {
+    bool operator==(const SharedList& other) const requires std::equality_comparable<T> {
         return equal(other, std::equal_to<>());
     }
     template <class Same>
@@ -137,6 +136,8 @@ class SharedList {
     void set(size_t index, T element) {
         change_block(index, [&](Block& block, size_t at) { block[at] = std::move(element); });
     }
+    // Several at once, by index.
+    void set(std::vector<std::pair<size_t, T>> elements);
     // Puts change(element) in the place of each element. Where that is the same, the blocks stay shared.
     template <class Change>
     void change_each(Change&& change);
@@ -205,6 +206,21 @@ class SharedList {
 
     std::shared_ptr<const Pieces> pieces_;  // none when the list is empty
 };
+
+template <class T>
+void SharedList<T>::set(std::vector<std::pair<size_t, T>> elements) {
+    if (elements.empty()) return;
+    auto pieces = std::make_shared<Pieces>(*pieces_);
+    for (auto at = elements.begin(); at != elements.end();) {
+        Piece& piece = (*pieces)[piece_at(at->first)];
+        auto block = std::make_shared<Block>(*piece.block);
+        for (; at != elements.end() && at->first < piece.end; ++at) {
+            (*block)[block->size() - (piece.end - at->first)] = std::move(at->second);
+        }
+        piece.block = std::move(block);
+    }
+    pieces_ = std::move(pieces);
+}
 
 template <class T>
 template <class Change>

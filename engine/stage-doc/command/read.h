@@ -1,0 +1,12 @@
+// Batches of edit commands, as text.
+#pragma once
+
+#include "stage-doc/command/command.h"
+#include "stage-doc/file/file.h"
+
+namespace stage {
+
+// The error is a Syntax or a Field, whose path leads down to the field at fault: commands[0].keys[1].time.
+Result<Request, LoadError> parse_command_request(std::string_view text);
+
+}  // namespace stage

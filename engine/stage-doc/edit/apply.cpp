@@ -1,0 +1,65 @@
+#include "stage-doc/edit/apply.h"
+
+#include "base/match.h"
+#include "base/message.h"
+#include "stage-doc/command/op_table.h"
+#include "stage-doc/edit/ops/ops.h"
+
+namespace stage {
+namespace {
+
+// These name the connections between the effects of a layer, so their rules read all of it.
+bool is_connection(std::string_view prop) {
+    return prop == "input_a" || prop == "input_b" || prop == "node_key" || prop == "output_route";
+}
+
+// The layer or part whose values, keys or texts are all that a command changes; nullptr when there is more.
+const std::string* changed_owner(const Command& command) {
+    using namespace command;
+    return match(
+        command, [](const SetPart& c) { return &c.part; }, [](const SetTextStyles& c) { return &c.layer; },
+        []<class Kind>(const Kind& c) -> const std::string* {
+            if constexpr (requires { c.path.target; }) {
+                return is_connection(c.path.prop) ? nullptr : &c.path.target;
+            }
+            return nullptr;
+        });
+}
+
+EditResult run_and_check(CommandContext& context, const Command& command) {
+    TRY(execute_command(context, command));
+    if (const std::string* owner = changed_owner(command))
+        return finish_property_command(context.draft, *owner);
+    return finish_command(context.draft, std::holds_alternative<command::Annotate>(command));
+}
+
+std::string batch_label(const Request& request) {
+    if (request.label) return *request.label;
+    std::string first(op_names()[request.commands.front().index()]);
+    size_t others = request.commands.size() - 1;
+    return others == 0 ? first : fill("{} 외 {}개", first, others);
+}
+
+}  // namespace
+
+EditResult execute_command(CommandContext& context, const Command& command) {
+    return std::visit([&](const auto& held) { return run_command(context, held); }, command);
+}
+
+Result<EditOutcome, BatchError> apply_request(EditSession& session, const Request& request) {
+    if (request.base_revision && *request.base_revision != session.revision) {
+        return fail(BatchError{edit_error::StaleRevision{*request.base_revision, session.revision}, {}});
+    }
+    if (request.commands.empty()) return fail(BatchError{edit_error::Empty{}, {}});
+
+    Draft draft = begin_draft(session);
+    std::vector<CurveReport> curves;
+    for (size_t i = 0; i < request.commands.size(); ++i) {
+        CommandContext context = {draft, curves, i, request.snap};
+        EditResult done = run_and_check(context, request.commands[i]);
+        if (!done) return fail(BatchError{std::move(done).error(), i});
+    }
+    return session_commit_document(session, batch_label(request), std::move(draft), std::move(curves));
+}
+
+}  // namespace stage

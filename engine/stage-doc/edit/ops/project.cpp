@@ -1,0 +1,130 @@
+// The project as a whole, its fonts and its media.
+#include <algorithm>
+
+#include "base/debug_text.h"
+#include "base/message.h"
+#include "base/number_text.h"
+#include "stage-doc/check/settings.h"
+#include "stage-doc/check/text.h"
+#include "stage-doc/edit/limits.h"
+#include "stage-doc/edit/new_ids.h"
+#include "stage-doc/edit/ops/ops.h"
+#include "stage-doc/edit/ops/users.h"
+#include "stage-doc/edit/targets.h"
+
+namespace stage {
+namespace {
+
+std::unexpected<edit_error::Invalid> refuse_project(std::string reason) {
+    return fail(edit_error::Invalid{"project", std::move(reason)});
+}
+
+EditResult set_background(Project& project, Rgba color) {
+    if (clamp_color_unit(color) != color) {
+        std::string components = debug_record("Rgba",
+                                              {{"r", debug_number(color.r)},
+                                               {"g", debug_number(color.g)},
+                                               {"b", debug_number(color.b)},
+                                               {"a", debug_number(color.a)}},
+                                              false);
+        return fail(edit_error::BadValue{"project", "background",
+                                         fill("색의 각 성분은 0~1의 유한한 수여야 한다: {}", components)});
+    }
+    project.background = quantize_color_8bit(color);
+    return {};
+}
+
+auto find_font(std::vector<DocFont>& fonts, std::string_view family) {
+    return std::ranges::find(fonts, family, &DocFont::family);
+}
+
+}  // namespace
+
+EditResult run_command(CommandContext& context, const command::SetProject& command) {
+    Project& project = context.project();
+    bool is_empty = !command.width && !command.height && !command.fps && !command.background &&
+                    !command.working_space && !command.soundtrack && !command.overlay && !command.camera;
+    if (is_empty) return refuse_project("바꿀 칸이 하나도 없다");
+    if (command.camera) project.camera = *command.camera;
+    if (command.overlay) project.overlay = *command.overlay;
+    if (command.soundtrack) project.soundtrack = *command.soundtrack;
+    if (command.working_space) project.working_space = *command.working_space;
+    if (command.width) project.width = TRY(check_size("project", "width", *command.width));
+    if (command.height) project.height = TRY(check_size("project", "height", *command.height));
+    if (command.fps) project.fps = *command.fps;
+    if (command.background) TRY(set_background(project, *command.background));
+    return {};
+}
+
+EditResult run_command(CommandContext& context, const command::SetOptics& command) {
+    if (auto checked = check_optics_settings(command.optics); !checked) {
+        return fail(edit_error::BadValue{"project", "optics", std::move(checked).error()});
+    }
+    context.project().optics = command.optics;
+    return {};
+}
+
+EditResult run_command(CommandContext& context, const command::AddFont& command) {
+    std::vector<DocFont>& fonts = context.project().fonts;
+    if (command.family.empty()) return refuse_project("글꼴 이름(family)이 비어 있다");
+    if (find_font(fonts, command.family) != fonts.end()) {
+        return refuse_project(fill("이미 있는 글꼴이다: {}", command.family));
+    }
+    TRY(check_file_path(command.family, command.path));
+    fonts.push_back({command.family, command.path});
+    return {};
+}
+
+EditResult run_command(CommandContext& context, const command::RemoveFont& command) {
+    Project& project = context.project();
+    auto font = find_font(project.fonts, command.family);
+    if (font == project.fonts.end()) return refuse_project(fill("없는 글꼴이다: {}", command.family));
+    // Texts that name no font take the first one.
+    bool is_default = font == project.fonts.begin();
+    TRY(check_unused(command.family, layers_where(project, [&](const DocLayer& layer) {
+                         if (layer_type(layer.kind) != LayerType::Text) return false;
+                         auto* family = fixed_value<std::string>(layer.props, "font.family");
+                         return family && !family->empty() ? *family == command.family : is_default;
+                     })));
+    project.fonts.erase(font);
+    return {};
+}
+
+EditResult run_command(CommandContext& context, const command::AddMedia& command) {
+    TRY(check_file_path("media", command.path));
+    std::string id = TRY(resolve_new_id(context, command.id, "media"));
+    context.project().media.push_back({std::move(id), command.kind, command.path});
+    return {};
+}
+
+namespace {
+
+std::vector<std::string> layers_showing_media(const Project& project, std::string_view media) {
+    return layers_where(project, [&](const DocLayer& layer) {
+        auto* shown = std::get_if<layer_kind::Media>(&layer.kind);
+        return shown && shown->media == media;
+    });
+}
+
+}  // namespace
+
+EditResult run_command(CommandContext& context, const command::SetMediaPath& command) {
+    Project& project = context.project();
+    size_t index = TRY(find_media_index(context, command.media));
+    TRY(check_file_path(command.media, command.path));
+    for (const std::string& layer : layers_showing_media(project, command.media)) {
+        TRY(check_unlocked(context, layer, command.media));
+    }
+    project.media[index].path = command.path;
+    return {};
+}
+
+EditResult run_command(CommandContext& context, const command::RemoveMedia& command) {
+    Project& project = context.project();
+    size_t index = TRY(find_media_index(context, command.media));
+    TRY(check_unused(command.media, layers_showing_media(project, command.media)));
+    project.media.erase(project.media.begin() + ptrdiff_t(index));
+    return {};
+}
+
+}  // namespace stage

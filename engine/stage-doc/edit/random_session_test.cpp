@@ -1,0 +1,622 @@
+// A long random session of all operations: what edits keep up to date must equal what is computed afresh.
+//
+// STAGE_EDITS=20000 makes it as long.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "stage-doc/check/check.h"
+#include "stage-doc/command/op_table.h"
+#include "stage-doc/command/read.h"
+#include "stage-doc/edit/apply.h"
+#include "stage-doc/records/schema.h"
+#include "stage-kinds/layer_props.h"
+#include "stage-kinds/registry.h"
+
+namespace stage {
+namespace {
+
+const PartKindRegistry& registry() {
+    return **part_kind_registry();
+}
+
+// Makes commands that mostly fit the document, in the form in which agents send them.
+class RandomCommands {
+  public:
+    explicit RandomCommands(unsigned seed) : random_(seed) {}
+
+    bool one_in(size_t n) { return below(n) == 0; }
+    size_t below(size_t end) { return std::uniform_int_distribution<size_t>(0, end - 1)(random_); }
+
+    std::string batch(const Project& project) {
+        project_ = &project;
+        find_objects();
+        JsonWriter out;
+        out.begin_object();
+        out.key("snap");
+        out.boolean(!one_in(4));
+        out.key("commands");
+        out.begin_array();
+        for (size_t i = one_in(3) ? 3 : 1; i > 0; --i)
+            write_command(out, below(std::variant_size_v<Command>));
+        out.end_array();
+        out.end_object();
+        return out.take();
+    }
+
+  private:
+    // All of them, but layers and parts come more often than they go.
+    size_t any_operation() {
+        if (layers_.size() < 250 && one_in(4)) return one_in(2) ? 18 : 30;
+        return below(std::variant_size_v<Command>);
+    }
+
+    void write_command(JsonWriter& out, size_t op) {
+        Command command = any_command(op);
+        const OpHelp& help = command_help_catalogue()[command.index()];
+        out.begin_object();
+        out.key("op");
+        out.text(help.op);
+        std::visit([&](const auto& held) { write_members(help.record, out, &held); }, command);
+        out.end_object();
+    }
+
+    void find_objects() {
+        layers_.clear();
+        parts_.clear();
+        for (const DocArtboard& artboard : project_->artboards) {
+            for (const LayerPtr& layer : artboard.layers) {
+                layers_.push_back(layer.get());
+                for (const auto& [list, parts] : layer->parts) add_parts(parts);
+            }
+        }
+    }
+    void add_parts(const std::vector<Part>& parts) {
+        for (const Part& part : parts) {
+            parts_.push_back(&part);
+            add_parts(part.children);
+        }
+    }
+
+    // ---- Parts of commands
+
+    template <class List>
+    std::string id_of(const List& list) {
+        if (list.empty() || one_in(40)) return "nothing";
+        auto at = list.begin() + ptrdiff_t(below(list.size()));
+        if constexpr (std::is_pointer_v<typename List::value_type>) {
+            return (*at)->id;
+        } else {
+            return at->id;
+        }
+    }
+    std::string layer() { return id_of(layers_); }
+    std::string layer(LayerType type) {
+        std::vector<const DocLayer*> fitting;
+        std::ranges::copy_if(layers_, std::back_inserter(fitting),
+                             [&](const DocLayer* layer) { return layer_type(layer->kind) == type; });
+        return id_of(fitting);
+    }
+    std::string part() { return id_of(parts_); }
+    std::string artboard() { return id_of(project_->artboards); }
+    std::string scene() { return id_of(project_->scenes); }
+    std::string media() { return id_of(project_->media); }
+    std::string layer_beside(const std::string& id) {
+        for (const DocArtboard& board : project_->artboards) {
+            for (const LayerPtr& layer : board.layers) {
+                if (layer->id == id) return board.layers[below(board.layers.size())]->id;
+            }
+        }
+        return id;
+    }
+    const DocLayer* find_layer(const std::string& id) { return find_doc_layer(project_->artboards, id); }
+
+    std::optional<std::string> new_id() {
+        if (!one_in(3)) return std::nullopt;
+        return one_in(30) ? layer() : "id-" + std::to_string(below(100000));
+    }
+    double time() { return double(below(1200)) / 60; }
+    TimeRange range() {
+        double start = time();
+        return {start, start + 0.2 + time()};
+    }
+    std::string word() { return std::string("가나다 abc 12").substr(0, 3 * (1 + below(3))); }
+    std::string path() { return "media/" + std::to_string(below(100)) + ".png"; }
+    std::string color() { return one_in(2) ? "#ff8800" : "#123456"; }
+    template <class T>
+    std::optional<T> maybe(T value, size_t n = 2) {
+        return one_in(n) ? std::optional(std::move(value)) : std::nullopt;
+    }
+    template <class Enum>
+    Enum any(std::span<const std::string_view> names) {
+        return Enum(below(names.size()));
+    }
+
+    PropValue value(const PropDef& def) {
+        switch (def.kind) {
+            case ValueKind::Bool:
+                return one_in(2);
+            case ValueKind::Number: {
+                PropRange range = def.range.value_or(PropRange{-500, 500});
+                double low = std::max(range.min, -500.0), high = std::min(range.max, std::max(low, 500.0));
+                return low + (high - low) * double(below(9)) / 8;
+            }
+            case ValueKind::Color:
+                return Rgba{1, 0, float(below(6)) / 5, 1};
+            case ValueKind::Text:
+                return def.choices.empty() ? (one_in(2) ? std::string() : word())
+                                           : std::string(def.choices[below(def.choices.size())]);
+            case ValueKind::Path:
+                return PathValue{
+                    true, {{{0, 0}, {}, {3, 1}}, {{double(below(9)), 5}, {}, {}}, {{7, 2}, {1, 1}, {}}}};
+            case ValueKind::Gradient:
+                return GradientValue{{{0, {1, 0, 0, 1}}, {double(below(3)) / 2, {0, 0, 1, 1}}}};
+        }
+        std::unreachable();
+    }
+    std::span<const PropDef> defs_of(const std::string& id) {
+        if (const DocLayer* found = find_layer(id)) return layer_prop_defs(layer_type(found->kind));
+        for (const Part* found : parts_) {
+            if (found->id == id) return find_part_kind(registry(), found->kind)->props;
+        }
+        return {};
+    }
+    // An address, with the definition of what is there.
+    struct Target {
+        PropPath path;
+        const PropDef* def;
+    };
+    Target property() {
+        static const PropDef opacity = {.name = "opacity", .default_value = 1.0, .range = PropRange{0, 1}};
+        std::string owner = one_in(3) ? part() : layer();
+        std::span<const PropDef> defs = defs_of(owner);
+        const DocLayer* text = find_layer(owner);
+        if (text && layer_type(text->kind) == LayerType::Text && one_in(3)) {
+            const PropDef& def = char_prop_defs()[below(char_prop_defs().size())];
+            uint32_t start = uint32_t(below(3));
+            return {{owner, std::string(def.name), CharRange{start, start + 1}}, &def};
+        }
+        if (defs.empty() || one_in(2)) return {{owner, "opacity", {}}, &opacity};
+        const PropDef& def = defs[below(defs.size())];
+        return {{owner, std::string(def.name), {}}, &def};
+    }
+    // One that has keys, where there is any.
+    Target keyed() {
+        for (size_t tries = 0; tries < 30 && !layers_.empty(); ++tries) {
+            const DocLayer& layer = *layers_[below(layers_.size())];
+            if (layer.channels.empty()) continue;
+            const std::string& prop = layer.channels.begin()->first;
+            return {{layer.id, prop, {}}, find_layer_prop_def(layer_type(layer.kind), prop)};
+        }
+        return property();
+    }
+    double key_time(const PropPath& path) {
+        const DocLayer* layer = find_layer(path.target);
+        const Channel* channel = layer ? layer->channels.get(path.prop) : nullptr;
+        return channel && !one_in(10) ? channel->keys[below(channel->keys.size())].time : time();
+    }
+    Interp interp(const PropDef& def) {
+        if (def.kind == ValueKind::Bool || def.kind == ValueKind::Text) return interp::Hold();
+        const Interp interps[] = {interp::Linear{}, interp::Smooth{}, interp::Bezier{0.3, 0, 0.6, 1},
+                                  interp::Hold{}};
+        return interps[below(std::size(interps))];
+    }
+    std::vector<Key> keys(const PropDef& def) {
+        std::vector<Key> keys;
+        double at = time();
+        for (size_t i = below(5); i > 0; --i, at += 0.1 + time() / 4)
+            keys.push_back({at, value(def), interp(def)});
+        return keys;
+    }
+    PropMap values(std::span<const PropDef> defs) {
+        PropMap props;
+        for (size_t i = defs.empty() ? 0 : below(3); i > 0; --i) {
+            const PropDef& def = defs[below(defs.size())];
+            // These only go together with others.
+            bool is_alone = !def.name.starts_with("time.") && !def.name.starts_with("text.") &&
+                            !def.name.starts_with("input") && def.name != "node_key" &&
+                            def.name != "output_route";
+            if (is_alone) props[def.name] = value(def);
+        }
+        return props;
+    }
+    LayerKind layer_kind() {
+        switch (below(8)) {
+            case 0:
+                return layer_kind::Solid();
+            case 1:
+                return layer_kind::Cloud();
+            case 2:
+                return layer_kind::Text();
+            case 3:
+                return layer_kind::Media{media()};
+            case 4:
+                return layer_kind::Group();
+            case 5:
+                return layer_kind::Artboard{artboard()};
+            default:
+                return layer_kind::Shape{any<ShapeKind>(shape_kind_names)};
+        }
+    }
+    Cloud cloud() { return {.generator = {}, .points = {{.position = {1, 2, 3}}}, .lines = {}}; }
+    LayerMeta meta() {
+        LayerMeta meta = {{}, {{"sent", word()}}};
+        if (one_in(2)) meta.origin = MetaOrigin{"design", "d1", std::to_string(below(100)), {}};
+        return meta;
+    }
+    AnnotationChange annotation() {
+        const std::vector<Marker>& markers = project_->annotations.markers;
+        switch (below(6)) {
+            case 0:
+                return annotation_change::Remove{id_of(markers)};
+            case 1:
+                return Tag{TagKind::Clip, one_in(2) ? layer() : scene(), {color()}};
+            case 2:
+                return annotation_change::Ripple{one_in(2)};
+            case 3:
+                return annotation_change::Migrated{one_in(2)};
+            case 4:
+                return Bins{{"a", "b"}, {{media(), "a"}}, {{"b", color()}}};
+            default:
+                return Marker{"mark-" + std::to_string(below(60)),
+                              maybe(one_in(2) ? layer() : scene()),
+                              time(),
+                              time(),
+                              word(),
+                              color(),
+                              "",
+                              ""};
+        }
+    }
+    PartList list_for(const PartKindDef& kind) {
+        return *find_name<PartList>(part_list_names, kind.lists[below(kind.lists.size())]);
+    }
+    Placement placement() { return any<Placement>(placement_names); }
+
+    // ---- Commands, by their place in the table
+
+    Command any_command(size_t op) {
+        if (op < 8) return project_command(op);
+        if (op < 18) return scene_command(op);
+        if (op < 30) return layer_command(op);
+        if (op < 35) return part_command(op);
+        return value_command(op);
+    }
+
+    Command project_command(size_t op) {
+        using namespace command;
+        const std::vector<DocFont>& fonts = project_->fonts;
+        switch (op) {
+            case 0:
+                return Annotate{annotation()};
+            case 1: {
+                SetProject set;
+                set.width = uint32_t(1 + below(3000));
+                set.fps = maybe(*FpsParts::make(one_in(2) ? 30 : 24, 1), 8);
+                if (one_in(4)) set.soundtrack = maybe(path());
+                if (one_in(4)) set.overlay = maybe(artboard());
+                if (one_in(4)) set.camera = maybe(Camera{CameraType::OneNode, {{"zoom", 900.0}}, {}});
+                return set;
+            }
+            case 2:
+                return SetOptics{{.bloom = float(below(4)) / 4}};
+            case 3:
+                return AddFont{"font " + std::to_string(below(20)), path()};
+            case 4:
+                return RemoveFont{fonts.empty() ? "none" : fonts[below(fonts.size())].family};
+            case 5:
+                return AddMedia{new_id(), any<MediaKind>(media_kind_names), path()};
+            case 6:
+                return SetMediaPath{media(), path()};
+            default:
+                return RemoveMedia{media()};
+        }
+    }
+
+    Command scene_command(size_t op) {
+        using namespace command;
+        switch (op) {
+            case 8:
+                return AddScene{new_id(),          word(), time(), 0.5 + time() / 8, placement(),
+                                maybe(artboard()), {}};
+            case 9: {
+                if (one_in(2) || project_->scenes.empty()) {
+                    return DuplicateScene{scene(), {}, new_id(), maybe(time()), placement(), one_in(2)};
+                }
+                const DocScene& split = project_->scenes[below(project_->scenes.size())];
+                double middle = (split.range.start + split.range.end) / 2;
+                return DuplicateScene{split.id, middle, new_id(), {}, Placement::Strict, one_in(2)};
+            }
+            case 10:
+                return MoveScene{scene(), time(), placement()};
+            case 11:
+                return ResizeScene{scene(), 0.2 + time() / 4, placement()};
+            case 12:
+                return RemoveScene{scene(), one_in(2)};
+            case 13:
+                return RenameScene{scene(), word()};
+            case 14:
+                return SetSceneArtboard{scene(), artboard()};
+            case 15:
+                return AddArtboard{new_id(), word(), uint32_t(1 + below(999)), 500};
+            case 16:
+                return SetArtboard{artboard(), maybe(word()), maybe(uint32_t(below(900))), {}};
+            default:
+                return RemoveArtboard{artboard()};
+        }
+    }
+
+    Command layer_command(size_t op) {
+        using namespace command;
+        std::string id = layer();
+        switch (op) {
+            case 18: {
+                AddLayer add;
+                add.id = new_id();
+                add.artboard = artboard();
+                add.name = word();
+                add.kind = layer_kind();
+                add.range = range();
+                LayerType type = layer_type(add.kind);
+                add.props = values(layer_prop_defs(type));
+                if (type == LayerType::Text) {
+                    add.props["text"] = std::string("글자 여섯 개");
+                    add.props["text.box"] = std::string("fixed");
+                }
+                if (type == LayerType::Cloud) add.cloud = cloud();
+                if (one_in(4)) add.parent = layer();
+                if (one_in(4)) add.index = below(5);
+                if (one_in(6)) add.meta = meta();
+                if (one_in(9)) add.transform_3d = Transform3D{{{"position.z", 5.0}}, {}};
+                return add;
+            }
+            case 19: {
+                const DocLayer* found = find_layer(id);
+                double middle = found ? (found->range.start + found->range.end) / 2 : 0;
+                return DuplicateLayer{id, new_id(), maybe(middle, 3)};
+            }
+            case 20:
+                return RemoveLayer{id, one_in(2)};
+            case 21: {
+                SetLayer set;
+                set.layer = id;
+                set.name = word();
+                set.blend = maybe(any<BlendMode>(blend_mode_names));
+                set.adjustment = maybe(one_in(2), 5);
+                if (one_in(5)) set.clips = std::vector{Clip{layer_beside(id), one_in(2)}};
+                if (one_in(5)) set.meta = maybe(meta());
+                if (one_in(5)) set.transform_3d = maybe(Transform3D{{{"position.z", 5.0}}, {}});
+                return set;
+            }
+            case 22:
+                return SetLocked{id, one_in(4)};
+            case 23: {
+                const DocLayer* found = find_layer(id);
+                if (!found || one_in(2)) return SetLayerRange{id, range()};
+                return SetLayerRange{id, {found->range.start + 1, found->range.end + 1}};
+            }
+            case 24:
+                return ReorderLayer{id, below(8)};
+            case 25:
+                return SetParent{id, maybe(layer_beside(id))};
+            case 26:
+                return SetMask{id, maybe(Mask{layer_beside(id), any<MaskMode>(mask_mode_names)})};
+            case 27:
+                return SetShape{id, any<ShapeKind>(shape_kind_names)};
+            case 28:
+                return SetLayerMedia{id, media()};
+            default:
+                return SetLayerArtboard{layer(LayerType::Artboard), artboard()};
+        }
+    }
+
+    Command part_command(size_t op) {
+        using namespace command;
+        std::string id = part();
+        switch (op) {
+            case 30: {
+                const PartKindDef& kind = one_in(5) ? *find_part_kind(registry(), "shape_bezier")
+                                                    : registry().kinds[below(registry().kinds.size())];
+                return AddPart{new_id(),
+                               layer(),
+                               list_for(kind),
+                               std::string(kind.name),
+                               maybe(part(), 5),
+                               maybe(uint64_t(below(3)), 3),
+                               word(),
+                               !one_in(5),
+                               values(kind.props)};
+            }
+            case 31:
+                return RemovePart{id, one_in(2)};
+            case 32:
+                return MovePart{id, maybe(layer(), 3), {}, maybe(part()), maybe(uint64_t(below(3)))};
+            case 33:
+                return DuplicatePart{id, new_id()};
+            default:
+                return SetPart{id, maybe(word()), maybe(one_in(2))};
+        }
+    }
+
+    Command value_command(size_t op) {
+        using namespace command;
+        Target target = op == 35 || op == 38 || op == 43 || one_in(4) ? property() : keyed();
+        const PropDef& def = *target.def;
+        double at = key_time(target.path);
+        switch (op) {
+            case 35:
+                return SetProp{target.path, value(def)};
+            case 36:
+                return ResetProp{target.path};
+            case 37: {
+                std::vector<TextStyleRange> styles = {{0, 2, {{"fill.color", Rgba{1, 0, 0, 1}}}}};
+                return SetTextStyles{layer(LayerType::Text),
+                                     one_in(3) ? styles : std::vector<TextStyleRange>()};
+            }
+            case 38:
+                return SetKey{target.path, time(), value(def), maybe(interp(def)),
+                              maybe(any<Tangent>(tangent_names))};
+            case 39:
+                return RemoveKey{target.path, at};
+            case 40:
+                return MoveKey{target.path, at, time()};
+            case 41:
+                return SetKeyInterp{target.path, at, interp(def)};
+            case 42:
+                return SetKeyTangent{target.path, at, any<Tangent>(tangent_names)};
+            case 43:
+                return SetChannel{target.path, keys(def)};
+            case 44:
+                return ClearChannel{target.path};
+            case 45: {
+                std::string first = layer();
+                return AlignLayers{
+                    {first, layer_beside(first)}, any<Axis>(axis_names), any<Alignment>(alignment_names)};
+            }
+            case 46:
+                return PasteKeys{target.path, keys(def), time()};
+            case 47:
+                return ImportKeys{target.path, DataFormat::Csv, "time,value\n0,0.25\n1,0.5"};
+            default: {
+                for (const Part* part : parts_) {
+                    if (part->kind == "shape_bezier") target.path = {part->id, "path", {}};
+                }
+                return EditVertex{target.path, vertex_edit::Insert{0, 0.5}, {}};
+            }
+        }
+    }
+
+    std::mt19937 random_;
+    const Project* project_ = nullptr;
+    std::vector<const DocLayer*> layers_;
+    std::vector<const Part*> parts_;
+};
+
+std::string text_of(const Project& project) {
+    auto text = write_document_text(project);
+    EXPECT_TRUE(text);
+    return text.value_or("");
+}
+
+// A copy that shares nothing with the session.
+Project fresh_copy(const Project& project) {
+    auto copy = read_document_text(text_of(project));
+    EXPECT_TRUE(copy);
+    return copy.value_or(Project());
+}
+
+// What names, owners and counts an index holds, without the places where searches begin.
+std::map<std::string, std::string> content_of(const DocIndex& index) {
+    std::map<std::string, std::string> content;
+    index.ids.for_each([&](const auto& entry) {
+        content["id " + entry.name] = id_label_text(entry.value.label) + " in " + entry.value.owner;
+    });
+    index.markers.for_each([&](const auto& entry) { content["marker " + entry.name]; });
+    index.users.for_each(
+        [&](const auto& entry) { content["users of " + entry.name] = std::to_string(entry.value); });
+    index.origins.for_each(
+        [&](const auto& entry) { content["origin " + entry.name] = std::to_string(entry.value); });
+    return content;
+}
+
+void expect_sound(const EditSession& session) {
+    const Project& project = session.document();
+    Issues errors = collect_check_errors(check_document(project, registry()));
+    EXPECT_TRUE(errors.empty()) << fmt_issue(errors.front());
+    EXPECT_EQ(content_of(session.current->index), content_of(build_doc_index(project, registry())));
+}
+
+class RandomSession {
+  public:
+    explicit RandomSession(unsigned seed) : random_(seed) {
+        Project project;
+        project.width = 640;
+        project.height = 480;
+        session_ = *new_edit_session(project, registry());
+        first_ = fresh_copy(session_.document());
+    }
+
+    void step() {
+        bool back = random_.one_in(25), forth = random_.one_in(25);
+        Project before = session_.document();
+        if (back || forth) {
+            Result<EditOutcome, EditError> outcome = back ? session_undo(session_) : session_redo(session_);
+            if (outcome) expect_changes(before, outcome->changes);
+            return expect_sound(session_);
+        }
+        std::string text = random_.batch(before);
+        SCOPED_TRACE(text);
+        auto request = parse_command_request(text);
+        ASSERT_TRUE(request) << fmt_load_error(request.error());
+
+        EditSession old = session_;
+        auto outcome = apply_request(session_, *request);
+        count(*request, outcome);
+        if (!outcome) {
+            EXPECT_EQ(session_.current, old.current);
+            EXPECT_EQ(session_.revision, old.revision);
+            EXPECT_EQ(session_.undo.size(), old.undo.size());
+            EXPECT_EQ(session_.redo.size(), old.redo.size());
+            EXPECT_EQ(session_.retired, old.retired);
+            return;
+        }
+        expect_changes(before, outcome->changes);
+        expect_sound(session_);
+    }
+
+    void expect_history() {
+        std::string last = text_of(session_.document());
+        uint64_t next_id = session_.document().next_id;
+        while (session_undo(session_)) {
+        }
+        // Numbers that were given stay given.
+        first_.next_id = next_id;
+        EXPECT_EQ(text_of(session_.document()), text_of(first_));
+        while (session_redo(session_)) {
+        }
+        EXPECT_EQ(text_of(session_.document()), last);
+        first_ = fresh_copy(session_.document());
+        session_.undo.clear();
+    }
+
+    void expect_all_operations(size_t times) const {
+        for (size_t op = 0; op < accepted_.size(); ++op) EXPECT_GE(accepted_[op], times) << op_names()[op];
+    }
+
+    size_t layers() const {
+        size_t count = 0;
+        for (const DocArtboard& artboard : session_.document().artboards) count += artboard.layers.size();
+        return count;
+    }
+
+  private:
+    void expect_changes(const Project& before, const std::vector<DocChange>& changes) {
+        EXPECT_EQ(changes, diff_documents(fresh_copy(before), fresh_copy(session_.document())));
+    }
+    void count(const Request& request, const Result<EditOutcome, BatchError>& outcome) {
+        size_t good = outcome ? request.commands.size() : outcome.error().index.value_or(0);
+        for (size_t i = 0; i < good; ++i) ++accepted_[request.commands[i].index()];
+    }
+
+    RandomCommands random_;
+    EditSession session_;
+    Project first_;
+    std::array<size_t, std::variant_size_v<Command>> accepted_ = {};
+};
+
+TEST(RandomSession, StaysSound) {
+    const char* given = std::getenv("STAGE_EDITS");
+    size_t edits = given ? std::strtoul(given, nullptr, 10) : 1500;
+    RandomSession session(1);
+    for (size_t i = 1; i <= edits && !testing::Test::HasFailure(); ++i) {
+        session.step();
+        // A history holds a thousand steps.
+        if (i % 900 == 0 || i == edits) session.expect_history();
+    }
+    session.expect_all_operations(edits / 1000);
+    RecordProperty("layers", int(session.layers()));
+}
+
+}  // namespace
+}  // namespace stage

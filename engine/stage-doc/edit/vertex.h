@@ -1,0 +1,13 @@
+// Edits of one vertex of a path.
+#pragma once
+
+#include "stage-doc/edit/error.h"
+#include "stage-doc/records/command_values.h"
+
+namespace stage {
+
+// The target is what errors name.
+Result<PropValue, EditError> apply_vertex_edit(const VertexEdit& edit, const std::string& target,
+                                               const PropValue& value);
+
+}  // namespace stage

@@ -1,0 +1,52 @@
+// Whatever is read must be written, and the written text must read back to itself.
+//
+// Built with gcc like everything else, but run by clang's libFuzzer: see fuzz/run.
+#include <cstdint>
+#include <cstdlib>
+
+#include "base/json/value.h"
+#include "stage-doc/file/file.h"
+
+namespace {
+
+// gcc reports where the program goes by calls; libFuzzer wants counters.
+uint8_t counters[1 << 16];
+extern "C" void __sanitizer_cov_8bit_counters_init(uint8_t* begin, uint8_t* end);
+
+void require(bool holds) {
+    if (!holds) std::abort();
+}
+
+}  // namespace
+
+extern "C" __attribute__((no_sanitize_coverage)) void __sanitizer_cov_trace_pc() {
+    uintptr_t place = uintptr_t(__builtin_return_address(0));
+    ++counters[(place ^ place >> 16) % sizeof counters];
+}
+
+extern "C" int LLVMFuzzerInitialize(int*, char***) {
+    __sanitizer_cov_8bit_counters_init(counters, counters + sizeof counters);
+    return 0;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    using namespace stage;
+    std::string_view text(reinterpret_cast<const char*>(data), size);
+
+    Result<JsonValue, JsonFault> value = parse_json(text);
+    require(value.has_value() <= check_json_syntax(text).has_value());
+    if (value) require(parse_json(json_text(*value, {.pretty = true})) == *value);
+
+    Result<Project, LoadError> project = read_document_text(text);
+    if (!project) {
+        require(!fmt_load_error(project.error()).empty());
+        return 0;
+    }
+    // Only a 32-bit number beyond its range is read and not written; the document check finds it.
+    Result<std::string, SaveError> written = write_document_text(*project);
+    if (!written) return 0;
+    Result<Project, LoadError> again = read_document_text(*written);
+    require(again.has_value());
+    require(write_document_text(*again).value() == *written);
+    return 0;
+}

@@ -1,0 +1,13 @@
+// The picture behind a layer, seen from the layer.
+#pragma once
+
+#include "stage-fx/runtime.h"
+
+namespace stage {
+
+// What the canvas shows over a rectangle of the layer's grid. Beyond the canvas its edge goes on.
+Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, GpuCommands& commands,
+                                                    const StageTexture& canvas, const PixelRect& region,
+                                                    const Affine& layer_to_canvas);
+
+}  // namespace stage

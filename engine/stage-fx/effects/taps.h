@@ -1,0 +1,23 @@
+// Long smears as chains of passes with few taps each.
+#pragma once
+
+#include "stage-fx/effect.h"
+
+namespace stage {
+
+// Each pass reads the one before it, and its taps lie `taps` times further apart.
+struct TapChain {
+    int passes = 1;
+    int taps = 2;  // of each pass
+
+    int samples() const;  // taps to the power of passes, at least 2
+};
+
+// As many samples as are wanted, in at most four passes: one of up to 32 taps, or several of up to 8.
+TapChain chain_taps(double samples);
+
+// What a pass must cover so that the next can read that far around its own rectangle. `all` is as far as the
+// picture reaches; outside of it there is nothing to draw, but a pass needs at least one texel.
+PixelRect cut_to_reach(const PixelRect& next, double x, double y, const PixelRect& all);
+
+}  // namespace stage

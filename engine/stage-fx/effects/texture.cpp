@@ -1,0 +1,51 @@
+#include <cmath>
+
+#include "stage-fx/effects/cells.h"
+#include "stage-fx/effects/effects.h"
+#include "stage-fx/shaders/cells.wgsl.h"
+#include "stage-fx/shaders/texture.wgsl.h"
+
+namespace stage {
+namespace {
+
+struct Params {
+    uint32_t seed, clip;
+    float radius, gain;
+    Vec4 axes, grid_x, grid_y;
+};
+
+Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
+                                     const EffectContext& context) {
+    const double radius = params.number("radius") * context.scale;
+    if (!(radius > 0) || params.flag("clip_to_shape"))
+        return EffectPlan{.output = input, .pass_through = !(radius > 0)};
+    return EffectPlan{.output =
+                          TRY(grow(input, std::ceil(radius), std::ceil(radius), "결과 사각형이 너무 크다"))};
+}
+
+Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
+                                      const EffectPlan& plan) {
+    static const std::string source = std::string(shaders::texture) + std::string(shaders::cells);
+    const double scale = run.context.scale;
+    const CellGrid grid = cell_grid(params, scale);
+    const Params block = {.seed = cell_seed(params),
+                          .clip = params.flag("clip_to_shape"),
+                          .radius = float(params.number("radius") * scale),
+                          .gain = float(params.number("silhouette_gain")),
+                          .axes = grid.axes,
+                          .grid_x = grid.x,
+                          .grid_y = grid.y};
+    return record_effect_pass(run, plan.output,
+                              {.shader = "texture",
+                               .source = source,
+                               .entry = "texture",
+                               .inputs = {input},
+                               .params = pack(block),
+                               .weights = cell_tables(params, plan.output, scale)});
+}
+
+}  // namespace
+
+const BuiltinEffect texture_effect = {"texture", plan, record};
+
+}  // namespace stage

@@ -1,0 +1,55 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "stage-fx/effects/effects.h"
+#include "stage-fx/shaders/wave_warp.wgsl.h"
+
+namespace stage {
+namespace {
+
+struct Params {
+    Vec2 axis;
+    float amplitude, frequency, phase;
+    uint32_t repeat_edge;
+};
+
+// The cosine of 90° isn't quite 0, and the texels that it moves can't be seen.
+double margin(double moved) {
+    return std::max(std::ceil(std::abs(moved) - 1e-6), 0.0);
+}
+
+Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
+                                     const EffectContext& context) {
+    const double amplitude = params.number("amplitude") * context.scale;
+    if (amplitude == 0 || params.flag("repeat_edge"))
+        return EffectPlan{.output = input, .pass_through = amplitude == 0};
+    // Texels move at right angles to the way of the wave.
+    const double angle = params.number("direction") * radians_per_degree;
+    return EffectPlan{.output = TRY(grow(input, margin(amplitude * std::cos(angle)),
+                                         margin(amplitude * std::sin(angle)), "결과 사각형이 너무 크다"))};
+}
+
+Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
+                                      const EffectPlan& plan) {
+    const double scale = run.context.scale;
+    const double angle = params.number("direction") * radians_per_degree;
+    const double turns = params.number("phase") / 360 + run.context.time * params.number("wave_speed");
+    const Params block = {.axis = {float(std::sin(angle)), float(-std::cos(angle))},
+                          .amplitude = float(params.number("amplitude") * scale),
+                          .frequency = float(2 * std::numbers::pi / (params.number("wavelength") * scale)),
+                          .phase = float(2 * std::numbers::pi * (turns - std::floor(turns))),
+                          .repeat_edge = params.flag("repeat_edge")};
+    return record_effect_pass(run, plan.output,
+                              {.shader = "wave_warp",
+                               .source = shaders::wave_warp,
+                               .entry = "wave_warp",
+                               .inputs = {input},
+                               .params = pack(block)});
+}
+
+}  // namespace
+
+const BuiltinEffect wave_warp_effect = {"wave_warp", plan, record};
+
+}  // namespace stage
