@@ -1,6 +1,6 @@
 // link: stage-gpu
-// Blends layers of 1920 x 1080 onto a canvas, with the processor's loops and with passes of the GPU. Where the
-// GPU is a software driver, the loops must need at most an eighth of its time for the plain blend.
+// Blends layers of 1920 x 1080 onto a canvas, with the processor's loops and with passes of the GPU. Where
+// the GPU is a software driver, the loops must need at most an eighth of its time for the plain blend.
 #include <chrono>
 #include <cstdio>
 #include <cstring>
@@ -19,7 +19,8 @@ Picture make_picture(StageGpu& gpu, PixelRepresentation representation) {
     const size_t bytes = size_t(width) * height * bytes_per_pixel(representation);
     auto pixels = create_pixel_memory(gpu, bytes);
     // Half floats of 0.5 to 0.9, or bytes between the two of them.
-    for (size_t i = 0; i < bytes; ++i) pixels.get()[i] = i % 2 ? 0x38 + i % 4 : uint8_t(i * 2654435761u >> 24) & 0x3f;
+    for (size_t i = 0; i < bytes; ++i)
+        pixels.get()[i] = i % 2 ? 0x38 + i % 4 : uint8_t(i * 2654435761u >> 24) & 0x3f;
     return Picture(pixels, width, height, representation);
 }
 
@@ -32,8 +33,9 @@ double measure(StageGpu& gpu, Work&& work) {
         auto made = work();
         gpu_finish(gpu, std::chrono::seconds(30));
         if (!made) return std::puts(fmt_gpu_resource_error(made.error()).c_str()), 0;
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-                                  .count());
+        best = std::min(
+            best,
+            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
     }
     return best;
 }
@@ -60,7 +62,8 @@ int main() {
         {"turned", half, turned, BlendMode::Normal},
         {"halved", half, Affine::scale(0.5, 0.5), BlendMode::Normal},
     };
-    std::printf("%s\n%-16s %9s %9s %7s\n", gpu.adapter_name.c_str(), "1920 x 1080", "GPU ms", "loops ms", "ratio");
+    std::printf("%s\n%-16s %9s %9s %7s\n", gpu.adapter_name.c_str(), "1920 x 1080", "GPU ms", "loops ms",
+                "ratio");
     double plain = 0;
     auto compare = [&](const char* name, auto&& work) {
         const double on_gpu = measure(gpu, [&] { return work(create_compositor(gpu, false)); });

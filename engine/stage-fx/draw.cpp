@@ -59,10 +59,15 @@ struct PassRunner {
     Result<StageTexture, EffectError> take_texture(const PixelRect& rect) {
         const auto at = std::ranges::find_if(
             spare, [&](const StageTexture& t) { return t->width == rect.width && t->height == rect.height; });
-        if (at == spare.end()) return acquire_effect_texture(runtime, rect.width, rect.height);
-        StageTexture texture = *at;
-        spare.erase(at);
-        return texture;
+        if (at != spare.end()) {
+            StageTexture texture = *at;
+            spare.erase(at);
+            return texture;
+        }
+        auto made = create_stage_texture(*runtime.gpu, "효과 텍스처", rect.width, rect.height,
+                                         WGPUTextureFormat_RGBA16Float, WGPUTextureUsage_StorageBinding);
+        if (!made) return fail(gpu_effect_error(made.error()));
+        return *std::move(made);
     }
 
     void release_inputs(size_t pass) {

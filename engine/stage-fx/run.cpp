@@ -106,7 +106,8 @@ Result<PassImage, EffectError> record_passes(PassContext& run, const PassImage& 
 
 }  // namespace
 
-Result<void, EffectError> check_effect_context(const EffectContext& context) {
+Result<void, EffectError> check_effect_run(const EffectRuntime& runtime, const EffectContext& context) {
+    if (auto loss = gpu_loss(*runtime.gpu)) return fail(EffectError::Gpu{*loss});
     if (!(std::isfinite(context.scale) && context.scale > 0))
         return fail(
             EffectError::Invalid{fill("texels_per_pixel은 0보다 큰 유한한 수여야 한다: {}", context.scale)});
@@ -130,7 +131,7 @@ Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const Eff
                                                const EffectNodeDef& def, const EffectContext& context,
                                                const std::optional<Affine>& grid) {
     if (grid) TRY(check_grid(*grid));
-    TRY(check_effect_context(context));
+    TRY(check_effect_run(runtime, context));
     TRY(check_effect_texture(input, "입력"));
 
     PlannedEffect effect{.node = def.node, .input = input, .context = context, .params = {}, .plan = {}};

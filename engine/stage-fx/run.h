@@ -61,7 +61,7 @@ Result<EffectTexture, EffectError> run_effect_plan(EffectRuntime& runtime, const
 Result<EffectParams, EffectError> evaluate_effect_params(const EffectDef& def, std::string_view node,
                                                          const PropMap& props);
 
-// "texels_per_pixel은 …", "시각이 …"
-Result<void, EffectError> check_effect_context(const EffectContext& context);
+// A lost device, "texels_per_pixel은 …", "시각이 …"
+Result<void, EffectError> check_effect_run(const EffectRuntime& runtime, const EffectContext& context);
 
 }  // namespace stage

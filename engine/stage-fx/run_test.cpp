@@ -7,6 +7,9 @@
 #include "stage-fx/test_pictures.h"
 #include "stage-gpu/readback.h"
 
+// Only here: makes the device fail as if its driver had gone.
+extern "C" void wgpuDeviceForceLoss(WGPUDevice, WGPUDeviceLostReason, WGPUStringView message);
+
 namespace stage {
 namespace {
 
@@ -73,6 +76,16 @@ TEST(RunEffect, DrawsNothingWhereNothingIsSeen) {
     const auto same = run_effect_plan(test_runtime(), input, {"n", "gaussian_blur", none}, {}, {});
     ASSERT_TRUE(same);
     EXPECT_EQ(same->texture, input.texture);
+}
+
+TEST(RunEffect, TellsThatTheDeviceIsGone) {
+    const auto runtime = create_effect_runtime(*create_stage_gpu());
+    wgpuDeviceForceLoss((*runtime)->gpu->device, WGPUDeviceLostReason_Unknown, "gone");
+    const PropMap none;
+    const auto result =
+        run_effect_plan(**runtime, upload(TestPicture(place)), {"n", "sharpen", none}, {}, {});
+    ASSERT_FALSE(result);
+    EXPECT_NE(fmt_effect_error(result.error()).find("gone"), std::string::npos);
 }
 
 // The first texel through a shader that shows what `work` makes of a number.

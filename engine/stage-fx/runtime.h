@@ -35,8 +35,7 @@ struct EffectRuntime {
     std::map<ShaderEntry, GpuPipeline> pipelines;
     std::map<ShaderEntry, GpuHandle<WGPUComputePipeline>> compute_pipelines;
     std::map<std::string, std::shared_ptr<const CustomEffect>, std::less<>> custom;  // by id
-    uint64_t clock = 0;                  // counts the uses of custom effects
-    std::vector<StageTexture> textures;  // working textures, the last used at the end
+    uint64_t clock = 0;  // counts the uses of custom effects
 };
 Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu);
 
@@ -46,10 +45,6 @@ Result<const GpuPipeline*, EffectError> effect_pipeline(EffectRuntime& runtime, 
 Result<WGPUComputePipeline, EffectError> compute_pipeline(EffectRuntime& runtime, std::string_view shader,
                                                           std::string_view source, std::string_view entry);
 void forget_shader_kind(EffectRuntime& runtime, std::string_view shader);
-
-// A working texture that drawing and computing can fill. It holds whatever was left in it.
-Result<StageTexture, EffectError> acquire_effect_texture(EffectRuntime& runtime, uint32_t width,
-                                                         uint32_t height);
 
 // Records the passes that `result` needs. `given` are the pictures that existed before the first of them.
 Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, GpuCommands& commands,

@@ -81,7 +81,7 @@ Result<EffectTexture, EffectError> run_surface_filter(EffectRuntime& runtime, Gp
                                                       const SurfaceFilter& filter, const EffectTexture& input,
                                                       const std::optional<EffectTexture>& backdrop,
                                                       const EffectContext& context) {
-    TRY(check_effect_context(context));
+    TRY(check_effect_run(runtime, context));
     TRY(check_effect_texture(input, "필터 입력"));
     PassContext run{
         .context = context, .node = "surface-filter", .max_side = runtime.gpu->limits.maxTextureDimension2D};

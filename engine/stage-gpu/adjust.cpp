@@ -14,15 +14,15 @@ Result<Picture, GpuResourceError> run_adjustment_pass(StageGpu& gpu, const Pictu
     for (const Picture* picture : {&processed, &layer})
         TRY(check_same_size(picture->width(), picture->height(), original.width(), original.height()));
     if (!(opacity >= 0 && opacity <= 1))
-        return fail(GpuResourceError::Invalid{
-            fill("조정 레이어 불투명도는 0~1이어야 한다. 입력값은 {}", opacity)});
+        return fail(
+            GpuResourceError::Invalid{fill("조정 레이어 불투명도는 0~1이어야 한다. 입력값은 {}", opacity)});
 
     GpuCommands commands(gpu);
     const float amount[] = {opacity, 0, 0, 0};
-    StageTexture adjusted =
-        TRY(draw_texture(commands, {"adjustment", shaders::adjust, "adjust", original.width(), original.height()},
-                         bytes_of(amount),
-                         {TRY(original.texture(gpu)), TRY(processed.texture(gpu)), TRY(layer.texture(gpu))}));
+    StageTexture adjusted = TRY(
+        draw_texture(commands, {"adjustment", shaders::adjust, "adjust", original.width(), original.height()},
+                     bytes_of(amount),
+                     {TRY(original.texture(gpu)), TRY(processed.texture(gpu)), TRY(layer.texture(gpu))}));
     TRY(commands.submit());
     return Picture(adjusted, original.representation());
 }

@@ -34,8 +34,8 @@ Result<void, GpuResourceError> check_color(const Rgba& color) {
 Result<void, GpuResourceError> check_same_size(uint32_t width, uint32_t height, uint32_t wanted_width,
                                                uint32_t wanted_height) {
     if (width == wanted_width && height == wanted_height) return {};
-    return fail(GpuResourceError::Invalid{fill("합성 입력 크기 {}×{}가 기준 크기 {}×{}와 다르다", width, height,
-                                               wanted_width, wanted_height)});
+    return fail(GpuResourceError::Invalid{
+        fill("합성 입력 크기 {}×{}가 기준 크기 {}×{}와 다르다", width, height, wanted_width, wanted_height)});
 }
 
 }  // namespace stage

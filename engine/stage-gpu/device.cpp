@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <mutex>
 
-#include "base/message.h"
 #include "base/match.h"
+#include "base/message.h"
 #include "stage-gpu/objects.h"
 #include "stage-gpu/pool.h"
 #include "stage-gpu/wait.h"
@@ -38,14 +38,22 @@ constexpr const char* software_drivers[] = {
 class NamedDriver {
   public:
     explicit NamedDriver(const char* file) {
-        for (const char* name : names) setenv(name, file, 1);
+        for (Setting& setting : settings_) {
+            if (const char* before = getenv(setting.name)) setting.before = before;
+            setenv(setting.name, file, 1);
+        }
     }
     ~NamedDriver() {
-        for (const char* name : names) unsetenv(name);
+        for (const Setting& setting : settings_)
+            setting.before ? setenv(setting.name, setting.before->c_str(), 1) : unsetenv(setting.name);
     }
 
   private:
-    static constexpr const char* names[] = {"VK_DRIVER_FILES", "VK_ICD_FILENAMES"};
+    struct Setting {
+        const char* name;
+        std::optional<std::string> before = {};
+    };
+    Setting settings_[2] = {{"VK_DRIVER_FILES"}, {"VK_ICD_FILENAMES"}};
 };
 
 GpuHandle<WGPUInstance> create_instance() {
@@ -74,7 +82,8 @@ Answer<WGPUAdapter> request_adapter(WGPUInstance instance) {
     Answer<WGPUAdapter> answer;
     // The backend is named, or a device that draws nothing would answer where there is no GPU.
     WGPUAdapterOptions options{.backend = WGPUBackend_Vulkan};
-    gpu_wait(instance, wgpuInstanceRequestAdapter(instance, &options, answer_into<WGPUAdapterCallback>(answer)));
+    gpu_wait(instance,
+             wgpuInstanceRequestAdapter(instance, &options, answer_into<WGPUAdapterCallback>(answer)));
     return answer;
 }
 

@@ -14,11 +14,21 @@
 namespace stage {
 
 struct GpuError {
-    struct NoAdapter { std::string reason; };
-    struct NoDevice { std::string reason; };
-    struct UnreadableFormat { WGPUTextureFormat format; };
-    struct UnreadableTexture { std::string reason; };
-    struct Readback { std::string reason; };
+    struct NoAdapter {
+        std::string reason;
+    };
+    struct NoDevice {
+        std::string reason;
+    };
+    struct UnreadableFormat {
+        WGPUTextureFormat format;
+    };
+    struct UnreadableTexture {
+        std::string reason;
+    };
+    struct Readback {
+        std::string reason;
+    };
     std::variant<NoAdapter, NoDevice, UnreadableFormat, UnreadableTexture, Readback> what;
 };
 std::string fmt_gpu_error(const GpuError& error);

@@ -80,7 +80,9 @@ TEST(Device, ReportsWhatNobodyCaught) {
 
 TEST(Device, EndsQuietly) {
     int losses = 0;
-    { auto gpu = create_stage_gpu({[&](const std::string&) { ++losses; }, {}}); }
+    {
+        auto gpu = create_stage_gpu({[&](const std::string&) { ++losses; }, {}});
+    }
     EXPECT_EQ(losses, 0);
 }
 

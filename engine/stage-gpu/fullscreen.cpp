@@ -67,7 +67,8 @@ Result<GpuHandle<WGPUBindGroup>, GpuResourceError> create_bind_group(GpuCommands
         .layout = layout, .entryCount = bindings.size(), .entries = entries.data()};
     GpuScope scope(commands.gpu);
     GpuHandle group(wgpuDeviceCreateBindGroup(commands.gpu.device, &descriptor));
-    if (auto fault = scope.close()) return fail(gpu_scope_error(fill("GPU {}", commands.gpu.identity), *fault));
+    if (auto fault = scope.close())
+        return fail(gpu_scope_error(fill("GPU {}", commands.gpu.identity), *fault));
     return group;
 }
 
@@ -94,7 +95,8 @@ Result<void, GpuResourceError> run_fullscreen_pass(GpuCommands& commands, const 
     std::vector<GpuBinding> bindings;
     if (!parameters.empty()) bindings.push_back(TRY(commands.parameters(parameters)));
     bindings.insert(bindings.end(), more);
-    GpuDraw draw{&pipeline, TRY(create_bind_group(commands, pipeline.layout, bindings)),
+    GpuDraw draw{&pipeline,
+                 TRY(create_bind_group(commands, pipeline.layout, bindings)),
                  {0, 0, target->width, target->height}};
     record_pass(commands, target, {}, {&draw, 1});
     return {};

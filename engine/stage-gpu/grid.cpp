@@ -9,7 +9,8 @@ Result<StageTexture, GpuResourceError> place_on_grid(GpuCommands& commands, cons
                                                      const GridPlacement& placement) {
     static_assert(sizeof placement == 48);
     TRY(check_texture_format_usage(*source, WGPUTextureFormat_RGBA16Float));
-    return draw_texture(commands, {"grid", shaders::grid, "grid", width, height}, bytes_of(placement), {source});
+    return draw_texture(commands, {"grid", shaders::grid, "grid", width, height}, bytes_of(placement),
+                        {source});
 }
 
 }  // namespace stage

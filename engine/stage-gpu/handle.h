@@ -7,9 +7,13 @@
 
 namespace stage {
 
-#define STAGE_GPU_COUNTING(Name)                                       \
-    inline void gpu_keep(WGPU##Name object) { wgpu##Name##AddRef(object); } \
-    inline void gpu_release(WGPU##Name object) { wgpu##Name##Release(object); }
+#define STAGE_GPU_COUNTING(Name)                 \
+    inline void gpu_keep(WGPU##Name object) {    \
+        wgpu##Name##AddRef(object);              \
+    }                                            \
+    inline void gpu_release(WGPU##Name object) { \
+        wgpu##Name##Release(object);             \
+    }
 STAGE_GPU_OBJECTS(STAGE_GPU_COUNTING)
 #undef STAGE_GPU_COUNTING
 

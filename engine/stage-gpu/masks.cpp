@@ -77,8 +77,9 @@ Result<StageTexture, GpuResourceError> mix_masks(GpuCommands& commands, const St
                      {.step = {}, .op = uint32_t(MaskFilter::Mix), .value = amount}, {mask, other});
 }
 
-Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const StageTexture& mask, bool vertical,
-                                                    float feather, const StageTexture& widths) {
+Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const StageTexture& mask,
+                                                    bool vertical, float feather,
+                                                    const StageTexture& widths) {
     const int radius = feather_radius(feather);
     if (radius == 0) return mask;
     StageTexture four = mask, sixteen = mask;

@@ -22,8 +22,9 @@ Result<StageTexture, GpuResourceError> mix_masks(GpuCommands& commands, const St
 
 // A blur along one axis by `feather` pixels, 0 to 512. `widths` scales it for each texel: red along x, green
 // along y. Feathers below a pixel or so change nothing.
-Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const StageTexture& mask, bool vertical,
-                                                    float feather, const StageTexture& widths = nullptr);
+Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const StageTexture& mask,
+                                                    bool vertical, float feather,
+                                                    const StageTexture& widths = nullptr);
 
 enum class MaskMode : uint32_t { Add, Subtract, Intersect, Lighten, Darken, Difference };
 // `so_far` is what the masks before have made, or null for the first one.

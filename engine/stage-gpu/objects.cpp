@@ -16,16 +16,11 @@ struct FormatRow {
     uint32_t bytes;
 };
 constexpr FormatRow formats[] = {
-    {WGPUTextureFormat_R8Unorm, "R8Unorm", 1},
-    {WGPUTextureFormat_RG8Unorm, "Rg8Unorm", 2},
-    {WGPUTextureFormat_RGBA8Unorm, "Rgba8Unorm", 4},
-    {WGPUTextureFormat_BGRA8Unorm, "Bgra8Unorm", 4},
-    {WGPUTextureFormat_R16Float, "R16Float", 2},
-    {WGPUTextureFormat_RG16Float, "Rg16Float", 4},
-    {WGPUTextureFormat_RGBA16Float, "Rgba16Float", 8},
-    {WGPUTextureFormat_R32Uint, "R32Uint", 4},
-    {WGPUTextureFormat_R32Float, "R32Float", 4},
-    {WGPUTextureFormat_RGBA32Float, "Rgba32Float", 16},
+    {WGPUTextureFormat_R8Unorm, "R8Unorm", 1},           {WGPUTextureFormat_RG8Unorm, "Rg8Unorm", 2},
+    {WGPUTextureFormat_RGBA8Unorm, "Rgba8Unorm", 4},     {WGPUTextureFormat_BGRA8Unorm, "Bgra8Unorm", 4},
+    {WGPUTextureFormat_R16Float, "R16Float", 2},         {WGPUTextureFormat_RG16Float, "Rg16Float", 4},
+    {WGPUTextureFormat_RGBA16Float, "Rgba16Float", 8},   {WGPUTextureFormat_R32Uint, "R32Uint", 4},
+    {WGPUTextureFormat_R32Float, "R32Float", 4},         {WGPUTextureFormat_RGBA32Float, "Rgba32Float", 16},
     {WGPUTextureFormat_Depth32Float, "Depth32Float", 4},
 };
 
@@ -54,7 +49,7 @@ StageTexture share(const StageGpu& gpu, std::unique_ptr<PooledTexture> texture) 
     texture->used = gpu.pool->frame;
     return StageTexture(texture.release(), [pool = std::weak_ptr(gpu.pool)](const GpuTexture* texture) {
         std::unique_ptr<PooledTexture> back(static_cast<PooledTexture*>(const_cast<GpuTexture*>(texture)));
-        if (auto to = pool.lock()) to->textures.put(std::move(back), back->used);
+        if (auto to = pool.lock()) to->textures.put(std::move(back));
     });
 }
 
@@ -64,9 +59,7 @@ std::string fmt_gpu_resource_error(const GpuResourceError& error) {
     return match(
         error.what, [](const GpuError& e) { return fmt_gpu_error(e); },
         [](const GpuResourceError::Invalid& e) { return e.message; },
-        [](const GpuResourceError::Allocation& e) {
-            return fill("GPU 자원을 만들지 못했다. {}", e.message);
-        },
+        [](const GpuResourceError::Allocation& e) { return fill("GPU 자원을 만들지 못했다. {}", e.message); },
         [](const GpuResourceError::Validation& e) {
             return fill("GPU 자원 검증에 실패했다. {}", e.message);
         });
@@ -121,14 +114,15 @@ std::optional<GpuFault> GpuScope::close() {
 
 Result<StageTexture, GpuResourceError> create_stage_texture(StageGpu& gpu, std::string_view label,
                                                             uint32_t width, uint32_t height,
-                                                            WGPUTextureFormat format) {
+                                                            WGPUTextureFormat format, WGPUFlags more_usage) {
+    const WGPUFlags usage = stage_texture_usage | more_usage;
     auto texture = gpu.pool->textures.take([&](const PooledTexture& t) {
-        return t.width == width && t.height == height && t.format == format;
+        return t.width == width && t.height == height && t.format == format && t.usage == usage;
     });
     if (texture) return share(gpu, std::move(texture));
 
     WGPUTextureDescriptor descriptor{
-        .label = label, .usage = stage_texture_usage, .size = {width, height}, .format = format};
+        .label = label, .usage = usage, .size = {width, height}, .format = format};
     GpuScope scope(gpu);
     texture = std::make_unique<PooledTexture>();
     texture->texture = GpuHandle(wgpuDeviceCreateTexture(gpu.device, &descriptor));
@@ -140,7 +134,7 @@ Result<StageTexture, GpuResourceError> create_stage_texture(StageGpu& gpu, std::
     texture->width = width;
     texture->height = height;
     texture->format = format;
-    texture->usage = stage_texture_usage;
+    texture->usage = usage;
     texture->device = gpu.identity;
     return share(gpu, std::move(texture));
 }
@@ -171,7 +165,8 @@ Result<void, GpuResourceError> check_canvas_size(const StageGpu& gpu, uint32_t w
         fill("캔버스 크기 {}×{}가 잘못됐다. 각 변은 1~{}픽셀이어야 한다", width, height, limit)});
 }
 
-Result<GpuBuffer, GpuResourceError> create_stage_params_buffer(StageGpu& gpu, std::span<const std::byte> bytes,
+Result<GpuBuffer, GpuResourceError> create_stage_params_buffer(StageGpu& gpu,
+                                                               std::span<const std::byte> bytes,
                                                                WGPUFlags usage) {
     GpuScope scope(gpu);
     WGPUBufferDescriptor descriptor{
@@ -189,8 +184,8 @@ GpuCommands::GpuCommands(StageGpu& gpu)
     : gpu(gpu), encoder(wgpuDeviceCreateCommandEncoder(gpu.device, nullptr)) {}
 
 Result<GpuBuffer, GpuResourceError> GpuCommands::parameters(std::span<const std::byte> bytes) {
-    const uint64_t step = std::max(gpu.limits.minUniformBufferOffsetAlignment,
-                                   gpu.limits.minStorageBufferOffsetAlignment);
+    const uint64_t step =
+        std::max(gpu.limits.minUniformBufferOffsetAlignment, gpu.limits.minStorageBufferOffsetAlignment);
     const uint64_t size = (bytes.size() + step - 1) / step * step;
     if (chunks_.empty() || chunks_.back().bytes.size() + size > chunks_.back().capacity) {
         // The usual chunks are shared by all submissions; a block too large for them gets its own buffer.

@@ -11,14 +11,19 @@
 namespace stage {
 
 struct GpuResourceError {
-    struct Invalid { std::string message; };     // refused before the GPU saw it
-    struct Allocation { std::string message; };  // out of memory, or an internal error
-    struct Validation { std::string message; };
+    struct Invalid {
+        std::string message;
+    };  // refused before the GPU saw it
+    struct Allocation {
+        std::string message;
+    };  // out of memory, or an internal error
+    struct Validation {
+        std::string message;
+    };
     std::variant<GpuError, Invalid, Allocation, Validation> what;
 
     template <class T>
-        requires std::constructible_from<decltype(what), T>
-    GpuResourceError(T why) : what(std::move(why)) {}
+    requires std::constructible_from<decltype(what), T> GpuResourceError(T why) : what(std::move(why)) {}
 };
 std::string fmt_gpu_resource_error(const GpuResourceError& error);
 
@@ -66,9 +71,10 @@ constexpr WGPUFlags stage_texture_usage = WGPUTextureUsage_CopySrc | WGPUTexture
 
 // For drawing into, reading in shaders and copies. Making one costs a software driver as much as a pass, so
 // textures go back to the device's pool: a new one holds whatever was left in it. Draw or write all of it.
-Result<StageTexture, GpuResourceError> create_stage_texture(StageGpu& gpu, std::string_view label,
-                                                            uint32_t width, uint32_t height,
-                                                            WGPUTextureFormat format = WGPUTextureFormat_RGBA16Float);
+// `more_usage`: WGPUTextureUsage_StorageBinding for those that compute shaders write.
+Result<StageTexture, GpuResourceError> create_stage_texture(
+    StageGpu& gpu, std::string_view label, uint32_t width, uint32_t height,
+    WGPUTextureFormat format = WGPUTextureFormat_RGBA16Float, WGPUFlags more_usage = 0);
 // After each frame: lets go of pooled textures and pixel memory that the last frames didn't need.
 void age_gpu_pool(StageGpu& gpu);
 
@@ -83,7 +89,8 @@ struct GpuBuffer {
     GpuHandle<WGPUBuffer> buffer;
     uint64_t offset = 0, size = 0;
 };
-Result<GpuBuffer, GpuResourceError> create_stage_params_buffer(StageGpu& gpu, std::span<const std::byte> bytes,
+Result<GpuBuffer, GpuResourceError> create_stage_params_buffer(StageGpu& gpu,
+                                                               std::span<const std::byte> bytes,
                                                                WGPUFlags usage);
 
 template <class T>
@@ -100,8 +107,8 @@ class GpuCommands {
     StageGpu& gpu;
     GpuHandle<WGPUCommandEncoder> encoder;
 
-    // A parameter block (uniform) or an array (read-only storage) that lives as long as the submission. All of
-    // them share one buffer, written once.
+    // A parameter block (uniform) or an array (read-only storage) that lives as long as the submission. All
+    // of them share one buffer, written once.
     Result<GpuBuffer, GpuResourceError> parameters(std::span<const std::byte> bytes);
     void hold(StageTexture texture) { held_.push_back(std::move(texture)); }
     void copy(const StageTexture& from, WGPUOrigin from_at, const StageTexture& to, WGPUOrigin to_at,

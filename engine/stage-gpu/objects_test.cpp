@@ -13,11 +13,11 @@ class Objects : public GpuTest {};
 // The numbers of formats are our own copy: a wrong one shows as another name in the library's message.
 TEST_F(Objects, FormatsAreThoseOfTheLibrary) {
     const std::pair<WGPUTextureFormat, const char*> formats[] = {
-        {WGPUTextureFormat_R8Unorm, "R8Unorm"},         {WGPUTextureFormat_RG8Unorm, "RG8Unorm"},
-        {WGPUTextureFormat_RGBA8Unorm, "RGBA8Unorm"},   {WGPUTextureFormat_BGRA8Unorm, "BGRA8Unorm"},
-        {WGPUTextureFormat_R16Float, "R16Float"},       {WGPUTextureFormat_RG16Float, "RG16Float"},
-        {WGPUTextureFormat_RGBA16Float, "RGBA16Float"}, {WGPUTextureFormat_R32Uint, "R32Uint"},
-        {WGPUTextureFormat_R32Float, "R32Float"},       {WGPUTextureFormat_RGBA32Float, "RGBA32Float"},
+        {WGPUTextureFormat_R8Unorm, "R8Unorm"},           {WGPUTextureFormat_RG8Unorm, "RG8Unorm"},
+        {WGPUTextureFormat_RGBA8Unorm, "RGBA8Unorm"},     {WGPUTextureFormat_BGRA8Unorm, "BGRA8Unorm"},
+        {WGPUTextureFormat_R16Float, "R16Float"},         {WGPUTextureFormat_RG16Float, "RG16Float"},
+        {WGPUTextureFormat_RGBA16Float, "RGBA16Float"},   {WGPUTextureFormat_R32Uint, "R32Uint"},
+        {WGPUTextureFormat_R32Float, "R32Float"},         {WGPUTextureFormat_RGBA32Float, "RGBA32Float"},
         {WGPUTextureFormat_Depth32Float, "Depth32Float"},
     };
     for (auto [format, name] : formats) {
@@ -45,7 +45,9 @@ TEST_F(Objects, ErrorsNameWhatWasMade) {
 }
 
 TEST_F(Objects, RefusesTexturesOfTheWrongKind) {
-    GpuTexture fits{.width = 4, .height = 4, .format = WGPUTextureFormat_RGBA16Float,
+    GpuTexture fits{.width = 4,
+                    .height = 4,
+                    .format = WGPUTextureFormat_RGBA16Float,
                     .usage = WGPUTextureUsage_TextureBinding | WGPUTextureUsage_CopySrc};
     EXPECT_TRUE(check_texture_format_usage(fits, WGPUTextureFormat_RGBA16Float));
     GpuTexture array = fits, samples = fits, flat = fits;

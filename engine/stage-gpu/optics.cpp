@@ -23,13 +23,13 @@ struct FinishParams {
 
 Result<void, GpuResourceError> check_finite(const OpticsSettings& s) {
     const std::pair<std::string_view, float> values[] = {
-        {"빛 번짐 세기", s.bloom},    {"빛 번짐 반경", s.bloom_radius},    {"빛 번짐 문턱", s.bloom_threshold},
-        {"렌즈 왜곡", s.lens_distortion}, {"색 번짐", s.chromatic_aberration}, {"그레인", s.grain},
+        {"빛 번짐 세기", s.bloom},           {"빛 번짐 반경", s.bloom_radius},
+        {"빛 번짐 문턱", s.bloom_threshold}, {"렌즈 왜곡", s.lens_distortion},
+        {"색 번짐", s.chromatic_aberration}, {"그레인", s.grain},
     };
     for (auto [label, value] : values)
         if (!std::isfinite(value))
-            return fail(
-                GpuResourceError::Invalid{fill("{} 값은 유한해야 한다. 입력값은 {}", label, value)});
+            return fail(GpuResourceError::Invalid{fill("{} 값은 유한해야 한다. 입력값은 {}", label, value)});
     return {};
 }
 
@@ -37,13 +37,15 @@ Result<StageTexture, GpuResourceError> bloom_pass(GpuCommands& commands, const S
                                                   uint32_t width, uint32_t height, BloomParams params) {
     params.size[0] = float(width);
     params.size[1] = float(height);
-    return draw_texture(commands, {"bloom", shaders::bloom, "bloom", width, height}, bytes_of(params), {from});
+    return draw_texture(commands, {"bloom", shaders::bloom, "bloom", width, height}, bytes_of(params),
+                        {from});
 }
 
 // Four levels, each half as large as the one before, blurred.
 Result<std::array<StageTexture, 4>, GpuResourceError> build_pyramid(GpuCommands& commands,
                                                                     const StageTexture& frame,
-                                                                    const OpticsSettings& s, bool final_quality) {
+                                                                    const OpticsSettings& s,
+                                                                    bool final_quality) {
     const float sigma = std::min(2 * s.bloom_radius, 5.5f), taps = final_quality ? 6 : 3;
     std::array<StageTexture, 4> levels;
     StageTexture from = frame;
@@ -79,9 +81,9 @@ Result<Picture, GpuResourceError> apply_optics(StageGpu& gpu, const Picture& pic
                               {uint32_t(frame), uint32_t(frame >> 32)},
                               s.seed,
                               0};
-    StageTexture finished = TRY(
-        draw_texture(commands, {"optics", shaders::finish, "finish", picture.width(), picture.height()},
-                     bytes_of(params), {source, levels[0], levels[1], levels[2], levels[3]}));
+    StageTexture finished =
+        TRY(draw_texture(commands, {"optics", shaders::finish, "finish", picture.width(), picture.height()},
+                         bytes_of(params), {source, levels[0], levels[1], levels[2], levels[3]}));
     TRY(commands.submit());
     return Picture(finished, picture.representation());
 }

@@ -33,7 +33,8 @@ class Passes : public GpuTest {
         auto pixels = std::make_shared<std::vector<uint16_t>>();
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x) pixels->insert(pixels->end(), 4, half_of(lit(x, y)));
-        return Picture(PixelBytes(pixels, reinterpret_cast<uint8_t*>(pixels->data())), width, height, working);
+        return Picture(PixelBytes(pixels, reinterpret_cast<uint8_t*>(pixels->data())), width, height,
+                       working);
     }
 };
 
@@ -86,15 +87,15 @@ TEST_F(Masks, FeatherIsNormal) {
         for (float feather : {0.f, 1.f, 5.f, 32.f, 35.f, 129.f, 133.f, 512.f}) {
             const int radius = int(std::floor(0.37 * feather + 0.5));
             const uint32_t length = 2800, edge = 1402;
-            const Picture half = vertical
-                                     ? dots(2, length, [&](uint32_t, uint32_t y) { return y >= edge; })
-                                     : dots(length, 2, [&](uint32_t x, uint32_t) { return x >= edge; });
+            const Picture half = vertical ? dots(2, length, [&](uint32_t, uint32_t y) { return y >= edge; })
+                                          : dots(length, 2, [&](uint32_t x, uint32_t) { return x >= edge; });
             const Picture made = masked(half, [&](GpuCommands& commands, const StageTexture& mask) {
                 return feather_mask(commands, mask, vertical, feather);
             });
             for (int at : {-2 * radius, -radius, -1, 0, radius / 2, 2 * radius}) {
                 const uint32_t i = edge + at;
-                const double wanted = radius ? 0.5 * std::erfc(-(at + 0.5) / radius / std::sqrt(2.0)) : at >= 0;
+                const double wanted =
+                    radius ? 0.5 * std::erfc(-(at + 0.5) / radius / std::sqrt(2.0)) : at >= 0;
                 EXPECT_NEAR(vertical ? red_at(made, 0, i) : red_at(made, i, 0), wanted, 0.006)
                     << feather << " at " << at;
             }
@@ -107,7 +108,8 @@ TEST_F(Masks, WidthsScaleTheFeather) {
     const Picture widths = plain_picture({0.25f, 1, 0, 1}, 400, 2);
     auto soften = [&](float feather, bool scaled) {
         return masked(half, [&](GpuCommands& commands, const StageTexture& mask) {
-            return feather_mask(commands, mask, false, feather, scaled ? widths.texture(*gpu).value() : nullptr);
+            return feather_mask(commands, mask, false, feather,
+                                scaled ? widths.texture(*gpu).value() : nullptr);
         });
     };
     compare(soften(200, true), soften(50, false), 2);
@@ -117,23 +119,24 @@ TEST_F(Masks, Combine) {
     const float t = 0.75f, m = 0.5f;  // so far, and the new mask at half opacity
     const std::pair<MaskMode, std::pair<float, float>> cases[] = {
         // with masks before, and as the first one
-        {MaskMode::Add, {t + m - t * m, m}},       {MaskMode::Subtract, {t * (1 - m), 1 - m}},
-        {MaskMode::Intersect, {t * m, m}},         {MaskMode::Lighten, {t, m}},
-        {MaskMode::Darken, {m, m}},                {MaskMode::Difference, {t * (1 - m) + m * (1 - t), m}},
+        {MaskMode::Add, {t + m - t * m, m}}, {MaskMode::Subtract, {t * (1 - m), 1 - m}},
+        {MaskMode::Intersect, {t * m, m}},   {MaskMode::Lighten, {t, m}},
+        {MaskMode::Darken, {m, m}},          {MaskMode::Difference, {t * (1 - m) + m * (1 - t), m}},
     };
     const Picture full = plain_picture({1, 1, 1, 1}), none = plain_picture({0, 0, 0, 0});
     for (auto [mode, wanted] : cases)
         for (bool inverted : {false, true})
             for (bool first : {false, true}) {
-                const Picture made = masked(
-                    inverted ? none : full,
-                    [&](GpuCommands& commands, const StageTexture& mask) -> Result<StageTexture, GpuResourceError> {
-                        StageTexture before;
-                        if (!first)
-                            before = TRY(combine_mask(commands, TRY(full.texture(*gpu)), nullptr, MaskMode::Add, t,
-                                                      false));
-                        return combine_mask(commands, mask, before, mode, m, inverted);
-                    });
+                const Picture made =
+                    masked(inverted ? none : full,
+                           [&](GpuCommands& commands,
+                               const StageTexture& mask) -> Result<StageTexture, GpuResourceError> {
+                               StageTexture before;
+                               if (!first)
+                                   before = TRY(combine_mask(commands, TRY(full.texture(*gpu)), nullptr,
+                                                             MaskMode::Add, t, false));
+                               return combine_mask(commands, mask, before, mode, m, inverted);
+                           });
                 EXPECT_NEAR(red_at(made, 0, 0), first ? wanted.second : wanted.first, 1e-3) << int(mode);
             }
 }
@@ -144,7 +147,8 @@ TEST_F(Passes, ShutterTakesTheMean) {
     EXPECT_EQ(red_at(run_temporal_average(*gpu, four).value(), 4, 2), 0.4375f);
     const Picture odd[] = {plain_picture({NAN, INFINITY, 1, 1}), plain_picture({1, 0, 1, 1}),
                            plain_picture({1, 0, 1, 1}), plain_picture({2, 0, 1, 1})};
-    EXPECT_EQ(first_pixel(run_temporal_average(*gpu, odd).value()), (std::array{0.75f, 65504.f, 1.f, 1.f}));  // NaN wipes what was added
+    EXPECT_EQ(first_pixel(run_temporal_average(*gpu, odd).value()),
+              (std::array{0.75f, 65504.f, 1.f, 1.f}));  // NaN wipes what was added
 
     ShutterAccumulator sum = create_shutter_accumulator(*gpu, 5, 3).value();
     EXPECT_EQ(refusal(average_shutter_samples(*gpu, sum)), "평균을 낼 셔터 표본이 0개다");
@@ -262,7 +266,8 @@ TEST_F(Planes, AreSeenInPerspective) {
 TEST_F(Planes, KeepTheWorkingSpace) {
     const Picture grey = plain_picture({0.5f, 0.5f, 0.5f, 1}, 40, 20);
     const Picture encoded(grey.pixels_here(), 40, 20, PixelRepresentation::SrgbPremul16F);
-    EXPECT_EQ(red_at(render_projected_plane(*gpu, 40, 20, tilted(0), encoded, true, true).value(), 9, 9), 0.5f);
+    EXPECT_EQ(red_at(render_projected_plane(*gpu, 40, 20, tilted(0), encoded, true, true).value(), 9, 9),
+              0.5f);
 }
 
 TEST_F(Planes, RefuseWhatCannotBeDrawn) {
@@ -273,13 +278,15 @@ TEST_F(Planes, RefuseWhatCannotBeDrawn) {
         return refusal(render_projected_plane(*gpu, 40, 20, projection, layer, false, true));
     };
     using testing::StartsWith;
-    EXPECT_EQ(refused([](auto& p) { p.points.resize(2); }), "절단 평면의 꼭짓점이 2개다. 0개나 3~6개가 필요하다");
+    EXPECT_EQ(refused([](auto& p) { p.points.resize(2); }),
+              "절단 평면의 꼭짓점이 2개다. 0개나 3~6개가 필요하다");
     EXPECT_THAT(refused([](auto& p) { p.points[1].depth = NAN; }),
                 StartsWith("평면 좌표에 유한하지 않은 값이 있다. [[0.0, 0.0, 0.0, 0.0, 100.0], [40.0, "));
     EXPECT_THAT(refused([](auto& p) { p.matrix[1][1] = INFINITY; }),
                 StartsWith("평면 행렬에 유한하지 않은 값이 있다. [[100.0, 0.0, 0.0], [0.0, inf, 0.0]"));
-    EXPECT_EQ(refused([](auto& p) { p.matrix[1] = {}; }),
-              "원근 행렬 [[100.0, 0.0, 0.0], [0.0, 0.0, 0.0], [0.0, 0.0, 100.0]]의 행렬식 0으로 역변환할 수 없다");
+    EXPECT_EQ(
+        refused([](auto& p) { p.matrix[1] = {}; }),
+        "원근 행렬 [[100.0, 0.0, 0.0], [0.0, 0.0, 0.0], [0.0, 0.0, 100.0]]의 행렬식 0으로 역변환할 수 없다");
     EXPECT_THAT(refused([](auto& p) { p.points[1].x = 50; }),
                 StartsWith("절단점 1의 원본 좌표 (50, 0)가 40×20 밖이다"));
     EXPECT_THAT(refused([](auto& p) { std::swap(p.points[0], p.points[1]); }),

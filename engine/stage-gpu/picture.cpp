@@ -1,5 +1,7 @@
 #include "stage-gpu/picture.h"
 
+#include <mutex>
+
 #include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"
 #include "stage-gpu/upload.h"
@@ -7,45 +9,52 @@
 namespace stage {
 
 struct Picture::Places {
+    std::mutex lock;  // devices of several threads may ask for it
     PixelBytes pixels;
-    StageTexture texture;
+    std::vector<StageTexture> textures;  // one a device
 };
 
 Picture::Picture(PixelBytes pixels, uint32_t width, uint32_t height, PixelRepresentation representation)
-    : places_(std::make_shared<Places>(std::move(pixels))),
-      width_(width),
-      height_(height),
-      representation_(representation) {}
+    : places_(std::make_shared<Places>()), width_(width), height_(height), representation_(representation) {
+    places_->pixels = std::move(pixels);
+}
 
 Picture::Picture(StageTexture texture, PixelRepresentation representation)
-    : places_(std::make_shared<Places>(nullptr, texture)),
+    : places_(std::make_shared<Places>()),
       width_(texture->width),
       height_(texture->height),
-      representation_(representation) {}
+      representation_(representation) {
+    places_->textures = {std::move(texture)};
+}
 
 StageTexture Picture::texture_here() const {
-    return places_ ? places_->texture : nullptr;
+    std::lock_guard guard(places_->lock);
+    return places_->textures.empty() ? nullptr : places_->textures.front();
 }
 
 PixelBytes Picture::pixels_here() const {
-    return places_ ? places_->pixels : nullptr;
+    std::lock_guard guard(places_->lock);
+    return places_->pixels;
 }
 
 Result<StageTexture, GpuResourceError> Picture::texture(StageGpu& gpu) const {
-    if (!places_->texture) {
-        auto texture = TRY(
-            create_stage_texture(gpu, "stage picture", width_, height_, texture_format_of(representation_)));
-        write_texture(gpu, *texture, places_->pixels.get());
-        places_->texture = std::move(texture);
-    }
-    return places_->texture;
+    std::lock_guard guard(places_->lock);
+    for (const StageTexture& texture : places_->textures)
+        if (texture->device == gpu.identity) return texture;
+    if (!places_->pixels)
+        return fail(GpuResourceError::Invalid{"레이어 텍스처를 만든 GPU와 엔진 장치가 다르다"});
+    auto texture =
+        TRY(create_stage_texture(gpu, "stage picture", width_, height_, texture_format_of(representation_)));
+    write_texture(gpu, *texture, places_->pixels.get());
+    places_->textures.push_back(texture);
+    return texture;
 }
 
 Result<PixelBytes, GpuResourceError> Picture::pixels(StageGpu& gpu) const {
-    if (!places_->pixels) {
-        auto read = std::make_shared<std::vector<uint8_t>>(TRY(gpu_read_texture(gpu, *places_->texture)));
-        places_->pixels = PixelBytes(read, read->data());
-    }
+    if (PixelBytes here = pixels_here()) return here;
+    auto read = std::make_shared<std::vector<uint8_t>>(TRY(gpu_read_texture(gpu, *TRY(texture(gpu)))));
+    std::lock_guard guard(places_->lock);
+    places_->pixels = PixelBytes(read, read->data());
     return places_->pixels;
 }
 
@@ -61,7 +70,7 @@ std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
     uint8_t* data = memory->data.get();
     std::shared_ptr<PixelMemory> owner(memory.release(), [pool = std::weak_ptr(gpu.pool)](PixelMemory* m) {
         std::unique_ptr<PixelMemory> back(m);
-        if (auto to = pool.lock()) to->pixels.put(std::move(back), back->used);
+        if (auto to = pool.lock()) to->pixels.put(std::move(back));
     });
     return {owner, data};
 }
@@ -75,7 +84,8 @@ Result<void, GpuResourceError> check_picture(const Picture& picture, WGPUTexture
 }
 
 WGPUTextureFormat texture_format_of(PixelRepresentation representation) {
-    return bytes_per_pixel(representation) == 4 ? WGPUTextureFormat_RGBA8Unorm : WGPUTextureFormat_RGBA16Float;
+    return bytes_per_pixel(representation) == 4 ? WGPUTextureFormat_RGBA8Unorm
+                                                : WGPUTextureFormat_RGBA16Float;
 }
 
 }  // namespace stage

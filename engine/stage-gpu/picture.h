@@ -39,8 +39,8 @@ class Picture {
     PixelRepresentation representation_{};
 };
 
-// Memory for the pixels of a picture, not cleared. It goes back to the device's pool: fresh pages would cost as
-// much as filling them.
+// Memory for the pixels of a picture, not cleared. It goes back to the device's pool: fresh pages would cost
+// as much as filling them.
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes);
 
 // As check_texture_format_usage, wherever the picture lies.

@@ -48,8 +48,7 @@ Result<void, GpuResourceError> check_projection(const PlaneProjection& projectio
         if (!all_finite(std::array{p.u, p.v, p.x, p.y, p.depth}))
             return fail(Invalid{fill("평면 좌표에 유한하지 않은 값이 있다. {}", points_text(points))});
     if (!points.empty() && (points.size() < 3 || points.size() > 6))
-        return fail(
-            Invalid{fill("절단 평면의 꼭짓점이 {}개다. 0개나 3~6개가 필요하다", points.size())});
+        return fail(Invalid{fill("절단 평면의 꼭짓점이 {}개다. 0개나 3~6개가 필요하다", points.size())});
     for (const auto& row : projection.matrix)
         if (!all_finite(row))
             return fail(
@@ -58,15 +57,15 @@ Result<void, GpuResourceError> check_projection(const PlaneProjection& projectio
 }
 
 // The way back must lead from each corner of the polygon into the layer.
-Result<void, GpuResourceError> check_way_back(const PerspectiveMatrix& back, std::span<const PlanePoint> points,
-                                              const Picture& layer) {
+Result<void, GpuResourceError> check_way_back(const PerspectiveMatrix& back,
+                                              std::span<const PlanePoint> points, const Picture& layer) {
     for (size_t i = 0; i < points.size(); ++i) {
         const PlanePoint& p = points[i];
         double h[3];
         for (int k = 0; k < 3; ++k) h[k] = back[k][0] * p.x + back[k][1] * p.y + back[k][2];
         if (!(h[2] > 0) || !all_finite(h))
-            return fail(Invalid{fill("원근 변환점 ({}, {})의 결과가 잘못됐다. 동차 좌표는 ({}, {}, {})", p.x, p.y,
-                                     h[0], h[1], h[2])});
+            return fail(Invalid{fill("원근 변환점 ({}, {})의 결과가 잘못됐다. 동차 좌표는 ({}, {}, {})", p.x,
+                                     p.y, h[0], h[1], h[2])});
         const double u = h[0] / h[2], v = h[1] / h[2];
         if (u < -source_tolerance || v < -source_tolerance || u > layer.width() + source_tolerance ||
             v > layer.height() + source_tolerance)
@@ -127,8 +126,9 @@ std::string_view plane_shader(const StageGpu& gpu, uint32_t encoding) {
     static const auto texts = [] {
         std::array<std::string, 8> texts;
         for (size_t i = 0; i < texts.size(); ++i)
-            texts[i] = fill("fn encoding() -> u32 { return {}; }\n", i < 7 ? std::to_string(i) : "p.encoding") +
-                       std::string(shaders::texels) + std::string(shaders::project);
+            texts[i] =
+                fill("fn encoding() -> u32 { return {}; }\n", i < 7 ? std::to_string(i) : "p.encoding") +
+                std::string(shaders::texels) + std::string(shaders::project);
         return texts;
     }();
     return texts[gpu.software ? encoding : 7];
@@ -152,8 +152,9 @@ Result<PerspectiveMatrix, GpuResourceError> invert_perspective(const Perspective
 }
 
 Result<Picture, GpuResourceError> render_projected_plane(StageGpu& gpu, uint32_t width, uint32_t height,
-                                                         const PlaneProjection& projection, const Picture& layer,
-                                                         bool gamma, bool final_quality) {
+                                                         const PlaneProjection& projection,
+                                                         const Picture& layer, bool gamma,
+                                                         bool final_quality) {
     TRY(check_canvas_size(gpu, width, height));
     TRY(check_projection(projection));
     TRY(check_picture(layer, texture_format_of(layer.representation())));

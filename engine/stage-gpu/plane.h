@@ -24,7 +24,8 @@ struct PlaneProjection {
 
 // On a transparent canvas, with exact edges. `gamma`: the working space is sRGB-encoded.
 Result<Picture, GpuResourceError> render_projected_plane(StageGpu& gpu, uint32_t width, uint32_t height,
-                                                         const PlaneProjection& projection, const Picture& layer,
-                                                         bool gamma, bool final_quality);
+                                                         const PlaneProjection& projection,
+                                                         const Picture& layer, bool gamma,
+                                                         bool final_quality);
 
 }  // namespace stage

@@ -14,22 +14,23 @@
 
 namespace stage {
 
-// Idle objects, each with the frame in which it was last handed out. Object has bytes().
+// Idle objects. Each knows its size, bytes(), and the frame in which it was last handed out, `used`.
 template <class Object>
 class IdleObjects {
   public:
-    void put(std::unique_ptr<Object> object, uint64_t used) {
+    void put(std::unique_ptr<Object> object) {
         std::lock_guard guard(lock_);
-        idle_.push_back({std::move(object), used});
+        idle_.push_back(std::move(object));
     }
 
     template <class Fits>
     std::unique_ptr<Object> take(Fits&& fits) {
         std::lock_guard guard(lock_);
         // From the back: what was put back last lies in the processor's caches.
-        auto at = std::find_if(idle_.rbegin(), idle_.rend(), [&](const Idle& i) { return fits(*i.object); });
+        auto at =
+            std::find_if(idle_.rbegin(), idle_.rend(), [&](const auto& object) { return fits(*object); });
         if (at == idle_.rend()) return nullptr;
-        std::unique_ptr<Object> object = std::move(at->object);
+        std::unique_ptr<Object> object = std::move(*at);
         idle_.erase(std::next(at).base());
         return object;
     }
@@ -37,23 +38,18 @@ class IdleObjects {
     // Lets go of what two frames didn't need, then of the longest unused until the rest is small enough.
     void age(uint64_t frame, uint64_t max_bytes) {
         std::lock_guard guard(lock_);
-        std::erase_if(idle_, [&](const Idle& i) { return i.used + 2 < frame; });
-        std::stable_sort(idle_.begin(), idle_.end(),
-                         [](const Idle& a, const Idle& b) { return a.used < b.used; });
+        std::erase_if(idle_, [&](const auto& object) { return object->used + 2 < frame; });
+        std::ranges::stable_sort(idle_, {}, [](const auto& object) { return object->used; });
         uint64_t sum = 0;
-        for (const Idle& i : idle_) sum += i.object->bytes();
+        for (const auto& object : idle_) sum += object->bytes();
         auto keep = idle_.begin();
-        for (; sum > max_bytes; ++keep) sum -= keep->object->bytes();
+        for (; sum > max_bytes; ++keep) sum -= (*keep)->bytes();
         idle_.erase(idle_.begin(), keep);
     }
 
   private:
-    struct Idle {
-        std::unique_ptr<Object> object;
-        uint64_t used;
-    };
     std::mutex lock_;
-    std::vector<Idle> idle_;
+    std::vector<std::unique_ptr<Object>> idle_;
 };
 
 struct PooledTexture : GpuTexture {

@@ -33,8 +33,7 @@ PixelRead begin_read(StageGpu& gpu, GpuHandle<WGPUBuffer> buffer, const GpuTextu
     uint64_t offset = 0, bytes = 0;
     for (const PixelRect& region : regions) {
         uint64_t row = padded_row(texel * region.width);
-        WGPUTexelTexture from{.texture = texture.texture,
-                              .origin = {uint32_t(region.x), uint32_t(region.y)}};
+        WGPUTexelTexture from{.texture = texture.texture, .origin = {uint32_t(region.x), uint32_t(region.y)}};
         WGPUTexelBuffer to{{offset, uint32_t(row), region.height}, buffer};
         WGPUExtent size{region.width, region.height};
         wgpuCommandEncoderCopyTextureToBuffer(encoder, &from, &to, &size);
@@ -67,8 +66,8 @@ PixelRead begin_read(StageGpu& gpu, GpuHandle<WGPUBuffer> buffer, const GpuTextu
 Result<void, GpuError> end_read(StageGpu& gpu, const PixelRead& read, uint32_t texel, uint8_t* out) {
     auto left = [&] { return std::max<std::chrono::nanoseconds>(read.deadline - Clock::now(), {}); };
     if (!gpu_wait(gpu.instance, read.done, left()))
-        return fail(GpuError{GpuError::Readback{
-            "The requested Wait timed out before the submission was completed."}});
+        return fail(GpuError{
+            GpuError::Readback{"The requested Wait timed out before the submission was completed."}});
     if (!gpu_wait(gpu.instance, read.mapped, left()))
         return fail(GpuError{GpuError::Readback{"timed out waiting on channel"}});
     if (*read.failure) return fail(GpuError{GpuError::Readback{**read.failure}});
@@ -106,20 +105,21 @@ Result<std::vector<uint8_t>, GpuError> gpu_read_texture(StageGpu& gpu, const Gpu
 
     auto buffer = create_staging(gpu, "stage readback", size);
     if (!buffer) return fail(GpuError{GpuError::Readback{fmt_gpu_resource_error(buffer.error())}});
-    PixelRead read = begin_read(gpu, *buffer, texture, {{0, 0, texture.width, texture.height}},
-                                std::chrono::seconds(30));
+    PixelRead read =
+        begin_read(gpu, *buffer, texture, {{0, 0, texture.width, texture.height}}, std::chrono::seconds(30));
     std::vector<uint8_t> pixels(read.bytes);
     TRY(end_read(gpu, read, texel, pixels.data()));
     return pixels;
 }
 
-Result<PixelReadback, GpuResourceError> create_pixel_readback(StageGpu& gpu, uint32_t width, uint32_t height) {
+Result<PixelReadback, GpuResourceError> create_pixel_readback(StageGpu& gpu, uint32_t width,
+                                                              uint32_t height) {
     TRY(check_canvas_size(gpu, width, height));
     PixelReadback target{.width = width, .height = height, .size = padded_row(uint64_t(width) * 4) * height};
     if (target.size > gpu.limits.maxBufferSize)
-        return fail(GpuResourceError::Invalid{
-            fill("픽셀 읽기에 {}바이트가 필요한데 장치 버퍼 한도는 {}바이트다", target.size,
-                 gpu.limits.maxBufferSize)});
+        return fail(
+            GpuResourceError::Invalid{fill("픽셀 읽기에 {}바이트가 필요한데 장치 버퍼 한도는 {}바이트다",
+                                           target.size, gpu.limits.maxBufferSize)});
     target.buffer = TRY(create_staging(gpu, "staging", target.size));
     return target;
 }
@@ -159,7 +159,8 @@ Result<void, GpuResourceError> finish_pixel_read(StageGpu& gpu, PixelReadback& t
 }
 
 Result<void, GpuResourceError> read_texture_pixels(StageGpu& gpu, PixelReadback& target,
-                                                   const GpuTexture& texture, std::span<const PixelRect> regions,
+                                                   const GpuTexture& texture,
+                                                   std::span<const PixelRect> regions,
                                                    std::vector<uint8_t>& out) {
     PixelRead read = TRY(start_pixel_read(gpu, target, texture, regions));
     const size_t before = out.size();

@@ -23,7 +23,8 @@ Result<PixelReadback, GpuResourceError> create_pixel_readback(StageGpu& gpu, uin
 
 // Appends the rows of each region, in the texture's own order of channels. No region means the whole texture.
 Result<void, GpuResourceError> read_texture_pixels(StageGpu& gpu, PixelReadback& target,
-                                                   const GpuTexture& texture, std::span<const PixelRect> regions,
+                                                   const GpuTexture& texture,
+                                                   std::span<const PixelRect> regions,
                                                    std::vector<uint8_t>& out);
 
 // The same in two steps, so that the next frame can be drawn while this one is copied.

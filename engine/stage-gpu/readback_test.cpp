@@ -60,8 +60,8 @@ TEST_F(Readback, ReadsRegionsOneAfterTheOther) {
     std::vector<uint8_t> out{99};
     const PixelRect regions[] = {{1, 2, 2, 2}, {5, 0, 1, 1}};
     ASSERT_TRUE(read_texture_pixels(*gpu, target, *texture, regions, out));
-    EXPECT_THAT(out, testing::ElementsAre(99, 52, 53, 54, 55, 56, 57, 58, 59, 76, 77, 78, 79, 80, 81, 82, 83, 20,
-                                          21, 22, 23));
+    EXPECT_THAT(out, testing::ElementsAre(99, 52, 53, 54, 55, 56, 57, 58, 59, 76, 77, 78, 79, 80, 81, 82, 83,
+                                          20, 21, 22, 23));
     out.clear();
     ASSERT_TRUE(read_texture_pixels(*gpu, target, *texture, {}, out));
     EXPECT_EQ(out, numbers(96));
@@ -126,7 +126,14 @@ TEST_F(Readback, PicturesMoveOnceForAllCopies) {
     const Picture back(texture, PixelRepresentation::SrgbStraight8);
     EXPECT_EQ(std::memcmp(back.pixels(*gpu).value().get(), bytes->data(), 60), 0);
 
+    // Another device gets a texture of its own, where there are pixels to make it of.
     auto refusal = [](const auto& result) { return fmt_gpu_resource_error(result.error()); };
+    SharedGpu other = create_stage_gpu().value();
+    EXPECT_EQ(copy.texture(*other).value()->device, other->identity);
+    EXPECT_EQ(copy.texture(*gpu).value(), texture);
+    EXPECT_EQ(refusal(Picture(texture, PixelRepresentation::SrgbStraight8).texture(*other)),
+              "레이어 텍스처를 만든 GPU와 엔진 장치가 다르다");
+
     EXPECT_EQ(refusal(upload(PixelRepresentation::LinearPremul16F, 5, 60)), "영상 픽셀 표현 LinearPremul16F");
     EXPECT_EQ(refusal(upload(PixelRepresentation::SrgbStraight8, 5, 59)), "텍스처 크기 5×3, 59바이트");
     EXPECT_EQ(refusal(upload(PixelRepresentation::SrgbStraight8, 9000, 9000 * 12)),

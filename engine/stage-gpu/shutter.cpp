@@ -76,7 +76,8 @@ Result<void, GpuResourceError> add_shutter_sample(StageGpu& gpu, ShutterAccumula
     GpuHandle pass(wgpuCommandEncoderBeginComputePass(commands.encoder, &descriptor));
     wgpuComputePassEncoderSetPipeline(pass, accumulator.add);
     wgpuComputePassEncoderSetBindGroup(pass, 0, group, 0, nullptr);
-    wgpuComputePassEncoderDispatchWorkgroups(pass, (accumulator.width + 7) / 8, (accumulator.height + 7) / 8, 1);
+    wgpuComputePassEncoderDispatchWorkgroups(pass, (accumulator.width + 7) / 8, (accumulator.height + 7) / 8,
+                                             1);
     wgpuComputePassEncoderEnd(pass);
     TRY(commands.submit());
     accumulator.representation = sample.representation();

@@ -8,7 +8,7 @@
 #include <functional>
 #include <random>
 
-#include "stage-gpu/canvas/compositor.h"
+#include "stage-gpu/canvas/executor.h"
 
 namespace stage {
 
@@ -64,17 +64,21 @@ class GpuTest : public testing::Test {
 
     using Work = std::function<Result<Picture, GpuResourceError>(const Compositor&)>;
 
-    // `steps`: by how many half-float or 8-bit steps texels may differ.
+    // The work done by the GPU, by the processor, and by a processor of any age. `steps`: by how many
+    // half-float or 8-bit steps texels may differ.
     static void expect_same(bool gamma, const Work& work, int steps = 1) {
-        Picture made[2];
-        for (bool on_cpu : {false, true}) {
-            Compositor compositor = create_compositor(*gpu, on_cpu);
+        Picture made[3];
+        for (int i = 0; i < 3; ++i) {
+            Compositor compositor = create_compositor(*gpu, i > 0);
             compositor.gamma = gamma;
+            canvas_narrow_loops = i == 2;
             auto result = work(compositor);
+            canvas_narrow_loops = false;
             ASSERT_TRUE(result) << fmt_gpu_resource_error(result.error());
-            made[on_cpu] = *result;
+            made[i] = *result;
         }
         compare(made[0], made[1], steps);
+        compare(made[0], made[2], steps);
     }
 
     static std::array<float, 4> first_pixel(const Picture& picture) {
@@ -88,7 +92,7 @@ class GpuTest : public testing::Test {
         ASSERT_EQ(a.bytes(), b.bytes());
         const PixelBytes from_a = a.pixels(*gpu).value(), from_b = b.pixels(*gpu).value();
         const bool half = bytes_per_pixel(a.representation()) == 8;
-        size_t differ = 0, far = 0;
+        size_t far = 0;
         std::string first;
         for (size_t i = 0; i < size_t(a.width()) * a.height() * 4; ++i) {
             auto value = [&](const PixelBytes& p) {
@@ -98,21 +102,18 @@ class GpuTest : public testing::Test {
                 return bits & 0x8000 ? -int(bits & 0x7fff) : int(bits);
             };
             const int x = value(from_a), y = value(from_b);
-            differ += x != y;
             if (std::abs(x - y) <= steps) continue;
             if (far++ == 0)
                 first = testing::PrintToString(i % 4) + " of " + std::to_string(i / 4 % a.width()) + ", " +
                         std::to_string(i / 4 / a.width()) + ": GPU " +
-                        std::to_string(half ? half_value(uint16_t(x < 0 ? 0x8000 - x : x)) : x) + ", processor " +
+                        std::to_string(half ? half_value(uint16_t(x < 0 ? 0x8000 - x : x)) : x) +
+                        ", processor " +
                         std::to_string(half ? half_value(uint16_t(y < 0 ? 0x8000 - y : y)) : y);
         }
         EXPECT_EQ(far, 0) << "channel " << first;
-        total_ += size_t(a.width()) * a.height() * 4;
-        differ_ += differ;
     }
 
     inline static SharedGpu gpu;
-    inline static size_t total_ = 0, differ_ = 0;
 };
 
 }  // namespace stage

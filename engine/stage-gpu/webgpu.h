@@ -84,7 +84,10 @@ enum WGPUTextureDimension : uint32_t {
     WGPUTextureDimension_2D = 2,
     WGPUTextureDimension_3D = 3,
 };
-enum WGPUTextureViewDimension : uint32_t { WGPUTextureViewDimension_Undefined = 0, WGPUTextureViewDimension_2D = 2 };
+enum WGPUTextureViewDimension : uint32_t {
+    WGPUTextureViewDimension_Undefined = 0,
+    WGPUTextureViewDimension_2D = 2
+};
 enum WGPUTextureAspect : uint32_t { WGPUTextureAspect_All = 1 };
 enum WGPUTextureSampleType : uint32_t { WGPUTextureSampleType_UnfilterableFloat = 3 };
 enum WGPUBufferBindingType : uint32_t {
@@ -495,11 +498,13 @@ void wgpuComputePassEncoderSetBindGroup(WGPUComputePassEncoder, uint32_t group, 
 void wgpuComputePassEncoderDispatchWorkgroups(WGPUComputePassEncoder, uint32_t x, uint32_t y, uint32_t z);
 void wgpuComputePassEncoderEnd(WGPUComputePassEncoder);
 
-#define STAGE_GPU_OBJECTS(X)                                                                             \
-    X(Instance) X(Adapter) X(Device) X(Queue) X(Buffer) X(Texture) X(TextureView) X(ShaderModule)        \
-    X(BindGroup) X(BindGroupLayout) X(PipelineLayout) X(RenderPipeline) X(ComputePipeline)               \
-    X(CommandEncoder) X(CommandBuffer) X(RenderPassEncoder) X(ComputePassEncoder)
-#define STAGE_GPU_COUNTING(Name)      \
+#define STAGE_GPU_OBJECTS(X)                                                                               \
+    X(Instance)                                                                                            \
+    X(Adapter)                                                                                             \
+    X(Device) X(Queue) X(Buffer) X(Texture) X(TextureView) X(ShaderModule) X(BindGroup) X(BindGroupLayout) \
+        X(PipelineLayout) X(RenderPipeline) X(ComputePipeline) X(CommandEncoder) X(CommandBuffer)          \
+            X(RenderPassEncoder) X(ComputePassEncoder)
+#define STAGE_GPU_COUNTING(Name)         \
     void wgpu##Name##AddRef(WGPU##Name); \
     void wgpu##Name##Release(WGPU##Name);
 STAGE_GPU_OBJECTS(STAGE_GPU_COUNTING)

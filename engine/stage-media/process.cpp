@@ -255,6 +255,9 @@ MediaResult<size_t> FfmpegProcess::read_full(std::span<uint8_t> bytes) {
         size_t got = TRY(read(bytes.subspan(size)));
         if (got == 0) break;
         size += got;
+        // ffmpeg writes pieces of 32 KB. Waking up for each of them costs more than what they hold.
+        constexpr size_t piece = 32768;
+        if (got <= 2 * piece && bytes.size() - size > 4 * piece) ::usleep(100);
     }
     return size;
 }

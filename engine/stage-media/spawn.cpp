@@ -63,6 +63,16 @@ Result<pid_t, int> start_here(const ChildPlan& plan) {
 // that never ends starts them all.
 class Starter {
   public:
+    // Never destroyed: its thread outlives all static objects. A program that forked needs a thread of its
+    // own.
+    static Starter& get() {
+        static std::mutex lock;
+        static Starter* starter = nullptr;
+        std::lock_guard guard(lock);
+        if (!starter || starter->owner_ != ::getpid()) starter = new Starter;
+        return *starter;
+    }
+
     Starter() {
         std::thread thread([this] { run(); });
         ::pthread_setname_np(thread.native_handle(), "FFmpeg starter");
@@ -101,6 +111,7 @@ class Starter {
         }
     }
 
+    pid_t owner_ = ::getpid();
     std::mutex lock_;
     std::condition_variable wake_;
     std::deque<Request*> requests_;
@@ -110,8 +121,7 @@ class Starter {
 
 Result<pid_t, int> start_child(const ChildPlan& plan) {
     try {
-        static Starter* starter = new Starter;  // never destroyed: its thread outlives all static objects
-        return starter->start(plan);
+        return Starter::get().start(plan);
     } catch (const std::system_error& error) {  // no thread could be started
         return fail(error.code().value());
     }

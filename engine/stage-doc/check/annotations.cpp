@@ -43,11 +43,15 @@ const char* find_marker_fault(std::span<const Marker> markers, const MarkTargets
 
 bool is_good_target(const Tag& tag, const MarkTargets& targets) {
     switch (tag.kind) {
-        case TagKind::Clip: return tag.target && (targets.is_layer(*tag.target) || targets.is_scene(*tag.target));
-        case TagKind::Track: return tag.target && targets.is_layer(*tag.target);
-        case TagKind::Flag: return tag.target && targets.is_media(*tag.target);
+        case TagKind::Clip:
+            return tag.target && (targets.is_layer(*tag.target) || targets.is_scene(*tag.target));
+        case TagKind::Track:
+            return tag.target && targets.is_layer(*tag.target);
+        case TagKind::Flag:
+            return tag.target && targets.is_media(*tag.target);
         case TagKind::Scenes:
-        case TagKind::Audio: return !tag.target;
+        case TagKind::Audio:
+            return !tag.target;
     }
     return false;
 }
@@ -93,7 +97,8 @@ const char* find_fault(const Annotations& annotations, const MarkTargets& target
 }  // namespace
 
 void check_annotations(Issues& issues, const Annotations& annotations, const MarkTargets& targets) {
-    if (const char* fault = find_fault(annotations, targets)) push_project_error(issues, "annotations", fault);
+    if (const char* fault = find_fault(annotations, targets))
+        push_project_error(issues, "annotations", fault);
 }
 
 }  // namespace stage

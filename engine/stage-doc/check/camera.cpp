@@ -18,7 +18,8 @@ void check_camera(Issues& issues, const Project& project, const Camera& camera) 
     };
     const double* near = fixed("near", near_default);
     const double* far = fixed("far", far_default);
-    if (near && far && *far <= *near) push_project_error(issues, "camera.props.far", "far는 near보다 커야 한다");
+    if (near && far && *far <= *near)
+        push_project_error(issues, "camera.props.far", "far는 near보다 커야 한다");
 }
 
 }  // namespace stage

@@ -27,12 +27,12 @@ TEST(Check, ProjectSettings) {
          },
          {"[오류] annotations: 미디어 폴더 또는 색상 정보가 잘못되었습니다",
           "[오류] camera target.x: 카메라에는 이 속성이 없다",
-          "[오류] format: 형식 버전이 1인데 2이어야 한다",
-          "[오류] width: 0은(는) 1~16384이어야 한다",
+          "[오류] format: 형식 버전이 1인데 2이어야 한다", "[오류] width: 0은(는) 1~16384이어야 한다",
           "[오류] height: 16385은(는) 1~16384이어야 한다",
           "[오류] optics: shutter_samples는 0~16이어야 한다: 17",
           "[오류] next_id: next_id 0은(는) 1~1000000000000000이어야 한다",
-          "[오류] background: 색의 각 성분은 0~1의 유한한 수여야 한다: Rgba { r: 1.0, g: 0.5, b: 0.0, a: 2.0 }"}},
+          "[오류] background: 색의 각 성분은 0~1의 유한한 수여야 한다: Rgba { r: 1.0, g: 0.5, b: 0.0, a: 2.0 "
+          "}"}},
         {"optics out of range",
          [](Project& p) { p.optics.bloom_radius = 0.2f; },
          {"[오류] optics: bloom_radius이(가) 범위를 벗어난다: 0.2"}},
@@ -48,8 +48,9 @@ TEST(Check, Ids) {
          [](Project& p) {
              p.media[0].id = "rect";
              edit_layer(p, "clip", [](DocLayer& l) { l.kind = layer_kind::Media{"rect"}; });
-             edit_layer(p, "group",
-                        [](DocLayer& l) { l.parts[PartList::Effects] = {test_part("rect", "gaussian_blur")}; });
+             edit_layer(p, "group", [](DocLayer& l) {
+                 l.parts[PartList::Effects] = {test_part("rect", "gaussian_blur")};
+             });
          },
          {"[오류] rect: ID가 겹친다(미디어와 레이어). ID는 문서 전체에서 하나뿐이어야 한다",
           "[오류] rect: ID가 겹친다(레이어와 부품). ID는 문서 전체에서 하나뿐이어야 한다"}},
@@ -63,7 +64,8 @@ TEST(Check, Ids) {
          {"[오류] layer-7 next_id: 자동 ID 번호 7이(가) next_id 7 이상이다. next_id를 8 이상으로 올린다"}},
         {"a number beyond all",
          [](Project& p) { add_layer(p, test_layer("layer-99999999999999999999")); },
-         {"[오류] layer-99999999999999999999: 자동 ID 모양인데 번호가 너무 크다. 자동 ID 모양이 아닌 이름을 쓴다"}},
+         {"[오류] layer-99999999999999999999: 자동 ID 모양인데 번호가 너무 크다. 자동 ID 모양이 아닌 이름을 "
+          "쓴다"}},
     });
 }
 
@@ -98,7 +100,8 @@ TEST(Check, Files) {
              p.fonts = {{"Sans", "a.ttf"}, {"Sans", "Ä.ttf"}, {"", "ä.ttf"}, {"B", "A.ttf"}};
          },
          {"[오류] fonts: 글꼴 이름이 겹친다: Sans", "[오류] fonts: 글꼴 이름(family)이 비어 있다",
-          "[오류] path: 대소문자만 다른 경로 둘이 있다: \"Ä.ttf\", \"ä.ttf\". 맥과 윈도우에서는 같은 파일이다"}},
+          "[오류] path: 대소문자만 다른 경로 둘이 있다: \"Ä.ttf\", \"ä.ttf\". 맥과 윈도우에서는 같은 "
+          "파일이다"}},
     });
 }
 
@@ -124,7 +127,9 @@ TEST(Check, Scenes) {
          scenes({{0, 10}, {1, 2}, {5, 6}}),
          {"[오류] b range: 앞 장면 a과(와) 겹친다(프레임 0..300와 30..60)",
           "[오류] c range: 앞 장면 a과(와) 겹친다(프레임 0..300와 150..180)"}},
-        {"order", scenes({{5, 6}, {1, 2}}), {"[오류] b range: 장면은 시작 시각 순서로 적는다. 앞 장면 a보다 이르다"}},
+        {"order",
+         scenes({{5, 6}, {1, 2}}),
+         {"[오류] b range: 장면은 시작 시각 순서로 적는다. 앞 장면 a보다 이르다"}},
         {"no frame is only a warning",
          scenes({{0.01, 0.02}}),
          {"[경고] a range: 그리는 프레임이 하나도 없는 장면이다"}},
@@ -149,9 +154,11 @@ TEST(Check, Use) {
     };
     expect_issues(std::vector<CheckCase>{
         {"an overlay is used", [=](Project& p) { p.artboards.push_back(board(*(p.overlay = "over"))); }, {}},
-        {"an overlay that isn't there", [](Project& p) { p.overlay = "over"; },
+        {"an overlay that isn't there",
+         [](Project& p) { p.overlay = "over"; },
          {"[오류] over overlay: 프로젝트 레이어 그림판이 없다"}},
-        {"an overlay under a scene", [](Project& p) { p.overlay = "board"; },
+        {"an overlay under a scene",
+         [](Project& p) { p.overlay = "board"; },
          {"[오류] board overlay: 프로젝트 레이어 그림판을 장면이나 중첩 레이어에서 다시 쓸 수 없다"}},
         {"what nothing shows",
          [=](Project& p) {
@@ -194,7 +201,8 @@ TEST(Check, Annotations) {
         {"short colour", marker([](Marker& m) { m.color = "#FFF"; }), bad_marker},
         {"blanks only", marker([](Marker& m) { m.label = " \t"; }), bad_marker},
         {"owner", marker([](Marker& m) { m.owner = "scene"; }), {}},
-        {"media can't own", marker([](Marker& m) { m.owner = "video"; }),
+        {"media can't own",
+         marker([](Marker& m) { m.owner = "video"; }),
          {"[오류] annotations: 마커의 장면 또는 레이어가 없습니다"}},
         {"clip", tag({TagKind::Clip, "rect", {"#000000"}}), {}},
         {"two colours", tag({TagKind::Clip, "rect", {"#000000", "#000001"}}), bad_tag},
@@ -202,7 +210,9 @@ TEST(Check, Annotations) {
         {"sixteen flags", tag({TagKind::Flag, "video", sixteen}), {}},
         {"seventeen flags", tag({TagKind::Flag, "video", colors}), bad_tag},
         {"the same twice",
-         [](Project& p) { p.annotations.tags = {2, Tag{TagKind::Track, "rect", {"#000000"}}}; },
+         [](Project& p) {
+             p.annotations.tags = {2, Tag{TagKind::Track, "rect", {"#000000"}}};
+         },
          bad_tag},
         {"a file in no folder",
          [](Project& p) { p.annotations.bins.files["video"] = "a"; },

@@ -17,8 +17,8 @@ std::vector<bool> find_ring_members(std::span<const uint32_t> next);
 // A node alone is none.
 std::vector<std::vector<uint32_t>> find_strong_components(std::span<const std::vector<uint32_t>> edges);
 
-// A chain of IDs as messages show it: a → b → a. A long one ends with "…", or the members of a ring of thousands
-// would each tell of all the others.
+// A chain of IDs as messages show it: a → b → a. A long one ends with "…", or the members of a ring of
+// thousands would each tell of all the others.
 constexpr size_t max_shown_chain = 64;
 std::string chain_text(std::span<const std::string> ids);
 

@@ -20,8 +20,8 @@ struct LayerSurroundings {
 void check_document_layers(Issues& issues, const LayerSurroundings& around, const DocArtboard& artboard);
 
 void check_artboard_size(Issues& issues, const DocArtboard& artboard);
-// The rules that need no other layer. `check_others` stands in their middle, where the document check has those
-// that do.
+// The rules that need no other layer. `check_others` stands in their middle, where the document check has
+// those that do.
 void check_layer(Issues& issues, const LayerSurroundings& around, const DocLayer& layer,
                  bool repeats_origin = false, const std::function<void()>& check_others = {});
 

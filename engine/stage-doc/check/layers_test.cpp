@@ -32,7 +32,9 @@ TEST(CheckLayers, OwnFields) {
     expect_issues(std::vector<CheckCase>{
         {"the whole time", range(-0.0, 86400), {}},
         {"too long", range(0, 86400.5), {"[오류] rect range: 구간 0~86400.5초가 0~86400초를 벗어난다"}},
-        {"too short", range(5, 5.0000005), {"[오류] rect range: 구간 5~5.0000005초의 길이가 0보다 커야 한다"}},
+        {"too short",
+         range(5, 5.0000005),
+         {"[오류] rect range: 구간 5~5.0000005초의 길이가 0보다 커야 한다"}},
         {"an artboard's size",
          [](Project& p) { p.artboards[0].width = 0; },
          {"[오류] board width: 0은(는) 1~16384이어야 한다"}},
@@ -44,7 +46,10 @@ TEST(CheckLayers, OwnFields) {
          {"[오류] rect kind.media: 없는 미디어를 가리킨다: a",
           "[오류] group kind.artboard: 없는 그림판을 가리킨다: video"}},
         {"3D transform",
-         layer("rect", [](DocLayer& l) { l.transform_3d = {{{"zoom", 1.0}, {"anchor.z", 1.0}}, {}}; }),
+         layer("rect",
+               [](DocLayer& l) {
+                   l.transform_3d = {{{"zoom", 1.0}, {"anchor.z", 1.0}}, {}};
+               }),
          {"[오류] rect zoom: 3D 변환에는 이 속성이 없다"}},
         {"flags",
          [](Project& p) {
@@ -128,7 +133,9 @@ TEST(CheckLayers, Clouds) {
         {"surface without formulas", cloud(generator("surface")), {expressions}},
         {"torus with formulas", cloud(generator("torus", {{"u", "v", "t"}})), {expressions}},
         {"unknown", cloud(generator("none")), {"[오류] cloud cloud.generator.name: 알 수 없는 생성기 none"}},
-        {"point", cloud(bad_point), {"[오류] cloud cloud: points[1]의 좌표, 크기, 밝기 또는 색이 잘못되었다"}},
+        {"point",
+         cloud(bad_point),
+         {"[오류] cloud cloud: points[1]의 좌표, 크기, 밝기 또는 색이 잘못되었다"}},
         {"only the first fault", cloud(bad_both), {"[오류] cloud cloud: falloff는 0~1이어야 한다"}},
         {"line", cloud(short_line), {"[오류] cloud cloud: lines[0]의 정점, 너비 또는 색이 잘못되었다"}},
         {"on a shape",
@@ -155,7 +162,9 @@ TEST(CheckLayers, Effects) {
     expect_issues(std::vector<CheckCase>{
         {"the one before", effects({{{"node_key", "x"}}, {{"input_a", "x"}, {"input_b", ":none"}}}), {}},
         {"the layer's own picture", effects({{{"input_a", "source"}}}), {}},
-        {"the one behind", effects({{{"input_a", "x"}}, {{"node_key", "x"}}}), {"[오류] a input_a: " + input}},
+        {"the one behind",
+         effects({{{"input_a", "x"}}, {{"node_key", "x"}}}),
+         {"[오류] a input_a: " + input}},
         {"its own", effects({{{"input_b", "x"}, {"node_key", "x"}}}), {"[오류] a input_b: " + input}},
         {"bad and taken names",
          effects({{{"node_key", "X"}}, {{"node_key", "x"}}, {{"node_key", "x"}}, {{"node_key", "source"}}}),
@@ -175,7 +184,8 @@ TEST(CheckLayers, PartTrees) {
         return layer("rect", [=](DocLayer& l) {
             Part part = test_part("p" + std::to_string(levels), "shape_group");
             for (int level = levels - 1; level > 0; --level) {
-                part = test_part("p" + std::to_string(level), "shape_group", {}, {part, test_part("q" + std::to_string(level), "shape_rect")});
+                part = test_part("p" + std::to_string(level), "shape_group", {},
+                                 {part, test_part("q" + std::to_string(level), "shape_rect")});
             }
             l.parts[PartList::Shapes] = {part};
         });
@@ -187,10 +197,13 @@ TEST(CheckLayers, PartTrees) {
         {"32 levels", chain(32), {}},
         {"34 levels",
          chain(34),
-         {"[오류] p33 children: 부품 트리가 32단계보다 깊다", "[오류] q32 children: 부품 트리가 32단계보다 깊다"}},
+         {"[오류] p33 children: 부품 트리가 32단계보다 깊다",
+          "[오류] q32 children: 부품 트리가 32단계보다 깊다"}},
         {"unknown, its child known",
-         parts("rect", PartList::Shapes, {test_part("a", "none", {}, {test_part("b", "shape_rect", {{"x", 1.0}})})}),
-         {"[오류] a kind: 종류 표에 없는 부품 종류다: none", "[오류] b x: shape_rect 부품에는 이 속성이 없다"}},
+         parts("rect", PartList::Shapes,
+               {test_part("a", "none", {}, {test_part("b", "shape_rect", {{"x", 1.0}})})}),
+         {"[오류] a kind: 종류 표에 없는 부품 종류다: none",
+          "[오류] b x: shape_rect 부품에는 이 속성이 없다"}},
         {"in the wrong list, on the wrong layer",
          parts("clip", PartList::Effects, {test_part("a", "shape_rect")}),
          {"[오류] a kind: shape_rect 부품은 effects 목록에 넣지 않는다. shapes 가운데 하나에 넣는다",
@@ -223,9 +236,17 @@ TEST(CheckLayers, Properties) {
                    l.props = {{"media.source_in", 1.0}, {"media.speed", 1.0}, {"time.speed", 1.0}};
                }),
          {"[오류] clip time: time 속성과 기존 미디어 시간 속성을 함께 쓸 수 없다"}},
-        {"a loop", layer("clip", [](DocLayer& l) { l.props = {{"time.loop_start", 1.0}, {"time.loop_end", 2.0}}; }), {}},
+        {"a loop",
+         layer("clip",
+               [](DocLayer& l) {
+                   l.props = {{"time.loop_start", 1.0}, {"time.loop_end", 2.0}};
+               }),
+         {}},
         {"a loop without length",
-         layer("clip", [](DocLayer& l) { l.props = {{"time.loop_start", 2.0}, {"time.loop_end", 2.0}}; }),
+         layer("clip",
+               [](DocLayer& l) {
+                   l.props = {{"time.loop_start", 2.0}, {"time.loop_end", 2.0}};
+               }),
          {"[오류] clip time.loop_end: 반복 시작과 끝을 함께 적고 시작이 끝보다 앞서야 한다"}},
         {"an ellipse's corners",
          layer("rect",
@@ -242,7 +263,8 @@ TEST(CheckLayers, Texts) {
     // Five characters at one time, ten at another.
     auto ranges = [=](std::vector<std::pair<uint32_t, uint32_t>> ranges) {
         return layer("text", [=](DocLayer& l) {
-            l.channels["text"].keys = {{.time = 0, .value = repeated("👍🏽", 5)}, {.time = 1, .value = repeated("a", 10)}};
+            l.channels["text"].keys = {{.time = 0, .value = repeated("👍🏽", 5)},
+                                       {.time = 1, .value = repeated("a", 10)}};
             l.props.clear();
             for (auto [start, end] : ranges) {
                 l.char_channels.push_back({prop, start, end, {Key{.time = 0, .value = 1.0}}});
@@ -255,20 +277,27 @@ TEST(CheckLayers, Texts) {
             l.text_styles = styles;
         });
     };
-    const std::string box = " 쓰려면 text.box를 auto, auto_height, fixed 가운데 하나로 둔다(none은 지금 방식이라 이 "
-                            "칸을 쓰지 않는다)";
+    const std::string box =
+        " 쓰려면 text.box를 auto, auto_height, fixed 가운데 하나로 둔다(none은 지금 방식이라 이 "
+        "칸을 쓰지 않는다)";
     expect_issues(std::vector<CheckCase>{
         {"always there", ranges({{0, 5}}), {}},
         {"there for a while",
          ranges({{0, 7}}),
-         {"[경고] text offset.x: 글자 0..7: 가장 짧은 글이 5글자라 그 글이 보이는 동안 없는 글자의 키는 쓰이지 "
+         {"[경고] text offset.x: 글자 0..7: 가장 짧은 글이 5글자라 그 글이 보이는 동안 없는 글자의 키는 "
+          "쓰이지 "
           "않는다"}},
-        {"never there", ranges({{0, 11}}), {"[오류] text offset.x: 글자 0..11: 글이 10글자라 범위를 벗어난다"}},
+        {"never there",
+         ranges({{0, 11}}),
+         {"[오류] text offset.x: 글자 0..11: 글이 10글자라 범위를 벗어난다"}},
         {"nothing", ranges({{3, 3}}), {"[오류] text offset.x: 글자 3..3: 범위의 끝이 시작보다 커야 한다"}},
         {"neighbours", ranges({{0, 2}, {2, 4}}), {}},
         {"overlap", ranges({{2, 4}, {0, 3}}), {"[오류] text offset.x: 글자 범위 0..3와 2..4가 겹친다"}},
         {"on a shape",
-         layer("rect", [=](DocLayer& l) { l.char_channels = {{"none", 0, 9, {}}}; }),
+         layer("rect",
+               [=](DocLayer& l) {
+                   l.char_channels = {{"none", 0, 9, {}}};
+               }),
          {"[오류] rect char_channels: 글자 범위 키는 글 레이어에만 쓴다",
           "[오류] rect none: 글자 0..9: 글자 범위에 키를 놓을 수 없는 속성이다"}},
         {"styles backwards",
@@ -282,7 +311,8 @@ TEST(CheckLayers, Texts) {
           "[오류] text font.family: 글자 스타일 3..8: 글꼴 목록(fonts)에 없는 글꼴이다: Serif"}},
         {"no box",
          styled({{0, 1, {}}}, {{"font.italic", true}, {"text.max_lines", 2.0}}),
-         {"[오류] text text_styles: 글자 범위 스타일을" + box, "[오류] text text.max_lines: text.max_lines을(를)" + box,
+         {"[오류] text text_styles: 글자 범위 스타일을" + box,
+          "[오류] text text.max_lines: text.max_lines을(를)" + box,
           "[오류] text font.italic: font.italic을(를)" + box}},
         {"a box without width",
          styled({}, {{"text.box", "fixed"}, {"text.width", 0.0}}),
@@ -327,7 +357,9 @@ TEST(CheckLayers, References) {
          references({"a/b", "b/a"}),
          {"[오류] a mask: 마스크 순환이다: a → b → a", "[오류] b mask: 마스크 순환이다: b → a → b"}},
         {"its own mask", references({"a/a"}), {"[오류] a mask: 자기 자신을 마스크로 쓸 수 없다"}},
-        {"its own clip", references({"a+a"}), {"[오류] a clips: 클립은 같은 그림판의 다른 레이어여야 한다 (a)"}},
+        {"its own clip",
+         references({"a+a"}),
+         {"[오류] a clips: 클립은 같은 그림판의 다른 레이어여야 한다 (a)"}},
         {"mixed, before all layers",
          references({"c/b", "b>c", "d+e", "e+d", "a>none"}),
          {mixed("b, c"), mixed("d, e"), "[오류] a parent: 없는 부모를 가리킨다: none"}},
@@ -374,8 +406,8 @@ TEST(CheckLayers, ArtboardsInArtboards) {
         return out;
     };
     // The last one shown is followed first, and a way that was taken isn't taken again.
-    const auto artboards =
-        boards({{"a", {"b", "c"}}, {"b", {"d"}}, {"c", {"b", "d"}}, {"d", {"a"}}, {"e", {"e"}}, {"f", {"none"}}});
+    const auto artboards = boards(
+        {{"a", {"b", "c"}}, {"b", {"d"}}, {"c", {"b", "d"}}, {"d", {"a"}}, {"e", {"e"}}, {"f", {"none"}}});
     using Chain = std::optional<std::vector<std::string>>;
     EXPECT_EQ(find_layer_reference_cycle(artboards, "a", "a"), Chain({"a", "c", "d", "a"}));
     EXPECT_EQ(find_layer_reference_cycle(artboards, "d", "c"), Chain({"d", "a", "c"}));

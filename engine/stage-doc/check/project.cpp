@@ -169,7 +169,8 @@ void check_use(Issues& issues, const Project& project) {
     if (project.overlay) check_overlay(issues, project, nested, staged);
     for (const DocArtboard& artboard : project.artboards) {
         const std::string& id = artboard.id;
-        if (id == project.overlay || staged.contains(id) || nested.contains(id) || pictures.contains(id)) continue;
+        if (id == project.overlay || staged.contains(id) || nested.contains(id) || pictures.contains(id))
+            continue;
         push_warning(issues, id, std::nullopt, "어느 장면이나 레이어도 쓰지 않는 그림판이다");
     }
     for (const DocMedia& media : project.media) {

@@ -52,7 +52,9 @@ void LayerReferences::check_mixed_cycles(Issues& issues) const {
         for (const Clip& clip : layers_[i]->clips) add(find(&clip.layer));
     }
     for (const std::vector<uint32_t>& members : find_strong_components(edges)) {
-        auto is_reported = [&](uint32_t member) { return in_parent_cycle_[member] || in_mask_cycle_[member]; };
+        auto is_reported = [&](uint32_t member) {
+            return in_parent_cycle_[member] || in_mask_cycle_[member];
+        };
         if (std::ranges::any_of(members, is_reported)) continue;
         std::vector<std::string_view> ids;
         for (uint32_t member : members) ids.push_back(layers_[member]->id);

@@ -26,7 +26,7 @@ class LayerReferences {
     std::string cycle_text(const DocLayer& layer, std::span<const uint32_t> next) const;
 
     std::vector<const DocLayer*> layers_;
-    NameTable numbers_;                    // of layers with the same ID the last one's
+    NameTable numbers_;                      // of layers with the same ID the last one's
     std::vector<uint32_t> parents_, masks_;  // no_node where there is none on this artboard
     std::vector<bool> in_parent_cycle_, in_mask_cycle_;
 };
@@ -36,7 +36,8 @@ class ArtboardNesting {
   public:
     explicit ArtboardNesting(std::span<const DocArtboard> artboards);
 
-    // The first chain from one artboard to another in a search in depth, both included; none when there is none.
+    // The first chain from one artboard to another in a search in depth, both included; none when there is
+    // none.
     std::optional<std::vector<std::string>> find_chain(std::string_view from, std::string_view to);
     void check_cycles(Issues& issues);
 

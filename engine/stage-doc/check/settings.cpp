@@ -49,8 +49,9 @@ bool is_good_data_name(std::string_view name) {
 
 Result<void, std::string> check_layer_meta(const LayerMeta& meta) {
     if (meta.origin && !is_good_origin(*meta.origin)) {
-        return fail(std::string("origin의 source(32바이트), doc·node(256바이트), part(64바이트)는 비지 않고 제어 "
-                                "문자가 없어야 한다"));
+        return fail(
+            std::string("origin의 source(32바이트), doc·node(256바이트), part(64바이트)는 비지 않고 제어 "
+                        "문자가 없어야 한다"));
     }
     if (meta.data.size() > max_data_entries) return fail(fill("data 칸은 {}개까지다", max_data_entries));
     size_t size = 0;

@@ -6,7 +6,7 @@
 namespace stage {
 
 constexpr uint32_t max_frame_side = 16384;
-constexpr double max_document_time = 86400;        // seconds
+constexpr double max_document_time = 86400;         // seconds
 constexpr uint64_t max_next_id = 1000000000000000;  // 10 to the 15th
 
 // Ranges must be longer than this, in seconds.

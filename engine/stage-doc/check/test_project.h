@@ -41,8 +41,8 @@ inline Project test_project() {
     project.fonts = {{"Sans", "fonts/sans.ttf"}};
     project.media = {{"video", MediaKind::Video, "media/video.mp4"}};
     project.scenes = {{.id = "scene", .name = "", .range = {0, 10}, .artboard = "board"}};
-    project.artboards = {test_artboard("board", {test_layer("rect"), test_layer("group", layer_kind::Group{}), text,
-                                                 test_layer("clip", layer_kind::Media{"video"})})};
+    project.artboards = {test_artboard("board", {test_layer("rect"), test_layer("group", layer_kind::Group{}),
+                                                 text, test_layer("clip", layer_kind::Media{"video"})})};
     return project;
 }
 

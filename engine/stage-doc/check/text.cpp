@@ -26,8 +26,7 @@ size_t count_characters(const PropValue* value) {
 void check_range_length(Issues& issues, const DocLayer& layer, std::string_view prop, std::string_view label,
                         CharCounts counts, uint32_t end, std::string_view unused) {
     if (counts.largest < end) {
-        push_error(issues, layer.id, prop,
-                   fill("{}: 글이 {}글자라 범위를 벗어난다", label, counts.largest));
+        push_error(issues, layer.id, prop, fill("{}: 글이 {}글자라 범위를 벗어난다", label, counts.largest));
     } else if (counts.smallest < end) {
         push_warning(issues, layer.id, prop,
                      fill("{}: 가장 짧은 글이 {}글자라 그 글이 보이는 동안 없는 글자의 {} 쓰이지 않는다",
@@ -35,7 +34,8 @@ void check_range_length(Issues& issues, const DocLayer& layer, std::string_view 
     }
 }
 
-void check_char_channel(Issues& issues, const DocLayer& layer, const CharChannel& channel, CharCounts counts) {
+void check_char_channel(Issues& issues, const DocLayer& layer, const CharChannel& channel,
+                        CharCounts counts) {
     std::string label = fill("글자 {}..{}", channel.start, channel.end);
     if (channel.start >= channel.end) {
         push_error(issues, layer.id, channel.prop, fill("{}: 범위의 끝이 시작보다 커야 한다", label));
@@ -149,10 +149,10 @@ void check_text_styles(Issues& issues, std::span<const DocFont> fonts, const Doc
 void check_text_box(Issues& issues, const DocLayer& layer) {
     // In the order of the messages.
     constexpr std::string_view box_props[] = {
-        "text.height",         "text.layout_rules",     "text.vertical_align",  "text.overflow",
-        "text.max_lines",      "text.trim",             "text.direction",       "font.italic",
-        "text.line_height_unit", "text.line_height_px", "text.decoration",      "text.case",
-        "paragraph.space_after", "paragraph.indent",    "paragraph.level",      "list.type",
+        "text.height",           "text.layout_rules",   "text.vertical_align", "text.overflow",
+        "text.max_lines",        "text.trim",           "text.direction",      "font.italic",
+        "text.line_height_unit", "text.line_height_px", "text.decoration",     "text.case",
+        "paragraph.space_after", "paragraph.indent",    "paragraph.level",     "list.type",
         "list.spacing"};
     constexpr std::string_view needs_box =
         "text.box를 auto, auto_height, fixed 가운데 하나로 둔다(none은 지금 방식이라 이 칸을 쓰지 않는다)";

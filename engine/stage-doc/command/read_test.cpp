@@ -56,9 +56,10 @@ TEST(BatchReader, KeepsAbsentNullAndGivenApart) {
         EXPECT_TRUE(request);
         return std::get<command::SetProject>(request->commands.at(0)).soundtrack;
     };
-    EXPECT_EQ(read(""), std::nullopt);
-    EXPECT_EQ(read(R"(,"soundtrack":null)"), std::optional(std::optional<std::string>()));
-    EXPECT_EQ(read(R"(,"soundtrack":"a.mp3")"), std::optional(std::optional<std::string>("a.mp3")));
+    using Given = command::Removable<std::string>;
+    EXPECT_EQ(read(""), Given());
+    EXPECT_EQ(read(R"(,"soundtrack":null)"), Given(std::in_place));
+    EXPECT_EQ(read(R"(,"soundtrack":"a.mp3")"), Given("a.mp3"));
 }
 
 struct Refused {
@@ -176,12 +177,18 @@ TEST(Help, ListsPropertiesInAFixedForm) {
     EXPECT_TRUE(tables.starts_with(R"({
   "shape": [
     {
-      "name": "anchor.x",
+      "name": "time.source_in",
       "kind": "number",
-      "unit": "pixels",
+      "unit": "seconds",
       "default": 0.0,
-      "range": )"))
-        << tables.substr(0, 300);
+      "range": [
+        0.0,
+        86400.0
+      ],
+      "animatable": false,
+      "label": "원본 시작 시각"
+    },
+)")) << tables.substr(0, 300);
     EXPECT_TRUE(tables.ends_with("  \"parts\": []\n}\n"));
 }
 

@@ -10,10 +10,10 @@ namespace stage {
 namespace {
 
 constexpr std::array<std::string_view, std::variant_size_v<EditError>> names = {
-    "NotFound",   "WrongTarget", "Locked",        "IdTaken", "ReservedId",    "NoSuchProp",    "NoSuchPartProp",
-    "UnknownKind", "BadValue",   "BadKeys",       "BadTime", "BadRange",      "Cycle",         "Overlap",
-    "InUse",      "NoKey",       "KeyExists",     "Keyed",   "RetiredId",     "Invalid",       "StaleRevision",
-    "Check",      "NothingToUndo", "NothingToRedo", "Empty"};
+    "NotFound",    "WrongTarget",   "Locked",        "IdTaken", "ReservedId", "NoSuchProp", "NoSuchPartProp",
+    "UnknownKind", "BadValue",      "BadKeys",       "BadTime", "BadRange",   "Cycle",      "Overlap",
+    "InUse",       "NoKey",         "KeyExists",     "Keyed",   "RetiredId",  "Invalid",    "StaleRevision",
+    "Check",       "NothingToUndo", "NothingToRedo", "Empty"};
 
 // use(member, …) with all members of the kind.
 template <class Kind, class Use>
@@ -71,8 +71,7 @@ std::string debug_of(const Issues& issues) {
 
 std::string fmt_edit_error(const EditError& error) {
     return match(
-        error,
-        [](const edit_error::BadValue& e) { return fill(e.text.pattern, e.target, e.reason); },
+        error, [](const edit_error::BadValue& e) { return fill(e.text.pattern, e.target, e.reason); },
         [](const edit_error::Check& e) { return fill(e.text.pattern, first_issue_of(e.issues)); },
         [](const auto& e) {
             return with_members(e, [&](const auto&... members) { return fill(e.text.pattern, members...); });

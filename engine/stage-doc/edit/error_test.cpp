@@ -19,7 +19,8 @@ TEST(EditError, TextsAndMembers) {
         EditError error;
         std::string text, json, debug;
     } cases[] = {
-        {NotFound{"a"}, "a: 없는 대상이다", R"({"code":"not_found","target":"a"})", R"(NotFound { target: Id("a") })"},
+        {NotFound{"a"}, "a: 없는 대상이다", R"({"code":"not_found","target":"a"})",
+         R"(NotFound { target: Id("a") })"},
         {BadValue{"a", "p", "{}"}, "a: {}", R"({"code":"bad_value","prop":"p","reason":"{}","target":"a"})",
          R"(BadValue { target: "a", prop: "p", reason: "{}" })"},
         {BadTime{"add_layer", 86400.5}, "add_layer: 시각 86400.5초는 0~86400초 안의 유한한 수여야 한다",
@@ -54,7 +55,8 @@ TEST(EditError, TextsAndMembers) {
 TEST(EditError, IssuesWithoutTarget) {
     EXPECT_EQ(fmt_issue({Severity::Warning, {}, {}, "M"}), "[경고]: M");
     EXPECT_EQ(fmt_issue({Severity::Error, {}, "width", "M"}), "[오류] width: M");
-    EXPECT_EQ(json_text(issue_to_json({Severity::Warning, {}, {}, "M"})), R"({"message":"M","severity":"warning"})");
+    EXPECT_EQ(json_text(issue_to_json({Severity::Warning, {}, {}, "M"})),
+              R"({"message":"M","severity":"warning"})");
 }
 
 }  // namespace

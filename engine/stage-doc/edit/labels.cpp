@@ -7,12 +7,18 @@ namespace stage {
 
 std::string id_label_text(const IdLabel& label) {
     switch (label.kind) {
-        case ObjectKind::Media: return "미디어";
-        case ObjectKind::Scene: return "장면";
-        case ObjectKind::Artboard: return "그림판";
-        case ObjectKind::Layer: return fill("{} 레이어", layer_type_name(label.layer));
-        case ObjectKind::Part: return fill("{} 부품", label.part_kind);
-        case ObjectKind::Marker: return "마커";
+        case ObjectKind::Media:
+            return "미디어";
+        case ObjectKind::Scene:
+            return "장면";
+        case ObjectKind::Artboard:
+            return "그림판";
+        case ObjectKind::Layer:
+            return fill("{} 레이어", layer_type_name(label.layer));
+        case ObjectKind::Part:
+            return fill("{} 부품", label.part_kind);
+        case ObjectKind::Marker:
+            return "마커";
     }
     return {};
 }

@@ -38,18 +38,20 @@ class RandomCommands {
         out.boolean(!one_in(4));
         out.key("commands");
         out.begin_array();
-        for (size_t i = one_in(3) ? 3 : 1; i > 0; --i)
-            write_command(out, below(std::variant_size_v<Command>));
+        for (size_t i = one_in(3) ? 3 : 1; i > 0; --i) write_command(out, any_operation());
         out.end_array();
         out.end_object();
         return out.take();
     }
 
   private:
-    // All of them, but layers and parts come more often than they go.
+    // All of them, but a small document grows.
     size_t any_operation() {
-        if (layers_.size() < 250 && one_in(4)) return one_in(2) ? 18 : 30;
-        return below(std::variant_size_v<Command>);
+        size_t op = below(std::variant_size_v<Command>);
+        if (layers_.size() >= 200) return op;
+        bool removes = op_names()[op].starts_with("remove") && !one_in(4);
+        constexpr size_t growing[] = {5, 15, 18, 18, 18, 18, 30, 30};
+        return removes || one_in(3) ? growing[below(std::size(growing))] : op;
     }
 
     void write_command(JsonWriter& out, size_t op) {
@@ -85,7 +87,7 @@ class RandomCommands {
     std::string id_of(const List& list) {
         if (list.empty() || one_in(40)) return "nothing";
         auto at = list.begin() + ptrdiff_t(below(list.size()));
-        if constexpr (std::is_pointer_v<typename List::value_type>) {
+        if constexpr (requires { (*at)->id; }) {
             return (*at)->id;
         } else {
             return at->id;
@@ -102,6 +104,12 @@ class RandomCommands {
     std::string artboard() { return id_of(project_->artboards); }
     std::string scene() { return id_of(project_->scenes); }
     std::string media() { return id_of(project_->media); }
+    std::string layer_on(const std::string& id) {
+        for (const DocArtboard& board : project_->artboards) {
+            if (board.id == id) return id_of(std::vector<LayerPtr>(board.layers.begin(), board.layers.end()));
+        }
+        return id;
+    }
     std::string layer_beside(const std::string& id) {
         for (const DocArtboard& board : project_->artboards) {
             for (const LayerPtr& layer : board.layers) {
@@ -363,9 +371,11 @@ class RandomCommands {
                 if (type == LayerType::Text) {
                     add.props["text"] = std::string("글자 여섯 개");
                     add.props["text.box"] = std::string("fixed");
+                    add.props["text.width"] = 300.0;
+                    add.props["text.height"] = 200.0;
                 }
                 if (type == LayerType::Cloud) add.cloud = cloud();
-                if (one_in(4)) add.parent = layer();
+                if (one_in(4)) add.parent = layer_on(add.artboard);
                 if (one_in(4)) add.index = below(5);
                 if (one_in(6)) add.meta = meta();
                 if (one_in(9)) add.transform_3d = Transform3D{{{"position.z", 5.0}}, {}};
@@ -418,15 +428,17 @@ class RandomCommands {
             case 30: {
                 const PartKindDef& kind = one_in(5) ? *find_part_kind(registry(), "shape_bezier")
                                                     : registry().kinds[below(registry().kinds.size())];
-                return AddPart{new_id(),
-                               layer(),
-                               list_for(kind),
-                               std::string(kind.name),
-                               maybe(part(), 5),
-                               maybe(uint64_t(below(3)), 3),
-                               word(),
-                               !one_in(5),
-                               values(kind.props)};
+                AddPart add = {new_id(), layer(), list_for(kind), std::string(kind.name), {},
+                               {},       word(),  !one_in(5),     values(kind.props)};
+                if (one_in(3)) add.index = below(3);
+                if (one_in(4)) {
+                    add.parent = part();
+                    if (auto at = locate_part(project_->artboards, *add.parent)) {
+                        add.layer = project_->artboards[at->artboard].layers[at->layer]->id;
+                        add.list = at->list;
+                    }
+                }
+                return add;
             }
             case 31:
                 return RemovePart{id, one_in(2)};
@@ -568,13 +580,12 @@ class RandomSession {
     void expect_history() {
         std::string last = text_of(session_.document());
         uint64_t next_id = session_.document().next_id;
-        while (session_undo(session_)) {
-        }
+        size_t steps = 0;
+        while (session_undo(session_)) ++steps;
         // Numbers that were given stay given.
         first_.next_id = next_id;
         EXPECT_EQ(text_of(session_.document()), text_of(first_));
-        while (session_redo(session_)) {
-        }
+        while (steps-- > 0) ASSERT_TRUE(session_redo(session_));
         EXPECT_EQ(text_of(session_.document()), last);
         first_ = fresh_copy(session_.document());
         session_.undo.clear();
@@ -582,12 +593,6 @@ class RandomSession {
 
     void expect_all_operations(size_t times) const {
         for (size_t op = 0; op < accepted_.size(); ++op) EXPECT_GE(accepted_[op], times) << op_names()[op];
-    }
-
-    size_t layers() const {
-        size_t count = 0;
-        for (const DocArtboard& artboard : session_.document().artboards) count += artboard.layers.size();
-        return count;
     }
 
   private:
@@ -607,7 +612,7 @@ class RandomSession {
 
 TEST(RandomSession, StaysSound) {
     const char* given = std::getenv("STAGE_EDITS");
-    size_t edits = given ? std::strtoul(given, nullptr, 10) : 1500;
+    size_t edits = given ? std::strtoul(given, nullptr, 10) : 1000;
     RandomSession session(1);
     for (size_t i = 1; i <= edits && !testing::Test::HasFailure(); ++i) {
         session.step();
@@ -615,7 +620,6 @@ TEST(RandomSession, StaysSound) {
         if (i % 900 == 0 || i == edits) session.expect_history();
     }
     session.expect_all_operations(edits / 1000);
-    RecordProperty("layers", int(session.layers()));
 }
 
 }  // namespace

@@ -25,6 +25,7 @@ std::string text(std::span<const DocChange> changes) {
 // A part "a" with the children "b" and "c", and a part "d".
 Project with_parts() {
     Project project = test_project();
+    project.media.push_back({"picture", MediaKind::Image, "a.png"});
     edit_layer(project, "rect", [](DocLayer& l) {
         l.parts[PartList::Shapes] = {
             test_part("a", "shape_group", {}, {test_part("b", "shape_rect"), test_part("c", "shape_rect")}),
@@ -35,7 +36,9 @@ Project with_parts() {
 
 TEST(Changes, AreListedInOrder) {
     auto shapes = [](auto change) {
-        return [=](Project& p) { edit_layer(p, "rect", [=](DocLayer& l) { change(l.parts[PartList::Shapes]); }); };
+        return [=](Project& p) {
+            edit_layer(p, "rect", [=](DocLayer& l) { change(l.parts[PartList::Shapes]); });
+        };
     };
     struct {
         const char* what;
@@ -43,13 +46,20 @@ TEST(Changes, AreListedInOrder) {
         std::string changes;
     } cases[] = {
         {"settings",
-         [](Project& p) { p.next_id = 200, p.optics.seed = 1, p.background.a = 0, p.width = 7, p.soundtrack = "a"; },
+         [](Project& p) {
+             p.next_id = 200, p.optics.seed = 1, p.background.a = 0, p.width = 7, p.soundtrack = "a";
+         },
          "~width, ~background, ~soundtrack, ~optics, ~next_id"},
-        {"fonts", [](Project& p) { p.fonts = {{"Z", "z"}, {"Sans", "b"}, {"A", "a"}}; },
+        {"fonts",
+         [](Project& p) {
+             p.fonts = {{"Z", "z"}, {"Sans", "b"}, {"A", "a"}};
+         },
          "+fonts.A, ~fonts.Sans, +fonts.Z"},
-        {"order of media",
-         [](Project& p) { p.media = {{"new", MediaKind::Image, "n"}, {"video", MediaKind::Audio, "v"}}; },
-         "+new:media, ~video:kind, ~video:path"},
+        {"media",
+         [](Project& p) {
+             p.media = {{"new", MediaKind::Image, "n"}, {"video", MediaKind::Audio, "v"}};
+         },
+         "-picture:media, +new:media, ~video:kind, ~video:path"},
         {"scenes",
          [](Project& p) {
              p.scenes[0].range.end = 5, p.scenes[0].name = "n";
@@ -63,6 +73,7 @@ TEST(Changes, AreListedInOrder) {
              p.artboards[1].layers.erase(0);
          },
          "+new:artboard, ~rect:artboard"},
+        {"order of media", [](Project& p) { std::swap(p.media[0], p.media[1]); }, "~media"},
         {"order of layers",
          [](Project& p) {
              auto& layers = p.artboards[0].layers;
@@ -84,7 +95,8 @@ TEST(Changes, AreListedInOrder) {
                  l.text_styles = {{0, 1, {}}};
              });
          },
-         "~text:kind, ~text:mask, ~text:props.b, ~text:props.text, ~text:channels.a, ~text:chars.scale[0..5], "
+         "~text:kind, ~text:mask, ~text:props.b, ~text:props.text, ~text:channels.a, "
+         "~text:chars.scale[0..5], "
          "~text:text_styles"},
         {"a removed layer with its parts", [](Project& p) { p.artboards[0].layers.erase(0); },
          "-rect:layer, -a:part, -b:part, -c:part, -d:part, ~rect:parts.shapes, ~a:children"},
@@ -96,13 +108,13 @@ TEST(Changes, AreListedInOrder) {
              });
          },
          "~d:list, ~rect:parts.shapes, ~rect:parts.masks"},
-        {"order of children", shapes([](auto& parts) { std::swap(parts[0].children[0], parts[0].children[1]); }),
-         "~a:children"},
-        {"a part's properties",
-         shapes([](auto& parts) { parts[1].enabled = false, parts[1].props["x"] = 1.0, parts[1].kind = "k"; }),
+        {"order of children",
+         shapes([](auto& parts) { std::swap(parts[0].children[0], parts[0].children[1]); }), "~a:children"},
+        {"a part's properties", shapes([](auto& parts) {
+             parts[1].enabled = false, parts[1].props["x"] = 1.0, parts[1].kind = "k";
+         }),
          "~d:kind, ~d:enabled, ~d:props.x"},
-        {"a part out of its group",
-         shapes([](auto& parts) {
+        {"a part out of its group", shapes([](auto& parts) {
              parts.push_back(parts[0].children[0]);
              parts[0].children.erase(parts[0].children.begin());
          }),
@@ -135,32 +147,53 @@ class Chance {
 
     void change(Project& project) {
         switch (below(18)) {
-            case 0: return edit(project, [&](DocLayer& l) { l.props["opacity"] = double(below(12)) / 10; });
-            case 1: return edit(project, [&](DocLayer& l) { l.parent = id(project); });
-            case 2: return edit(project, [&](DocLayer& l) { l.mask = Mask{id(project), {}}; });
-            case 3: return edit(project, [&](DocLayer& l) { l.clips.push_back({id(project), false}); });
-            case 4: return edit(project, [](DocLayer& l) { l.parent = {}, l.mask = {}, l.clips = {}; });
-            case 5: return edit(project, [&](DocLayer& l) { l.kind = layer_kind::Artboard{board(project)}; });
-            case 6: return edit(project, [&](DocLayer& l) { l.meta.origin = {"a", "b", std::to_string(below(30)), {}}; });
-            case 7: return edit(project, [&](DocLayer& l) { add_part(project, l.parts[PartList::Shapes]); });
-            case 8: return edit(project, [](DocLayer& l) { l.parts.clear(); });
-            case 9: return remove_layer(project);
-            case 10: return move_layer(project);
-            case 11: return add_scene(project);
-            case 12: return project.artboards.push_back(test_artboard("board-" + new_id(project), {}));
-            case 13: return project.media.push_back({"media-" + new_id(project), MediaKind::Image, "a"});
-            case 14: return remove_record(project);
-            case 15: return add_marker(project);
+            case 0:
+                return edit(project, [&](DocLayer& l) { l.props["opacity"] = double(below(12)) / 10; });
+            case 1:
+                return edit(project, [&](DocLayer& l) { l.parent = id(project); });
+            case 2:
+                return edit(project, [&](DocLayer& l) { l.mask = Mask{id(project), {}}; });
+            case 3:
+                return edit(project, [&](DocLayer& l) { l.clips.push_back({id(project), false}); });
+            case 4:
+                return edit(project, [](DocLayer& l) { l.parent = {}, l.mask = {}, l.clips = {}; });
+            case 5:
+                return edit(project, [&](DocLayer& l) { l.kind = layer_kind::Artboard{board(project)}; });
+            case 6:
+                return edit(project, [&](DocLayer& l) {
+                    l.meta.origin = {"a", "b", std::to_string(below(30)), {}};
+                });
+            case 7:
+                return edit(project, [&](DocLayer& l) { add_part(project, l.parts[PartList::Shapes]); });
+            case 8:
+                return edit(project, [](DocLayer& l) { l.parts.clear(); });
+            case 9:
+                return remove_layer(project);
+            case 10:
+                return move_layer(project);
+            case 11:
+                return add_scene(project);
+            case 12:
+                return project.artboards.push_back(test_artboard("board-" + new_id(project), {}));
+            case 13:
+                return project.media.push_back({"media-" + new_id(project), MediaKind::Image, "a"});
+            case 14:
+                return remove_record(project);
+            case 15:
+                return add_marker(project);
             case 16:
                 project.overlay = board(project);
                 return;
-            default: return add_layer(project);
+            default:
+                return add_layer(project);
         }
     }
 
   private:
     std::string new_id(Project& project) { return std::to_string(project.next_id++); }
-    std::string board(const Project& project) { return project.artboards[below(project.artboards.size())].id; }
+    std::string board(const Project& project) {
+        return project.artboards[below(project.artboards.size())].id;
+    }
     // Of some layer, mostly one that there is.
     std::string id(const Project& project) {
         const DocArtboard& artboard = project.artboards[below(4) == 0 ? below(project.artboards.size()) : 0];
@@ -183,6 +216,7 @@ class Chance {
     }
     void add_layer(Project& project) {
         std::string id = below(10) == 0 ? this->id(project) : "layer-" + new_id(project);
+        if (below(30) == 0) id = "layer-999999";  // a number that wasn't given yet
         auto& layers = project.artboards[below(project.artboards.size())].layers;
         layers.insert(below(layers.size() + 1), std::make_shared<DocLayer>(test_layer(id)));
     }
@@ -191,7 +225,8 @@ class Chance {
         if (!layers.empty()) layers.erase(below(layers.size()));
     }
     void move_layer(Project& project) {
-        auto &from = project.artboards[0].layers, &to = project.artboards[below(project.artboards.size())].layers;
+        auto &from = project.artboards[0].layers,
+             &to = project.artboards[below(project.artboards.size())].layers;
         if (from.empty()) return;
         size_t at = below(from.size());
         LayerPtr layer = from[at];
@@ -208,9 +243,12 @@ class Chance {
             if (list.size() > 1) list.erase(list.begin() + ptrdiff_t(below(list.size())));
         };
         switch (below(3)) {
-            case 0: return remove(project.media);
-            case 1: return remove(project.scenes);
-            default: return remove(project.artboards);
+            case 0:
+                return remove(project.media);
+            case 1:
+                return remove(project.scenes);
+            default:
+                return remove(project.artboards);
         }
     }
     void add_marker(Project& project) {

@@ -30,7 +30,8 @@ bool normalize_layers(Project& project, std::span<const PlacedLayer> layers) {
         if (is_normal_layer(**placed.layer, true)) continue;
         auto layer = std::make_shared<DocLayer>(**placed.layer);
         normalize_layer(*layer, true);
-        tidied.push_back({size_t(placed.artboard - project.artboards.data()), placed.position, std::move(layer)});
+        tidied.push_back(
+            {size_t(placed.artboard - project.artboards.data()), placed.position, std::move(layer)});
     }
     bool changed = !tidied.empty();
     replace_layers(project, std::move(tidied));
@@ -50,28 +51,28 @@ Draft begin_draft(const EditSession& session) {
             .index = session.current->index,
             .retired = session.retired,
             .registry = session.registry,
-            .checked = session.document()};
+            .checked = session.snapshot()};
 }
 
 Result<void, EditError> finish_command(Draft& draft, bool sets_annotations) {
     const PartKindRegistry& registry = *draft.registry;
-    LayerChanges changes = find_layer_changes(draft.checked, draft.project);
+    LayerChanges changes = find_layer_changes(*draft.checked, draft.project);
     if (normalize_layers(draft.project, changes.after)) {
-        changes = find_layer_changes(draft.checked, draft.project);
+        changes = find_layer_changes(*draft.checked, draft.project);
     }
-    IndexUpdate update = update_doc_index(draft.index, draft.checked, draft.project, changes, registry);
+    IndexUpdate update = update_doc_index(draft.index, *draft.checked, draft.project, changes, registry);
     if (!sets_annotations && remove_dead_marks(draft.project.annotations, update.index)) {
         note_markers(update.index, draft.project);
     }
 
-    const EditToCheck edit = {draft.checked, draft.project, changes, draft.index, update.index, registry};
+    const EditToCheck edit = {*draft.checked, draft.project, changes, draft.index, update.index, registry};
     if (update.has_clash || !stays_without_errors(edit)) {
         TRY(refuse_errors(check_document(draft.project, registry)));
     }
     TRY(note_retired_ids(draft.index, draft.retired, update.index));
     retire_ids(draft.retired, draft.index, update.index);
     draft.index = std::move(update.index);
-    draft.checked = draft.project;
+    draft.checked = std::make_shared<Project>(draft.project);
     return {};
 }
 

@@ -101,8 +101,8 @@ bool replace_entries(SharedMap<IdEntry>& ids, const Entries& before, Entries aft
 std::string origin_key(std::string_view artboard, const MetaOrigin& origin) {
     // No member holds control characters.
     std::string key(artboard);
-    for (std::string_view text : {std::string_view(origin.source), std::string_view(origin.doc),
-                                  std::string_view(origin.node)}) {
+    for (std::string_view text :
+         {std::string_view(origin.source), std::string_view(origin.doc), std::string_view(origin.node)}) {
         key.append("\n").append(text);
     }
     return origin.part ? key + "\n" + *origin.part : key;
@@ -166,11 +166,11 @@ IndexUpdate update_doc_index(DocIndex index, const Project& before, const Projec
     if (!has_same_ids(before.annotations.markers, after.annotations.markers)) {
         index.markers = marker_map(after.annotations.markers);
     }
-    for (const auto& [id, change] : uses) update.has_clash |= false && change > 0 && !index.ids.contains(id);
+    for (const auto& [id, change] : uses) update.has_clash |= change > 0 && !index.ids.contains(id);
     for (const auto& entry : olds) {
-        update.has_clash |= false && !index.ids.contains(entry.name) && index.users.contains(entry.name);
+        update.has_clash |= !index.ids.contains(entry.name) && index.users.contains(entry.name);
     }
-    for (const auto& [key, change] : origins) update.has_clash |= false && change > 0 && *index.origins.get(key) > 1;
+    for (const auto& [key, change] : origins) update.has_clash |= change > 0 && *index.origins.get(key) > 1;
     update.index = std::move(index);
     return update;
 }

@@ -26,7 +26,8 @@ DocIndex build_doc_index(const Project& project, const PartKindRegistry& registr
 
 struct IndexUpdate {
     DocIndex index;
-    // Two things have one ID, two layers of an artboard one origin, or something is referred to that isn't there.
+    // Two things have one ID, two layers of an artboard one origin, or something is referred to that isn't
+    // there.
     bool has_clash = false;
 };
 // The index of `after` from that of `before`.
@@ -47,7 +48,8 @@ struct LayerPlace {
     bool operator==(const LayerPlace&) const = default;
 };
 // The project may have changed since the index was made: then the search may take longer, but it finds.
-std::optional<LayerPlace> find_layer_place(const Project& project, const DocIndex& index, std::string_view id);
+std::optional<LayerPlace> find_layer_place(const Project& project, const DocIndex& index,
+                                           std::string_view id);
 std::optional<PartLocation> find_part_place(const Project& project, const DocIndex& index,
                                             std::string_view id);
 const Part& part_at(const Project& project, const PartLocation& location);

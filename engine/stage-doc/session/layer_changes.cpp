@@ -85,8 +85,8 @@ LayerChanges find_layer_changes(const Project& before, const Project& after) {
     }
     for (const DocArtboard& artboard : after.artboards) new_numbers.put(artboard.id);
 
-    // Removed artboards first, then the layers of the later version in its order: the order in which the lists
-    // of the earlier version come together doesn't follow from it.
+    // Removed artboards first, then the layers of the later version in its order: the order in which the
+    // lists of the earlier version come together doesn't follow from it.
     for (const DocArtboard& artboard : after.artboards) {
         if (auto old = old_numbers.find(artboard.id)) {
             add_changes(changes, before.artboards[*old], artboard);

@@ -29,7 +29,8 @@ class Layers {
         return number ? &layers_[*number] : nullptr;
     }
 
-    // For each layer the nearest that fulfils the condition, itself or above it, or nullptr. Each is asked once.
+    // For each layer the nearest that fulfils the condition, itself or above it, or nullptr. Each is asked
+    // once.
     template <class Condition>
     std::vector<const DocLayer*> find_nearest(Condition&& condition) const {
         std::vector<const DocLayer*> nearest(layers_.size());
@@ -73,8 +74,8 @@ bool layer_matches(const Layers& before, const Layers& after, std::string_view i
     if (old->layer == now->layer && old->artboard->id == now->artboard->id) return true;
     auto members = [](const Layers::Placed& placed) {
         const DocLayer& l = *placed.layer;
-        return std::tie(placed.artboard->id, l.id, l.name, l.kind, l.range, l.parent, l.visible, l.blend, l.mask,
-                        l.props, l.channels, l.char_channels, l.text_styles, l.parts);
+        return std::tie(placed.artboard->id, l.id, l.name, l.kind, l.range, l.parent, l.visible, l.blend,
+                        l.mask, l.props, l.channels, l.char_channels, l.text_styles, l.parts);
     };
     return members(*old) == members(*now);
 }
@@ -94,7 +95,9 @@ bool is_same(const auto* a, const auto* b) {
 }
 
 bool has_same_fonts(const Project& before, const Project& after, const DocLayer& layer) {
-    auto same = [&](const PropMap& props) { return is_same(find_font(before, props), find_font(after, props)); };
+    auto same = [&](const PropMap& props) {
+        return is_same(find_font(before, props), find_font(after, props));
+    };
     if (!same(layer.props)) return false;
     return std::ranges::all_of(layer.text_styles, [&](const TextStyleRange& style) {
         return !std::get_if<std::string>(style.props.get("font.family")) || same(style.props);
@@ -125,13 +128,15 @@ Result<void, EditError> check_protected(const Layers& before, const Layers& afte
 Result<void, EditError> check_locked_layers(const Project& old_project, const Project& new_project) {
     const Layers before(old_project), after(new_project);
     const auto lost = before.find_nearest([&](auto& layer) { return layer.locked && !after.find(layer.id); });
-    const auto kept = before.find_nearest([&](auto& layer) { return layer.locked && is_locked(after, layer.id); });
+    const auto kept =
+        before.find_nearest([&](auto& layer) { return layer.locked && is_locked(after, layer.id); });
     for (size_t i = 0; i < before.all().size(); ++i) {
         const DocLayer& layer = *before.all()[i].layer;
         if (lost[i]) return fail(edit_error::Locked{layer.id, lost[i]->id});
         if (kept[i]) TRY(check_protected(before, after, layer, *kept[i]));
     }
-    const auto above = after.find_nearest([&](auto& layer) { return layer.locked && is_locked(before, layer.id); });
+    const auto above =
+        after.find_nearest([&](auto& layer) { return layer.locked && is_locked(before, layer.id); });
     for (size_t i = 0; i < after.all().size(); ++i) {
         const DocLayer& layer = *after.all()[i].layer;
         if (above[i] && !layer_matches(before, after, layer.id)) {

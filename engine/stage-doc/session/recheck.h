@@ -1,4 +1,5 @@
-// The document check for a document that was good before an edit: only the rules that read what the edit changed.
+// The document check for a document that was good before an edit: only the rules that read what the edit
+// changed.
 #pragma once
 
 #include "stage-doc/session/index.h"
@@ -12,8 +13,8 @@ struct EditToCheck {
     const PartKindRegistry& registry;
 };
 
-// False when there may be an error: only the whole check can tell then, and list what it finds. True when that
-// would find none.
+// False when there may be an error: only the whole check can tell then, and list what it finds. True when
+// that would find none.
 bool stays_without_errors(const EditToCheck& edit);
 
 }  // namespace stage

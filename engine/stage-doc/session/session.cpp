@@ -11,11 +11,13 @@ EditError invalid_document(std::string reason) {
     return edit_error::Invalid{"document", std::move(reason)};
 }
 EditError to_edit_error(SaveError error) {
-    if (auto* check = std::get_if<save_error::Check>(&error)) return edit_error::Check{std::move(check->issues)};
+    if (auto* check = std::get_if<save_error::Check>(&error))
+        return edit_error::Check{std::move(check->issues)};
     return invalid_document(fmt_save_error(error));
 }
 EditError to_edit_error(LoadError error) {
-    if (auto* check = std::get_if<load_error::Check>(&error)) return edit_error::Check{std::move(check->issues)};
+    if (auto* check = std::get_if<load_error::Check>(&error))
+        return edit_error::Check{std::move(check->issues)};
     return invalid_document(fmt_load_error(error));
 }
 

@@ -38,6 +38,8 @@ struct EditSession {
     uint64_t revision = 0;
 
     const Project& document() const { return current->project; }
+    // For those who read the document alone.
+    std::shared_ptr<const Project> snapshot() const { return {current, &current->project}; }
 };
 
 // What an edit of keys did to a curve.
@@ -72,7 +74,7 @@ struct Draft {
     DocIndex index;  // as the document was after the last finished command
     RetiredIds retired;
     const PartKindRegistry* registry = nullptr;
-    Project checked;  // the document after the last finished command
+    std::shared_ptr<const Project> checked;  // the document after the last finished command
 };
 Draft begin_draft(const EditSession& session);
 

@@ -92,7 +92,8 @@ TEST(Session, AFailedCommandChangesNothing) {
     auto refused = edit(session, set_opacity("rect", 5));
     ASSERT_FALSE(refused);
     EXPECT_EQ(fmt_edit_error(refused.error()),
-              "명령을 적용한 뒤 문서 검사에서 오류가 났다: [오류] rect opacity: opacity: 5은(는) 범위 0~1를 벗어난다");
+              "명령을 적용한 뒤 문서 검사에서 오류가 났다: [오류] rect opacity: opacity: 5은(는) 범위 0~1를 "
+              "벗어난다");
     EXPECT_EQ(session.current, before);
     EXPECT_EQ(session.revision, 0u);
 }
@@ -147,8 +148,9 @@ TEST(Session, NumbersAreNeverGivenAgain) {
     EXPECT_EQ(session.document().next_id, 101u);
     auto refused = edit(session, append(test_layer("layer-100")));
     ASSERT_FALSE(refused);
-    EXPECT_EQ(fmt_edit_error(refused.error()),
-              "layer-100: 이 세션에서 지운 shape 레이어의 ID라 shape 레이어에 다시 쓰지 않는다. 다른 ID를 쓴다");
+    EXPECT_EQ(
+        fmt_edit_error(refused.error()),
+        "layer-100: 이 세션에서 지운 shape 레이어의 ID라 shape 레이어에 다시 쓰지 않는다. 다른 ID를 쓴다");
 }
 
 TEST(Session, AnIdNamesOneSortOfThing) {
@@ -164,9 +166,11 @@ TEST(Session, AnIdNamesOneSortOfThing) {
 
 TEST(Session, MarksGoWithTheirObjects) {
     Project project = test_project();
-    const Marker mark = {"mark", "rect", 0, 0, "a", "#000000", "", ""}, free = {"free", {}, 0, 0, "a", "#000000", "", ""};
+    const Marker mark = {"mark", "rect", 0, 0, "a", "#000000", "", ""},
+                 free = {"free", {}, 0, 0, "a", "#000000", "", ""};
     project.annotations.markers = {mark, free};
-    project.annotations.tags = {{TagKind::Track, "rect", {"#000000"}}, {TagKind::Track, "group", {"#000000"}}};
+    project.annotations.tags = {{TagKind::Track, "rect", {"#000000"}},
+                                {TagKind::Track, "group", {"#000000"}}};
     project.annotations.bins = {{"a"}, {{"video", "a"}}, {}};
     EditSession session = test_session(project);
     ASSERT_TRUE(edit(session, remove_layer("rect")));
@@ -197,7 +201,8 @@ TEST(Session, AMarkerWithATakenId) {
 
 TEST(Session, APropertyCommandChecksItsTargetAlone) {
     Project project = test_project();
-    edit_layer(project, "rect", [](DocLayer& l) { l.parts[PartList::Effects] = {test_part("blur", "gaussian_blur")}; });
+    edit_layer(project, "rect",
+               [](DocLayer& l) { l.parts[PartList::Effects] = {test_part("blur", "gaussian_blur")}; });
     EditSession session = test_session(project);
     Draft draft = begin_draft(session);
     edit_layer(draft.project, "text", [](DocLayer& l) {

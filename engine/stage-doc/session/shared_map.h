@@ -59,8 +59,8 @@ class SharedMap {
     void for_each(Visit&& visit) const {
         visit_all(root_.get(), visit);
     }
-    // Visits the entries of this map whose value in the other one differs or isn't there. What both share isn't
-    // looked at.
+    // Visits the entries of this map whose value in the other one differs or isn't there. What both share
+    // isn't looked at.
     template <class Visit>
     void for_each_difference(const SharedMap& other, Visit&& visit) const {
         visit_different(root_.get(), other.root_.get(), other, visit);

@@ -23,7 +23,8 @@ uint64_t size_of(std::span<const Key> keys) {
     return size;
 }
 uint64_t size_of(const PropMap& props, const ChannelMap& channels) {
-    uint64_t size = props.size() * sizeof(PropMap::value_type) + channels.size() * sizeof(ChannelMap::value_type);
+    uint64_t size =
+        props.size() * sizeof(PropMap::value_type) + channels.size() * sizeof(ChannelMap::value_type);
     for (const auto& [name, value] : props) size += size_of(name) + size_of(value);
     for (const auto& [name, channel] : channels) size += size_of(name) + size_of(channel.keys);
     return size;
@@ -38,7 +39,8 @@ uint64_t size_of(const DocLayer& layer) {
     }
     if (layer.cloud) {
         size += layer.cloud->points.size() * sizeof(CloudPoint);
-        for (const CloudLine& line : layer.cloud->lines) size += sizeof(line) + line.vertices.size() * sizeof(Vec3);
+        for (const CloudLine& line : layer.cloud->lines)
+            size += sizeof(line) + line.vertices.size() * sizeof(Vec3);
     }
     for (const auto& [name, text] : layer.meta.data) size += 2 * sizeof(text) + name.size() + text.size();
     return size;

@@ -5,8 +5,8 @@
 
 namespace stage {
 
-// Layers of `next` that equal those of `previous` become the same objects. Gives about the bytes that only `next`
-// holds.
+// Layers of `next` that equal those of `previous` become the same objects. Gives about the bytes that only
+// `next` holds.
 uint64_t build_doc_snapshot(Project& next, const Project& previous);
 
 }  // namespace stage

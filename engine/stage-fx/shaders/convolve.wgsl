@@ -15,7 +15,7 @@ fn place(along: i32, across: i32) -> vec2i {
 }
 
 // The input is told by its own indexes. `across` is one of them, or -1 where the edge is transparent.
-fn read(along: i32, across: i32, length: i32) -> vec4f {
+fn texel_at(along: i32, across: i32, length: i32) -> vec4f {
     let i = fx_wrap(along, length, P.edge);
     let c = textureLoad(t0, place(max(i, 0), max(across, 0)), 0);
     return select(vec4f(0.0), c, i >= 0 && across >= 0);
@@ -35,16 +35,16 @@ fn read(along: i32, across: i32, length: i32) -> vec4f {
     var s0 = vec4f(0.0); var s1 = s0; var s2 = s0; var s3 = s0;
     var s4 = s0; var s5 = s0; var s6 = s0; var s7 = s0;
     // The texels that the eight sums need next; the window moves on by one with each weight.
-    var c0 = read(begin, across, size.x);
-    var c1 = read(begin + 1, across, size.x);
-    var c2 = read(begin + 2, across, size.x);
-    var c3 = read(begin + 3, across, size.x);
-    var c4 = read(begin + 4, across, size.x);
-    var c5 = read(begin + 5, across, size.x);
-    var c6 = read(begin + 6, across, size.x);
+    var c0 = texel_at(begin, across, size.x);
+    var c1 = texel_at(begin + 1, across, size.x);
+    var c2 = texel_at(begin + 2, across, size.x);
+    var c3 = texel_at(begin + 3, across, size.x);
+    var c4 = texel_at(begin + 4, across, size.x);
+    var c5 = texel_at(begin + 5, across, size.x);
+    var c6 = texel_at(begin + 6, across, size.x);
     for (var k = 0; k <= 2 * P.radius; k++) {
         let weight = W[abs(k - P.radius)];
-        let c7 = read(begin + k + 7, across, size.x);
+        let c7 = texel_at(begin + k + 7, across, size.x);
         s0 += c0 * weight; s1 += c1 * weight; s2 += c2 * weight; s3 += c3 * weight;
         s4 += c4 * weight; s5 += c5 * weight; s6 += c6 * weight; s7 += c7 * weight;
         c0 = c1; c1 = c2; c2 = c3; c3 = c4; c4 = c5; c5 = c6; c6 = c7;

@@ -40,8 +40,8 @@ std::vector<CanvasBatch> batch_draws(std::span<const CanvasRect> scissors, uint3
     }
     for (CanvasBatch& batch : batches) {
         const CanvasRect& bounds = batch.bounds;
-        batch.in_place = batch.draws.size() == 1 &&
-                         uint64_t(bounds.width) * bounds.height > uint64_t(width) * height / 2;
+        batch.in_place =
+            batch.draws.size() == 1 && uint64_t(bounds.width) * bounds.height > uint64_t(width) * height / 2;
     }
     return batches;
 }

@@ -40,7 +40,9 @@ TEST(CanvasBatches, KeepTheOrderOfManyDraws) {
             const CanvasRect &a = rects[i], &b = rects[j];
             const bool apart = a.x + a.width <= b.x || b.x + b.width <= a.x || a.y + a.height <= b.y ||
                                b.y + b.height <= a.y;
-            if (!apart) { ASSERT_LT(place[i], place[j]); }
+            if (!apart) {
+                ASSERT_LT(place[i], place[j]);
+            }
         }
     EXPECT_LT(batches.size(), 300);
 }

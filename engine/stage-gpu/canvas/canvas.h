@@ -26,7 +26,7 @@ struct BlendContext {
 struct CanvasSettings {
     uint32_t width = 0, height = 0;
     Rgba background{};  // sRGB, straight alpha
-    Picture base{};     // in the working space and of the canvas's size; drawn first, in place of the background
+    Picture base{};  // in the working space and of the canvas's size; drawn first, in place of the background
     bool final_quality = true;  // exports filter scaled layers with more samples than previews
     BlendContext blend{};
 };

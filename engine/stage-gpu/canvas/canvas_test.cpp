@@ -36,8 +36,9 @@ CanvasLayer layer_of(const Picture& picture, const Affine& transform, BlendMode 
 
 TEST_F(Canvas, PlainBlendsAgreeToTheTexel) {
     for (bool gamma : {false, true})
-        for (PixelRepresentation kind : {PixelRepresentation::LinearPremul16F, PixelRepresentation::SrgbPremul16F,
-                                         PixelRepresentation::SrgbPremul8, PixelRepresentation::SrgbStraight8})
+        for (PixelRepresentation kind :
+             {PixelRepresentation::LinearPremul16F, PixelRepresentation::SrgbPremul16F,
+              PixelRepresentation::SrgbPremul8, PixelRepresentation::SrgbStraight8})
             for (const Placing& placing : placings) {
                 SCOPED_TRACE(testing::Message() << placing.name << ", " << pixel_representation_name(kind)
                                                 << (gamma ? ", gamma" : ""));
@@ -60,7 +61,8 @@ TEST_F(Canvas, AllModesAgreeToTheTexel) {
         for (int form = 0; form < (mode == 0 ? 3 : 2); ++form) {
             SCOPED_TRACE(testing::Message() << blend_mode_names[mode] << ", form " << form);
             CanvasSettings settings{.width = 64, .height = 40, .base = backdrop};
-            settings.blend = {.frame = 77, .seed = 5, .strength = form == 2 ? 0.3f : 0, .preserve = form == 1};
+            settings.blend = {
+                .frame = 77, .seed = 5, .strength = form == 2 ? 0.3f : 0, .preserve = form == 1};
             const CanvasLayer layer = layer_of(picture, Affine::translate({3, 1}), BlendMode(mode), 0.8f);
             expect_same(false, [&](const Compositor& on) {
                 return composite_layer_onto_canvas(on, settings, {&layer, 1});
@@ -151,6 +153,8 @@ TEST_F(Canvas, SkipsWhatDrawsNothingButStencils) {
         {BlendMode::StencilAlpha, 0, {}, 0},
         {BlendMode::StencilAlpha, 1, Affine::translate({5, 5}), 0},
         {BlendMode::StencilLuma, 1, Affine::translate({-50, 0}), 0},
+        {BlendMode::StencilAlpha, 1, Affine::translate({-1.1e9, 7e20}), 0},
+        {BlendMode::StencilAlpha, 1, Affine::scale(1e-12, 1e-9), 0},
         {BlendMode::Normal, 1, Affine::translate({-2, 0}), 0.5f},
         {BlendMode::SilhouetteAlpha, 1, {}, 0},
     };
@@ -187,7 +191,8 @@ TEST_F(Canvas, ManyLayersKeepTheirOrder) {
                                   Affine::translate({double(i * 37 % 90) - 4, double(i * 53 % 70) - 3}),
                                   i % 10 == 0 ? BlendMode::Screen : BlendMode::Normal, 1));
     const CanvasSettings settings{.width = 83, .height = 65, .background = {0, 0, 0, 1}};
-    expect_same(false, [&](const Compositor& on) { return composite_layer_onto_canvas(on, settings, layers); });
+    expect_same(false,
+                [&](const Compositor& on) { return composite_layer_onto_canvas(on, settings, layers); });
 }
 
 TEST_F(Canvas, RefusesInOrder) {
@@ -218,8 +223,9 @@ TEST_F(Canvas, RefusesInOrder) {
         "레이어 변환의 역행렬을 유한한 값으로 나타낼 수 없다. 입력 행렬은 [0.0, 0.0, 0.0, 1.0, 0.0, 0.0]";
     cases[7].layer.transform = Affine::scale(1e308, 1);
     cases[7].text = "레이어 경계가 유한하지 않다. 계산된 경계는 [0.0, 0.0, inf, 2.0]";
-    cases[8].layer.picture = Picture(create_stage_texture(*gpu, "", 2, 2, WGPUTextureFormat_RGBA8Unorm).value(),
-                                     PixelRepresentation::LinearPremul16F);
+    cases[8].layer.picture =
+        Picture(create_stage_texture(*gpu, "", 2, 2, WGPUTextureFormat_RGBA8Unorm).value(),
+                PixelRepresentation::LinearPremul16F);
     cases[8].text =
         "표본 1개인 2D 텍스처 한 장에 Rgba16Float 형식과 TEXTURE_BINDING 용도가 필요하다. 실제 값은 D2, 깊이 "
         "또는 장수 1, 표본 1개, Rgba8Unorm, COPY_SRC | COPY_DST | TEXTURE_BINDING | RENDER_ATTACHMENT";

@@ -78,4 +78,7 @@ struct CanvasExecutor {
 };
 extern const CanvasExecutor canvas_on_gpu, canvas_on_cpu;
 
+// Tests set it: loops that any processor can run, even where this one has wider instructions.
+extern bool canvas_narrow_loops;
+
 }  // namespace stage

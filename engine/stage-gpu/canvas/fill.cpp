@@ -28,8 +28,8 @@ Result<Gradient, GpuResourceError> read_description(const FillDescription& descr
         },
         [](const RadialFill& f) -> Result<Gradient, GpuResourceError> {
             if (!(f.radius > 0 && std::isfinite(f.radius)))
-                return fail(Invalid{
-                    fill("방사형 그러데이션 반경은 유한한 양수여야 한다. 입력값은 {}", f.radius)});
+                return fail(
+                    Invalid{fill("방사형 그러데이션 반경은 유한한 양수여야 한다. 입력값은 {}", f.radius)});
             return Gradient{{{f.x, f.y}, {f.radius, 0}, 2, 0, 0, 0}, f.stops};
         });
 }
@@ -41,8 +41,8 @@ Result<void, GpuResourceError> check_stops(const StageGpu& gpu, std::span<const 
     float previous = 0;
     for (const FillStop& stop : stops) {
         if (!(stop.offset >= previous && stop.offset <= 1))
-            return fail(Invalid{
-                fill("색 지점 위치는 {} 이상 1 이하여야 한다. 입력값은 {}", previous, stop.offset)});
+            return fail(
+                Invalid{fill("색 지점 위치는 {} 이상 1 이하여야 한다. 입력값은 {}", previous, stop.offset)});
         TRY(check_color(stop.color));
         previous = stop.offset;
     }

@@ -11,7 +11,9 @@ struct FillStop {
     Rgba color;
     float offset = 0;
 };
-struct SolidFill { Rgba color; };
+struct SolidFill {
+    Rgba color;
+};
 struct LinearFill {
     float x0 = 0, y0 = 0, x1 = 0, y1 = 0;
     std::vector<FillStop> stops;

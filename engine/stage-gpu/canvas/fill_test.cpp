@@ -1,4 +1,5 @@
-// Fills, mattes and the final encode: both executors against each other, and against numbers worked out by hand.
+// Fills, mattes and the final encode: both executors against each other, and against numbers worked out by
+// hand.
 #include "stage-gpu/canvas/fill.h"
 
 #include <gmock/gmock.h>
@@ -16,10 +17,8 @@ class Fill : public GpuTest {};
 class Matte : public GpuTest {};
 class Encode : public GpuTest {};
 
-const std::vector<FillStop> rainbow{{{1, 0, 0, 1}, 0.1f},
-                                    {{0, 1, 0, 0.5f}, 0.5f},
-                                    {{0, 0.2f, 1, 1}, 0.5f},
-                                    {{0.9f, 0.8f, 0.1f, 0}, 0.9f}};
+const std::vector<FillStop> rainbow{
+    {{1, 0, 0, 1}, 0.1f}, {{0, 1, 0, 0.5f}, 0.5f}, {{0, 0.2f, 1, 1}, 0.5f}, {{0.9f, 0.8f, 0.1f, 0}, 0.9f}};
 
 TEST_F(Fill, AgreesToTheTexel) {
     const FillDescription descriptions[] = {
@@ -32,9 +31,8 @@ TEST_F(Fill, AgreesToTheTexel) {
         for (bool light : {false, true})
             for (bool gamma : {false, true}) {
                 SCOPED_TRACE(testing::Message() << description.index() << light << gamma);
-                expect_same(gamma, [&](const Compositor& on) {
-                    return render_fill(on, 67, 41, description, light);
-                });
+                expect_same(
+                    gamma, [&](const Compositor& on) { return render_fill(on, 67, 41, description, light); });
             }
 }
 
@@ -74,7 +72,8 @@ TEST_F(Fill, Refuses) {
         std::string text;
     } cases[] = {
         {RadialFill{0, 0, 0, {{red, 0}}}, "방사형 그러데이션 반경은 유한한 양수여야 한다. 입력값은 0"},
-        {RadialFill{INFINITY, 0, 0, {{red, 0}}}, "방사형 그러데이션 반경은 유한한 양수여야 한다. 입력값은 inf"},
+        {RadialFill{INFINITY, 0, 0, {{red, 0}}},
+         "방사형 그러데이션 반경은 유한한 양수여야 한다. 입력값은 inf"},
         {LinearFill{3, 4, 3, 4, {{red, 0}}},
          "그러데이션 기준점 [3.0, 4.0] 또는 방향 벡터 [0.0, 0.0]로 거리를 계산할 수 없다"},
         {stops({}), "색 지점 수는 1~4194304개여야 한다. 입력은 0개다"},
@@ -87,15 +86,16 @@ TEST_F(Fill, Refuses) {
         ASSERT_FALSE(made) << c.text;
         EXPECT_EQ(fmt_gpu_resource_error(made.error()), c.text);
     }
-    EXPECT_EQ(fmt_gpu_resource_error(
-                  render_fill(create_compositor(*gpu), 0, 100, SolidFill{red}, false).error()),
-              "캔버스 크기 0×100가 잘못됐다. 각 변은 1~8192픽셀이어야 한다");
+    EXPECT_EQ(
+        fmt_gpu_resource_error(render_fill(create_compositor(*gpu), 0, 100, SolidFill{red}, false).error()),
+        "캔버스 크기 0×100가 잘못됐다. 각 변은 1~8192픽셀이어야 한다");
 }
 
 TEST_F(Matte, MultipliesByEachInTurn) {
     const Picture source = random_picture(45, 30, PixelRepresentation::LinearPremul16F, 1);
     std::vector<TrackMatte> mattes;
-    for (MatteMode mode : {MatteMode::Alpha, MatteMode::LumaInverted, MatteMode::AlphaInverted, MatteMode::Luma})
+    for (MatteMode mode :
+         {MatteMode::Alpha, MatteMode::LumaInverted, MatteMode::AlphaInverted, MatteMode::Luma})
         mattes.push_back({random_picture(45, 30, PixelRepresentation::LinearPremul16F, 7), mode});
     for (size_t count = 1; count <= mattes.size(); ++count)
         expect_same(false, [&](const Compositor& on) {

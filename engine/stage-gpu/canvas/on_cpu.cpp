@@ -28,7 +28,7 @@ struct CanvasLoopDraw {
     CanvasRect scissor;
     SourceTexels source;
     bool all_modes;
-    bool whole_pixels = false;  // moved by them, and nothing else
+    bool whole_pixels = false;         // moved by them, and nothing else
     int64_t shift_x = 0, shift_y = 0;  // then: from canvas to layer
 };
 
@@ -69,6 +69,8 @@ struct CanvasLoops {
 #define LANES_WIDE 0
 namespace any_processor {
 #include "stage-gpu/canvas/lanes.inc"
+#include "stage-gpu/canvas/blend.inc"
+#include "stage-gpu/canvas/source.inc"
 #include "stage-gpu/canvas/loops.inc"
 }  // namespace any_processor
 #undef LANES_WIDE
@@ -79,6 +81,8 @@ namespace any_processor {
 #define LANES_WIDE 1
 namespace avx2 {
 #include "stage-gpu/canvas/lanes.inc"
+#include "stage-gpu/canvas/blend.inc"
+#include "stage-gpu/canvas/source.inc"
 #include "stage-gpu/canvas/loops.inc"
 }  // namespace avx2
 #undef LANES_WIDE
@@ -89,7 +93,7 @@ namespace avx2 {
 const CanvasLoops& loops() {
 #ifdef __x86_64__
     static const bool wide = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("f16c");
-    if (wide) return avx2::loops;
+    if (wide && !canvas_narrow_loops) return avx2::loops;
 #endif
     return any_processor::loops;
 }
@@ -241,7 +245,8 @@ Made draw_fill(const Compositor& compositor, const FillPlan& plan) {
     return Picture(std::move(memory), plan.width, plan.height, compositor.working());
 }
 
-Made multiply_mattes(const Compositor& compositor, const Picture& source, std::span<const TrackMatte> mattes) {
+Made multiply_mattes(const Compositor& compositor, const Picture& source,
+                     std::span<const TrackMatte> mattes) {
     StageGpu& gpu = *compositor.gpu;
     PixelBytes from = TRY(source.pixels(gpu));
     std::vector<PixelBytes> covers;
@@ -268,8 +273,8 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
     each_band(source.height(), [&](uint32_t begin, uint32_t end) {
         for (uint32_t y = begin; y < end; ++y)
             loops().encode_row(memory.get() + y * width * 4,
-                               reinterpret_cast<const uint16_t*>(from.get() + y * width * 8), uint32_t(width), y,
-                               params);
+                               reinterpret_cast<const uint16_t*>(from.get() + y * width * 8), uint32_t(width),
+                               y, params);
     });
     return Picture(std::move(memory), source.width(), source.height(),
                    params.premul > 0 ? PixelRepresentation::SrgbPremul8 : PixelRepresentation::SrgbStraight8);
@@ -277,6 +282,7 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
 
 }  // namespace
 
+bool canvas_narrow_loops = false;
 const CanvasExecutor canvas_on_cpu{draw_canvas, draw_fill, multiply_mattes, encode};
 
 }  // namespace stage

@@ -39,8 +39,8 @@ Result<void, GpuResourceError> record_batch(GpuCommands& commands, const CanvasP
     for (size_t i : batch.draws) {
         const CanvasDraw& draw = plan.draws[i];
         StageTexture source = TRY(draw.picture.texture(commands.gpu));
-        const GpuPipeline* pipeline = TRY(fullscreen_pipeline(
-            commands.gpu, canvas_shader(draw.all_modes), draw.moved_only ? "translate" : "compose"));
+        const GpuPipeline* pipeline = TRY(fullscreen_pipeline(commands.gpu, canvas_shader(draw.all_modes),
+                                                              draw.moved_only ? "translate" : "compose"));
         CanvasParams params = draw.params;
         if (first && params.first == 0) params.first = 1;
         params.origin[0] = origin.x;
@@ -48,7 +48,8 @@ Result<void, GpuResourceError> record_batch(GpuCommands& commands, const CanvasP
         // The first batch reads no backdrop, but a binding needs a texture.
         const GpuBinding bindings[] = {TRY(commands.parameters(bytes_of(params))), source,
                                        first ? source : turns.current};
-        draws.push_back({pipeline, TRY(create_bind_group(commands, pipeline->layout, bindings)),
+        draws.push_back({pipeline,
+                         TRY(create_bind_group(commands, pipeline->layout, bindings)),
                          {draw.scissor.x - origin.x, draw.scissor.y - origin.y, draw.scissor.width,
                           draw.scissor.height}});
     }
@@ -105,8 +106,8 @@ Made render_canvas_batches(const Compositor& compositor, const CanvasPlan& plan)
         }
         for (size_t draw : batch.draws) {
             const CanvasRect& s = scissors[draw];
-            commands.copy(turns.other, {s.x - batch.bounds.x, s.y - batch.bounds.y}, turns.current, {s.x, s.y},
-                          s.width, s.height);
+            commands.copy(turns.other, {s.x - batch.bounds.x, s.y - batch.bounds.y}, turns.current,
+                          {s.x, s.y}, s.width, s.height);
         }
     }
     TRY(commands.submit());
@@ -122,15 +123,15 @@ Made draw_fill(const Compositor& compositor, const FillPlan& plan) {
     return Picture(filled, compositor.working());
 }
 
-Made multiply_mattes(const Compositor& compositor, const Picture& source, std::span<const TrackMatte> mattes) {
+Made multiply_mattes(const Compositor& compositor, const Picture& source,
+                     std::span<const TrackMatte> mattes) {
     StageGpu& gpu = *compositor.gpu;
     GpuCommands commands(gpu);
     const GpuPipeline* pipeline = TRY(fullscreen_pipeline(gpu, shaders::matte, "matte"));
     StageTexture current = TRY(source.texture(gpu)), outputs[2];
     for (size_t i = 0; i < mattes.size(); ++i) {
         StageTexture& output = outputs[i % 2];
-        if (!output)
-            output = TRY(create_stage_texture(gpu, "track matte", source.width(), source.height()));
+        if (!output) output = TRY(create_stage_texture(gpu, "track matte", source.width(), source.height()));
         const MatteMode mode = mattes[i].mode;
         const uint32_t block[] = {mode >= MatteMode::Luma,
                                   mode == MatteMode::AlphaInverted || mode == MatteMode::LumaInverted, 0, 0};
@@ -149,8 +150,8 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
         {"sRGB", shaders::encode, "encode", source.width(), source.height(), WGPUTextureFormat_RGBA8Unorm},
         bytes_of(params), {TRY(source.texture(commands.gpu))}));
     TRY(commands.submit());
-    return Picture(encoded, params.premul > 0 ? PixelRepresentation::SrgbPremul8
-                                              : PixelRepresentation::SrgbStraight8);
+    return Picture(encoded,
+                   params.premul > 0 ? PixelRepresentation::SrgbPremul8 : PixelRepresentation::SrgbStraight8);
 }
 
 }  // namespace

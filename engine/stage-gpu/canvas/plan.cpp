@@ -5,8 +5,8 @@
 #include "base/debug_text.h"
 #include "base/message.h"
 #include "stage-gpu/canvas/blend.h"
-#include "stage-gpu/check.h"
 #include "stage-gpu/canvas/executor.h"
+#include "stage-gpu/check.h"
 
 namespace stage {
 namespace {
@@ -42,8 +42,8 @@ Result<void, GpuResourceError> check_layer(const CanvasLayer& layer, float stren
 // The way back, from canvas pixels to layer pixels.
 Result<void, GpuResourceError> invert_placement(const Affine& m, CanvasParams& params) {
     const double i = 1 / m.determinant();
-    const double back[] = {m.d * i,  -m.b * i, -m.c * i, m.a * i, (m.c * m.f - m.d * m.e) * i,
-                           (m.b * m.e - m.a * m.f) * i};
+    const double back[] = {
+        m.d * i, -m.b * i, -m.c * i, m.a * i, (m.c * m.f - m.d * m.e) * i, (m.b * m.e - m.a * m.f) * i};
     for (int k = 0; k < 6; ++k) {
         float value = float(back[k]);
         if (!std::isfinite(value))
@@ -55,7 +55,8 @@ Result<void, GpuResourceError> invert_placement(const Affine& m, CanvasParams& p
 }
 
 // The canvas pixels that the layer can touch; empty when there are none.
-Result<CanvasRect, GpuResourceError> touched_pixels(const CanvasLayer& layer, const CanvasSettings& settings) {
+Result<CanvasRect, GpuResourceError> touched_pixels(const CanvasLayer& layer,
+                                                    const CanvasSettings& settings) {
     const double w = layer.width, h = layer.height;
     const Point corners[] = {layer.transform * Point{0, 0}, layer.transform * Point{w, 0},
                              layer.transform * Point{0, h}, layer.transform * Point{w, h}};
@@ -90,8 +91,8 @@ Result<CanvasPlan, GpuResourceError> plan_canvas(const Compositor& compositor, c
         return fail(Invalid{fill("추가 세기는 0~1이어야 한다. 입력값은 {}", blend.strength)});
     TRY(check_color(settings.background));
 
-    CanvasPlan plan{settings.width, settings.height,
-                    working_background(settings.background, compositor.gamma), {}};
+    CanvasPlan plan{
+        settings.width, settings.height, working_background(settings.background, compositor.gamma), {}};
     const CanvasRect whole{0, 0, settings.width, settings.height};
     if (settings.base) {
         CanvasDraw copy{.picture = settings.base, .params = {}, .scissor = whole};

@@ -343,7 +343,7 @@ TEST(AudioEffects, DelaysComeBackWhenTheyShould) {
         {{Chorus, 1, 1}, 1080, 1, 0.5}, {{Vibrato, 1, 1}, 121, 0, 1}, {{Flanger, 1, 0.5}, 73, 1, 0.35}};
     for (const auto& [spec, first, direct, delayed] : swings) {
         SCOPED_TRACE(int(spec.kind));
-        auto frames = click(spec, 1202);
+        auto frames = click(spec, 2000);
         EXPECT_EQ(frames[0].left, direct);
         double sum = 0, center = 0;
         for (size_t i = 1; i < size_t(first * 1.5); ++i)

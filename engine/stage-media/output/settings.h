@@ -2,10 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string_view>
 #include <variant>
 
+#include "stage-core/frame_time.h"
 #include "stage-core/pixels.h"
 #include "stage-media/process.h"
 
@@ -14,6 +14,7 @@ namespace stage {
 enum class VideoCodec : uint8_t { H264, Hevc, ProRes422, PngMov, ProRes4444, Vp9, Av1, Gif };
 enum class ColorMode : uint8_t { SdrLimited, SdrFull, Sdr10, HdrPq, HdrHlg };
 
+// Of the constant quality that an encoder holds: the less, the better.
 struct Crf {
     uint32_t value;
 };
@@ -28,9 +29,9 @@ struct OutputSettings {
     ColorMode color = ColorMode::SdrLimited;
     Quality quality;
     FrameSize size;
-    uint32_t rate_num = 30, rate_den = 1;
-    // Ticks a second of the video track; the rate's numerator keeps every frame exact.
-    uint32_t timescale() const { return rate_num; }
+    FpsParts fps;
+    // Ticks a second of the video track: with the numerator of the rate, every frame begins on a tick.
+    uint32_t timescale() const { return fps.num(); }
 };
 
 // Appends the encoder's arguments to a command whose input is raw video; the path comes after them. Gives the
@@ -39,5 +40,8 @@ MediaResult<std::string_view> add_video_encoder_args(FfmpegCommand& command, con
 
 // The refusal of a GIF with sound, for callers to give before a frame is written.
 MediaError make_gif_audio_error();
+
+// "영상 출력: {}"
+std::unexpected<MediaError> output_error(std::string_view reason);
 
 }  // namespace stage

@@ -3,7 +3,6 @@
 
 #include <filesystem>
 #include <memory>
-#include <vector>
 
 #include "stage-media/audio/plan.h"
 #include "stage-media/output/settings.h"
@@ -13,37 +12,35 @@ namespace stage {
 
 struct OutputFrame {
     uint32_t width = 0, height = 0;
-    uint8_t bits = 8;                      // for each channel; 16: little endian
+    uint8_t bits = 8;                      // for each channel; 16 in little endian
     bool alpha = false;                    // straight; without it every pixel is opaque
     std::shared_ptr<const Pixels> pixels;  // RGBA
 };
 
+struct OutputState;
+
 // A video file that is being written. Letting go of it before the end leaves nothing on the disk.
-class VideoOutput {
-  public:
+struct VideoOutput {
+    std::unique_ptr<OutputState> state;
+
+    explicit VideoOutput(std::unique_ptr<OutputState> state);
     VideoOutput(VideoOutput&&) noexcept;
     VideoOutput& operator=(VideoOutput&&) noexcept;
     ~VideoOutput();
-
-    uint64_t frames_written() const;
-
-  private:
-    struct State;
-    std::unique_ptr<State> state_;
-    explicit VideoOutput(std::unique_ptr<State> state);
-    friend struct OutputAccess;
 };
 
-// Starts the encoder for a file that must not exist yet. `bits` is that of the frames to come.
+// Starts the encoder. `bits` is that of the frames to come. Nothing appears at `path` before the end, and a
+// file that is there by then isn't replaced.
 MediaResult<VideoOutput> start_video_output(const Ffmpeg& ffmpeg, const std::filesystem::path& path,
                                             const OutputSettings& settings, uint8_t bits = 8);
+// A refused or failed frame ends the whole output: later ones are refused too.
 MediaResult<void> write_video_frame(VideoOutput& output, OutputFrame frame);
 // Ends the video, adds the sound when there is any, and moves the file to its path, which is the result.
 MediaResult<std::filesystem::path> finish_video_output(VideoOutput output, AudioMixPlan* sound = nullptr);
 
-// The plain export: H.264 of opaque 8-bit frames. `sound` tells whether there will be any.
+// The plain export: H.264 of opaque 8-bit frames, with the size, rate and quality of the settings.
 MediaResult<VideoOutput> start_mp4_output(const Ffmpeg& ffmpeg, const std::filesystem::path& path,
-                                          const OutputSettings& settings, bool sound);
+                                          const OutputSettings& settings, bool has_sound);
 MediaResult<void> write_mp4_frame(VideoOutput& output, OutputFrame frame);
 MediaResult<std::filesystem::path> finish_mp4_output(VideoOutput output, AudioMixPlan* sound = nullptr);
 

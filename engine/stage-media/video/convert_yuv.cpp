@@ -1,79 +1,101 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <vector>
 
 #include "base/parallel.h"
 #include "stage-media/video/convert.h"
 
+// All loops below work on 16 bits, so that one instruction of the processor handles sixteen values.
+#define VECTOR_LOOPS gnu::target_clones("avx2", "default"), gnu::optimize("O3")
+
 namespace stage {
 namespace {
+
+// A factor below 1 in 15 bits, and the rounded product with one: a single instruction.
+constexpr int16_t factor(double value) {
+    return int16_t(value * 32768 + (value < 0 ? -0.5 : 0.5));
+}
+constexpr int16_t scale(int16_t value, int16_t by) {
+    return int16_t(((value * by >> 14) + 1) >> 1);
+}
 
 // The colour planes are enlarged with a bicubic filter (sharpness 0.6), colour samples lying in the middle of
 // their four pixels. So each output sample is a quarter of a step from its nearest input: these are the
 // weights of the inputs at distances 0.25, 0.75, 1.25 and 1.75.
-constexpr float w0 = 0.871875f, w1 = 0.240625f, w2 = -0.084375f, w3 = -0.028125f;
-// Rows keep 15 bits, as ffmpeg's scaler does: sharp edges overshoot and are cut there.
-constexpr float most = 32767 / 128.f;
+constexpr int16_t w0 = factor(0.871875), w1 = factor(0.240625), w2 = factor(-0.084375),
+                  w3 = factor(-0.028125);
+// ffmpeg's scaler leaves out the farthest input for the outputs 0 and 2 of each row and column.
+constexpr double near_sum = 1 + 0.028125;
+constexpr int16_t n0 = factor(0.871875 / near_sum), n1 = factor(0.240625 / near_sum),
+                  n2 = factor(-0.084375 / near_sum);
 
-// The scaler leaves out the farthest input for the outputs 0 and 2 of each row and column.
-float without_far(float a, float b, float c) {
-    return (a * w0 + b * w1 + c * w2) / (w0 + w1 + w2);
+// Colours have 7 bits behind the point, and end where the scaler cuts what overshoots at sharp edges.
+constexpr int16_t most = 16383;
+
+// One row of a colour plane at full width. `padded` has room for two more samples on each side.
+[[VECTOR_LOOPS]] void widen_row(const uint8_t* row, size_t count, int16_t* __restrict padded,
+                                int16_t* __restrict out) {
+    int16_t* __restrict in = padded + 2;
+    for (size_t i = 0; i < count; ++i) in[i] = int16_t((row[i] - 128) * 128);
+    in[-2] = in[-1] = in[0];
+    in[count] = in[count + 1] = in[count - 1];
+    for (size_t i = 0; i < count; ++i) {
+        int16_t even =
+            int16_t(scale(in[i], w0) + scale(in[i - 1], w1) + scale(in[i + 1], w2) + scale(in[i - 2], w3));
+        int16_t odd =
+            int16_t(scale(in[i], w0) + scale(in[i + 1], w1) + scale(in[i - 1], w2) + scale(in[i + 2], w3));
+        out[2 * i] = std::min(even, most);
+        out[2 * i + 1] = std::min(odd, most);
+    }
+    for (size_t i = 0; i < std::min<size_t>(count, 2); ++i) {
+        int16_t even = int16_t(scale(in[i], n0) + scale(in[i - 1], n1) + scale(in[i + 1], n2));
+        out[2 * i] = std::min(even, most);
+    }
 }
 
+struct Weights {
+    int16_t a, b, c, d;
+};
+// Four rows of each colour plane, the nearest first.
+struct ColorRows {
+    std::array<const int16_t*, 4> u, v;
+    Weights weights;
+};
+
+// What becomes of brightness and colours, with 5 bits behind the point.
 struct Factors {
-    float scale, offset;  // of the brightness
-    float red_v, green_u, green_v, blue_u;
+    int16_t offset, brightness;
+    int16_t red_v, green_u, green_v, blue_u;
 };
 
 Factors make_factors(const YuvMatrix& matrix, bool full_range) {
     double green = 1 - matrix.red - matrix.blue;
     double y = full_range ? 1 : 255. / 219, c = full_range ? 1 : 255. / 224;
-    return {float(y),
-            full_range ? 0.f : 16.f,
-            float(2 * (1 - matrix.red) * c),
-            float(-2 * (1 - matrix.blue) * matrix.blue / green * c),
-            float(-2 * (1 - matrix.red) * matrix.red / green * c),
-            float(2 * (1 - matrix.blue) * c)};
+    double to_red = 2 * (1 - matrix.red) * c, to_blue = 2 * (1 - matrix.blue) * c;
+    return {int16_t(full_range ? 0 : 16),
+            factor(y / 4),
+            factor(to_red / 4),
+            factor(-to_blue * matrix.blue / green / 4),
+            factor(-to_red * matrix.red / green / 4),
+            factor(to_blue / 4)};
 }
 
-// One row of a colour plane at full width. `padded` has room for two more samples on each side.
-[[gnu::target_clones("avx2", "default"), gnu::optimize("O3")]] void widen_row(const uint8_t* row,
-                                                                              size_t count,
-                                                                              float* __restrict padded,
-                                                                              float* __restrict out) {
-    float* __restrict in = padded + 2;
-    for (size_t i = 0; i < count; ++i) in[i] = float(int(row[i]) - 128);
-    in[-2] = in[-1] = in[0];
-    in[count] = in[count + 1] = in[count - 1];
-    for (size_t i = 0; i < count; ++i) {
-        float even = in[i] * w0 + in[i - 1] * w1 + in[i + 1] * w2 + in[i - 2] * w3;
-        float odd = in[i] * w0 + in[i + 1] * w1 + in[i - 1] * w2 + in[i + 2] * w3;
-        out[2 * i] = std::min(even, most - 128);
-        out[2 * i + 1] = std::min(odd, most - 128);
-    }
-    for (size_t i = 0; i < std::min<size_t>(count, 2); ++i) {
-        out[2 * i] = std::min(without_far(in[i], in[i - 1], in[i + 1]), most - 128);
-    }
-}
-
-// Four rows of each colour plane, the nearest first.
-using ColorRows = std::array<const float*, 4>;
-
-[[gnu::target_clones("avx2", "default"), gnu::optimize("O3")]] void write_row(
-    const uint8_t* __restrict brightness, const ColorRows& us, const ColorRows& vs, size_t width,
-    const Factors& factors, uint32_t* __restrict out) {
-    const float* __restrict u0 = us[0], * __restrict u1 = us[1], * __restrict u2 = us[2], * __restrict u3 = us[3];
-    const float* __restrict v0 = vs[0], * __restrict v1 = vs[1], * __restrict v2 = vs[2], * __restrict v3 = vs[3];
+[[VECTOR_LOOPS]] void write_row(const uint8_t* __restrict brightness, const ColorRows& rows, size_t width,
+                                const Factors& factors, uint16_t* __restrict out) {
+    const int16_t* __restrict u0 = rows.u[0], * __restrict u1 = rows.u[1], * __restrict u2 = rows.u[2], * __restrict u3 = rows.u[3], * __restrict v0 = rows.v[0], * __restrict v1 = rows.v[1], * __restrict v2 = rows.v[2], * __restrict v3 = rows.v[3];
+    const Weights w = rows.weights;
     const Factors f = factors;
+    auto to_byte = [](int value) { return uint16_t(std::clamp<int16_t>(int16_t(value) >> 5, 0, 255)); };
     for (size_t x = 0; x < width; ++x) {
-        float u = u0[x] * w0 + u1[x] * w1 + u2[x] * w2 + u3[x] * w3;
-        float v = v0[x] * w0 + v1[x] * w1 + v2[x] * w2 + v3[x] * w3;
-        float y = (float(int(brightness[x])) - f.offset) * f.scale + 0.5f;
-        float red = y + v * f.red_v, green = y + u * f.green_u + v * f.green_v, blue = y + u * f.blue_u;
-        int r = int(std::min(std::max(red, 0.f), 255.f));
-        int g = int(std::min(std::max(green, 0.f), 255.f));
-        int b = int(std::min(std::max(blue, 0.f), 255.f));
-        out[x] = uint32_t(r | g << 8 | b << 16) | 0xff000000u;
+        int16_t u = int16_t(scale(u0[x], w.a) + scale(u1[x], w.b) + scale(u2[x], w.c) + scale(u3[x], w.d));
+        int16_t v = int16_t(scale(v0[x], w.a) + scale(v1[x], w.b) + scale(v2[x], w.c) + scale(v3[x], w.d));
+        int16_t y = int16_t(scale(int16_t((brightness[x] - f.offset) * 128), f.brightness) + 16);  // rounds
+        uint16_t red = to_byte(y + scale(v, f.red_v));
+        uint16_t green = to_byte(y + scale(u, f.green_u) + scale(v, f.green_v));
+        uint16_t blue = to_byte(y + scale(u, f.blue_u));
+        out[2 * x] = uint16_t(red | green << 8);
+        out[2 * x + 1] = uint16_t(blue | 0xff00);
     }
 }
 
@@ -83,32 +105,23 @@ class WideRows {
     WideRows(const uint8_t* plane, size_t width, size_t height)
         : plane_(plane), width_(width), height_(height), padded_(width + 4), rows_(4 * 2 * width) {}
 
-    const float* row(ptrdiff_t y) {
+    const int16_t* row(ptrdiff_t y) {
         size_t at = size_t(std::clamp<ptrdiff_t>(y, 0, ptrdiff_t(height_) - 1)), slot = at % 4;
-        float* wide = rows_.data() + slot * 2 * width_;
+        int16_t* wide = rows_.data() + slot * 2 * width_;
         if (held_[slot] != at) widen_row(plane_ + at * width_, width_, padded_.data(), wide);
         held_[slot] = at;
         return wide;
     }
     // Around pixel row y.
-    ColorRows rows(size_t y) {
+    std::array<const int16_t*, 4> rows(size_t y) {
         ptrdiff_t near = ptrdiff_t(y / 2), step = y % 2 ? 1 : -1;
-        ColorRows rows = {row(near), row(near + step), row(near - step), nullptr};
-        if (y != 0 && y != 2) {
-            rows[3] = row(near + 2 * step);
-            return rows;
-        }
-        // The mean of the others has no weight of its own.
-        mean_.resize(2 * width_);
-        for (size_t x = 0; x < 2 * width_; ++x) mean_[x] = without_far(rows[0][x], rows[1][x], rows[2][x]);
-        rows[3] = mean_.data();
-        return rows;
+        return {row(near), row(near + step), row(near - step), row(near + 2 * step)};
     }
 
   private:
     const uint8_t* plane_;
     size_t width_, height_;
-    std::vector<float> padded_, rows_, mean_;
+    std::vector<int16_t> padded_, rows_;
     std::array<size_t, 4> held_ = {SIZE_MAX, SIZE_MAX, SIZE_MAX, SIZE_MAX};
 };
 
@@ -121,11 +134,14 @@ void yuv420_to_rgba(const Yuv420& frame, std::span<uint8_t> rgba) {
     const uint8_t* u = brightness + width * height;
     const uint8_t* v = u + half_width * half_height;
     Factors factors = make_factors(frame.matrix, frame.full_range);
-    parallel_ranges(height, 64, [&](size_t begin, size_t end) {
+    parallel_ranges(height, 256, [&](size_t begin, size_t end) {
         WideRows u_rows(u, half_width, half_height), v_rows(v, half_width, half_height);
         for (size_t y = begin; y < end; ++y) {
-            write_row(brightness + y * width, u_rows.rows(y), v_rows.rows(y), width, factors,
-                      reinterpret_cast<uint32_t*>(rgba.data()) + y * width);
+            bool whole = y != 0 && y != 2;
+            ColorRows rows{u_rows.rows(y), v_rows.rows(y),
+                           whole ? Weights{w0, w1, w2, w3} : Weights{n0, n1, n2, 0}};
+            write_row(brightness + y * width, rows, width, factors,
+                      reinterpret_cast<uint16_t*>(rgba.data()) + 2 * y * width);
         }
     });
 }

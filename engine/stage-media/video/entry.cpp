@@ -1,8 +1,10 @@
 #include "stage-media/video/entry.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <system_error>
+#include <utility>
 
 #include "base/message.h"
 #include "stage-media/video/convert.h"
@@ -52,9 +54,9 @@ YuvMatrix matrix_weights(std::string_view name) {
 MediaResult<Pixels> convert_frame(MediaEntry& entry, Pixels raw) {
     const VideoProbe& probe = entry.probe;
     RawFormat format = entry.decoder->format();
-    Pixels rgba;
+    Pixels rgba = std::exchange(entry.spare, {});
     if (format == RawFormat::Rgba8) {
-        rgba = std::move(raw);
+        std::swap(rgba, raw);
     } else {
         rgba.resize(size_t(probe.width) * probe.height * 4);
         if (format == RawFormat::Rgba16) {
@@ -64,8 +66,8 @@ MediaResult<Pixels> convert_frame(MediaEntry& entry, Pixels raw) {
             bool full = format == RawFormat::Yuv420Full;
             yuv420_to_rgba({{probe.width, probe.height}, matrix, full, raw}, rgba);
         }
-        entry.decoder->reuse(std::move(raw));
     }
+    entry.decoder->reuse(std::move(raw));
     bool premultiplied =
         entry.alpha_override == AlphaOverride::Premultiplied ||
         (entry.alpha_override == AlphaOverride::Automatic && probe.alpha_kind == AlphaKind::Premultiplied);
@@ -77,13 +79,13 @@ MediaResult<Pixels> convert_frame(MediaEntry& entry, Pixels raw) {
 MediaResult<DecodedFrame> read_frame(MediaEntry& entry, uint64_t number) {
     Pixels raw;
     while (entry.decoder->next() <= number) {
-        entry.decoder->reuse(std::move(raw));
+        if (!raw.empty()) entry.decoder->reuse(std::move(raw));
         MediaResult<Pixels> read = entry.decoder->read();
         if (!read) entry.decoder.reset();
         raw = TRY(std::move(read));
     }
     DecodedFrame frame;
-    frame.pixels = std::make_shared<const Pixels>(TRY(convert_frame(entry, std::move(raw))));
+    frame.pixels = std::make_shared<Pixels>(TRY(convert_frame(entry, std::move(raw))));
     frame.number = number;
     frame.start = entry.probe.time_of(number);
     frame.end = entry.probe.time_of(number + 1);
@@ -120,6 +122,17 @@ MediaResult<DecodedFrame> decode_frame(MediaEntry& entry, uint64_t number) {
     }
     if (!reads_on_to(entry, number)) TRY(start_decoder(entry, number));
     return read_frame(entry, number);
+}
+
+void remember(MediaEntry& entry, const DecodedFrame& frame) {
+    if (entry.cache_capacity == 0) return;
+    entry.cache.push_front(frame);
+    if (entry.cache.size() <= entry.cache_capacity) return;
+    std::shared_ptr<const Pixels> oldest = std::move(entry.cache.back().pixels);
+    entry.cache.pop_back();
+    if (oldest.use_count() > 1) return;
+    std::atomic_thread_fence(std::memory_order_acquire);  // whoever let go of it has read it
+    entry.spare = std::move(const_cast<Pixels&>(*oldest));
 }
 
 }  // namespace
@@ -171,10 +184,7 @@ MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time) {
         entry.last_step = int64_t(number) - entry.last_frame;
         entry.last_frame = int64_t(number);
     }
-    if (entry.cache_capacity > 0) {
-        entry.cache.push_front(frame);
-        if (entry.cache.size() > entry.cache_capacity) entry.cache.pop_back();
-    }
+    remember(entry, frame);
     return frame;
 }
 

@@ -28,6 +28,7 @@ struct MediaEntry {
 
     size_t cache_capacity = 0;       // frames
     std::deque<DecodedFrame> cache;  // the most recently used first
+    Pixels spare;                    // memory of a frame that nobody shows any more: fresh pages are slow
     std::unique_ptr<FrameReader> decoder;
 
     // How the last frames were asked for: a film that runs backwards, or in great steps, is read another way.

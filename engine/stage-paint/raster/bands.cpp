@@ -107,6 +107,20 @@ struct BandDrawer {
     }
 };
 
+// Where many things are drawn, each would wait for its pixels to come from memory. Read in order, all of them
+// come faster.
+void fetch_pixels(const Plan& plan, int32_t band, const Canvas& canvas) {
+    constexpr int many = 24, line = 64 / sizeof(uint32_t);
+    int drawings = 0;
+    for (const Batch& batch : plan.batches) drawings += std::popcount(batch.masks[band]);
+    if (drawings < many) return;
+    for (int32_t y = canvas.box.top; y < canvas.box.bottom; ++y)
+        for (int32_t x = 0; x < canvas.box.width(); x += line) {
+            const uint32_t pixel = canvas.row(y)[x];
+            asm volatile("" : : "r"(pixel));  // the value isn't needed
+        }
+}
+
 void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas);
 
 Canvas make_canvas(const Box& box, Supply& supply) {
@@ -148,7 +162,9 @@ void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas)
         Box rows = canvas.box;
         rows.top = std::max(rows.top, top);
         rows.bottom = std::min(rows.bottom, top + band_rows);
-        BandDrawer{plan, *worker, {part_of(canvas, rows)}}.draw(band, first, last);
+        const Canvas part = part_of(canvas, rows);
+        fetch_pixels(plan, band, part);
+        BandDrawer{plan, *worker, {part}}.draw(band, first, last);
         plan.workers.give(std::move(worker));
     });
 }

@@ -12,7 +12,7 @@ namespace stage::raster {
 namespace {
 
 void make_room(const Outline& outline, Cells& cells) {
-    if (outline.line_count > most_lines_of_32_bits) cells.long_changes.resize(cells.changes.size());
+    if (may_turn_often(outline)) cells.long_memory.resize(2 * cells.memory.size());
 }
 
 }  // namespace

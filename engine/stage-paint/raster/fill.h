@@ -8,18 +8,25 @@ namespace stage::raster {
 // Coverage is kept track of, and pixels are drawn, in groups of this many.
 constexpr int group_pixels = 16;
 
-// Memory for how the coverage changes from pixel to pixel within a band. All zero between two fills.
+// Memory for how the coverage changes from pixel to pixel within a band, for outlines up to a width. A whole
+// pixel counts twice its area in units. All zero between two fills.
 struct Cells {
-    explicit Cells(int32_t width)
-        : changes(size_t(width + 3 * group_pixels) * band_rows),
-          touched((changes.size() / band_rows / group_pixels / 64 + 1) * band_rows) {}
+    explicit Cells(int32_t width) : memory(bytes(width, sizeof(int32_t))) {}
 
-    std::vector<int32_t> changes;       // twice the area of a pixel in units is full coverage
-    std::vector<uint64_t> touched;      // a bit for each group that isn't all zero
-    std::vector<int64_t> long_changes;  // for outlines that may turn more often than 32 bits can count
+    std::vector<std::byte> memory;
+    std::vector<std::byte> long_memory;  // for sums of 64 bits
+
+    static size_t bytes(int32_t width, size_t cell) {
+        const size_t groups = size_t(width) / group_pixels + 4;
+        return band_rows * (groups * group_pixels * cell + groups / 8 + 128);
+    }
 };
-// Full coverage takes 18 bits with its sign.
-constexpr int32_t most_lines_of_32_bits = (1 << 14) - 1;
+
+// Whether 32 bits may not be enough to count how often it turns around a pixel. Full coverage takes 18 with
+// its sign; even-odd needs only the last ones.
+inline bool may_turn_often(const Outline& outline) {
+    return !outline.even_odd && outline.line_count >= 1 << 14;
+}
 
 constexpr uint16_t opaque = 65535;
 

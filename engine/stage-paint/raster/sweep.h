@@ -5,80 +5,89 @@ namespace stage::raster::SIMD_SET {
 
 // --- Lines to cells
 
-// The cells of one row.
-template <class Sum>
-struct RowCells {
-    Sum* changes;
-    uint64_t* touched;
-
-    SIMD_INLINE void touch(int32_t first, int32_t last) {
-        const uint32_t from = uint32_t(first) >> 4, to = uint32_t(last) >> 4;
-        touched[from >> 6] |= uint64_t(1) << (from & 63);
-        touched[to >> 6] |= uint64_t(1) << (to & 63);
-    }
-};
-
 // The cells of one outline in the rows of a canvas. They begin at its left side and lie as close together as
-// its width allows, so that the many small outlines share memory that is at hand.
+// its width allows, so that the many small outlines share memory that is at hand. Each row begins with its
+// touched bits: one pointer is all that a loop over rows must move.
 template <class Sum>
 struct AreaCells {
-    int32_t left, top;
-    int32_t stride, words;
-    RowCells<Sum> first;
+    int32_t left, top, width;
+    int32_t words;  // of 64 bits
+    ptrdiff_t header, row_bytes;
+    std::byte* first;
 
-    AreaCells(Sum* changes, Cells& cells, const Box& outline, int32_t first_row)
+    AreaCells(std::byte* memory, const Box& outline, int32_t first_row)
         : left(outline.left & ~(group_pixels - 1)),
           top(first_row),
-          stride((outline.right - left + 3 * group_pixels - 1) & ~(group_pixels - 1)),
-          words(stride / group_pixels / 64 + 1),
-          first{changes, cells.touched.data()} {}
+          width((outline.right - left + 3 * group_pixels - 1) & ~(group_pixels - 1)),
+          words(width / group_pixels / 64 + 1),
+          header((words * 8 + 63) & ~63),
+          row_bytes(header + width * ptrdiff_t(sizeof(Sum))),
+          first(memory) {}
 
-    SIMD_INLINE RowCells<Sum> row(int32_t y) const {
-        return {first.changes + ptrdiff_t(y - top) * stride, first.touched + ptrdiff_t(y - top) * words};
+    SIMD_INLINE std::byte* row(int32_t y) const { return first + (y - top) * row_bytes; }
+    SIMD_INLINE Sum* changes(std::byte* row) const { return reinterpret_cast<Sum*>(row + header); }
+    static SIMD_INLINE uint64_t* touched(std::byte* row) { return reinterpret_cast<uint64_t*>(row); }
+
+    static SIMD_INLINE void touch(std::byte* row, int32_t x) {
+        const uint32_t group = uint32_t(x) / group_pixels;
+        touched(row)[group / 64] |= uint64_t(1) << group % 64;
     }
 };
 
-// A line through one row over more than two pixels. `steepness` is |dy / dx|.
+SIMD_INLINE int32_t with_sign(int32_t value, int32_t sign) {  // 0 or -1
+    return (value ^ sign) - sign;
+}
+
+// What a line does in one row: from xa to xb in units, over the height dy. `sign` is -1 where it runs
+// upwards.
+struct Run {
+    int32_t xa, xb, dy, sign;
+    float steepness;  // |dy / dx|
+};
+
+// A run over more than two pixels.
 template <class Sum>
-__attribute__((noinline)) void add_flat(RowCells<Sum> row, int32_t low, int32_t high, int32_t dy,
-                                        float steepness) {
+__attribute__((noinline)) void add_flat_run(const AreaCells<Sum>& cells, std::byte* row, const Run& run) {
+    const auto [low, high] = std::minmax(run.xa, run.xb);
     int32_t x = low >> unit_bits;
     const int32_t last = high >> unit_bits, from = low & (unit - 1), to = high & (unit - 1);
-    for (int32_t group = x >> 4; group <= (last + 1) >> 4; ++group)
-        row.touched[group >> 6] |= uint64_t(1) << (group & 63);
-    const int32_t height = std::abs(dy), sign = dy < 0 ? -1 : 1;
-    const int32_t rise =
-        int32_t(steepness * 0x1p22f);  // for each unit to the right, with 22 bits behind the point
+    for (int32_t at = x; at <= last + group_pixels; at += group_pixels)
+        cells.touch(row, std::min(at, last + 1));
+    // How high the line has come at each pixel's right side, with 22 bits behind the point.
+    const int32_t rise = int32_t(run.steepness * 0x1p22f);
     int32_t reached = (unit - from) * rise;
-    int32_t done = std::min(reached >> 22, height);
-    row.changes[x] += sign * done * (unit - from);
-    int32_t carried = sign * done * (unit + from);
+    int32_t done = std::min(reached >> 22, run.dy);
+    Sum* changes = cells.changes(row);
+    changes[x] += with_sign(done * (unit - from), run.sign);
+    int32_t carried = done * (unit + from);
     for (++x; x < last; ++x) {
         reached += rise * unit;
-        const int32_t now = std::min(reached >> 22, height), part = sign * (now - done) * unit;
-        row.changes[x] += carried + part;
+        const int32_t now = std::min(reached >> 22, run.dy), part = (now - done) * unit;
+        changes[x] += with_sign(carried + part, run.sign);
         carried = part;
         done = now;
     }
-    const int32_t rest = sign * (height - done);
-    row.changes[x] += carried + rest * (2 * unit - to);
-    row.changes[x + 1] += rest * to;
+    const int32_t rest = run.dy - done;
+    changes[x] += with_sign(carried + rest * (2 * unit - to), run.sign);
+    changes[x + 1] += with_sign(rest * to, run.sign);
 }
 
-// A line through one row.
 template <class Sum>
-SIMD_INLINE void add_run(RowCells<Sum> row, int32_t xa, int32_t xb, int32_t dy, float steepness) {
-    const int32_t low = std::min(xa, xb), high = std::max(xa, xb);
+SIMD_INLINE void add_run(const AreaCells<Sum>& cells, std::byte* row, const Run& run) {
+    // Without a branch, as lines lean to both sides.
+    const int32_t way = run.xb - run.xa, back = way & (way >> 31), low = run.xa + back, high = run.xb - back;
     const int32_t x = low >> unit_bits, from = low & (unit - 1), to = high - (x << unit_bits);
-    if (to > 2 * unit) return add_flat(row, low, high, dy, steepness);
+    if (to > 2 * unit) return add_flat_run(cells, row, run);
     // The part in the second pixel covers a corner less of that pixel and more of the first.
-    const int32_t over = std::max(to - unit, 0);
-    const int32_t size = int32_t(float(over * over) * steepness), corner = dy < 0 ? -size : size;
+    const int32_t over = std::max(to - unit, 0), dy = with_sign(run.dy, run.sign);
+    const int32_t corner = with_sign(int32_t(float(over * over) * run.steepness), run.sign);
     const int32_t before = dy * (from + to);
-    row.changes[x] += dy * (2 * unit) - before + corner;
-    row.changes[x + 1] += before - 2 * corner;
-    row.changes[x + 2] += corner;
-    row.touch(x, x + 1 + (over > 0));
+    Sum* changes = cells.changes(row) + x;
+    changes[0] += dy * (2 * unit) - before + corner;
+    changes[1] += before - 2 * corner;
+    changes[2] += corner;
+    cells.touch(row, x);
+    cells.touch(row, x + 1 + (over > 0));
 }
 
 // The part of the line in the rows from `top` to `bottom`, in units.
@@ -88,18 +97,15 @@ SIMD_INLINE void add_line(const Line& line, int32_t top, int32_t bottom, const A
     const int32_t end = std::min(line.y + std::abs(line.dy), bottom);
     if (y >= end) return;
     const int64_t step = line.step;
-    const float steepness = line.steepness;
     // The x in units with 32 bits behind the point, and half a unit to round.
     int64_t x = (int64_t(line.x - cells.left * unit) << 32) + step * (y - line.y) + (int64_t(1) << 31);
     int32_t row_end = (y & ~(unit - 1)) + unit;
-    RowCells<Sum> row = cells.row(y >> unit_bits);
-    const int32_t sign = line.dy >> 31;
+    std::byte* row = cells.row(y >> unit_bits);
     do {
         const int32_t stop = std::min(row_end, end), dy = stop - y;
         const int64_t next = x + step * dy;
-        add_run(row, int32_t(x >> 32), int32_t(next >> 32), (dy ^ sign) - sign, steepness);
-        row.changes += cells.stride;
-        row.touched += cells.words;
+        add_run(cells, row, {int32_t(x >> 32), int32_t(next >> 32), dy, line.dy >> 31, line.steepness});
+        row += cells.row_bytes;
         row_end += unit;
         x = next;
         y = stop;
@@ -108,30 +114,30 @@ SIMD_INLINE void add_line(const Line& line, int32_t top, int32_t bottom, const A
 
 template <class Sum>
 __attribute__((noinline)) void add_lines(const Outline& outline, int32_t top, int32_t bottom,
-                                         AreaCells<Sum> cells) {
+                                         const AreaCells<Sum>& area) {
+    const AreaCells<Sum> cells = area;  // nothing that the loop writes can change it
     for (const Line& line : outline.in_band(top / (band_rows * unit))) add_line(line, top, bottom, cells);
 }
 
 // As add_lines, but counts in 64 bits. More than one turn around a pixel is the same as one, so what is left
 // fits into 32.
 __attribute__((noinline)) void add_many_lines(const Outline& outline, int32_t top, int32_t bottom,
-                                              Cells& cells, const AreaCells<int32_t>& area) {
+                                              std::byte* memory, const AreaCells<int32_t>& area) {
     constexpr int64_t full = 2 * unit * unit;
-    const AreaCells<int64_t> sums(cells.long_changes.data(), cells, outline.box, area.top);
+    const AreaCells<int64_t> sums(memory, outline.box, area.top);
     add_lines(outline, top, bottom, sums);
     for (int32_t y = top >> unit_bits; y < (bottom + unit - 1) >> unit_bits; ++y) {
-        const RowCells<int64_t> from = sums.row(y);
-        const RowCells<int32_t> to = area.row(y);
+        std::byte *from = sums.row(y), *to = area.row(y);
         int64_t sum = 0;
         int32_t before = 0;
-        for (int32_t x = 0; x < area.stride; ++x) {
-            sum += std::exchange(from.changes[x], 0);
+        for (int32_t x = 0; x < area.width; ++x) {
+            sum += std::exchange(sums.changes(from)[x], 0);
             const int32_t now = int32_t(std::clamp(sum, -full, full));
-            to.changes[x] = now - before;
+            area.changes(to)[x] = now - before;
             before = now;
         }
-        for (int32_t group = 0; group < area.stride / group_pixels; ++group)
-            to.touched[group >> 6] |= uint64_t(1) << (group & 63);
+        for (int32_t word = 0; word < area.words; ++word)
+            area.touched(to)[word] = std::exchange(sums.touched(from)[word], 0);
     }
 }
 
@@ -160,19 +166,18 @@ struct Winding {
 // --- Coverage to pixels
 
 template <class Brush>
-SIMD_INLINE void sweep_row(const AreaCells<int32_t>& area, const Winding& winding, RowCells<int32_t> cells,
-                           Row row, Brush& brush) {
+SIMD_INLINE void sweep_row(const AreaCells<int32_t>& area, std::byte* cells, const Winding& winding, Row row,
+                           Brush& brush) {
     Ints sum = {};  // in all lanes, that up to the last pixel
     int32_t x = row.left;
     for (int32_t word = 0; word < area.words; ++word) {
-        uint64_t bits = cells.touched[word];
-        cells.touched[word] = 0;
+        uint64_t bits = std::exchange(area.touched(cells)[word], 0);
         for (; bits; bits &= bits - 1) {
-            int32_t* changes = cells.changes + (word * 64 + std::countr_zero(bits)) * group_pixels;
-            const int32_t at = area.left + int32_t(changes - cells.changes);
+            const int32_t place = (word * 64 + std::countr_zero(bits)) * group_pixels, at = area.left + place;
             if (at > x) row.even(x, std::min(at, row.right), winding.coverage(sum[0]), brush);
             // Also where nobody sees it: the sum goes on, and the cells must be zero in the end.
             Ints sums[group_pixels / lanes];
+            int32_t* changes = area.changes(cells) + place;
             for (int32_t i = 0; i < group_pixels / lanes; ++i) {
                 sums[i] = running_sum(load<Ints>(changes + i * lanes)) + sum;
                 store(changes + i * lanes, Ints{});
@@ -193,15 +198,15 @@ template <class Brush>
 SIMD_INLINE void sweep(const Outline& outline, Cells& cells, const Canvas& canvas, Brush& brush) {
     const int32_t top = std::max(outline.box.top, canvas.box.top),
                   bottom = std::min(outline.box.bottom, canvas.box.bottom);
-    const AreaCells<int32_t> area(cells.changes.data(), cells, outline.box, top);
-    if (outline.even_odd || outline.line_count <= most_lines_of_32_bits)
-        add_lines(outline, top * unit, bottom * unit, area);
+    const AreaCells<int32_t> area(cells.memory.data(), outline.box, top);
+    if (may_turn_often(outline))
+        add_many_lines(outline, top * unit, bottom * unit, cells.long_memory.data(), area);
     else
-        add_many_lines(outline, top * unit, bottom * unit, cells, area);
+        add_lines(outline, top * unit, bottom * unit, area);
     const Winding winding(outline.even_odd);
     for (int32_t y = top; y < bottom; ++y) {
         brush.row(y);
-        sweep_row(area, winding, area.row(y), canvas_row(canvas, y), brush);
+        sweep_row(area, area.row(y), winding, canvas_row(canvas, y), brush);
     }
 }
 

@@ -1,0 +1,111 @@
+// link: stage-doc
+// Edits of an open document, with their checks, commit, change list and snapshot. One property in 5,000
+// layers must take less than a millisecond, and in 50,000 at most three times that.
+#include "best_time.h"
+#include "stage-doc/check/check.h"
+#include "stage-doc/session/session.h"
+#include "stage-kinds/registry.h"
+
+using namespace stage;
+
+namespace {
+
+// A shape with some values, an animated one and an effect; every tenth is the parent of the next nine.
+DocLayer make_layer(size_t number) {
+    DocLayer layer;
+    layer.id = "layer-" + std::to_string(number);
+    layer.name = "제목 " + std::to_string(number);
+    layer.range = {0, 10};
+    if (number % 10 != 0) layer.parent = "layer-" + std::to_string(number / 10 * 10);
+    layer.props = {{"opacity", 0.75},
+                   {"position.x", 30.0},
+                   {"position.y", 40.0},
+                   {"size.height", 180.0},
+                   {"size.width", 320.0}};
+    for (int i = 0; i < 4; ++i)
+        layer.channels["rotation"].keys.push_back({.time = i * 0.4, .value = i * 10.0});
+    Part& blur = layer.parts[PartList::Effects].emplace_back();
+    blur.id = "part-" + std::to_string(number);
+    blur.kind = "gaussian_blur";
+    return layer;
+}
+
+Project make_project(size_t layers) {
+    Project project;
+    project.width = project.height = 1000;
+    project.next_id = 10'000'000;
+    std::vector<LayerPtr> made;
+    for (size_t i = 0; i < layers; ++i) made.push_back(std::make_shared<const DocLayer>(make_layer(i)));
+    project.artboards = {{"board", "", 1000, 1000, std::move(made)}};
+    project.scenes = {{"scene", 0, "", {0, 10}, "board"}};
+    return project;
+}
+
+// A layer's copy with a change in its place, as a command puts it there.
+void set_prop(Draft& draft, const std::string& id, double value) {
+    LayerPlace at = *find_layer_place(draft.project, draft.index, id);
+    auto& layers = draft.project.artboards[at.artboard].layers;
+    auto layer = std::make_shared<DocLayer>(*layers[at.layer]);
+    layer->props["opacity"] = value;
+    layers.set(at.layer, std::move(layer));
+}
+
+struct Times {
+    double prop = 0;
+};
+
+Times measure(size_t count) {
+    const PartKindRegistry& registry = **part_kind_registry();
+    const Project project = make_project(count);
+    std::printf("%zu layers\n", count);
+    auto tell = [](const char* what, double time) {
+        std::printf("  %-28s %8.3f ms\n", what, time);
+        return time;
+    };
+
+    EditSession session = *new_edit_session(project, registry);
+    tell("open", best_time([&] { return !new_edit_session(project, registry); }));
+    tell("whole check",
+         best_time([&] { return !collect_check_errors(check_document(project, registry)).empty(); }));
+
+    // Every time another layer, as a user's next edit hits one that no cache holds.
+    size_t edits = 0;
+    auto next = [&] { return "layer-" + std::to_string(++edits * 7919 % count); };
+    Times times;
+    times.prop =
+        tell("set a property", best_time([&] {
+                 Draft draft = begin_draft(session);
+                 std::string id = next();
+                 set_prop(draft, id, double(edits) / 1e6);
+                 if (!finish_property_command(draft, id)) return true;
+                 return session_commit_document(session, "set_prop", std::move(draft)).changes.empty();
+             }));
+    tell("undo and redo", best_time([&] { return !session_undo(session) || !session_redo(session); }));
+    tell("add a layer", best_time([&] {
+             Draft draft = begin_draft(session);
+             auto layer = std::make_shared<DocLayer>(make_layer(draft.project.next_id++));
+             layer->parent = {};
+             draft.project.artboards[0].layers.insert(++edits * 7919 % count, std::move(layer));
+             if (!finish_command(draft)) return true;
+             return session_commit_document(session, "add_layer", std::move(draft)).changes.empty();
+         }));
+    tell("1,000 layers in one batch", best_time([&] {
+             Draft draft = begin_draft(session);
+             for (int i = 0; i < 1000; ++i) {
+                 auto layer = std::make_shared<DocLayer>(make_layer(draft.project.next_id++));
+                 layer->parent = {};
+                 draft.project.artboards[0].layers.push_back(std::move(layer));
+                 if (!finish_command(draft)) return true;
+             }
+             return false;
+         }));
+    return times;
+}
+
+}  // namespace
+
+int main() {
+    const Times small = measure(5000), large = measure(50000);
+    const bool in_time = compare("a property in 50,000 layers", large.prop, 3, small.prop);
+    return !(small.prop < 1 && in_time);
+}

@@ -1,0 +1,38 @@
+// Raw frames into a running encoder, on a thread of its own.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include "stage-media/picture.h"
+#include "stage-media/process.h"
+
+namespace stage {
+
+class FrameWriter {
+  public:
+    explicit FrameWriter(FfmpegProcess encoder);
+    ~FrameWriter();  // kills the encoder unless it was finished
+    FrameWriter(const FrameWriter&) = delete;
+
+    // Waits while two frames wait. False once the encoder takes no more: `finish` tells why.
+    bool write(std::shared_ptr<const Pixels> frame);
+    // Writes what waits, closes the input and waits for the encoder's end.
+    MediaResult<void> finish();
+
+  private:
+    void write_all();
+
+    FfmpegProcess encoder_;
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::deque<std::shared_ptr<const Pixels>> waiting_;
+    bool last_ = false, closed_ = false;
+    MediaResult<void> result_;
+    std::thread thread_;
+};
+
+}  // namespace stage

@@ -1,0 +1,270 @@
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "stage-media/output/gif_check.h"
+#include "stage-media/output/writer.h"
+#include "stage-media/test_media.h"
+#include "stage-media/video/entry.h"
+
+namespace stage {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr uint32_t width = 64, height = 48, frame_count = 15;
+
+OutputSettings settings(VideoCodec codec, bool alpha = false, ColorMode color = ColorMode::SdrLimited,
+                        Quality quality = {}) {
+    return {codec, alpha, color, quality, {width, height}, *FpsParts::make(15, 1)};
+}
+
+// Frame n is (200, 40, 10 n); with alpha, its right half is clear.
+OutputFrame frame(uint32_t number, bool alpha = false, uint8_t bits = 8) {
+    Pixels pixels;
+    for (uint32_t i = 0; i < width * height; ++i) {
+        for (uint32_t value : {200u, 40u, 10 * number, alpha && i % width >= width / 2 ? 0u : 255u}) {
+            pixels.insert(pixels.end(), bits / 8u, uint8_t(value));
+        }
+    }
+    return {width, height, bits, alpha, std::make_shared<Pixels>(std::move(pixels))};
+}
+
+// A second of silence with a click in its middle.
+AudioMixPlan click_plan(const TempMediaDir& folder) {
+    fs::path path =
+        test::make(folder, "click.wav",
+                   "-f lavfi -i aevalsrc=if(between(t\\,0.5\\,0.502)\\,0.9\\,0):s=48000:d=1:c=stereo");
+    TimelineClip clip;
+    clip.path = path;
+    clip.source_out = 1;
+    return *plan_audio_mix(test::ffmpeg(), {{{{clip}}}});
+}
+
+double find_click(const fs::path& video) {
+    TimelineClip clip;
+    clip.path = video;
+    clip.source_out = 1;
+    AudioMixPlan plan = *plan_audio_mix(test::ffmpeg(), {{{{clip}}}});
+    std::vector<float> frames(96000);
+    EXPECT_TRUE(decode_audio_pcm(plan, 0, frames));
+    double energy = 0, center = 0;
+    for (size_t i = 0; i < frames.size(); ++i) {
+        energy += frames[i] * frames[i];
+        center += frames[i] * frames[i] * double(i / 2) / sample_rate;
+    }
+    return center / energy;
+}
+
+std::string describe(const fs::path& file) {
+    FfmpegCommand command;
+    command.ffmpeg.program = test::ffmpeg().program.parent_path() / "ffprobe";
+    command.arguments =
+        test::words("-v error -count_packets -of default=nw=1 -show_streams " + file.native());
+    return run_ffmpeg(command)->output;
+}
+
+TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
+    using enum VideoCodec;
+    using enum ColorMode;
+    struct {
+        OutputSettings settings;
+        std::string extension;
+        std::vector<std::string> description;
+        int tolerance;
+    } cases[] = {
+        {settings(H264, false, SdrLimited, Crf{12}),
+         "mp4",
+         {"codec_name=h264", "pix_fmt=yuv420p", "color_range=tv", "color_space=bt709", "codec_name=aac"},
+         6},
+        {settings(H264, false, SdrFull, Bitrate{500000}),
+         "mp4",
+         {"codec_name=h264", "color_range=pc", "profile=High"},
+         8},
+        {settings(Hevc, false, SdrLimited, Crf{12}),
+         "mp4",
+         {"codec_name=hevc", "codec_tag_string=hvc1", "pix_fmt=yuv420p"},
+         8},
+        {settings(Hevc, false, HdrPq),
+         "mp4",
+         {"profile=Main 10", "color_transfer=smpte2084", "color_space=bt2020nc"},
+         -1},
+        {settings(ProRes422),
+         "mov",
+         {"codec_name=prores", "profile=HQ", "pix_fmt=yuv422p10le", "color_primaries=bt709"},
+         6},
+        {settings(PngMov, true), "mov", {"codec_name=png", "pix_fmt=rgba"}, 0},
+        {settings(ProRes4444, true), "mov", {"codec_name=prores", "pix_fmt=yuva444p12le"}, 6},
+        {settings(Vp9, true, SdrLimited, Crf{10}),
+         "webm",
+         {"codec_name=vp9", "TAG:ALPHA_MODE=1", "codec_name=opus"},
+         8},
+        {settings(Av1, false, SdrLimited, Crf{20}), "webm", {"codec_name=av1", "pix_fmt=yuv420p"}, 10},
+    };
+    TempMediaDir folder = test::temp_dir();
+    AudioMixPlan sound = click_plan(folder);
+    for (const auto& [s, extension, description, tolerance] : cases) {
+        fs::path path = folder.path() / fill("{}-{}.{}", int(s.codec), int(s.color), extension);
+        SCOPED_TRACE(path.filename());
+        uint8_t bits = s.color >= Sdr10 ? 16 : 8;
+        auto output = start_video_output(test::ffmpeg(), path, s, bits);
+        ASSERT_TRUE(output) << test::error_text(output);
+        for (uint32_t i = 0; i < frame_count; ++i)
+            ASSERT_TRUE(write_video_frame(*output, frame(i, s.alpha, bits)));
+        auto finished = finish_video_output(std::move(*output), &sound);
+        ASSERT_TRUE(finished) << test::error_text(finished);
+        EXPECT_EQ(*finished, path);
+
+        std::string found = describe(path);
+        for (const std::string& line : description) EXPECT_THAT(found, HasSubstr(line + "\n"));
+        EXPECT_THAT(found, HasSubstr("width=64\nheight=48\n"));
+        EXPECT_THAT(found, HasSubstr("r_frame_rate=15/1\n"));
+        EXPECT_THAT(found, HasSubstr("nb_read_packets=15\n"));
+        // ffmpeg shifts the picture of a WebM file behind the run-in of its sound, 7 ms.
+        EXPECT_NEAR(find_click(path), 0.501, extension == "webm" ? 0.008 : 0.002);
+        if (tolerance < 0) continue;
+        auto entry = open_video(test::ffmpeg(), path);
+        ASSERT_TRUE(entry) << test::error_text(entry);
+        for (uint32_t i : {0u, 14u, 7u}) {
+            const Pixels& pixels = *start_video_decoder(*entry, (i + 0.5) / 15)->pixels;
+            const uint8_t* p = &pixels[(20 * width + 10) * 4];
+            EXPECT_NEAR(p[0], 200, tolerance);
+            EXPECT_NEAR(p[1], 40, tolerance);
+            EXPECT_NEAR(p[2], 10 * i, tolerance);
+            EXPECT_NEAR(pixels[(20 * width + 50) * 4 + 3], s.alpha ? 0 : 255, 2);
+        }
+    }
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 10);  // and nothing else
+}
+
+TEST(VideoOutput, GifAndPlainMp4) {
+    TempMediaDir folder = test::temp_dir();
+    fs::path gif = folder.path() / "a.gif", mp4 = folder.path() / "a.mp4";
+    VideoOutput output = *start_video_output(test::ffmpeg(), gif, settings(VideoCodec::Gif, true));
+    for (uint32_t i = 0; i < 10; ++i)
+        EXPECT_TRUE(write_video_frame(output, frame(i / 5, true)));  // some are equal
+    auto finished = finish_video_output(std::move(output));
+    ASSERT_TRUE(finished) << test::error_text(finished);
+    EXPECT_THAT(describe(gif), HasSubstr("nb_read_packets=10\n"));
+
+    AudioMixPlan sound = click_plan(folder);
+    output = *start_mp4_output(test::ffmpeg(), mp4,
+                               settings(VideoCodec::H264, false, ColorMode::SdrLimited, Crf{20}), true);
+    for (uint32_t i = 0; i < frame_count; ++i) EXPECT_TRUE(write_mp4_frame(output, frame(i)));
+    ASSERT_TRUE(finish_mp4_output(std::move(output), &sound));
+    EXPECT_NEAR(find_click(mp4), 0.501, 0.002);
+
+    // What is there already stays, and the finished film isn't lost.
+    output = *start_mp4_output(test::ffmpeg(), mp4,
+                               settings(VideoCodec::H264, false, ColorMode::SdrLimited, Crf{20}), false);
+    EXPECT_TRUE(write_mp4_frame(output, frame(0)));
+    auto taken = finish_mp4_output(std::move(output));
+    ASSERT_FALSE(taken);
+    const auto* publish = std::get_if<MediaError::Publish>(&taken.error().kind);
+    ASSERT_TRUE(publish) << test::error_text(taken);
+    EXPECT_TRUE(fs::exists(publish->recovery));
+    EXPECT_THAT(test::error_text(taken), HasSubstr("에 옮기지 못했다: File exists. 완성된 파일을 "));
+}
+
+TEST(VideoOutput, RefusesWhatACodecCantHold) {
+    using enum VideoCodec;
+    using enum ColorMode;
+    std::string alpha = "이 코덱은 알파를 담지 못한다",
+                mismatch = "코덱과 비트 수, 색 범위 또는 품질 설정이 맞지 않는다";
+    auto sized = [](VideoCodec codec, uint32_t w, FpsParts fps = {}) {
+        OutputSettings s = settings(codec);
+        s.size.width = w, s.fps = fps;
+        return s;
+    };
+    struct {
+        OutputSettings settings;
+        std::string text;
+    } cases[] = {
+        {settings(H264, true), alpha},
+        {settings(ProRes422, false, SdrLimited, Crf{20}), mismatch},
+        {settings(H264, false, HdrPq), mismatch},
+        {settings(PngMov, false, SdrFull), mismatch},
+        {sized(Hevc, 1921), "이 픽셀 형식에는 짝수 크기가 필요하다"},
+        {sized(PngMov, 1921), ""},
+        {settings(H264, false, SdrLimited, Crf{52}), "잘못된 CRF 또는 비트레이트"},
+        {settings(Vp9, false, SdrLimited, Crf{52}), ""},
+        {settings(Av1, false, SdrLimited, Bitrate{0}), "잘못된 CRF 또는 비트레이트"},
+        {sized(Gif, 64, *FpsParts::make(100, 1)), ""},
+        {sized(Gif, 64, *FpsParts::make(200, 1)), "GIF 한 장의 간격은 0.01~655.35초"},
+    };
+    for (const auto& [s, text] : cases) {
+        FfmpegCommand command = make_ffmpeg_command(test::ffmpeg());
+        auto added = add_video_encoder_args(command, s);
+        EXPECT_THAT(test::error_text(added), HasSubstr(text.empty() ? "no error" : "영상 출력: " + text));
+    }
+    FfmpegCommand hlg = make_ffmpeg_command(test::ffmpeg());
+    ASSERT_TRUE(add_video_encoder_args(hlg, settings(Hevc, false, HdrHlg)));
+    EXPECT_THAT(hlg.arguments, Contains("main10"));
+    EXPECT_THAT(hlg.arguments, Contains("+yuv420p10le"));
+
+    // An ffmpeg with another AV1 encoder.
+    TempMediaDir folder = test::temp_dir();
+    test::write(folder.path() / "ffmpeg", "#!/bin/sh\necho ' V..... libsvtav1'");
+    fs::permissions(folder.path() / "ffmpeg", fs::perms::owner_all);
+    FfmpegCommand av1 = make_ffmpeg_command({folder.path() / "ffmpeg"});
+    ASSERT_TRUE(add_video_encoder_args(av1, settings(Av1)));
+    EXPECT_THAT(av1.arguments, Contains("lp=4"));
+    EXPECT_THAT(av1.arguments, Contains("libsvtav1"));
+}
+
+TEST(VideoOutput, AWrongFrameEndsIt) {
+    TempMediaDir folder = test::temp_dir();
+    auto start = [&] {
+        return *start_video_output(test::ffmpeg(), folder.path() / "a.mov", settings(VideoCodec::PngMov));
+    };
+    VideoOutput output = start();
+    EXPECT_THAT(test::error_text(write_video_frame(output, frame(0, true))),
+                HasSubstr("영상 출력: 프레임 크기, 비트 수 또는 알파 불일치"));
+    EXPECT_THAT(test::error_text(write_video_frame(output, frame(0))), HasSubstr("중단된 출력"));
+    EXPECT_THAT(test::error_text(finish_video_output(std::move(output))), HasSubstr("중단된 출력"));
+    EXPECT_THAT(test::error_text(finish_video_output(start())), HasSubstr("빈 영상"));
+
+    output = *start_mp4_output(test::ffmpeg(), folder.path() / "a.mp4",
+                               settings(VideoCodec::H264, false, ColorMode::SdrLimited, Crf{20}), false);
+    EXPECT_THAT(
+        test::error_text(write_mp4_frame(output, frame(0, true))),
+        HasSubstr("MP4에는 FrameSize { width: 64, height: 48 } 크기의 Opaque 프레임이 필요하다. 입력 "));
+    EXPECT_THAT(test::error_text(write_mp4_frame(output, frame(0))), HasSubstr("중단된 MP4 출력"));
+
+    // An encoder that dies says why, and a cancelled one ends at once.
+    Ffmpeg stopping = test::ffmpeg();
+    stopping.cancel = std::make_shared<CancelToken>();
+    output = *start_video_output(stopping, folder.path() / "a.mov", settings(VideoCodec::PngMov));
+    stopping.cancel->cancel();
+    MediaResult<void> written;
+    for (int i = 0; i < 100 && written; ++i) written = write_video_frame(output, frame(0));
+    EXPECT_THAT(test::error_text(written), HasSubstr("SIGKILL"));
+    { VideoOutput dropped = std::move(output); }
+    EXPECT_TRUE(fs::is_empty(folder.path()));
+}
+
+TEST(GifCheck, SeesWhatIsWrong) {
+    using namespace std::string_literals;
+    std::string head = "GIF89a\1\0\1\0\0\0\0"s, control = "\x21\xf9\4\0\7\0\0\0"s,
+                picture = "\x2c\0\0\0\0\1\0\1\0\0\2\1x\0"s;
+    struct {
+        std::string file, text;
+    } cases[] = {
+        {head + control + picture + ";", "no error"},
+        {head + control + picture, "GIF 블록"},
+        {head + "x", "GIF 블록"},
+        {head + picture + ";", "GIF 제어 블록"},
+        {head + "\x21\xf9\3\0\7\0\0\0"s + picture + ";", "GIF 제어 블록"},
+        {head + "\x21\xf9\4\0\0\0\0\0"s + picture + ";", "GIF 지연 시간"},
+        {head + control + picture + control + picture + ";", "GIF 장 수 불일치"},
+    };
+    for (const auto& [file, text] : cases) {
+        EXPECT_THAT(test::error_text(check_gif(file, 1, *FpsParts::make(15, 1))), HasSubstr(text));
+    }
+}
+
+}  // namespace
+}  // namespace stage
