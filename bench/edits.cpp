@@ -1,9 +1,10 @@
 // link: stage-doc
-// Edits of an open document, with their checks, commit, change list and snapshot. One property in 5,000
-// layers must take less than a millisecond, and in 50,000 at most three times that.
+// Batches of edits on an open document, with their checks, commit, change list and snapshot. One property in
+// 5,000 layers must take less than a millisecond, and in 50,000 at most three times that; a thousand new
+// parts in 5,000 layers less than a second.
 #include "best_time.h"
 #include "stage-doc/check/check.h"
-#include "stage-doc/session/session.h"
+#include "stage-doc/edit/apply.h"
 #include "stage-kinds/registry.h"
 
 using namespace stage;
@@ -41,17 +42,8 @@ Project make_project(size_t layers) {
     return project;
 }
 
-// A layer's copy with a change in its place, as a command puts it there.
-void set_prop(Draft& draft, const std::string& id, double value) {
-    LayerPlace at = *find_layer_place(draft.project, draft.index, id);
-    auto& layers = draft.project.artboards[at.artboard].layers;
-    auto layer = std::make_shared<DocLayer>(*layers[at.layer]);
-    layer->props["opacity"] = value;
-    layers.set(at.layer, std::move(layer));
-}
-
 struct Times {
-    double prop = 0;
+    double prop = 0, parts = 0;
 };
 
 Times measure(size_t count) {
@@ -71,33 +63,46 @@ Times measure(size_t count) {
     // Every time another layer, as a user's next edit hits one that no cache holds.
     size_t edits = 0;
     auto next = [&] { return "layer-" + std::to_string(++edits * 7919 % count); };
+    auto failed = [&](std::vector<Command> commands) {
+        Request request;
+        request.commands = std::move(commands);
+        auto outcome = apply_request(session, request);
+        return !outcome || outcome->changes.empty();
+    };
+    auto times_in_one_batch = [&](size_t times, auto&& make) {
+        return best_time([&] {
+            std::vector<Command> commands;
+            for (size_t i = 0; i < times; ++i) commands.push_back(make());
+            return failed(std::move(commands));
+        });
+    };
+
+    // So short that the clock needs a hundred of them.
+    constexpr int repeats = 100;
     Times times;
     times.prop =
-        tell("set a property", best_time([&] {
-                 Draft draft = begin_draft(session);
-                 std::string id = next();
-                 set_prop(draft, id, double(edits) / 1e6);
-                 if (!finish_property_command(draft, id)) return true;
-                 return session_commit_document(session, "set_prop", std::move(draft)).changes.empty();
-             }));
+        tell("set a property",
+             best_time([&] {
+                 bool any_failed = false;
+                 for (int i = 0; i < repeats; ++i) {
+                     std::string layer = next();
+                     any_failed |= failed({command::SetProp{{layer, "opacity", {}}, double(edits) / 1e6}});
+                 }
+                 return any_failed;
+             }) / repeats);
     tell("undo and redo", best_time([&] { return !session_undo(session) || !session_redo(session); }));
-    tell("add a layer", best_time([&] {
-             Draft draft = begin_draft(session);
-             auto layer = std::make_shared<DocLayer>(make_layer(draft.project.next_id++));
-             layer->parent = {};
-             draft.project.artboards[0].layers.insert(++edits * 7919 % count, std::move(layer));
-             if (!finish_command(draft)) return true;
-             return session_commit_document(session, "add_layer", std::move(draft)).changes.empty();
-         }));
-    tell("1,000 layers in one batch", best_time([&] {
-             Draft draft = begin_draft(session);
-             for (int i = 0; i < 1000; ++i) {
-                 auto layer = std::make_shared<DocLayer>(make_layer(draft.project.next_id++));
-                 layer->parent = {};
-                 draft.project.artboards[0].layers.push_back(std::move(layer));
-                 if (!finish_command(draft)) return true;
-             }
-             return false;
+    times.parts = tell("1,000 parts in one batch", times_in_one_batch(1000, [&] {
+                           command::AddPart part;
+                           part.layer = next();
+                           part.kind = "gaussian_blur";
+                           return part;
+                       }));
+    tell("1,000 layers in one batch", times_in_one_batch(1000, [&] {
+             command::AddLayer layer;
+             layer.artboard = "board";
+             layer.kind = layer_kind::Solid();
+             layer.range = {0, 10};
+             return layer;
          }));
     return times;
 }
@@ -107,5 +112,5 @@ Times measure(size_t count) {
 int main() {
     const Times small = measure(5000), large = measure(50000);
     const bool in_time = compare("a property in 50,000 layers", large.prop, 3, small.prop);
-    return !(small.prop < 1 && in_time);
+    return !(small.prop < 1 && small.parts < 1000 && in_time);
 }

@@ -104,7 +104,9 @@ bool compare_writing(const Ffmpeg& ffmpeg, const std::string& film, const std::f
         keep_best(ours, [&] {
             VideoOutput output = check(start_mp4_output(ffmpeg, folder / "ours.mp4", settings, false));
             for (int n = 0; n < frame_count; ++n) {
-                OutputFrame frame{size.width, size.height, 8, false, frames[size_t(n % distinct_frames)]};
+                const auto& pixels = frames[size_t(n % distinct_frames)];
+                OutputFrame frame{
+                    size.width, size.height, 8, false, {{pixels, pixels->data()}, pixels->size()}};
                 if (!write_mp4_frame(output, std::move(frame))) std::exit(2);
             }
             check(finish_mp4_output(std::move(output)));

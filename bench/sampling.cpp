@@ -1,23 +1,16 @@
 // link: stage-anim
 // What a sample of an animated number costs, by interpolation, and what a frame's many channels gain from all
 // cores.
-#include <chrono>
-#include <cstdio>
 #include <random>
 
 #include "base/parallel.h"
+#include "best_time.h"
 #include "stage-anim/expr/expr.h"
 #include "stage-anim/sample/checked.h"
 
 using namespace stage;
 
 namespace {
-
-double seconds(auto&& body) {
-    auto start = std::chrono::steady_clock::now();
-    body();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 std::vector<Key> make_keys(size_t count, const Interp& interp, std::mt19937& random) {
     std::uniform_real_distribution<double> value(-100, 100), gap(0.05, 0.2);
@@ -52,16 +45,18 @@ int main() {
         {"elastic", interp::Elastic{1, 0.3, Ease::Out}},
         {"spring", interp::Spring{1, 100, 10, 0}},
     };
-    std::vector<double> times(1 << 20);
+    std::vector<double> times(1 << 16);
+    const auto nanoseconds = [&](double milliseconds) { return milliseconds * 1e6 / double(times.size()); };
     for (const auto& [name, interp] : kinds) {
         std::vector<Key> keys = make_keys(1000, interp, random);
         CheckedChannel channel = *new_checked_channel(keys, def);
         std::uniform_real_distribution<double> any(0, keys.back().time);
         for (double& time : times) time = any(random);
-        double spent = seconds([&] {
+        double spent = best_time([&] {
             for (double time : times) sum += number_at(channel, time);
+            return false;
         });
-        std::printf("1,000 keys, %-12s %6.1f ns a sample\n", name, spent / double(times.size()) * 1e9);
+        std::printf("1,000 keys, %-12s %6.1f ns a sample\n", name, nanoseconds(spent));
     }
 
     std::vector<std::vector<Key>> all_keys;
@@ -69,25 +64,22 @@ int main() {
     std::vector<CheckedChannel> channels;
     for (const auto& keys : all_keys) channels.push_back(*new_checked_channel(keys, def));
     std::vector<double> values(channels.size());
-    auto frames = [&] {
-        for (int frame = 0; frame < 100; ++frame) {
-            parallel_ranges(channels.size(), 256, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i) values[i] = number_at(channels[i], frame / 100.0);
-            });
-        }
-    };
     for (size_t threads : {size_t(1), size_t(0)}) {
         set_parallel_threads(threads);
-        frames();
-        std::printf("10,000 channels, %zu threads: %.3f ms a frame\n", parallel_threads(),
-                    seconds(frames) * 10);
+        double spent = best_time([&] {
+            parallel_ranges(channels.size(), 256, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i) values[i] = number_at(channels[i], 0.3);
+            });
+            return false;
+        });
+        std::printf("10,000 channels, %zu threads: %.3f ms a frame\n", parallel_threads(), spent);
     }
 
     AnimExpr expr = *parse_anim_expr("value + 20 * sin(2 * pi * t) * (t < 1 ? 0 : lerp(0, 100, t - 1))");
-    double spent = seconds([&] {
+    double spent = best_time([&] {
         for (double time : times) sum += eval_anim_expr(expr, {.t = time, .fps = 30, .value = 1}).value_or(0);
+        return false;
     });
-    std::printf("an expression of %zu nodes: %.1f ns\n", expr.nodes.size(),
-                spent / double(times.size()) * 1e9);
+    std::printf("an expression of %zu nodes: %.1f ns\n", expr.nodes.size(), nanoseconds(spent));
     return sum == 0.5;  // so that nothing is left out as unused
 }

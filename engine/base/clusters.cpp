@@ -2,8 +2,9 @@
 
 #include <unicode/ubrk.h>
 
-#include <algorithm>
 #include <memory>
+
+#include "base/unicode.h"
 
 namespace stage {
 namespace {
@@ -22,27 +23,53 @@ UBreakIterator* thread_iterator() {
     return iterator.get();
 }
 
+// Between two of these there is always a boundary. They are most of what is written in Latin, Korean, Chinese
+// and Japanese.
+bool stands_alone(char32_t c) {
+    return (c < 0x300 && c != '\r') || (c >= 0xAC00 && c < 0xD7A4) || (c >= 0x4E00 && c < 0xA000) ||
+           (c >= 0x3000 && c < 0x302A) || (c >= 0x3041 && c < 0x3097) || (c >= 0x30A0 && c < 0x3100) ||
+           (c >= 0x2010 && c < 0x2028);
+}
+
+// Adds the clusters of a part of the text that has boundaries at both ends.
+void split_part(std::string_view text, size_t begin, size_t end, std::vector<TextCluster>& clusters) {
+    UErrorCode error = U_ZERO_ERROR;
+    UText source = UTEXT_INITIALIZER;
+    utext_openUTF8(&source, text.data() + begin, int64_t(end - begin), &error);
+    UBreakIterator* iterator = thread_iterator();
+    ubrk_setUText(iterator, &source, &error);
+    for (size_t start = begin; start < end;) {
+        const int32_t next = ubrk_next(iterator);
+        const size_t stop = next == UBRK_DONE ? end : begin + size_t(next);
+        clusters.push_back({start, stop});
+        start = stop;
+    }
+    utext_close(&source);
+}
+
 }  // namespace
 
 std::vector<TextCluster> split_text_clusters(std::string_view text) {
     std::vector<TextCluster> clusters;
-    if (std::ranges::all_of(text, [](char c) { return c > 0 && c != '\r'; })) {
-        clusters.resize(text.size());
-        for (size_t i = 0; i < text.size(); ++i) clusters[i] = {i, i + 1};
-        return clusters;
+    clusters.reserve(text.size() / 2);
+    size_t begin = 0;     // of the part that isn't split yet
+    size_t previous = 0;  // character
+    bool alone = false;
+    for (size_t at = 0; at < text.size();) {
+        const size_t start = at;
+        const bool next_alone = stands_alone(next_char(text, at));
+        if (alone && next_alone) {
+            if (begin == previous) {
+                clusters.push_back({begin, start});
+            } else {
+                split_part(text, begin, start, clusters);
+            }
+            begin = start;
+        }
+        alone = next_alone;
+        previous = start;
     }
-    UErrorCode error = U_ZERO_ERROR;
-    UText source = UTEXT_INITIALIZER;
-    utext_openUTF8(&source, text.data(), int64_t(text.size()), &error);
-    UBreakIterator* iterator = thread_iterator();
-    ubrk_setUText(iterator, &source, &error);
-    for (size_t start = 0; start < text.size();) {
-        int32_t next = ubrk_next(iterator);
-        size_t end = next == UBRK_DONE ? text.size() : size_t(next);
-        clusters.push_back({start, end});
-        start = end;
-    }
-    utext_close(&source);
+    if (begin < text.size()) split_part(text, begin, text.size(), clusters);
     return clusters;
 }
 

@@ -188,10 +188,4 @@ void stroke_path(PathView path, const StrokeStyle& style, const Affine& transfor
     stroke_path(dash_path(path, style.dashes, style.dash_offset), style, caps, transform, tolerance, out);
 }
 
-Path stroke_outline(PathView path, const StrokeStyle& style, StrokeCaps caps, double tolerance) {
-    Polylines out;
-    stroke_path(path, style, caps, {}, tolerance, out);
-    return polylines_to_path(out);
-}
-
 }  // namespace stage

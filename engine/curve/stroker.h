@@ -22,7 +22,4 @@ void stroke_path(PathView path, const StrokeStyle& style, const Affine& transfor
 void stroke_path(PathView path, const StrokeStyle& style, StrokeCaps caps, const Affine& transform,
                  double tolerance, Polylines& out);
 
-// The same as a path of closed lines.
-Path stroke_outline(PathView path, const StrokeStyle& style, StrokeCaps caps, double tolerance);
-
 }  // namespace stage

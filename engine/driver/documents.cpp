@@ -6,18 +6,20 @@
 namespace stage::driver {
 namespace {
 
-Answer begin_session(Driver& driver, const Project& project) {
+Answer begin_session(Driver& driver, const Project& project, std::filesystem::path folder = ".") {
     auto session = new_edit_session(project, *driver.registry);
     if (!session) return fail(error_of(session.error()));
     driver.session = *std::move(session);
+    driver.folder = std::move(folder);
     return JsonValue::Object{
         {"revision", driver.session.revision},
         {"issues", issues_to_json(check_document(driver.session.document(), *driver.registry))}};
 }
 
-Answer begin_session(Driver& driver, const Result<Project, LoadError>& project) {
+Answer begin_session(Driver& driver, const Result<Project, LoadError>& project,
+                     std::filesystem::path folder = ".") {
     if (!project) return fail(error_of(project.error()));
-    return begin_session(driver, *project);
+    return begin_session(driver, *project, std::move(folder));
 }
 
 }  // namespace
@@ -30,7 +32,9 @@ Answer new_document(Driver& driver, const Request&) {
 }
 
 Answer open_document(Driver& driver, const Request& request) {
-    return begin_session(driver, load_document(TRY(request.text("file")), *driver.registry));
+    const std::string file = TRY(request.text("file"));
+    return begin_session(driver, load_document(file, *driver.registry),
+                         std::filesystem::absolute(file).parent_path());
 }
 
 Answer load_text(Driver& driver, const Request& request) {

@@ -1,14 +1,20 @@
 // A document and its history, driven by one JSON request a line. For tests, benchmarks and bug reports.
 #pragma once
 
+#include <filesystem>
+
 #include "stage-doc/file/file.h"
 #include "stage-doc/session/session.h"
 
 namespace stage::driver {
 
+struct Drawing;  // drawing.cpp
+
 struct Driver {
     const PartKindRegistry* registry = nullptr;
     EditSession session;
+    std::filesystem::path folder = ".";  // of the document's files
+    std::shared_ptr<Drawing> drawing = nullptr;
 };
 // Begins with a new document.
 Result<Driver, std::string> new_driver();

@@ -21,6 +21,11 @@ Answer redo(Driver& driver, const Request& request);
 Answer jump(Driver& driver, const Request& request);
 Answer reload(Driver& driver, const Request& request);
 
+// drawing.cpp
+Answer unsupported_features(Driver& driver, const Request& request);
+Answer frame_picture(Driver& driver, const Request& request);
+Answer export_film(Driver& driver, const Request& request);
+
 // questions.cpp
 Answer command_help(Driver& driver, const Request& request);
 Answer property_tables(Driver& driver, const Request& request);

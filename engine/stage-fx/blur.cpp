@@ -61,8 +61,8 @@ double tent_integral(double t, double radius) {
 struct BlurAxis {
     Span source;  // where the picture has texels
     Span target;
-    int64_t factor = 1;
-    std::vector<float> weights = {};  // none: nothing to blur
+    int64_t factor;
+    std::vector<float> weights;
 
     int64_t reach() const { return weights.empty() ? 0 : int64_t(weights.size()) - 1; }
     // The reduced texels that enlarging reads, or the target itself.
@@ -84,12 +84,17 @@ struct BlurAxis {
     }
 };
 
-BlurAxis plan_axis(BlurKernel kernel, double size, Span source, Span target) {
-    BlurAxis axis{source, target};
-    axis.factor = int64_t(1) << count_halvings(kernel, size);
-    const double left = residual_blur_radius(kernel, size, double(axis.factor));
+AxisBlur plan_axis(BlurKernel kernel, double size) {
+    AxisBlur axis{.factor = 1 << count_halvings(kernel, size)};
+    const double left = residual_blur_radius(kernel, size, axis.factor);
     if (left > 0) axis.weights = build_blur_kernel(kernel, left);
     return axis;
+}
+
+// In texels of the finer grid, with the rest of the reduced texels that are read.
+double furthest_read(const AxisBlur& blur) {
+    const double reach = blur.weights.empty() ? 0 : double(blur.weights.size()) - 1;
+    return blur.factor == 1 ? reach : (reach + 2) * blur.factor;
 }
 
 // Reduces both axes by their factors, some halvings in one pass.
@@ -223,17 +228,33 @@ Result<PassImage, EffectError> enlarge_region(PassContext& run, const PassImage&
                            {.a = {float(factor_x), float(factor_y)}, .b = {}});
 }
 
-Result<PassImage, EffectError> blur_region(PassContext& run, const PassImage& source, const PixelRect& target,
-                                           BlurKernel kernel, EdgeRule edge, double size_x, double size_y) {
+Result<PassImage, EffectError> blur_with(PassContext& run, const PassImage& source, const PixelRect& target,
+                                         EdgeRule edge, AxisBlur along_x, AxisBlur along_y) {
     // Nothing of the picture is wanted, as when all that will be seen lies elsewhere.
     if (target.empty()) return record_effect_draws(run, {target.x, target.y, 1, 1}, {});
-    TRY(grow(target, blur_reach(kernel, size_x), blur_reach(kernel, size_y), "흐림 범위가 너무 크다"));
-
-    const BlurAxis x = plan_axis(kernel, size_x, columns(source.rect), columns(target));
-    const BlurAxis y = plan_axis(kernel, size_y, rows(source.rect), rows(target));
+    TRY(grow(target, furthest_read(along_x), furthest_read(along_y), "흐림 범위가 너무 크다"));
+    const BlurAxis x = {columns(source.rect), columns(target), along_x.factor, std::move(along_x.weights)};
+    const BlurAxis y = {rows(source.rect), rows(target), along_y.factor, std::move(along_y.weights)};
     if (make_rect(x.read(edge), y.read(edge)).empty()) return record_effect_draws(run, target, {});
     if (x.factor == 1 && y.factor == 1) return blur_direct(run, source, x, y, edge);
     return blur_reduced(run, source, x, y, edge);
+}
+
+Result<PassImage, EffectError> blur_region(PassContext& run, const PassImage& source, const PixelRect& target,
+                                           BlurKernel kernel, EdgeRule edge, double size_x, double size_y) {
+    return blur_with(run, source, target, edge, plan_axis(kernel, size_x), plan_axis(kernel, size_y));
+}
+
+PixelRect blur_reads(const PixelRect& source, const PixelRect& target, BlurKernel kernel, EdgeRule edge,
+                     double size_x, double size_y) {
+    const auto read = [&](Span of_source, Span of_target, double size) {
+        const AxisBlur blur = plan_axis(kernel, size);
+        const Span span = BlurAxis{of_source, of_target, blur.factor, blur.weights}.read(edge);
+        return Span{span.begin * blur.factor, span.end * blur.factor}.cut(of_source);
+    };
+    const PixelRect rect =
+        make_rect(read(columns(source), columns(target), size_x), read(rows(source), rows(target), size_y));
+    return rect.empty() ? PixelRect{source.x, source.y, 1, 1} : rect;
 }
 
 }  // namespace stage

@@ -25,6 +25,21 @@ double residual_blur_radius(BlurKernel kernel, double size, double factor);
 Result<PassImage, EffectError> blur_region(PassContext& run, const PassImage& source, const PixelRect& target,
                                            BlurKernel kernel, EdgeRule edge, double size_x, double size_y);
 
+// Along one axis: the grid is reduced by `factor`, and these weights (see build_blur_kernel) are for what is
+// left. None: nothing to blur.
+struct AxisBlur {
+    int32_t factor = 1;
+    std::vector<float> weights = {};
+};
+// The same with other kernels.
+Result<PassImage, EffectError> blur_with(PassContext& run, const PassImage& source, const PixelRect& target,
+                                         EdgeRule edge, AxisBlur x, AxisBlur y);
+
+// The part of the source that blur_region reads: without the rest the picture gives the same blur. It has at
+// least one texel, as a pass that makes the source needs.
+PixelRect blur_reads(const PixelRect& source, const PixelRect& target, BlurKernel kernel, EdgeRule edge,
+                     double size_x, double size_y);
+
 // One pass along x (axis 0) or y (axis 1).
 Result<PassImage, EffectError> convolve_axis(PassContext& run, const PassImage& source,
                                              const PixelRect& target, uint32_t axis,

@@ -6,20 +6,19 @@ namespace {
 
 constexpr PixelRect place = {-20, 7, 96, 64};
 
-std::vector<const EffectDef*> built_effects() {
-    std::vector<const EffectDef*> effects;
+TEST(Catalogue, HasAllEffects) {
+    EXPECT_EQ(catalogue_effect_defs().size(), 27u);
     for (const EffectDef& def : catalogue_effect_defs())
-        if (find_builtin_effect(def.kind)) effects.push_back(&def);
-    return effects;
+        EXPECT_TRUE(find_builtin_effect(def.kind)) << def.kind;
 }
 
 TEST(Catalogue, NeutralSettingsChangeNothing) {
-    for (const EffectDef* def : built_effects())
-        for (const EffectSettings& settings : def->neutral_settings) {
-            const auto plan = plan_on_paper(def->kind, settings, place);
-            ASSERT_TRUE(plan) << def->kind;
-            EXPECT_TRUE(plan->pass_through) << def->kind;
-            EXPECT_EQ(plan->output, place) << def->kind;
+    for (const EffectDef& def : catalogue_effect_defs())
+        for (const EffectSettings& settings : def.neutral_settings) {
+            const auto plan = plan_on_paper(def.kind, settings, place);
+            ASSERT_TRUE(plan) << def.kind;
+            EXPECT_TRUE(plan->pass_through) << def.kind;
+            EXPECT_EQ(plan->output, place) << def.kind;
         }
 }
 
@@ -30,13 +29,13 @@ TEST(Catalogue, APartLooksLikeTheWhole) {
     const EffectContext whole{.frame = 6, .time = 0.2};
     EffectContext part = whole;
     part.region = PixelRect{10, 20, 37, 25};
-    for (const EffectDef* def : built_effects()) {
-        std::vector<EffectPreset> presets = def->presets;
+    for (const EffectDef& def : catalogue_effect_defs()) {
+        std::vector<EffectPreset> presets = def.presets;
         presets.push_back({.name = "defaults", .settings = {}});
         for (const EffectPreset& preset : presets) {
-            const std::string where = std::string(def->kind) + " " + std::string(preset.name);
-            const TestPicture full = run_effect(def->kind, preset.settings, disc, whole, &behind);
-            const TestPicture seen = run_effect(def->kind, preset.settings, disc, part, &behind);
+            const std::string where = std::string(def.kind) + " " + std::string(preset.name);
+            const TestPicture full = run_effect(def.kind, preset.settings, disc, whole, &behind);
+            const TestPicture seen = run_effect(def.kind, preset.settings, disc, part, &behind);
             TestPicture expected(seen.rect);
             for (int y = seen.rect.y; y < seen.rect.bottom(); ++y)
                 for (int x = seen.rect.x; x < seen.rect.right(); ++x) expected(x, y) = full.at(x, y);

@@ -33,6 +33,7 @@ Result<EffectPlan, EffectError> plan_effect_output(const PlannedEffect& effect, 
                                          : plan_custom_effect(*effect.custom, input, effect.context));
     if (plan.pass_through) return plan;
     if (effect.context.region) plan.output = cut(plan.output, *effect.context.region);
+    if (plan.output.empty()) plan.backdrop.reset();
     if (std::max(plan.output.width, plan.output.height) > max_side)
         return fail(EffectError::TooLarge{plan.output.width, plan.output.height, max_side});
     return plan;
@@ -74,7 +75,7 @@ Result<void, EffectError> resolve_kind(EffectRuntime& runtime, const EffectNodeD
 // Frosted glass sees the picture behind it blurred, and so needs more of it.
 Result<void, EffectError> add_frost(PlannedEffect& effect) {
     const double frost = effect.params.number("frost") * effect.context.scale;
-    if (effect.custom->manifest.id != "liquid_glass" || !(frost > 0)) return {};
+    if (effect.custom->manifest.id != "liquid_glass" || !(frost > 0) || !effect.plan.backdrop) return {};
     effect.frost = Frost{*effect.plan.backdrop, frost / 3};
     const double reach = std::ceil(frost);
     effect.plan.backdrop = TRY(grow(*effect.plan.backdrop, reach, reach, "뒤 그림 사각형이 너무 크다"));

@@ -92,7 +92,7 @@ Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const
 }
 
 Result<StageTexture, GpuResourceError> combine_mask(GpuCommands& commands, const StageTexture& mask,
-                                                    const StageTexture& so_far, MaskMode mode, float opacity,
+                                                    const StageTexture& so_far, MaskCombine mode, float opacity,
                                                     bool inverted) {
     const MaskParams params{
         .step = {}, .op = uint32_t(mode), .value = opacity, .invert = inverted, .initial = !so_far};

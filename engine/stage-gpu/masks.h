@@ -26,10 +26,10 @@ Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const
                                                     bool vertical, float feather,
                                                     const StageTexture& widths = nullptr);
 
-enum class MaskMode : uint32_t { Add, Subtract, Intersect, Lighten, Darken, Difference };
+enum class MaskCombine : uint32_t { Add, Subtract, Intersect, Lighten, Darken, Difference };
 // `so_far` is what the masks before have made, or null for the first one.
 Result<StageTexture, GpuResourceError> combine_mask(GpuCommands& commands, const StageTexture& mask,
-                                                    const StageTexture& so_far, MaskMode mode, float opacity,
+                                                    const StageTexture& so_far, MaskCombine mode, float opacity,
                                                     bool inverted);
 
 // The layer, in the working format, multiplied by the coverage.

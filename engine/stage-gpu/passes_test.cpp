@@ -117,11 +117,11 @@ TEST_F(Masks, WidthsScaleTheFeather) {
 
 TEST_F(Masks, Combine) {
     const float t = 0.75f, m = 0.5f;  // so far, and the new mask at half opacity
-    const std::pair<MaskMode, std::pair<float, float>> cases[] = {
+    const std::pair<MaskCombine, std::pair<float, float>> cases[] = {
         // with masks before, and as the first one
-        {MaskMode::Add, {t + m - t * m, m}}, {MaskMode::Subtract, {t * (1 - m), 1 - m}},
-        {MaskMode::Intersect, {t * m, m}},   {MaskMode::Lighten, {t, m}},
-        {MaskMode::Darken, {m, m}},          {MaskMode::Difference, {t * (1 - m) + m * (1 - t), m}},
+        {MaskCombine::Add, {t + m - t * m, m}}, {MaskCombine::Subtract, {t * (1 - m), 1 - m}},
+        {MaskCombine::Intersect, {t * m, m}},   {MaskCombine::Lighten, {t, m}},
+        {MaskCombine::Darken, {m, m}},          {MaskCombine::Difference, {t * (1 - m) + m * (1 - t), m}},
     };
     const Picture full = plain_picture({1, 1, 1, 1}), none = plain_picture({0, 0, 0, 0});
     for (auto [mode, wanted] : cases)
@@ -134,7 +134,7 @@ TEST_F(Masks, Combine) {
                                StageTexture before;
                                if (!first)
                                    before = TRY(combine_mask(commands, TRY(full.texture(*gpu)), nullptr,
-                                                             MaskMode::Add, t, false));
+                                                             MaskCombine::Add, t, false));
                                return combine_mask(commands, mask, before, mode, m, inverted);
                            });
                 EXPECT_NEAR(red_at(made, 0, 0), first ? wanted.second : wanted.first, 1e-3) << int(mode);

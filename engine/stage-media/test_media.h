@@ -5,6 +5,8 @@
 
 #include <fstream>
 #include <sstream>
+#include <thread>
+#include <vector>
 
 #include "base/message.h"
 #include "stage-media/process.h"
@@ -54,6 +56,13 @@ inline std::string read(const std::filesystem::path& path) {
     std::ostringstream out;
     out << std::ifstream(path, std::ios::binary).rdbuf();
     return out.str();
+}
+
+// Most of a test's time is the start of ffmpeg, so its cases run side by side.
+template <class Cases, class Body>
+void each_at_once(const Cases& cases, const Body& body) {
+    std::vector<std::jthread> threads;
+    for (const auto& one : cases) threads.emplace_back([&] { body(one); });
 }
 
 template <class T>

@@ -56,8 +56,8 @@ struct ShapeItem {
     Path path;
     std::optional<StrokeStyle> stroke;  // none: filled
     ShapeBrush brush;
-    Affine transform;        // path space to target pixels
-    Affine brush_transform;  // brush space to path space
+    Affine transform;                 // path space to target pixels
+    Affine brush_transform;           // brush space to path space
     bool srgb_interpolation = false;  // of gradients; else in linear light
     FillRule fill_rule = FillRule::NonZero;
 };
@@ -102,32 +102,75 @@ struct StrokeItem {
 };
 
 enum class PaintBlend : uint8_t {
-    Erase, Normal, Multiply, Screen, Overlay, Darken, Lighten, ColorDodge, ColorBurn, HardLight, SoftLight,
-    Difference, Exclusion, Hue, Saturation, Color, Luminosity, Plus,
+    Erase,
+    Normal,
+    Multiply,
+    Screen,
+    Overlay,
+    Darken,
+    Lighten,
+    ColorDodge,
+    ColorBurn,
+    HardLight,
+    SoftLight,
+    Difference,
+    Exclusion,
+    Hue,
+    Saturation,
+    Color,
+    Luminosity,
+    Plus,
+    // Only in colour glyphs. "Below" is what the group is drawn on.
+    BelowOver,
+    InBelow,
+    BelowIn,
+    OutsideBelow,
+    AtopBelow,
+    BelowAtop,
+    Xor,
 };
 
 // A push opens a group, a pop closes the innermost one.
-struct PushOpacity { float alpha = 1; };
-struct PushBlend { PaintBlend mode = PaintBlend::Normal; };
+struct PushOpacity {
+    float alpha = 1;
+};
+struct PushBlend {
+    PaintBlend mode = PaintBlend::Normal;
+};
 struct PushClip {
     Path path;
     Affine transform;
     FillRule fill_rule = FillRule::NonZero;
     bool inverse = false;
 };
-struct PushBlur { float sigma = 0; };  // standard deviation in target pixels
+struct PushBlur {
+    float sigma = 0;
+};  // standard deviation in target pixels
 struct Pop {};
 
 using DrawItem = std::variant<FillItem, StrokeItem, GlyphRun, std::shared_ptr<const ShapeItem>, PushOpacity,
                               PushBlend, PushClip, PushBlur, Pop>;
 using DrawList = std::vector<DrawItem>;
 
+// No colour of an RGBA8 pixel may be above its alpha.
+bool check_premultiplied_pixels(std::span<const uint8_t> pixels);
+
 struct PaintError {
-    struct Unsupported { std::string reason; };
-    struct BadSize { uint32_t width, height; };
-    struct BadInput { std::string reason; };
-    struct BadFont { std::string reason; };
-    struct Backend { std::string reason; };
+    struct Unsupported {
+        std::string reason;
+    };
+    struct BadSize {
+        uint32_t width, height;
+    };
+    struct BadInput {
+        std::string reason;
+    };
+    struct BadFont {
+        std::string reason;
+    };
+    struct Backend {
+        std::string reason;
+    };
     std::variant<Unsupported, BadSize, BadInput, BadFont, Backend> what;
 };
 std::string fmt_paint_error(const PaintError& error);

@@ -29,7 +29,7 @@ Result<Preset, SimError> build_preset(const SimContext& context, const PartNode&
 
     if (name == "stars" && TRY(part_prop_bool(part, "grid"))) {
         LinearPicture picture = TRY(read_picture(context, part));
-        uint32_t columns = TRY(read_prop_count(part, "columns")), rows = TRY(read_prop_count(part, "rows"));
+        uint32_t columns = TRY(part_prop_count(part, "columns")), rows = TRY(part_prop_count(part, "rows"));
         preset.config = TRY(build_star_grid_preset(width, height, picture, columns, rows, seed));
         double speed = TRY(part_prop_number(part, "speed"));
         preset.config.shape_motion = StarPulse{speed * 0.5, TRY(part_prop_number(part, "phase"))};
@@ -59,8 +59,8 @@ Done adjust_emitter(Preset& preset, const PartNode& part) {
         }
     }
     if (auto* grid = std::get_if<GridEmitter>(&emitter.shape)) {
-        grid->columns = TRY(read_prop_count(part, "columns"));
-        grid->rows = TRY(read_prop_count(part, "rows"));
+        grid->columns = TRY(part_prop_count(part, "columns"));
+        grid->rows = TRY(part_prop_count(part, "rows"));
         if (preset.balls) grid->colors = TRY(build_colour_grid(*preset.balls, grid->columns, grid->rows));
         uint64_t cells = uint64_t(grid->columns) * grid->rows;
         for (Burst& burst : preset.config.bursts)
@@ -112,8 +112,8 @@ Result<EmitterShape, SimError> read_path(const PartNode& part) {
 
 Result<EmitterShape, SimError> read_grid(const SimContext& context, const PartNode& part) {
     GridEmitter grid{};
-    grid.columns = TRY(read_prop_count(part, "columns"));
-    grid.rows = TRY(read_prop_count(part, "rows"));
+    grid.columns = TRY(part_prop_count(part, "columns"));
+    grid.rows = TRY(part_prop_count(part, "rows"));
     if (std::string_view layer = TRY(part_prop_text(part, "layer")); !layer.empty()) {
         grid.colors = TRY(build_colour_grid(TRY(context.picture(layer)), grid.columns, grid.rows));
     }
@@ -164,7 +164,7 @@ Done add_emitter(Children& to, const PartNode& part) {
 }
 Done add_burst(Children& to, const PartNode& part) {
     double time = TRY(part_prop_number(part, "time"));
-    to.bursts.push_back({time, TRY(read_prop_count(part, "count"))});
+    to.bursts.push_back({time, TRY(part_prop_count(part, "count"))});
     return {};
 }
 Done add_stop(Children& to, const PartNode& part) {
@@ -231,8 +231,8 @@ Done add_look(Children& to, const PartNode& part) {
     if (look.kind == Streak) look.trail = TRY(part_prop_number(part, "trail"));
     if (look.kind == Fragment || look.kind == Layer) to.built.look_layer = TRY(part_prop_text(part, "layer"));
     if (look.kind == Fragment) {
-        look.columns = TRY(read_prop_count(part, "columns"));
-        look.rows = TRY(read_prop_count(part, "rows"));
+        look.columns = TRY(part_prop_count(part, "columns"));
+        look.rows = TRY(part_prop_count(part, "rows"));
     }
     to.config.look = look;
     return {};
@@ -279,7 +279,7 @@ Result<MercuryLook, SimError> read_mercury(const PartNode& part) {
 
 Result<ParticlesConfig, SimError> build_particles(const SimContext& context, const PartNode& part) {
     const bool mercury = part.kind == "sim_mercury";
-    uint32_t seed = TRY(read_prop_count(part, "seed"));
+    uint32_t seed = TRY(part_prop_count(part, "seed"));
     Config config = new_sim_config();
     config.seed = seed;
     if (part.kind != "sim_particles") {

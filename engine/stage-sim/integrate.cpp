@@ -99,7 +99,7 @@ Result<void, SimError> integrate_particles(std::vector<ParticleState>& particles
     for (const SharedSimConfig& config : configs) steps.emplace_back(*config, step + uint32_t(steps.size()));
     const uint32_t end = step + uint32_t(steps.size());
 
-    std::atomic<bool> lost = false;
+    std::atomic<bool> lost = false, dead = false;
     parallel_ranges(particles.size(), block, [&](size_t first, size_t last) {
         for (size_t begin = first; begin < last; begin += block) {
             std::span few(&particles[begin], std::min(block, last - begin));
@@ -114,10 +114,12 @@ Result<void, SimError> integrate_particles(std::vector<ParticleState>& particles
                 return is_finite(p.position) && is_finite(p.velocity);
             };
             if (!std::ranges::all_of(few, sound)) lost = true;
+            if (std::ranges::any_of(few, [&](const ParticleState& p) { return is_dead(p, end); }))
+                dead = true;
         }
     });
     if (lost) return sim_fail("입자 적분 범위 초과");
-    std::erase_if(particles, [&](const ParticleState& particle) { return is_dead(particle, end); });
+    if (dead) std::erase_if(particles, [&](const ParticleState& particle) { return is_dead(particle, end); });
     return {};
 }
 

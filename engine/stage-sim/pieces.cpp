@@ -8,8 +8,8 @@ namespace stage {
 
 Result<CardsConfig, SimError> build_cards_config(const PartNode& part) {
     CardsConfig cards;
-    cards.columns = TRY(read_prop_count(part, "columns"));
-    cards.rows = TRY(read_prop_count(part, "rows"));
+    cards.columns = TRY(part_prop_count(part, "columns"));
+    cards.rows = TRY(part_prop_count(part, "rows"));
     cards.strength = TRY(part_prop_number(part, "strength"));
     cards.offset = TRY(read_prop_vector(part, "offset"));
     cards.angles = TRY(read_prop_vector(part, "angles"));
@@ -23,11 +23,11 @@ Result<ShatterConfig, SimError> build_shatter_config(const PartNode& part) {
     constexpr std::string_view patterns[] = {"grid", "brick", "glass", "map"};  // in the order of Pattern
     ShatterConfig pieces;
     pieces.kind = part.kind == "sim_polly" ? "polly" : "shatter";
-    pieces.columns = TRY(read_prop_count(part, "columns"));
-    pieces.rows = TRY(read_prop_count(part, "rows"));
+    pieces.columns = TRY(part_prop_count(part, "columns"));
+    pieces.rows = TRY(part_prop_count(part, "rows"));
     pieces.strength = TRY(part_prop_number(part, "strength"));
     pieces.gravity = TRY(part_prop_number(part, "gravity"));
-    pieces.seed = TRY(read_prop_count(part, "seed"));
+    pieces.seed = TRY(part_prop_count(part, "seed"));
     auto pattern = std::ranges::find(patterns, TRY(part_prop_text(part, "pattern")));
     if (pattern == std::end(patterns)) return sim_fail("미지원 조각 모양");
     pieces.pattern = ShatterConfig::Pattern(pattern - patterns);
@@ -46,8 +46,8 @@ Result<ShatterConfig, SimError> build_shatter_config(const PartNode& part) {
 
 Result<HairConfig, SimError> build_hair_config(const PartNode& part) {
     HairConfig hair;
-    hair.seed = TRY(read_prop_count(part, "seed"));
-    hair.count = TRY(read_prop_count(part, "count"));
+    hair.seed = TRY(part_prop_count(part, "seed"));
+    hair.count = TRY(part_prop_count(part, "count"));
     hair.length = TRY(part_prop_number(part, "length"));
     hair.width = TRY(part_prop_number(part, "width"));
     hair.wind = TRY(part_prop_number(part, "wind"));

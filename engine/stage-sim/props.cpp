@@ -15,14 +15,4 @@ Result<Vec3, PartPropError> read_prop_vector(const PartNode& part, std::string_v
     return vector;
 }
 
-uint32_t rounded_count(double value) {
-    double whole = std::round(value);
-    if (!(whole > 0)) return 0;
-    return whole >= UINT32_MAX ? UINT32_MAX : uint32_t(whole);
-}
-
-Result<uint32_t, PartPropError> read_prop_count(const PartNode& part, std::string_view name) {
-    return rounded_count(TRY(part_prop_number(part, name)));
-}
-
 }  // namespace stage

@@ -127,8 +127,9 @@ Result<ParticleFrame, SimError> step_particle_system(ParticleSystemState& state,
     Start start = find_start(state, cache_key, target);
     uint32_t step = start.step;
     SharedSimConfig config = TRY(config_at(step_time(step)));
-    Run run(start.from.value_or(ParticleSnapshot()), step);
-    if (!start.from) TRY(run.begin(*config));
+    const bool from_the_beginning = !start.from;
+    Run run(std::move(start.from).value_or(ParticleSnapshot()), step);
+    if (from_the_beginning) TRY(run.begin(*config));
 
     while (step < target) {
         run.add_step(config);

@@ -12,7 +12,7 @@ namespace {
 
 Result<void, SimError> add_raindrop(WaveConfig& config, const PartNode& part, uint32_t width, uint32_t height,
                                     double time) {
-    uint32_t seed = TRY(read_prop_count(part, "seed"));
+    uint32_t seed = TRY(part_prop_count(part, "seed"));
     double rate = TRY(part_prop_number(part, "rate"));
     std::optional<WaveImpact> drop = TRY(raindrop_at_step(width, height, seed, time, rate));
     double radius = TRY(part_prop_number(part, "radius"));

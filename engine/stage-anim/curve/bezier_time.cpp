@@ -43,7 +43,7 @@ double slope(double x1, double x2, double s) {
 }
 
 constexpr double exact_below = 1e-12;  // the plain residual is off by up to some 1e-16
-constexpr double last_step = 1e-9;
+constexpr double steep = 0.05;
 constexpr double good_enough = 1e-14;
 constexpr double narrowest = 1e-15;
 
@@ -84,8 +84,8 @@ double solve_bezier_x(double x1, double x2, double u) {
     double best = s, best_error = infinity, previous_error = infinity;
     for (int i = 0; i < 160; ++i) {
         double f = bezier_unit(x1, x2, s) - u, d = slope(x1, x2, s), error = std::abs(f);
-        // Where the curve is steep enough, a last step from here leaves less than 1e-15.
-        if (error <= last_step && d >= 0.25) return std::clamp(s - f / d, low, high);
+        // The curve bends by at most 12, so a last step from here leaves less than 1e-15.
+        if (d >= steep && error * error <= 1.6e-16 * d * d * d) return std::clamp(s - f / d, low, high);
         if (error < exact_below) {
             f = bezier_x_residual_exact(x1, x2, s, u);
             error = std::abs(f);

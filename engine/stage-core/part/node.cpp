@@ -1,5 +1,7 @@
 #include "stage-core/part/node.h"
 
+#include <cmath>
+
 #include "base/match.h"
 #include "base/message.h"
 
@@ -66,6 +68,16 @@ Result<const T*, PartPropError> part_prop(const PartNode& node, std::string_view
 
 Result<double, PartPropError> part_prop_number(const PartNode& node, std::string_view name) {
     return *TRY(part_prop<double>(node, name, ValueKind::Number));
+}
+
+uint32_t rounded_count(double value) {
+    const double whole = std::round(value);
+    if (!(whole > 0)) return 0;
+    return whole < UINT32_MAX ? uint32_t(whole) : UINT32_MAX;
+}
+
+Result<uint32_t, PartPropError> part_prop_count(const PartNode& node, std::string_view name) {
+    return rounded_count(TRY(part_prop_number(node, name)));
 }
 
 Result<bool, PartPropError> part_prop_bool(const PartNode& node, std::string_view name) {

@@ -56,6 +56,9 @@ Result<PartNode, PartPropError> build_part_node(const PartKindDef& kind, std::st
 
 Result<const PropValue*, PartPropError> part_prop_lookup(const PartNode& node, std::string_view name);
 Result<double, PartPropError> part_prop_number(const PartNode& node, std::string_view name);
+// Rounded into the range of a count.
+Result<uint32_t, PartPropError> part_prop_count(const PartNode& node, std::string_view name);
+uint32_t rounded_count(double value);
 Result<bool, PartPropError> part_prop_bool(const PartNode& node, std::string_view name);
 Result<Rgba, PartPropError> part_prop_color(const PartNode& node, std::string_view name);
 Result<std::string_view, PartPropError> part_prop_text(const PartNode& node, std::string_view name);

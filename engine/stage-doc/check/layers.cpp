@@ -15,15 +15,6 @@
 namespace stage {
 namespace {
 
-void check_range(Issues& issues, const DocLayer& layer) {
-    auto [start, end] = layer.range;
-    if (!is_document_time(start) || !is_document_time(end)) {
-        push_error(issues, layer.id, "range", fill("구간 {}~{}초가 0~86400초를 벗어난다", start, end));
-    } else if (end - start <= min_span) {
-        push_error(issues, layer.id, "range", fill("구간 {}~{}초의 길이가 0보다 커야 한다", start, end));
-    }
-}
-
 void check_kind(Issues& issues, const LayerSurroundings& around, const DocLayer& layer) {
     if (auto* kind = std::get_if<layer_kind::Media>(&layer.kind); kind && !around.is_media(kind->media)) {
         push_error(issues, layer.id, "kind.media", fill("없는 미디어를 가리킨다: {}", kind->media));
@@ -138,7 +129,9 @@ void check_artboard_size(Issues& issues, const DocArtboard& artboard) {
 
 void check_layer(Issues& issues, const LayerSurroundings& around, const DocLayer& layer, bool repeats_origin,
                  const std::function<void()>& check_others) {
-    check_range(issues, layer);
+    if (auto checked = check_range(layer.range); !checked) {
+        push_error(issues, layer.id, "range", std::move(checked).error());
+    }
     check_kind(issues, around, layer);
     check_transform_3d(issues, layer);
     check_cloud(issues, layer);

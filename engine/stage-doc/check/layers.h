@@ -25,6 +25,9 @@ void check_artboard_size(Issues& issues, const DocArtboard& artboard);
 void check_layer(Issues& issues, const LayerSurroundings& around, const DocLayer& layer,
                  bool repeats_origin = false, const std::function<void()>& check_others = {});
 
+// Where parts of a kind may stand. The errors are the texts to show.
+Result<void, std::string> check_part_list(const PartKindDef& kind, PartList list);
+Result<void, std::string> check_part_layer(const PartKindDef& kind, LayerType layer);
 void check_layer_part_tree(Issues& issues, const PartKindRegistry& registry, LayerType layer, PartList list,
                            std::span<const Part> parts, uint32_t depth);
 void check_cloud(Issues& issues, const DocLayer& layer);

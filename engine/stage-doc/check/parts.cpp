@@ -1,4 +1,5 @@
 #include "base/message.h"
+#include "stage-doc/check/join.h"
 #include "stage-doc/check/layers.h"
 #include "stage-doc/check/props.h"
 
@@ -7,30 +8,17 @@ namespace {
 
 constexpr uint32_t max_part_depth = 32;
 
-std::string join(std::span<const std::string_view> names) {
-    std::string out;
-    for (std::string_view name : names) {
-        if (!out.empty()) out += ", ";
-        out += name;
-    }
-    return out;
-}
-
 bool contains(std::span<const std::string_view> names, std::string_view name) {
     return std::ranges::find(names, name) != names.end();
 }
 
 // Where the kind may stand, and whether it may hold parts.
 void check_place(Issues& issues, const PartKindDef& kind, LayerType layer, PartList list, const Part& part) {
-    if (!contains(kind.lists, part_list_name(list))) {
-        push_error(issues, part.id, "kind",
-                   fill("{} 부품은 {} 목록에 넣지 않는다. {} 가운데 하나에 넣는다", kind.name,
-                        part_list_name(list), join(kind.lists)));
+    if (auto checked = check_part_list(kind, list); !checked) {
+        push_error(issues, part.id, "kind", std::move(checked).error());
     }
-    if (!kind.layers.empty() && !contains(kind.layers, layer_type_name(layer))) {
-        push_error(issues, part.id, "kind",
-                   fill("{} 부품은 {} 레이어에 붙지 않는다. {} 레이어에만 붙는다", kind.name,
-                        layer_type_name(layer), join(kind.layers)));
+    if (auto checked = check_part_layer(kind, layer); !checked) {
+        push_error(issues, part.id, "kind", std::move(checked).error());
     }
     if (!kind.children && !part.children.empty()) {
         push_error(issues, part.id, "children", fill("{} 부품은 자식을 가지지 않는다", kind.name));
@@ -38,6 +26,18 @@ void check_place(Issues& issues, const PartKindDef& kind, LayerType layer, PartL
 }
 
 }  // namespace
+
+Result<void, std::string> check_part_list(const PartKindDef& kind, PartList list) {
+    if (contains(kind.lists, part_list_name(list))) return {};
+    return fail(fill("{} 부품은 {} 목록에 넣지 않는다. {} 가운데 하나에 넣는다", kind.name,
+                     part_list_name(list), join(kind.lists)));
+}
+
+Result<void, std::string> check_part_layer(const PartKindDef& kind, LayerType layer) {
+    if (kind.layers.empty() || contains(kind.layers, layer_type_name(layer))) return {};
+    return fail(fill("{} 부품은 {} 레이어에 붙지 않는다. {} 레이어에만 붙는다", kind.name,
+                     layer_type_name(layer), join(kind.layers)));
+}
 
 void check_layer_part_tree(Issues& issues, const PartKindRegistry& registry, LayerType layer, PartList list,
                            std::span<const Part> parts, uint32_t depth) {

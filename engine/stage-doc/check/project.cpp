@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 
-#include "base/debug_text.h"
 #include "base/message.h"
 #include "stage-core/id.h"
 #include "stage-doc/check/name_table.h"
@@ -27,13 +26,8 @@ void check_project_settings(Issues& issues, const Project& project) {
     }
     check_limit("next_id", project.next_id, max_next_id, "next_id {}은(는) 1~{}이어야 한다");
 
-    auto [r, g, b, a] = project.background;
-    if (!std::ranges::all_of(std::array{r, g, b, a}, [](float c) { return c >= 0 && c <= 1; })) {
-        std::string color = debug_record(
-            "Rgba",
-            {{"r", debug_number(r)}, {"g", debug_number(g)}, {"b", debug_number(b)}, {"a", debug_number(a)}},
-            false);
-        push_project_error(issues, "background", fill("색의 각 성분은 0~1의 유한한 수여야 한다: {}", color));
+    if (auto checked = check_background(project.background); !checked) {
+        push_project_error(issues, "background", std::move(checked).error());
     }
 }
 
@@ -93,10 +87,8 @@ void check_scene_times(Issues& issues, const DocScene& scene) {
     if (!is_document_time(scene.source_in) || scene.source_in + length > max_document_time + 1e-6) {
         push_error(issues, scene.id, "source_in", "장면의 그림판 시각이 0~86400초를 벗어난다");
     }
-    if (!is_document_time(start) || !is_document_time(end)) {
-        push_error(issues, scene.id, "range", fill("구간 {}~{}초가 0~86400초를 벗어난다", start, end));
-    } else if (end - start <= min_span) {
-        push_error(issues, scene.id, "range", fill("구간 {}~{}초의 길이가 0보다 커야 한다", start, end));
+    if (auto checked = check_range(scene.range); !checked) {
+        push_error(issues, scene.id, "range", std::move(checked).error());
     }
 }
 

@@ -1,6 +1,7 @@
 #include "stage-doc/check/references.h"
 
 #include "base/message.h"
+#include "stage-doc/check/join.h"
 
 namespace stage {
 namespace {
@@ -10,15 +11,6 @@ const std::string* parent_of(const DocLayer& layer) {
 }
 const std::string* mask_of(const DocLayer& layer) {
     return layer.mask ? &layer.mask->layer : nullptr;
-}
-
-std::string join(std::span<const std::string_view> texts, std::string_view between) {
-    std::string out;
-    for (std::string_view text : texts) {
-        if (!out.empty()) out += between;
-        out += text;
-    }
-    return out;
 }
 
 }  // namespace
@@ -59,9 +51,9 @@ void LayerReferences::check_mixed_cycles(Issues& issues) const {
         std::vector<std::string_view> ids;
         for (uint32_t member : members) ids.push_back(layers_[member]->id);
         std::ranges::sort(ids);
-        push_error(issues, ids.front(), "mask",
-                   fill("부모와 마스크가 섞인 순환이다: {}. 클립을 포함한 레이어 참조는 순환할 수 없다",
-                        join(ids, ", ")));
+        push_error(
+            issues, ids.front(), "mask",
+            fill("부모와 마스크가 섞인 순환이다: {}. 클립을 포함한 레이어 참조는 순환할 수 없다", join(ids)));
     }
 }
 

@@ -2,10 +2,30 @@
 
 #include <algorithm>
 
+#include "base/debug_text.h"
 #include "base/message.h"
 #include "base/unicode.h"
 
 namespace stage {
+
+Result<void, std::string> check_range(TimeRange range) {
+    auto [start, end] = range;
+    if (!is_document_time(start) || !is_document_time(end)) {
+        return fail(fill("구간 {}~{}초가 0~86400초를 벗어난다", start, end));
+    }
+    if (end - start > min_span) return {};
+    return fail(fill("구간 {}~{}초의 길이가 0보다 커야 한다", start, end));
+}
+
+Result<void, std::string> check_background(Rgba color) {
+    auto [r, g, b, a] = color;
+    if (std::ranges::all_of(std::array{r, g, b, a}, [](float c) { return c >= 0 && c <= 1; })) return {};
+    std::string text = debug_record(
+        "Rgba",
+        {{"r", debug_number(r)}, {"g", debug_number(g)}, {"b", debug_number(b)}, {"a", debug_number(a)}},
+        false);
+    return fail(fill("색의 각 성분은 0~1의 유한한 수여야 한다: {}", text));
+}
 
 Result<void, std::string> check_optics_settings(const OpticsSettings& optics) {
     if (optics.shutter_samples > max_shutter_samples) {

@@ -17,6 +17,9 @@ constexpr bool is_document_time(double time) {
     return time >= 0 && time <= max_document_time;
 }
 
+// Of a scene or layer: within the document's time, and longer than nothing.
+Result<void, std::string> check_range(TimeRange range);
+Result<void, std::string> check_background(Rgba color);
 Result<void, std::string> check_optics_settings(const OpticsSettings& optics);
 Result<void, std::string> check_layer_meta(const LayerMeta& meta);
 

@@ -543,6 +543,9 @@ TEST_F(Edits, KeepLockedLayersAsTheyAre) {
         apply(
             R"({"op":"set_locked","layer":"group","locked":false},{"op":"set_layer","layer":"box","name":"x"})"),
         "");
+    EXPECT_EQ(apply(R"({"op":"set_locked","layer":"box","locked":true},)"
+                    R"({"op":"remove_layer","layer":"group","with_children":true})"),
+              "box: 잠긴 레이어라 고칠 수 없다(잠근 레이어: box)");
 }
 
 }  // namespace

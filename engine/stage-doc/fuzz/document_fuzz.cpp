@@ -1,7 +1,4 @@
 // Whatever is read must be written, and the written text must read back to itself.
-//
-// Built with gcc like everything else, but run by clang's libFuzzer: see fuzz/run.
-#include <cstdint>
 #include <cstdlib>
 
 #include "base/json/value.h"
@@ -9,25 +6,11 @@
 
 namespace {
 
-// gcc reports where the program goes by calls; libFuzzer wants counters.
-uint8_t counters[1 << 16];
-extern "C" void __sanitizer_cov_8bit_counters_init(uint8_t* begin, uint8_t* end);
-
 void require(bool holds) {
     if (!holds) std::abort();
 }
 
 }  // namespace
-
-extern "C" __attribute__((no_sanitize_coverage)) void __sanitizer_cov_trace_pc() {
-    uintptr_t place = uintptr_t(__builtin_return_address(0));
-    ++counters[(place ^ place >> 16) % sizeof counters];
-}
-
-extern "C" int LLVMFuzzerInitialize(int*, char***) {
-    __sanitizer_cov_8bit_counters_init(counters, counters + sizeof counters);
-    return 0;
-}
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     using namespace stage;

@@ -19,6 +19,7 @@
 
 namespace stage {
 
+struct EngineError;
 struct LayerContent;
 struct EffectNode;   // scene/effect_nodes.h
 struct CloudScene;   // stage-3d/cloud_scene.h
@@ -32,7 +33,7 @@ struct LayerPickInfo {
     std::string layer;
     std::vector<std::string> ancestors;  // outermost first
     Point anchor;                        // in content pixels
-    Affine to_content;                   // from the space of the layer's parent
+    Affine to_content;                   // from the layer's own space, in which its paths are given
     bool locked = false;
 };
 
@@ -59,13 +60,14 @@ struct LayerMatte {
     MatteMode mode = MatteMode::Alpha;
 };
 
+// A layer that stands in space. `project_picture` (plane.h) says how to draw it.
 struct LayerPlane {
-    PlaneProjection projection;
-    // With these a picture that an effect has enlarged is projected again.
-    std::optional<CameraSpec> camera;
-    Transform3DValues placement;
-    uint32_t width = 0, height = 0;  // of the content
-    double depth = 0;                // by which planes are ordered
+    PlaneProjection projection;        // of the content, onto the canvas
+    std::optional<CameraSpec> camera;  // none: one that shows the plane of the canvas as it is
+    Transform3DValues placement;       // of the content's pixels
+    FrameSize canvas;
+    Point seen_min, seen_max;  // the part of the canvas, or around it, that can reach the frame
+    double depth = 0;          // by which planes are ordered
 };
 
 struct Stages {
@@ -122,5 +124,8 @@ FrameSize measure_layer_node(const LayerContent& content);
 inline FrameSize measure_layer_node(const SceneLayer& layer) {
     return measure_layer_node(*layer.content);
 }
+
+// Moves a layer, and the mattes that lie on the same canvas. They may refer to each other 64 deep.
+Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& by, uint32_t depth = 0);
 
 }  // namespace stage

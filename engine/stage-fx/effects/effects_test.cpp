@@ -10,41 +10,77 @@ namespace {
 
 constexpr PixelRect place = {-6, 4, 40, 30};
 
-PixelRect output_of(std::string_view kind, const EffectSettings& settings,
-                    const EffectContext& context = {}) {
-    const auto plan = plan_on_paper(kind, settings, {0, 0, 100, 100}, context);
-    EXPECT_TRUE(plan) << kind;
-    return plan->output;
+TEST(Effects, GrowAsFarAsTheyReach) {
+    using Text = std::string;
+    const struct {
+        std::string_view kind;
+        EffectSettings settings;
+        PixelRect output;
+        float scale = 1;
+    } cases[] = {
+        {"gaussian_blur", {{"blurriness", 30.0}}, {-30, -30, 160, 160}},
+        {"gaussian_blur", {{"blurriness", 30.0}, {"dimensions", Text("vertical")}}, {0, -30, 100, 160}},
+        {"gaussian_blur", {{"blurriness", 30.0}, {"repeat_edge", true}}, {0, 0, 100, 100}},
+        {"gaussian_blur", {{"blurriness", 10.0}, {"kernel", Text("triangle")}}, {-11, -11, 122, 122}},
+        {"box_blur", {{"blur_radius", 10.0}}, {-30, -30, 160, 160}},
+        {"box_blur", {{"blur_radius", 5.5}, {"iterations", 2.5}}, {-18, -18, 136, 136}},
+        {"cross_blur", {{"radius_x", 9.0}}, {-9, 0, 118, 100}},
+        {"channel_blur", {{"red_blurriness", 10.0}}, {0, 0, 100, 100}},
+        {"channel_blur", {{"alpha_blurriness", 9.0}}, {-9, -9, 118, 118}},
+        {"directional_blur", {{"blur_length", 10.0}, {"direction", 90.0}}, {-6, -2, 112, 104}},
+        {"directional_blur", {{"blur_length", 4000.0}}, {-4, -2004, 108, 4108}},
+        {"drop_shadow", {}, {0, 0, 104, 104}},
+        {"drop_shadow", {{"distance", 0.0}, {"spread", 2.5}, {"softness", 6.0}}, {-10, -10, 120, 120}},
+        {"drop_shadow", {{"distance", 10.0}, {"direction", 0.0}, {"shadow_only", true}}, {0, -10, 100, 100}},
+        {"blended_shadow", {}, {0, 0, 104, 104}},
+        {"glow", {{"glow_dimensions", Text("vertical")}}, {0, -10, 100, 120}},
+        {"glow", {{"glow_intensity", 0.0}, {"composite_original", Text("none")}}, {-10, -10, 120, 120}},
+        {"bevel_emboss", {}, {0, 0, 100, 100}},
+        {"bevel_emboss", {{"style", Text("emboss")}, {"size", 8.0}}, {-13, -13, 126, 126}},
+        {"outer_glow", {{"size", 0.0}}, {0, 0, 100, 100}},
+        {"wave_warp", {{"direction", 90.0}}, {0, -12, 100, 124}},
+        {"wave_refraction", {{"dispersion", -3.0}}, {-12, -12, 124, 124}},
+        {"light_rays", {{"radius", 100.0}}, {-103, -103, 306, 306}},
+        {"light_rays", {{"radius", 0.0}, {"transfer_mode", Text("rays_only")}}, {-1, -1, 102, 102}},
+        {"texture", {{"radius", 2.3}}, {-5, -5, 110, 110}, 2},
+        // Texels move away from the centre, by the inverse of the scale that is read.
+        {"radial_blur", {{"amount", 100.0}, {"type", Text("zoom")}}, {-1, -1, 202, 202}},
+        {"radial_blur", {{"amount", 360.0}}, {-143, -143, 286, 286}},
+    };
+    for (const auto& [kind, settings, output, scale] : cases) {
+        const auto plan = plan_on_paper(kind, settings, {0, 0, 100, 100}, {.scale = scale});
+        ASSERT_TRUE(plan) << kind;
+        EXPECT_EQ(plan->output, output) << kind << " " << debug_pixel_rect(plan->output);
+    }
 }
 
-TEST(Effects, GrowAsFarAsTheyReach) {
-    const std::string vertical = "vertical", rays_only = "rays_only";
-    const EffectContext twice{.scale = 2};
-    EXPECT_EQ(output_of("gaussian_blur", {{"blurriness", 30.0}}), (PixelRect{-30, -30, 160, 160}));
-    EXPECT_EQ(output_of("gaussian_blur", {{"blurriness", 30.0}, {"dimensions", vertical}}),
-              (PixelRect{0, -30, 100, 160}));
-    EXPECT_EQ(output_of("gaussian_blur", {{"blurriness", 30.0}, {"repeat_edge", true}}),
-              (PixelRect{0, 0, 100, 100}));
-    EXPECT_EQ(output_of("wave_warp", {{"direction", 90.0}}), (PixelRect{0, -12, 100, 124}));
-    EXPECT_EQ(output_of("wave_refraction", {{"dispersion", -3.0}}), (PixelRect{-12, -12, 124, 124}));
-    EXPECT_EQ(output_of("light_rays", {{"radius", 100.0}}), (PixelRect{-103, -103, 306, 306}));
-    EXPECT_EQ(output_of("light_rays", {{"radius", 0.0}, {"transfer_mode", rays_only}}),
-              (PixelRect{-1, -1, 102, 102}));
-    EXPECT_EQ(output_of("texture", {{"radius", 2.3}}, twice), (PixelRect{-5, -5, 110, 110}));
-    EXPECT_EQ(output_of("outer_glow", {{"size", 0.0}}), (PixelRect{0, 0, 100, 100}));
-    // Texels move away from the centre, by the inverse of the scale that is read.
-    EXPECT_EQ(output_of("radial_blur", {{"amount", 100.0}, {"type", std::string("zoom")}}),
-              (PixelRect{-1, -1, 202, 202}));
-    EXPECT_EQ(output_of("radial_blur", {{"amount", 360.0}}), (PixelRect{-143, -143, 286, 286}));
-
-    const auto far = plan_on_paper("gaussian_blur", {{"blurriness", 3000.0}}, {INT32_MIN, 0, 9, 9});
-    ASSERT_FALSE(far);
-    EXPECT_EQ(fmt_effect_error(far.error()), "결과 사각형이 너무 크다");
+TEST(Effects, TellWhenThereIsNoRoom) {
+    const std::string outer = "outer_bevel";
+    const struct {
+        std::string_view kind;
+        EffectSettings settings;
+        std::string_view message;
+    } cases[] = {
+        {"gaussian_blur", {{"blurriness", 9.0}}, "결과 사각형이 너무 크다"},
+        {"box_blur", {{"blur_radius", 9.0}}, "결과 사각형이 너무 크다"},
+        {"directional_blur", {{"blur_length", 9.0}}, "결과 사각형이 너무 크다"},
+        {"bevel_emboss", {{"style", outer}}, "결과 사각형이 너무 크다"},
+        {"drop_shadow", {{"softness", 9.0}}, "그림자 사각형이 너무 크다"},
+        {"blended_shadow", {{"spread", 9.0}}, "그림자 사각형이 너무 크다"},
+        {"backdrop_blur", {}, "뒤 그림 사각형이 너무 크다"},
+        {"radial_blur", {{"amount", 90.0}}, "방사 흐림 사각형이 너무 크다"},
+    };
+    for (const auto& [kind, settings, message] : cases) {
+        const auto plan = plan_on_paper(kind, settings, {INT32_MIN, 0, 9, 9});
+        ASSERT_FALSE(plan) << kind;
+        EXPECT_EQ(fmt_effect_error(plan.error()), message) << kind;
+    }
 }
 
 TEST(Effects, ChainTheirTaps) {
-    const auto chain = [](double samples) {
-        return std::pair(chain_taps(samples).passes, chain_taps(samples).taps);
+    const auto chain = [](double samples, int most_passes = 4) {
+        const TapChain chain = chain_taps(samples, most_passes);
+        return std::pair(chain.passes, chain.taps);
     };
     EXPECT_EQ(chain(1), std::pair(1, 2));
     EXPECT_EQ(chain(32), std::pair(1, 32));
@@ -52,6 +88,7 @@ TEST(Effects, ChainTheirTaps) {
     EXPECT_EQ(chain(101), std::pair(3, 5));
     EXPECT_EQ(chain(4096), std::pair(4, 8));
     EXPECT_EQ(chain(1e12), std::pair(4, 8));
+    EXPECT_EQ(chain(8001, 6), std::pair(5, 7));
 }
 
 TEST(Mosaic, AveragesWhatEachBlockHas) {

@@ -1,3 +1,4 @@
+#include "stage-fx/effects/blur_settings.h"
 #include "stage-fx/effects/effects.h"
 #include "stage-fx/progressive.h"
 
@@ -12,11 +13,6 @@ BlurRamp read_ramp(const EffectParams& params, const EffectContext& context) {
             .end = {length("end_x"), length("end_y")},
             .start_size = length("start_radius"),
             .end_size = length("end_radius")};
-}
-
-EdgeRule read_edge(const EffectParams& params) {
-    const std::string_view edge = params.text("edge");
-    return edge == "clamp" ? EdgeRule::Clamp : edge == "mirror" ? EdgeRule::Mirror : EdgeRule::Transparent;
 }
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,

@@ -1,6 +1,7 @@
 #include "stage-fx/effects/taps.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace stage {
 
@@ -10,12 +11,12 @@ int TapChain::samples() const {
     return std::max(product, 2);
 }
 
-TapChain chain_taps(double samples) {
-    constexpr int most_samples = 4096;
-    const int wanted = int(std::clamp(samples, 2.0, double(most_samples)));
+TapChain chain_taps(double samples, int most_passes) {
+    const int wanted = int(std::clamp(samples, 2.0, std::pow(8, most_passes)));
     if (wanted <= 32) return {1, wanted};
-    TapChain chain{wanted <= 64 ? 2 : wanted <= 512 ? 3 : 4, 2};
-    while (chain.samples() < wanted) ++chain.taps;
+    TapChain chain{2, 8};
+    while (chain.samples() < wanted) ++chain.passes;
+    for (chain.taps = 2; chain.samples() < wanted;) ++chain.taps;
     return chain;
 }
 

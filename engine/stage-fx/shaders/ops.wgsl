@@ -93,22 +93,3 @@ fn curve_at(base: i32, count: i32, x: f32) -> f32 {
     let p = fx_center(pos);
     return work(fx_at0(P.a.xy * p.x + P.a.zw * p.y + P.b.xy, EDGE_CLAMP));
 }
-
-// Grows the silhouette, or shrinks it with the flag. W holds how much each neighbour adds to its own coverage,
-// which is a.x times its alpha.
-@fragment fn morph(@builtin(position) pos: vec4f) -> @location(0) vec4f {
-    let i = fx_pixel(pos);
-    let r = P.radius;
-    let side = 2 * r + 1;
-    var best = 0.0;
-    for (var dy = -r; dy <= r; dy++) {
-        for (var dx = -r; dx <= r; dx++) {
-            var a = clamp(fx_load0(i + vec2i(dx, dy), EDGE_TRANSPARENT).a * P.a.x, 0.0, 1.0);
-            if P.flag == 1u { a = 1.0 - a; }
-            if a < 1.0 / 512.0 { continue; }
-            best = max(best, clamp(W[(dy + r) * side + dx + r] + a, 0.0, 1.0));
-        }
-    }
-    if P.flag == 1u { best = 1.0 - best; }
-    return work(vec4f(best));
-}

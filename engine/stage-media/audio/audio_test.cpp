@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -141,7 +142,7 @@ TEST_F(Sound, IsExactToTheSample) {
         {"shorter than asked", [](TimelineClip& c) { c.source_in = 7, c.source_out = 20; },
          [](int64_t i) { return source(i + 7 * seconds); }},
     };
-    for (const Expected& c : cases) {
+    test::each_at_once(cases, [](const Expected& c) {
         for (std::string name : {"a.wav", "a.flac"}) {
             if (name == "a.flac" && c.name != "plain" && c.name != "looped")
                 continue;  // is entered at its start only
@@ -162,7 +163,7 @@ TEST_F(Sound, IsExactToTheSample) {
                 ASSERT_LE(error, 1e-6) << first;
             }
         }
-    }
+    });
 }
 
 TEST_F(Sound, TracksAddUpAndPeakIsSeenBeforeClipping) {
@@ -185,7 +186,7 @@ TEST_F(Sound, TracksAddUpAndPeakIsSeenBeforeClipping) {
 TEST_F(Sound, StretchedSoundKeepsItsPitch) {
     test::make(*folder, "tone.wav",
                "-f lavfi -i sine=frequency=440:sample_rate=48000:duration=6 -af volume=8 -ac 2");
-    for (double speed : {0.5, 1.5, 3., -0.75}) {
+    test::each_at_once(std::array{0.5, 1.5, 3., -0.75}, [](double speed) {
         SCOPED_TRACE(speed);
         TimelineClip tone = clip("tone.wav");
         tone.preserve_pitch = true;
@@ -207,6 +208,19 @@ TEST_F(Sound, StretchedSoundKeepsItsPitch) {
         AudioMixPlan other = plan({tone});
         std::vector<float> jumped = render(other, 60000, 100);
         EXPECT_TRUE(std::equal(jumped.begin(), jumped.end(), frames.begin() + 120000));
+    });
+}
+
+// Pieces of 10 ms are fitted to those before them, also to those of another part of the source.
+TEST_F(Sound, StretchedPartsDontDependOnTheWayThere) {
+    TimelineClip changed = clip();
+    changed.preserve_pitch = true;
+    changed.time_map = {piece(0, 1.3, 5, 7.6), piece(1.5, 3, 3, 1.2)};
+    AudioMixPlan played = plan({changed}), jumped = plan({changed});
+    std::vector<float> whole = render(played, 0, 3 * seconds);
+    for (int64_t first : {int64_t(1.6 * seconds), int64_t(1.25 * seconds)}) {
+        std::vector<float> part = render(jumped, first, 9000);
+        EXPECT_TRUE(std::equal(part.begin(), part.end(), whole.begin() + first * 2)) << first;
     }
 }
 

@@ -128,24 +128,30 @@ class Stretcher {
     int64_t source_start_;
 };
 
-// The end of the source that some samples of a segment can need.
-int64_t needed_source(const PlanSegment& segment, int64_t first, int64_t last) {
-    if (segment.looped) return segment.loop_end;
+// The end of the source that some samples of the clip can need.
+int64_t needed_source(const std::vector<PlanSegment>& segments, int64_t first, int64_t last) {
     constexpr int64_t stretch_reach = 4 * grain;
-    return std::max(source_position(segment, first).frame, source_position(segment, last).frame) +
-           stretch_reach;
+    int64_t end = 0;
+    auto segment = std::ranges::upper_bound(segments, first, {}, &PlanSegment::out_end);
+    for (; segment != segments.end() && segment->out_start < last; ++segment) {
+        int64_t from = source_position(*segment, first).frame,  // a gap counts to the segment behind it
+            to = source_position(*segment, std::min(last, segment->out_end)).frame;
+        end = std::max(end, segment->looped ? segment->loop_end : std::max(from, to) + stretch_reach);
+        first = segment->out_end;
+    }
+    return end;
 }
 
 MediaResult<void> render_mapped(PlanClip& clip, int64_t first, std::span<PcmFrame> out) {
     int64_t source_start = TRY(to_samples(clip.clip.source_in));
     Stretcher stretcher(clip, source_start);
     int64_t end = first + int64_t(out.size());
+    // A second of stretched sound is fitted from its beginning, and goes over from the one before.
+    int64_t fitted_from = std::max(first - first % sample_rate - sample_rate, int64_t(0));
+    TRY(clip.source->fill_to(needed_source(clip.segments, fitted_from, end) - source_start));
     auto segment = std::ranges::upper_bound(clip.segments, first, {}, &PlanSegment::out_end);
     for (; segment != clip.segments.end() && segment->out_start < end; ++segment) {
         int64_t from = std::max(first, segment->out_start), to = std::min(end, segment->out_end);
-        // A second of stretched sound is fitted from its beginning.
-        int64_t fitted_from = std::max(from - from % sample_rate - sample_rate, int64_t(0));
-        TRY(clip.source->fill_to(needed_source(*segment, fitted_from, to) - source_start));
         bool stretched = clip.clip.preserve_pitch && !segment->at_pace();
         SegmentReader read(*clip.source, *segment, source_start);
         for (int64_t k = from; k < to; ++k) {

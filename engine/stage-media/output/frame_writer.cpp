@@ -2,6 +2,8 @@
 
 #include <pthread.h>
 
+#include "stage-media/output/settings.h"
+
 namespace stage {
 namespace {
 
@@ -32,19 +34,19 @@ void FrameWriter::write_all() {
         std::unique_lock guard(lock_);
         changed_.wait(guard, [&] { return last_ || !waiting_.empty(); });
         if (waiting_.empty()) return;
-        std::shared_ptr<const Pixels> frame = std::move(waiting_.front());
+        const FrameBytes frame = std::move(waiting_.front());
         guard.unlock();
-        MediaResult<bool> written = encoder_.write(*frame);
+        MediaResult<bool> written = encoder_.write({frame.data.get(), frame.size});
         guard.lock();
         if (!waiting_.empty()) waiting_.pop_front();
         closed_ = !written || !*written;
-        if (!written) result_ = fail(written.error());
+        if (closed_) result_ = written ? output_error("입력 파이프") : fail(written.error());
         changed_.notify_all();
         if (closed_) return;
     }
 }
 
-bool FrameWriter::write(std::shared_ptr<const Pixels> frame) {
+bool FrameWriter::write(FrameBytes frame) {
     std::unique_lock guard(lock_);
     changed_.wait(guard, [&] { return closed_ || waiting_.size() < frames_waiting; });
     if (closed_) return false;

@@ -7,10 +7,15 @@
 #include <mutex>
 #include <thread>
 
-#include "stage-media/picture.h"
 #include "stage-media/process.h"
 
 namespace stage {
+
+// The pixels of a frame, wherever they lie.
+struct FrameBytes {
+    std::shared_ptr<const uint8_t> data;
+    size_t size = 0;
+};
 
 class FrameWriter {
   public:
@@ -19,7 +24,7 @@ class FrameWriter {
     FrameWriter(const FrameWriter&) = delete;
 
     // Waits while two frames wait. False once the encoder takes no more: `finish` tells why.
-    bool write(std::shared_ptr<const Pixels> frame);
+    bool write(FrameBytes frame);
     // Writes what waits, closes the input and waits for the encoder's end.
     MediaResult<void> finish();
 
@@ -29,7 +34,7 @@ class FrameWriter {
     FfmpegProcess encoder_;
     std::mutex lock_;
     std::condition_variable changed_;
-    std::deque<std::shared_ptr<const Pixels>> waiting_;
+    std::deque<FrameBytes> waiting_;
     bool last_ = false, closed_ = false;
     MediaResult<void> result_;
     std::thread thread_;

@@ -30,14 +30,18 @@ OutputFrame frame(uint32_t number, bool alpha = false, uint8_t bits = 8) {
             pixels.insert(pixels.end(), bits / 8u, uint8_t(value));
         }
     }
-    return {width, height, bits, alpha, std::make_shared<Pixels>(std::move(pixels))};
+    auto kept = std::make_shared<const Pixels>(std::move(pixels));
+    return {width, height, bits, alpha, {{kept, kept->data()}, kept->size()}};
 }
 
 // A second of silence with a click in its middle.
-AudioMixPlan click_plan(const TempMediaDir& folder) {
-    fs::path path =
-        test::make(folder, "click.wav",
-                   "-f lavfi -i aevalsrc=if(between(t\\,0.5\\,0.502)\\,0.9\\,0):s=48000:d=1:c=stereo");
+fs::path make_click(const TempMediaDir& folder) {
+    return test::make(folder, "click.wav",
+                      "-f lavfi -i aevalsrc=if(between(t\\,0.5\\,0.502)\\,0.9\\,0):s=48000:d=1:c=stereo");
+}
+
+// The first second of a file's sound.
+AudioMixPlan plan_second(const fs::path& path) {
     TimelineClip clip;
     clip.path = path;
     clip.source_out = 1;
@@ -45,10 +49,7 @@ AudioMixPlan click_plan(const TempMediaDir& folder) {
 }
 
 double find_click(const fs::path& video) {
-    TimelineClip clip;
-    clip.path = video;
-    clip.source_out = 1;
-    AudioMixPlan plan = *plan_audio_mix(test::ffmpeg(), {{{{clip}}}});
+    AudioMixPlan plan = plan_second(video);
     std::vector<float> frames(96000);
     EXPECT_TRUE(decode_audio_pcm(plan, 0, frames));
     double energy = 0, center = 0;
@@ -70,7 +71,7 @@ std::string describe(const fs::path& file) {
 TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
     using enum VideoCodec;
     using enum ColorMode;
-    struct {
+    struct Case {
         OutputSettings settings;
         std::string extension;
         std::vector<std::string> description;
@@ -105,8 +106,9 @@ TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
         {settings(Av1, false, SdrLimited, Crf{20}), "webm", {"codec_name=av1", "pix_fmt=yuv420p"}, 10},
     };
     TempMediaDir folder = test::temp_dir();
-    AudioMixPlan sound = click_plan(folder);
-    for (const auto& [s, extension, description, tolerance] : cases) {
+    fs::path click = make_click(folder);
+    test::each_at_once(cases, [&](const Case& c) {
+        const auto& [s, extension, description, tolerance] = c;
         fs::path path = folder.path() / fill("{}-{}.{}", int(s.codec), int(s.color), extension);
         SCOPED_TRACE(path.filename());
         uint8_t bits = s.color >= Sdr10 ? 16 : 8;
@@ -114,6 +116,7 @@ TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
         ASSERT_TRUE(output) << test::error_text(output);
         for (uint32_t i = 0; i < frame_count; ++i)
             ASSERT_TRUE(write_video_frame(*output, frame(i, s.alpha, bits)));
+        AudioMixPlan sound = plan_second(click);
         auto finished = finish_video_output(std::move(*output), &sound);
         ASSERT_TRUE(finished) << test::error_text(finished);
         EXPECT_EQ(*finished, path);
@@ -125,7 +128,7 @@ TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
         EXPECT_THAT(found, HasSubstr("nb_read_packets=15\n"));
         // ffmpeg shifts the picture of a WebM file behind the run-in of its sound, 7 ms.
         EXPECT_NEAR(find_click(path), 0.501, extension == "webm" ? 0.008 : 0.002);
-        if (tolerance < 0) continue;
+        if (tolerance < 0) return;
         auto entry = open_video(test::ffmpeg(), path);
         ASSERT_TRUE(entry) << test::error_text(entry);
         for (uint32_t i : {0u, 14u, 7u}) {
@@ -136,7 +139,7 @@ TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
             EXPECT_NEAR(p[2], 10 * i, tolerance);
             EXPECT_NEAR(pixels[(20 * width + 50) * 4 + 3], s.alpha ? 0 : 255, 2);
         }
-    }
+    });
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 10);  // and nothing else
 }
 
@@ -150,7 +153,7 @@ TEST(VideoOutput, GifAndPlainMp4) {
     ASSERT_TRUE(finished) << test::error_text(finished);
     EXPECT_THAT(describe(gif), HasSubstr("nb_read_packets=10\n"));
 
-    AudioMixPlan sound = click_plan(folder);
+    AudioMixPlan sound = plan_second(make_click(folder));
     output = *start_mp4_output(test::ffmpeg(), mp4,
                                settings(VideoCodec::H264, false, ColorMode::SdrLimited, Crf{20}), true);
     for (uint32_t i = 0; i < frame_count; ++i) EXPECT_TRUE(write_mp4_frame(output, frame(i)));

@@ -10,7 +10,6 @@
 
 #include "base/files.h"
 #include "base/message.h"
-#include "stage-media/output/frame_writer.h"
 #include "stage-media/output/gif_check.h"
 #include "stage-media/temp_dir.h"
 
@@ -81,8 +80,7 @@ MediaResult<void> write_frame(OutputState& state, OutputFrame frame) {
     }
     MediaResult<void> finished = state.writer->finish();
     state.writer.reset();
-    if (!finished) return finished;
-    return output_error("입력 파이프");
+    return finished;
 }
 
 // Takes the video as it is and encodes the sound beside it.
@@ -156,7 +154,7 @@ MediaResult<void> write_video_frame(VideoOutput& output, OutputFrame frame) {
     OutputState& state = *output.state;
     const OutputSettings& s = state.settings;
     bool fits = frame.width == s.size.width && frame.height == s.size.height && frame.bits == state.bits &&
-                (s.alpha || !frame.alpha) && frame.pixels && frame.pixels->size() == state.frame_bytes();
+                (s.alpha || !frame.alpha) && frame.pixels.size == state.frame_bytes();
     if (!fits) {
         state.writer.reset();
         return output_error("프레임 크기, 비트 수 또는 알파 불일치");
@@ -210,7 +208,7 @@ MediaResult<void> write_mp4_frame(VideoOutput& output, OutputFrame frame) {
                                   debug_frame_size(wanted), debug_frame_size(found),
                                   frame.alpha ? "Straight" : "Opaque"));
     }
-    size_t bytes = frame.pixels ? frame.pixels->size() : 0;
+    const size_t bytes = frame.pixels.size;
     if (bytes != state.frame_bytes()) {
         state.writer.reset();
         return invalid_media(fill("RGBA 프레임 {}바이트 필요, {}바이트 입력", state.frame_bytes(), bytes));

@@ -5,16 +5,16 @@
 #include <memory>
 
 #include "stage-media/audio/plan.h"
+#include "stage-media/output/frame_writer.h"
 #include "stage-media/output/settings.h"
-#include "stage-media/picture.h"
 
 namespace stage {
 
 struct OutputFrame {
     uint32_t width = 0, height = 0;
-    uint8_t bits = 8;                      // for each channel; 16 in little endian
-    bool alpha = false;                    // straight; without it every pixel is opaque
-    std::shared_ptr<const Pixels> pixels;  // RGBA
+    uint8_t bits = 8;    // for each channel; 16 in little endian
+    bool alpha = false;  // straight; without it every pixel is opaque
+    FrameBytes pixels;   // RGBA
 };
 
 struct OutputState;

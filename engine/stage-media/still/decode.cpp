@@ -75,9 +75,10 @@ bool is_one_of(std::string_view name, std::initializer_list<std::string_view> na
 MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file) {
     FfmpegCommand command = make_ffmpeg_command(ffmpeg);
     std::string extension = file.extension();
-    if (extension == ".obu") command.add({"-f", "obu"});
     // A "%" would make ffmpeg look for a numbered sequence of pictures, unless the reader is named.
-    if (file.native().find('%') == std::string::npos) {
+    if (extension == ".obu") {
+        command.add({"-f", "obu"});
+    } else if (file.native().find('%') == std::string::npos) {
         TRY(check_media_file(file));
     } else {
         command.add({"-f", lower_case(extension) == ".psd" ? "psd_pipe" : "dpx_pipe"});

@@ -84,7 +84,7 @@ TEST(Stills, EveryFormatShowsItsPicture) {
         {"a%03d.dpx", "-pix_fmt rgba -update 1"},
         {"unnamed", "-c:v png -f image2pipe"},
     };
-    for (const Case& c : cases) {
+    test::each_at_once(cases, [&](const Case& c) {
         SCOPED_TRACE(c.name);
         std::string name = c.name.find('%') == std::string::npos ? c.name : "b.dpx";
         fs::path path = test::make(folder, name, input + c.arguments + " -frames:v 1");
@@ -103,7 +103,7 @@ TEST(Stills, EveryFormatShowsItsPicture) {
         test::write(cut, std::string_view(file).substr(0, file.size() / 2));
         EXPECT_THAT(test::error_text(decode_image_file(test::ffmpeg(), cut)),
                     HasSubstr("이미지 읽기 실패: "));
-    }
+    });
 }
 
 std::string jpeg_of(const Pixels& pixels, FrameSize size = {width, height}) {

@@ -70,8 +70,10 @@ MediaResult<Still> decode_tga(std::string_view file) {
     still.size = TRY(check_image_size(width, height));
     if (h.kind == Gray) still.space = SampleSpace::Gray;
     reader.skip(id_size);
-    std::vector<uint32_t> map(h.map_size);
-    for (uint32_t& color : map) color = uint32_t(reader.number((h.map_bits + 7u) / 8));
+    const size_t color_bytes = (h.map_bits + 7u) / 8;
+    std::vector<uint32_t> map(h.kind == Mapped ? h.map_size : 0);
+    for (uint32_t& color : map) color = uint32_t(reader.number(color_bytes));
+    if (h.kind != Mapped) reader.skip(h.map_size * color_bytes);  // some programs add one for nothing
 
     // Many programs leave the number of alpha bits at 0 although the fourth byte is alpha.
     bool has_alpha = h.alpha_bits > 0 || (h.kind == Mapped ? h.map_bits : h.bits) == 32;

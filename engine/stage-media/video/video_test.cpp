@@ -57,7 +57,7 @@ TEST(Video, GivesThePictureOfATime) {
          48},
     };
     TempMediaDir folder = test::temp_dir();
-    for (const Film& film : films) {
+    test::each_at_once(films, [&](const Film& film) {
         SCOPED_TRACE(film.name);
         auto entry = open_video(test::ffmpeg(), test::make(folder, film.name, film.arguments));
         ASSERT_TRUE(entry) << test::error_text(entry);
@@ -88,7 +88,7 @@ TEST(Video, GivesThePictureOfATime) {
                     HasSubstr("영상 범위 밖의 시각 -0.5초"));
         EXPECT_FALSE(start_video_decoder(*entry, probe.duration + 0.001));
         EXPECT_FALSE(start_video_decoder(*entry, NAN));
-    }
+    });
 }
 
 // The largest difference of two pictures.
@@ -109,7 +109,7 @@ std::string scaled_by_ffmpeg(const fs::path& path, std::string_view matrix, int 
 
 // Our conversion of plain video gives what ffmpeg's most careful scaler does.
 TEST(Video, ConvertsPlainVideoAsTheScalerDoes) {
-    struct {
+    struct Case {
         std::string name, arguments, matrix;
     } cases[] = {
         {"small.mkv", "-vf scale=322:240 -pix_fmt yuv420p", "bt601"},
@@ -121,7 +121,8 @@ TEST(Video, ConvertsPlainVideoAsTheScalerDoes) {
         {"old.mkv", "-pix_fmt yuv420p -colorspace smpte240m", "smpte240m"},
     };
     TempMediaDir folder = test::temp_dir();
-    for (const auto& [name, arguments, matrix] : cases) {
+    test::each_at_once(cases, [&](const Case& c) {
+        const auto& [name, arguments, matrix] = c;
         SCOPED_TRACE(name);
         fs::path path =
             test::make(folder, name, "-f lavfi -i testsrc2=s=320x240:r=5:d=1 -c:v ffv1 " + arguments);
@@ -131,14 +132,14 @@ TEST(Video, ConvertsPlainVideoAsTheScalerDoes) {
         EXPECT_EQ(plan_decoder(*entry, 0)->format == RawFormat::Rgba8, name == "odd.mkv");
         auto frame = start_video_decoder(*entry, 0.4);
         EXPECT_LE(difference(*frame->pixels, scaled_by_ffmpeg(path, matrix, 2)), 1);
-    }
+    });
 }
 
 TEST(Video, TurnsPicturesUpright) {
     TempMediaDir folder = test::temp_dir();
     fs::path lying =
         test::make(folder, "lying.mp4", "-f lavfi -i testsrc2=s=128x64:r=5:d=1 -c:v libx264 -qp 5");
-    for (int angle : {90, 180, 270}) {
+    test::each_at_once(std::array{90, 180, 270}, [&](int angle) {
         std::string name = fill("{}.mp4", angle);
         fs::path path =
             test::make(folder, name, fill("-i {} -c copy -metadata:s:v rotate={}", lying.native(), angle));
@@ -147,7 +148,7 @@ TEST(Video, TurnsPicturesUpright) {
         EXPECT_EQ(entry->probe.rotation, 360 - angle);
         EXPECT_EQ(entry->probe.width, angle == 180 ? 128 : 64);
         EXPECT_LE(difference(*start_video_decoder(*entry, 0)->pixels, scaled_by_ffmpeg(path, "bt601", 0)), 1);
-    }
+    });
 }
 
 // Left half: half transparent red; right half: all transparent. As 8-bit straight RGBA.
@@ -163,10 +164,11 @@ void expect_pixel(const DecodedFrame& frame, size_t x, std::array<int, 4> expect
 
 TEST(Video, KeepsTheAlpha) {
     TempMediaDir folder = test::temp_dir();
-    for (std::string encoder :
-         {"vp9.webm -c:v libvpx-vp9 -pix_fmt yuva420p",
-          "vp8.webm -c:v libvpx -auto-alt-ref 0 -pix_fmt yuva420p",
-          "prores.mov -c:v prores_ks -profile:v 4 -pix_fmt yuva444p10le", "png.mov -c:v png"}) {
+    const std::string encoders[] = {"vp9.webm -c:v libvpx-vp9 -pix_fmt yuva420p",
+                                    "vp8.webm -c:v libvpx -auto-alt-ref 0 -pix_fmt yuva420p",
+                                    "prores.mov -c:v prores_ks -profile:v 4 -pix_fmt yuva444p10le",
+                                    "png.mov -c:v png"};
+    test::each_at_once(encoders, [&](const std::string& encoder) {
         SCOPED_TRACE(encoder);
         size_t blank = encoder.find(' ');
         fs::path path = test::make(folder, encoder.substr(0, blank), alpha_source + encoder.substr(blank));
@@ -177,7 +179,7 @@ TEST(Video, KeepsTheAlpha) {
         ASSERT_TRUE(frame) << test::error_text(frame);
         expect_pixel(*frame, 10, {255, 0, 0, 128}, 6);
         EXPECT_NEAR((*frame->pixels)[(64 * 10 + 50) * 4 + 3], 0, 3);
-    }
+    });
 }
 
 std::string little_endian(uint64_t value, int bytes = 4) {

@@ -121,22 +121,26 @@ void fetch_pixels(const Plan& plan, int32_t band, const Canvas& canvas) {
         }
 }
 
-void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas);
+void draw_blurs(Plan& plan, uint32_t first, uint32_t last);
+void draw_bands(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas, bool clear);
 
 Canvas make_canvas(const Box& box, Supply& supply) {
     const Box whole = whole_groups(box);
     return {supply.make<uint32_t>(size_t(whole.width()) * size_t(whole.height())), whole.width(), whole};
 }
 
+// Blurs can be as deep as groups, so nothing is kept longer than it is needed.
 void draw_blur(Plan& plan, Group& group) {
+    draw_blurs(plan, group.open + 1, group.close);
     const Canvas content = make_canvas(group.content, plan.supply);
-    parallel_ranges(size_t(content.box.height()), 64, [&](size_t begin, size_t end) {
-        std::fill_n(content.pixels + ptrdiff_t(begin) * content.stride,
-                    ptrdiff_t(end - begin) * content.stride, 0);
-    });
-    draw_steps(plan, group.open + 1, group.close, content);
+    draw_bands(plan, group.open + 1, group.close, content, true);
+    for (Group* inner = &group + 1; inner < plan.steps.groups.data() + plan.steps.groups.size(); ++inner) {
+        if (inner->open > group.close) break;
+        if (inner->blurred.pixels) plan.supply.give_large(std::exchange(inner->blurred.pixels, nullptr));
+    }
     group.blurred = make_canvas(group.box, plan.supply);
     blur_canvas(content, group.blurred, group.sigma, plan.blur);
+    plan.supply.give_large(content.pixels);
 }
 
 // Blurs reach over the borders of bands, so they are drawn before all else.
@@ -151,8 +155,12 @@ void draw_blurs(Plan& plan, uint32_t first, uint32_t last) {
     }
 }
 
-void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas) {
-    draw_blurs(plan, first, last);
+void clear_canvas(const Canvas& canvas) {
+    for (int32_t y = canvas.box.top; y < canvas.box.bottom; ++y)
+        std::fill_n(canvas.row(y), canvas.box.width(), 0);
+}
+
+void draw_bands(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas, bool clear) {
     const int32_t first_band = canvas.box.top / band_rows,
                   end_band = (canvas.box.bottom + band_rows - 1) / band_rows;
     parallel_for(size_t(end_band - first_band), [&](size_t i) {
@@ -163,7 +171,10 @@ void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas)
         rows.top = std::max(rows.top, top);
         rows.bottom = std::min(rows.bottom, top + band_rows);
         const Canvas part = part_of(canvas, rows);
-        fetch_pixels(plan, band, part);
+        if (clear)
+            clear_canvas(part);
+        else
+            fetch_pixels(plan, band, part);
         BandDrawer{plan, *worker, {part}}.draw(band, first, last);
         plan.workers.give(std::move(worker));
     });
@@ -172,7 +183,9 @@ void draw_steps(Plan& plan, uint32_t first, uint32_t last, const Canvas& canvas)
 }  // namespace
 
 void draw_plan(Plan& plan, const Canvas& target) {
-    draw_steps(plan, 0, uint32_t(plan.steps.all.size()), target);
+    const uint32_t last = uint32_t(plan.steps.all.size());
+    draw_blurs(plan, 0, last);
+    draw_bands(plan, 0, last, target, plan.clear);
 }
 
 }  // namespace stage::raster

@@ -49,11 +49,14 @@ struct Plan {
     Box target;     // where it lies in the region
     Pool<Worker>& workers;
     BlurMemory& blur;
-    Supply& supply;
+    Supply supply;
+    bool clear = false;  // the target is to be cleared first
 };
 
 // Finds out where each group draws.
 void measure_groups(Plan& plan);
+// What is drawn all in all. Groups must be measured.
+Box drawn_box(const Plan& plan);
 void draw_plan(Plan& plan, const Canvas& target);
 
 }  // namespace stage::raster

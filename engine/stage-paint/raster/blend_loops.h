@@ -159,6 +159,21 @@ struct Erase {
         return {{d.color.r * rest, d.color.g * rest, d.color.b * rest}, d.a * rest};
     }
 };
+// How much of the group and of what lies below is left: 0, 1, the other's alpha, or what is missing to that.
+enum class Part { None, All, Alpha, Rest };
+template <Part above, Part below>
+struct Cut {
+    template <Part part>
+    static SIMD_INLINE Floats factor(Floats other) {
+        if (part == Part::Rest) return 1 - other;
+        return part == Part::Alpha ? other : Floats{} + (part == Part::All ? 1.0f : 0.0f);
+    }
+    static SIMD_INLINE Layer blend(const Layer& s, const Layer& d) {
+        const Floats a = factor<above>(d.a), b = factor<below>(s.a);
+        return {{s.color.r * a + d.color.r * b, s.color.g * a + d.color.g * b, s.color.b * a + d.color.b * b},
+                s.a * a + d.a * b};
+    }
+};
 struct Plus {
     static SIMD_INLINE Layer blend(const Layer& s, const Layer& d) {
         return {{s.color.r + d.color.r, s.color.g + d.color.g, s.color.b + d.color.b}, s.a + d.a};
@@ -225,6 +240,13 @@ void blend_canvas(const Canvas& source, const Canvas& canvas, PaintBlend mode) {
         blend_with<Whole<ColorOf>>,
         blend_with<Whole<Luminosity>>,
         blend_with<Plus>,
+        blend_with<Cut<Part::Rest, Part::All>>,
+        blend_with<Cut<Part::Alpha, Part::None>>,
+        blend_with<Cut<Part::None, Part::Alpha>>,
+        blend_with<Cut<Part::Rest, Part::None>>,
+        blend_with<Cut<Part::Alpha, Part::Rest>>,
+        blend_with<Cut<Part::Rest, Part::Alpha>>,
+        blend_with<Cut<Part::Rest, Part::Rest>>,
     };
     modes[int(mode)](source, canvas);
 }

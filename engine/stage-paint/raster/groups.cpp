@@ -21,7 +21,13 @@ void add_member(std::vector<OpenGroup>& open, const Box& box, bool plain) {
     owner.group.content = owner.group.content.joined(box);
 }
 
-Box drawn_box(const Group& group, const Plan& plan) {
+// Clears what lies below where the group has no pixels.
+bool clears_outside(PaintBlend mode) {
+    using enum PaintBlend;
+    return mode == InBelow || mode == BelowIn || mode == OutsideBelow || mode == BelowAtop;
+}
+
+Box group_box(const Group& group, const Plan& plan) {
     const Box& content = group.content;
     switch (group.kind) {
         case Group::Kind::Opacity:
@@ -47,6 +53,21 @@ void fade(Drawing& drawing, float opacity) {
 
 }  // namespace
 
+Box drawn_box(const Plan& plan) {
+    Box all;
+    for (uint32_t i = 0; i < plan.steps.all.size(); ++i) {
+        const Step& step = plan.steps.all[i];
+        if (step.kind == Step::Kind::Draw) {
+            all = all.joined(plan.drawings[i].outline.box);
+        } else {
+            const Group& group = plan.steps.groups[step.group];
+            all = all.joined(group.box);
+            i = group.close;
+        }
+    }
+    return all;
+}
+
 void measure_groups(Plan& plan) {
     if (plan.steps.groups.empty()) return;
     std::vector<OpenGroup> open;
@@ -58,7 +79,9 @@ void measure_groups(Plan& plan) {
             open.push_back({plan.steps.groups[step.group]});
         } else {
             const auto [group, separate] = open.back();
-            group.box = drawn_box(group, plan);
+            if (open.size() > 1 && clears_outside(group.mode))
+                group.content = group.content.joined(open[open.size() - 2].group.content);
+            group.box = group_box(group, plan);
             const bool plain = group.kind == Group::Kind::Opacity ||
                                (group.kind == Group::Kind::Blend && group.mode == PaintBlend::Normal);
             group.needless = separate && plain && !group.box.empty();

@@ -24,24 +24,38 @@ class Memory {
     std::byte* take_large(size_t size) {
         std::lock_guard lock(mutex_);
         for (Large& large : large_) {
-            if (large.used || large.size < size || large.size / 2 > size) continue;
-            large.used = true;
+            if (large.taken || large.size < size || large.size / 2 > size) continue;
+            large.taken = large.wanted = true;
             return large.bytes.get();
         }
-        return large_.emplace_back(allocate(size), size, true).bytes.get();
+        // Pieces of this size are rare, and idle ones could fill the machine.
+        if (size >= huge) std::erase_if(large_, [](const Large& large) { return !large.taken; });
+        return large_.emplace_back(allocate(size), size).bytes.get();
+    }
+    // Large pieces can go back before the others. Does nothing for memory out of a block.
+    void give_large(const void* bytes) {
+        std::lock_guard lock(mutex_);
+        for (Large& large : large_)
+            if (large.bytes.get() == bytes) large.taken = false;
     }
     // Takes everything back. Large pieces that nobody asked for since the last time are let go.
     void reset() {
         used_blocks_ = 0;
-        std::erase_if(large_, [](Large& large) { return !std::exchange(large.used, false); });
+        std::erase_if(large_, [](Large& large) {
+            large.taken = false;
+            return !std::exchange(large.wanted, false);
+        });
     }
 
   private:
+    static constexpr size_t huge = 64 << 20;
+
     using Bytes = std::unique_ptr<std::byte[]>;
     struct Large {
         Bytes bytes;
         size_t size;
-        bool used;
+        bool taken = true;
+        bool wanted = true;  // since the last reset
     };
     static Bytes allocate(size_t size) { return Bytes(new std::byte[size]); }
 
@@ -68,6 +82,7 @@ class Supply {
     void use(std::byte* from, size_t size) {
         if (from == at_) at_ += (size + 15) / 16 * 16;
     }
+    void give_large(const void* bytes) { memory_.give_large(bytes); }
     // How much `reserve` would give without a new block.
     size_t left() const { return size_t(end_ - at_); }
 

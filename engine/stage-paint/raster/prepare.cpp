@@ -1,6 +1,8 @@
 // Steps as outlines and paints.
+#include "curve/dash.h"
 #include "curve/measure.h"
 #include "curve/stroker.h"
+#include "stage-paint/raster/near.h"
 #include "stage-paint/raster/steps.h"
 
 namespace stage::raster {
@@ -16,6 +18,8 @@ bool is_finite(Rgba c) {
     return std::isfinite(c.r) && std::isfinite(c.g) && std::isfinite(c.b) && std::isfinite(c.a);
 }
 
+constexpr double large = 65536;  // pixels of a stroke, most of which can't be seen
+
 struct Preparer {
     const Step& step;
     const DrawContext& context;
@@ -24,7 +28,7 @@ struct Preparer {
 
     Preparer(const Step& s, const DrawContext& c) : step(s), context(c) {
         const Box& target = context.target;
-        to_pixels = Affine::translate({double(target.left), double(target.top)});
+        to_pixels = Affine::translate(context.origin);
         if (step.space) to_pixels = to_pixels * *step.space;
         visible = {target.left - step.reach, target.top - step.reach, target.right + step.reach,
                    target.bottom + step.reach};
@@ -37,25 +41,34 @@ struct Preparer {
     }
 
     Outline stroked(const Path& path, const StrokeStyle& style, const Affine& transform) const {
+        const Affine all = to_pixels * transform;
+        const double reach = style.width / 2 * std::max(style.miter_limit, std::sqrt(2.0));
+        const stage::Box box = stroke_box(path, reach, all);
+        if (!(box.max.x > visible.left && box.max.y > visible.top && box.min.x < visible.right &&
+              box.min.y < visible.bottom))
+            return {};
+        if (std::max(box.width(), box.height()) < large) return stroke_lines(path, style, all);
+        StrokeStyle solid = style;
+        solid.dashes.clear();
+        const Path dashed = style.dashes.empty() ? path : dash_path(path, style.dashes, style.dash_offset);
+        return stroke_lines(near_part(dashed, all, visible, reach * largest_scale(all)), solid, all);
+    }
+    Outline stroke_lines(const Path& path, const StrokeStyle& style, const Affine& all) const {
         // Kept for each thread, so that strokes by the thousand allocate nothing.
         static thread_local Polylines lines;
-        const Affine all = to_pixels * transform;
-        if (!may_be_seen(path, style, all)) return {};
         lines.clear();
         stroke_path(path, style, all, flatten_tolerance, lines);
         return outline_polylines(lines, FillRule::NonZero, visible, context.supply);
     }
-    bool may_be_seen(const Path& path, const StrokeStyle& style, const Affine& all) const {
+    static stage::Box stroke_box(const Path& path, double reach, const Affine& all) {
         const stage::Box box = control_box(path);
-        if (box.empty()) return false;
-        const double reach = style.width / 2 * std::max(style.miter_limit, std::sqrt(2.0));
         stage::Box pixels;
+        if (box.empty()) return pixels;
         for (const Point corner :
              {box.min + Point{-reach, -reach}, Point{box.max.x + reach, box.min.y - reach},
               Point{box.min.x - reach, box.max.y + reach}, box.max + Point{reach, reach}})
             pixels.add(all * corner);
-        return pixels.max.x > visible.left && pixels.max.y > visible.top && pixels.min.x < visible.right &&
-               pixels.min.y < visible.bottom;
+        return pixels;
     }
 
     Prepared operator()(const FillItem& item) const {
@@ -71,10 +84,13 @@ struct Preparer {
     Prepared operator()(const GlyphRun& run) const {
         if (!step.glyph) return Drawing{};  // the group of a run that fades
         const Affine transform = run.transform * Affine::translate(step.pen);
-        const bool stroke = run.stroke && !step.stroked;
-        const Outline outline = stroke ? stroked(*step.glyph, *run.stroke, transform)
-                                       : TRY(filled(*step.glyph, transform, FillRule::NonZero));
-        return Drawing{outline, premultiply(run.color)};
+        if (!run.stroke || step.stroked) {
+            const Affine place = transform * *step.glyph_place;
+            return Drawing{TRY(filled(*step.glyph, place, FillRule::NonZero)), premultiply(run.color)};
+        }
+        Path glyph = *step.glyph;  // where the stroke has its width
+        glyph.transform(*step.glyph_place);
+        return Drawing{stroked(glyph, *run.stroke, transform), premultiply(run.color)};
     }
     Prepared operator()(const std::shared_ptr<const ShapeItem>& item) const {
         const ShapeItem& shape = *item;

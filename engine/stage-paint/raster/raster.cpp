@@ -16,6 +16,9 @@ struct VectorRenderer::State {
     Memory memory;
     Pool<Worker> workers;
     int32_t worker_width = 0;
+
+    Result<Plan, PaintError> prepare(const DrawList& list, const GlyphShaper& shape_glyphs,
+                                     const PixelRect& wanted, uint32_t largest_side);
 };
 
 namespace {
@@ -82,46 +85,80 @@ std::optional<Failure> prepare_batch(Batch& batch, const Steps& steps, std::vect
     return {};
 }
 
+// Puts the wanted pixels into a region that holds everything that can bring something into view there. Groups
+// of pixels and bands begin where the wanted ones do.
+struct Region {
+    Box target;
+    Point origin;  // of the list
+    int32_t width, height;
+
+    Region(const PixelRect& wanted, int32_t reach) {
+        constexpr int32_t step = std::max(group_pixels, band_rows);
+        const int32_t margin = (reach + step - 1) / step * step;
+        target = {margin, margin, margin + int32_t(wanted.width), margin + int32_t(wanted.height)};
+        origin = {double(margin) - wanted.x, double(margin) - wanted.y};
+        width = target.right + margin;
+        height = target.bottom + margin;
+    }
+};
+
 }  // namespace
 
 VectorRenderer::VectorRenderer() : state_(std::make_unique<State>()) {}
 VectorRenderer::~VectorRenderer() = default;
 
-Result<void, PaintError> VectorRenderer::draw(const DrawList& list, const GlyphShaper& shape_glyphs,
-                                              PixelTarget target, uint32_t largest_side) {
-    State& s = *state_;
-    s.memory.reset();
-    std::optional<PaintError> bad_run = list_steps(list, shape_glyphs, s.steps);
+Result<Plan, PaintError> VectorRenderer::State::prepare(const DrawList& list, const GlyphShaper& shape_glyphs,
+                                                        const PixelRect& wanted, uint32_t largest_side) {
+    memory.reset();
+    std::optional<PaintError> bad_run = list_steps(list, shape_glyphs, steps);
+    const Region region(wanted, steps.reach);
+    const size_t bands = size_t((region.height + band_rows - 1) / band_rows);
 
-    // Blurs bring into view what lies beside the target: the region that everything is drawn in is as much
-    // larger. Groups of pixels and bands begin where the target does.
-    constexpr int32_t step = std::max(group_pixels, band_rows);
-    const int32_t margin = (s.steps.reach + step - 1) / step * step;
-    const Box box{margin, margin, margin + int32_t(target.width), margin + int32_t(target.height)};
-    const int32_t width = box.right + margin, height = box.bottom + margin;
-    const size_t bands = size_t((height + band_rows - 1) / band_rows);
-
-    split_into_batches(s.steps.all, s.batches);
-    s.drawings.resize(s.steps.all.size());
+    split_into_batches(steps.all, batches);
+    drawings.resize(steps.all.size());
     std::mutex failure_mutex;
     std::optional<Failure> failure;
-    parallel_for(s.batches.size(), [&](size_t i) {
-        Supply supply(s.memory);
-        const DrawContext context{box, largest_side, s.images, supply};
-        auto failed = prepare_batch(s.batches[i], s.steps, s.drawings, bands, context);
+    parallel_for(batches.size(), [&](size_t i) {
+        Supply supply(memory);
+        const DrawContext context{region.target, region.origin, largest_side, images, supply};
+        auto failed = prepare_batch(batches[i], steps, drawings, bands, context);
+        if (!failed) return;
         std::lock_guard lock(failure_mutex);
-        if (failed && (!failure || failed->step < failure->step)) failure = std::move(failed);
+        if (!failure || failed->step < failure->step) failure = std::move(failed);
     });
-    s.images.drop_unused();
+    images.drop_unused();
     if (failure) return fail(std::move(failure->error));
     if (bad_run) return fail(*std::move(bad_run));
 
-    if (s.worker_width < width) s.workers.clear();
-    s.worker_width = std::max(s.worker_width, width);
-    Supply supply(s.memory);
-    Plan plan{s.steps, s.drawings.data(), s.batches, s.worker_width, box, s.workers, s.blur, supply};
+    if (worker_width < region.width) workers.clear();
+    worker_width = std::max(worker_width, region.width);
+    Plan plan{steps, drawings.data(), batches, worker_width, region.target, workers, blur, Supply(memory)};
     measure_groups(plan);
-    draw_plan(plan, {reinterpret_cast<uint32_t*>(target.pixels), ptrdiff_t(target.row_bytes / 4), box});
+    return plan;
+}
+
+Result<void, PaintError> VectorRenderer::draw(const DrawList& list, const GlyphShaper& shape_glyphs,
+                                              PixelTarget target, uint32_t largest_side) {
+    Plan plan = TRY(state_->prepare(list, shape_glyphs, {0, 0, target.width, target.height}, largest_side));
+    const auto stride = ptrdiff_t(target.row_bytes / 4);
+    draw_plan(plan, {reinterpret_cast<uint32_t*>(target.pixels), stride, plan.target});
+    return {};
+}
+
+Result<void, PaintError> VectorRenderer::draw_part(const DrawList& list, const GlyphShaper& shape_glyphs,
+                                                   const PixelRect& wanted, const PixelSource& give_pixels,
+                                                   uint32_t largest_side) {
+    if (wanted.empty()) return {};
+    Plan plan = TRY(state_->prepare(list, shape_glyphs, wanted, largest_side));
+    Box box = drawn_box(plan).common(plan.target);
+    if (box.empty()) return {};
+    box.left &= ~(group_pixels - 1);
+    const PixelRect area{wanted.x + box.left - plan.target.left, wanted.y + box.top - plan.target.top,
+                         uint32_t(box.width()), uint32_t(box.height())};
+    const PixelTarget target = give_pixels(area);
+    const auto stride = ptrdiff_t(target.row_bytes / 4);
+    plan.clear = true;
+    draw_plan(plan, {reinterpret_cast<uint32_t*>(target.pixels), stride, box});
     return {};
 }
 

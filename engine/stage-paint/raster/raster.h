@@ -4,23 +4,26 @@
 #include <functional>
 #include <memory>
 
+#include "stage-core/pixels.h"
 #include "stage-paint/draw_list.h"
 
 namespace stage {
 
-// A glyph as it is drawn, in run space with the pen at the origin: at the run's size, y growing downwards,
-// already hinted, emboldened and slanted. May be shared by all runs that draw it alike.
+// A glyph as it is drawn, with the pen at the origin and y growing downwards. May be shared by all runs that
+// draw it alike.
 struct GlyphShape {
     Path outline;
     DrawList colors;  // of a colour glyph: what to draw in place of the outline
 };
 struct RunGlyph {
-    std::shared_ptr<const GlyphShape> shape;
+    const GlyphShape* shape = nullptr;
     Point pen;  // in run space
 };
 struct RunShapes {
-    std::vector<RunGlyph> glyphs;
-    bool stroked = false;  // the outlines are those of the run's stroke already
+    std::vector<RunGlyph> glyphs = {};
+    Affine place = {};                       // from the shapes' space to run space, for a pen at the origin
+    bool stroked = false;                    // the outlines are those of the run's stroke already
+    std::shared_ptr<const void> owner = {};  // keeps the shapes while they are drawn
 };
 // Gives the shapes of a run, which is an item of the list that is being drawn. `item` is its place there.
 using GlyphShaper = std::function<Result<RunShapes, PaintError>(const GlyphRun& run, size_t item)>;
@@ -32,16 +35,24 @@ struct PixelTarget {
     size_t row_bytes = 0;  // a multiple of 4
 };
 
-// Keeps memory and reduced pictures between drawings. One drawing at a time.
+// Gives pixels for an area of the target, which needn't be cleared.
+using PixelSource = std::function<PixelTarget(const PixelRect& area)>;
+
+// Keeps memory and reduced pictures between drawings. One drawing at a time. The lists must have passed
+// check_draw_list. `largest_side` bounds their pictures and diamond gradients.
 class VectorRenderer {
   public:
     VectorRenderer();
     ~VectorRenderer();
 
-    // Draws the list over what the target holds. The list must have passed check_draw_list. An error leaves
-    // the target as it was. `largest_side` bounds the pictures and diamond gradients of the list.
+    // Draws the list over what the target holds. An error leaves the target as it was.
     Result<void, PaintError> draw(const DrawList& list, const GlyphShaper& shape_glyphs, PixelTarget target,
                                   uint32_t largest_side = 8192);
+    // Draws the list alone, as far as it lies in `wanted`, into pixels of just the area that it can touch.
+    // Without such an area nobody is asked for pixels.
+    Result<void, PaintError> draw_part(const DrawList& list, const GlyphShaper& shape_glyphs,
+                                       const PixelRect& wanted, const PixelSource& give_pixels,
+                                       uint32_t largest_side = 8192);
 
   private:
     struct State;

@@ -168,6 +168,19 @@ TEST(Raster, HugePathsCostNoMoreThanWhatIsSeen) {
 
 // --- Strokes
 
+TEST(Raster, HugeStrokesCostNoMoreThanWhatIsSeen) {
+    // So many circles that their points wouldn't fit into memory. Each passes upright through the target.
+    for (const auto& [count, dashes] : {std::pair(500, std::vector<double>{}), {10, {1e9, 1e3}}}) {
+        Path circles;
+        for (int i = 0; i < count; ++i) circles.append(circle({20.5 - 1e12 - i * 1e5, 10}, 1e12 + i * 1e5));
+        const StrokeStyle style{.dashes = dashes, .width = 3};
+        const Image image = draw({StrokeItem{circles, style, {}, black}}, 40, 20);
+        EXPECT_EQ(image.alpha(17, 10), 0);
+        EXPECT_EQ(image.alpha(20, 10), 255);
+        EXPECT_EQ(image.alpha(24, 10), 0);
+    }
+}
+
 TEST(Raster, ThinLinesKeepTheirWeight) {
     for (const double width : {0.05, 0.3, 1.0}) {
         Path line;
@@ -202,8 +215,8 @@ TEST(Raster, DashesRunOverCorners) {
 
 // Two glyphs that overlap by half.
 Result<RunShapes, PaintError> two_squares(const GlyphRun&, size_t) {
-    const auto square = std::make_shared<GlyphShape>(GlyphShape{rectangle(0, -8, 8, 8), {}});
-    return RunShapes{{{square, {2, 10}}, {square, {6, 10}}}};
+    static const GlyphShape square{rectangle(0, -1, 1, 1), {}};
+    return RunShapes{.glyphs = {{&square, {2, 10}}, {&square, {6, 10}}}, .place = Affine::scale(8, 8)};
 }
 
 TEST(Raster, OverlappingGlyphsFadeAsOne) {
@@ -217,9 +230,10 @@ TEST(Raster, OverlappingGlyphsFadeAsOne) {
 
 TEST(Raster, ColorGlyphsAreDrawnInTheirPlace) {
     const auto shaper = [](const GlyphRun&, size_t) -> Result<RunShapes, PaintError> {
-        const DrawList colors{FillItem{rectangle(0, 0, 4, 4), {}, red},
-                              FillItem{rectangle(0, 0, 4, 4), Affine::translate({4, 0}), blue}};
-        return RunShapes{{{std::make_shared<GlyphShape>(GlyphShape{{}, colors}), {3, 1}}}};
+        const auto shape = std::make_shared<GlyphShape>();
+        shape->colors = {FillItem{rectangle(0, 0, 2, 2), {}, red},
+                         FillItem{rectangle(0, 0, 2, 2), Affine::translate({2, 0}), blue}};
+        return RunShapes{.glyphs = {{shape.get(), {3, 1}}}, .place = Affine::scale(2, 2), .owner = shape};
     };
     GlyphRun run;
     run.transform = Affine::translate({2, 2});
@@ -355,19 +369,46 @@ Color mix(PaintBlend mode, const Color& b, const Color& s) {
     return mixed;
 }
 
+// How much is left of the group and of what lies below, for the modes that only cut.
+std::pair<double, double> cut(PaintBlend mode, double ba, double sa) {
+    switch (mode) {
+        case PaintBlend::Erase:
+            return {0, 1 - sa};
+        case PaintBlend::BelowOver:
+            return {1 - ba, 1};
+        case PaintBlend::InBelow:
+            return {ba, 0};
+        case PaintBlend::BelowIn:
+            return {0, sa};
+        case PaintBlend::OutsideBelow:
+            return {1 - ba, 0};
+        case PaintBlend::AtopBelow:
+            return {ba, 1 - sa};
+        case PaintBlend::BelowAtop:
+            return {1 - ba, sa};
+        case PaintBlend::Xor:
+            return {1 - ba, 1 - sa};
+        default:
+            return {1, 1};  // Plus
+    }
+}
+
 // Premultiplied, alpha last.
 std::array<double, 4> blend(PaintBlend mode, const Color& b, double ba, const Color& s, double sa) {
     std::array<double, 4> result;
+    if (mode == PaintBlend::Erase || mode >= PaintBlend::Plus) {
+        const auto [above, below] = cut(mode, ba, sa);
+        for (size_t i = 0; i < 4; ++i) {
+            const double from = i < 3 ? s[i] * sa : sa, onto = i < 3 ? b[i] * ba : ba;
+            result[i] = std::min(1.0, from * above + onto * below);
+        }
+        return result;
+    }
     const Color mixed = mix(mode, b, s);
     for (size_t i = 0; i < 3; ++i) {
-        const double source = sa * (1 - ba) * s[i] + sa * ba * mixed[i];
-        result[i] = source + (1 - sa) * ba * b[i];
-        if (mode == PaintBlend::Erase) result[i] = (1 - sa) * ba * b[i];
-        if (mode == PaintBlend::Plus) result[i] = std::min(1.0, sa * s[i] + ba * b[i]);
+        result[i] = sa * (1 - ba) * s[i] + sa * ba * mixed[i] + (1 - sa) * ba * b[i];
     }
     result[3] = sa + ba - sa * ba;
-    if (mode == PaintBlend::Erase) result[3] = (1 - sa) * ba;
-    if (mode == PaintBlend::Plus) result[3] = std::min(1.0, sa + ba);
     return result;
 }
 
@@ -376,7 +417,7 @@ TEST(Raster, BlendModesFollowTheirFormulas) {
     const Color colors[] = {{0, 0, 0}, {1, 1, 1}, {1, 0.5, 0.25}, {0.125, 0.75, 0.5}, {0.5, 0.5, 0.5}};
     const float alphas[] = {0, 0.4f, 1};
     constexpr int cell = 16;
-    for (int m = 0; m <= int(PaintBlend::Plus); ++m) {
+    for (int m = 0; m <= int(PaintBlend::Xor); ++m) {
         DrawList below, above;
         std::vector<std::array<double, 4>> wanted;
         for (const Color& b : colors)

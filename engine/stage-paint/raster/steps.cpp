@@ -46,7 +46,7 @@ class Lister {
         }
         const RunShapes& kept = steps_.runs.emplace_back(*std::move(shapes));
         if (run.opacity < 1) open({.kind = Group::Kind::Opacity, .opacity = run.opacity});
-        for (const RunGlyph& glyph : kept.glyphs) add_glyph(run, glyph, kept.stroked);
+        for (const RunGlyph& glyph : kept.glyphs) add_glyph(run, glyph, kept);
         if (run.opacity < 1) close();
     }
 
@@ -67,40 +67,51 @@ class Lister {
         group.open = uint32_t(steps_.all.size());
         group.opacity = std::clamp(group.opacity, 0.0f, 1.0f);
         add(Step::Kind::Open).group = index;
-        if (group.kind == Group::Kind::Blur) reach_ += blur_reach(group.sigma);
+        open_.push_back({index, variance_});
+        // Blurs within blurs are one blur with the sum of their variances.
+        if (group.kind == Group::Kind::Blur) set_variance(variance_ + double(group.sigma) * group.sigma);
         steps_.reach = std::max(steps_.reach, reach_);
         steps_.groups.push_back(group);
-        open_.push_back(index);
+    }
+    void set_variance(double variance) {
+        variance_ = variance;
+        reach_ = variance > 0 ? blur_reach(float(std::sqrt(variance))) : 0;
     }
     void close() {
-        Group& group = steps_.groups[open_.back()];
-        if (group.kind == Group::Kind::Blur) reach_ -= blur_reach(group.sigma);
-        group.close = uint32_t(steps_.all.size());
-        add(Step::Kind::Close).group = open_.back();
+        const auto [index, variance] = open_.back();
         open_.pop_back();
+        set_variance(variance);
+        steps_.groups[index].close = uint32_t(steps_.all.size());
+        add(Step::Kind::Close).group = index;
     }
 
-    void add_glyph(const GlyphRun& run, const RunGlyph& glyph, bool stroked) {
+    void add_glyph(const GlyphRun& run, const RunGlyph& glyph, const RunShapes& shapes) {
         if (!glyph.shape->colors.empty()) {
             const DrawItem* item = item_;
-            space_ = &steps_.spaces.emplace_back(run.transform * Affine::translate(glyph.pen));
+            space_ = &steps_.spaces.emplace_back(run.transform * Affine::translate(glyph.pen) * shapes.place);
             add_list(glyph.shape->colors);
             space_ = nullptr;
             item_ = item;
         } else if (!glyph.shape->outline.empty()) {
             Step& step = add(Step::Kind::Draw);
             step.glyph = &glyph.shape->outline;
+            step.glyph_place = &shapes.place;
             step.pen = glyph.pen;
-            step.stroked = stroked;
+            step.stroked = shapes.stroked;
         }
     }
 
     const DrawList& list_;
     const GlyphShaper& shape_glyphs_;
     Steps& steps_;
-    std::vector<uint32_t> open_;  // groups
+    struct Open {
+        uint32_t group;
+        double variance;  // of the blurs around it
+    };
+    std::vector<Open> open_;
     const DrawItem* item_ = nullptr;
     const Affine* space_ = nullptr;
+    double variance_ = 0;  // of the open blurs
     int32_t reach_ = 0;
 };
 

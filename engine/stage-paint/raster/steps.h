@@ -15,9 +15,10 @@ struct Step {
     uint32_t group = 0;    // of Open and Close
     int32_t reach = 0;     // pixels by which open blurs can bring something into view
     const DrawItem* item = nullptr;
-    const Path* glyph = nullptr;  // of a glyph run
-    Point pen;
     const Affine* space = nullptr;  // of a colour glyph: to pixels. None: the item's transform does that
+    const Path* glyph = nullptr;    // of a glyph run
+    const Affine* glyph_place = nullptr;
+    Point pen;
 };
 
 struct Group {
@@ -54,7 +55,8 @@ struct Steps {
 std::optional<PaintError> list_steps(const DrawList& list, const GlyphShaper& shape_glyphs, Steps& steps);
 
 struct DrawContext {
-    Box target;  // where it lies in the region that everything is drawn in
+    Box target;    // where it lies in the region that everything is drawn in
+    Point origin;  // of the list, there
     int64_t largest_side;
     ReducedImages& images;
     Supply& supply;

@@ -21,20 +21,7 @@ struct Window {
 
 void cut(const MeasuredSubpath& subpath, double from, double to, Path& out) {
     if (from == 0 && to == subpath.length) return out.append(subpath.path);
-    double at = 0;
-    bool first = true;
-    for (const MeasuredSegment& segment : subpath.segments) {
-        const double low = std::max(from - at, 0.0), high = std::min(to - at, segment.length());
-        if (low < high) {
-            const PathSegment piece =
-                sub_segment(segment.segment(), segment.parameter_at(low), segment.parameter_at(high));
-            if (first) out.move_to(piece.start());
-            append_segment(out, piece);
-            first = false;
-        }
-        at += segment.length();
-        if (at >= to) break;
-    }
+    cut_path_range(subpath, from, to, out);
 }
 
 // The window lies over `scale` of length, of which the subpath begins at `base`.
@@ -45,7 +32,10 @@ void keep_window(const MeasuredSubpath& subpath, const Window& window, double sc
         const double from = std::max(scale * (window.origin + turn) - base, 0.0);
         const double to = std::min(scale * (window.origin + turn + window.span) - base, subpath.length);
         if (to <= from) continue;
-        cut(subpath, from, to, out.emplace_back());
+        Path piece;
+        cut(subpath, from, to, piece);
+        // Rounding can leave a window that is too short to have a piece.
+        if (!piece.empty()) out.push_back(std::move(piece));
     }
     // A closed outline goes on over its start.
     if (!subpath.path.closed() || out.size() - before < 2) return;

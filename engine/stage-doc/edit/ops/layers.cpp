@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "base/message.h"
 #include "stage-doc/edit/limits.h"
 #include "stage-doc/edit/new_ids.h"
 #include "stage-doc/edit/ops/copies.h"
@@ -72,7 +73,7 @@ EditResult check_no_masks(const CommandContext& context, size_t artboard, const 
         if (is_user && !gone.contains(layer->id)) users.push_back(layer->id);
     }
     if (users.empty()) return {};
-    return fail(edit_error::InUse{target, fill("마스크로 쓰는 레이어 {}", join_ids(users))});
+    return fail(edit_error::InUse{target, fill("마스크로 쓰는 레이어 {}", join(users))});
 }
 
 }  // namespace
@@ -135,9 +136,12 @@ EditResult run_command(CommandContext& context, const command::RemoveLayer& comm
     if (!ids.empty() && !command.with_children) {
         return fail(edit_error::Invalid{
             command.layer,
-            fill("자식 레이어가 있다({}). with_children을 참으로 하거나 자식을 먼저 옮긴다", join_ids(ids))});
+            fill("자식 레이어가 있다({}). with_children을 참으로 하거나 자식을 먼저 옮긴다", join(ids))});
     }
-    for (const std::string& id : ids) TRY(check_unlocked(context, id, id));
+    // What lies above them is free: the layer itself may be removed.
+    if (std::ranges::any_of(positions, [&](size_t position) { return layers[position]->locked; })) {
+        for (const std::string& id : ids) TRY(check_unlocked(context, id, id));
+    }
 
     ids.push_back(command.layer);
     positions.push_back(at.layer);

@@ -1,4 +1,6 @@
 // Parts of layers.
+#include "base/message.h"
+#include "stage-doc/check/layers.h"
 #include "stage-doc/edit/limits.h"
 #include "stage-doc/edit/new_ids.h"
 #include "stage-doc/edit/ops/copies.h"
@@ -19,22 +21,12 @@ const std::string& layer_id(const CommandContext& context, const PartLocation& a
     return layer_at(context.project(), {at.artboard, at.layer}).id;
 }
 
-std::string join_names(std::span<const std::string_view> names) {
-    return join_ids(std::vector<std::string>(names.begin(), names.end()));
-}
-
 // Whether parts of that kind may stand in that list of that layer.
 EditResult check_place(const PartKindDef& kind, const DocLayer& layer, PartList list,
                        const std::string& target) {
-    std::string_view list_name = part_list_name(list), layer_name = layer_type_name(layer_type(layer.kind));
-    if (std::ranges::find(kind.lists, list_name) == kind.lists.end()) {
-        return refuse(target, fill("{} 부품은 {} 목록에 넣지 않는다. {} 가운데 하나에 넣는다", kind.name,
-                                   list_name, join_names(kind.lists)));
-    }
-    if (!kind.layers.empty() && std::ranges::find(kind.layers, layer_name) == kind.layers.end()) {
-        return refuse(target, fill("{} 부품은 {} 레이어에 붙지 않는다. {} 레이어에만 붙는다", kind.name,
-                                   layer_name, join_names(kind.layers)));
-    }
+    auto checked = check_part_list(kind, list);
+    if (checked) checked = check_part_layer(kind, layer_type(layer.kind));
+    if (!checked) return refuse(target, std::move(checked).error());
     return {};
 }
 
@@ -123,9 +115,9 @@ EditResult run_command(CommandContext& context, const command::RemovePart& comma
     std::vector<std::string> children;
     for (const Part& child : part_at(context.project(), at).children) children.push_back(child.id);
     if (!children.empty() && !command.with_children) {
-        return refuse(command.part,
-                      fill("자식 부품이 있다({}). with_children을 참으로 하거나 자식을 먼저 옮긴다",
-                           join_ids(children)));
+        return refuse(
+            command.part,
+            fill("자식 부품이 있다({}). with_children을 참으로 하거나 자식을 먼저 옮긴다", join(children)));
     }
     change_siblings(context, at, [](Siblings at) { at.parts.erase(at.parts.begin() + at.position); });
     return {};

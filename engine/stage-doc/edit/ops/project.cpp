@@ -1,9 +1,7 @@
 // The project as a whole, its fonts and its media.
 #include <algorithm>
 
-#include "base/debug_text.h"
 #include "base/message.h"
-#include "base/number_text.h"
 #include "stage-doc/check/settings.h"
 #include "stage-doc/check/text.h"
 #include "stage-doc/edit/limits.h"
@@ -20,15 +18,8 @@ std::unexpected<edit_error::Invalid> refuse_project(std::string reason) {
 }
 
 EditResult set_background(Project& project, Rgba color) {
-    if (clamp_color_unit(color) != color) {
-        std::string components = debug_record("Rgba",
-                                              {{"r", debug_number(color.r)},
-                                               {"g", debug_number(color.g)},
-                                               {"b", debug_number(color.b)},
-                                               {"a", debug_number(color.a)}},
-                                              false);
-        return fail(edit_error::BadValue{"project", "background",
-                                         fill("색의 각 성분은 0~1의 유한한 수여야 한다: {}", components)});
+    if (auto checked = check_background(color); !checked) {
+        return fail(edit_error::BadValue{"project", "background", std::move(checked).error()});
     }
     project.background = quantize_color_8bit(color);
     return {};

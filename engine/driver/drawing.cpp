@@ -1,0 +1,135 @@
+// Documents as pictures and films.
+#include <algorithm>
+
+#include "base/files.h"
+#include "driver/requests.h"
+#include "stage-engine/render/film.h"
+#include "stage-engine/support.h"
+#include "stage-gpu/device.h"
+#include "stage-media/still/encode.h"
+
+namespace stage::driver {
+
+// What is kept from one picture to the next.
+struct Drawing {
+    SharedGpu gpu;
+    std::shared_ptr<FrameRenderer> renderer;
+    EngineCaches caches;
+};
+
+namespace {
+
+constexpr std::pair<std::string_view, VideoCodec> formats[] = {
+    {"mp4", VideoCodec::H264},
+    {"hevc", VideoCodec::Hevc},
+    {"prores422", VideoCodec::ProRes422},
+    {"prores4444", VideoCodec::ProRes4444},
+    {"png_mov", VideoCodec::PngMov},
+    {"vp9", VideoCodec::Vp9},
+    {"av1", VideoCodec::Av1},
+    {"gif", VideoCodec::Gif},
+};
+
+Error error_of(const EngineError& error) {
+    return driver::error_of(fmt_engine_error(error));
+}
+
+template <class T>
+Result<T, Error> engine(Result<T, EngineError> result) {
+    if (!result) return fail(error_of(result.error()));
+    return *std::move(result);
+}
+
+// A lost device costs the frame that was being drawn: the next one gets a new device.
+Result<Drawing*, Error> drawing_of(Driver& driver) {
+    if (!driver.drawing) driver.drawing = std::make_shared<Drawing>();
+    Drawing& drawing = *driver.drawing;
+    if (drawing.gpu && !gpu_loss(*drawing.gpu)) return &drawing;
+    auto gpu = create_stage_gpu();
+    if (!gpu) return fail(driver::error_of(fmt_gpu_error(gpu.error())));
+    drawing.gpu = *std::move(gpu);
+    drawing.renderer = create_frame_renderer(drawing.gpu);
+    return &drawing;
+}
+
+// Calls use(renderer, document) with the document as it is now.
+template <class Use>
+auto with_document(Driver& driver, Use&& use)
+    -> decltype(use(std::declval<FrameRenderer&>(), std::declval<PreparedDocument&>())) {
+    Drawing& drawing = *TRY(drawing_of(driver));
+    CheckedDocumentPtr checked = TRY(
+        engine(check_engine_document(driver.session.current, driver.folder, drawing.caches.document.get())));
+    PreparedDocument document = TRY(engine(prepare_engine_document(std::move(checked), drawing.caches)));
+    auto result = use(*drawing.renderer, document);
+    drawing.caches = prune_engine_caches(std::move(document));
+    return result;
+}
+
+Result<int64_t, Error> frame_number(const Request& request, std::string_view name) {
+    const double number = TRY(request.number(name));
+    if (std::abs(number) < 1e15) return int64_t(number);
+    return fail(driver::error_of("there is no such frame"));
+}
+
+Result<FilmSettings, Error> film_settings(const Request& request, const PreparedDocument& document) {
+    FilmSettings settings{.path = TRY(request.text("out")), .ffmpeg = {}, .quality = {}};
+    auto program = locate_ffmpeg();
+    if (!program) return fail(driver::error_of(fmt_media_error(program.error())));
+    settings.ffmpeg.program = *std::move(program);
+    if (request.source("format")) {
+        const std::string name = TRY(request.text("format"));
+        const auto format = std::ranges::find(formats, name, &std::pair<std::string_view, VideoCodec>::first);
+        if (format == std::end(formats)) return fail(driver::error_of("there is no such format"));
+        settings.codec = format->second;
+    }
+    using enum VideoCodec;
+    const auto is_one_of = [&](auto... codecs) { return ((settings.codec == codecs) || ...); };
+    settings.alpha = is_one_of(ProRes4444, PngMov);
+    if (is_one_of(H264, Hevc, Vp9, Av1))
+        settings.quality = Crf{request.source("crf") ? uint32_t(TRY(request.number("crf"))) : 20};
+    const CheckedDocument& checked = *document.checked;
+    settings.end = frame_of_bound(checked.project().fps, checked.duration);
+    if (request.source("start")) settings.start = TRY(frame_number(request, "start"));
+    if (request.source("end")) settings.end = TRY(frame_number(request, "end"));
+    settings.sound = settings.codec != Gif;
+    return settings;
+}
+
+Result<int64_t, EngineError> write_film(FrameRenderer& renderer, PreparedDocument& document,
+                                        FilmSettings settings) {
+    FilmExport film = TRY(start_film(renderer, document, std::move(settings)));
+    while (TRY(advance_film(film))) {
+    }
+    const int64_t frames = film.written;
+    TRY(finish_film(std::move(film)));
+    return frames;
+}
+
+}  // namespace
+
+Answer unsupported_features(Driver& driver, const Request&) {
+    const Issues issues = list_unsupported_features(*driver.session.current, driver.folder);
+    return JsonValue::Object{{"issues", issues_to_json(issues)}};
+}
+
+Answer frame_picture(Driver& driver, const Request& request) {
+    const std::string out = TRY(request.text("out"));
+    const int64_t number = TRY(frame_number(request, "frame"));
+    const RenderedFrame frame =
+        TRY(with_document(driver, [&](FrameRenderer& renderer, PreparedDocument& document) {
+            return engine(render_frame_pixels(renderer, document, number, true));
+        }));
+    auto png = encode_png({frame.width, frame.height}, {frame.pixels.get(), frame.bytes()});
+    if (!png) return fail(driver::error_of(png.error()));
+    if (auto written = write_file(out, *png); !written) return fail(driver::error_of(written.error()));
+    return out;
+}
+
+Answer export_film(Driver& driver, const Request& request) {
+    return with_document(driver, [&](FrameRenderer& renderer, PreparedDocument& document) -> Answer {
+        FilmSettings settings = TRY(film_settings(request, document));
+        return TRY(engine(write_film(renderer, document, std::move(settings))));
+    });
+}
+
+}  // namespace stage::driver

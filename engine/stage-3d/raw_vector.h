@@ -1,0 +1,40 @@
+// Lists of many megabytes whose new elements aren't set: whoever makes them longer fills them, on all cores.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <type_traits>
+#include <vector>
+
+namespace stage {
+
+// In large pages where the list is long: first touching a page costs more than filling it.
+void* allocate_raw(size_t bytes);
+void free_raw(void* memory);
+
+template <class T>
+struct RawAllocator {
+    using value_type = T;
+
+    RawAllocator() = default;
+    template <class U>
+    RawAllocator(const RawAllocator<U>&) {}
+    bool operator==(const RawAllocator&) const = default;
+
+    T* allocate(size_t count) { return static_cast<T*>(allocate_raw(count * sizeof(T))); }
+    void deallocate(T* memory, size_t) { free_raw(memory); }
+
+    template <class U>
+    void construct(U*) {
+        static_assert(std::is_trivially_copyable_v<U>);
+    }
+    template <class U, class... Values>
+    requires(sizeof...(Values) > 0) void construct(U* at, Values&&... values) {
+        std::construct_at(at, std::forward<Values>(values)...);
+    }
+};
+// resize() leaves new elements unset; push_back and insert work as ever.
+template <class T>
+using RawVector = std::vector<T, RawAllocator<T>>;
+
+}  // namespace stage

@@ -1,0 +1,25 @@
+// What a layer's drawing depends on, beside the values that are sampled anew for each frame.
+#pragma once
+
+#include "stage-doc/records/records.h"
+
+namespace stage {
+
+struct CharRange {
+    std::string prop;
+    uint32_t start = 0, end = 0;
+    bool operator==(const CharRange&) const = default;
+};
+
+// Properties that all layers have only place the drawing and fade it: they aren't here.
+struct LayerContentKey {
+    LayerKind kind;
+    PropMap props = {};
+    std::vector<std::string> animated = {};
+    std::vector<CharRange> animated_chars = {};
+    std::vector<TextStyleRange> text_styles = {};
+    bool operator==(const LayerContentKey&) const = default;
+};
+LayerContentKey collect_part_props(const DocLayer& layer);
+
+}  // namespace stage

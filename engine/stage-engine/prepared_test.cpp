@@ -1,0 +1,63 @@
+#include "stage-engine/prepared.h"
+
+#include <gtest/gtest.h>
+
+#include "stage-doc/check/test_project.h"
+#include "stage-engine/scene/build.h"
+
+namespace stage {
+namespace {
+
+// A document of rectangles.
+Project shapes_project(size_t layers) {
+    Project project = test_project();
+    project.fonts.clear();
+    project.media.clear();
+    project.artboards[0].layers.clear();
+    for (size_t i = 0; i < layers; ++i) add_layer(project, test_layer("rect_" + std::to_string(i)));
+    return project;
+}
+
+TEST(Prepared, ADocumentOfShapesEvaluates) {
+    auto checked = check_engine_document(shapes_project(3), "/");
+    ASSERT_TRUE(checked) << fmt_engine_error(checked.error());
+    EngineCaches caches;
+    auto document = prepare_engine_document(*checked, caches);
+    ASSERT_TRUE(document) << fmt_engine_error(document.error());
+    auto scene = find_scene_at_frame(*document->checked, 12);
+    ASSERT_TRUE(scene && *scene);
+    EXPECT_EQ((*scene)->artboard->id, "board");
+    EXPECT_EQ((*scene)->time, 0.4);
+}
+
+// After an edit only what it concerns is checked again, and that wherever it lies.
+TEST(Prepared, ChecksWhatAnEditConcerns) {
+    Project project = shapes_project(3);
+    DocLayer group = test_layer("group", layer_kind::Group{});
+    group.isolate = true;
+    add_layer(project, group);
+    edit_layer(project, "rect_0", [](DocLayer& layer) { layer.clips = {{"group", false}}; });
+    CheckedDocumentPtr last;
+    const auto check = [&] {
+        auto version = std::make_shared<const DocVersion>(project, build_doc_index(project, test_registry()));
+        auto checked = check_engine_document(version, "/", last.get());
+        if (!checked) return fmt_engine_error(checked.error());
+        std::string kept;
+        for (const char* id : {"rect_0", "rect_1", "rect_2"})
+            if (last && last->find_layer(id) == (*checked)->find_layer(id)) kept += std::string(id) + " ";
+        last = *checked;
+        return kept;
+    };
+    EXPECT_EQ(check(), "");
+    edit_layer(project, "rect_1", [](DocLayer& layer) { layer.props["opacity"] = 0.5; });
+    EXPECT_EQ(check(), "rect_0 rect_2 ");
+    EXPECT_EQ(*last->find_layer("rect_1")->layer->props.get("opacity"), PropValue(0.5));
+    edit_layer(project, "rect_2", [](DocLayer& layer) { layer.range.end = 5; });
+    EXPECT_EQ(check(), "rect_0 rect_1 ");
+    edit_layer(project, "group", [](DocLayer& layer) { layer.isolate = false; });
+    EXPECT_EQ(check(),
+              "[오류] rect_0: 아직 지원하지 않음. 통과 그룹을 클립 원본으로 쓰기(그룹에 isolate를 켠다)");
+}
+
+}  // namespace
+}  // namespace stage

@@ -1,0 +1,70 @@
+// Vectors and artboards drawn at the canvas's resolution, whatever the layer's scale.
+#include "base/match.h"
+#include "stage-engine/render/stages.h"
+#include "stage-engine/render/vector.h"
+#include "stage-engine/scene/stages.h"
+#include "stage-gpu/matte.h"
+
+namespace stage {
+namespace {
+
+bool is_expandable(const LayerContent& content) {
+    return std::holds_alternative<VectorContent>(content.kind) ||
+           std::holds_alternative<CompositionContent>(content.kind) ||
+           std::holds_alternative<GroupContent>(content.kind);
+}
+
+// A layer of an artboard, on the canvas that the artboard lies on.
+Result<SceneLayer, EngineError> expand_child(SceneLayer child, const Affine& transform) {
+    child.transform = transform * child.transform;
+    if (is_expandable(*child.content)) {
+        Stages continuous;
+        continuous.continuous = true;
+        return attach_layer_stages(std::move(child), std::move(continuous));
+    }
+    const Stages& stages = stages_of(*child.content);
+    if (reads_backdrop(stages) || stages.adjustment || !stages.mattes.empty() || stages.plane)
+        return invalid("아직 지원하지 않음. 펼친 그림판 안의 뒤 그림 연산·매트·투영");
+    return child;
+}
+
+Result<DrawnLayer, EngineError> expand_group(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                             const GroupContent& group, const Affine& transform,
+                                             LayerCache& inner) {
+    std::vector<SceneLayer> children;
+    for (const SceneLayer& child : group.layers) children.push_back(TRY(expand_child(child, transform)));
+    const LayerCanvas own{.width = canvas.width, .height = canvas.height, .depth = canvas.depth + 1};
+    const Picture drawn = TRY(render_layer_group(renderer, own, std::move(children), inner));
+
+    // The artboard ends at its borders, wherever they lie.
+    const double w = group.width, h = group.height;
+    Path border;
+    border.move_to({0, 0});
+    for (const Point corner : {Point{w, 0}, {w, h}, {0, h}}) border.line_to(corner);
+    border.close();
+    const DrawList items{FillItem{std::move(border), {}, {1, 1, 1, 1}}};
+    const DrawnLayer inside = TRY(render_vector_layer(renderer, canvas, transform, items));
+    const FrameSize size{canvas.width, canvas.height};
+    const TrackMatte matte{TRY(place_texture_on_canvas(renderer, size, inside, {})), MatteMode::Alpha};
+    return DrawnLayer{TRY(apply_track_mattes(renderer.compositor, drawn, {&matte, 1})), 0, 0, true};
+}
+
+}  // namespace
+
+Result<DrawnLayer, EngineError> rasterise_continuously(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                                       const LayerContent& content, const Affine& transform,
+                                                       LayerCache& inner) {
+    using Drawn = Result<DrawnLayer, EngineError>;
+    const auto draw = [&](const DrawList& items) {
+        return render_vector_layer(renderer, canvas, transform, items);
+    };
+    return match(
+        content.kind, [&](const VectorContent& c) { return draw(c.items); },
+        [&](const CompositionContent& c) -> Drawn {
+            return draw(TRY(evaluate_vector_content(renderer, *c.composition, canvas.depth)));
+        },
+        [&](const GroupContent& c) { return expand_group(renderer, canvas, c, transform, inner); },
+        [](const auto&) -> Drawn { return invalid("연속 래스터화할 벡터나 그림판이 없다"); });
+}
+
+}  // namespace stage

@@ -1,0 +1,129 @@
+#include "stage-engine/render/cull.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "stage-engine/scene/bounds.h"
+#include "stage-engine/scene/effect_nodes.h"
+
+namespace stage {
+namespace {
+
+// Beyond so many pieces a layer counts as visible.
+constexpr size_t max_pieces = 128;
+
+bool is_stencil(BlendMode blend) {
+    return blend == BlendMode::StencilAlpha || blend == BlendMode::StencilLuma;
+}
+
+Result<void, EngineError> check_blending(const SceneLayer& layer, const Stages& stages) {
+    const bool plain = layer.blend == BlendMode::Normal && layer.additive == 0 && layer.blend_seed == 0 &&
+                       !layer.preserve_alpha;
+    const bool strength = layer.additive == 0 || layer.blend == BlendMode::Normal;
+    if (layer.additive >= 0 && layer.additive <= 1 && strength && (!stages.adjustment || plain)) return {};
+    return invalid("추가 세기는 Normal에서 0~1이며 조정 레이어는 기본 블렌드만 지원한다");
+}
+
+bool has_finite_inverse(const Affine& m) {
+    const double i = 1 / m.determinant();
+    for (double v :
+         {m.d * i, -m.b * i, -m.c * i, m.a * i, (m.c * m.f - m.d * m.e) * i, (m.b * m.e - m.a * m.f) * i})
+        if (!std::isfinite(float(v))) return false;
+    return true;
+}
+
+// Rounded outwards; an extent of nothing stays nothing.
+void round_outwards(double& low, double& high, double size) {
+    const bool flat = low == high;
+    low = flat ? std::ceil(low) : std::floor(low);
+    high = flat ? std::floor(high) : std::ceil(high);
+    low = std::clamp(low, 0.0, size);
+    high = std::clamp(high, low, size);
+}
+
+Result<CanvasArea, EngineError> find_area(const SceneLayer& layer, const Stages& stages, double width,
+                                          double height) {
+    const auto [w, h] = measure_layer_node(layer);
+    CanvasArea area{INFINITY, INFINITY, -INFINITY, -INFINITY};
+    const bool everywhere = !stages.effects.empty() || stages.plane;
+    for (const Point corner : {Point{0, 0}, {double(w), 0}, {0, double(h)}, {double(w), double(h)}}) {
+        const Point at = layer.transform * corner;
+        area = {std::min(area.x0, at.x), std::min(area.y0, at.y), std::max(area.x1, at.x),
+                std::max(area.y1, at.y)};
+    }
+    const bool finite = std::isfinite(area.x0 + area.x1) && std::isfinite(area.y0 + area.y1);
+    if (w == 0 || h == 0 || !(finite || everywhere) || !(layer.opacity >= 0 && layer.opacity <= 1) ||
+        !has_finite_inverse(layer.transform))
+        return invalid("레이어 크기, 변형 또는 불투명도가 잘못됐다");
+    if (everywhere) return CanvasArea{0, 0, width, height};
+    round_outwards(area.x0, area.x1, width);
+    round_outwards(area.y0, area.y1, height);
+    return area;
+}
+
+// What the opaque rectangles leave of the area, in pieces.
+bool is_covered(const CanvasArea& area, std::span<const CanvasArea> opaque) {
+    std::vector<CanvasArea> left{area}, next;
+    for (const CanvasArea& o : opaque) {
+        next.clear();
+        for (const CanvasArea& p : left) {
+            const CanvasArea cut{std::max(p.x0, o.x0), std::max(p.y0, o.y0), std::min(p.x1, o.x1),
+                                 std::min(p.y1, o.y1)};
+            if (cut.empty()) {
+                next.push_back(p);
+                continue;
+            }
+            for (const CanvasArea& rest :
+                 {CanvasArea{p.x0, p.y0, p.x1, cut.y0}, CanvasArea{p.x0, cut.y1, p.x1, p.y1},
+                  CanvasArea{p.x0, cut.y0, cut.x0, cut.y1}, CanvasArea{cut.x1, cut.y0, p.x1, cut.y1}})
+                if (!rest.empty()) next.push_back(rest);
+        }
+        std::swap(left, next);
+        if (left.empty()) return true;
+        if (left.size() > max_pieces) return false;
+    }
+    return false;
+}
+
+bool hides_what_is_below(const SceneLayer& layer) {
+    const Affine& m = layer.transform;
+    return layer.blend == BlendMode::Normal && layer.opacity == 1 && !layer.preserve_alpha &&
+           layer.additive == 0 && m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && m.e == std::floor(m.e) &&
+           m.f == std::floor(m.f) && check_layer_opaque(*layer.content);
+}
+
+}  // namespace
+
+const Stages& stages_of(const LayerContent& content) {
+    static const Stages none;
+    const auto* staged = std::get_if<StagedContent>(&content.kind);
+    return staged ? staged->stages : none;
+}
+
+bool reads_backdrop(const Stages& stages) {
+    return std::ranges::any_of(stages.effects, [](const auto& node) { return wants_backdrop(*node); });
+}
+
+Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(uint32_t width, uint32_t height,
+                                                                  std::vector<SceneLayer> layers) {
+    layers = TRY(order_layers_by_depth(std::move(layers)));
+    std::vector<VisibleLayer> visible;
+    std::vector<CanvasArea> opaque;
+    for (size_t i = layers.size(); i-- > 0;) {
+        SceneLayer& layer = layers[i];
+        const Stages& stages = stages_of(*layer.content);
+        TRY(check_blending(layer, stages));
+        const CanvasArea area = TRY(find_area(layer, stages, width, height));
+        const auto covers = [&](const CanvasArea& o) { return o.contains(area); };
+        if (!is_stencil(layer.blend) && (layer.opacity == 0 || area.empty() ||
+                                         std::ranges::any_of(opaque, covers) || is_covered(area, opaque)))
+            continue;
+        if (stages.adjustment || reads_backdrop(stages)) opaque.clear();
+        if (i > 0 && hides_what_is_below(layer)) opaque.push_back(area);
+        visible.push_back({std::move(layer), area});
+    }
+    std::ranges::reverse(visible);
+    return visible;
+}
+
+}  // namespace stage

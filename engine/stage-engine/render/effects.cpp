@@ -1,0 +1,148 @@
+// A layer's effects: a row of nodes, wired by names where one reads another than the one before it.
+#include <cmath>
+
+#include "base/match.h"
+#include "base/message.h"
+#include "stage-engine/render/stages.h"
+#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/particle_pass.h"
+#include "stage-fx/backdrop.h"
+#include "stage-fx/run.h"
+
+namespace stage {
+namespace {
+
+constexpr size_t max_effects = 64;
+constexpr std::string_view source_name = "source";
+
+class EffectGraph {
+  public:
+    EffectGraph(FrameRenderer& renderer, EffectRuntime& runtime, const LayerCanvas& canvas,
+                const Stages& stages, const Affine& to_canvas, const Picture& below)
+        : renderer_(renderer),
+          runtime_(runtime),
+          canvas_(canvas),
+          stages_(stages),
+          to_canvas_(to_canvas),
+          below_(below) {}
+
+    Result<EffectTexture, EngineError> run(EffectTexture picture) {
+        const FrameSpec& frame = renderer_.frame;
+        context_ = {.frame = uint64_t(frame.frame),
+                    .time = stages_.effect_time.value_or(time_of_frame(frame.fps, frame.frame))};
+        if (!std::isfinite(context_.time)) return invalid("효과 시각이 유한하지 않다");
+        original_ = current_ = std::move(picture);
+        outputs_[source_name] = original_;
+        for (const auto& node : stages_.effects) {
+            current_ = TRY(run_node(*node));
+            const EffectKeys keys = input_keys(*node);
+            if (!keys.node_key.empty()) outputs_[keys.node_key] = current_;
+        }
+        return current_;
+    }
+
+  private:
+    Result<EffectTexture, EngineError> run_node(const EffectNode& node) {
+        const EffectKeys keys = input_keys(node);
+        const EffectTexture input = keys.input_a.empty() ? current_ : TRY(output(keys.input_a));
+        if (!is_enabled(node)) return input;
+        EffectInputs inputs;
+        if (!keys.input_b.empty()) {
+            // It takes the place of the picture behind the layer.
+            inputs.backdrop = TRY(output(keys.input_b));
+            inputs.pictures.push_back({"graph_b", *inputs.backdrop});
+        }
+        if (keeps_original(node)) inputs.pictures.push_back({std::string(source_name), original_});
+        return match(
+            node.kind, [&](const EffectPass& pass) { return run_effect(pass, input, inputs); },
+            [&](const SurfacePass& pass) { return run_surface(pass, input); },
+            [&](const ParticlePass& pass) { return run_particles(pass); });
+    }
+
+    Result<EffectTexture, EngineError> output(std::string_view name) const {
+        if (auto found = outputs_.find(name); found != outputs_.end()) return found->second;
+        for (const auto& node : stages_.effects)
+            if (input_keys(*node).node_key == name)
+                return invalid(fill("이전 노드에서 {} 출력을 찾지 못했습니다.", name));
+        return invalid(fill("등록되지 않은 입력 {}", name));
+    }
+
+    Result<EffectTexture, EngineError> behind(GpuCommands& commands, const PixelRect& region) const {
+        if (!below_) return invalid("조정할 뒤 그림이 없다");
+        return TRY(
+            capture_backdrop(runtime_, commands, TRY(below_.texture(*renderer_.gpu)), region, to_canvas_));
+    }
+
+    Result<EffectTexture, EngineError> run_effect(const EffectPass& pass, const EffectTexture& input,
+                                                  EffectInputs& inputs) const {
+        const PlannedEffect effect = TRY(plan_effect(
+            runtime_, input, {pass.node.id, pass.node.kind, pass.node.props}, context_, pass.grid));
+        if (effect.plan.pass_through) return input;
+        GpuCommands commands(*renderer_.gpu);
+        if (effect.plan.backdrop && !inputs.backdrop)
+            inputs.backdrop = TRY(behind(commands, *effect.plan.backdrop));
+        const EffectTexture result = TRY(record_effect(runtime_, commands, effect, inputs));
+        TRY(submit_effect_commands(commands));
+        return result;
+    }
+
+    Result<EffectTexture, EngineError> run_surface(const SurfacePass& pass,
+                                                   const EffectTexture& input) const {
+        GpuCommands commands(*renderer_.gpu);
+        std::optional<EffectTexture> backdrop;
+        if (wants_backdrop(pass.filter)) backdrop = TRY(behind(commands, input.rect()));
+        const EffectTexture result =
+            TRY(run_surface_filter(runtime_, commands, pass.filter, input, backdrop, context_));
+        TRY(submit_effect_commands(commands));
+        return result;
+    }
+
+    Result<EffectTexture, EngineError> run_particles(const ParticlePass& pass) const {
+        Picture texture;
+        for (const EffectInput& input : pass.inputs)
+            if (input.layer) texture = TRY(draw_alone(*input.layer));
+        const Picture drawn =
+            TRY(run_particle_pass(*TRY(cloud_renderer(renderer_)), renderer_.compositor, pass, texture));
+        return EffectTexture{TRY(drawn.texture(*renderer_.gpu))};
+    }
+
+    // Another layer's own picture, without what that layer does to it.
+    Result<Picture, EngineError> draw_alone(const SceneLayer& layer) const {
+        SceneLayer alone{.content = layer.content};
+        while (const auto* staged = std::get_if<StagedContent>(&alone.content->kind))
+            alone.content = staged->inner;
+        const FrameSize size = measure_layer_node(alone);
+        LayerCache cache;
+        const LayerCanvas canvas{.width = size.width, .height = size.height, .depth = canvas_.depth + 1};
+        return render_layer_group(renderer_, canvas, {alone}, cache);
+    }
+
+    FrameRenderer& renderer_;
+    EffectRuntime& runtime_;
+    const LayerCanvas& canvas_;
+    const Stages& stages_;
+    const Affine to_canvas_;
+    const Picture& below_;
+    EffectContext context_;
+    EffectTexture original_, current_;
+    std::map<std::string_view, EffectTexture> outputs_;
+};
+
+}  // namespace
+
+Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                                  const SceneLayer& layer, const DrawnLayer& drawn,
+                                                  const Picture& below) {
+    const Stages& stages = stages_of(*layer.content);
+    if (stages.effects.size() > max_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
+    const Affine to_canvas = stages.adjustment ? Affine{} : layer.transform;
+    EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, to_canvas, below);
+    const EffectTexture result =
+        TRY(graph.run({TRY(drawn.picture.texture(*renderer.gpu)), drawn.x, drawn.y}));
+    if (result.texture->format != WGPUTextureFormat_RGBA16Float)
+        return invalid("효과가 작업 형식이 아닌 텍스처를 반환했다");
+    return DrawnLayer{Picture(result.texture, renderer.compositor.working()), result.x, result.y,
+                      stages.adjustment};
+}
+
+}  // namespace stage

@@ -1,0 +1,93 @@
+#include "stage-engine/render/film.h"
+
+#include "stage-engine/sound_timeline.h"
+
+namespace stage {
+namespace {
+
+// The plain H.264 writer takes what the others take as well, but its frames are always opaque.
+bool is_plain(const FilmSettings& settings) {
+    return settings.codec == VideoCodec::H264 && settings.color == ColorMode::SdrLimited && !settings.alpha;
+}
+
+double played_length(const TimelineClip& clip) {
+    if (!clip.time_map.empty()) return clip.time_map.back().doc_end;
+    return (clip.source_out - clip.source_in) / clip.speed;
+}
+
+Result<std::optional<AudioMixPlan>, EngineError> plan_sound(PreparedDocument& document,
+                                                            const FilmSettings& settings) {
+    if (!settings.sound) return std::nullopt;
+    const FpsParts fps = document.project().fps;
+    const AudioMixRequest sound =
+        cut_sound(TRY(build_audio_clip_list(document)), time_of_frame(fps, settings.start),
+                  time_of_frame(fps, settings.end));
+    if (sound.tracks.empty()) return std::nullopt;
+    if (settings.codec == VideoCodec::Gif) return fail(make_gif_audio_error());
+    return TRY(plan_audio_mix(settings.ffmpeg, sound));
+}
+
+Result<void, EngineError> write_pending(FilmExport& film) {
+    const RenderedFrame frame = TRY(finish_frame(*film.renderer, *std::exchange(film.pending, {})));
+    OutputFrame out{.width = frame.width,
+                    .height = frame.height,
+                    .alpha = frame.transparent,
+                    .pixels = {frame.pixels, frame.bytes()}};
+    TRY(is_plain(film.settings) ? write_mp4_frame(film.output, std::move(out))
+                                : write_video_frame(film.output, std::move(out)));
+    ++film.written;
+    return {};
+}
+
+}  // namespace
+
+AudioMixRequest cut_sound(AudioMixRequest sound, double start, double end) {
+    for (AudioTrack& track : sound.tracks) {
+        std::erase_if(track.clips, [&](const TimelineClip& clip) {
+            return clip.start >= end || clip.start + played_length(clip) <= start;
+        });
+        for (TimelineClip& clip : track.clips) clip.start -= start;
+    }
+    std::erase_if(sound.tracks, [](const AudioTrack& track) { return track.clips.empty(); });
+    return sound;
+}
+
+Result<FilmExport, EngineError> start_film(FrameRenderer& renderer, PreparedDocument& document,
+                                           FilmSettings settings) {
+    document.caches.ffmpeg = settings.ffmpeg;  // so that cancelling ends its decoders too
+    const Project& project = document.project();
+    const OutputSettings output{.codec = settings.codec,
+                                .alpha = settings.alpha,
+                                .color = settings.color,
+                                .quality = settings.quality,
+                                .size = {project.width, project.height},
+                                .fps = project.fps};
+    std::optional<AudioMixPlan> sound = TRY(plan_sound(document, settings));
+    VideoOutput writer =
+        TRY(is_plain(settings) ? start_mp4_output(settings.ffmpeg, settings.path, output, sound.has_value())
+                               : start_video_output(settings.ffmpeg, settings.path, output));
+    const int64_t frames = std::max<int64_t>(settings.end - settings.start, 0);
+    return FilmExport{&renderer, &document, std::move(settings), std::move(writer), std::move(sound),
+                      {},        frames};
+}
+
+Result<bool, EngineError> advance_film(FilmExport& film) {
+    std::optional<PendingFrame> next;
+    if (film.drawn < film.frames) {
+        Scene scene = TRY(plan_frame_scene(*film.document, film.settings.start + film.drawn, true));
+        scene.frame.transparent = film.settings.alpha;
+        next = TRY(start_frame(*film.renderer, scene));
+        ++film.drawn;
+    }
+    if (film.pending) TRY(write_pending(film));
+    film.pending = std::move(next);
+    return film.written < film.frames;
+}
+
+Result<std::filesystem::path, EngineError> finish_film(FilmExport film) {
+    AudioMixPlan* sound = film.sound ? &*film.sound : nullptr;
+    return TRY(is_plain(film.settings) ? finish_mp4_output(std::move(film.output), sound)
+                                       : finish_video_output(std::move(film.output), sound));
+}
+
+}  // namespace stage

@@ -1,0 +1,151 @@
+#include <algorithm>
+
+#include "stage-engine/render/layers.h"
+#include "stage-engine/scene/compare.h"
+#include "stage-gpu/encode.h"
+#include "stage-gpu/optics.h"
+
+namespace stage {
+namespace {
+
+// Everything that was drawn holds for one working space and one quality.
+void begin_frame(FrameRenderer& renderer, const FrameSpec& frame) {
+    const FrameSpec& before = renderer.frame;
+    if (before.gamma != frame.gamma || before.final_quality != frame.final_quality ||
+        before.transparent != frame.transparent || before.background != frame.background) {
+        renderer.layers = {};
+        renderer.finished = {};
+    }
+    renderer.frame = frame;
+    renderer.compositor.gamma = frame.gamma;
+}
+
+bool cuts_background(const SceneLayer& layer) {
+    switch (layer.blend) {
+        case BlendMode::StencilAlpha:
+        case BlendMode::StencilLuma:
+        case BlendMode::SilhouetteAlpha:
+        case BlendMode::SilhouetteLuma:
+            return true;
+        default:
+            return stages_of(*layer.content).adjustment;
+    }
+}
+
+Result<Picture, EngineError> composite_sample_layers(FrameRenderer& renderer,
+                                                     const std::vector<SceneLayer>& layers) {
+    const FrameSpec& frame = renderer.frame;
+    LayerCanvas canvas{frame.width, frame.height};
+    if (!frame.transparent) canvas.background = frame.background;
+    const Picture drawn = TRY(render_layer_group(renderer, canvas, layers, renderer.layers));
+    if (frame.transparent || std::ranges::none_of(layers, cuts_background)) return drawn;
+    // Where layers have cut holes, the background shows.
+    return place_texture_on_canvas(renderer, {frame.width, frame.height}, {drawn}, {}, frame.background);
+}
+
+Result<Picture, EngineError> average_samples(FrameRenderer& renderer, std::span<const Picture> samples) {
+    const auto same = [&](const Picture& sample) { return sample.same_as(samples.front()); };
+    if (std::ranges::all_of(samples, same)) return samples.front();
+    StageGpu& gpu = *renderer.gpu;
+    if (samples.size() == 4) return TRY(run_temporal_average(gpu, samples.first<4>()));
+
+    const FrameSpec& frame = renderer.frame;
+    std::optional<ShutterAccumulator> sum = std::exchange(renderer.shutter, {});
+    if (!sum || sum->width != frame.width || sum->height != frame.height)
+        sum = TRY(create_shutter_accumulator(gpu, frame.width, frame.height));
+    for (const Picture& sample : samples) TRY(add_shutter_sample(gpu, *sum, sample));
+    Picture mean = TRY(average_shutter_samples(gpu, *sum));
+    renderer.shutter = std::move(sum);
+    return mean;
+}
+
+}  // namespace
+
+std::shared_ptr<FrameRenderer> create_frame_renderer(SharedGpu gpu) {
+    auto renderer = std::make_shared<FrameRenderer>();
+    renderer->compositor = create_compositor(*gpu);
+    renderer->gpu = std::move(gpu);
+    return renderer;
+}
+
+Result<EffectRuntime*, EngineError> effect_runtime(FrameRenderer& renderer) {
+    if (!renderer.effects) renderer.effects = TRY(create_effect_runtime(renderer.gpu));
+    return renderer.effects.get();
+}
+
+Result<CloudRenderer*, EngineError> cloud_renderer(FrameRenderer& renderer) {
+    if (!renderer.clouds) renderer.clouds = TRY(create_cloud_renderer(renderer.gpu));
+    return renderer.clouds.get();
+}
+
+Result<Picture, EngineError> render_scene_frame(FrameRenderer& renderer, const Scene& scene) {
+    begin_frame(renderer, scene.frame);
+    std::vector<Picture> samples{TRY(composite_sample_layers(renderer, scene.layers))};
+    for (const auto& layers : scene.samples) {
+        const bool same = !layers || std::ranges::equal(*layers, scene.layers, compare_layer_samples);
+        samples.push_back(same ? samples.front() : TRY(composite_sample_layers(renderer, *layers)));
+    }
+    const Picture drawn = TRY(average_samples(renderer, samples));
+    const FrameSpec& frame = scene.frame;
+    Picture finished =
+        TRY(apply_optics(*renderer.gpu, drawn, frame.optics, uint64_t(frame.frame), frame.final_quality));
+    age_gpu_pool(*renderer.gpu);
+    return finished;
+}
+
+// ---- Pixels
+
+struct FrameRead {
+    PixelReadback target;
+    PixelRead read;
+    Picture encoded;
+};
+
+Result<PendingFrame, EngineError> start_frame(FrameRenderer& renderer, const Scene& scene) {
+    const FrameSpec& frame = scene.frame;
+    StageGpu& gpu = *renderer.gpu;
+    const Picture finished = TRY(render_scene_frame(renderer, scene));
+    if (!renderer.finished || !renderer.finished.same_as(finished)) {
+        const bool dither = frame.optics.dither && !frame.transparent;
+        renderer.finished = {};
+        renderer.encoded =
+            TRY(encode_output_texture(renderer.compositor, finished, true, dither, frame.optics.seed));
+        renderer.finished = finished;
+    }
+    PendingFrame pending{{{}, frame.width, frame.height, frame.frame, frame.transparent}, {}};
+    pending.frame.pixels = renderer.encoded.pixels_here();
+    if (pending.frame.pixels) return pending;
+
+    auto read = std::make_shared<FrameRead>();
+    const auto fits = [&](const PixelReadback& r) {
+        return r.width == frame.width && r.height == frame.height;
+    };
+    const auto kept = std::ranges::find_if(renderer.readbacks, fits);
+    if (kept != renderer.readbacks.end()) {
+        read->target = std::move(*kept);
+        renderer.readbacks.erase(kept);
+    } else {
+        renderer.readbacks.clear();
+        read->target = TRY(create_pixel_readback(gpu, frame.width, frame.height));
+    }
+    read->encoded = renderer.encoded;
+    read->read = TRY(start_pixel_read(gpu, read->target, *TRY(read->encoded.texture(gpu)), {}));
+    pending.read = std::move(read);
+    return pending;
+}
+
+Result<RenderedFrame, EngineError> finish_frame(FrameRenderer& renderer, PendingFrame pending) {
+    if (!pending.read) return std::move(pending.frame);
+    FrameRead& read = *pending.read;
+    const std::shared_ptr<uint8_t> pixels = create_pixel_memory(*renderer.gpu, pending.frame.bytes());
+    TRY(finish_pixel_read(*renderer.gpu, read.target, std::move(read.read), pixels.get()));
+    renderer.readbacks.push_back(std::move(read.target));
+    pending.frame.pixels = pixels;
+    return std::move(pending.frame);
+}
+
+Result<RenderedFrame, EngineError> render_and_read_frame(FrameRenderer& renderer, const Scene& scene) {
+    return finish_frame(renderer, TRY(start_frame(renderer, scene)));
+}
+
+}  // namespace stage

@@ -1,0 +1,103 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/message.h"
+#include "stage-core/value/prop_def.h"
+#include "stage-engine/render/masks.h"
+#include "stage-kinds/masks.h"
+#include "stage-shape/geometry.h"
+
+namespace stage {
+namespace {
+
+constexpr double max_texels = 512;  // of a feather or an expansion
+
+Result<void, EngineError> check_mask_kind(const PartNode& part, const PartKindDef& kind) {
+    if (part.kind != kind.name || (!kind.children && !part.children.empty()))
+        return invalid(fill("마스크 부품 {}의 종류 {} 또는 자식이 잘못됐다. 이 위치에는 {}가 필요하다",
+                            part.id, part.kind, kind.name));
+    for (const auto& [name, value] : part.props) {
+        const PropDef* def = find_prop_def_in_list(kind.props, name);
+        if (!def) return invalid(fill("마스크 {}의 속성 {}를 알 수 없다", part.id, name));
+        if (auto checked = check_prop_value(*def, value); !checked)
+            return invalid(fill("마스크 {}의 {}", part.id, fmt_value_error(checked.error())));
+    }
+    return {};
+}
+
+template <class T>
+Result<T, EngineError> value_of(Result<T, PartPropError> read) {
+    if (!read) return invalid(fmt_part_prop_error(read.error()));
+    return *std::move(read);
+}
+
+Result<std::vector<FeatherPoint>, EngineError> read_feather_points(const PartNode& mask) {
+    const PartKindDef& kind = mask_part_kinds()[1];
+    std::vector<FeatherPoint> points;
+    for (const PartNode& part : mask.children) {
+        if (!part.enabled) continue;
+        TRY(check_mask_kind(part, kind));
+        points.push_back({TRY(value_of(part_prop_number(part, "position"))),
+                          float(TRY(value_of(part_prop_number(part, "scale.x")))),
+                          float(TRY(value_of(part_prop_number(part, "scale.y"))))});
+    }
+    return points;
+}
+
+Result<Path, EngineError> read_mask_path(const PartNode& part, const Affine& to_content, bool has_points) {
+    const PathValue& value = *TRY(value_of(part_prop_path(part)));
+    if (!value.closed) return invalid(fill("마스크 {}의 경로가 열려 있다", part.id));
+    const size_t count = value.points.size();
+    if (count == 1 || (count == 0 && has_points))
+        return invalid(
+            fill("마스크 {}의 정점이 {}개다. 페더 조절점이 없는 빈 경로나 정점 두 개 이상이 필요하다",
+                 part.id, count));
+    if (count == 0) return Path();
+    return TRY(build_shape_source_path({.geometry = value, .transform = to_content}));
+}
+
+// The lengths of the document as those of the picture.
+Result<void, EngineError> scale_mask(PathMask& mask, const Affine& to_content, std::string_view part) {
+    const double scale = std::sqrt(std::abs(to_content.determinant()));
+    const double feather = std::max(mask.feather_x, mask.feather_y), expansion = mask.expansion;
+    mask.feather_x *= std::hypot(to_content.a, to_content.b);
+    mask.feather_y *= std::hypot(to_content.c, to_content.d);
+    mask.expansion *= scale;
+    if (std::max({mask.feather_x, mask.feather_y, std::abs(mask.expansion)}) <= max_texels) return {};
+    return invalid(fill("마스크 {}의 배율 {}, 페더 {}, 확장 {}을 텍셀 범위로 바꿀 수 없다", part, scale,
+                        feather, expansion));
+}
+
+Result<PathMask, EngineError> read_mask(const PartNode& part, const Affine& to_content) {
+    static constexpr std::string_view modes[] = {"add",    "subtract",   "intersect", "lighten",
+                                                 "darken", "difference", "none"};
+    const auto number = [&](std::string_view name) { return value_of(part_prop_number(part, name)); };
+    const PartKindDef& kind = mask_part_kinds()[0];
+    TRY(check_mask_kind(part, kind));
+    PathMask mask;
+    mask.points = TRY(read_feather_points(part));
+    mask.path = TRY(read_mask_path(part, to_content, !mask.points.empty()));
+    const std::string_view mode = TRY(value_of(part_prop_text(part, "mode")));
+    const auto at = std::ranges::find(modes, mode);
+    if (at == std::end(modes)) return invalid(fill("마스크 {}의 모드 {}를 알 수 없다", part.id, mode));
+    if (mode != "none") mask.mode = uint8_t(at - modes);
+    if (TRY(value_of(part_prop_text(part, "fill_rule"))) == "even_odd") mask.rule = FillRule::EvenOdd;
+    mask.inverted = TRY(value_of(part_prop_bool(part, "inverted")));
+    mask.opacity = float(TRY(number("opacity")));
+    mask.expansion = TRY(number("expansion"));
+    mask.feather_x = TRY(number("feather.x"));
+    mask.feather_y = TRY(number("feather.y"));
+    TRY(scale_mask(mask, to_content, part.id));
+    return mask;
+}
+
+}  // namespace
+
+Result<std::vector<PathMask>, EngineError> read_mask_part(const MaskSet& set) {
+    std::vector<PathMask> masks;
+    for (const PartNode& part : set.masks)
+        if (part.enabled) masks.push_back(TRY(read_mask(part, set.to_content)));
+    return masks;
+}
+
+}  // namespace stage

@@ -1,0 +1,42 @@
+// Draws scenes and hands out their pixels.
+#pragma once
+
+#include "stage-engine/error.h"
+#include "stage-engine/scene/scene.h"
+
+namespace stage {
+
+struct PreparedDocument;
+
+// What one GPU device keeps from frame to frame: see state.h. Only the thread that draws uses it; after the
+// device is lost, make another one.
+struct FrameRenderer;
+std::shared_ptr<FrameRenderer> create_frame_renderer(SharedGpu gpu);
+
+struct RenderedFrame {
+    PixelBytes pixels;  // RGBA, 8 bits each, sRGB with straight alpha, rows without padding
+    uint32_t width = 0, height = 0;
+    int64_t frame = 0;
+    bool transparent = false;
+
+    size_t bytes() const { return size_t(width) * height * 4; }
+};
+
+// The layers, with motion blur and optics, in the working format.
+Result<Picture, EngineError> render_scene_frame(FrameRenderer& renderer, const Scene& scene);
+Result<RenderedFrame, EngineError> render_and_read_frame(FrameRenderer& renderer, const Scene& scene);
+
+// The same in two steps: the next frame can be drawn while the GPU hands over this one.
+struct PendingFrame {
+    RenderedFrame frame;
+    std::shared_ptr<struct FrameRead> read;  // none: the pixels are there
+};
+Result<PendingFrame, EngineError> start_frame(FrameRenderer& renderer, const Scene& scene);
+Result<RenderedFrame, EngineError> finish_frame(FrameRenderer& renderer, PendingFrame pending);
+
+// What a document shows at a frame, with all the moments of its motion blur.
+Result<Scene, EngineError> plan_frame_scene(PreparedDocument& document, int64_t frame, bool final_quality);
+Result<RenderedFrame, EngineError> render_frame_pixels(FrameRenderer& renderer, PreparedDocument& document,
+                                                       int64_t frame, bool final_quality);
+
+}  // namespace stage

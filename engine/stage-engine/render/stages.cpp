@@ -1,0 +1,118 @@
+#include "stage-engine/render/stages.h"
+
+#include "stage-engine/scene/plane.h"
+#include "stage-gpu/adjust.h"
+#include "stage-gpu/matte.h"
+
+namespace stage {
+namespace {
+
+// The first inner slot is that of the layer's own content, those of its mattes follow.
+LayerSlot& inner_slot(LayerCache& inner, size_t index) {
+    if (inner.slots.size() <= index) inner.slots.resize(index + 1);
+    return inner.slots[index];
+}
+
+// Mattes are drawn on the canvas of the layer that they cut. One that shows nothing covers nothing.
+Result<std::vector<TrackMatte>, EngineError> render_track_mattes(FrameRenderer& renderer,
+                                                                 const LayerCanvas& canvas,
+                                                                 std::span<const LayerMatte> mattes,
+                                                                 LayerCache& inner) {
+    const LayerCanvas alone{.width = canvas.width, .height = canvas.height, .depth = canvas.depth + 1};
+    std::vector<TrackMatte> rendered;
+    for (const LayerMatte& matte : mattes) {
+        LayerSlot& slot = inner_slot(inner, rendered.size() + 1);
+        if (!slot.inner) slot.inner = std::make_unique<LayerCache>();
+        rendered.push_back(
+            {TRY(render_layer_group(renderer, alone, {matte.layer}, *slot.inner)), matte.mode});
+    }
+    return rendered;
+}
+
+Result<DrawnLayer, EngineError> place_on_canvas(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                                const DrawnLayer& drawn, const Affine& transform) {
+    const FrameSize size{canvas.width, canvas.height};
+    return DrawnLayer{TRY(place_texture_on_canvas(renderer, size, drawn, transform)), 0, 0, true};
+}
+
+Result<DrawnLayer, EngineError> cut_by_mattes(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                              DrawnLayer drawn, const Affine& transform,
+                                              std::span<const TrackMatte> mattes) {
+    if (mattes.empty() || !drawn.picture) return drawn;
+    drawn = TRY(place_on_canvas(renderer, canvas, drawn, transform));
+    drawn.picture = TRY(apply_track_mattes(renderer.compositor, drawn.picture, mattes));
+    return drawn;
+}
+
+// The layer's content as a picture of its whole size in the working format: masks and effects count on its
+// borders.
+Result<DrawnLayer, EngineError> draw_inner(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                           const StagedContent& staged, LayerSlot& slot, bool whole) {
+    const SceneLayer inner{.content = staged.inner};
+    const FrameSize size = measure_layer_node(inner);
+    const LayerCanvas own{.width = size.width, .height = size.height, .depth = canvas.depth + 1};
+    const DrawnLayer drawn = TRY(draw_layer(renderer, own, inner, {}, slot));
+    const bool fits = drawn.picture && drawn.picture.width() == size.width &&
+                      drawn.picture.height() == size.height &&
+                      drawn.picture.representation() == renderer.compositor.working();
+    if (!whole || fits) return drawn;
+    return DrawnLayer{TRY(place_texture_on_canvas(renderer, size, drawn, {}))};
+}
+
+Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const DrawnLayer& drawn,
+                                        const LayerPlane& plane) {
+    if (!drawn.picture) return drawn;
+    const DrawnPlane seen =
+        TRY(project_picture(plane, {drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()}));
+    if (seen.area.empty()) return DrawnLayer{};
+    const Picture projected =
+        TRY(render_projected_plane(*renderer.gpu, seen.area.width, seen.area.height, seen.projection,
+                                   drawn.picture, renderer.compositor.gamma, renderer.frame.final_quality));
+    return DrawnLayer{projected, seen.area.x, seen.area.y};
+}
+
+// The canvas below, changed where the layer covers it.
+Result<DrawnLayer, EngineError> adjust(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                       const SceneLayer& layer, const DrawnLayer& coverage,
+                                       const Picture& below) {
+    if (!below) return invalid("조정할 뒤 그림이 없다");
+    const DrawnLayer behind{below, 0, 0, true};
+    DrawnLayer processed = TRY(run_effect_stages(renderer, canvas, layer, behind, below));
+    if (processed.x != 0 || processed.y != 0 || processed.picture.width() != canvas.width ||
+        processed.picture.height() != canvas.height)
+        processed = TRY(place_on_canvas(renderer, canvas, processed, {}));
+    return DrawnLayer{
+        TRY(run_adjustment_pass(*renderer.gpu, below, processed.picture, coverage.picture, layer.opacity)), 0,
+        0, true};
+}
+
+}  // namespace
+
+Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                                 const SceneLayer& layer, const Picture& below,
+                                                 LayerCache& inner) {
+    const auto& staged = std::get<StagedContent>(layer.content->kind);
+    const Stages& stages = staged.stages;
+    const std::vector<TrackMatte> mattes = TRY(render_track_mattes(renderer, canvas, stages.mattes, inner));
+    LayerSlot& slot = inner_slot(inner, 0);
+    if (stages.continuous) {
+        if (!slot.inner) slot.inner = std::make_unique<LayerCache>();
+        const DrawnLayer drawn =
+            TRY(rasterise_continuously(renderer, canvas, *staged.inner, layer.transform, *slot.inner));
+        return cut_by_mattes(renderer, canvas, drawn, layer.transform, mattes);
+    }
+
+    const bool whole = stages.masks || (!stages.effects.empty() && !stages.adjustment);
+    DrawnLayer drawn = TRY(draw_inner(renderer, canvas, staged, slot, whole));
+    if (stages.masks) drawn.picture = TRY(apply_layer_masks(renderer, drawn.picture, *stages.masks));
+    if (stages.adjustment) {
+        drawn = TRY(place_on_canvas(renderer, canvas, drawn, layer.transform));
+        drawn = TRY(cut_by_mattes(renderer, canvas, drawn, {}, mattes));
+        return adjust(renderer, canvas, layer, drawn, below);
+    }
+    if (!stages.effects.empty()) drawn = TRY(run_effect_stages(renderer, canvas, layer, drawn, below));
+    if (stages.plane) drawn = TRY(project(renderer, drawn, *stages.plane));
+    return cut_by_mattes(renderer, canvas, drawn, layer.transform, mattes);
+}
+
+}  // namespace stage

@@ -1,0 +1,134 @@
+#include "stage-engine/scene/bounds.h"
+
+#include <algorithm>
+
+#include "base/match.h"
+#include "base/message.h"
+#include "curve/measure.h"
+#include "stage-engine/error.h"
+#include "stage-engine/scene/drawing.h"
+#include "stage-engine/scene/effect_nodes.h"
+
+namespace stage {
+
+namespace {
+
+const Stages* stages_of(const SceneLayer& layer) {
+    const auto* staged = std::get_if<StagedContent>(&layer.content->kind);
+    return staged ? &staged->stages : nullptr;
+}
+const LayerPlane* plane_of(const SceneLayer& layer) {
+    const Stages* stages = stages_of(layer);
+    return stages ? stages->plane.get() : nullptr;
+}
+
+// Works on the whole canvas, wherever its own content lies.
+bool fills_canvas(const SceneLayer& layer) {
+    const Stages* stages = stages_of(layer);
+    return stages &&
+           (stages->plane || stages->adjustment ||
+            std::ranges::any_of(stages->effects, [](const auto& node) { return wants_backdrop(*node); }));
+}
+
+// None behind the camera.
+std::optional<Point> project(const PerspectiveMatrix& m, Point p) {
+    double h[3];
+    for (int i = 0; i < 3; ++i) h[i] = m[i][0] * p.x + m[i][1] * p.y + m[i][2];
+    if (!(h[2] > 0)) return std::nullopt;
+    return Point{h[0] / h[2], h[1] / h[2]};
+}
+
+// Opaque pixels only?
+bool is_solid(const FillDescription& fill) {
+    return match(
+        fill, [](const SolidFill& solid) { return solid.color.a == 1; },
+        [](const auto& gradient) {
+            return !gradient.stops.empty() && std::ranges::all_of(gradient.stops, [](const FillStop& stop) {
+                return stop.color.a == 1;
+            });
+        });
+}
+
+// The outline of the whole picture, as a rectangle without round corners is drawn.
+bool covers_picture(const FillItem& item, double width, double height) {
+    const Path& path = item.path;
+    if (item.color.a != 1 || item.transform != Affine() || path.verbs.size() > 20) return false;
+    const Point corners[] = {{0, 0}, {width, 0}, {width, height}, {0, height}};
+    const auto is_line = [](Verb verb) { return verb == Verb::Line || verb == Verb::Close; };
+    if (path.verbs.empty() || !std::ranges::all_of(path.verbs.begin() + 1, path.verbs.end(), is_line))
+        return false;
+    std::vector<Point> outline;
+    for (const Point& p : path.points)
+        if (outline.empty() || !(outline.back() == p)) outline.push_back(p);
+    if (outline.size() == 5 && outline.back() == outline.front()) outline.pop_back();
+    return std::ranges::equal(outline, corners);
+}
+
+}  // namespace
+
+Result<LayerBounds, EngineError> compute_layer_bounds(const SceneLayer& layer) {
+    LayerBounds bounds;
+    const std::optional<Point> anchor = layer.pick ? std::optional(layer.pick->anchor) : std::nullopt;
+    if (const LayerPlane* plane = plane_of(layer)) {
+        if (anchor) bounds.anchor = project(plane->projection.matrix, *anchor);
+        for (const PlanePoint& p : plane->projection.points) bounds.outline.push_back({p.x, p.y});
+        if (bounds.outline.empty()) return invalid("레이어의 경계가 비었다");
+    } else {
+        const FrameSize size = measure_layer_node(layer);
+        const double w = size.width, h = size.height;
+        bounds.anchor = anchor;
+        bounds.outline = {{0, 0}, {w, 0}, {w, h}, {0, h}};
+    }
+    Box around;
+    if (bounds.anchor) bounds.anchor = layer.transform * *bounds.anchor;
+    for (Point& p : bounds.outline) around.add(p = layer.transform * p);
+    if (!std::ranges::all_of(bounds.outline, [](Point p) { return is_finite(p); }) ||
+        (bounds.anchor && !is_finite(*bounds.anchor)))
+        return invalid("레이어 경계나 기준점이 유한하지 않다");
+    bounds.min = around.min, bounds.max = around.max;
+    return bounds;
+}
+
+Result<SceneLayer, EngineError> compute_layers_pixel_bounds(FrameSize canvas,
+                                                            std::vector<SceneLayer> layers) {
+    Box all;
+    for (const SceneLayer& layer : layers) {
+        const LayerBounds bounds = TRY(compute_layer_bounds(layer));
+        all.add(Box{bounds.min, bounds.max});
+        if (fills_canvas(layer)) all.add(Box{{0, 0}, {double(canvas.width), double(canvas.height)}});
+    }
+    all = all.empty() ? Box{{0, 0}, {0, 0}} : round_outwards(all);
+    const FrameSize size = TRY(round_draw_area(all.width(), all.height()));
+    for (SceneLayer& layer : layers) TRY(transform_layer_tree(layer, Affine::translate(-all.min)));
+    SceneLayer group = wrap_layer_content({GroupContent{size.width, size.height, std::move(layers)}});
+    group.transform = Affine::translate(all.min);
+    return group;
+}
+
+Result<std::vector<SceneLayer>, EngineError> order_layers_by_depth(std::vector<SceneLayer> layers) {
+    for (const SceneLayer& layer : layers)
+        if (const LayerPlane* plane = plane_of(layer); plane && !std::isfinite(plane->depth))
+            return fail(ThreeDError{ThreeDError::Invalid{"레이어 깊이가 유한하지 않다"}});
+    for (auto first = layers.begin(); first != layers.end();) {
+        const auto end =
+            std::find_if(first, layers.end(), [](const auto& layer) { return !plane_of(layer); });
+        std::stable_sort(first, end, [](const SceneLayer& a, const SceneLayer& b) {
+            return plane_of(a)->depth > plane_of(b)->depth;
+        });
+        first = end == layers.end() ? end : end + 1;
+    }
+    return layers;
+}
+
+bool check_layer_opaque(const LayerContent& content) {
+    return match(
+        content.kind, [](const PictureContent& shown) { return shown.opaque; },
+        [](const PaintContent& paint) { return is_solid(paint.fill); },
+        [](const VectorContent& vector) {
+            const auto* fill = vector.items.size() == 1 ? std::get_if<FillItem>(&vector.items[0]) : nullptr;
+            return fill && covers_picture(*fill, vector.width, vector.height);
+        },
+        [](const auto&) { return false; });
+}
+
+}  // namespace stage

@@ -1,0 +1,59 @@
+// The effects of a layer as the compositor runs them, one after the other.
+#pragma once
+
+#include "stage-engine/scene/node.h"
+#include "stage-fx/surface.h"
+#include "stage-kinds/effects.h"
+#include "stage-sim/mercury.h"
+
+namespace stage {
+
+// An effect of the catalogue or a material.
+struct EffectPass {
+    const EffectDef* def = nullptr;
+    PartNode node;
+    std::optional<Affine> grid = {};  // see EffectParams
+};
+
+struct SurfacePass {
+    SurfaceFilter filter;
+};
+
+// The picture of another layer that an effect reads; none: that layer doesn't show.
+struct EffectInput {
+    std::string name;
+    std::optional<SceneLayer> layer;
+};
+
+// The particles of a simulation, drawn on a canvas of their own in place of the layer's picture.
+struct ParticlePass {
+    uint32_t width = 0, height = 0;
+    std::shared_ptr<const ParticleFrame> frame;
+    std::optional<MercuryLook> mercury = {};
+    std::vector<EffectInput> inputs = {};  // "texture", when the particles show a layer
+};
+
+// Never changes. The scene build hands out the same object as long as the effect stays the same.
+struct EffectNode {
+    std::variant<EffectPass, SurfacePass, ParticlePass> kind;
+};
+
+// How nodes are wired: each runs on the result of the one before it, unless it names another.
+struct EffectKeys {
+    std::string_view node_key;  // the name of its result
+    std::string_view input_a, input_b;
+};
+EffectKeys input_keys(const EffectNode& node);
+EffectKeys part_effect_keys(const PartNode& part);
+
+// Reads the picture behind the layer.
+bool wants_backdrop(const EffectNode& node);
+// Changes with time though its settings stay.
+bool time_driven(const EffectNode& node);
+// Reads, beside its input, the picture that entered the layer's effects.
+bool keeps_original(const EffectNode& node);
+std::span<const EffectInput> layer_inputs(const EffectNode& node);
+// A switched-off effect can still be wired into the graph: it hands its input on.
+bool is_enabled(const EffectNode& node);
+
+}  // namespace stage

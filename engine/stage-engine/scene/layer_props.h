@@ -1,0 +1,22 @@
+// A layer's properties at a time, and its place among its neighbours.
+#pragma once
+
+#include "stage-engine/prepared.h"
+#include "stage-engine/props.h"
+
+namespace stage {
+
+// Values of a live preview stand behind those of the layer's own keys.
+Result<EvaluatedLayerProps, EngineError> evaluate_layer_props(const PreparedDocument& document,
+                                                              const CheckedLayer& layer, double time);
+
+struct LayerTransform {
+    Affine transform;  // from the layer's own space to its parent's
+    float opacity = 1;
+
+    bool operator==(const LayerTransform&) const = default;
+    bool invisible() const { return opacity == 0 || transform.determinant() == 0; }
+};
+Result<LayerTransform, EngineError> compute_layer_transform(const EvaluatedLayerProps& props);
+
+}  // namespace stage

@@ -1,0 +1,45 @@
+// Which layers of an artboard show at a time, and in which group's picture each of them stands.
+#pragma once
+
+#include <unordered_map>
+
+#include "stage-engine/prepared.h"
+#include "stage-engine/scene/node.h"
+
+namespace stage {
+
+// A layer that shows.
+struct LayerEntry {
+    const CheckedLayer* layer = nullptr;
+    // The groups that only place and fade it, outermost first: they have no picture of their own.
+    std::vector<const CheckedLayer*> groups = {};
+};
+
+// Anything that nests deeper is refused. Groups, artboards and mattes count together.
+constexpr uint32_t max_scene_depth = 64;
+
+// An artboard at one time. What one time has in common is found out once.
+struct Moment {
+    ArtboardContext context;
+    bool on_frame = false;  // the time is the beginning of the frame
+    double local = 0;       // the artboard's own time
+    BuildSettings settings;
+
+    // By the group in whose picture they stand (null: the artboard's own), bottom first.
+    std::unordered_map<const CheckedLayer*, std::vector<LayerEntry>> shown = {};
+    // Layers that others use as mattes or textures; none: they don't show.
+    std::unordered_map<const CheckedLayer*, std::optional<SceneLayer>> mattes = {};
+};
+
+Result<Moment, EngineError> collect_layer_entries(const PreparedDocument& document,
+                                                  const ArtboardContext& context);
+
+// A layer that another one asks for, whether it is hidden or not. None when it stands in the picture of
+// another group than `surface`, or doesn't exist at that time.
+Result<std::optional<LayerEntry>, EngineError> find_layer_entry(const Moment& moment, std::string_view id,
+                                                                const CheckedLayer* surface);
+
+// For an effect that reads the layer's bare picture: the groups around it only say when it exists.
+Result<const CheckedLayer*, EngineError> find_input_layer(const Moment& moment, std::string_view id);
+
+}  // namespace stage

@@ -1,0 +1,82 @@
+#include "stage-engine/scene/still.h"
+
+#include <algorithm>
+
+#include "stage-engine/scene/effect_nodes.h"
+
+namespace stage {
+
+namespace {
+
+bool is_previewed(const PreparedDocument& document, const LayerEntry& entry) {
+    const auto has_overrides = [&](const CheckedLayer* layer) {
+        return document.preview_overrides.contains(layer->layer->id);
+    };
+    return !document.preview_overrides.empty() &&
+           (has_overrides(entry.layer) || std::ranges::any_of(entry.groups, has_overrides));
+}
+
+// Of a layer that shows a still; null for all others.
+ContentPtr shown_picture(const PreparedDocument& document, const DocLayer& layer) {
+    const auto* media = std::get_if<layer_kind::Media>(&layer.kind);
+    if (!media) return nullptr;
+    const auto found = document.caches.stills.find(media->media);
+    return found == document.caches.stills.end() ? nullptr : found->second.content;
+}
+
+bool same_chain(const std::vector<LayerPtr>& chain, const LayerEntry& entry) {
+    return chain.size() == entry.groups.size() + 1 && chain.back() == entry.layer->layer &&
+           std::ranges::equal(entry.groups, std::span(chain).first(entry.groups.size()), {},
+                              &CheckedLayer::layer);
+}
+
+bool has_still_parts(const CheckedPartLists& parts) {
+    const auto found = parts.find(PartList::Shapes);
+    return std::ranges::all_of(parts, [](const auto& list) { return list.second.fixed != nullptr; }) &&
+           (found == parts.end() || std::ranges::none_of(found->second.trees, part_tree_varies));
+}
+
+// Effects that move by themselves, and particles.
+bool has_moving_effects(const SceneLayer& node) {
+    const auto* staged = std::get_if<StagedContent>(&node.content->kind);
+    return staged && std::ranges::any_of(staged->stages.effects, [](const auto& effect) {
+               return time_driven(*effect) || std::holds_alternative<ParticlePass>(effect->kind);
+           });
+}
+
+bool is_still(const PreparedDocument& document, const LayerEntry& entry,
+              const std::optional<SceneLayer>& node) {
+    const DocLayer& layer = *entry.layer->layer;
+    const LayerType type = layer_type(layer.kind);
+    const bool draws_itself = type == LayerType::Shape || type == LayerType::Solid || type == LayerType::Text;
+    return (draws_itself || shown_picture(document, layer)) && !layer.mask && layer.clips.empty() &&
+           !entry.layer->has_channels() && std::ranges::none_of(entry.groups, &CheckedLayer::has_channels) &&
+           !(layer.transform_3d && !layer.transform_3d->channels.empty()) &&
+           has_still_parts(entry.layer->parts) && !(node && has_moving_effects(*node));
+}
+
+}  // namespace
+
+const StillLayer* find_still_layer(const LayerScope& scope, const LayerEntry& entry) {
+    const auto memory = scope.document.caches.layers.find(entry.layer->layer->id);
+    if (memory == scope.document.caches.layers.end() || !memory->second.still) return nullptr;
+    const StillLayer& still = *memory->second.still;
+    const bool holds = same_chain(still.chain, entry) && still.settings == scope.moment.settings &&
+                       !is_previewed(scope.document, entry) &&
+                       still.picture == shown_picture(scope.document, *entry.layer->layer);
+    return holds ? &still : nullptr;
+}
+
+void keep_still_layer(const LayerScope& scope, const LayerEntry& entry,
+                      const std::optional<SceneLayer>& node) {
+    if (is_previewed(scope.document, entry) || !is_still(scope.document, entry, node)) return;
+    StillLayer still = {.chain = {},
+                        .settings = scope.moment.settings,
+                        .picture = shown_picture(scope.document, *entry.layer->layer),
+                        .node = node};
+    for (const CheckedLayer* group : entry.groups) still.chain.push_back(group->layer);
+    still.chain.push_back(entry.layer->layer);
+    scope.document.caches.layers[entry.layer->layer->id].still = std::move(still);
+}
+
+}  // namespace stage

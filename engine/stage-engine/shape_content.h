@@ -1,0 +1,13 @@
+// The parts of a shape layer as its picture: drawings, and clouds of points between them.
+#pragma once
+
+#include "stage-engine/scene/content.h"
+
+namespace stage {
+
+// `space`: where clouds stand.
+Result<PlacedContent, EngineError> build_cloud_scene(const LayerScope& scope, const CheckedLayer& layer,
+                                                     const PartNodes& parts, double time,
+                                                     const Transform3DValues& space);
+
+}  // namespace stage

@@ -1,0 +1,61 @@
+#include <algorithm>
+#include <cmath>
+
+#include "stage-fx/effects/effects.h"
+#include "stage-fx/shaders/bilateral_blur.wgsl.h"
+
+namespace stage {
+namespace {
+
+constexpr int most_taps = 10;      // to each side: wide blurs leave texels out
+constexpr double most_unlike = 4;  // the squared difference of black and white with their alpha
+constexpr int unlike_steps = 256;
+
+struct Params {
+    int32_t taps;
+    float stride, most_unlike;
+};
+
+double read_radius(const EffectParams& params, const EffectContext& context) {
+    return params.number("radius") * context.scale;
+}
+
+Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
+                                     const EffectContext& context) {
+    const bool blurs = read_radius(params, context) >= 0.5 && params.number("threshold") > 0;
+    return EffectPlan{.output = input, .pass_through = !blurs};
+}
+
+// What each tap weighs by its distance, row by row, then what it weighs by how unlike the centre it is.
+std::vector<float> build_weights(int taps, double stride, double radius, double threshold) {
+    std::vector<float> weights;
+    for (int y = -taps; y <= taps; ++y)
+        for (int x = -taps; x <= taps; ++x) {
+            const double away = stride * stride * (x * x + y * y), all = radius * radius;
+            weights.push_back(away <= all + 1e-9 ? float(std::exp(-away / (all / 2))) : 0);
+        }
+    for (int i = 0; i <= unlike_steps; ++i)
+        weights.push_back(
+            float(std::exp(-(double(i) / unlike_steps) * most_unlike / (2 * threshold * threshold))));
+    return weights;
+}
+
+Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
+                                      const EffectPlan& plan) {
+    const double radius = read_radius(params, run.context);
+    const int taps = int(std::min(std::ceil(radius), double(most_taps)));
+    const double stride = radius / taps;
+    return record_effect_pass(run, plan.output,
+                              {.shader = "bilateral_blur",
+                               .source = shaders::bilateral_blur,
+                               .entry = stride == 1 ? "bilateral_on_texels" : "bilateral",
+                               .inputs = {input},
+                               .params = pack(Params{taps, float(stride), float(most_unlike)}),
+                               .weights = build_weights(taps, stride, radius, params.number("threshold"))});
+}
+
+}  // namespace
+
+const BuiltinEffect bilateral_blur_effect = {"bilateral_blur", plan, record};
+
+}  // namespace stage

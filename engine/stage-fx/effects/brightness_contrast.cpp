@@ -1,0 +1,43 @@
+#include <algorithm>
+#include <cmath>
+
+#include "stage-fx/blur.h"
+#include "stage-fx/effects/effects.h"
+
+namespace stage {
+namespace {
+
+constexpr int32_t steps = 4096;  // of a curve
+
+Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
+                                     const EffectContext&) {
+    const bool changes = params.number("brightness") != 0 || params.number("contrast") != 0;
+    return EffectPlan{.output = input, .pass_through = !changes};
+}
+
+// Around the grey that people see as the middle, so in sRGB; from linear light to linear light.
+std::vector<float> build_curve(double brightness, double contrast) {
+    const double slope = contrast >= 0 ? 1 / (1 - 0.99 * contrast) : 1 + contrast;
+    std::vector<float> curve;
+    curve.reserve(steps + 1);
+    for (int i = 0; i <= steps; ++i) {
+        const double seen = linear_to_srgb(double(i) / steps);
+        curve.push_back(float(srgb_to_linear(std::clamp(slope * (brightness + seen - 0.5) + 0.5, 0.0, 1.0))));
+    }
+    return curve;
+}
+
+Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
+                                      const EffectPlan& plan) {
+    const std::vector<float> curve = build_curve(params.number("brightness"), params.number("contrast"));
+    std::vector<float> curves;
+    for (int channel = 0; channel < 3; ++channel) curves.insert(curves.end(), curve.begin(), curve.end());
+    return record_ops_pass(run, plan.output, "curve", {input}, {.radius = steps, .a = {}, .b = {}},
+                           std::move(curves));
+}
+
+}  // namespace
+
+const BuiltinEffect brightness_contrast_effect = {"brightness_contrast", plan, record};
+
+}  // namespace stage

@@ -1,0 +1,120 @@
+// Parts that say where a path comes from.
+#include "stage-shape/read/reader.h"
+
+namespace stage {
+
+namespace {
+
+constexpr size_t max_points = 1'000'000;
+constexpr uint32_t max_samples = 65536;
+
+using Geometry = decltype(PathSource::geometry);
+using Read = Result<Geometry, ShapeError>;
+
+Read read_rect(const PartResources&, const PartNode& part) {
+    source::Rect rect;
+    rect.center = TRY(read_vec2_prop(part, "center"));
+    rect.width = TRY(part_prop_number(part, "width"));
+    rect.height = TRY(part_prop_number(part, "height"));
+    rect.corners.tl = TRY(part_prop_number(part, "corners.tl"));
+    rect.corners.tr = TRY(part_prop_number(part, "corners.tr"));
+    rect.corners.br = TRY(part_prop_number(part, "corners.br"));
+    rect.corners.bl = TRY(part_prop_number(part, "corners.bl"));
+    rect.smoothing = TRY(part_prop_number(part, "smoothing"));
+    return rect;
+}
+
+Read read_ellipse(const PartResources&, const PartNode& part) {
+    source::Ellipse ellipse;
+    ellipse.center = TRY(read_vec2_prop(part, "center"));
+    ellipse.radius = TRY(read_vec2_prop(part, "radius"));
+    ellipse.start = TRY(part_prop_number(part, "arc.start"));
+    ellipse.sweep = TRY(part_prop_number(part, "arc.sweep"));
+    ellipse.inner = TRY(part_prop_number(part, "arc.inner"));
+    return ellipse;
+}
+
+Read read_polygon(const PartResources&, const PartNode& part) {
+    source::Polygon polygon;
+    polygon.center = TRY(read_vec2_prop(part, "center"));
+    polygon.points = TRY(part_prop_count(part, "points"));
+    polygon.radius = TRY(part_prop_number(part, "radius"));
+    polygon.rotation = TRY(part_prop_number(part, "rotation"));
+    return polygon;
+}
+
+Read read_star(const PartResources&, const PartNode& part) {
+    source::Polygon star;
+    star.center = TRY(read_vec2_prop(part, "center"));
+    star.points = TRY(part_prop_count(part, "points"));
+    star.radius = TRY(part_prop_number(part, "outer"));
+    star.inner = TRY(part_prop_number(part, "inner"));
+    star.rotation = TRY(part_prop_number(part, "rotation"));
+    return star;
+}
+
+Read read_bezier(const PartResources&, const PartNode& part) {
+    const PathValue& path = *TRY(part_prop_path(part));
+    if (path.points.size() < 2 || path.points.size() > max_points)
+        return fail(fmt_part_issue(part, "베지어 정점 수"));
+    return path;
+}
+
+Read read_expression(const PartResources& resources, const PartNode& part) {
+    const auto path = resources.expression_paths.find(part.id);
+    if (path == resources.expression_paths.end()) return fail(fmt_part_issue(part, "계산된 식 경로가 없다"));
+    const ExpressionPathSettings settings = TRY(check_expression_path_part(part));
+    if (path->second.points.size() != settings.samples || path->second.closed != settings.closed)
+        return fail(fmt_part_issue(part, "식 경로 표본 수 또는 닫힘 불일치"));
+    return path->second;
+}
+
+constexpr struct {
+    std::string_view kind;
+    Read (*read)(const PartResources& resources, const PartNode& part);
+} sources[] = {
+    {"shape_rect", read_rect}, {"shape_ellipse", read_ellipse}, {"shape_polygon", read_polygon},
+    {"shape_star", read_star}, {"shape_bezier", read_bezier},   {"shape_expression", read_expression},
+};
+
+Result<Affine, ShapeError> read_source_transform(const PartNode& part) {
+    std::optional<Affine> transform;
+    for (const PartNode& child : enabled_children(part)) {
+        if (transform || child.kind != "shape_transform") return fail(unwanted_child(part, child));
+        transform = TRY(check_part_transform_props(child));
+    }
+    return transform.value_or(Affine{});
+}
+
+}  // namespace
+
+bool is_path_source(std::string_view kind) {
+    return std::ranges::any_of(sources, [&](const auto& source) { return source.kind == kind; });
+}
+
+Result<PathSource, ShapeError> check_path_source_parts(const PartResources& resources, const PartNode& part) {
+    for (const auto& source : sources) {
+        if (source.kind != part.kind) continue;
+        PathSource result;
+        result.geometry = TRY(source.read(resources, part));
+        result.transform = TRY(read_source_transform(part));
+        result.reverse = TRY(part_prop_bool(part, "reverse"));
+        return result;
+    }
+    return fail(fmt_part_issue(part, "경로 원천이 아니다"));
+}
+
+Result<ExpressionPathSettings, ShapeError> check_expression_path_part(const PartNode& part) {
+    if (part.kind != "shape_expression") return fail(fmt_part_issue(part, "식 경로 부품이 아니다"));
+    ExpressionPathSettings settings;
+    settings.samples = TRY(part_prop_count(part, "samples"));
+    settings.closed = TRY(part_prop_bool(part, "closed"));
+    settings.smooth = TRY(part_prop_bool(part, "smooth"));
+    if (settings.samples < (settings.closed ? 3 : 2) || settings.samples > max_samples)
+        return fail(fmt_part_issue(part, "식 경로 표본 수"));
+    settings.x = TRY(part_prop_text(part, "x"));
+    settings.y = TRY(part_prop_text(part, "y"));
+    return settings;
+}
+
+}  // namespace stage

@@ -1,0 +1,41 @@
+// Checks of numbers against fixed ranges, with messages that name the place.
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "stage-text/source.h"
+
+namespace stage {
+
+using Checked = Result<void, TextError>;
+
+std::unexpected<TextError> invalid_text(std::string text);
+
+// "{owner}의 {property}"; without an owner the property alone.
+std::string property_label(const std::string& owner, std::string_view property);
+
+Checked check_range(const std::string& owner, std::string_view property, double value, double min,
+                    double max);
+Checked check_color(const std::string& owner, std::string_view property, const Rgba& color);
+
+// A number of a record, and what it may be. Optional ones are checked when they are set.
+template <class Record, class Number>
+struct RangeRow {
+    Number Record::*member;
+    std::string_view label;
+    double min, max;
+};
+
+template <class Record, class Number, size_t n>
+Checked check_ranges(const std::string& owner, const Record& record,
+                     const RangeRow<Record, Number> (&rows)[n]) {
+    for (const auto& row : rows) {
+        const std::optional<double> value = record.*row.member;
+        if (value) TRY(check_range(owner, row.label, *value, row.min, row.max));
+    }
+    return {};
+}
+
+}  // namespace stage
