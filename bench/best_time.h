@@ -6,15 +6,23 @@
 #include <cstdio>
 #include <cstdlib>
 
-// In milliseconds, the best of several runs. `work` gives true when it failed.
+// Runs it once and keeps the shorter time, in milliseconds.
+template <class Work>
+void keep_best(double& best, Work&& work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    auto end = std::chrono::steady_clock::now();
+    best = std::min(best, std::chrono::duration<double, std::milli>(end - start).count());
+}
+
+// The best of several runs. `work` gives true when it failed.
 template <class Work>
 double best_time(Work&& work) {
     double best = 1e9;
     for (int i = 0; i < 15; ++i) {
-        auto start = std::chrono::steady_clock::now();
-        if (work()) std::abort();
-        auto end = std::chrono::steady_clock::now();
-        best = std::min(best, std::chrono::duration<double, std::milli>(end - start).count());
+        keep_best(best, [&] {
+            if (work()) std::abort();
+        });
     }
     return best;
 }

@@ -2,9 +2,7 @@
 // What wide effects on a small layer in a large frame touch, beside a copy of as many pixels. Then every
 // effect with its first preset on a picture of 1920 x 1080, beside a copy of it: a blur of any size should
 // cost no more than some ten copies.
-#include <chrono>
-#include <cstdio>
-
+#include "best_time.h"
 #include "stage-fx/blur.h"
 #include "stage-fx/run.h"
 
@@ -14,18 +12,15 @@ namespace {
 
 constexpr uint32_t width = 1920, height = 1080;
 
-// The best of some runs, in milliseconds: other work on the machine only ever adds time.
 template <class Work>
 double measure(EffectRuntime& runtime, Work&& work) {
     double best = 1e9;
-    for (int i = 0; i < 5; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        const Result<EffectTexture, EffectError> drawn = work();
-        if (!drawn) return std::puts(fmt_effect_error(drawn.error()).c_str()), 0;
-        gpu_finish(*runtime.gpu, std::chrono::seconds(30));
-        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count());
-    }
+    for (int i = 0; i < 5; ++i)
+        keep_best(best, [&] {
+            const Result<EffectTexture, EffectError> drawn = work();
+            if (!drawn) std::puts(fmt_effect_error(drawn.error()).c_str()), std::abort();
+            gpu_finish(*runtime.gpu, std::chrono::seconds(30));
+        });
     return best;
 }
 

@@ -75,7 +75,6 @@ struct TileWork {
     uint32_t atlas_width;
 };
 
-#pragma GCC diagnostic ignored "-Wpsabi"  // vectors are passed only within this file
 namespace any_processor {
 #include "stage-3d/tile_loops.inc"
 }  // namespace any_processor

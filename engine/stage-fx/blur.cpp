@@ -28,6 +28,10 @@ struct Span {
 
     Span grown(int64_t by) const { return {begin - by, end + by}; }
     Span cut(Span to) const { return {std::max(begin, to.begin), std::min(end, to.end)}; }
+    // The same, but with the nearest texel where nothing would be left.
+    Span clamped(Span to) const {
+        return {std::clamp(begin, to.begin, to.end - 1), std::clamp(end, to.begin + 1, to.end)};
+    }
 };
 Span columns(const PixelRect& rect) {
     return {rect.x, rect.right()};
@@ -67,20 +71,20 @@ struct BlurAxis {
     int64_t reach() const { return weights.empty() ? 0 : int64_t(weights.size()) - 1; }
     // The reduced texels that enlarging reads, or the target itself.
     Span wanted() const { return factor == 1 ? target : reduced(target, factor).grown(1); }
-    // The texels that blurring reads. Outside a picture with transparent edges there is nothing.
+    // The texels that blurring reads. Outside a picture with transparent edges there is nothing, and where
+    // the edge goes on, one texel of it stands for all.
     Span read(EdgeRule edge) const {
-        const Span all = wanted().grown(reach());
-        return edge == EdgeRule::Transparent ? all.cut(reduced(source, factor)) : all;
+        const Span all = wanted().grown(reach()), held = reduced(source, factor);
+        if (edge == EdgeRule::Transparent) return all.cut(held);
+        return edge == EdgeRule::Clamp ? all.clamped(held.grown(1)) : all;
     }
     // Those of them that a pass along the other axis must keep, when the pass along this one finds the rest
     // by the edge rule.
     Span kept(EdgeRule edge) const {
         const Span all = read(edge), inside = all.cut(source);
-        if (edge == EdgeRule::Clamp && inside.begin >= inside.end)
-            return all.end <= source.begin ? Span{source.begin, source.begin + 1}
-                                           : Span{source.end - 1, source.end};
+        if (edge == EdgeRule::Clamp) return all.clamped(source);
         const bool leaves = inside.begin != all.begin || inside.end != all.end;
-        return leaves && (edge == EdgeRule::Repeat || edge == EdgeRule::Mirror) ? source : inside;
+        return leaves && edge != EdgeRule::Transparent ? source : inside;
     }
 };
 
@@ -128,13 +132,14 @@ Result<PassImage, EffectError> blur_direct(PassContext& run, PassImage image, co
 Result<PassImage, EffectError> blur_reduced(PassContext& run, PassImage image, const BlurAxis& x,
                                             const BlurAxis& y, EdgeRule edge) {
     image = TRY(reduce_for_blur(run, image, x, y, edge));
-    constexpr EdgeRule none = EdgeRule::Transparent;  // every texel that is read exists now
+    // With other rules every texel that is read exists now.
+    const EdgeRule rest = edge == EdgeRule::Clamp ? edge : EdgeRule::Transparent;
     if (!x.weights.empty()) {
         const PixelRect target = make_rect(x.wanted(), y.weights.empty() ? y.wanted() : y.read(edge));
-        image = TRY(convolve_axis(run, image, target, 0, x.weights, none));
+        image = TRY(convolve_axis(run, image, target, 0, x.weights, rest));
     }
     if (!y.weights.empty())
-        image = TRY(convolve_axis(run, image, make_rect(x.wanted(), y.wanted()), 1, y.weights, none));
+        image = TRY(convolve_axis(run, image, make_rect(x.wanted(), y.wanted()), 1, y.weights, rest));
     return enlarge_region(run, image, make_rect(x.target, y.target), int32_t(x.factor), int32_t(y.factor));
 }
 
@@ -250,7 +255,8 @@ PixelRect blur_reads(const PixelRect& source, const PixelRect& target, BlurKerne
     const auto read = [&](Span of_source, Span of_target, double size) {
         const AxisBlur blur = plan_axis(kernel, size);
         const Span span = BlurAxis{of_source, of_target, blur.factor, blur.weights}.read(edge);
-        return Span{span.begin * blur.factor, span.end * blur.factor}.cut(of_source);
+        const Span texels = {span.begin * blur.factor, span.end * blur.factor};
+        return edge == EdgeRule::Clamp ? texels.clamped(of_source) : texels.cut(of_source);
     };
     const PixelRect rect =
         make_rect(read(columns(source), columns(target), size_x), read(rows(source), rows(target), size_y));

@@ -29,9 +29,18 @@ TEST(Catalogue, APartLooksLikeTheWhole) {
     const EffectContext whole{.frame = 6, .time = 0.2};
     EffectContext part = whole;
     part.region = PixelRect{10, 20, 37, 25};
+    // Presets are moderate, and wide effects take other ways.
+    const std::map<std::string_view, EffectSettings> wide = {
+        {"box_blur", {{"blur_radius", 200.0}, {"iterations", 9.0}, {"repeat_edge", true}}},
+        {"directional_blur", {{"blur_length", 300.0}, {"direction", 60.0}}},
+        {"drop_shadow", {{"spread", 70.0}}},
+        {"light_rays", {{"radius", 200.0}, {"center_x", -40.0}}},
+        {"mosaic", {{"block_size", 30.0}}},
+    };
     for (const EffectDef& def : catalogue_effect_defs()) {
         std::vector<EffectPreset> presets = def.presets;
         presets.push_back({.name = "defaults", .settings = {}});
+        if (wide.contains(def.kind)) presets.push_back({.name = "wide", .settings = wide.at(def.kind)});
         for (const EffectPreset& preset : presets) {
             const std::string where = std::string(def.kind) + " " + std::string(preset.name);
             const TestPicture full = run_effect(def.kind, preset.settings, disc, whole, &behind);

@@ -92,8 +92,8 @@ Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const
 }
 
 Result<StageTexture, GpuResourceError> combine_mask(GpuCommands& commands, const StageTexture& mask,
-                                                    const StageTexture& so_far, MaskCombine mode, float opacity,
-                                                    bool inverted) {
+                                                    const StageTexture& so_far, MaskCombine mode,
+                                                    float opacity, bool inverted) {
     const MaskParams params{
         .step = {}, .op = uint32_t(mode), .value = opacity, .invert = inverted, .initial = !so_far};
     return mask_pass(commands, "combine_mask", mask, mask->width, mask->height, params,

@@ -29,8 +29,8 @@ Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const
 enum class MaskCombine : uint32_t { Add, Subtract, Intersect, Lighten, Darken, Difference };
 // `so_far` is what the masks before have made, or null for the first one.
 Result<StageTexture, GpuResourceError> combine_mask(GpuCommands& commands, const StageTexture& mask,
-                                                    const StageTexture& so_far, MaskCombine mode, float opacity,
-                                                    bool inverted);
+                                                    const StageTexture& so_far, MaskCombine mode,
+                                                    float opacity, bool inverted);
 
 // The layer, in the working format, multiplied by the coverage.
 Result<StageTexture, GpuResourceError> apply_mask(GpuCommands& commands, const StageTexture& layer,

@@ -142,6 +142,13 @@ TEST(Compose, JustifiesOverWhiteSpace) {
     EXPECT_THAT(lefts(frame_of(source)), Pointwise(DoubleNear(1e-4), {25., 20., 0.}));
     source.spans[0].text = "\u05D0";
     EXPECT_THAT(lefts(frame_of(source)), Pointwise(DoubleNear(1e-4), {25.}));
+
+    // A line separator closes a line as the paragraph's end does, other forced ends don't.
+    source = source_of("a\u2028b\vc", 50);
+    source.paragraphs[0] = {.align = TextAlign::Justify, .last_line_align = TextAlign::End};
+    std::vector<double> x;
+    for (const BlockLine& line : frame_of(source).block.lines) x.push_back(line.x);
+    EXPECT_THAT(x, ElementsAre(40, 0, 40));
 }
 
 TEST(Compose, CutsWhatTheBoxCantHold) {

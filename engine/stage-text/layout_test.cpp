@@ -231,6 +231,21 @@ TEST(Layout, FindsFontsForCharacters) {
     EXPECT_EQ(helped->runs.size(), 4);
 }
 
+TEST(Layout, RefusesPlacesBeyondAFontsAxes) {
+    testing::Tables tables = testing::font_tables();
+    tables["fvar"].u32({0x10000}).u16({16, 2, 1, 20, 0, 8}).text("wght");
+    tables["fvar"].u32({100 << 16, 400 << 16, 900 << 16}).u16({0, 256});
+    // Its last entry maps the end of the axis, 1, to nearly 2.
+    tables["avar"].u32({0x10000}).u16({0, 1, 3, -0x4000, -0x4000, 0, 0, 0x4000, 0x7F00});
+    FontRegistry fonts;
+    ASSERT_TRUE(register_font_data(fonts, testing::font_bytes(tables)));
+    TextLayoutRequest request = request_of(20);
+    EXPECT_EQ(error_of(layout_text_uniform(fonts, "a", request)), "");
+    request.weight = 900;
+    EXPECT_EQ(error_of(layout_text_uniform(fonts, "a", request)),
+              "배치 결과를 해석할 수 없다: 'Test'의 가변 좌표가 축 수나 범위를 벗어났다");
+}
+
 TEST(Layout, ShapesATextOnlyOnce) {
     const FontRegistry fonts = testing::test_fonts();
     TextLayoutRequest request = request_of(20);

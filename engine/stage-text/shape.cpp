@@ -189,10 +189,19 @@ class Shaper {
         return hb_unicode_script(hb_unicode_funcs_get_default(), next_char(cluster, at));
     }
 
+    // The font itself says where on its axes a style lies, and a broken one names places that don't exist.
+    static Result<void, TextError> check_coords(const ShapingFont& font) {
+        constexpr int most = 1 << 14;  // the end of an axis
+        if (std::ranges::all_of(font.coords, [](int coord) { return std::abs(coord) <= most; })) return {};
+        return refuse(TextError::Kind::Layout,
+                      fill("'{}'의 가변 좌표가 축 수나 범위를 벗어났다", font.family));
+    }
+
     // Where each character must have glyphs of its own, a ligature is cut and its parts are shaped apart.
     // They still see their neighbours, so that joined letters stay joined.
     Result<void, TextError> shape_item(uint32_t index) {
         const ShapedItem& item = out_.items[index];
+        TRY(check_coords(*item.font));
         const size_t first_glyph = out_.glyphs.size();
         std::vector<uint32_t> cuts = {item.begin, item.end};
         for (int attempt = 0; attempt < most_attempts; ++attempt) {

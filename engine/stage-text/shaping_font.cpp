@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <tuple>
 
 namespace stage {
@@ -76,7 +77,8 @@ SharedFont ShapingFonts::open(const FontFaceInfo& face, const LayoutStyleRun& st
     hb_font_set_variations(font->font.get(), variations.data(), unsigned(variations.size()));
     unsigned count = 0;
     const int* coords = hb_font_get_var_coords_normalized(font->font.get(), &count);
-    font->coords.assign(coords, coords + count);
+    for (const int coord : std::span(coords, count))
+        font->coords.push_back(int16_t(std::clamp<int>(coord, INT16_MIN, INT16_MAX)));
     hb_font_make_immutable(font->font.get());
 
     font->face = face.font;

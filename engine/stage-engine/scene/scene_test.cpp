@@ -280,7 +280,7 @@ TEST(Scene, ShowsArtboardsInShapes) {
     EXPECT_EQ(drawing_bounds(*items), (Box{{0, 0}, {100, 100}}));
 }
 
-TEST(Scene, DISABLED_GathersWhatIsDoneToALayer) {
+TEST(Scene, GathersWhatIsDoneToALayer) {
     const PathValue triangle = {true, {{{0, 0}, {}, {}}, {{9, 0}, {}, {}}, {{0, 9}, {}, {}}}};
     Document document({
         with(solid("all"),
@@ -306,7 +306,7 @@ TEST(Scene, DISABLED_GathersWhatIsDoneToALayer) {
 }
 
 // What stays the same is the same object, frame after frame: nobody has to draw it again.
-TEST(Scene, DISABLED_KeepsWhatDoesNotChange) {
+TEST(Scene, KeepsWhatDoesNotChange) {
     const auto blurred = [](DocLayer layer) {
         layer.parts[PartList::Effects] = {test_part(layer.id + "-blur", "gaussian_blur")};
         return layer;

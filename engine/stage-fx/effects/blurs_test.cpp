@@ -39,6 +39,12 @@ TEST(BoxBlur, RepeatsABox) {
     const std::vector<float> wide = row(blurred(60, 1), -50, 78);
     EXPECT_NEAR(wide[64], 1 / 121.f, 1e-3);
     EXPECT_NEAR(std::accumulate(wide.begin(), wide.end(), 0.f), 1, 0.01);
+
+    // However far it reads, it makes no room for a border that only goes on.
+    const PassContext widest =
+        record_on_paper("box_blur", {{"blur_radius", 3000.0}, {"iterations", 50.0}, {"repeat_edge", true}},
+                        {0, 0, 1920, 1080});
+    for (const RecordedPass& pass : widest.passes) EXPECT_LE(pass.target.width, 1920u);
 }
 
 TEST(CrossBlur, AddsTwoPictures) {

@@ -54,10 +54,13 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const PixelRect all = TRY(smeared_rect(line, input.rect, "방향 흐림 사각형이 너무 크다"));
     const auto [passes, taps] = line.chain;
 
+    // The first passes go as far to both sides as the taps of the last one lie apart.
+    const Point astray = line.reach(line.spacing(passes - 1));
+    const PixelRect ways = straight_ways(input.rect, plan.output, astray.x + passes, astray.y + passes, all);
     std::vector<PixelRect> rects(passes, plan.output);
     for (int i = passes - 1; i > 0; --i) {
         const Point reach = line.reach((taps - 1) / 2.0 * line.spacing(i));
-        rects[i - 1] = cut_to_reach(rects[i], reach.x + 1, reach.y + 1, all);
+        rects[i - 1] = cut_to_reach(rects[i], reach.x + 1, reach.y + 1, ways);
     }
     PassImage image = input;
     for (int i = 0; i < passes; ++i) {

@@ -97,7 +97,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
 
     const int passes = schedule.chain.passes;
     std::vector<PixelRect> rects(passes, plan.output);
-    for (int i = passes - 1; i > 0; --i) rects[i - 1] = read_rect(schedule, i, rects[i], rays);
+    const PixelRect ways = straight_ways(input.rect, plan.output, passes, passes, rays);
+    for (int i = passes - 1; i > 0; --i) rects[i - 1] = read_rect(schedule, i, rects[i], ways);
     PassImage image = TRY(pass(read_rect(schedule, 0, rects[0], input.rect), "rays_source", {input}));
     for (int i = 0; i < passes; ++i) {
         block.step = float(schedule.step(i));

@@ -53,7 +53,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const Blocks x = blocks_of(int64_t(out.x) - in.x, out.right() - in.x, side);
     const Blocks y = blocks_of(int64_t(out.y) - in.y, out.bottom() - in.y, side);
 
-    PassImage blocks = input;
+    PassImage blocks = {input.id, {0, 0, in.width, in.height}};
     int32_t across = side;
     if (side > longest_loop) {
         const int32_t top = y.first * side;

@@ -55,15 +55,6 @@ PixelRect blocks_of(const PixelRect& target) {
     return {x, y, uint32_t(block(target.right() - 1) - x + 1), uint32_t(block(target.bottom() - 1) - y + 1)};
 }
 
-// A silhouette grows straight from the layer to where it is seen, and nothing beside that way counts. Steps of
-// whole texels stray from it a little.
-PixelRect straight_ways(const PixelRect& layer, const PixelRect& seen, const PixelRect& all) {
-    constexpr int64_t astray = 2 * block_side;
-    const auto both = irect_union(layer, seen);
-    const auto ways = both ? irect_outset(*both, astray, astray, astray, astray) : both;
-    return ways ? irect_intersection(*ways, all) : all;
-}
-
 Result<PassImage, EffectError> morph_step(PassContext& run, const PassImage& shape, const PixelRect& target,
                                           const MorphParams& params, const std::vector<float>& taps) {
     const auto pass = [&](std::string_view entry, std::vector<PassImage> inputs, const PixelRect& target) {
@@ -119,7 +110,9 @@ Result<PassImage, EffectError> morph_silhouette(PassContext& run, const PassImag
     const double length = std::abs(distance) / steps;
     const std::vector<float> taps = build_taps(length);
 
-    const PixelRect ways = distance > 0 ? straight_ways(layer.rect, seen, all) : all;
+    // Steps of whole texels stray a little.
+    constexpr double astray = 2 * block_side;
+    const PixelRect ways = distance > 0 ? straight_ways(layer.rect, seen, astray, astray, all) : all;
     const double reach = std::ceil(length);
     std::vector<PixelRect> targets(steps, seen);
     for (int i = steps - 1; i > 0; --i) targets[i - 1] = cut_to_reach(targets[i], reach, reach, ways);

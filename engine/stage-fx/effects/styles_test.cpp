@@ -59,6 +59,12 @@ TEST(Silhouette, GrowsAndShrinks) {
             expect_same(download(*drawn), morph_slowly(picture, all, distance, gain), 0.001f,
                         "distance " + std::to_string(distance));
         }
+
+    // Of a wide spread it draws only what lies between the layer and the part that is seen.
+    PassContext run{.context = {}, .node = {}};
+    const PixelRect layer = {0, 0, 90, 60}, far = {300, 0, 50, 60};
+    ASSERT_TRUE(morph_silhouette(run, {0, layer}, *irect_outset(layer, 999, 999, 999, 999), far, 999, 1));
+    for (const RecordedPass& pass : run.passes) EXPECT_LE(pass.target.width, 400u);
 }
 
 TEST(DropShadow, FallsBehindTheLayer) {

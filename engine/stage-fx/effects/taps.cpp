@@ -26,4 +26,10 @@ PixelRect cut_to_reach(const PixelRect& next, double x, double y, const PixelRec
     return cut.empty() ? PixelRect{next.x, next.y, 1, 1} : cut;
 }
 
+PixelRect straight_ways(const PixelRect& picture, const PixelRect& seen, double x, double y,
+                        const PixelRect& all) {
+    const auto both = irect_union(picture, seen);
+    return both ? cut_to_reach(*both, x, y, all) : all;
+}
+
 }  // namespace stage

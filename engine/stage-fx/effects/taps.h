@@ -20,4 +20,9 @@ TapChain chain_taps(double samples, int most_passes = 4);
 // picture reaches; outside of it there is nothing to draw, but a pass needs at least one texel.
 PixelRect cut_to_reach(const PixelRect& next, double x, double y, const PixelRect& all);
 
+// The part of `all` that counts when a picture spreads in straight lines: what lies between it and the part
+// that is seen. Its passes may stray from there by so many texels.
+PixelRect straight_ways(const PixelRect& picture, const PixelRect& seen, double x, double y,
+                        const PixelRect& all);
+
 }  // namespace stage

@@ -5,9 +5,8 @@ struct Params {
 
 // The mean of the texels that a block has; those at the right and lower edge have fewer.
 @fragment fn average(@builtin(position) pos: vec4f) -> @location(0) vec4f {
-    let size = H.src[0].zw;
-    let first = fx_pixel(pos) * P.block;
-    let end = min(first + P.block, size);
+    let first = fx_pixel(pos) * P.block - H.src[0].xy;
+    let end = min(first + P.block, H.src[0].zw);
     var total = vec4f(0.0);
     for (var y = first.y; y < end.y; y++) {
         for (var x = first.x; x < end.x; x++) {

@@ -49,7 +49,8 @@ fn cross_waves(p: vec2f, d: vec2f) -> Refraction {
     var wave: Refraction;
     if P.radial_mode != 0u { wave = ripple(p, d); } else { wave = cross_waves(p, d); }
     var c = fx_at0(wave.uv, edge);
-    // Red and blue leave green; the union of what they cover keeps the fringes' colour premultiplied.
+    // Red and blue leave green; the union of what they cover keeps the fringes' colour premultiplied. A loop of one
+    // turn, since software drivers skip only those.
     for (var split = P.dispersion != 0.0; split; split = false) {
         let radial = d / max(P.radius, length(d));
         let delta = P.dispersion * radial * dot(radial, radial);

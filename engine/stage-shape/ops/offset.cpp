@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "curve/measure.h"
 #include "curve/side.h"
 #include "stage-shape/ops/operators.h"
 
@@ -72,6 +73,20 @@ class Parallel {
     std::vector<Point> points_;
 };
 
+// Areas that are no wider than what both their sides lose. Their sides would pass through each other, which
+// costs the overlay time with the square of their corners.
+Polylines without_lost_areas(const Polylines& region, double distance) {
+    if (distance > 0) return region;
+    Polylines left;
+    for (size_t i = 0; i < region.size(); ++i) {
+        Box box;
+        for (const Point& p : region[i]) box.add(p);
+        const bool hole = signed_area(region[i]) < 0;
+        if (hole || std::min(box.width(), box.height()) > -distance * 2) left.append(region[i], true);
+    }
+    return left;
+}
+
 }  // namespace
 
 Result<void, ShapeError> check_offset(double distance, double miter_limit) {
@@ -99,8 +114,8 @@ Result<Path, ShapeError> OffsetSource::move(Join join, double distance, double m
     Parallel parallel(distance, miter_limit, join, step);
     for (const std::vector<Point>& line : open_) moved.append(TRY(parallel.of(line)), false);
     Path path = polylines_to_path(moved);
-    if (!region_.empty())
-        path.append(contours_to_path(offset_contours(region_, distance, {join, miter_limit, step})));
+    if (const Polylines region = without_lost_areas(region_, distance); !region.empty())
+        path.append(contours_to_path(offset_contours(region, distance, {join, miter_limit, step})));
     // The sides of a sharp inner corner cross far away from it.
     TRY(check_path_limits(path));
     return path;
