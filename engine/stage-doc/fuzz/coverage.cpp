@@ -1,24 +1,10 @@
-// gcc reports where the program goes by calls; libFuzzer wants counters.
+// gcc reports each block of code that runs by a call, but libFuzzer looks at the counters of a section.
 #include <cstdint>
 
-namespace {
+__attribute__((section("__libfuzzer_extra_counters"))) static uint8_t counters[1 << 16];
 
-uint8_t counters[1 << 16];
-
-}  // namespace
-
-extern "C" {
-
-void __sanitizer_cov_8bit_counters_init(uint8_t* begin, uint8_t* end);
-
-void __sanitizer_cov_trace_pc() {
-    uintptr_t place = uintptr_t(__builtin_return_address(0));
-    ++counters[(place ^ place >> 16) % sizeof counters];
+extern "C" void __wrap___sanitizer_cov_trace_pc() {
+    const auto place = reinterpret_cast<uintptr_t>(__builtin_return_address(0));
+    uint8_t& count = counters[(place ^ place >> 16) % sizeof counters];
+    if (count < 255) ++count;
 }
-
-int LLVMFuzzerInitialize(int*, char***) {
-    __sanitizer_cov_8bit_counters_init(counters, counters + sizeof counters);
-    return 0;
-}
-
-}  // extern "C"

@@ -66,6 +66,8 @@ struct CanvasLoops {
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wpsabi"  // vectors are passed only within this file
+// Each of these files builds on those before it.
+// clang-format off
 #define LANES_WIDE 0
 namespace any_processor {
 #include "stage-gpu/canvas/lanes.inc"
@@ -89,6 +91,7 @@ namespace avx2 {
 #pragma GCC pop_options
 #endif
 #pragma GCC diagnostic pop
+// clang-format on
 
 const CanvasLoops& loops() {
 #ifdef __x86_64__

@@ -67,6 +67,7 @@ MediaResult<TempMediaDir> extract_hevc_alpha_layer(const Ffmpeg& ffmpeg, const s
     FfmpegProcess process = TRY(spawn_hevc_annexb_reader(ffmpeg, source, false));
     MediaResult<void> done = read_units(std::move(process), [&](NalUnit unit) {
         std::vector<uint8_t> bytes = rewrite_alpha_unit(unit, alpha_layer);
+        if (bytes.empty()) return true;
         if (std::fwrite(bytes.data(), 1, bytes.size(), file.get()) != bytes.size()) write_error = errno;
         return write_error == 0;
     });

@@ -103,7 +103,7 @@ MediaResult<FrameIndex> build_frame_index(PacketList list) {
     bool even = true;
     for (size_t i = 1; i < packets.size(); ++i) {
         if (packets[i].time == packets[i - 1].time) return damaged();
-        even &= packets[i].time - packets[i - 1].time == step;
+        even &= __int128(packets[i].time) - packets[i - 1].time == step;
     }
     for (size_t i = 0; i < packets.size(); ++i) {
         if (!even) index.times.push_back((double(packets[i].time) - double(first)) * tick);

@@ -190,6 +190,7 @@ TEST(ShapeLimits, Strokes) {
              stroke.profile = TaperProfile{{0.5, 1e8, 0}, {}};
          }),
          "테이퍼 굵기 초과"},
+        {stroked([](StrokeSpec& stroke) { stroke.profile.emplace(); }, open_line(0)), ""},
         {stroked([](StrokeSpec& stroke) {
              stroke.profile.emplace();
              stroke.widths = {{0, 1}};

@@ -26,7 +26,9 @@ Result<std::vector<WidthPoint>, ShapeError> width_points(const Path& path, const
                                                          double width) {
     if (stroke.profile) {
         if (!stroke.widths.empty()) return fail("굵기 조절점과 테이퍼 중복");
-        auto points = TRY(build_taper_profile(*stroke.profile, arc_length(path, 0.01)));
+        const double length = arc_length(path, 0.01);
+        if (length == 0) return std::vector{WidthPoint{}};  // a line that is only about to be drawn
+        auto points = TRY(build_taper_profile(*stroke.profile, length));
         for (const WidthPoint& point : points)
             if (!(width * point.factor <= max_stroke_width)) return fail("테이퍼 굵기 초과");
         return points;
