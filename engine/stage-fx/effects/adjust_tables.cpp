@@ -77,7 +77,6 @@ struct ToneCurves {
     std::array<double, 9> chroma;
     double vivid;  // the chroma at which a colour changes half as much; 0: all change alike
 };
-// clang-format off: one curve a row.
 constexpr ToneCurves tone_curves[3][2] = {
     // by tone, then more and less
     {{{-11.5378, 8.1482, 22.6637, 43.6681, 67.1712, 82.1354, 91.5463, 100}, {1, 1, 1, 1, 1, 1, 1, 1, 1}, 0},
@@ -97,7 +96,6 @@ constexpr ToneCurves tone_curves[3][2] = {
       {0.7653, 0.8388, 0.9415, 0.9845, 1.0397, 1.0014, 1.0014, 1.0001, 1.0001},
       0}},
 };
-// clang-format on
 
 }  // namespace
 

@@ -12,6 +12,11 @@
 #include "stage-media/still/exr.h"
 #include "stage-media/test_media.h"
 
+// The encoder behind our HEIC fixtures loses some memory of its own.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libx265";
+}
+
 namespace stage {
 namespace {
 

@@ -1,0 +1,175 @@
+// Frames of small documents, looked at in a few places.
+#include "base/message.h"
+#include "stage-doc/check/test_project.h"
+#include "stage-engine/render/test_frames.h"
+
+// Not part of the GPU library's own header.
+extern "C" void wgpuDeviceForceLoss(WGPUDevice, WGPUDeviceLostReason, WGPUStringView message);
+
+namespace stage {
+namespace {
+
+constexpr Rgba white{1, 1, 1, 1}, red{1, 0, 0, 1}, black{0, 0, 0, 1};
+
+using Change = std::function<void(DocLayer&)>;
+
+// A rectangle over the columns from x on, from the top to the bottom of the frame.
+DocLayer bar(std::string id, double x, double width, Rgba color, const Change& change = {}) {
+    DocLayer layer = test_layer(std::move(id), layer_kind::Solid{});
+    layer.props = {{"position.x", x}, {"size.width", width}, {"size.height", 100.0}, {"fill.color", color}};
+    if (change) change(layer);
+    return layer;
+}
+Change hidden() {
+    return [](DocLayer& l) { l.visible = false; };
+}
+Change cut(MaskMode mode) {
+    return [mode](DocLayer& l) { l.mask = Mask{"matte", mode}; };
+}
+Change inside(std::string parent) {
+    return [=](DocLayer& l) { l.parent = parent; };
+}
+Change with_effect(std::string kind, PropMap props, bool adjustment) {
+    return [=](DocLayer& l) {
+        l.adjustment = adjustment;
+        l.parts[PartList::Effects] = {test_part(l.id + "-effect", kind, props)};
+    };
+}
+DocLayer group(double opacity, bool isolate) {
+    DocLayer layer = test_layer("group", layer_kind::Group{});
+    layer.isolate = isolate;
+    layer.props = {{"opacity", opacity}};
+    return layer;
+}
+
+Project document(const std::vector<DocLayer>& layers, Rgba background = {0.25f, 0.25f, 0.25f, 1}) {
+    Project project;
+    project.width = project.height = 100;
+    project.background = background;
+    project.optics.dither = false;
+    project.next_id = 1;
+    project.scenes = {{.id = "scene", .name = "", .range = {1, 5}, .artboard = "board"}};
+    project.artboards = {test_artboard("board", layers)};
+    return project;
+}
+
+// The colours at a quarter and at three quarters of the width.
+std::string colors(const Project& project, int64_t frame = 30) {
+    // One renderer for all: nothing of the document before may stay.
+    static const auto renderer = create_frame_renderer(test_gpu());
+    const auto drawn = [&]() -> Result<RenderedFrame, EngineError> {
+        PreparedDocument document = TRY(prepare(project, "."));
+        return render_frame_pixels(*renderer, document, frame, true);
+    }();
+    if (!drawn) return fmt_engine_error(drawn.error());
+    return pixel_text(*drawn, 25, 50) + " " + pixel_text(*drawn, 75, 50);
+}
+
+TEST(Frame, ShowsWhatTheDocumentSays) {
+    const PathValue left = {true,
+                            {{{0, 0}, {}, {}}, {{50, 0}, {}, {}}, {{50, 100}, {}, {}}, {{0, 100}, {}, {}}}};
+    const auto masked = [&](bool inverted) {
+        return [=](DocLayer& l) {
+            l.parts[PartList::Masks] = {
+                test_part("mask", "path_mask", {{"path", left}, {"inverted", inverted}})};
+        };
+    };
+    const auto blended = [](BlendMode mode) { return [=](DocLayer& l) { l.blend = mode; }; };
+    const Rgba half_light{0.7354f, 0.7354f, 0.7354f, 1};
+    const DocLayer matte = bar("matte", 0, 50, half_light, hidden());
+    const DocLayer late = bar("matte", 0, 50, white, [](DocLayer& l) { l.range = {5, 10}; });
+    const std::tuple<std::string_view, std::vector<DocLayer>, std::string> cases[] = {
+        {"plain", {bar("a", 0, 50, red)}, "ff0000 404040"},
+        {"half there",
+         {bar("a", 0, 50, white, [](DocLayer& l) { l.props["opacity"] = 0.5; })},
+         "c0c0c0 404040"},
+        {"multiplied",
+         {bar("a", 0, 100, red), bar("b", 0, 50, half_light, blended(BlendMode::Multiply))},
+         "bc0000 ff0000"},
+        {"alpha", {matte, bar("a", 0, 100, white, cut(MaskMode::Alpha))}, "ffffff 404040"},
+        {"not alpha", {matte, bar("a", 0, 100, white, cut(MaskMode::AlphaInverted))}, "404040 ffffff"},
+        {"luma", {matte, bar("a", 0, 100, white, cut(MaskMode::Luma))}, "c0c0c0 404040"},
+        {"not luma", {matte, bar("a", 0, 100, white, cut(MaskMode::LumaInverted))}, "c0c0c0 ffffff"},
+        {"no matte", {late, bar("a", 0, 100, white, cut(MaskMode::Alpha))}, "404040 404040"},
+        {"outside no matte", {late, bar("a", 0, 100, white, cut(MaskMode::AlphaInverted))}, "ffffff ffffff"},
+        {"path", {bar("a", 0, 100, white, masked(false))}, "ffffff 404040"},
+        {"around a path", {bar("a", 0, 100, white, masked(true))}, "404040 ffffff"},
+        {"grey below",
+         {bar("a", 0, 100, red),
+          bar("b", 0, 50, white, with_effect("image_adjust", {{"saturation", -1.0}}, true))},
+         "7f7f7f ff0000"},
+        {"stencil",
+         {bar("a", 0, 100, red), bar("b", 0, 50, white, blended(BlendMode::StencilAlpha))},
+         "ff0000 404040"},
+        {"group as one",
+         {group(0.5, true), bar("a", 0, 100, white, inside("group")),
+          bar("b", 0, 50, black, inside("group"))},
+         "2c2c2c c0c0c0"},
+        {"group one by one",
+         {group(0.5, false), bar("a", 0, 100, white, inside("group")),
+          bar("b", 0, 50, black, inside("group"))},
+         "8a8a8a c0c0c0"},
+    };
+    for (const auto& [name, layers, expected] : cases)
+        EXPECT_TRUE(alike(colors(document(layers)), expected)) << name << ": " << colors(document(layers));
+}
+
+TEST(Frame, CutsArtboardsAtTheirBorders) {
+    for (const bool continuous : {false, true}) {
+        DocLayer shown = test_layer("shown", layer_kind::Artboard{"inner"});
+        shown.continuous_raster = continuous;
+        shown.props = {{"scale.x", 0.5}};
+        Project project = document({shown});
+        project.artboards.push_back(test_artboard("inner", {bar("wide", -50, 300, red)}));
+        EXPECT_TRUE(alike(colors(project), "ff0000 404040")) << continuous << colors(project);
+    }
+}
+
+TEST(Frame, WorksInTheSpaceOfTheDocument) {
+    Project project =
+        document({bar("a", 0, 50, white, [](DocLayer& l) { l.props["opacity"] = 0.5; })}, black);
+    EXPECT_TRUE(alike(colors(project), "bcbcbc 000000")) << colors(project);
+    project.working_space = WorkingSpace::Gamma;
+    EXPECT_TRUE(alike(colors(project), "808080 000000")) << colors(project);
+}
+
+// A bar jumps from the left to the right while the shutter is open, but no further than the scene goes.
+TEST(Frame, BlursWhatMoves) {
+    DocLayer bar_layer = bar("a", 0, 50, white);
+    bar_layer.channels["position.x"] = {{{.time = 0, .value = 0.0, .interp = interp::Hold{}},
+                                         {.time = 1 / 60.0, .value = 50.0, .interp = interp::Hold{}}}};
+    Project project = document({bar_layer}, black);
+    project.optics.shutter_angle = 360;
+    for (const uint8_t samples : {2, 4}) {
+        project.optics.shutter_samples = samples;
+        EXPECT_TRUE(alike(colors(project), "bcbcbc bcbcbc")) << int(samples) << colors(project);
+    }
+    project.scenes[0].range = {1, 1 + 1 / 60.0};
+    EXPECT_TRUE(alike(colors(project), "ffffff 000000")) << colors(project);
+}
+
+TEST(Frame, ShowsTheBackgroundBetweenScenes) {
+    Project project = document({bar("a", 0, 100, red)});
+    EXPECT_TRUE(alike(colors(project, 0), "404040 404040")) << colors(project, 0);
+    EXPECT_EQ(colors(project, 150), "150번 프레임은 프로젝트 구간 밖이다");
+}
+
+// It costs the frame that was being drawn. A new device goes on with the same document.
+TEST(Frame, SurvivesALostDevice) {
+    const Project project =
+        document({bar("a", 0, 100, red),
+                  bar("b", 0, 50, white, with_effect("image_adjust", {{"saturation", -1.0}}, true))});
+    PreparedDocument prepared = prepare(project, ".").value();
+    const SharedGpu gpu = create_stage_gpu().value();
+    const auto lost = create_frame_renderer(gpu);
+    ASSERT_TRUE(render_frame_pixels(*lost, prepared, 30, true));
+    wgpuDeviceForceLoss(gpu->device, WGPUDeviceLostReason_Unknown, "gone");
+    EXPECT_FALSE(render_frame_pixels(*create_frame_renderer(gpu), prepared, 30, true));
+
+    const auto drawn = render_frame_pixels(*create_frame_renderer(test_gpu()), prepared, 30, true);
+    ASSERT_TRUE(drawn) << fmt_engine_error(drawn.error());
+    EXPECT_TRUE(alike(pixel_text(*drawn, 25, 50), "7f7f7f"));
+}
+
+}  // namespace
+}  // namespace stage
