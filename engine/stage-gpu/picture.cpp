@@ -59,7 +59,8 @@ Result<PixelBytes, GpuResourceError> Picture::pixels(StageGpu& gpu) const {
 }
 
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
-    // A little more than is needed will do: pictures that grow or shrink from frame to frame share their memory.
+    // A little more than is needed will do: pictures that grow or shrink from frame to frame share their
+    // memory.
     auto memory = gpu.pool->pixels.take(
         [&](const PixelMemory& m) { return m.size >= bytes && m.size - bytes <= bytes / 4; });
     if (!memory) {
