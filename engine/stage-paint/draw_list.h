@@ -141,7 +141,7 @@ struct PushClip {
     Path path;
     Affine transform;
     FillRule fill_rule = FillRule::NonZero;
-    bool inverse = false;
+    bool inverse = false;  // to all that lies outside of the path's area
 };
 struct PushBlur {
     float sigma = 0;

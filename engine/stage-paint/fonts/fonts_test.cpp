@@ -369,6 +369,9 @@ TEST(ColorGlyph, HostileGraphsEnd) {
     std::vector<Table> doubled;
     for (int i = 0; i < 40; ++i) doubled.push_back(composite(3, layers(i + 1, 1), layers(i + 1, 1)));
     doubled.push_back(in_glyph(1, solid(0)));
+    // So small that a double can't count its repetitions one by one.
+    Table tiny = gradient(1, 300);
+    for (int i = 0; i < 4; ++i) tiny = Table().u8({20}).u24(6).u16({1}).add(tiny);
     const std::string bad = "글꼴을 읽을 수 없다: ", unsupported = "그리는 도구가 지원하지 않는다: ";
     const struct {
         Table colr;
@@ -381,6 +384,7 @@ TEST(ColorGlyph, HostileGraphsEnd) {
         {color_table({color_glyph(3)}), bad + "No COLRv1 glyph found for glyph id: 3"},
         {color_table({layers(0, 2)}, {solid(0)}), bad + "font data was absent or malformed"},
         {color_table({in_glyph(1, solid(3))}), "none"},
+        {color_table({in_glyph(1, tiny)}), "none"},
         {color_table({in_glyph(1, solid(4))}), bad + "색 글리프 1의 팔레트 번호 또는 색 정지점 오류"},
         {Table().u16({0, 1}).u32({14, 20}).u16({1, 1, 0, 1}).u16({1, 4}),
          bad + "색 글리프 1의 팔레트 번호 또는 색 정지점 오류"},

@@ -354,9 +354,11 @@ std::optional<Outline> outline_outside(PathView path, const Affine& to_pixels, F
     points.read(path, to_pixels);
     if (!points.finite) return {};
     writer.begin();
-    writer.add({region.left * unit, region.bottom * unit}, {region.left * unit, region.top * unit});
     if (!pixel_box(points.bounds, region).empty()) add_points(path.verbs, region);
-    return writer.finish(rule, region, supply);
+    Outline outline = writer.finish(rule, region, supply);
+    outline.inverse = true;
+    outline.box = region;
+    return outline;
 }
 
 Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& region, Supply& supply) {

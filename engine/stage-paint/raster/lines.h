@@ -51,7 +51,8 @@ struct Outline {
     const int32_t* starts = nullptr;
     int32_t line_count = 0;
     bool even_odd = false;
-    Box box;  // no coverage outside
+    bool inverse = false;  // covers what lies in the box but not inside of the lines
+    Box box;               // no coverage outside
 
     std::span<const Line> in_band(int32_t band) const {
         if (!starts) return {lines, size_t(line_count)};
@@ -66,7 +67,7 @@ std::optional<Outline> outline_path(PathView path, const Affine& to_pixels, Fill
                                     Supply& supply);
 // The area inside of closed polylines in pixels.
 Outline outline_polylines(const Polylines& lines, FillRule rule, const Box& region, Supply& supply);
-// The region and the path as one area: what lies outside of the path, if the rule is even-odd.
+// All of the region that lies outside of the path's area.
 std::optional<Outline> outline_outside(PathView path, const Affine& to_pixels, FillRule rule,
                                        const Box& region, Supply& supply);
 

@@ -5,65 +5,16 @@
 #include <numbers>
 
 #include "base/parallel.h"
-#include "stage-core/pixels.h"
 #include "stage-paint/raster/simd_level.h"
+#include "stage-paint/raster/testing.h"
 
 namespace stage {
 namespace {
 
 using testing::Each;
 
-constexpr Rgba black{0, 0, 0, 1}, red{1, 0, 0, 1}, blue{0, 0, 1, 1};
+using namespace testing_pictures;
 
-struct Pixel {
-    int r, g, b, a;
-    bool operator==(const Pixel&) const = default;
-};
-void PrintTo(const Pixel& p, std::ostream* out) {
-    *out << p.r << "," << p.g << "," << p.b << "," << p.a;
-}
-
-struct Image {
-    int width, height;
-    std::vector<uint8_t> bytes = std::vector<uint8_t>(size_t(4 * width * height));
-
-    Pixel at(int x, int y) const {
-        const uint8_t* p = &bytes[size_t(4 * (y * width + x))];
-        return {p[0], p[1], p[2], p[3]};
-    }
-    int alpha(int x, int y) const { return at(x, y).a; }
-};
-
-Image draw(const DrawList& list, int width, int height, const GlyphShaper& glyphs = {}) {
-    Image image{width, height};
-    VectorRenderer renderer;
-    const auto drawn = renderer.draw(
-        list, glyphs, {image.bytes.data(), uint32_t(width), uint32_t(height), size_t(4 * width)});
-    EXPECT_TRUE(drawn);
-    return image;
-}
-
-Path polygon(std::vector<Point> points) {
-    Path path;
-    path.move_to(points[0]);
-    for (size_t i = 1; i < points.size(); ++i) path.line_to(points[i]);
-    path.close();
-    return path;
-}
-Path rectangle(double x, double y, double w, double h) {
-    return polygon({{x, y}, {x + w, y}, {x + w, y + h}, {x, y + h}});
-}
-Path circle(Point c, double r) {
-    constexpr double k = 0.5522847498;
-    const auto at = [&](double x, double y) { return c + Point{x, y} * r; };
-    Path path;
-    path.move_to(at(1, 0));
-    path.cubic_to(at(1, k), at(k, 1), at(0, 1));
-    path.cubic_to(at(-k, 1), at(-1, k), at(-1, 0));
-    path.cubic_to(at(-1, -k), at(-k, -1), at(0, -1));
-    path.cubic_to(at(k, -1), at(1, -k), at(1, 0));
-    return path;
-}
 std::vector<Point> circle_points(Point c, double r) {
     std::vector<Point> points;
     for (int i = 0; i < 360; ++i) {
@@ -252,9 +203,10 @@ TEST(Raster, OpacityIsClamped) {
 
 TEST(Raster, ClipsShowOneSideOfTheirPath) {
     const FillItem all{rectangle(-5, -5, 50, 50), {}, black};
-    const Path path = circle({20, 20}, 10);
+    Path path = circle({20, 20}, 10);
+    path.append(circle({25, 20}, 10));  // what both cover is inside too
     const Image inside = draw({PushClip{path, {}}, all, Pop{}}, 40, 40);
-    const Image outside = draw({PushClip{path, {}, FillRule::EvenOdd, true}, all, Pop{}}, 40, 40);
+    const Image outside = draw({PushClip{path, {}, FillRule::NonZero, true}, all, Pop{}}, 40, 40);
     const Image plain = draw({FillItem{path, {}, black}}, 40, 40);
     for (int y = 0; y < 40; ++y)
         for (int x = 0; x < 40; ++x) {
@@ -292,248 +244,6 @@ TEST(Raster, BlursAreGaussian) {
                 ASSERT_EQ(image.at(x, y).r, image.alpha(x, y));
             }
     }
-}
-
-// --- Blend modes
-
-using Color = std::array<double, 3>;
-
-double luminosity(const Color& c) {
-    return 0.3 * c[0] + 0.59 * c[1] + 0.11 * c[2];
-}
-Color with_luminosity(Color c, double wanted) {
-    const double more = wanted - luminosity(c);
-    for (double& v : c) v += more;
-    const double l = luminosity(c), low = std::ranges::min(c), high = std::ranges::max(c);
-    for (double& v : c) {
-        if (low < 0) v = l + (v - l) * l / (l - low);
-        if (high > 1) v = l + (v - l) * (1 - l) / (high - l);
-    }
-    return c;
-}
-double saturation(const Color& c) {
-    return std::ranges::max(c) - std::ranges::min(c);
-}
-Color with_saturation(Color c, double wanted) {
-    const double low = std::ranges::min(c), range = saturation(c);
-    for (double& v : c) v = range > 0 ? (v - low) * wanted / range : 0;
-    return c;
-}
-
-double mix_channel(PaintBlend mode, double b, double s) {
-    const auto hard = [](double b, double s) { return s <= 0.5 ? 2 * b * s : 1 - 2 * (1 - b) * (1 - s); };
-    switch (mode) {
-        case PaintBlend::Multiply:
-            return b * s;
-        case PaintBlend::Screen:
-            return b + s - b * s;
-        case PaintBlend::Overlay:
-            return hard(s, b);
-        case PaintBlend::Darken:
-            return std::min(b, s);
-        case PaintBlend::Lighten:
-            return std::max(b, s);
-        case PaintBlend::ColorDodge:
-            return b == 0 ? 0 : s == 1 ? 1 : std::min(1.0, b / (1 - s));
-        case PaintBlend::ColorBurn:
-            return b == 1 ? 1 : s == 0 ? 0 : 1 - std::min(1.0, (1 - b) / s);
-        case PaintBlend::HardLight:
-            return hard(b, s);
-        case PaintBlend::SoftLight: {
-            const double d = b <= 0.25 ? ((16 * b - 12) * b + 4) * b : std::sqrt(b);
-            return s <= 0.5 ? b - (1 - 2 * s) * b * (1 - b) : b + (2 * s - 1) * (d - b);
-        }
-        case PaintBlend::Difference:
-            return std::abs(b - s);
-        case PaintBlend::Exclusion:
-            return b + s - 2 * b * s;
-        default:
-            return s;
-    }
-}
-Color mix(PaintBlend mode, const Color& b, const Color& s) {
-    switch (mode) {
-        case PaintBlend::Hue:
-            return with_luminosity(with_saturation(s, saturation(b)), luminosity(b));
-        case PaintBlend::Saturation:
-            return with_luminosity(with_saturation(b, saturation(s)), luminosity(b));
-        case PaintBlend::Color:
-            return with_luminosity(s, luminosity(b));
-        case PaintBlend::Luminosity:
-            return with_luminosity(b, luminosity(s));
-        default:
-            break;
-    }
-    Color mixed;
-    for (size_t i = 0; i < 3; ++i) mixed[i] = mix_channel(mode, b[i], s[i]);
-    return mixed;
-}
-
-// How much is left of the group and of what lies below, for the modes that only cut.
-std::pair<double, double> cut(PaintBlend mode, double ba, double sa) {
-    switch (mode) {
-        case PaintBlend::Erase:
-            return {0, 1 - sa};
-        case PaintBlend::BelowOver:
-            return {1 - ba, 1};
-        case PaintBlend::InBelow:
-            return {ba, 0};
-        case PaintBlend::BelowIn:
-            return {0, sa};
-        case PaintBlend::OutsideBelow:
-            return {1 - ba, 0};
-        case PaintBlend::AtopBelow:
-            return {ba, 1 - sa};
-        case PaintBlend::BelowAtop:
-            return {1 - ba, sa};
-        case PaintBlend::Xor:
-            return {1 - ba, 1 - sa};
-        default:
-            return {1, 1};  // Plus
-    }
-}
-
-// Premultiplied, alpha last.
-std::array<double, 4> blend(PaintBlend mode, const Color& b, double ba, const Color& s, double sa) {
-    std::array<double, 4> result;
-    if (mode == PaintBlend::Erase || mode >= PaintBlend::Plus) {
-        const auto [above, below] = cut(mode, ba, sa);
-        for (size_t i = 0; i < 4; ++i) {
-            const double from = i < 3 ? s[i] * sa : sa, onto = i < 3 ? b[i] * ba : ba;
-            result[i] = std::min(1.0, from * above + onto * below);
-        }
-        return result;
-    }
-    const Color mixed = mix(mode, b, s);
-    for (size_t i = 0; i < 3; ++i) {
-        result[i] = sa * (1 - ba) * s[i] + sa * ba * mixed[i] + (1 - sa) * ba * b[i];
-    }
-    result[3] = sa + ba - sa * ba;
-    return result;
-}
-
-TEST(Raster, BlendModesFollowTheirFormulas) {
-    // In eighths, so that the limits between the parts of a formula are met.
-    const Color colors[] = {{0, 0, 0}, {1, 1, 1}, {1, 0.5, 0.25}, {0.125, 0.75, 0.5}, {0.5, 0.5, 0.5}};
-    const float alphas[] = {0, 0.4f, 1};
-    constexpr int cell = 16;
-    for (int m = 0; m <= int(PaintBlend::Xor); ++m) {
-        DrawList below, above;
-        std::vector<std::array<double, 4>> wanted;
-        for (const Color& b : colors)
-            for (const float ba : alphas)
-                for (const Color& s : colors)
-                    for (const float sa : alphas) {
-                        const Path square = rectangle(double(cell * wanted.size()), 0, cell, 4);
-                        below.push_back(FillItem{square, {}, {float(b[0]), float(b[1]), float(b[2]), ba}});
-                        above.push_back(FillItem{square, {}, {float(s[0]), float(s[1]), float(s[2]), sa}});
-                        wanted.push_back(blend(PaintBlend(m), b, ba, s, sa));
-                    }
-        DrawList list = below;
-        list.push_back(PushBlend{PaintBlend(m)});
-        list.insert(list.end(), above.begin(), above.end());
-        list.push_back(Pop{});
-        const Image image = draw(list, int(wanted.size()) * cell, 4);
-        for (size_t i = 0; i < wanted.size(); ++i) {
-            const Pixel pixel = image.at(int(i) * cell + 3, 2);
-            const int channels[] = {pixel.r, pixel.g, pixel.b, pixel.a};
-            for (size_t c = 0; c < 4; ++c)
-                ASSERT_NEAR(channels[c], 255 * wanted[i][c], 3)
-                    << "mode " << m << ", pair " << i << ", channel " << c;
-        }
-    }
-}
-
-// --- Paints
-
-ShapeItem painted(ShapeBrush brush, const Path& path = rectangle(0, 0, 40, 40)) {
-    ShapeItem shape;
-    shape.path = path;
-    shape.brush = std::move(brush);
-    return shape;
-}
-Image draw_shape(const ShapeItem& shape, int width = 40, int height = 40) {
-    return draw({std::make_shared<ShapeItem>(shape)}, width, height);
-}
-
-TEST(Raster, GradientsReachTheirOffsets) {
-    const std::vector<PaintStop> stops{{0, 0, 0, 1, 0}, {1, 1, 1, 1, 1}};
-    const Point c{20, 20};
-    const struct {
-        const char* what;
-        ShapeBrush brush;
-        int x, y;
-        double offset;  // at the pixel's centre
-    } cases[] = {
-        {"linear", LinearBrush{stops, {0, 0}, {40, 0}}, 9, 30, 9.5 / 40},
-        {"before its start", LinearBrush{stops, {20, 0}, {40, 0}}, 9, 30, 0},
-        {"radial", RadialBrush{stops, c, c, 20}, 34, 20, 14.5 / 20},
-        // On the axis: from the focus at 10 to the circle's right side at 40, and to its left side at 0.
-        {"radial with a focus", RadialBrush{stops, {20, 20.5}, {10, 20.5}, 20}, 29, 20, 19.5 / 30},
-        {"left of the focus", RadialBrush{stops, {20, 20.5}, {10, 20.5}, 20}, 4, 20, 5.5 / 10},
-        {"conic, a quarter", ConicBrush{stops, c, 0}, 20, 39, 0.25},
-        {"conic, turned", ConicBrush{stops, c, 90}, 0, 20, 0.25},
-        {"diamond", DiamondBrush{stops, c, 20, 0}, 24, 25, 10.0 / 20},
-        {"diamond, beyond", DiamondBrush{stops, c, 20, 0}, 1, 1, 1},
-    };
-    for (const auto& test : cases) {
-        ShapeItem shape = painted(test.brush);
-        shape.srgb_interpolation = true;
-        EXPECT_NEAR(draw_shape(shape).at(test.x, test.y).g, 255 * test.offset, 2.5) << test.what;
-        shape.srgb_interpolation = false;
-        EXPECT_NEAR(draw_shape(shape).at(test.x, test.y).g, 255 * linear_to_srgb(test.offset), 4)
-            << test.what;
-    }
-}
-
-TEST(Raster, GradientsFadeWithoutDarkFringes) {
-    // The second colour is invisible, so it never shows.
-    const std::vector<PaintStop> stops{{1, 0, 0, 1, 0, 1}, {0, 1, 0, 1, 1, 0}};
-    const Image image = draw_shape(painted(LinearBrush{stops, {0, 0}, {40, 0}}));
-    for (int x = 0; x < 40; ++x) {
-        EXPECT_EQ(image.at(x, 5).r, image.alpha(x, 5)) << x;
-        EXPECT_NEAR(image.alpha(x, 5), 255 * (1 - (x + 0.5) / 40), 2) << x;
-    }
-}
-
-// Four columns: 10, 20, 30 and 40 in red.
-ImageBrush columns(ImageMode mode) {
-    std::vector<uint8_t> pixels;
-    for (int i = 0; i < 8; ++i) pixels.insert(pixels.end(), {uint8_t(10 * (i % 4 + 1)), 0, 0, 255});
-    return {std::make_shared<std::vector<uint8_t>>(pixels), 4, 2, mode};
-}
-
-TEST(Raster, ImagesGoOnAsTheirModeSays) {
-    const struct {
-        ImageMode mode;
-        Affine place;
-        std::vector<int> reds;  // of the first pixels
-    } cases[] = {
-        {ImageMode::Repeat, {}, {10, 20, 30, 40, 10, 20}},
-        {ImageMode::Reflect, {}, {10, 20, 30, 40, 40, 30, 20, 10, 10}},
-        {ImageMode::Pad, Affine::translate({2, 0}), {10, 10, 10, 20, 30, 40, 40, 40}},
-        {ImageMode::Repeat, Affine::translate({-5, 0}), {20, 30, 40, 10}},
-        {ImageMode::Repeat, Affine::translate({0.5, 0}), {25, 15, 25, 35, 25}},
-        {ImageMode::Reflect, Affine::translate({-3.5, 0}), {40, 35, 25, 15, 10, 15}},
-        {ImageMode::Pad, Affine::scale(4, 4), {10, 10, 11, 14, 16, 19}},
-        {ImageMode::Fit, {}, {10, 10, 10, 10, 10}},  // ten pixels for each column
-    };
-    for (const auto& test : cases) {
-        ShapeItem shape = painted(columns(test.mode));
-        shape.brush_transform = test.place;
-        const Image image = draw_shape(shape);
-        for (size_t x = 0; x < test.reds.size(); ++x)
-            EXPECT_NEAR(image.at(int(x), 0).r, test.reds[x], 1) << int(test.mode) << " at " << x;
-    }
-    EXPECT_NEAR(draw_shape(painted(columns(ImageMode::Fit))).at(20, 20).r, 25, 1);
-}
-
-TEST(Raster, SmallImagesAreTheMeanOfLargeOnes) {
-    std::vector<uint8_t> pixels;
-    for (int i = 0; i < 400 * 300; ++i) pixels.insert(pixels.end(), 4, (i + i / 400) % 2 ? 255 : 0);
-    const ImageBrush brush{std::make_shared<std::vector<uint8_t>>(pixels), 400, 300, ImageMode::Fit};
-    const Image image = draw_shape(painted(brush));
-    for (int x = 0; x < 40; ++x) EXPECT_NEAR(image.alpha(x, x), 128, 2) << x;
 }
 
 // --- The whole

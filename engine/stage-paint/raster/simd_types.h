@@ -95,7 +95,8 @@ SIMD_INLINE Floats to_floats(Ints a) {
 }
 SIMD_INLINE Ints floor_of(Floats a) {
     const Ints near = to_ints(a);
-    return near + (a < to_floats(near));  // true is -1
+    // True is -1. Numbers beyond all integers may wrap around here.
+    return Ints(Pixels(near) + Pixels(a < to_floats(near)));
 }
 
 SIMD_INLINE Ints last_lane(Ints v) {

@@ -131,14 +131,14 @@ struct ImageSource {
         Halves part;  // of the second, in both halves of a lane
     };
     SIMD_INLINE Pair pair(Floats at, int32_t size) const {
-        const float limit = float(size);
+        float end = float(size);
         if (mode == ImageMode::Repeat || mode == ImageMode::Reflect) {
-            const float period = mode == ImageMode::Repeat ? limit : 2 * limit;
-            at -= to_floats(floor_of(at * (1 / period))) * period;
-        } else {
-            at = at > -1 ? at : Floats{} - 1;
-            at = at < limit ? at : Floats{} + limit;
+            if (mode == ImageMode::Reflect) end *= 2;
+            at -= to_floats(floor_of(at * (1 / end))) * end;
         }
+        // Also where a place is too far away for its remainder to mean anything.
+        at = at > -1 ? at : Floats{} - 1;
+        at = at < end ? at : Floats{} + end;
         const Ints first = floor_of(at);
         const Pixels part = Pixels(to_ints((at - to_floats(first)) * 65535));
         return {place(first, size), place(first + 1, size), Halves(part | part << 16)};

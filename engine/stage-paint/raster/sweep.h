@@ -147,19 +147,21 @@ __attribute__((noinline)) void add_many_lines(const Outline& outline, int32_t to
 // the rule.
 struct Winding {
     int32_t mask, fold, most;
+    uint32_t flip;
 
-    explicit Winding(bool even_odd)
-        : mask(even_odd ? 4 * unit * unit - 1 : 0x7fffffff),
-          fold(even_odd ? -1 : 0),
-          most(even_odd ? 4 * unit * unit - 1 : 2 * unit * unit - 1) {}
+    explicit Winding(const Outline& outline)
+        : mask(outline.even_odd ? 4 * unit * unit - 1 : 0x7fffffff),
+          fold(outline.even_odd ? -1 : 0),
+          most(outline.even_odd ? 4 * unit * unit - 1 : 2 * unit * unit - 1),
+          flip(outline.inverse ? 0xffff : 0) {}
 
     SIMD_INLINE uint32_t coverage(int32_t winding) const {
         const int32_t folded = std::abs(winding) & mask;
-        return uint32_t(std::min(folded, most - (folded & fold))) >> 1;
+        return uint32_t(std::min(folded, most - (folded & fold))) >> 1 ^ flip;
     }
     SIMD_INLINE Pixels coverage(Ints winding) const {
         const Ints folded = (winding < 0 ? -winding : winding) & mask;
-        return Pixels(lesser(folded, most - (folded & fold))) >> 1;
+        return Pixels(lesser(folded, most - (folded & fold))) >> 1 ^ flip;
     }
 };
 
@@ -203,7 +205,7 @@ SIMD_INLINE void sweep(const Outline& outline, Cells& cells, const Canvas& canva
         add_many_lines(outline, top * unit, bottom * unit, cells.long_memory.data(), area);
     else
         add_lines(outline, top * unit, bottom * unit, area);
-    const Winding winding(outline.even_odd);
+    const Winding winding(outline);
     for (int32_t y = top; y < bottom; ++y) {
         brush.row(y);
         sweep_row(area, area.row(y), winding, canvas_row(canvas, y), brush);

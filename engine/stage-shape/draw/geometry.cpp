@@ -101,7 +101,7 @@ Result<void, ShapeError> build_shape_geometry(ShapeDrawOutput& output, const Sha
     size_t pops = TRY(push_opacity_item(output, tree.opacity));
     for (const ClipSpec& clip : tree.clips) {
         Path path = join_paths(TRY(build_source_paths(clip.sources)));
-        TRY(push_clip_item(output, std::move(path), transform, clip.rule, clip.inverse));
+        push_clip_item(output, std::move(path), transform, clip.rule, clip.inverse);
         ++pops;
     }
     for (const ShapeTreeItem& item : tree.items) {

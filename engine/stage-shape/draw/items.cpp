@@ -37,8 +37,8 @@ Result<PaintSpec, ShapeError> clone_paint(ShapeDrawOutput& output, const freehan
     PaintSpec paint;
     paint.brush = ImageBrush{picture.pixels, picture.width, picture.height, ImageMode::Pad};
     paint.brush_transform = Affine::translate(first - tool.source);
-    TRY(push_clip_item(output, rect_path({0, 0}, {double(picture.width), double(picture.height)}),
-                       transform * paint.brush_transform, FillRule::NonZero, false));
+    push_clip_item(output, rect_path({0, 0}, {double(picture.width), double(picture.height)}),
+                   transform * paint.brush_transform, FillRule::NonZero, false);
     return paint;
 }
 

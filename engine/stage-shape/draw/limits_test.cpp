@@ -200,15 +200,12 @@ TEST(ShapeLimits, Strokes) {
     };
     check(cases);
 
-    // Round corners of a wide line in a tiny tolerance.
-    PathSource closed = zigzag(100'000, 1e6);
-    std::get<PathValue>(closed.geometry).closed = true;
-    const auto round = [](StrokeSpec& stroke) {
-        stroke.align = StrokeAlign::Outside;
-        stroke.style.width = 1e6;
-        stroke.style.join = Join::Round;
+    // Round corners of a wide line in a tiny tolerance, where the outline itself is needed.
+    const auto round = [](PaintSpec& paint) {
+        paint.stroke = StrokeSpec{{.width = 1e6, .join = Join::Round}};
+        paint.feather = Feather{1, {}, true, Feather::Inside};
     };
-    EXPECT_EQ(error_of(scaled(1000, stroked(round, closed))), "선 윤곽 크기 초과");
+    EXPECT_EQ(error_of(scaled(1000, painted(round, zigzag(100'000, 1e6)))), "선 윤곽 크기 초과");
 }
 
 TEST(ShapeLimits, StrokeExtras) {

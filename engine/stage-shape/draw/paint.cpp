@@ -41,31 +41,36 @@ Result<std::vector<WidthPoint>, ShapeError> width_points(const Path& path, const
     return stroke.widths;
 }
 
-Result<StrokeOutline, ShapeError> plain_stroke(ShapeDrawOutput& output, const Path& path,
-                                               const PaintSpec& paint, double tolerance) {
-    const StrokeSpec& stroke = *paint.stroke;
+Result<StrokeOutline, ShapeError> plain_stroke(const Path& path, const StrokeSpec& stroke,
+                                               const StrokeContext& context) {
     TRY(check_stroke_style(stroke.style));
-    output.dash_piece_total += uint64_t(std::ceil(TRY(estimate_dashes(stroke.style, path))));
-    if (output.dash_piece_total > max_dash_piece_total) return fail("전체 점선 조각 수 초과");
+    context.dash_piece_total += uint64_t(std::ceil(TRY(estimate_dashes(stroke.style, path))));
+    if (context.dash_piece_total > max_dash_piece_total) return fail("전체 점선 조각 수 초과");
     const bool varies = stroke.profile || !stroke.widths.empty();
-    const bool one_sided = paint.feather && paint.feather->side != Feather::Both;
-    if (!varies && stroke.align == StrokeAlign::Center && !one_sided)
-        return StrokeOutline{path, FillRule::NonZero, stroke.style};
-
     StrokeStyle style = stroke.style;
     if (stroke.align != StrokeAlign::Center) {
         if (!all_closed(path)) return fail("열린 선의 안팎 정렬");
         style.width *= 2;
     }
+    if (!varies && !context.needs_outline)
+        return StrokeOutline{path, FillRule::NonZero, std::move(style), stroke.align};
+
     Polylines outline;
     if (varies) {
-        outline =
-            TRY(build_variable_stroke(path, style, TRY(width_points(path, stroke, style.width)), tolerance));
+        outline = TRY(build_variable_stroke(path, style, TRY(width_points(path, stroke, style.width)),
+                                            context.tolerance));
     } else {
-        TRY(check_outline_size(path, style.width, tolerance));
-        stroke_path(path, style, {}, tolerance, outline);
+        TRY(check_outline_size(path, style.width, context.tolerance));
+        stroke_path(path, style, {}, context.tolerance, outline);
     }
-    return StrokeOutline{TRY(align_outline(outline, path, stroke, tolerance))};
+    return align_outline(outline, path, stroke, context);
+}
+
+// A feather on one side begins with the area itself, and a picture is fitted to it.
+bool needs_outline(const PaintSpec& paint) {
+    const auto* image = std::get_if<ImageBrush>(&paint.brush);
+    return (paint.feather && paint.feather->side != Feather::Both) ||
+           (image && image->mode == ImageMode::Fit && paint.stroke->align != StrokeAlign::Center);
 }
 
 Result<StrokeOutline, ShapeError> build_area(ShapeDrawOutput& output, const Path& path,
@@ -75,9 +80,9 @@ Result<StrokeOutline, ShapeError> build_area(ShapeDrawOutput& output, const Path
     const StrokeSpec& stroke = *paint.stroke;
     if (stroke.extras.any() && stroke.profile) return fail("피그마 선 옵션은 테이퍼와 함께 쓸 수 없다");
     const double tolerance = TRY(flatten_tolerance_for_transform(transform, output.scale));
-    if (!stroke.extras.any()) return plain_stroke(output, path, paint, tolerance);
-    const bool one_sided = paint.feather && paint.feather->side != Feather::Both;
-    return build_stroke_outline(path, stroke, {tolerance, single_source, one_sided, output.dash_piece_total});
+    const StrokeContext context{tolerance, single_source, needs_outline(paint), output.dash_piece_total};
+    return stroke.extras.any() ? build_stroke_outline(path, stroke, context)
+                               : plain_stroke(path, stroke, context);
 }
 
 // ---- The groups around it
@@ -93,7 +98,7 @@ Result<void, ShapeError> push_feather(ShapeDrawOutput& output, const StrokeOutli
     if (!(feather.sigma >= 0) || !std::isfinite(feather.sigma) || !is_finite(feather.offset))
         return fail("페더 크기 또는 이동량");
     if (feather.side != Feather::Both) {
-        TRY(push_clip_item(output, area.path, groups.transform, area.rule, feather.side == Feather::Outside));
+        push_clip_item(output, area.path, groups.transform, area.rule, feather.side == Feather::Outside);
         ++groups.count;
     }
     const float sigma = float(feather.sigma * (feather.local ? largest_scale(groups.transform) : 1));
@@ -118,7 +123,7 @@ std::optional<Path> paint_reference_rect(const PaintSpec& paint, const Path& pat
     return box.empty() ? Path{} : rect_path(box.min, box.max);
 }
 
-Result<Groups, ShapeError> push_groups(ShapeDrawOutput& output, const StrokeOutline& area,
+Result<Groups, ShapeError> push_groups(ShapeDrawOutput& output, const Path& path, const StrokeOutline& area,
                                        const PaintSpec& paint, const Affine& transform) {
     Groups groups{0, transform};
     if (paint.blend != PaintBlend::Normal) {
@@ -128,8 +133,13 @@ Result<Groups, ShapeError> push_groups(ShapeDrawOutput& output, const StrokeOutl
     groups.count += TRY(push_opacity_item(output, paint.opacity));
     if (paint.feather) TRY(push_feather(output, area, *paint.feather, groups));
     if (std::optional<Path> rect = paint_reference_rect(paint, area.path)) {
-        TRY(push_clip_item(output, std::move(*rect), groups.transform * paint.brush_transform,
-                           FillRule::NonZero, false));
+        push_clip_item(output, std::move(*rect), groups.transform * paint.brush_transform, FillRule::NonZero,
+                       false);
+        ++groups.count;
+    }
+    if (area.cut != StrokeAlign::Center) {
+        push_clip_item(output, path, groups.transform, paint.stroke->region,
+                       area.cut == StrokeAlign::Outside);
         ++groups.count;
     }
     return groups;
@@ -141,10 +151,11 @@ Result<void, ShapeError> build_shape_paint(ShapeDrawOutput& output, const Path& 
                                            const Affine& transform, const PathSource* single_source) {
     if (!is_finite(transform) || !is_finite(paint.brush_transform)) return fail("도형 또는 붓 변형");
     StrokeOutline area = TRY(build_area(output, path, paint, transform, single_source));
+    if (area.path.empty()) return {};  // a path that is trimmed to nothing has no area for a picture to fit
     TRY(check_path_limits(area.path));
     output.path_element_total += area.path.verbs.size() + 1;
     if (output.path_element_total > max_output_elements) return fail("출력 경로 원소 수 초과");
-    const Groups groups = TRY(push_groups(output, area, paint, transform));
+    const Groups groups = TRY(push_groups(output, path, area, paint, transform));
     output.items.push_back(std::make_shared<const ShapeItem>(
         ShapeItem{std::move(area.path), std::move(area.stroke), paint.brush, groups.transform,
                   paint.brush_transform, paint.srgb_interpolation, area.rule}));
@@ -152,16 +163,9 @@ Result<void, ShapeError> build_shape_paint(ShapeDrawOutput& output, const Path& 
     return {};
 }
 
-Result<void, ShapeError> push_clip_item(ShapeDrawOutput& output, Path path, const Affine& transform,
-                                        FillRule rule, bool inverse) {
-    if (inverse) {
-        const double tolerance = TRY(flatten_tolerance_for_transform(transform, output.scale));
-        TRY(check_flat_size(path, tolerance));
-        path = TRY(simplify_path(path, rule, tolerance));
-        rule = FillRule::EvenOdd;
-    }
+void push_clip_item(ShapeDrawOutput& output, Path path, const Affine& transform, FillRule rule,
+                    bool inverse) {
     output.items.push_back(PushClip{std::move(path), transform, rule, inverse});
-    return {};
 }
 
 Result<size_t, ShapeError> push_opacity_item(ShapeDrawOutput& output, float opacity) {

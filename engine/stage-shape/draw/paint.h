@@ -11,8 +11,7 @@ Result<void, ShapeError> build_shape_paint(ShapeDrawOutput& output, const Path& 
                                            const Affine& transform, const PathSource* single_source);
 
 // Clips to the path's region, or to all that lies outside it. Costs one Pop.
-Result<void, ShapeError> push_clip_item(ShapeDrawOutput& output, Path path, const Affine& transform,
-                                        FillRule rule, bool inverse);
+void push_clip_item(ShapeDrawOutput& output, Path path, const Affine& transform, FillRule rule, bool inverse);
 // Gives how many groups it has opened: none for full opacity.
 Result<size_t, ShapeError> push_opacity_item(ShapeDrawOutput& output, float opacity);
 void push_pop_items(ShapeDrawOutput& output, size_t count);

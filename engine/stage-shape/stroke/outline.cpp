@@ -143,11 +143,10 @@ Result<Polylines, ShapeError> stroke_pieces(const StrokePieces& pieces, const St
 // The same width all along the path.
 Result<StrokeOutline, ShapeError> uniform_outline(const Path& path, const StrokeSpec& stroke,
                                                   const StrokeContext& context) {
-    const bool centred = stroke.align == StrokeAlign::Center;
     StrokeStyle style = stroke.style;
     style.dashes.clear();
     style.dash_offset = 0;
-    if (!centred) style.width *= 2;
+    if (stroke.align != StrokeAlign::Center) style.width *= 2;
     StrokePieces pieces;
     const std::vector<PathView> subpaths = split_subpaths(path);
     StrokeContext own = context;
@@ -158,11 +157,11 @@ Result<StrokeOutline, ShapeError> uniform_outline(const Path& path, const Stroke
     const bool same_caps = std::ranges::all_of(pieces.pieces, [&](const StrokePieces::Piece& piece) {
         return piece.caps.start == style.cap && piece.caps.end == style.cap;
     });
-    if (centred && pieces.markers.empty() && !context.needs_outline && same_caps)
-        return StrokeOutline{std::move(pieces.path), FillRule::NonZero, std::move(style)};
+    if (pieces.markers.empty() && !context.needs_outline && same_caps)
+        return StrokeOutline{std::move(pieces.path), FillRule::NonZero, std::move(style), stroke.align};
     TRY(check_outline_size(path, style.width, context.tolerance));
     const Polylines outline = TRY(stroke_pieces(pieces, style, context.tolerance));
-    return StrokeOutline{TRY(align_outline(outline, path, stroke, context.tolerance))};
+    return align_outline(outline, path, stroke, context);
 }
 
 Result<void, ShapeError> check_side_widths(const SideWidths& widths) {
@@ -231,13 +230,14 @@ Result<StrokeOutline, ShapeError> build_stroke_outline(const Path& path, const S
     return uniform_outline(path, uniform, context);
 }
 
-Result<Path, ShapeError> align_outline(const Polylines& outline, PathView path, const StrokeSpec& stroke,
-                                       double tolerance) {
-    if (stroke.align == StrokeAlign::Center) return contours_to_path(outline);
-    const Polylines region = overlay_contours(TRY(path_to_contours(path, tolerance)), stroke.region);
+Result<StrokeOutline, ShapeError> align_outline(const Polylines& outline, PathView path,
+                                                const StrokeSpec& stroke, const StrokeContext& context) {
+    if (stroke.align == StrokeAlign::Center || !context.needs_outline)
+        return StrokeOutline{contours_to_path(outline), FillRule::NonZero, {}, stroke.align};
+    const Polylines region = overlay_contours(TRY(path_to_contours(path, context.tolerance)), stroke.region);
     const bool inside = stroke.align == StrokeAlign::Inside;
-    return contours_to_path(overlay_contours(
-        outline, region, inside ? OverlayRule::Intersect : OverlayRule::Difference, FillRule::NonZero));
+    return StrokeOutline{contours_to_path(overlay_contours(
+        outline, region, inside ? OverlayRule::Intersect : OverlayRule::Difference, FillRule::NonZero))};
 }
 
 }  // namespace stage

@@ -14,6 +14,8 @@ struct StrokeOutline {
     Path path;
     FillRule rule = FillRule::NonZero;
     std::optional<StrokeStyle> stroke = {};  // the path is to be stroked by the painter, not filled
+    // The side of the shape's path to which the painter still has to cut it.
+    StrokeAlign cut = StrokeAlign::Center;
 };
 
 Result<void, ShapeError> check_stroke_style(const StrokeStyle& style);
@@ -24,15 +26,16 @@ Result<double, ShapeError> estimate_dashes(const StrokeStyle& style, PathView pa
 struct StrokeContext {
     double tolerance = flatten_tolerance;
     const PathSource* single_source = nullptr;  // the shape's only source, if no operator has changed it
-    bool needs_outline = false;
+    bool needs_outline = false;  // just the area that will be covered, with nothing left to the painter
     uint64_t& dash_piece_total;
 };
 // For strokes with extras.
 Result<StrokeOutline, ShapeError> build_stroke_outline(const Path& path, const StrokeSpec& stroke,
                                                        const StrokeContext& context);
 
-// What the stroke covers on its side of the path.
-Result<Path, ShapeError> align_outline(const Polylines& outline, PathView path, const StrokeSpec& stroke,
-                                       double tolerance);
+// A stroke's outline, cut to its side of the path only where the outline itself is needed: the painter does
+// that in a fraction of the time.
+Result<StrokeOutline, ShapeError> align_outline(const Polylines& outline, PathView path,
+                                                const StrokeSpec& stroke, const StrokeContext& context);
 
 }  // namespace stage
