@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "stage-engine/canvas_work.h"
 #include "stage-engine/checked.h"
 
 namespace stage {
@@ -24,13 +25,14 @@ std::vector<PropValue> shown_pictures(const DocLayer& layer) {
 // Who refers to the layer, and how many layers a frame is made of, depends on this alone.
 bool has_same_role(const DocLayer& a, const DocLayer& b) {
     return a.id == b.id && a.kind == b.kind && a.range == b.range && a.parent == b.parent &&
-           a.mask == b.mask && a.clips == b.clips && group_needs_surface(a) == group_needs_surface(b) &&
+           a.mask == b.mask && a.clips == b.clips && a.visible == b.visible &&
+           group_needs_surface(a) == group_needs_surface(b) && find_canvas_work(a) == find_canvas_work(b) &&
            shown_pictures(a) == shown_pictures(b);
 }
 
 bool has_same_frame(const Project& a, const Project& b) {
-    return a.width == b.width && a.height == b.height && a.overlay == b.overlay && a.media == b.media &&
-           a.scenes == b.scenes &&
+    return a.width == b.width && a.height == b.height && a.working_space == b.working_space &&
+           a.overlay == b.overlay && a.media == b.media && a.scenes == b.scenes &&
            std::ranges::equal(a.artboards, b.artboards, {}, &DocArtboard::id, &DocArtboard::id);
 }
 

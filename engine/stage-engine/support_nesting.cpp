@@ -92,6 +92,7 @@ const ShownList& Nesting::shown_in(const DocArtboard& artboard) {
     if (!is_new) return at->second;
     ShownList shown;
     for (const LayerPtr& layer : artboard.layers) {
+        check_combinations(issues_, document_, *layer);
         if (auto* kind = std::get_if<layer_kind::Artboard>(&layer->kind)) {
             if (const DocArtboard* inner = find_artboard(document_, kind->artboard)) {
                 shown.push_back({inner, layer.get(), 1 + count_surfaces(*layer)});

@@ -16,8 +16,14 @@ void check_project_support(Issues& issues, const Project& project);
 void check_layer_support(Issues& issues, const DocVersion& document, const DocArtboard& artboard,
                          const LayerDraft& draft);
 
-// Artboards that show artboards: how deep, how many layers that makes, and whether the pictures of shapes are
-// there.
+// Its parts; the first thing that is wrong with them.
+Result<void, EngineError> check_parts_support(const DocVersion& document, const DocArtboard& artboard,
+                                              const LayerDraft& draft);
+// Ways to draw a layer that exclude each other.
+void check_combinations(Issues& issues, const DocVersion& document, const DocLayer& layer);
+
+// All that the scenes lead to: how deep artboards lie in each other, how many layers that makes, whether the
+// pictures of shapes are there, and the combinations.
 void check_nesting_support(Issues& issues, const DocVersion& document);
 
 // The files of a document; the findings stand in the order soundtrack, media, fonts.

@@ -95,12 +95,6 @@ AxisBlur plan_axis(BlurKernel kernel, double size) {
     return axis;
 }
 
-// In texels of the finer grid, with the rest of the reduced texels that are read.
-double furthest_read(const AxisBlur& blur) {
-    const double reach = blur.weights.empty() ? 0 : double(blur.weights.size()) - 1;
-    return blur.factor == 1 ? reach : (reach + 2) * blur.factor;
-}
-
 // Reduces both axes by their factors, some halvings in one pass.
 Result<PassImage, EffectError> reduce_for_blur(PassContext& run, PassImage image, const BlurAxis& x,
                                                const BlurAxis& y, EdgeRule edge) {
@@ -237,7 +231,7 @@ Result<PassImage, EffectError> blur_with(PassContext& run, const PassImage& sour
                                          EdgeRule edge, AxisBlur along_x, AxisBlur along_y) {
     // Nothing of the picture is wanted, as when all that will be seen lies elsewhere.
     if (target.empty()) return record_effect_draws(run, {target.x, target.y, 1, 1}, {});
-    TRY(grow(target, furthest_read(along_x), furthest_read(along_y), "흐림 범위가 너무 크다"));
+    TRY(grow(target, blur_reads_around(along_x), blur_reads_around(along_y), "흐림 범위가 너무 크다"));
     const BlurAxis x = {columns(source.rect), columns(target), along_x.factor, std::move(along_x.weights)};
     const BlurAxis y = {rows(source.rect), rows(target), along_y.factor, std::move(along_y.weights)};
     if (make_rect(x.read(edge), y.read(edge)).empty()) return record_effect_draws(run, target, {});
@@ -248,6 +242,16 @@ Result<PassImage, EffectError> blur_with(PassContext& run, const PassImage& sour
 Result<PassImage, EffectError> blur_region(PassContext& run, const PassImage& source, const PixelRect& target,
                                            BlurKernel kernel, EdgeRule edge, double size_x, double size_y) {
     return blur_with(run, source, target, edge, plan_axis(kernel, size_x), plan_axis(kernel, size_y));
+}
+
+double blur_reads_around(const AxisBlur& blur) {
+    const double reach = blur.weights.empty() ? 0 : double(blur.weights.size()) - 1;
+    // With the rest of the reduced texels that are read.
+    return blur.factor == 1 ? reach : (reach + 2) * blur.factor;
+}
+
+double blur_reads_around(BlurKernel kernel, double size) {
+    return blur_reads_around(plan_axis(kernel, size));
 }
 
 PixelRect blur_reads(const PixelRect& source, const PixelRect& target, BlurKernel kernel, EdgeRule edge,

@@ -35,6 +35,10 @@ struct AxisBlur {
 Result<PassImage, EffectError> blur_with(PassContext& run, const PassImage& source, const PixelRect& target,
                                          EdgeRule edge, AxisBlur x, AxisBlur y);
 
+// How far around its target blur_region and blur_with read at most.
+double blur_reads_around(BlurKernel kernel, double size);
+double blur_reads_around(const AxisBlur& blur);
+
 // The part of the source that blur_region reads: without the rest the picture gives the same blur. It has at
 // least one texel, as a pass that makes the source needs.
 PixelRect blur_reads(const PixelRect& source, const PixelRect& target, BlurKernel kernel, EdgeRule edge,

@@ -22,7 +22,17 @@ TEST(Catalogue, NeutralSettingsChangeNothing) {
         }
 }
 
-// Part of a result is that part of the whole result: what is seen decides how much is drawn, never how.
+// What an effect that reads so far around its output needs of its input.
+TestPicture cut(const TestPicture& picture, const PixelRect& output, double reads) {
+    const auto reach = int64_t(reads);
+    TestPicture part(irect_intersection(*irect_outset(output, reach, reach, reach, reach), picture.rect));
+    for (int y = part.rect.y; y < part.rect.bottom(); ++y)
+        for (int x = part.rect.x; x < part.rect.right(); ++x) part(x, y) = picture.at(x, y);
+    return part;
+}
+
+// Part of a result is that part of the whole result, also when only its surroundings are known: what is seen
+// decides how much is drawn, never how.
 TEST(Catalogue, APartLooksLikeTheWhole) {
     const TestPicture disc = colored_disc(place);
     const TestPicture behind(place, {0.2f, 0.5f, 0.1f, 1});
@@ -44,13 +54,26 @@ TEST(Catalogue, APartLooksLikeTheWhole) {
         for (const EffectPreset& preset : presets) {
             const std::string where = std::string(def.kind) + " " + std::string(preset.name);
             const TestPicture full = run_effect(def.kind, preset.settings, disc, whole, &behind);
-            const TestPicture seen = run_effect(def.kind, preset.settings, disc, part, &behind);
+            const auto plan = plan_on_paper(def.kind, preset.settings, place, part);
+            const TestPicture needed = plan->reads ? cut(disc, *part.region, *plan->reads) : disc;
+            const TestPicture seen = run_effect(def.kind, preset.settings, needed, part, &behind);
             TestPicture expected(seen.rect);
             for (int y = seen.rect.y; y < seen.rect.bottom(); ++y)
                 for (int x = seen.rect.x; x < seen.rect.right(); ++x) expected(x, y) = full.at(x, y);
             expect_same(seen, expected, 0.004f, where);
         }
     }
+}
+
+// What an effect reads around its output tells where a layer needn't be drawn at all.
+TEST(Catalogue, NothingComesOfNothing) {
+    const TestPicture nothing(place), behind(place, {0.2f, 0.5f, 0.1f, 1});
+    for (const EffectDef& def : catalogue_effect_defs())
+        for (const EffectPreset& preset : def.presets) {
+            if (!plan_on_paper(def.kind, preset.settings, place)->reads) continue;
+            const TestPicture result = run_effect(def.kind, preset.settings, nothing, {}, &behind);
+            expect_same(result, TestPicture(result.rect), 0, std::string(def.kind));
+        }
 }
 
 }  // namespace

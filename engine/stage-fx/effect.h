@@ -40,6 +40,9 @@ struct EffectPlan {
     PixelRect output;
     bool pass_through = false;               // these settings leave the picture as it is: nothing to do
     std::optional<PixelRect> backdrop = {};  // of the picture behind the layer that the effect reads
+    // How many texels around its output the effect reads of its input: cut off there, the input gives the
+    // same, and a transparent one gives nothing. None: all of it counts, like its corner or its size.
+    std::optional<double> reads = {};
 };
 
 // A picture during recording. Passes make new ones and never change one. Its place may be moved freely: that

@@ -27,12 +27,16 @@ PixelRect cut(const PixelRect& rect, const PixelRect& region) {
     return {x, y, uint32_t(std::max<int64_t>(width, 0)), uint32_t(std::max<int64_t>(height, 0))};
 }
 
-Result<EffectPlan, EffectError> plan_effect_output(const PlannedEffect& effect, uint32_t max_side) {
+Result<EffectPlan, EffectError> plan_effect_output(PlannedEffect& effect, uint32_t max_side) {
     const PixelRect input = effect.input.rect();
     EffectPlan plan = TRY(effect.builtin ? effect.builtin->plan(effect.params, input, effect.context)
                                          : plan_custom_effect(*effect.custom, input, effect.context));
     if (plan.pass_through) return plan;
-    if (effect.context.region) plan.output = cut(plan.output, *effect.context.region);
+    if (effect.context.region) {
+        const PixelRect all = plan.output;
+        plan.output = cut(all, *effect.context.region);
+        effect.whole = plan.output == all;
+    }
     if (plan.output.empty()) plan.backdrop.reset();
     if (std::max(plan.output.width, plan.output.height) > max_side)
         return fail(EffectError::TooLarge{plan.output.width, plan.output.height, max_side});
@@ -92,6 +96,15 @@ struct GivenTextures {
     }
 };
 
+// Another picture of the layer's graph can stand in for the backdrop. Where it ends there is nothing: effects
+// would go on with its edge.
+Result<PassImage, EffectError> cover_with_nothing(PassContext& run, const PassImage& backdrop,
+                                                  const PixelRect& needed) {
+    const auto all = irect_union(backdrop.rect, needed);
+    if (!all || std::max(all->width, all->height) > run.max_side) return backdrop;
+    return pad_region(run, backdrop, *all, EdgeRule::Transparent);
+}
+
 Result<PassImage, EffectError> record_passes(PassContext& run, const PassImage& input,
                                              const PlannedEffect& effect) {
     const PixelRect& output = effect.plan.output;
@@ -145,6 +158,16 @@ Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const Eff
     return effect;
 }
 
+std::optional<double> effect_reads(const EffectNodeDef& def, const EffectContext& context) {
+    const BuiltinEffect* builtin = find_builtin_effect(def.kind);
+    if (!builtin) return std::nullopt;
+    const auto params = evaluate_effect_params(*find_effect_def(def.kind), def.node, def.props);
+    if (!params) return std::nullopt;
+    const auto plan = builtin->plan(*params, {0, 0, 1, 1}, context);
+    if (!plan) return std::nullopt;
+    return plan->pass_through ? 0 : plan->reads;
+}
+
 Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuCommands& commands,
                                                  const PlannedEffect& effect, const EffectInputs& inputs) {
     if (effect.plan.pass_through) return effect.input;
@@ -165,6 +188,8 @@ Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuComm
         run.pictures.push_back({name, given.add(texture)});
     }
     run.given = uint32_t(given.textures.size());
+    if (run.backdrop && effect.plan.backdrop)
+        run.backdrop = TRY(cover_with_nothing(run, *run.backdrop, *effect.plan.backdrop));
     if (effect.frost)
         run.backdrop = TRY(blur_region(run, *run.backdrop, effect.frost->region, BlurKernel::Gaussian,
                                        EdgeRule::Clamp, effect.frost->size, effect.frost->size));

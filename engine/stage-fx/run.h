@@ -39,12 +39,15 @@ struct PlannedEffect {
     EffectParams params;
     EffectPlan plan;  // backdrop: the part of the picture behind the layer that must be supplied
     std::optional<Frost> frost = {};
+    bool whole = true;  // context.region leaves nothing of the output out
 };
 
 // `grid`: see EffectParams.
 Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const EffectTexture& input,
                                                const EffectNodeDef& def, const EffectContext& context,
                                                const std::optional<Affine>& grid = {});
+// See EffectPlan::reads. Known without running the effect; materials can't tell.
+std::optional<double> effect_reads(const EffectNodeDef& def, const EffectContext& context);
 // Records the effect. The result belongs to the commands until they are submitted.
 Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuCommands& commands,
                                                  const PlannedEffect& effect, const EffectInputs& inputs);

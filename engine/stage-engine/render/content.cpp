@@ -52,7 +52,9 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
     const Stages& stages = stages_of(*layer.content);
     const uint64_t moment = layer_varies_in_time(*layer.content) ? uint64_t(renderer.frame.frame) : 0;
     const bool placed = stages.continuous || !stages.mattes.empty();
+    const FrameSize size{canvas.width, canvas.height};
     const bool same = slot.layer.content && !below && slot.moment == moment &&
+                      covers_region(slot.drawn.region, seen_of_effects(size, layer.transform, stages)) &&
                       (!placed || slot.layer.transform == layer.transform) &&
                       compare_layer_samples({.content = slot.layer.content}, {.content = layer.content});
     if (!same) {

@@ -18,11 +18,13 @@ constexpr std::string_view source_name = "source";
 class EffectGraph {
   public:
     EffectGraph(FrameRenderer& renderer, EffectRuntime& runtime, const LayerCanvas& canvas,
-                const Stages& stages, const Affine& to_canvas, const Picture& below)
+                const Stages& stages, const EffectRegions& regions, const Affine& to_canvas,
+                const Picture& below)
         : renderer_(renderer),
           runtime_(runtime),
           canvas_(canvas),
           stages_(stages),
+          regions_(regions),
           to_canvas_(to_canvas),
           below_(below) {}
 
@@ -33,13 +35,18 @@ class EffectGraph {
         if (!std::isfinite(context_.time)) return invalid("효과 시각이 유한하지 않다");
         original_ = current_ = std::move(picture);
         outputs_[source_name] = original_;
-        for (const auto& node : stages_.effects) {
-            current_ = TRY(run_node(*node));
-            const EffectKeys keys = input_keys(*node);
+        for (size_t i = 0; i < stages_.effects.size(); ++i) {
+            const EffectNode& node = *stages_.effects[i];
+            context_.region = regions_.outputs[i];
+            current_ = TRY(run_node(node));
+            const EffectKeys keys = input_keys(node);
             if (!keys.node_key.empty()) outputs_[keys.node_key] = current_;
         }
         return current_;
     }
+
+    // Whether the result is whole, though only a part of it was asked for.
+    bool whole() const { return whole_; }
 
   private:
     Result<EffectTexture, EngineError> run_node(const EffectNode& node) {
@@ -74,10 +81,11 @@ class EffectGraph {
     }
 
     Result<EffectTexture, EngineError> run_effect(const EffectPass& pass, const EffectTexture& input,
-                                                  EffectInputs& inputs) const {
+                                                  EffectInputs& inputs) {
         const PlannedEffect effect = TRY(plan_effect(
             runtime_, input, {pass.node.id, pass.node.kind, pass.node.props}, context_, pass.grid));
         if (effect.plan.pass_through) return input;
+        whole_ &= effect.whole;
         GpuCommands commands(*renderer_.gpu);
         if (effect.plan.backdrop && !inputs.backdrop)
             inputs.backdrop = TRY(behind(commands, *effect.plan.backdrop));
@@ -121,28 +129,30 @@ class EffectGraph {
     EffectRuntime& runtime_;
     const LayerCanvas& canvas_;
     const Stages& stages_;
+    const EffectRegions& regions_;
     const Affine to_canvas_;
     const Picture& below_;
     EffectContext context_;
     EffectTexture original_, current_;
     std::map<std::string_view, EffectTexture> outputs_;
+    bool whole_ = true;
 };
 
 }  // namespace
 
 Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                   const SceneLayer& layer, const DrawnLayer& drawn,
-                                                  const Picture& below) {
+                                                  const Picture& below, const EffectRegions& regions) {
     const Stages& stages = stages_of(*layer.content);
     if (stages.effects.size() > max_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
     const Affine to_canvas = stages.adjustment ? Affine{} : layer.transform;
-    EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, to_canvas, below);
+    EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, regions, to_canvas, below);
     const EffectTexture result =
         TRY(graph.run({TRY(drawn.picture.texture(*renderer.gpu)), drawn.x, drawn.y}));
     if (result.texture->format != WGPUTextureFormat_RGBA16Float)
         return invalid("효과가 작업 형식이 아닌 텍스처를 반환했다");
     return DrawnLayer{Picture(result.texture, renderer.compositor.working()), result.x, result.y,
-                      stages.adjustment};
+                      stages.adjustment, graph.whole() ? std::nullopt : regions.seen};
 }
 
 }  // namespace stage

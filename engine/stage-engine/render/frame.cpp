@@ -4,6 +4,7 @@
 #include "stage-engine/scene/compare.h"
 #include "stage-gpu/encode.h"
 #include "stage-gpu/optics.h"
+#include "stage-gpu/wait.h"
 
 namespace stage {
 namespace {
@@ -59,6 +60,16 @@ Result<Picture, EngineError> average_samples(FrameRenderer& renderer, std::span<
     return mean;
 }
 
+// The device holds on to whatever it was given until somebody waits for it, and a frame of which nothing is
+// read back waits for nothing. The last frame may still be on its way, the one before it no more.
+void finish_frame_before(FrameRenderer& renderer) {
+    StageGpu& gpu = *renderer.gpu;
+    WGPUCallbackInfo<WGPUWorkDoneCallback> info;
+    info.callback = [](WGPURequestStatus, WGPUStringView, void*, void*) {};
+    const auto before = std::exchange(renderer.submitted, wgpuQueueOnSubmittedWorkDone(gpu.queue, info));
+    if (before) gpu_wait(gpu.instance, *before, std::chrono::seconds(30));
+}
+
 }  // namespace
 
 std::shared_ptr<FrameRenderer> create_frame_renderer(SharedGpu gpu) {
@@ -89,6 +100,7 @@ Result<Picture, EngineError> render_scene_frame(FrameRenderer& renderer, const S
     const FrameSpec& frame = scene.frame;
     Picture finished =
         TRY(apply_optics(*renderer.gpu, drawn, frame.optics, uint64_t(frame.frame), frame.final_quality));
+    finish_frame_before(renderer);
     age_gpu_pool(*renderer.gpu);
     return finished;
 }

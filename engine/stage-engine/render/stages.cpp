@@ -74,16 +74,20 @@ Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const DrawnLaye
 // The canvas below, changed where the layer covers it.
 Result<DrawnLayer, EngineError> adjust(FrameRenderer& renderer, const LayerCanvas& canvas,
                                        const SceneLayer& layer, const DrawnLayer& coverage,
-                                       const Picture& below) {
+                                       const Picture& below, const EffectRegions& regions) {
     if (!below) return invalid("조정할 뒤 그림이 없다");
     const DrawnLayer behind{below, 0, 0, true};
-    DrawnLayer processed = TRY(run_effect_stages(renderer, canvas, layer, behind, below));
+    DrawnLayer processed = TRY(run_effect_stages(renderer, canvas, layer, behind, below, regions));
     if (processed.x != 0 || processed.y != 0 || processed.picture.width() != canvas.width ||
         processed.picture.height() != canvas.height)
         processed = TRY(place_on_canvas(renderer, canvas, processed, {}));
     return DrawnLayer{
         TRY(run_adjustment_pass(*renderer.gpu, below, processed.picture, coverage.picture, layer.opacity)), 0,
         0, true};
+}
+
+bool touches(const PixelRect& region, FrameSize size) {
+    return !irect_intersection(region, {0, 0, size.width, size.height}).empty();
 }
 
 }  // namespace
@@ -93,6 +97,11 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
                                                  LayerCache& inner) {
     const auto& staged = std::get<StagedContent>(layer.content->kind);
     const Stages& stages = staged.stages;
+    const EffectRegions regions =
+        plan_effect_regions(stages, seen_of_effects({canvas.width, canvas.height}, layer.transform, stages));
+    if (regions.input && !stages.adjustment && !touches(*regions.input, measure_layer_node(layer)))
+        return DrawnLayer{.region = regions.seen};
+
     const std::vector<TrackMatte> mattes = TRY(render_track_mattes(renderer, canvas, stages.mattes, inner));
     LayerSlot& slot = inner_slot(inner, 0);
     if (stages.continuous) {
@@ -108,9 +117,10 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
     if (stages.adjustment) {
         drawn = TRY(place_on_canvas(renderer, canvas, drawn, layer.transform));
         drawn = TRY(cut_by_mattes(renderer, canvas, drawn, {}, mattes));
-        return adjust(renderer, canvas, layer, drawn, below);
+        return adjust(renderer, canvas, layer, drawn, below, regions);
     }
-    if (!stages.effects.empty()) drawn = TRY(run_effect_stages(renderer, canvas, layer, drawn, below));
+    if (!stages.effects.empty())
+        drawn = TRY(run_effect_stages(renderer, canvas, layer, drawn, below, regions));
     if (stages.plane) drawn = TRY(project(renderer, drawn, *stages.plane));
     return cut_by_mattes(renderer, canvas, drawn, layer.transform, mattes);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "stage-engine/render/layers.h"
+#include "stage-engine/render/regions.h"
 
 namespace stage {
 
@@ -23,6 +24,6 @@ Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const Pi
 // The layer's effects on its picture, or those of an adjustment layer on the canvas below it.
 Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                   const SceneLayer& layer, const DrawnLayer& drawn,
-                                                  const Picture& below);
+                                                  const Picture& below, const EffectRegions& regions);
 
 }  // namespace stage

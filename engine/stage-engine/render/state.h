@@ -15,6 +15,8 @@ struct DrawnLayer {
     // Where its upper left corner lies: in the content, or on the canvas with all transforms done.
     int32_t x = 0, y = 0;
     bool on_canvas = false;
+    // The part of the layer's grid that its effects were drawn for; none: all of it. See regions.h.
+    std::optional<PixelRect> region = {};
 };
 
 struct LayerCache;
@@ -49,6 +51,7 @@ struct FrameRenderer {
     FrameSpec frame;  // that is being drawn
     LayerCache layers;
     std::optional<ShutterAccumulator> shutter;
+    std::optional<WGPUFuture> submitted;           // the work of the last frame
     std::vector<PixelReadback> readbacks;          // that no frame uses
     GpuHandle<WGPUComputePipeline> depth_order{};  // see depth.h
     // The last frame: while nothing changes it is handed out again.

@@ -47,29 +47,49 @@ Result<SurfaceFormulas, ThreeDError> read_formulas(const PartNode& part) {
     return formulas;
 }
 
-Result<void, ThreeDError> add_generator(const PartNode& part, CloudScene& scene) {
+// A part that makes points, with all that it needs.
+struct Generator {
+    std::string_view name;
+    std::vector<GeneratorNumber> numbers;
+    Rgba point_color, line_color = {1, 1, 1, 1};
+    std::optional<SurfaceFormulas> formulas = {};
+};
+
+Result<Generator, ThreeDError> read_generator(const PartNode& part) {
     const PartKindDef* kind = find_kind(part.kind);
     if (!kind || kind->name == cloud_part_kind) return refuse(fill("{}은 구름 생성기가 아니다", part.kind));
     if (!part.children.empty()) return three_d_fail("구름 생성기는 자식을 가질 수 없다");
     TRY(check_props(part, *kind));
 
     const std::string_view name = cloud_generator_short_name(part.kind);
-    const CloudGeneratorDef& generator = **find_cloud_generator(name);
-    const auto numbers = read_generator_numbers(part, generator.params);
+    const CloudGeneratorDef& def = **find_cloud_generator(name);
+    auto numbers = read_generator_numbers(part, def.params);
     if (!numbers) return refuse(numbers.error());
-    const Rgba point_color = TRY(colour(part, "point_color"));
-    const bool has_lines = generator.layout != GeneratorLayout::Points;
-    const Rgba line_color = has_lines ? TRY(colour(part, "line_color")) : Rgba{1, 1, 1, 1};
-    std::optional<SurfaceFormulas> formulas;
-    if (name == "surface") formulas = TRY(read_formulas(part));
-    return generate_cloud(name, *numbers, point_color, line_color, formulas ? &*formulas : nullptr, scene);
+    Generator generator = {
+        .name = name, .numbers = *std::move(numbers), .point_color = TRY(colour(part, "point_color"))};
+    if (def.layout != GeneratorLayout::Points) generator.line_color = TRY(colour(part, "line_color"));
+    if (name == "surface") generator.formulas = TRY(read_formulas(part));
+    return generator;
+}
+
+Result<std::vector<Generator>, ThreeDError> read_generators(const PartNode& cloud) {
+    TRY(check_props(cloud, *find_kind(cloud_part_kind)));
+    std::vector<Generator> generators;
+    for (const PartNode& child : cloud.children)
+        if (child.enabled) generators.push_back(TRY(read_generator(child)));
+    return generators;
 }
 
 }  // namespace
 
+Result<void, ThreeDError> check_cloud(const PartNode& part) {
+    TRY(read_generators(part));
+    return {};
+}
+
 Result<CloudScene, ThreeDError> build_cloud(const PartNode& part, FrameSize canvas,
                                             const Transform3DValues& space) {
-    TRY(check_props(part, *find_kind(cloud_part_kind)));
+    const std::vector<Generator> generators = TRY(read_generators(part));
     CloudScene scene = {
         .width = canvas.width, .height = canvas.height, .settings = {}, .points = {}, .segments = {}};
     CloudSettings& settings = scene.settings;
@@ -79,8 +99,11 @@ Result<CloudScene, ThreeDError> build_cloud(const PartNode& part, FrameSize canv
     settings.width_mode =
         TRY(text(part, "width_mode")) == "screen" ? LineWidthMode::Screen : LineWidthMode::Perspective;
     settings.falloff = std::get<double>(*part.props.get("falloff"));
-    for (const PartNode& child : part.children)
-        if (child.enabled) TRY(add_generator(child, scene));
+    for (const Generator& generator : generators) {
+        const SurfaceFormulas* formulas = generator.formulas ? &*generator.formulas : nullptr;
+        TRY(generate_cloud(generator.name, generator.numbers, generator.point_color, generator.line_color,
+                           formulas, scene));
+    }
     return scene;
 }
 

@@ -10,6 +10,9 @@ namespace stage {
 
 constexpr std::string_view cloud_part_kind = "cloud_3d";
 
+// Whether the part makes a cloud, without making it.
+Result<void, ThreeDError> check_cloud(const PartNode& part);
+
 Result<CloudScene, ThreeDError> build_cloud(const PartNode& part, FrameSize canvas,
                                             const Transform3DValues& space);
 

@@ -46,8 +46,11 @@ std::vector<const PartNode*> prune_effect_graph(std::span<const PartNode> parts)
         need(wire.input_b);
     }
     std::vector<const PartNode*> kept;
-    for (size_t i = 0; i < parts.size(); ++i)
-        if (needed[i]) kept.push_back(&parts[i]);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        // Switched off, but wired: others may read what it hands on.
+        const bool is_wired = !wires[i].node_key.empty() || !wires[i].input_a.empty();
+        if (needed[i] && (parts[i].enabled || is_wired)) kept.push_back(&parts[i]);
+    }
     return kept;
 }
 
@@ -56,12 +59,8 @@ Result<EffectNodes, EngineError> build_effect_nodes(const LayerScope& scope, con
     EffectNodes nodes;
     auto& kept = scope.document.caches.layers[layer.layer->id].effects;
     for (const PartNode* part : prune_effect_graph(parts)) {
-        const EffectKeys wire = part_effect_keys(*part);
-        // Switched off, but wired: others may read what it hands on.
-        if (!part->enabled && wire.node_key.empty() && wire.input_a.empty()) continue;
         const EffectDef* def = find_effect_def(part->kind);
         if (!def) {
-            if (!part->enabled) continue;
             nodes.push_back(TRY(build_particle_node(scope, layer, *part, canvas)));
             continue;
         }

@@ -15,6 +15,10 @@ std::string_view text_of(const PartNode& part, std::string_view name) {
 
 }  // namespace
 
+bool is_textured(const ParticleLook& look) {
+    return look.kind == ParticleLook::Kind::Fragment || look.kind == ParticleLook::Kind::Layer;
+}
+
 EffectKeys part_effect_keys(const PartNode& part) {
     return {text_of(part, "node_key"), text_of(part, "input_a"), text_of(part, "input_b")};
 }
@@ -27,7 +31,11 @@ EffectKeys input_keys(const EffectNode& node) {
 bool wants_backdrop(const EffectNode& node) {
     if (const auto* surface = std::get_if<SurfacePass>(&node.kind)) return wants_backdrop(surface->filter);
     const EffectPass* effect = effect_of(node);
-    return effect && effect->def->reads_backdrop && text_of(effect->node, "input_b").empty();
+    return effect && part_wants_backdrop(*effect->def, effect->node);
+}
+// The second input takes the place of the picture behind the layer.
+bool part_wants_backdrop(const EffectDef& def, const PartNode& part) {
+    return def.reads_backdrop && text_of(part, "input_b").empty();
 }
 
 bool time_driven(const EffectNode& node) {

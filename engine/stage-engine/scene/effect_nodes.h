@@ -19,6 +19,9 @@ struct SurfacePass {
     SurfaceFilter filter;
 };
 
+// Shows pieces of a layer's picture.
+bool is_textured(const ParticleLook& look);
+
 // The picture of another layer that an effect reads; none: that layer doesn't show.
 struct EffectInput {
     std::string name;
@@ -48,6 +51,7 @@ EffectKeys part_effect_keys(const PartNode& part);
 
 // Reads the picture behind the layer.
 bool wants_backdrop(const EffectNode& node);
+bool part_wants_backdrop(const EffectDef& def, const PartNode& part);
 // Changes with time though its settings stay.
 bool time_driven(const EffectNode& node);
 // Reads, beside its input, the picture that entered the layer's effects.

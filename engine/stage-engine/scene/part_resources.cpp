@@ -2,6 +2,7 @@
 
 #include "base/parallel.h"
 #include "stage-anim/expr/expr.h"
+#include "stage-anim/sample/checked.h"
 #include "stage-engine/media_frames.h"
 #include "stage-engine/scene/compare.h"
 #include "stage-engine/scene/evaluate.h"
@@ -33,6 +34,7 @@ constexpr double max_path_coordinate = 1e8;
 
 Result<Point, ShapeError> path_point(const PathFormulas& formulas, size_t index) {
     const auto at = [&](const AnimExpr& formula) -> Result<double, AnimError> {
+        TRY(check_sample_time(formulas.env.t));
         const double value = TRY(eval_anim_expr(formula, formulas.env));
         if (!std::isfinite(value)) return refuse(AnimError::NotFinite{formulas.env.t});
         return value;

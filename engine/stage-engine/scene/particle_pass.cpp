@@ -56,7 +56,7 @@ CloudParticle::Piece piece_of(const ParticleLook& look, const Picture& texture, 
 Result<Picture, EngineError> draw_particles(CloudRenderer& renderer, const ParticlePass& pass,
                                             const Picture& texture) {
     const ParticleLook& look = pass.frame->look;
-    const bool textured = look.kind == Look::Fragment || look.kind == Look::Layer;
+    const bool textured = is_textured(look);
     const bool too_fine = look.kind == Look::Fragment && texture &&
                           (look.columns > texture.width() || look.rows > texture.height());
     if (too_fine) return fail(SimError(SimError::Message{"조각 격자 오류"}));
@@ -107,8 +107,7 @@ Result<Picture, EngineError> draw(CloudRenderer& renderer, StageGpu& gpu, const 
 
 Result<Picture, EngineError> run_particle_pass(CloudRenderer& renderer, const Compositor& compositor,
                                                const ParticlePass& pass, const Picture& texture) {
-    const Look look = pass.frame->look.kind;
-    if (compositor.gamma && !pass.mercury && (look == Look::Fragment || look == Look::Layer))
+    if (compositor.gamma && !pass.mercury && is_textured(pass.frame->look))
         return invalid("아직 지원하지 않음. 감마 작업 공간의 텍스처 입자");
     Picture drawn = TRY(draw(renderer, *compositor.gpu, pass, texture));
     if (!compositor.gamma) return drawn;

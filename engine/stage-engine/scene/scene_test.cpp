@@ -333,19 +333,6 @@ TEST(Scene, RefusesWhatCannotBeDrawn) {
                                l.props = {{"size.width", 70000.0}};
                            })),
               "아직 지원하지 않음. 그리기 영역이 너무 크다(70000×100)");
-    EXPECT_EQ(refusal(with(solid("both"),
-                           [](DocLayer& l) {
-                               l.transform_3d = Transform3D();
-                               l.adjustment = true;
-                           })),
-              "아직 지원하지 않음. 3D 평면과 뒤 그림 효과 또는 조정의 조합");
-    EXPECT_EQ(
-        refusal(with(test_layer("vector"),
-                     [](DocLayer& l) {
-                         l.continuous_raster = true;
-                         l.transform_3d = Transform3D();
-                     })),
-        "아직 지원하지 않음. 연속 래스터화는 로컬 마스크·효과·투영이 없는 벡터와 그림판에만 지정할 수 있다");
     EXPECT_EQ(refusal(with(solid("early"),
                            [](DocLayer& l) {
                                l.props = {{"time.speed", -1.0}};

@@ -43,8 +43,8 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     const Settings blur = read_settings(params, context);
     const double reach = blur_reach(blur.kernel, blur.ramp.top());
     const PixelRect seen = context.region ? irect_intersection(input, *context.region) : input;
-    return EffectPlan{.output = input,
-                      .backdrop = TRY(grow(seen, reach, reach, "뒤 그림 사각형이 너무 크다"))};
+    return EffectPlan{
+        .output = input, .backdrop = TRY(grow(seen, reach, reach, "뒤 그림 사각형이 너무 크다")), .reads = 0};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

@@ -59,7 +59,11 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
                                      const EffectContext& context) {
     const bool lit = params.number("highlight_opacity") > 0 || params.number("shadow_opacity") > 0;
     if (!(params.number("depth") > 0 && lit)) return EffectPlan{.output = input, .pass_through = true};
-    return EffectPlan{.output = TRY(sloped_rect(params, input, context.scale, "결과 사각형이 너무 크다"))};
+    const double soften = blur_size(BlurKernel::Gaussian, params.number("soften") * context.scale);
+    const double reads = blur_reads_around(BlurKernel::Gaussian, height_blur(params, context.scale)) +
+                         blur_reads_around(BlurKernel::Gaussian, soften) + 2;
+    return EffectPlan{.output = TRY(sloped_rect(params, input, context.scale, "결과 사각형이 너무 크다")),
+                      .reads = reads};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

@@ -22,8 +22,9 @@ double read_radius(const EffectParams& params, const EffectContext& context) {
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
-    const bool blurs = read_radius(params, context) >= 0.5 && params.number("threshold") > 0;
-    return EffectPlan{.output = input, .pass_through = !blurs};
+    const double radius = read_radius(params, context);
+    const bool blurs = radius >= 0.5 && params.number("threshold") > 0;
+    return EffectPlan{.output = input, .pass_through = !blurs, .reads = std::ceil(radius) + 1};
 }
 
 // What each tap weighs by its distance, row by row, then what it weighs by how unlike the centre it is.

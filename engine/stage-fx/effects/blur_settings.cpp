@@ -1,5 +1,7 @@
 #include "stage-fx/effects/blur_settings.h"
 
+#include <algorithm>
+
 namespace stage {
 
 BlurKernel read_kernel(const EffectParams& params) {
@@ -24,9 +26,12 @@ Point along_dimensions(std::string_view dimensions, double size) {
 }
 
 Result<EffectPlan, EffectError> plan_blur(const PixelRect& input, const BlurSettings& blur) {
-    if (blur.edge != EdgeRule::Transparent) return EffectPlan{.output = input};
+    const double reads =
+        std::max(blur_reads_around(blur.kernel, blur.x), blur_reads_around(blur.kernel, blur.y));
+    if (blur.edge != EdgeRule::Transparent) return EffectPlan{.output = input, .reads = reads};
     return EffectPlan{.output = TRY(grow(input, blur_reach(blur.kernel, blur.x),
-                                         blur_reach(blur.kernel, blur.y), "결과 사각형이 너무 크다"))};
+                                         blur_reach(blur.kernel, blur.y), "결과 사각형이 너무 크다")),
+                      .reads = reads};
 }
 
 Result<PassImage, EffectError> record_blur(PassContext& run, const PassImage& input, const PixelRect& target,

@@ -57,9 +57,12 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
                                      const EffectContext& context) {
     const auto [radius, iterations, edge] = read_settings(params, context);
     if (!(radius.x > 0 || radius.y > 0)) return EffectPlan{.output = input, .pass_through = true};
-    if (edge == EdgeRule::Clamp) return EffectPlan{.output = input};
+    const double reads = std::max(blur_reads_around(plan_axis(radius.x, iterations)),
+                                  blur_reads_around(plan_axis(radius.y, iterations)));
+    if (edge == EdgeRule::Clamp) return EffectPlan{.output = input, .reads = reads};
     return EffectPlan{.output = TRY(grow(input, iterations * std::ceil(radius.x),
-                                         iterations * std::ceil(radius.y), "결과 사각형이 너무 크다"))};
+                                         iterations * std::ceil(radius.y), "결과 사각형이 너무 크다")),
+                      .reads = reads};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

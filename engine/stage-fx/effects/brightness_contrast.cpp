@@ -12,7 +12,7 @@ constexpr int32_t steps = 4096;  // of a curve
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext&) {
     const bool changes = params.number("brightness") != 0 || params.number("contrast") != 0;
-    return EffectPlan{.output = input, .pass_through = !changes};
+    return EffectPlan{.output = input, .pass_through = !changes, .reads = 0};
 }
 
 // Around the grey that people see as the middle, so in sRGB; from linear light to linear light.

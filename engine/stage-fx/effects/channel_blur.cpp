@@ -28,7 +28,9 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     if (std::ranges::none_of(channels, &BlurSettings::blurs))
         return EffectPlan{.output = input, .pass_through = true};
     // Nothing is seen where there is no alpha, however far the colours spread.
-    return plan_blur(input, channels.back());
+    EffectPlan plan = TRY(plan_blur(input, channels.back()));
+    for (const BlurSettings& blur : channels) plan.reads = std::max(plan.reads, plan_blur({}, blur)->reads);
+    return plan;
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

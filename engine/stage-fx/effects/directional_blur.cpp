@@ -45,7 +45,8 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
                                      const EffectContext& context) {
     const Line line = read_line(params, context);
     if (!(line.half > 0)) return EffectPlan{.output = input, .pass_through = true};
-    return EffectPlan{.output = TRY(smeared_rect(line, input, "결과 사각형이 너무 크다"))};
+    return EffectPlan{.output = TRY(smeared_rect(line, input, "결과 사각형이 너무 크다")),
+                      .reads = std::ceil(line.half) + line.chain.passes};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

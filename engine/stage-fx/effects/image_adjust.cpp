@@ -20,7 +20,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
                                      const EffectContext&) {
     const bool changes =
         std::ranges::any_of(adjustments, [&](std::string_view name) { return params.number(name) != 0; });
-    return EffectPlan{.output = input, .pass_through = !changes};
+    return EffectPlan{.output = input, .pass_through = !changes, .reads = 0};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

@@ -38,14 +38,40 @@ Params read_params(const EffectParams& params) {
     return block;
 }
 
-Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
-                                     const EffectContext&) {
-    return EffectPlan{.output = input, .pass_through = !(params.number("opacity") > 0)};
+// The silhouette whose outside falls on the layer.
+struct Shape {
+    Softening softening;
+    Point offset;
+};
+
+Shape shadow_shape(const EffectParams& params, double scale) {
+    const BlurKernel kernel = read_kernel(params);
+    return {{.spread = -params.number("spread") * scale,  // the hole shrinks
+             .gain = float(params.number("silhouette_gain")),
+             .kernel = kernel,
+             .size = blur_size(kernel, params.number("size") * scale)},
+            read_offset(params, scale)};
 }
 
-Result<PassImage, EffectError> record_style(PassContext& run, const PassImage& input, const EffectPlan& plan,
-                                            const Softening& softening, Point offset, Params block) {
+Shape glow_shape(const EffectParams& params, double scale) {
+    return {{.size = blur_size(BlurKernel::Gaussian, params.number("size") * scale)}, {}};
+}
+
+template <auto read_shape>
+Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
+                                     const EffectContext& context) {
+    const auto [softening, offset] = read_shape(params, context.scale);
+    return EffectPlan{.output = input,
+                      .pass_through = !(params.number("opacity") > 0),
+                      .reads = softening_reads(softening, offset)};
+}
+
+template <auto read_shape>
+Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
+                                      const EffectPlan& plan) {
     static const std::string source = std::string(shaders::inner_style) + std::string(shaders::design_blend);
+    const auto [softening, offset] = read_shape(params, run.context.scale);
+    Params block = read_params(params);
     block.offset = {float(offset.x), float(offset.y)};
     const PassImage soft = TRY(soften_silhouette(run, input, softening, plan.output, offset));
     return record_effect_pass(run, plan.output,
@@ -56,27 +82,9 @@ Result<PassImage, EffectError> record_style(PassContext& run, const PassImage& i
                                .params = pack(block)});
 }
 
-Result<PassImage, EffectError> record_shadow(PassContext& run, const PassImage& input,
-                                             const EffectParams& params, const EffectPlan& plan) {
-    const double scale = run.context.scale;
-    const BlurKernel kernel = read_kernel(params);
-    const Softening softening = {.spread = -params.number("spread") * scale,  // the hole shrinks
-                                 .gain = float(params.number("silhouette_gain")),
-                                 .kernel = kernel,
-                                 .size = blur_size(kernel, params.number("size") * scale)};
-    return record_style(run, input, plan, softening, read_offset(params, scale), read_params(params));
-}
-
-Result<PassImage, EffectError> record_glow(PassContext& run, const PassImage& input,
-                                           const EffectParams& params, const EffectPlan& plan) {
-    const double radius = params.number("size") * run.context.scale;
-    return record_style(run, input, plan, {.size = blur_size(BlurKernel::Gaussian, radius)}, {},
-                        read_params(params));
-}
-
 }  // namespace
 
-const BuiltinEffect inner_shadow_effect = {"inner_shadow", plan, record_shadow};
-const BuiltinEffect inner_glow_effect = {"inner_glow", plan, record_glow};
+const BuiltinEffect inner_shadow_effect = {"inner_shadow", plan<shadow_shape>, record<shadow_shape>};
+const BuiltinEffect inner_glow_effect = {"inner_glow", plan<glow_shape>, record<glow_shape>};
 
 }  // namespace stage

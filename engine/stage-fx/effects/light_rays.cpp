@@ -56,8 +56,9 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     if (!shines && params.text("transfer_mode") != "rays_only")
         return EffectPlan{.output = input, .pass_through = true};
     const double radius = rays_radius(params, context);
-    return EffectPlan{.output =
-                          TRY(rays_rect(input, radius, make_schedule(radius, 0), "결과 사각형이 너무 크다"))};
+    const Schedule schedule = make_schedule(radius, 0);
+    return EffectPlan{.output = TRY(rays_rect(input, radius, schedule, "결과 사각형이 너무 크다")),
+                      .reads = std::ceil(radius) + schedule.chain.passes};
 }
 
 // What a pass reads of the picture before it, which has texels only in `all`.

@@ -14,10 +14,16 @@ struct Params {
     uint32_t shape, reception;
 };
 
+double rim_thickness(const EffectParams& params, const EffectContext& context) {
+    return std::max(params.number("edge_thickness") * context.scale, 0.5);
+}
+
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
-                                     const EffectContext&) {
+                                     const EffectContext& context) {
     const bool lit = params.number("sweep_intensity") > 0 || params.number("edge_intensity") > 0;
-    return EffectPlan{.output = input, .pass_through = !(lit && params.number("width") > 0)};
+    return EffectPlan{.output = input,
+                      .pass_through = !(lit && params.number("width") > 0),
+                      .reads = rim_thickness(params, context) + 1};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
@@ -32,7 +38,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
         .half = float(params.number("width") * scale * 0.5),
         .sweep = float(params.number("sweep_intensity")),
         .edge = float(params.number("edge_intensity")),
-        .thickness = float(std::max(params.number("edge_thickness") * scale, 0.5)),
+        .thickness = float(rim_thickness(params, run.context)),
         .shape = shape == "smooth"  ? 1u
                  : shape == "sharp" ? 2u
                                     : 0u,

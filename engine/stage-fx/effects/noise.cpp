@@ -38,7 +38,7 @@ Vec4 dot_color(Rgba color, const ByteValues& values) {
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext&) {
-    return EffectPlan{.output = input, .pass_through = !(params.number("density") > 0)};
+    return EffectPlan{.output = input, .pass_through = !(params.number("density") > 0), .reads = 0};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

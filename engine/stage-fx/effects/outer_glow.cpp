@@ -17,8 +17,9 @@ double blur_size(const EffectParams& params, const EffectContext& context) {
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
     if (!(params.number("opacity") > 0)) return EffectPlan{.output = input, .pass_through = true};
-    const double reach = blur_reach(BlurKernel::Gaussian, blur_size(params, context));
-    return EffectPlan{.output = TRY(grow(input, reach, reach, "결과 사각형이 너무 크다"))};
+    const double size = blur_size(params, context), reach = blur_reach(BlurKernel::Gaussian, size);
+    return EffectPlan{.output = TRY(grow(input, reach, reach, "결과 사각형이 너무 크다")),
+                      .reads = blur_reads_around(BlurKernel::Gaussian, size)};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

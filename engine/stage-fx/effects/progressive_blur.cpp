@@ -19,9 +19,10 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
                                      const EffectContext& context) {
     const double top = read_ramp(params, context).top();
     if (top <= 0.01) return EffectPlan{.output = input, .pass_through = true};
-    if (read_edge(params) != EdgeRule::Transparent) return EffectPlan{.output = input};
+    const double reads = blur_reads_around(kernel, top);
+    if (read_edge(params) != EdgeRule::Transparent) return EffectPlan{.output = input, .reads = reads};
     const double reach = blur_reach(kernel, top);
-    return EffectPlan{.output = TRY(grow(input, reach, reach, "결과 사각형이 너무 크다"))};
+    return EffectPlan{.output = TRY(grow(input, reach, reach, "결과 사각형이 너무 크다")), .reads = reads};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

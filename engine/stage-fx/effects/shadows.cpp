@@ -29,6 +29,10 @@ Softening read_softening(const EffectParams& params, double scale) {
             .blur_error = too_large};
 }
 
+double shadow_reads(const EffectParams& params, double scale) {
+    return softening_reads(read_softening(params, scale), read_offset(params, scale));
+}
+
 // The soft silhouette of the layer, moved. Between texels it covers one more.
 Result<PixelRect, EffectError> shadow_rect(const EffectParams& params, const PixelRect& layer, double scale) {
     const PixelRect still = TRY(softened_rect(layer, read_softening(params, scale)));
@@ -50,7 +54,8 @@ Result<EffectPlan, EffectError> plan_drop(const EffectParams& params, const Pixe
     const bool only = params.flag("shadow_only");
     if (params.number("opacity") == 0 && !only) return EffectPlan{.output = input, .pass_through = true};
     const PixelRect shadow = TRY(shadow_rect(params, input, context.scale));
-    return EffectPlan{.output = only ? shadow : TRY(rect_with_layer(shadow, input))};
+    return EffectPlan{.output = only ? shadow : TRY(rect_with_layer(shadow, input)),
+                      .reads = shadow_reads(params, context.scale)};
 }
 
 Result<EffectPlan, EffectError> plan_blended(const EffectParams& params, const PixelRect& input,
@@ -59,7 +64,8 @@ Result<EffectPlan, EffectError> plan_blended(const EffectParams& params, const P
     const PixelRect shadow = TRY(shadow_rect(params, input, context.scale));
     const PixelRect output = TRY(rect_with_layer(shadow, input));
     return EffectPlan{.output = output,
-                      .backdrop = context.region ? irect_intersection(output, *context.region) : output};
+                      .backdrop = context.region ? irect_intersection(output, *context.region) : output,
+                      .reads = shadow_reads(params, context.scale)};
 }
 
 // Both effects: `mode` blends the shadow with the backdrop, and 0 needs none.

@@ -6,7 +6,7 @@ namespace {
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext&) {
-    return EffectPlan{.output = input, .pass_through = !(params.number("sharpen_amount") > 0)};
+    return EffectPlan{.output = input, .pass_through = !(params.number("sharpen_amount") > 0), .reads = 1};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

@@ -73,7 +73,19 @@ Result<PassImage, EffectError> morph_step(PassContext& run, const PassImage& sha
     return pass("morph", {shape, TRY(pass("wide_bounds", {bounds}, blocks))}, target);
 }
 
+// Large distances are gone in equal steps.
+int count_steps(double distance) {
+    constexpr double longest_step = block_side;
+    return int(std::max(std::ceil(std::abs(distance) / longest_step), 1.0));
+}
+
 }  // namespace
+
+double softening_reads(const Softening& softening, Point offset) {
+    const double moved = std::ceil(std::max(std::abs(offset.x), std::abs(offset.y))) + 1;
+    const double spread = std::abs(softening.spread) + count_steps(softening.spread);
+    return moved + spread + blur_reads_around(softening.kernel, softening.size);
+}
 
 Result<PixelRect, EffectError> softened_rect(const PixelRect& layer, const Softening& softening) {
     return blurred_rect(TRY(spread_rect(layer, softening)), softening);
@@ -105,8 +117,7 @@ Point read_offset(const EffectParams& params, double scale) {
 Result<PassImage, EffectError> morph_silhouette(PassContext& run, const PassImage& layer,
                                                 const PixelRect& all, const PixelRect& seen, double distance,
                                                 float gain) {
-    constexpr double longest_step = block_side;
-    const int steps = int(std::max(std::ceil(std::abs(distance) / longest_step), 1.0));
+    const int steps = count_steps(distance);
     const double length = std::abs(distance) / steps;
     const std::vector<float> taps = build_taps(length);
 

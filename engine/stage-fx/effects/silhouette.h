@@ -17,6 +17,8 @@ struct Softening {
 
 // What the soft silhouette covers.
 Result<PixelRect, EffectError> softened_rect(const PixelRect& layer, const Softening& softening);
+// How far around its target soften_silhouette reads the layer at most.
+double softening_reads(const Softening& softening, Point offset = {});
 // Drawn as far as `target` will read it when it appears moved by `offset`: between texels, and one further.
 Result<PassImage, EffectError> soften_silhouette(PassContext& run, const PassImage& layer,
                                                  const Softening& softening, const PixelRect& target,

@@ -17,10 +17,11 @@ struct Params {
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
     const double radius = params.number("radius") * context.scale;
+    const double reach = std::ceil(radius);
     if (!(radius > 0) || params.flag("clip_to_shape"))
-        return EffectPlan{.output = input, .pass_through = !(radius > 0)};
-    return EffectPlan{.output =
-                          TRY(grow(input, std::ceil(radius), std::ceil(radius), "결과 사각형이 너무 크다"))};
+        return EffectPlan{.output = input, .pass_through = !(radius > 0), .reads = reach + 1};
+    return EffectPlan{.output = TRY(grow(input, reach, reach, "결과 사각형이 너무 크다")),
+                      .reads = reach + 1};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

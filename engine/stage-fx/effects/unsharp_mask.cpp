@@ -10,10 +10,12 @@ struct Params {
 };
 
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
-                                     const EffectContext&) {
+                                     const EffectContext& context) {
     const bool sharpens =
         params.number("amount") > 0 && params.number("radius") > 0 && params.number("threshold") < 1;
-    return EffectPlan{.output = input, .pass_through = !sharpens};
+    const double size = params.number("radius") * context.scale;
+    return EffectPlan{
+        .output = input, .pass_through = !sharpens, .reads = blur_reads_around(BlurKernel::Gaussian, size)};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

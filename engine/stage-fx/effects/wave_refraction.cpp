@@ -22,11 +22,11 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     const double moved = params.number("amplitude") + std::abs(params.number("dispersion"));
     if (moved == 0) {
         const bool shines = params.text("mode") == "radial" && params.number("intensity") != 0;
-        return EffectPlan{.output = input, .pass_through = !shines};
+        return EffectPlan{.output = input, .pass_through = !shines, .reads = 1};
     }
-    if (params.flag("repeat_edge")) return EffectPlan{.output = input};
     const double margin = std::ceil(moved * context.scale) + 1;
-    return EffectPlan{.output = TRY(grow(input, margin, margin, "결과 사각형이 너무 크다"))};
+    if (params.flag("repeat_edge")) return EffectPlan{.output = input, .reads = margin};
+    return EffectPlan{.output = TRY(grow(input, margin, margin, "결과 사각형이 너무 크다")), .reads = margin};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

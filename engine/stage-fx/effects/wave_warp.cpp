@@ -22,12 +22,14 @@ double margin(double moved) {
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
     const double amplitude = params.number("amplitude") * context.scale;
+    const double reads = std::abs(amplitude) + 2;
     if (amplitude == 0 || params.flag("repeat_edge"))
-        return EffectPlan{.output = input, .pass_through = amplitude == 0};
+        return EffectPlan{.output = input, .pass_through = amplitude == 0, .reads = reads};
     // Texels move at right angles to the way of the wave.
     const double angle = params.number("direction") * radians_per_degree;
     return EffectPlan{.output = TRY(grow(input, margin(amplitude * std::cos(angle)),
-                                         margin(amplitude * std::sin(angle)), "결과 사각형이 너무 크다"))};
+                                         margin(amplitude * std::sin(angle)), "결과 사각형이 너무 크다")),
+                      .reads = reads};
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,

@@ -1,0 +1,20 @@
+// How a layer works on its picture, and on the canvas below it: not everything goes together.
+#pragma once
+
+#include "stage-doc/records/records.h"
+
+namespace stage {
+
+struct CanvasWork {
+    bool adjusts = false;         // its effects apply to what lies below
+    bool reads_backdrop = false;  // an effect needs the picture behind the layer
+    bool stands_in_space = false;
+    bool is_cut = false;  // by other layers
+    bool is_continuous = false;
+    bool blends = false;           // otherwise than normally
+    bool changes_picture = false;  // by masks or effects
+    bool operator==(const CanvasWork&) const = default;
+};
+CanvasWork find_canvas_work(const DocLayer& layer);
+
+}  // namespace stage
