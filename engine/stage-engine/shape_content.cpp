@@ -17,7 +17,7 @@ struct PartsBuild {
     const PartResources& resources;
     const PartPictures& pictures;
     FrameSize canvas;
-    const Transform3DValues& space;
+    const PartsPlace& place;
 };
 
 // The whole canvas where the drawing lies inside it, so that a moving drawing keeps its size.
@@ -50,7 +50,7 @@ Result<PlacedContent, EngineError> draw_parts(const PartsBuild& build, std::span
 }
 
 Result<PlacedContent, EngineError> draw_cloud(const PartsBuild& build, const PartNode& part) {
-    auto cloud = std::make_shared<const CloudScene>(TRY(build_cloud(part, build.canvas, build.space)));
+    auto cloud = std::make_shared<const CloudScene>(TRY(build_cloud(part, build.canvas, build.place.clouds)));
     return PlacedContent{std::make_shared<const LayerContent>(
         CloudContent{build.canvas.width, build.canvas.height, std::move(cloud)})};
 }
@@ -59,16 +59,16 @@ Result<PlacedContent, EngineError> draw_cloud(const PartsBuild& build, const Par
 Result<std::vector<SceneLayer>, EngineError> draw_runs(const PartsBuild& build,
                                                        std::span<const PartNode> parts) {
     std::vector<SceneLayer> layers;
-    const auto add = [&](PlacedContent drawn) {
-        layers.push_back({.transform = drawn.placement, .content = std::move(drawn.content)});
+    const auto add = [&](const Affine& place, PlacedContent drawn) {
+        layers.push_back({.transform = place * drawn.placement, .content = std::move(drawn.content)});
     };
     const auto is_cloud = [](const PartNode& part) { return part.enabled && part.kind == cloud_part_kind; };
     for (auto first = parts.begin(); first != parts.end();) {
         const auto end = std::find_if(first, parts.end(), is_cloud);
         if (std::any_of(first, end, [](const PartNode& part) { return part.enabled; }))
-            add(TRY(draw_parts(build, {first, end})));
+            add(build.place.drawings, TRY(draw_parts(build, {first, end})));
         if (end == parts.end()) break;
-        add(TRY(draw_cloud(build, *end)));
+        add({}, TRY(draw_cloud(build, *end)));
         first = end + 1;
     }
     return layers;
@@ -76,17 +76,17 @@ Result<std::vector<SceneLayer>, EngineError> draw_runs(const PartsBuild& build,
 
 // Everything but the drawing itself.
 KeptPartsContent collect_parts_key(const LayerScope& scope, const PartNodes& parts, const PartNeeds& needs,
-                                   PartPictures pictures, double time, const Transform3DValues& space) {
+                                   PartPictures pictures, double time, const PartsPlace& place) {
     return {.parts = parts,
             .settings = scope.moment.settings,
-            .space = space,
+            .place = place,
             .pictures = std::move(pictures),
             .time = needs.formulas ? std::optional(time) : std::nullopt,
             .content = {},
             .placement = {}};
 }
 bool same_parts(const KeptPartsContent& a, const KeptPartsContent& b) {
-    return a.time == b.time && a.settings == b.settings && a.space == b.space && a.pictures == b.pictures &&
+    return a.time == b.time && a.settings == b.settings && a.place == b.place && a.pictures == b.pictures &&
            (a.parts == b.parts || *a.parts == *b.parts);
 }
 
@@ -94,17 +94,17 @@ bool same_parts(const KeptPartsContent& a, const KeptPartsContent& b) {
 
 Result<PlacedContent, EngineError> build_cloud_scene(const LayerScope& scope, const CheckedLayer& layer,
                                                      const PartNodes& parts, double time,
-                                                     const Transform3DValues& space) {
+                                                     const PartsPlace& place) {
     LayerMemory& memory = scope.document.caches.layers[layer.layer->id];
     const PartNeeds needs = find_part_needs(*parts);
     KeptPartsContent made = collect_parts_key(
-        scope, parts, needs, TRY(load_part_pictures(scope, memory, needs, time)), time, space);
+        scope, parts, needs, TRY(load_part_pictures(scope, memory, needs, time)), time, place);
     if (memory.parts && same_parts(*memory.parts, made))
         return PlacedContent{memory.parts->content, memory.parts->placement};
 
     const PartResources resources = TRY(read_part_resources(scope, memory, *parts, made.pictures, time));
     const FrameSize canvas = scope.moment.settings.artboard;
-    std::vector<SceneLayer> layers = TRY(draw_runs({resources, made.pictures, canvas, space}, *parts));
+    std::vector<SceneLayer> layers = TRY(draw_runs({resources, made.pictures, canvas, place}, *parts));
     SceneLayer drawn = layers.size() == 1 ? std::move(layers[0])
                                           : TRY(compute_layers_pixel_bounds(canvas, std::move(layers)));
     made.content = std::move(drawn.content);

@@ -5,9 +5,8 @@
 
 namespace stage {
 
-// `space`: where clouds stand.
 Result<PlacedContent, EngineError> build_cloud_scene(const LayerScope& scope, const CheckedLayer& layer,
                                                      const PartNodes& parts, double time,
-                                                     const Transform3DValues& space);
+                                                     const PartsPlace& place);
 
 }  // namespace stage

@@ -3,7 +3,8 @@
 
 __attribute__((section("__libfuzzer_extra_counters"))) static uint8_t counters[1 << 16];
 
-extern "C" void __wrap___sanitizer_cov_trace_pc() {
+// Functions that pick a variant for this processor call it before the sanitizers are ready.
+extern "C" __attribute__((no_sanitize("address", "undefined"))) void __wrap___sanitizer_cov_trace_pc() {
     const auto place = reinterpret_cast<uintptr_t>(__builtin_return_address(0));
     uint8_t& count = counters[(place ^ place >> 16) % sizeof counters];
     if (count < 255) ++count;

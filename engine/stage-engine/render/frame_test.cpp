@@ -125,6 +125,42 @@ TEST(Frame, CutsArtboardsAtTheirBorders) {
     }
 }
 
+// Effects are drawn only where they can be seen. A larger canvas sees more of them, and no seam may tell
+// where the smaller one stopped, also when the layer has moved since.
+TEST(Frame, ShowsWhatALargerCanvasShows) {
+    constexpr uint32_t size = 100, border = 200;
+    const auto draw = [](uint32_t border) {
+        DocLayer wide = bar("wide", 0, 700, {0.2f, 0.5f, 0.9f, 1});
+        wide.props["size.height"] = 600.0;
+        wide.props["position.y"] = border - 250.0;
+        wide.props["rotation"] = 20.0;
+        wide.props["scale.x"] = 0.8;
+        wide.channels["position.x"] = {{{.time = 0, .value = border - 600.0, .interp = interp::Linear{}},
+                                        {.time = 1, .value = border + 120.0, .interp = interp::Linear{}}}};
+        wide.parts[PartList::Effects] = {
+            test_part("dots", "noise", {{"size_x", 9.0}, {"size_y", 5.0}, {"density", 0.5}}),
+            test_part("soft", "gaussian_blur", {{"blurriness", 6.0}}),
+            test_part("shadow", "drop_shadow", {{"distance", 30.0}, {"softness", 9.0}})};
+        Project project = document({wide});
+        project.width = project.height = project.artboards[0].width = project.artboards[0].height =
+            size + 2 * border;
+        PreparedDocument document = prepare(project, ".").value();
+        const auto renderer = create_frame_renderer(test_gpu());
+        std::vector<std::string> pixels;
+        for (const int64_t frame : {30, 42, 51, 59}) {
+            const RenderedFrame drawn = render_frame_pixels(*renderer, document, frame, true).value();
+            for (uint32_t y = 0; y < size; y += 3)
+                for (uint32_t x = 0; x < size; x += 3)
+                    pixels.push_back(pixel_text(drawn, border + x, border + y));
+        }
+        return pixels;
+    };
+    const std::vector<std::string> small = draw(0), large = draw(border);
+    const auto [a, b] = std::ranges::mismatch(small, large, alike);
+    EXPECT_TRUE(a == small.end()) << a - small.begin() << ": " << *a << " " << *b;
+    EXPECT_GT(std::set(small.begin(), small.end()).size(), 30u);
+}
+
 TEST(Frame, WorksInTheSpaceOfTheDocument) {
     Project project =
         document({bar("a", 0, 50, white, [](DocLayer& l) { l.props["opacity"] = 0.5; })}, black);

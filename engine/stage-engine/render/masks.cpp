@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/message.h"
 #include "curve/flatten.h"
 #include "stage-engine/render/stages.h"
 #include "stage-gpu/masks.h"
@@ -13,6 +14,17 @@ namespace stage {
 namespace {
 
 constexpr double outline_tolerance = 0.08;
+constexpr double max_texels = 512;  // of a feather or an expansion
+
+Result<void, EngineError> check_mask(size_t position, const PathMask& mask) {
+    const auto within = [](double value, double low, double high) { return value >= low && value <= high; };
+    const bool wide = !within(mask.feather_y, 0, max_texels);
+    if (within(mask.opacity, 0, 1) && within(mask.feather_x, 0, max_texels) && !wide &&
+        within(mask.expansion, -max_texels, max_texels))
+        return {};
+    return invalid(fill("마스크 {}의 불투명도 {}(0~1), 흐림 {}(0~512), 확장 {}(−512~512)을 확인해야 한다",
+                        position, mask.opacity, wide ? mask.feather_y : mask.feather_x, mask.expansion));
+}
 
 // Grown by whole texels, the outline of a point is an octagon.
 Result<StageTexture, EngineError> spread_by(GpuCommands& commands, StageTexture mask, int texels,
@@ -71,9 +83,13 @@ Result<StageTexture, EngineError> draw_feather_map(FrameRenderer& renderer, cons
 Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const Picture& picture,
                                                const MaskSet& set) {
     const uint32_t width = picture.width(), height = picture.height();
+    std::vector<PathMask> masks = set.paths;
+    std::ranges::move(TRY(read_mask_part(set)), std::back_inserter(masks));
     GpuCommands commands(*renderer.gpu);
     StageTexture coverage;
-    for (const PathMask& mask : TRY(read_mask_part(set))) {
+    for (size_t i = 0; i < masks.size(); ++i) {
+        const PathMask& mask = masks[i];
+        TRY(check_mask(i, mask));
         if (!mask.mode) continue;
         StageTexture drawn = TRY(paint_mask(renderer, mask, width, height));
         if (mask.expansion != 0) drawn = TRY(expand_mask(commands, drawn, mask.expansion));

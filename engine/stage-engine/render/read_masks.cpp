@@ -75,8 +75,8 @@ Result<PathMask, EngineError> read_mask(const PartNode& part, const Affine& to_c
     const PartKindDef& kind = mask_part_kinds()[0];
     TRY(check_mask_kind(part, kind));
     PathMask mask;
+    mask.path = TRY(read_mask_path(part, to_content, std::ranges::any_of(part.children, &PartNode::enabled)));
     mask.points = TRY(read_feather_points(part));
-    mask.path = TRY(read_mask_path(part, to_content, !mask.points.empty()));
     const std::string_view mode = TRY(value_of(part_prop_text(part, "mode")));
     const auto at = std::ranges::find(modes, mode);
     if (at == std::end(modes)) return invalid(fill("마스크 {}의 모드 {}를 알 수 없다", part.id, mode));

@@ -73,7 +73,8 @@ bool compare_stages(const Stages& a, const Stages& b) {
         return one.mode == other.mode && compare_layer_samples(one.layer, other.layer);
     };
     const auto same_masks = [](const MaskSet& one, const MaskSet& other) {
-        return one.to_content == other.to_content && one.masks == other.masks;
+        return one.to_content == other.to_content && one.masks == other.masks && one.paths.empty() &&
+               other.paths.empty();
     };
     const bool moves = std::ranges::any_of(a.effects, [](const auto& node) { return time_driven(*node); });
     return a.continuous == b.continuous && a.adjustment == b.adjustment &&

@@ -5,6 +5,7 @@
 #include "base/match.h"
 #include "stage-engine/media_frames.h"
 #include "stage-engine/scene/bounds.h"
+#include "stage-engine/scene/clouds.h"
 #include "stage-engine/scene/compare.h"
 #include "stage-engine/scene/drawn.h"
 #include "stage-engine/scene/evaluate.h"
@@ -28,30 +29,38 @@ struct ContentBuild {
 using Done = Result<void, EngineError>;
 
 // Clouds stand in space by themselves: the layer's own place becomes a place there.
-Result<Transform3DValues, EngineError> lift_into_space(const ContentBuild& build) {
+Result<Transform3DValues, EngineError> place_in_space(const ContentBuild& build) {
     const auto number = [&](std::string_view name) { return read_number_prop(build.props, name); };
+    return Transform3DValues{.position = {TRY(number("position.x")), TRY(number("position.y")), 0},
+                             .anchor = {build.picture.anchor.x, build.picture.anchor.y, 0},
+                             .scale = {TRY(number("scale.x")), TRY(number("scale.y")), 1},
+                             .orientation = {},
+                             .rotation = {0, 0, TRY(number("rotation"))}};
+}
+
+// The clouds already lie where the layer puts them, and the drawings beside them go there too.
+Done show_parts_in_space(const ContentBuild& build, const PartNodes& parts, bool only_clouds) {
     LayerPicture& picture = build.picture;
-    const Transform3DValues placed = {.position = {TRY(number("position.x")), TRY(number("position.y")), 0},
-                                      .anchor = {picture.anchor.x, picture.anchor.y, 0},
-                                      .scale = {TRY(number("scale.x")), TRY(number("scale.y")), 1},
-                                      .orientation = {},
-                                      .rotation = {0, 0, TRY(number("rotation"))}};
-    picture.anchor = picture.placed.transform * picture.anchor;
-    picture.placed.transform = {};
-    return placed;
+    const Affine placed = picture.placed.transform;
+    const PartsPlace place = {TRY(place_in_space(build)), placed};
+    picture.content = TRY(build_cloud_scene(build.scope, build.layer, parts, build.time, place));
+    if (only_clouds) {
+        picture.anchor = placed * picture.anchor;
+        picture.placed.transform = {};
+    } else if (placed.determinant() != 0) {
+        picture.content.placement = inverse(placed) * picture.content.placement;
+    }
+    return {};
 }
 
 Done show_shape(const ContentBuild& build) {
     const PartNodes parts = TRY(evaluate_part_list(build.layer.parts, PartList::Shapes, build.time));
-    if (std::ranges::none_of(*parts, &PartNode::enabled)) {
-        build.picture.content = TRY(build_drawn_content(build.scope.document, build.props));
-        return {};
-    }
-    const bool only_clouds = std::ranges::all_of(
-        *parts, [](const PartNode& part) { return !part.enabled || part.kind == "cloud_3d"; });
-    Transform3DValues space;
-    if (only_clouds && !build.scope.as_input) space = TRY(lift_into_space(build));
-    build.picture.content = TRY(build_cloud_scene(build.scope, build.layer, parts, build.time, space));
+    const auto drawn = std::ranges::count_if(*parts, &PartNode::enabled);
+    const auto clouds = std::ranges::count_if(
+        *parts, [](const PartNode& part) { return part.enabled && part.kind == cloud_part_kind; });
+    if (clouds > 0) return show_parts_in_space(build, parts, clouds == drawn);
+    build.picture.content = TRY(drawn > 0 ? build_cloud_scene(build.scope, build.layer, parts, build.time, {})
+                                          : build_drawn_content(build.scope.document, build.props));
     return {};
 }
 

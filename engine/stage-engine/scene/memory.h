@@ -37,11 +37,18 @@ struct KeptPicture {
 };
 using PartPictures = std::map<std::string, ContentPtr, std::less<>>;  // by medium or artboard
 
+// Where the parts of a shape layer stand: clouds in space, and the drawings beside them.
+struct PartsPlace {
+    Transform3DValues clouds;
+    Affine drawings = {};
+    bool operator==(const PartsPlace&) const = default;
+};
+
 // What the parts of a shape layer gave, and all that it was made from.
 struct KeptPartsContent {
     PartNodes parts;
     BuildSettings settings;
-    Transform3DValues space;
+    PartsPlace place;
     PartPictures pictures;
     std::optional<double> time;  // of paths that follow a formula
     ContentPtr content;

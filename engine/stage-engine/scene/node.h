@@ -11,6 +11,7 @@
 #include "stage-core/camera.h"
 #include "stage-core/names.h"
 #include "stage-core/part/node.h"
+#include "stage-engine/scene/path_mask.h"
 #include "stage-gpu/canvas/fill.h"
 #include "stage-gpu/matte.h"
 #include "stage-gpu/picture.h"
@@ -51,8 +52,9 @@ struct SceneLayer {
 // ---- What a layer does to its own picture after it is drawn
 
 struct MaskSet {
-    Affine to_content;            // from layer space
-    std::vector<PartNode> masks;  // evaluated
+    Affine to_content;                 // from layer space
+    std::vector<PartNode> masks;       // evaluated
+    std::vector<PathMask> paths = {};  // of scenes that are built by hand; they come first
 };
 
 struct LayerMatte {
