@@ -4,7 +4,7 @@
 #include "base/files.h"
 #include "driver/requests.h"
 #include "stage-engine/render/film.h"
-#include "stage-engine/support.h"
+#include "stage-engine/support/support.h"
 #include "stage-gpu/device.h"
 #include "stage-media/still/encode.h"
 

@@ -1,8 +1,8 @@
 #include "stage-engine/checked.h"
 
 #include "stage-doc/check/check.h"
-#include "stage-engine/private_changes.h"
-#include "stage-engine/support_rules.h"
+#include "stage-engine/support/private_changes.h"
+#include "stage-engine/support/rules.h"
 #include "stage-kinds/registry.h"
 
 namespace stage {

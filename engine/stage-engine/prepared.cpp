@@ -3,7 +3,7 @@
 #include <atomic>
 
 #include "stage-engine/content_key.h"
-#include "stage-engine/support_rules.h"
+#include "stage-engine/support/rules.h"
 
 namespace stage {
 namespace {

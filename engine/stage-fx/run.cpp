@@ -158,14 +158,15 @@ Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const Eff
     return effect;
 }
 
-std::optional<double> effect_reads(const EffectNodeDef& def, const EffectContext& context) {
+std::optional<EffectPlan> foresee_effect(const EffectNodeDef& def, const PixelRect& input) {
     const BuiltinEffect* builtin = find_builtin_effect(def.kind);
     if (!builtin) return std::nullopt;
     const auto params = evaluate_effect_params(*find_effect_def(def.kind), def.node, def.props);
     if (!params) return std::nullopt;
-    const auto plan = builtin->plan(*params, {0, 0, 1, 1}, context);
+    auto plan = builtin->plan(*params, input, {});
     if (!plan) return std::nullopt;
-    return plan->pass_through ? 0 : plan->reads;
+    if (plan->pass_through) plan->reads = 0;
+    return *std::move(plan);
 }
 
 Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuCommands& commands,

@@ -46,8 +46,9 @@ struct PlannedEffect {
 Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const EffectTexture& input,
                                                const EffectNodeDef& def, const EffectContext& context,
                                                const std::optional<Affine>& grid = {});
-// See EffectPlan::reads. Known without running the effect; materials can't tell.
-std::optional<double> effect_reads(const EffectNodeDef& def, const EffectContext& context);
+// The same without a device, for an effect of the catalogue on a picture that lies there. None where it can't
+// be known.
+std::optional<EffectPlan> foresee_effect(const EffectNodeDef& def, const PixelRect& input);
 // Records the effect. The result belongs to the commands until they are submitted.
 Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuCommands& commands,
                                                  const PlannedEffect& effect, const EffectInputs& inputs);

@@ -142,6 +142,7 @@ Result<StageTexture, GpuResourceError> create_stage_texture(StageGpu& gpu, std::
 void age_gpu_pool(StageGpu& gpu) {
     uint64_t frame = ++gpu.pool->frame;
     gpu.pool->textures.age(frame, max_idle_bytes);
+    gpu.pool->decoded.age(frame);
     gpu.pool->pixels.age(frame, max_idle_bytes);
 }
 

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "base/parallel.h"
 #include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"
 #include "stage-gpu/upload.h"
@@ -11,7 +12,10 @@ namespace stage {
 struct Picture::Places {
     std::mutex lock;  // devices of several threads may ask for it
     PixelBytes pixels;
+    PictureRows rows;                    // until there are pixels
     std::vector<StageTexture> textures;  // one a device
+    bool asked = false;                  // for decoded pixels
+    std::weak_ptr<DecodedPixels> decoded;
 };
 
 Picture::Picture(PixelBytes pixels, uint32_t width, uint32_t height, PixelRepresentation representation)
@@ -27,6 +31,11 @@ Picture::Picture(StageTexture texture, PixelRepresentation representation)
     places_->textures = {std::move(texture)};
 }
 
+Picture::Picture(PictureRows rows, uint32_t width, uint32_t height, PixelRepresentation representation)
+    : places_(std::make_shared<Places>()), width_(width), height_(height), representation_(representation) {
+    places_->rows = std::move(rows);
+}
+
 StageTexture Picture::texture_here() const {
     std::lock_guard guard(places_->lock);
     return places_->textures.empty() ? nullptr : places_->textures.front();
@@ -37,7 +46,26 @@ PixelBytes Picture::pixels_here() const {
     return places_->pixels;
 }
 
+PictureRows Picture::rows_here() const {
+    std::lock_guard guard(places_->lock);
+    return places_->rows;
+}
+
+// Where it was to be drawn on demand.
+void Picture::draw(StageGpu& gpu) const {
+    std::lock_guard guard(places_->lock);
+    if (!places_->rows) return;
+    const std::shared_ptr<uint8_t> pixels = create_pixel_memory(gpu, bytes());
+    const size_t row = bytes() / height_;
+    parallel_ranges(height_, 8, [&](size_t begin, size_t end) {
+        places_->rows(uint32_t(begin), uint32_t(end), pixels.get() + begin * row);
+    });
+    places_->pixels = pixels;
+    places_->rows = nullptr;
+}
+
 Result<StageTexture, GpuResourceError> Picture::texture(StageGpu& gpu) const {
+    draw(gpu);
     std::lock_guard guard(places_->lock);
     for (const StageTexture& texture : places_->textures)
         if (texture->device == gpu.identity) return texture;
@@ -51,11 +79,27 @@ Result<StageTexture, GpuResourceError> Picture::texture(StageGpu& gpu) const {
 }
 
 Result<PixelBytes, GpuResourceError> Picture::pixels(StageGpu& gpu) const {
+    draw(gpu);
     if (PixelBytes here = pixels_here()) return here;
     auto read = std::make_shared<std::vector<uint8_t>>(TRY(gpu_read_texture(gpu, *TRY(texture(gpu)))));
     std::lock_guard guard(places_->lock);
     places_->pixels = PixelBytes(read, read->data());
     return places_->pixels;
+}
+
+PixelBytes Picture::decoded(StageGpu& gpu, bool gamma, const std::function<PixelBytes()>& decode) const {
+    std::lock_guard guard(places_->lock);
+    if (!std::exchange(places_->asked, true)) return nullptr;
+    auto kept = places_->decoded.lock();
+    if (!kept || kept->gamma != gamma) {
+        const uint64_t size = uint64_t(width_) * height_ * 8;
+        if (!gpu.pool->decoded.has_room(size)) return nullptr;
+        kept = std::make_shared<DecodedPixels>(decode(), size, gamma);
+        gpu.pool->decoded.add(kept);
+        places_->decoded = kept;
+    }
+    kept->used = gpu.pool->frame.load();
+    return kept->pixels;
 }
 
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {

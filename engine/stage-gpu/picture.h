@@ -1,6 +1,8 @@
 // A picture that lies in memory, in a texture or in both, and moves when somebody needs it elsewhere.
 #pragma once
 
+#include <functional>
+
 #include "stage-core/pixels.h"
 #include "stage-gpu/objects.h"
 
@@ -9,12 +11,17 @@ namespace stage {
 // Rows without padding, in the order R, G, B, A: 8 bits or half floats, as the representation says.
 using PixelBytes = std::shared_ptr<const uint8_t>;
 
+// Draws rows of a picture one after the other. Any thread may call it.
+using PictureRows = std::function<void(uint32_t begin, uint32_t end, uint8_t* to)>;
+
 // Never changes once it is made. Copies share the pixels, so a picture moves once for all of them.
 class Picture {
   public:
     Picture() = default;
     Picture(PixelBytes pixels, uint32_t width, uint32_t height, PixelRepresentation representation);
     Picture(StageTexture texture, PixelRepresentation representation);
+    // Drawn when somebody needs its pixels.
+    Picture(PictureRows rows, uint32_t width, uint32_t height, PixelRepresentation representation);
 
     explicit operator bool() const { return places_ != nullptr; }
     uint32_t width() const { return width_; }
@@ -28,11 +35,19 @@ class Picture {
     Result<StageTexture, GpuResourceError> texture(StageGpu& gpu) const;
     Result<PixelBytes, GpuResourceError> pixels(StageGpu& gpu) const;
 
+    // All pixels brought into the working space, 8 bytes each, which `decode` gives and which are kept as
+    // long as frames ask for them. Null for the first one that asks, since most pictures are drawn once, and
+    // when memory runs short.
+    PixelBytes decoded(StageGpu& gpu, bool gamma, const std::function<PixelBytes()>& decode) const;
+
     // Where it lies already, or null.
     StageTexture texture_here() const;
     PixelBytes pixels_here() const;
+    PictureRows rows_here() const;  // null once it is drawn
 
   private:
+    void draw(StageGpu& gpu) const;
+
     struct Places;
     std::shared_ptr<Places> places_;
     uint32_t width_ = 0, height_ = 0;

@@ -64,9 +64,44 @@ struct PixelMemory {
     uint64_t bytes() const { return size; }
 };
 
+// The pixels of a picture in the working space.
+struct DecodedPixels {
+    std::shared_ptr<const uint8_t> pixels;
+    uint64_t size;
+    bool gamma;
+    std::atomic<uint64_t> used = 0;  // in which frame
+
+    DecodedPixels(std::shared_ptr<const uint8_t> pixels, uint64_t size, bool gamma)
+        : pixels(std::move(pixels)), size(size), gamma(gamma) {}
+};
+
+// Held here and not by their pictures, of which a document may have more than memory has room for.
+class DecodedPictures {
+  public:
+    bool has_room(uint64_t size) {
+        std::lock_guard guard(lock_);
+        for (const auto& one : kept_) size += one->size;
+        return size <= max_bytes;
+    }
+    void add(std::shared_ptr<DecodedPixels> decoded) {
+        std::lock_guard guard(lock_);
+        kept_.push_back(std::move(decoded));
+    }
+    void age(uint64_t frame) {
+        std::lock_guard guard(lock_);
+        std::erase_if(kept_, [&](const auto& one) { return one->used + 2 < frame; });
+    }
+
+  private:
+    static constexpr uint64_t max_bytes = 1 << 30;
+    std::mutex lock_;
+    std::vector<std::shared_ptr<DecodedPixels>> kept_;
+};
+
 struct GpuPool {
     IdleObjects<PooledTexture> textures;
     IdleObjects<PixelMemory> pixels;
+    DecodedPictures decoded;
     std::atomic<uint64_t> frame = 0;
 
     // Parameter buffers by their place in a submission. Each submission writes its own blocks just before its

@@ -64,21 +64,22 @@ class GpuTest : public testing::Test {
 
     using Work = std::function<Result<Picture, GpuResourceError>(const Compositor&)>;
 
-    // The work done by the GPU, by the processor, and by a processor of any age. `steps`: by how many
+    // The work done by the GPU, and by processors of three ages. `steps`: by how many
     // half-float or 8-bit steps texels may differ.
     static void expect_same(bool gamma, const Work& work, int steps = 1) {
-        Picture made[3];
-        for (int i = 0; i < 3; ++i) {
+        Picture made[4];
+        for (int i = 0; i < 4; ++i) {
             Compositor compositor = create_compositor(*gpu, i > 0);
             compositor.gamma = gamma;
-            canvas_narrow_loops = i == 2;
+            canvas_lanes = 32 >> i;
             auto result = work(compositor);
-            canvas_narrow_loops = false;
+            canvas_lanes = 16;
             ASSERT_TRUE(result) << fmt_gpu_resource_error(result.error());
             made[i] = *result;
         }
         compare(made[0], made[1], steps);
         compare(made[0], made[2], steps);
+        compare(made[0], made[3], steps);
     }
 
     static std::array<float, 4> first_pixel(const Picture& picture) {

@@ -19,7 +19,8 @@ namespace stage {
 namespace {
 
 // Runs in the child, in memory shared with the parent: only system calls, and nothing is changed.
-[[noreturn]] void become(const ChildPlan& plan, char* const* arguments, pid_t parent, volatile int* error) {
+[[noreturn]] void become(const ChildPlan& plan, char* const* arguments, char* const* environment,
+                         pid_t parent, volatile int* error) {
     // Handlers of the parent mustn't run here. An ignored SIGPIPE would make ffmpeg write on for ever.
     struct sigaction usual = {};
     usual.sa_handler = SIG_DFL;
@@ -32,17 +33,31 @@ namespace {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     bool ready = ::getppid() == parent && ::dup2(plan.input, 0) >= 0 && ::dup2(plan.output, 1) >= 0 &&
                  ::dup2(plan.errors, 2) >= 0 && (plan.folder.empty() || ::chdir(plan.folder.c_str()) == 0);
-    if (ready) ::execve(arguments[0], arguments, environ);
+    if (ready) ::execve(arguments[0], arguments, environment);
     *error = errno;
     ::_exit(127);
 }
 
 // vfork: copying the page tables of a large program would take longer than starting ffmpeg.
-[[gnu::noinline]] pid_t fork_and_become(const ChildPlan& plan, char* const* arguments, pid_t parent,
-                                        volatile int* error) {
+[[gnu::noinline]] pid_t fork_and_become(const ChildPlan& plan, char* const* arguments,
+                                        char* const* environment, pid_t parent, volatile int* error) {
     pid_t child = ::vfork();
-    if (child == 0) become(plan, arguments, parent, error);
+    if (child == 0) become(plan, arguments, environment, parent, error);
     return child;
+}
+
+// ffmpeg allocates each frame anew. By default the system takes such large memory back at once, and clearing
+// it for the next frame costs a tenth of an export.
+constexpr const char* keep_memory[] = {"MALLOC_MMAP_THRESHOLD_=1073741824",
+                                       "MALLOC_TRIM_THRESHOLD_=1073741824"};
+
+std::vector<char*> child_environment() {
+    std::vector<char*> environment;
+    for (const char* variable : keep_memory) environment.push_back(const_cast<char*>(variable));
+    // Of two with one name the first counts.
+    for (char** variable = environ; *variable; ++variable) environment.push_back(*variable);
+    environment.push_back(nullptr);
+    return environment;
 }
 
 Result<pid_t, int> start_here(const ChildPlan& plan) {
@@ -50,8 +65,9 @@ Result<pid_t, int> start_here(const ChildPlan& plan) {
     for (const std::string& argument : plan.arguments)
         arguments.push_back(const_cast<char*>(argument.c_str()));
     arguments.push_back(nullptr);
+    const std::vector<char*> environment = child_environment();
     volatile int error = 0;
-    pid_t child = fork_and_become(plan, arguments.data(), ::getpid(), &error);
+    pid_t child = fork_and_become(plan, arguments.data(), environment.data(), ::getpid(), &error);
     if (child < 0) return fail(errno);
     if (error == 0) return child;
     while (::waitpid(child, nullptr, 0) < 0 && errno == EINTR) {

@@ -1,7 +1,7 @@
 // Takes out of a document what the checks refuse, so that most documents come as far as to be drawn.
 #include "stage-doc/check/check.h"
 #include "stage-engine/fuzz/documents.h"
-#include "stage-engine/support.h"
+#include "stage-engine/support/support.h"
 #include "stage-kinds/registry.h"
 
 namespace stage {

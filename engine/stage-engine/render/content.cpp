@@ -42,7 +42,7 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Laye
             const FrameSize size = measure_layer_node(content);
             const LayerCanvas canvas{.width = size.width, .height = size.height, .depth = depth + 1};
             const SceneLayer layer{.content = std::make_shared<const LayerContent>(content)};
-            return run_layer_stages(renderer, canvas, layer, {}, inner_cache(slot));
+            return run_layer_stages(renderer, canvas, layer, {}, {}, inner_cache(slot));
         },
         [](const PictureContent& c) -> Drawn { return DrawnLayer{c.picture}; });
 }
@@ -52,16 +52,17 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
     const Stages& stages = stages_of(*layer.content);
     const uint64_t moment = layer_varies_in_time(*layer.content) ? uint64_t(renderer.frame.frame) : 0;
     const bool placed = stages.continuous || !stages.mattes.empty();
-    const FrameSize size{canvas.width, canvas.height};
     const bool same = slot.layer.content && !below && slot.moment == moment &&
-                      covers_region(slot.drawn.region, seen_of_effects(size, layer.transform, stages)) &&
                       (!placed || slot.layer.transform == layer.transform) &&
                       compare_layer_samples({.content = slot.layer.content}, {.content = layer.content});
-    if (!same) {
+    const auto seen = [&](bool moves) {
+        return seen_of_effects({canvas.width, canvas.height}, layer.transform, stages, moves);
+    };
+    if (!same || !covers_region(slot.drawn.region, seen(false))) {
         slot.layer = {};
         slot.drawn = {};
         slot.drawn = TRY(std::holds_alternative<StagedContent>(layer.content->kind)
-                             ? run_layer_stages(renderer, canvas, layer, below, inner_cache(slot))
+                             ? run_layer_stages(renderer, canvas, layer, below, seen(same), inner_cache(slot))
                              : draw_content(renderer, *layer.content, canvas.depth, slot));
         slot.moment = moment;
     }

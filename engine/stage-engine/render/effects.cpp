@@ -1,4 +1,5 @@
 // A layer's effects: a row of nodes, wired by names where one reads another than the one before it.
+#include <algorithm>
 #include <cmath>
 
 #include "base/match.h"
@@ -33,14 +34,18 @@ class EffectGraph {
         context_ = {.frame = uint64_t(frame.frame),
                     .time = stages_.effect_time.value_or(time_of_frame(frame.fps, frame.frame))};
         if (!std::isfinite(context_.time)) return invalid("효과 시각이 유한하지 않다");
-        original_ = current_ = std::move(picture);
-        outputs_[source_name] = original_;
+        for (const auto& node : stages_.effects)
+            for (const std::string_view name : {input_keys(*node).input_a, input_keys(*node).input_b})
+                if (!name.empty()) ++readers_[name];
+        current_ = std::move(picture);
+        if (std::ranges::any_of(stages_.effects, [](const auto& node) { return keeps_original(*node); }))
+            original_ = current_;
+        keep(source_name);
         for (size_t i = 0; i < stages_.effects.size(); ++i) {
             const EffectNode& node = *stages_.effects[i];
             context_.region = regions_.outputs[i];
             current_ = TRY(run_node(node));
-            const EffectKeys keys = input_keys(node);
-            if (!keys.node_key.empty()) outputs_[keys.node_key] = current_;
+            keep(input_keys(node).node_key);
         }
         return current_;
     }
@@ -66,8 +71,15 @@ class EffectGraph {
             [&](const ParticlePass& pass) { return run_particles(pass); });
     }
 
-    Result<EffectTexture, EngineError> output(std::string_view name) const {
-        if (auto found = outputs_.find(name); found != outputs_.end()) return found->second;
+    // Under a name that a later effect reads.
+    void keep(std::string_view name) {
+        if (readers_.contains(name)) outputs_[name] = current_;
+    }
+
+    // The last one who reads a picture takes it: large layers have large pictures.
+    Result<EffectTexture, EngineError> output(std::string_view name) {
+        if (auto found = outputs_.find(name); found != outputs_.end())
+            return --readers_[name] > 0 ? found->second : std::move(outputs_.extract(found).mapped());
         for (const auto& node : stages_.effects)
             if (input_keys(*node).node_key == name)
                 return invalid(fill("이전 노드에서 {} 출력을 찾지 못했습니다.", name));
@@ -135,6 +147,7 @@ class EffectGraph {
     EffectContext context_;
     EffectTexture original_, current_;
     std::map<std::string_view, EffectTexture> outputs_;
+    std::map<std::string_view, size_t> readers_;
     bool whole_ = true;
 };
 

@@ -58,8 +58,8 @@ TEST(Examples, LookAsTheyDid) {
         };
         // What a renderer keeps from other frames must not show.
         const auto used = create_frame_renderer(test_gpu()), fresh = create_frame_renderer(test_gpu());
-        for (const int64_t frame : {44, 45, 10}) draw(*used, frame);
-        const RenderedFrame again = draw(*used, 45), first = draw(*fresh, 45);
+        for (const int64_t frame : {69, 10}) draw(*used, frame);
+        const RenderedFrame again = draw(*used, 70), first = draw(*fresh, 70);
         EXPECT_LE(
             largest_difference({again.pixels.get(), again.bytes()}, {first.pixels.get(), first.bytes()}), 1)
             << name;

@@ -1,6 +1,6 @@
 #include "stage-engine/render/film.h"
 
-#include "stage-engine/sound_timeline.h"
+#include "stage-engine/sound/timeline.h"
 
 namespace stage {
 namespace {

@@ -19,9 +19,9 @@ PreparedDocument film_document() {
     project.width = project.height = 64;
     project.background = {0, 0, 0, 1};
     project.next_id = 1;
-    project.media = {{"hum", MediaKind::Audio, "media/hum.ogg"}};
+    project.media = {{"tune", MediaKind::Audio, "media/music.ogg"}};
     project.scenes = {{.id = "scene", .name = "", .range = {0, 2}, .artboard = "board"}};
-    project.artboards = {test_artboard("board", {half, test_layer("sound", layer_kind::Media{"hum"})})};
+    project.artboards = {test_artboard("board", {half, test_layer("sound", layer_kind::Media{"tune"})})};
     return prepare(project, STAGE_SOURCE_DIR "/examples/film").value();
 }
 

@@ -1,4 +1,8 @@
 // Frames of small documents, looked at in a few places.
+#include <unistd.h>
+
+#include <fstream>
+
 #include "base/message.h"
 #include "stage-doc/check/test_project.h"
 #include "stage-engine/render/test_frames.h"
@@ -109,6 +113,14 @@ TEST(Frame, ShowsWhatTheDocumentSays) {
          {group(0.5, false), bar("a", 0, 100, white, inside("group")),
           bar("b", 0, 50, black, inside("group"))},
          "8a8a8a c0c0c0"},
+        {"a shadow leaves its group",
+         {group(1, true),
+          bar("a", 0, 50, white,
+              [&](DocLayer& l) {
+                  l.parent = "group";
+                  with_effect("drop_shadow", {{"distance", 40.0}, {"direction", 90.0}}, false)(l);
+              })},
+         "ffffff 2c2c2c"},
     };
     for (const auto& [name, layers, expected] : cases)
         EXPECT_TRUE(alike(colors(document(layers)), expected)) << name << ": " << colors(document(layers));
@@ -188,6 +200,28 @@ TEST(Frame, ShowsTheBackgroundBetweenScenes) {
     Project project = document({bar("a", 0, 100, red)});
     EXPECT_TRUE(alike(colors(project, 0), "404040 404040")) << colors(project, 0);
     EXPECT_EQ(colors(project, 150), "150번 프레임은 프로젝트 구간 밖이다");
+}
+
+size_t memory_in_use() {
+    std::ifstream pages("/proc/self/statm");
+    size_t all = 0, resident = 0;
+    pages >> all >> resident;
+    return resident * size_t(sysconf(_SC_PAGESIZE));
+}
+
+// Nothing waits for what is drawn beyond the canvas, and yet the device must let go of it.
+TEST(Frame, KeepsNothingOfOldFrames) {
+    DocLayer layer = bar("a", -500, 400, red, with_effect("mosaic", {{"block_size", 9.0}}, false));
+    layer.channels["size.height"] = {{{.time = 0, .value = 400.0, .interp = interp::Linear{}},
+                                      {.time = 4, .value = 300.0, .interp = interp::Linear{}}}};
+    PreparedDocument prepared = prepare(document({layer}), ".").value();
+    const auto renderer = create_frame_renderer(test_gpu());
+    size_t before = 0;
+    for (int64_t frame = 30; frame < 130; ++frame) {
+        ASSERT_TRUE(render_frame_pixels(*renderer, prepared, frame, true));
+        if (frame == 50) before = memory_in_use();
+    }
+    EXPECT_LT(memory_in_use(), before + (30 << 20));
 }
 
 // It costs the frame that was being drawn. A new device goes on with the same document.

@@ -9,8 +9,10 @@
 namespace stage {
 namespace {
 
-// Regions begin and end at multiples of it.
-constexpr double region_step = 256;
+// Regions begin and end at multiples of these.
+constexpr double step = 256, step_of_moving = 1024;
+// Beyond it, what effects read around a region could outgrow a texture.
+constexpr uint32_t max_side_of_moving = 5120;
 
 std::optional<PixelRect> rect_between(double x0, double y0, double x1, double y1) {
     constexpr double limit = 2147483648.0;
@@ -19,9 +21,9 @@ std::optional<PixelRect> rect_between(double x0, double y0, double x1, double y1
     return PixelRect{int32_t(x0), int32_t(y0), uint32_t(x1 - x0), uint32_t(y1 - y0)};
 }
 
-std::optional<PixelRect> round_up(const PixelRect& rect) {
-    const auto down = [](double v) { return std::floor(v / region_step) * region_step; };
-    const auto up = [](double v) { return std::ceil(v / region_step) * region_step; };
+std::optional<PixelRect> round_up(const PixelRect& rect, double step) {
+    const auto down = [=](double v) { return std::floor(v / step) * step; };
+    const auto up = [=](double v) { return std::ceil(v / step) * step; };
     return rect_between(down(rect.x), down(rect.y), up(rect.right()), up(rect.bottom()));
 }
 
@@ -31,9 +33,9 @@ std::optional<PixelRect> input_region(const EffectNode& node, const PixelRect& o
     const auto* pass = std::get_if<EffectPass>(&node.kind);
     // Of a second picture it may read more than of the first.
     if (!pass || !input_keys(node).input_b.empty()) return std::nullopt;
-    const auto reads = effect_reads({pass->node.id, pass->node.kind, pass->node.props}, {});
-    if (!reads || !(*reads < 1e9)) return std::nullopt;
-    const auto by = int64_t(std::ceil(*reads));
+    const auto plan = foresee_effect({pass->node.id, pass->node.kind, pass->node.props}, {0, 0, 1, 1});
+    if (!plan || !plan->reads || !(*plan->reads < 1e9)) return std::nullopt;
+    const auto by = int64_t(std::ceil(*plan->reads));
     return irect_outset(output, by, by, by, by);
 }
 
@@ -53,12 +55,15 @@ std::optional<PixelRect> layer_screen_rect(FrameSize canvas, const Affine& to_ca
                         std::ceil(max.y) + 1);
 }
 
-std::optional<PixelRect> seen_of_effects(FrameSize canvas, const Affine& to_canvas, const Stages& stages) {
+std::optional<PixelRect> seen_of_effects(FrameSize canvas, const Affine& to_canvas, const Stages& stages,
+                                         bool moves) {
     if (stages.effects.empty() || stages.plane) return std::nullopt;
     // Its picture is the canvas itself.
     if (stages.adjustment) return PixelRect{0, 0, canvas.width, canvas.height};
     const auto seen = layer_screen_rect(canvas, to_canvas);
-    return seen ? round_up(*seen) : std::nullopt;
+    if (!seen) return std::nullopt;
+    const auto wide = moves ? round_up(*seen, step_of_moving) : std::nullopt;
+    return wide && std::max(wide->width, wide->height) <= max_side_of_moving ? wide : round_up(*seen, step);
 }
 
 EffectRegions plan_effect_regions(const Stages& stages, const std::optional<PixelRect>& seen) {

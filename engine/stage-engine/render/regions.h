@@ -9,9 +9,10 @@ namespace stage {
 // layer's transform.
 std::optional<PixelRect> layer_screen_rect(FrameSize canvas, const Affine& to_canvas);
 
-// The part that the layer's effects must draw. A little more than is seen, so that a layer that moves needn't
-// be drawn for every frame. None: all of it.
-std::optional<PixelRect> seen_of_effects(FrameSize canvas, const Affine& to_canvas, const Stages& stages);
+// The part that the layer's effects must draw. It holds more than is seen, above all of a layer that `moves`:
+// that needn't be drawn for every frame then. None: all of it.
+std::optional<PixelRect> seen_of_effects(FrameSize canvas, const Affine& to_canvas, const Stages& stages,
+                                         bool moves);
 
 struct EffectRegions {
     std::optional<PixelRect> seen;

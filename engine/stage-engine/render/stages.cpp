@@ -94,11 +94,10 @@ bool touches(const PixelRect& region, FrameSize size) {
 
 Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                  const SceneLayer& layer, const Picture& below,
-                                                 LayerCache& inner) {
+                                                 const std::optional<PixelRect>& seen, LayerCache& inner) {
     const auto& staged = std::get<StagedContent>(layer.content->kind);
     const Stages& stages = staged.stages;
-    const EffectRegions regions =
-        plan_effect_regions(stages, seen_of_effects({canvas.width, canvas.height}, layer.transform, stages));
+    const EffectRegions regions = plan_effect_regions(stages, seen);
     if (regions.input && !stages.adjustment && !touches(*regions.input, measure_layer_node(layer)))
         return DrawnLayer{.region = regions.seen};
 

@@ -7,10 +7,10 @@
 namespace stage {
 
 // Masks, effects, the place in space and mattes, in this order. Of an adjustment layer the result is the
-// whole canvas. `below`: what lies behind the layer, when it reads that.
+// whole canvas. `below`: what lies behind the layer, when it reads that. `seen`: see regions.h.
 Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                  const SceneLayer& layer, const Picture& below,
-                                                 LayerCache& inner);
+                                                 const std::optional<PixelRect>& seen, LayerCache& inner);
 
 // Straight onto the canvas through the layer's transform, so that enlarged vectors stay sharp.
 Result<DrawnLayer, EngineError> rasterise_continuously(FrameRenderer& renderer, const LayerCanvas& canvas,

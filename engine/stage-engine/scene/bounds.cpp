@@ -8,6 +8,7 @@
 #include "stage-engine/error.h"
 #include "stage-engine/scene/drawing.h"
 #include "stage-engine/scene/effect_nodes.h"
+#include "stage-fx/run.h"
 
 namespace stage {
 
@@ -64,6 +65,31 @@ bool covers_picture(const FillItem& item, double width, double height) {
     return std::ranges::equal(outline, corners);
 }
 
+// What effects add around the layer's content, like its shadow.
+Box spread_of_effects(const SceneLayer& layer) {
+    const FrameSize size = measure_layer_node(layer);
+    PixelRect all{0, 0, size.width, size.height};
+    const Stages* stages = stages_of(layer);
+    if (!stages) return {};
+    for (const auto& node : stages->effects) {
+        const auto* pass = std::get_if<EffectPass>(&node->kind);
+        if (!pass || !pass->node.enabled) continue;
+        const auto plan = foresee_effect({pass->node.id, pass->node.kind, pass->node.props}, all);
+        if (plan) all = irect_union(all, plan->output).value_or(all);
+    }
+    const double x = all.x, y = all.y, right = double(all.right()), bottom = double(all.bottom());
+    Box box;
+    for (const Point corner : {Point{x, y}, {right, y}, {x, bottom}, {right, bottom}})
+        box.add(layer.transform * corner);
+    return box;
+}
+
+Box cut(const Box& box, Point to) {
+    const Box inside{{std::max(box.min.x, 0.0), std::max(box.min.y, 0.0)},
+                     {std::min(box.max.x, to.x), std::min(box.max.y, to.y)}};
+    return inside.min.x < inside.max.x && inside.min.y < inside.max.y ? inside : Box();
+}
+
 }  // namespace
 
 Result<LayerBounds, EngineError> compute_layer_bounds(const SceneLayer& layer) {
@@ -91,11 +117,15 @@ Result<LayerBounds, EngineError> compute_layer_bounds(const SceneLayer& layer) {
 
 Result<SceneLayer, EngineError> compute_layers_pixel_bounds(FrameSize canvas,
                                                             std::vector<SceneLayer> layers) {
+    const Point corner{double(canvas.width), double(canvas.height)};
     Box all;
     for (const SceneLayer& layer : layers) {
         const LayerBounds bounds = TRY(compute_layer_bounds(layer));
         all.add(Box{bounds.min, bounds.max});
-        if (fills_canvas(layer)) all.add(Box{{0, 0}, {double(canvas.width), double(canvas.height)}});
+        if (fills_canvas(layer))
+            all.add(Box{{0, 0}, corner});
+        else if (const Box seen = cut(spread_of_effects(layer), corner); !seen.empty())
+            all.add(seen);
     }
     all = all.empty() ? Box{{0, 0}, {0, 0}} : round_outwards(all);
     const FrameSize size = TRY(round_draw_area(all.width(), all.height()));

@@ -2,8 +2,8 @@
 #pragma once
 
 #include <array>
-#include "stage-engine/scene/drawing.h"
 
+#include "stage-engine/scene/drawing.h"
 #include "stage-engine/scene/layer_props.h"
 #include "stage-engine/scene/select.h"
 

@@ -155,10 +155,13 @@ Result<std::optional<SceneLayer>, EngineError> evaluate_effect_input(const Layer
                                                                      std::string_view id) {
     const CheckedLayer* layer = TRY(find_input_layer(scope.moment, id));
     if (!layer) return std::nullopt;
+    if (const auto known = scope.moment.inputs.find(layer); known != scope.moment.inputs.end())
+        return known->second;
     const std::optional<LayerPicture> picture =
         TRY(build_blended_content({scope.document, scope.moment, 0, true}, *layer));
-    if (!picture) return std::nullopt;
-    return SceneLayer{.content = picture->content.content};
+    std::optional<SceneLayer> input;
+    if (picture) input = SceneLayer{.content = picture->content.content};
+    return scope.moment.inputs.emplace(layer, std::move(input)).first->second;
 }
 
 Result<std::vector<SceneLayer>, EngineError> build_layer_group(const LayerScope& scope,

@@ -243,11 +243,12 @@ TEST(Scene, DrawsPartsAndCloudsBetweenThem) {
             {test_part(id + "r", "shape_rect", {{"center.x", x}, {"width", 20.0}, {"height", 20.0}}),
              test_part(id + "f", "shape_fill")});
     };
-    const auto with_parts = [&](bool cloud) {
+    const auto with_parts = [&](bool cloud, Point place = {}) {
         Part points = test_part("cloud", "cloud_3d", {}, {test_part("ball", "cloud_sphere")});
         points.enabled = cloud;
         return Document({with(test_layer("shape"), [&](DocLayer& l) {
             l.parts[PartList::Shapes] = {rect("a", 90), rect("b", 100), points, rect("c", -100)};
+            l.props = {{"position.x", place.x}, {"position.y", place.y}};
         })});
     };
     EXPECT_EQ(with_parts(false).scene(), "shape (-110 -10) drawing 220×20 of 3\n");
@@ -256,6 +257,12 @@ TEST(Scene, DrawsPartsAndCloudsBetweenThem) {
               "  (190 0) drawing 30×20 of 2\n"
               "  (110 10) cloud 200×100\n"
               "  drawing 20×20 of 1\n");
+    // Wherever the layer stands, its cloud is drawn on the whole canvas.
+    EXPECT_EQ(with_parts(true, {100, 50}).scene(),
+              "shape (-10 0) group 220×100\n"
+              "  (190 40) drawing 30×20 of 2\n"
+              "  (10 0) cloud 200×100\n"
+              "  (0 40) drawing 20×20 of 1\n");
 }
 
 // A shape filled with an artboard waits until that is rendered, and has its size by then.

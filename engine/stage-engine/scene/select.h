@@ -27,8 +27,8 @@ struct Moment {
 
     // By the group in whose picture they stand (null: the artboard's own), bottom first.
     std::unordered_map<const CheckedLayer*, std::vector<LayerEntry>> shown = {};
-    // Layers that others use as mattes or textures; none: they don't show.
-    std::unordered_map<const CheckedLayer*, std::optional<SceneLayer>> mattes = {};
+    // Layers that others are cut by, and those whose bare pictures effects read; none: they don't show.
+    std::unordered_map<const CheckedLayer*, std::optional<SceneLayer>> mattes = {}, inputs = {};
 };
 
 Result<Moment, EngineError> collect_layer_entries(const PreparedDocument& document,

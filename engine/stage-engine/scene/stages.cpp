@@ -7,12 +7,6 @@ namespace stage {
 
 namespace {
 
-bool is_vector_or_group(const LayerContent& content) {
-    return std::holds_alternative<VectorContent>(content.kind) ||
-           std::holds_alternative<CompositionContent>(content.kind) ||
-           std::holds_alternative<GroupContent>(content.kind);
-}
-
 bool reads_backdrop(const Stages& stages) {
     return stages.adjustment ||
            std::ranges::any_of(stages.effects, [](const auto& node) { return wants_backdrop(*node); });
@@ -20,14 +14,17 @@ bool reads_backdrop(const Stages& stages) {
 
 }  // namespace
 
+bool is_vector_or_group(const LayerContent& content) {
+    return std::holds_alternative<VectorContent>(content.kind) ||
+           std::holds_alternative<CompositionContent>(content.kind) ||
+           std::holds_alternative<GroupContent>(content.kind);
+}
+
 Result<SceneLayer, EngineError> attach_layer_stages(SceneLayer layer, Stages stages) {
-    if (stages.plane && reads_backdrop(stages))
-        return invalid("아직 지원하지 않음. 3D 평면과 뒤 그림 효과 또는 조정의 조합");
+    if (stages.plane && reads_backdrop(stages)) return invalid(refusal::plane_with_backdrop);
     const bool changes_picture = stages.masks || !stages.effects.empty() || stages.plane || stages.adjustment;
     if (stages.continuous && (changes_picture || !is_vector_or_group(*layer.content)))
-        return invalid(
-            "아직 지원하지 않음. 연속 래스터화는 로컬 마스크·효과·투영이 없는 벡터와 그림판에만 지정할 수 "
-            "있다");
+        return invalid(refusal::continuous_with_work);
     if (!changes_picture && !stages.continuous && stages.mattes.empty()) return layer;
     if (std::holds_alternative<StagedContent>(layer.content->kind))
         return invalid("한 레이어의 연산은 Stages 하나에 순서대로 넣어야 한다");

@@ -8,6 +8,19 @@ namespace stage {
 
 struct EngineError;
 
+// What can't be combined. The support check says so before a frame does.
+namespace refusal {
+constexpr const char* plane_with_backdrop = "아직 지원하지 않음. 3D 평면과 뒤 그림 효과 또는 조정의 조합";
+constexpr const char* continuous_with_work =
+    "아직 지원하지 않음. 연속 래스터화는 로컬 마스크·효과·투영이 없는 벡터와 그림판에만 지정할 수 있다";
+constexpr const char* blended_adjustment =
+    "추가 세기는 Normal에서 0~1이며 조정 레이어는 기본 블렌드만 지원한다";
+constexpr const char* expanded_with_canvas = "아직 지원하지 않음. 펼친 그림판 안의 뒤 그림 연산·매트·투영";
+}  // namespace refusal
+
+// What can be drawn at the canvas's resolution.
+bool is_vector_or_group(const LayerContent& content);
+
 // Refuses what the compositor can't combine. Without anything to do the layer stays as it is.
 Result<SceneLayer, EngineError> attach_layer_stages(SceneLayer layer, Stages stages);
 

@@ -129,6 +129,14 @@ TEST(Materials, RunOverAPictureBehind) {
     EXPECT_NEAR(mixed("subtract").z, 0.2, 0.001);
     EXPECT_NEAR(mixed("normal_map").z, 1, 0.001);
 
+    // A smaller picture ends at its borders.
+    const TestPicture small({10, 10, 8, 8}, {0.8f, 0.6f, 0.4f, 1});
+    const EffectSettings over = {{"operation", std::string("over")}, {"factor", 1.0}};
+    TestPicture expected = layer;
+    for (int y = 10; y < 18; ++y)
+        for (int x = 10; x < 18; ++x) expected(x, y) = small.at(x, y);
+    expect_same(run_effect("material_mix", over, layer, {}, &small), expected, 0.001f, "a small one");
+
     for (std::string_view surface : {"alpha", "sphere", "panel"}) {
         const TestPicture glass =
             run_effect("liquid_glass", {{"surface", std::string(surface)}}, layer, {}, &behind);

@@ -42,15 +42,20 @@ TEST_F(Canvas, PlainBlendsAgreeToTheTexel) {
             for (const Placing& placing : placings) {
                 SCOPED_TRACE(testing::Message() << placing.name << ", " << pixel_representation_name(kind)
                                                 << (gamma ? ", gamma" : ""));
-                const Picture picture = random_picture(71, 53, kind, 1);
-                CanvasSettings settings{.width = 67, .height = 61, .background = {0.2f, 0.5f, 0.9f, 0.7f}};
-                const CanvasLayer layers[] = {
-                    layer_of(picture, {}, BlendMode::Normal, 0.5f),
-                    layer_of(picture, placing.transform, BlendMode::Normal, 1),
-                };
-                expect_same(gamma, [&](const Compositor& on) {
-                    return composite_layer_onto_canvas(on, settings, layers);
-                });
+                const CanvasSettings settings{
+                    .width = 67, .height = 61, .background = {0.2f, 0.5f, 0.9f, 0.7f}};
+                for (const uint32_t width : {71, 1}) {
+                    const Picture picture = random_picture(width, 53, kind, 1);
+                    const CanvasLayer layers[] = {
+                        layer_of(picture, {}, BlendMode::Normal, 0.5f),
+                        layer_of(picture, placing.transform, BlendMode::Normal, 1),
+                    };
+                    // Where the lower layer was rounded otherwise, a darker upper one makes two steps of it.
+                    const auto draw = [&](const Compositor& on) {
+                        return composite_layer_onto_canvas(on, settings, layers);
+                    };
+                    expect_same(gamma, draw, bytes_per_pixel(kind) == 4 ? 2 : 1);
+                }
             }
 }
 

@@ -78,7 +78,7 @@ struct CanvasExecutor {
 };
 extern const CanvasExecutor canvas_on_gpu, canvas_on_cpu;
 
-// Tests set it: loops that any processor can run, even where this one has wider instructions.
-extern bool canvas_narrow_loops;
+// Tests set it: the loops of older processors, which work on 8 or 4 pixels at a time.
+extern int canvas_lanes;
 
 }  // namespace stage

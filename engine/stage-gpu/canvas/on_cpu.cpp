@@ -1,5 +1,8 @@
 // Canvas work as loops on all cores, several pixels at a time.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wuninitialized"  // gcc 12 finds them in its own header
 #include <immintrin.h>
+#pragma GCC diagnostic pop
 
 #include <algorithm>
 #include <bit>
@@ -12,22 +15,30 @@
 namespace stage {
 namespace {
 
+// One channel of an 8-bit picture in the working space, from 0 to 65535: alpha itself, and the square roots
+// of the colours, since dark ones need finer steps. Half the size of floats, and finer than half floats.
+struct Packed {
+    uint16_t bits;
+};
+
 struct SourceTexels {
     const uint8_t* pixels = nullptr;
     uint32_t width = 0, height = 0;
     uint32_t encoding = 0;
-    uint32_t texel = 8;              // bytes
-    const float* decoded = nullptr;  // these rows in the working space: for filters
+    uint32_t texel_size = 8;  // bytes
+    // Some rows in the working space: of 8-bit pictures, and of others.
+    const Packed* packed = nullptr;
+    const float* floats = nullptr;
     int first_row = 0, last_row = 0;
 
-    const uint8_t* pixel(int64_t x, int64_t y) const { return pixels + (y * width + x) * texel; }
+    const uint8_t* pixel(int64_t x, int64_t y) const { return pixels + (y * width + x) * texel_size; }
 };
 
 struct CanvasLoopDraw {
-    const CanvasParams* params;
+    CanvasParams params;
     CanvasRect scissor;
     SourceTexels source;
-    bool all_modes;
+    bool all_modes, moved_only;
     bool whole_pixels = false;         // moved by them, and nothing else
     int64_t shift_x = 0, shift_y = 0;  // then: from canvas to layer
 };
@@ -35,6 +46,7 @@ struct CanvasLoopDraw {
 struct CanvasLoop {
     uint16_t* pixels;
     uint32_t width;
+    uint32_t first;  // row at `pixels`
     std::span<const CanvasLoopDraw> draws;
 };
 
@@ -58,7 +70,8 @@ const float* byte_values(bool linear) {
 // The loops of one instruction set.
 struct CanvasLoops {
     void (*draw_rows)(const CanvasLoop&, uint32_t begin, uint32_t end);
-    void (*decode_row)(const SourceTexels&, uint32_t y, float* to);
+    void (*decode_packed)(const SourceTexels&, uint32_t x, uint32_t y, uint32_t count, Packed* to);
+    void (*decode_floats)(const SourceTexels&, uint32_t x, uint32_t y, uint32_t count, float* to);
     void (*fill_row)(const FillPlan&, uint16_t* to, uint32_t y);
     void (*matte_row)(uint16_t* to, const uint16_t* source, const uint16_t* matte, uint32_t count, MatteMode);
     void (*encode_row)(uint8_t* to, const uint16_t* source, uint32_t count, uint32_t y, const EncodeParams&);
@@ -68,26 +81,42 @@ struct CanvasLoops {
 #pragma GCC diagnostic ignored "-Wpsabi"  // vectors are passed only within this file
 // Each of these files builds on those before it.
 // clang-format off
-#define LANES_WIDE 0
+#define LANES 4
 namespace any_processor {
 #include "stage-gpu/canvas/lanes.inc"
-#include "stage-gpu/canvas/blend.inc"
 #include "stage-gpu/canvas/source.inc"
+#include "stage-gpu/canvas/filter.inc"
+#include "stage-gpu/canvas/moved.inc"
+#include "stage-gpu/canvas/blend.inc"
 #include "stage-gpu/canvas/loops.inc"
 }  // namespace any_processor
-#undef LANES_WIDE
+#undef LANES
 
 #ifdef __x86_64__
 #pragma GCC push_options
 #pragma GCC target("avx2,f16c")
-#define LANES_WIDE 1
+#define LANES 8
 namespace avx2 {
 #include "stage-gpu/canvas/lanes.inc"
-#include "stage-gpu/canvas/blend.inc"
 #include "stage-gpu/canvas/source.inc"
+#include "stage-gpu/canvas/filter.inc"
+#include "stage-gpu/canvas/moved.inc"
+#include "stage-gpu/canvas/blend.inc"
 #include "stage-gpu/canvas/loops.inc"
 }  // namespace avx2
-#undef LANES_WIDE
+#undef LANES
+#pragma GCC pop_options
+
+#pragma GCC push_options
+#pragma GCC target("avx2,f16c,avx512f,avx512bw,avx512dq,avx512vl,prefer-vector-width=512")
+#define LANES 16
+namespace avx512 {
+#include "stage-gpu/canvas/lanes.inc"
+#include "stage-gpu/canvas/source.inc"
+#include "stage-gpu/canvas/filter.inc"
+#include "stage-gpu/canvas/loops.inc"
+}  // namespace avx512
+#undef LANES
 #pragma GCC pop_options
 #endif
 #pragma GCC diagnostic pop
@@ -95,8 +124,14 @@ namespace avx2 {
 
 const CanvasLoops& loops() {
 #ifdef __x86_64__
-    static const bool wide = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("f16c");
-    if (wide && !canvas_narrow_loops) return avx2::loops;
+    static const int lanes = [] {
+        if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("f16c")) return 4;
+        const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
+                          __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
+        return wide ? 16 : 8;
+    }();
+    if (const int allowed = std::min(lanes, canvas_lanes); allowed >= 8)
+        return allowed >= 16 ? avx512::loops : avx2::loops;
 #endif
     return any_processor::loops;
 }
@@ -105,6 +140,7 @@ using Made = CanvasExecutor::Made;
 
 // Rows that one thread works on before it takes the next: all layers of them stay in its caches.
 constexpr uint32_t band = 8;
+constexpr size_t max_decoded_bytes = 64 << 20;
 
 void each_band(uint32_t height, const std::function<void(uint32_t begin, uint32_t end)>& body) {
     parallel_ranges(height, band, [&](size_t begin, size_t end) {
@@ -153,82 +189,107 @@ std::pair<int, int> rows_read(const CanvasDraw& draw) {
     return {int(std::clamp(low - 2, 0.0, last)), int(std::clamp(high + 2, 0.0, last))};
 }
 
-// Draws up to the point where their decoded pictures would need too much memory.
-class DrawGroup {
-  public:
-    explicit DrawGroup(const Compositor& compositor) : compositor_(compositor) {}
+// Rows of a picture in the working space.
+template <class Channel>
+PixelBytes decode_rows(const Compositor& compositor, const SourceTexels& source, uint32_t first,
+                       uint32_t count,
+                       void (*decode)(const SourceTexels&, uint32_t, uint32_t, uint32_t, Channel*)) {
+    const size_t row = size_t(source.width) * 4;
+    auto memory = create_pixel_memory(*compositor.gpu, row * count * sizeof(Channel));
+    auto* to = reinterpret_cast<Channel*>(memory.get());
+    parallel_ranges(count, band, [&](size_t begin, size_t end) {
+        for (size_t y = begin; y < end; ++y)
+            decode(source, 0, uint32_t(first + y), source.width, to + y * row);
+    });
+    return memory;
+}
 
-    Result<void, GpuResourceError> add(const CanvasDraw& draw) {
+// All that rows of a canvas are drawn from.
+struct CanvasWork {
+    uint32_t width, height;
+    uint64_t background;  // a pixel
+    PixelBytes base;      // in place of the background
+    const CanvasLoops* loops;
+    std::vector<CanvasLoopDraw> draws{};
+    std::vector<PixelBytes> held{};
+    size_t decoded = 0;  // bytes that no picture keeps
+
+    Result<void, GpuResourceError> add(const Compositor& compositor, const CanvasDraw& draw) {
         const Picture& picture = draw.picture;
-        held_.push_back(TRY(picture.pixels(*compositor_.gpu)));
-        CanvasLoopDraw to{&draw.params, draw.scissor, {}, draw.all_modes};
-        to.source = {held_.back().get(), picture.width(), picture.height(), draw.params.encoding,
+        held.push_back(TRY(picture.pixels(*compositor.gpu)));
+        CanvasLoopDraw to{draw.params, draw.scissor, {}, draw.all_modes, draw.moved_only};
+        to.source = {held.back().get(), picture.width(), picture.height(), draw.params.encoding,
                      bytes_per_pixel(picture.representation())};
-        const BlendMode mode = BlendMode(draw.params.mode);
-        if (!draw.moved_only) decode(draw, to.source);
+        if (draw.params.encoding != 0) decode(compositor, draw, to.source);
         find_shift(draw, to);
+        const BlendMode mode = BlendMode(draw.params.mode);
         if (to.whole_pixels && mode != BlendMode::StencilAlpha && mode != BlendMode::StencilLuma)
             to.scissor = within_layer(to);
         draws.push_back(to);
         return {};
     }
-    bool full() const { return decoded_ > (64 << 20); }
 
-    std::vector<CanvasLoopDraw> draws;
-
-  private:
-    void decode(const CanvasDraw& draw, SourceTexels& source) {
-        std::tie(source.first_row, source.last_row) = rows_read(draw);
-        const size_t row = size_t(source.width) * 4, rows = source.last_row - source.first_row + 1;
-        auto memory = create_pixel_memory(*compositor_.gpu, row * rows * sizeof(float));
-        float* to = reinterpret_cast<float*>(memory.get());
-        parallel_ranges(rows, band, [&](size_t begin, size_t end) {
-            for (size_t y = begin; y < end; ++y)
-                loops().decode_row(source, uint32_t(source.first_row + y), to + y * row);
-        });
-        source.decoded = to;
-        decoded_ += row * rows * sizeof(float);
-        held_.push_back(std::move(memory));
+    // 8-bit pictures that are drawn again and again are decoded once. Of the others, filters read each texel
+    // several times.
+    void decode(const Compositor& compositor, const CanvasDraw& draw, SourceTexels& source) {
+        const bool bytes = source.texel_size == 4;
+        PixelBytes rows;
+        if (bytes)
+            rows = draw.picture.decoded(*compositor.gpu, compositor.gamma, [&] {
+                return decode_rows(compositor, source, 0, source.height, loops->decode_packed);
+            });
+        if (rows) {
+            source.last_row = int(source.height) - 1;
+        } else if (!draw.moved_only) {
+            std::tie(source.first_row, source.last_row) = rows_read(draw);
+            const uint32_t first = source.first_row, count = source.last_row + 1 - first;
+            rows = bytes ? decode_rows(compositor, source, first, count, loops->decode_packed)
+                         : decode_rows(compositor, source, first, count, loops->decode_floats);
+            decoded += size_t(source.width) * count * (bytes ? 8 : 16);
+        }
+        if (bytes)
+            source.packed = reinterpret_cast<const Packed*>(rows.get());
+        else
+            source.floats = reinterpret_cast<const float*>(rows.get());
+        held.push_back(std::move(rows));
     }
 
-    const Compositor& compositor_;
-    std::vector<PixelBytes> held_;
-    size_t decoded_ = 0;
+    void draw_rows(uint32_t begin, uint32_t end, uint8_t* to) const {
+        for (uint32_t y = begin; y < end; y += band) {
+            const uint32_t rows = std::min(band, end - y);
+            const size_t bytes = size_t(rows) * width * 8;
+            if (base)
+                std::memcpy(to, base.get() + size_t(y) * width * 8, bytes);
+            else
+                std::fill_n(reinterpret_cast<uint64_t*>(to), bytes / 8, background);
+            loops->draw_rows({reinterpret_cast<uint16_t*>(to), width, y, draws}, y, y + rows);
+            to += bytes;
+        }
+    }
 };
 
-// What the canvas holds before the first layer.
-void start_rows(const CanvasPlan& plan, const uint8_t* base, uint16_t* pixels, uint32_t begin, uint32_t end) {
-    const size_t first = size_t(begin) * plan.width, count = size_t(end - begin) * plan.width;
-    if (base) {
-        std::memcpy(pixels + first * 4, base + first * 8, count * 8);
-        return;
-    }
-    uint64_t pixel = 0;
-    for (int i = 0; i < 4; ++i) pixel |= uint64_t(half_bits(plan.background[i])) << (i * 16);
-    std::fill_n(reinterpret_cast<uint64_t*>(pixels) + first, count, pixel);
-}
-
 Made draw_canvas(const Compositor& compositor, const CanvasPlan& plan) {
-    auto memory = working_memory(compositor, plan.width, plan.height);
-    auto* pixels = reinterpret_cast<uint16_t*>(memory.get());
-    std::span<const CanvasDraw> draws = plan.draws;
-    PixelBytes base;
-    if (!draws.empty() && draws.front().params.first == 2) {
-        base = TRY(draws.front().picture.pixels(*compositor.gpu));
-        draws = draws.subspan(1);
+    uint64_t background = 0;
+    for (int i = 0; i < 4; ++i) background |= uint64_t(half_bits(plan.background[i])) << (i * 16);
+    const auto start = [&](PixelBytes base) {
+        return std::make_shared<CanvasWork>(plan.width, plan.height, background, std::move(base), &loops());
+    };
+    const auto picture_of = [&](std::shared_ptr<const CanvasWork> work) {
+        const auto rows = [work](uint32_t begin, uint32_t end, uint8_t* to) {
+            work->draw_rows(begin, end, to);
+        };
+        return Picture(PictureRows(rows), plan.width, plan.height, compositor.working());
+    };
+    auto work = start(nullptr);
+    for (const CanvasDraw& draw : plan.draws) {
+        if (draw.params.first == 2) {
+            work->base = TRY(draw.picture.pixels(*compositor.gpu));
+            continue;
+        }
+        if (work->decoded > max_decoded_bytes) work = start(TRY(picture_of(work).pixels(*compositor.gpu)));
+        TRY(work->add(compositor, draw));
     }
-    bool started = false;
-    do {
-        DrawGroup group(compositor);
-        for (; !draws.empty() && !group.full(); draws = draws.subspan(1)) TRY(group.add(draws.front()));
-        const CanvasLoop canvas{pixels, plan.width, group.draws};
-        each_band(plan.height, [&](uint32_t begin, uint32_t end) {
-            if (!started) start_rows(plan, base.get(), pixels, begin, end);
-            loops().draw_rows(canvas, begin, end);
-        });
-        started = true;
-    } while (!draws.empty());
-    return Picture(std::move(memory), plan.width, plan.height, compositor.working());
+    return picture_of(work);
 }
 
 Made draw_fill(const Compositor& compositor, const FillPlan& plan) {
@@ -269,15 +330,21 @@ Made multiply_mattes(const Compositor& compositor, const Picture& source,
     return Picture(std::move(memory), source.width(), source.height(), source.representation());
 }
 
+// A canvas that nobody has looked at yet is encoded as it is drawn, and never leaves the processor's caches.
 Made encode(const Compositor& compositor, const Picture& source, const EncodeParams& params) {
-    PixelBytes from = TRY(source.pixels(*compositor.gpu));
     const size_t width = source.width();
+    const PictureRows draw = source.rows_here();
+    const PixelBytes from = draw ? nullptr : TRY(source.pixels(*compositor.gpu));
     auto memory = create_pixel_memory(*compositor.gpu, width * source.height() * 4);
-    each_band(source.height(), [&](uint32_t begin, uint32_t end) {
-        for (uint32_t y = begin; y < end; ++y)
-            loops().encode_row(memory.get() + y * width * 4,
-                               reinterpret_cast<const uint16_t*>(from.get() + y * width * 8), uint32_t(width),
-                               y, params);
+    parallel_ranges(source.height(), band, [&](size_t begin, size_t end) {
+        std::vector<uint8_t> drawn(draw ? band * width * 8 : 0);
+        for (size_t y = begin; y < end; ++y) {
+            const size_t row = (y - begin) % band;
+            if (draw && row == 0) draw(uint32_t(y), uint32_t(std::min(y + band, end)), drawn.data());
+            const uint8_t* pixels = draw ? drawn.data() + row * width * 8 : from.get() + y * width * 8;
+            loops().encode_row(memory.get() + y * width * 4, reinterpret_cast<const uint16_t*>(pixels),
+                               uint32_t(width), uint32_t(y), params);
+        }
     });
     return Picture(std::move(memory), source.width(), source.height(),
                    params.premul > 0 ? PixelRepresentation::SrgbPremul8 : PixelRepresentation::SrgbStraight8);
@@ -285,7 +352,7 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
 
 }  // namespace
 
-bool canvas_narrow_loops = false;
+int canvas_lanes = 16;
 const CanvasExecutor canvas_on_cpu{draw_canvas, draw_fill, multiply_mattes, encode};
 
 }  // namespace stage

@@ -1,0 +1,200 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "base/message.h"
+#include "stage-engine/support/part_references.h"
+#include "stage-engine/support/rules.h"
+
+namespace stage {
+namespace {
+
+constexpr uint32_t max_depth = 64;
+constexpr uint64_t max_frame_layers = 1'000'000;
+constexpr uint64_t countless = uint64_t(1) << 40;  // sums of them fit, products don't occur
+
+// An artboard within another one.
+struct Shown {
+    const DocArtboard* artboard;
+    const DocLayer* by;
+    uint32_t levels;  // how much deeper it lies
+};
+
+using ShownList = std::vector<Shown>;
+
+class Nesting {
+  public:
+    Nesting(Issues& issues, const DocVersion& document) : issues_(issues), document_(document) {}
+
+    // From the scenes down. False when an artboard lies too deep, or within itself.
+    bool walk();
+    void check_layer_counts();
+
+  private:
+    struct Place {
+        std::string_view artboard;
+        uint32_t depth;
+    };
+
+    const ShownList& shown_in(const DocArtboard& artboard);
+    void add_pictures(ShownList& shown, const DocLayer& layer);
+    uint32_t count_surfaces(const DocLayer& layer) const;
+
+    uint64_t count_artboard(const DocArtboard& artboard);
+    uint64_t count_layer(const DocLayer& layer, const ShownList& shown, uint32_t level);
+    uint64_t count_scene(std::string_view artboard);
+
+    Issues& issues_;
+    const DocVersion& document_;
+    std::unordered_map<const DocArtboard*, ShownList> shown_;
+    std::unordered_map<const DocArtboard*, uint64_t> counts_;
+    std::unordered_map<const DocLayer*, uint64_t> layer_counts_;  // of those that use others
+    bool by_time_ = false;
+};
+
+// How many groups with pictures of their own lie around the layer.
+uint32_t Nesting::count_surfaces(const DocLayer& layer) const {
+    uint32_t count = 0;
+    for (const DocLayer* at = &layer; at->parent;) {
+        at = find_layer(document_, *at->parent);
+        if (!at) break;
+        count += group_needs_surface(*at);
+    }
+    return count;
+}
+
+// Those that the layer's shapes are filled with.
+void Nesting::add_pictures(ShownList& shown, const DocLayer& layer) {
+    for (const auto& [part, id] : find_shown_pictures(layer)) {
+        if (const DocArtboard* artboard = find_artboard(document_, id)) {
+            shown.push_back({artboard, &layer, 1 + count_surfaces(layer)});
+        } else if (!find_media(document_, id)) {
+            push_error(issues_, part->id, {}, fill("도형이 참조한 그림판이나 원본 {}가 없다", id));
+        }
+    }
+}
+
+const ShownList& Nesting::shown_in(const DocArtboard& artboard) {
+    auto [at, is_new] = shown_.try_emplace(&artboard);
+    if (!is_new) return at->second;
+    ShownList shown;
+    for (const LayerPtr& layer : artboard.layers) {
+        check_combinations(issues_, document_, *layer);
+        if (auto* kind = std::get_if<layer_kind::Artboard>(&layer->kind)) {
+            if (const DocArtboard* inner = find_artboard(document_, kind->artboard)) {
+                shown.push_back({inner, layer.get(), 1 + count_surfaces(*layer)});
+            }
+        }
+        add_pictures(shown, *layer);
+    }
+    return at->second = std::move(shown);
+}
+
+bool Nesting::walk() {
+    std::vector<Place> waiting;
+    for (const DocScene& scene : document_.project.scenes) waiting.push_back({scene.artboard, 0});
+    if (document_.project.overlay) waiting.push_back({*document_.project.overlay, 0});
+
+    std::unordered_map<const DocArtboard*, uint32_t> deepest;
+    while (!waiting.empty()) {
+        const Place place = waiting.back();
+        waiting.pop_back();
+        if (place.depth > max_depth) {
+            push_error(issues_, place.artboard, {},
+                       unsupported(fill("그림판 중첩은 {}단계까지 가능하다", max_depth)));
+            return false;
+        }
+        const DocArtboard* artboard = find_artboard(document_, place.artboard);
+        if (!artboard) continue;
+        auto [at, is_new] = deepest.try_emplace(artboard, place.depth);
+        if (!is_new && at->second >= place.depth) continue;
+        at->second = place.depth;
+        for (const Shown& inner : shown_in(*artboard)) {
+            waiting.push_back({inner.artboard->id, place.depth + inner.levels});
+        }
+    }
+    return true;
+}
+
+// ---- How many layers a frame is made of
+
+// A layer that cuts others, or whose picture their particles show, is drawn once for each of them.
+uint64_t Nesting::count_layer(const DocLayer& layer, const ShownList& shown, uint32_t level) {
+    if (auto known = layer_counts_.find(&layer); known != layer_counts_.end()) return known->second;
+    uint64_t count = 1;
+    for (auto at = std::ranges::lower_bound(shown, &layer, {}, &Shown::by); at != shown.end(); ++at) {
+        if (at->by != &layer) break;
+        count += count_artboard(*at->artboard);
+    }
+    if (level == max_depth) return count;
+    std::vector<std::string_view> others;
+    if (layer.mask) others.push_back(layer.mask->layer);
+    for (const Clip& clip : layer.clips) others.push_back(clip.layer);
+    for (const auto& [part, id] : find_texture_layers(layer)) others.push_back(id);
+    for (std::string_view id : others) {
+        const DocLayer* other = find_layer(document_, id);
+        if (other) count = std::min(count + count_layer(*other, shown, level + 1), countless);
+    }
+    count = std::min(count, countless);
+    if (!others.empty()) layer_counts_[&layer] = count;
+    return count;
+}
+
+uint64_t Nesting::count_artboard(const DocArtboard& artboard) {
+    auto known = counts_.find(&artboard);
+    if (known != counts_.end()) return known->second;
+    ShownList shown = shown_in(artboard);
+    std::ranges::sort(shown, {}, &Shown::by);
+
+    // Steps of the number of layers: at the same time those that end come first.
+    std::vector<std::pair<double, int64_t>> steps;
+    uint64_t all = 0;
+    for (const LayerPtr& layer : artboard.layers) {
+        int64_t count = int64_t(count_layer(*layer, shown, 0));
+        all = std::min(all + uint64_t(count), countless);
+        if (!by_time_) continue;
+        steps.emplace_back(layer->range.start, count);
+        steps.emplace_back(layer->range.end, -count);
+    }
+    if (by_time_) {
+        std::ranges::sort(steps);
+        int64_t now = 0, most = 0;
+        for (const auto& [time, step] : steps) most = std::max(most, now += step);
+        all = std::min(uint64_t(most), countless);
+    }
+    return counts_[&artboard] = all;
+}
+
+uint64_t Nesting::count_scene(std::string_view id) {
+    const DocArtboard* artboard = find_artboard(document_, id);
+    return artboard ? count_artboard(*artboard) : 0;
+}
+
+void Nesting::check_layer_counts() {
+    const Project& project = document_.project;
+    auto find_crowded = [&]() -> const std::string* {
+        const uint64_t overlay = project.overlay ? count_scene(*project.overlay) : 0;
+        if (overlay > max_frame_layers) return &*project.overlay;
+        for (const DocScene& scene : project.scenes) {
+            if (count_scene(scene.artboard) + overlay > max_frame_layers) return &scene.artboard;
+        }
+        return nullptr;
+    };
+    if (!find_crowded()) return;
+    // Counted again, but only what shows at one time.
+    by_time_ = true;
+    counts_.clear();
+    layer_counts_.clear();
+    if (const std::string* artboard = find_crowded()) {
+        push_error(issues_, *artboard, {},
+                   unsupported(fill("한 프레임의 레이어는 {}개까지 가능하다", max_frame_layers)));
+    }
+}
+
+}  // namespace
+
+void check_nesting_support(Issues& issues, const DocVersion& document) {
+    Nesting nesting(issues, document);
+    if (nesting.walk()) nesting.check_layer_counts();
+}
+
+}  // namespace stage

@@ -1,0 +1,151 @@
+// Documents that are valid, but can't be drawn: each is refused before anybody waits for a frame.
+#include "stage-engine/support/support.h"
+
+#include <gtest/gtest.h>
+
+#include "stage-doc/check/test_project.h"
+#include "stage-engine/checked.h"
+
+namespace stage {
+namespace {
+
+// A layer called "top" over another one, and an artboard "inner" with a layer "in".
+Project small_project(const std::function<void(Project&)>& change) {
+    Project project = test_project();
+    project.fonts.clear();
+    project.media.clear();
+    project.artboards = {test_artboard("board", {test_layer("below"), test_layer("top")}),
+                         test_artboard("inner", {test_layer("in")})};
+    change(project);
+    return project;
+}
+
+std::string findings(const Project& project) {
+    const DocVersion version(project, build_doc_index(project, test_registry()));
+    std::string text;
+    for (const Issue& issue : list_unsupported_features(version, "/")) text += fmt_issue(issue) + "\n";
+    return text;
+}
+
+using Change = std::function<void(DocLayer&)>;
+auto on(std::string layer, Change change) {
+    return [=](Project& project) { edit_layer(project, layer, change); };
+}
+auto with_shapes(std::vector<Part> parts) {
+    return on("top", [=](DocLayer& l) { l.parts[PartList::Shapes] = parts; });
+}
+// "top" shows the inner artboard at the canvas's resolution.
+auto expanded(Change change) {
+    return [=](Project& project) {
+        edit_layer(project, "top", [](DocLayer& l) {
+            l.kind = layer_kind::Artboard{"inner"};
+            l.continuous_raster = true;
+        });
+        edit_layer(project, "in", change);
+    };
+}
+
+const Part glass = test_part("glass", "liquid_glass"), blur = test_part("blur", "gaussian_blur");
+
+TEST(Support, RefusesWhatNoFrameCouldShow) {
+    const std::string in_space = "[오류] top: 아직 지원하지 않음. 3D 평면과 뒤 그림 효과 또는 조정의 조합\n";
+    const std::string in_expanded =
+        "[오류] top: 아직 지원하지 않음. 펼친 그림판 안의 뒤 그림 연산·매트·투영\n";
+    const auto in_3d = [](DocLayer& l) { l.transform_3d = Transform3D(); };
+    const auto adjusts_in_3d = [](DocLayer& l) { l.transform_3d = Transform3D(), l.adjustment = true; };
+    const std::pair<std::function<void(Project&)>, std::string> cases[] = {
+        {on("top", in_3d), ""},
+        {on("top", adjusts_in_3d), in_space},
+        {on("top",
+            [&](DocLayer& l) {
+                in_3d(l);
+                l.parts[PartList::Effects] = {blur, glass};
+            }),
+         in_space},
+        {on("top",
+            [&](DocLayer& l) {
+                in_3d(l);
+                l.parts[PartList::Effects] = {test_part("end", "glow", {{"output_route", "here"}}), glass};
+            }),
+         ""},
+        // Nobody sees it, unless another layer is cut by it.
+        {on("top", [&](DocLayer& l) { adjusts_in_3d(l), l.visible = false; }), ""},
+        {[&](Project& project) {
+             edit_layer(project, "top", [&](DocLayer& l) { adjusts_in_3d(l), l.visible = false; });
+             edit_layer(project, "below", [](DocLayer& l) { l.mask = Mask{"top", MaskMode::Alpha}; });
+         },
+         in_space},
+        {on("in", adjusts_in_3d), ""},
+        {on("top", [](DocLayer& l) { l.adjustment = true, l.blend = BlendMode::Screen; }),
+         "[오류] top: 추가 세기는 Normal에서 0~1이며 조정 레이어는 기본 블렌드만 지원한다\n"},
+        {on("top", [&](DocLayer& l) { in_3d(l), l.continuous_raster = true; }),
+         "[오류] top: 아직 지원하지 않음. 연속 래스터화는 로컬 마스크·효과·투영이 없는 벡터와 그림판에만 "
+         "지정할 수 있다\n"},
+        {expanded([&](DocLayer& l) { l.parts[PartList::Effects] = {blur}; }), ""},
+        {expanded([&](DocLayer& l) { l.parts[PartList::Effects] = {glass}; }), in_expanded},
+        {expanded(in_3d), in_expanded},
+        // What only a frame has is taken for granted.
+        {with_shapes({test_part("curve", "shape_expression")}),
+         "[오류] top: 도형 부품 오류: curve (shape_expression): 그룹이나 루트에 직접 둘 수 없다\n"},
+        {with_shapes({test_part("s", "shape", {}, {test_part("curve", "shape_expression")})}), ""},
+        {with_shapes({test_part("cloud", "cloud_3d", {}, {test_part("r", "shape_rect")})}),
+         "[오류] top: shape_rect은 구름 생성기가 아니다\n"},
+        {with_shapes(
+             {test_part("cloud", "cloud_3d", {}, {test_part("s", "cloud_surface", {{"x", "sin("}})})}),
+         "[오류] top: 식에는 숫자, u v t, 사칙연산, sin cos tan만 쓸 수 있다\n"},
+    };
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_EQ(findings(small_project(cases[i].first)), cases[i].second) << "case " << i;
+}
+
+// Each of 30 artboards shows the next one twice, in one way or another.
+Project doubling_project(
+    const std::function<void(Project&, size_t artboard, const std::string& next)>& show) {
+    Project project = small_project([](Project&) {});
+    project.artboards = {test_artboard("board", {test_layer("first")})};
+    for (size_t i = 1; i <= 30; ++i) {
+        const std::string name = "a" + std::to_string(i);
+        show(project, i - 1, name);
+        project.artboards.push_back(test_artboard(name, {test_layer("in-" + name)}));
+    }
+    return project;
+}
+
+TEST(Support, RefusesWhatNeverEnds) {
+    const std::string too_deep = "아직 지원하지 않음. 그림판 중첩은 64단계까지 가능하다\n";
+    EXPECT_EQ(findings(small_project([](Project& project) {
+                  add_layer(project, test_layer("to", layer_kind::Artboard{"inner"}));
+                  add_layer(project, test_layer("back", layer_kind::Artboard{"inner"}), 1);
+              })),
+              "[오류] inner: " + too_deep);
+
+    const std::string too_many =
+        "[오류] board: 아직 지원하지 않음. 한 프레임의 레이어는 1000000개까지 가능하다\n";
+    const auto shown = [](const std::string& id, const std::string& artboard) {
+        return test_layer(id, layer_kind::Artboard{artboard});
+    };
+    EXPECT_EQ(findings(doubling_project([&](Project& project, size_t artboard, const std::string& next) {
+                  add_layer(project, shown("x-" + next, next), artboard);
+                  add_layer(project, shown("y-" + next, next), artboard);
+              })),
+              too_many);
+    EXPECT_EQ(findings(doubling_project([&](Project& project, size_t artboard, const std::string& next) {
+                  DocLayer cut = test_layer("cut-" + next);
+                  cut.clips = {{"x-" + next, false}};
+                  add_layer(project, cut, artboard);
+                  add_layer(project, shown("x-" + next, next), artboard);
+              })),
+              too_many);
+    EXPECT_EQ(findings(doubling_project([&](Project& project, size_t artboard, const std::string& next) {
+                  DocLayer dust = test_layer("dust-" + next);
+                  const Part look = test_part("look-" + next, "sim_layer", {{"layer", "x-" + next}});
+                  dust.parts[PartList::Effects] = {test_part("sim-" + next, "sim_particles", {},
+                                                             {test_part("p-" + next, "sim_point"), look})};
+                  add_layer(project, dust, artboard);
+                  add_layer(project, shown("x-" + next, next), artboard);
+              })),
+              too_many);
+}
+
+}  // namespace
+}  // namespace stage
