@@ -6,6 +6,7 @@
 #include <signal.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/uio.h>
 #include <sys/wait.h>
 #include <time.h>
 #include <unistd.h>
@@ -119,9 +120,6 @@ struct Pipe {
         return higher;
     }
 };
-
-// Frames are megabytes: with the usual 64 KB a pipe costs a tenth of an export.
-constexpr int data_pipe_size = 1 << 20;
 
 int take(int& fd) {
     return std::exchange(fd, -1);
@@ -291,11 +289,26 @@ class HeldSigpipe {
 }  // namespace
 
 MediaResult<bool> FfmpegProcess::write(std::span<const uint8_t> bytes) {
+    return write_all(bytes, [](int fd, std::span<const uint8_t> bytes) {
+        return ::write(fd, bytes.data(), bytes.size());
+    });
+}
+
+MediaResult<bool> FfmpegProcess::lend(std::span<const uint8_t> bytes) {
+    return write_all(bytes, [](int fd, std::span<const uint8_t> bytes) {
+        const iovec pages{const_cast<uint8_t*>(bytes.data()), bytes.size()};
+        const ssize_t lent = ::vmsplice(fd, &pages, 1, SPLICE_F_NONBLOCK);
+        const bool refused = lent < 0 && (errno == EINVAL || errno == ENOSYS || errno == EPERM);
+        return refused ? ::write(fd, bytes.data(), bytes.size()) : lent;
+    });
+}
+
+MediaResult<bool> FfmpegProcess::write_all(std::span<const uint8_t> bytes, WriteSome write_some) {
     HeldSigpipe held;
     while (!bytes.empty()) {
         if (input_ < 0) return false;
         wait_ready(input_, POLLOUT);
-        ssize_t written = ::write(input_, bytes.data(), bytes.size());
+        ssize_t written = write_some(input_, bytes);
         if (written >= 0) {
             bytes = bytes.subspan(size_t(written));
         } else if (errno == EPIPE) {

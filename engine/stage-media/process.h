@@ -1,6 +1,8 @@
 // ffmpeg as a child process. A child never outlives its FfmpegProcess, nor this program.
 #pragma once
 
+#include <sys/types.h>
+
 #include <atomic>
 #include <chrono>
 #include <cstdint>
@@ -76,6 +78,9 @@ struct ExitReport {
 // "exit status: 1", "signal: 9 (SIGKILL)"
 std::string exit_status_text(int status);
 
+// Frames are megabytes: with the usual 64 KB a pipe costs a tenth of an export.
+constexpr int data_pipe_size = 1 << 20;
+
 // One running child. Letting go of it kills and reaps the child.
 class FfmpegProcess {
   public:
@@ -89,6 +94,9 @@ class FfmpegProcess {
     MediaResult<size_t> read_full(std::span<uint8_t> bytes);
     // False when the child no longer takes input.
     MediaResult<bool> write(std::span<const uint8_t> bytes);
+    // The same without copying them: they mustn't change before the child has read them, which it has once
+    // `data_pipe_size` further bytes are written, or when it has ended.
+    MediaResult<bool> lend(std::span<const uint8_t> bytes);
     bool has_input() const { return input_ >= 0; }
     bool has_output() const { return output_ >= 0; }
     void close_input();
@@ -105,6 +113,8 @@ class FfmpegProcess {
 
     FfmpegProcess() = default;
     void drop();
+    using WriteSome = ssize_t (*)(int fd, std::span<const uint8_t> bytes);
+    MediaResult<bool> write_all(std::span<const uint8_t> bytes, WriteSome write_some);
     void wait_ready(int fd, short events);
     bool hangs();
 

@@ -1,3 +1,4 @@
+// The document itself, its artboards and their layers.
 #include "stage-engine/fuzz/documents.h"
 
 #include "stage-kinds/layer_props.h"
@@ -104,8 +105,8 @@ class Documents {
                 return layer_kind::Group{};
             case 5:
                 // Mostly a later one, or none would ever be drawn.
-                if (board == boards_.back() && !choices_.one_in(8)) return layer_kind::Solid{};
-                return layer_kind::Artboard{choices_.one_in(8) ? choices_.any(boards_) : boards_.back()};
+                if (board == boards_.back() && !choices_.one_in(24)) return layer_kind::Solid{};
+                return layer_kind::Artboard{choices_.one_in(24) ? choices_.any(boards_) : boards_.back()};
             case 6:
                 if (choices_.one_in(24)) return layer_kind::Cloud{};
                 [[fallthrough]];

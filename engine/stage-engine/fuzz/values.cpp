@@ -7,7 +7,7 @@ namespace {
 double any_number(Choices& choices, const PropDef& def) {
     const double usual = std::get<double>(def.default_value);
     const PropRange range = def.range.value_or(PropRange{-max_magnitude, max_magnitude});
-    const size_t way = choices.below(16);
+    const size_t way = choices.below(48);
     if (way == 0) return usual;
     if (way == 1) return choices.below(2) ? range.min : range.max;
     if (way == 2) return range.min + (range.max - range.min) * choices.unit();

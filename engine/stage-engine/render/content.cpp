@@ -56,7 +56,7 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
                       (!placed || slot.layer.transform == layer.transform) &&
                       compare_layer_samples({.content = slot.layer.content}, {.content = layer.content});
     const auto seen = [&](bool moves) {
-        return seen_of_effects({canvas.width, canvas.height}, layer.transform, stages, moves);
+        return seen_of_effects({canvas.width, canvas.height}, layer, moves);
     };
     if (!same || !covers_region(slot.drawn.region, seen(false))) {
         slot.layer = {};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "stage-engine/render/cull.h"
 #include "stage-engine/scene/effect_nodes.h"
 #include "stage-fx/run.h"
 
@@ -25,6 +26,22 @@ std::optional<PixelRect> round_up(const PixelRect& rect, double step) {
     const auto down = [=](double v) { return std::floor(v / step) * step; };
     const auto up = [=](double v) { return std::ceil(v / step) * step; };
     return rect_between(down(rect.x), down(rect.y), up(rect.right()), up(rect.bottom()));
+}
+
+// The part of the canvas that an adjustment layer can change. Its picture is the canvas itself.
+PixelRect covered_part(FrameSize canvas, const SceneLayer& layer) {
+    const PixelRect all = {0, 0, canvas.width, canvas.height};
+    const FrameSize size = measure_layer_node(layer);
+    const double w = size.width, h = size.height;
+    Box covered;
+    for (const Point corner : {Point{0, 0}, Point{w, 0}, Point{w, h}, Point{0, h}})
+        covered.add(layer.transform * corner);
+    // Soft edges reach a pixel further.
+    const auto rect = rect_between(std::floor(covered.min.x) - 2, std::floor(covered.min.y) - 2,
+                                   std::ceil(covered.max.x) + 2, std::ceil(covered.max.y) + 2);
+    if (!rect) return all;
+    const PixelRect part = irect_intersection(*rect, all);
+    return part.empty() ? PixelRect{0, 0, 1, 1} : part;
 }
 
 // What the effect needs of the picture before it. None: it can't tell.
@@ -55,12 +72,11 @@ std::optional<PixelRect> layer_screen_rect(FrameSize canvas, const Affine& to_ca
                         std::ceil(max.y) + 1);
 }
 
-std::optional<PixelRect> seen_of_effects(FrameSize canvas, const Affine& to_canvas, const Stages& stages,
-                                         bool moves) {
+std::optional<PixelRect> seen_of_effects(FrameSize canvas, const SceneLayer& layer, bool moves) {
+    const Stages& stages = stages_of(*layer.content);
     if (stages.effects.empty() || stages.plane) return std::nullopt;
-    // Its picture is the canvas itself.
-    if (stages.adjustment) return PixelRect{0, 0, canvas.width, canvas.height};
-    const auto seen = layer_screen_rect(canvas, to_canvas);
+    if (stages.adjustment) return covered_part(canvas, layer);
+    const auto seen = layer_screen_rect(canvas, layer.transform);
     if (!seen) return std::nullopt;
     const auto wide = moves ? round_up(*seen, step_of_moving) : std::nullopt;
     return wide && std::max(wide->width, wide->height) <= max_side_of_moving ? wide : round_up(*seen, step);

@@ -11,8 +11,7 @@ std::optional<PixelRect> layer_screen_rect(FrameSize canvas, const Affine& to_ca
 
 // The part that the layer's effects must draw. It holds more than is seen, above all of a layer that `moves`:
 // that needn't be drawn for every frame then. None: all of it.
-std::optional<PixelRect> seen_of_effects(FrameSize canvas, const Affine& to_canvas, const Stages& stages,
-                                         bool moves);
+std::optional<PixelRect> seen_of_effects(FrameSize canvas, const SceneLayer& layer, bool moves);
 
 struct EffectRegions {
     std::optional<PixelRect> seen;

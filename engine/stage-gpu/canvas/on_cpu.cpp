@@ -84,6 +84,7 @@ struct CanvasLoops {
 #define LANES 4
 namespace any_processor {
 #include "stage-gpu/canvas/lanes.inc"
+#include "stage-gpu/canvas/pixels.inc"
 #include "stage-gpu/canvas/source.inc"
 #include "stage-gpu/canvas/filter.inc"
 #include "stage-gpu/canvas/moved.inc"
@@ -98,6 +99,7 @@ namespace any_processor {
 #define LANES 8
 namespace avx2 {
 #include "stage-gpu/canvas/lanes.inc"
+#include "stage-gpu/canvas/pixels.inc"
 #include "stage-gpu/canvas/source.inc"
 #include "stage-gpu/canvas/filter.inc"
 #include "stage-gpu/canvas/moved.inc"
@@ -112,6 +114,7 @@ namespace avx2 {
 #define LANES 16
 namespace avx512 {
 #include "stage-gpu/canvas/lanes.inc"
+#include "stage-gpu/canvas/pixels.inc"
 #include "stage-gpu/canvas/source.inc"
 #include "stage-gpu/canvas/filter.inc"
 #include "stage-gpu/canvas/loops.inc"

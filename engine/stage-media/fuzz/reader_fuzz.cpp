@@ -9,14 +9,6 @@
 
 using namespace stage;
 
-// gcc reports each block of code that runs by this call, but libFuzzer looks at the counters of that section.
-__attribute__((section("__libfuzzer_extra_counters"))) static uint8_t seen[1 << 16];
-extern "C" void __wrap___sanitizer_cov_trace_pc() {
-    const auto place = reinterpret_cast<uintptr_t>(__builtin_return_address(0));
-    uint8_t& count = seen[(place ^ place >> 16) % sizeof seen];
-    if (count < 255) ++count;
-}
-
 namespace {
 
 void read_container(std::string_view file) {

@@ -36,13 +36,24 @@ void FrameWriter::write_all() {
         if (waiting_.empty()) return;
         const FrameBytes frame = std::move(waiting_.front());
         guard.unlock();
-        MediaResult<bool> written = encoder_.write({frame.data.get(), frame.size});
+        lent_.push_back(frame);
+        MediaResult<bool> written = encoder_.lend({frame.data.get(), frame.size});
+        forget_read_frames();
         guard.lock();
         if (!waiting_.empty()) waiting_.pop_front();
         closed_ = !written || !*written;
         if (closed_) result_ = written ? output_error("입력 파이프") : fail(written.error());
         changed_.notify_all();
         if (closed_) return;
+    }
+}
+
+void FrameWriter::forget_read_frames() {
+    size_t later = 0;
+    for (size_t i = lent_.size(); i-- > 0; later += lent_[i].size) {
+        if (later < size_t(data_pipe_size)) continue;
+        lent_.erase(lent_.begin(), lent_.begin() + ptrdiff_t(i) + 1);
+        return;
     }
 }
 

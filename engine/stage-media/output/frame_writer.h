@@ -30,7 +30,9 @@ class FrameWriter {
 
   private:
     void write_all();
+    void forget_read_frames();
 
+    std::deque<FrameBytes> lent_;  // the encoder may still read them
     FfmpegProcess encoder_;
     std::mutex lock_;
     std::condition_variable changed_;
