@@ -1,6 +1,8 @@
 // link: stage-engine
 // A film as people make them, exported as H.264: at least 85 % of the speed at which ffmpeg alone encodes the
 // same finished frames. Both take turns, so that other work on the machine slows down both.
+#include <ctime>
+
 #include "base/message.h"
 #include "best_time.h"
 #include "stage-doc/check/test_project.h"
@@ -171,11 +173,14 @@ int main() {
     const auto renderer = create_frame_renderer(check(create_stage_gpu(), fmt_gpu_error));
     write_frames(*renderer, at);
     double alone = 1e9, ours = 1e9;
+    const std::clock_t before = std::clock();  // of this program's threads, not of its children
     for (int i = 0; i < rounds; ++i) {
         keep_best(alone, [&] { encode(ffmpeg, at); });
         keep_best(ours, [&] { export_film(*renderer, ffmpeg, at); });
     }
+    const double busy = 1000.0 * double(std::clock() - before) / CLOCKS_PER_SEC / rounds;
     std::printf("export: %.1f ms a frame, ffmpeg alone %.1f ms: %.0f %% of its speed (at least %.0f %%)\n",
                 ours / frame_count, alone / frame_count, 100 * alone / ours, 100 * least_speed);
+    std::printf("beside the encoder: %.1f ms of processor time a frame\n", busy / frame_count);
     return alone < least_speed * ours;
 }

@@ -79,6 +79,8 @@ struct CanvasLoops {
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wpsabi"  // vectors are passed only within this file
+// Calls with many vectors as arguments would cost more than the functions.
+#define ALWAYS_INLINE __attribute__((always_inline))
 // Each of these files builds on those before it.
 // clang-format off
 #define LANES 4
@@ -117,6 +119,7 @@ namespace avx512 {
 #include "stage-gpu/canvas/pixels.inc"
 #include "stage-gpu/canvas/source.inc"
 #include "stage-gpu/canvas/filter.inc"
+#include "stage-gpu/canvas/moved.inc"
 #include "stage-gpu/canvas/loops.inc"
 }  // namespace avx512
 #undef LANES
@@ -223,8 +226,11 @@ struct CanvasWork {
         CanvasLoopDraw to{draw.params, draw.scissor, {}, draw.all_modes, draw.moved_only};
         to.source = {held.back().get(), picture.width(), picture.height(), draw.params.encoding,
                      bytes_per_pixel(picture.representation())};
-        if (draw.params.encoding != 0) decode(compositor, draw, to.source);
         find_shift(draw, to);
+        if (draw.params.encoding != 0) {
+            const bool filtered = !to.whole_pixels && !(draw.moved_only && draw.all_modes);
+            decode(compositor, draw, to.source, filtered);
+        }
         const BlendMode mode = BlendMode(draw.params.mode);
         if (to.whole_pixels && mode != BlendMode::StencilAlpha && mode != BlendMode::StencilLuma)
             to.scissor = within_layer(to);
@@ -234,7 +240,7 @@ struct CanvasWork {
 
     // 8-bit pictures that are drawn again and again are decoded once. Of the others, filters read each texel
     // several times.
-    void decode(const Compositor& compositor, const CanvasDraw& draw, SourceTexels& source) {
+    void decode(const Compositor& compositor, const CanvasDraw& draw, SourceTexels& source, bool filtered) {
         const bool bytes = source.texel_size == 4;
         PixelBytes rows;
         if (bytes)
@@ -243,7 +249,7 @@ struct CanvasWork {
             });
         if (rows) {
             source.last_row = int(source.height) - 1;
-        } else if (!draw.moved_only) {
+        } else if (filtered) {
             std::tie(source.first_row, source.last_row) = rows_read(draw);
             const uint32_t first = source.first_row, count = source.last_row + 1 - first;
             rows = bytes ? decode_rows(compositor, source, first, count, loops->decode_packed)
