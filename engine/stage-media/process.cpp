@@ -289,16 +289,14 @@ class HeldSigpipe {
 }  // namespace
 
 MediaResult<bool> FfmpegProcess::write(std::span<const uint8_t> bytes) {
-    return write_all(bytes, [](int fd, std::span<const uint8_t> bytes) {
-        return ::write(fd, bytes.data(), bytes.size());
-    });
+    return write_all(bytes, [](int fd, auto bytes) { return ::write(fd, bytes.data(), bytes.size()); });
 }
 
 MediaResult<bool> FfmpegProcess::lend(std::span<const uint8_t> bytes) {
-    return write_all(bytes, [](int fd, std::span<const uint8_t> bytes) {
+    return write_all(bytes, [](int fd, auto bytes) {
         const iovec pages{const_cast<uint8_t*>(bytes.data()), bytes.size()};
         const ssize_t lent = ::vmsplice(fd, &pages, 1, SPLICE_F_NONBLOCK);
-        const bool refused = lent < 0 && (errno == EINVAL || errno == ENOSYS || errno == EPERM);
+        const bool refused = lent < 0 && errno != EAGAIN && errno != EINTR && errno != EPIPE;
         return refused ? ::write(fd, bytes.data(), bytes.size()) : lent;
     });
 }

@@ -8,23 +8,17 @@
 namespace stage {
 namespace {
 
-bool is_expandable(const LayerContent& content) {
-    return std::holds_alternative<VectorContent>(content.kind) ||
-           std::holds_alternative<CompositionContent>(content.kind) ||
-           std::holds_alternative<GroupContent>(content.kind);
-}
-
 // A layer of an artboard, on the canvas that the artboard lies on.
 Result<SceneLayer, EngineError> expand_child(SceneLayer child, const Affine& transform) {
     child.transform = transform * child.transform;
-    if (is_expandable(*child.content)) {
+    if (is_vector_or_group(*child.content)) {
         Stages continuous;
         continuous.continuous = true;
         return attach_layer_stages(std::move(child), std::move(continuous));
     }
     const Stages& stages = stages_of(*child.content);
     if (reads_backdrop(stages) || stages.adjustment || !stages.mattes.empty() || stages.plane)
-        return invalid("아직 지원하지 않음. 펼친 그림판 안의 뒤 그림 연산·매트·투영");
+        return invalid(refusal::expanded_with_canvas);
     return child;
 }
 

@@ -5,6 +5,7 @@
 
 #include "stage-engine/scene/bounds.h"
 #include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/stages.h"
 
 namespace stage {
 namespace {
@@ -21,7 +22,7 @@ Result<void, EngineError> check_blending(const SceneLayer& layer, const Stages& 
                        !layer.preserve_alpha;
     const bool strength = layer.additive == 0 || layer.blend == BlendMode::Normal;
     if (layer.additive >= 0 && layer.additive <= 1 && strength && (!stages.adjustment || plain)) return {};
-    return invalid("추가 세기는 Normal에서 0~1이며 조정 레이어는 기본 블렌드만 지원한다");
+    return invalid(refusal::blended_adjustment);
 }
 
 bool has_finite_inverse(const Affine& m) {

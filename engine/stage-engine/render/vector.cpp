@@ -101,6 +101,7 @@ Result<DrawnLayer, EngineError> paint_vectors(FrameRenderer& renderer, uint32_t 
 
 Result<DrawnLayer, EngineError> render_vector_layer(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                     const Affine& transform, const DrawList& items) {
+    TRY(check_canvas_size(*renderer.gpu, canvas.width, canvas.height));
     if (transform.determinant() == 0 || !is_finite(transform) || !is_finite(inverse(transform)))
         return fail(Invalid{fill("벡터 레이어의 변환을 역변환할 수 없다. {}", affine_text(transform))});
     const DrawList placed = TRY(transform_draw_list(items, transform));
