@@ -1,11 +1,8 @@
 // link: stage-gpu
 // Blends layers of 1920 x 1080 onto a canvas, with the processor's loops and with passes of the GPU. Where
 // the GPU is a software driver, the loops must need at most an eighth of its time for the plain blend.
-#include <chrono>
-#include <cstdio>
-#include <cstring>
-
 #include "stage-gpu/canvas/canvas.h"
+#include "best_time.h"
 #include "stage-gpu/canvas/fill.h"
 #include "stage-gpu/encode.h"
 
@@ -28,15 +25,12 @@ Picture make_picture(StageGpu& gpu, PixelRepresentation representation) {
 template <class Work>
 double measure(StageGpu& gpu, Work&& work) {
     double best = 1e9;
-    for (int i = 0; i < 12; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        auto made = work();
-        gpu_finish(gpu, std::chrono::seconds(30));
-        if (!made) return std::puts(fmt_gpu_resource_error(made.error()).c_str()), 0;
-        best = std::min(
-            best,
-            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
+    for (int i = 0; i < 12; ++i)
+        keep_best(best, [&] {
+            const auto made = work();
+            gpu_finish(gpu, std::chrono::seconds(30));
+            if (!made) std::puts(fmt_gpu_resource_error(made.error()).c_str()), std::abort();
+        });
     return best;
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/message.h"
 #include "best_time.h"
+#include "ffmpeg.h"
 #include "stage-doc/check/test_project.h"
 #include "stage-engine/render/film.h"
 #include "stage-gpu/device.h"
@@ -12,32 +13,16 @@
 
 using namespace stage;
 
+template <class T>
+T check(Result<T, EngineError> result) {
+    return check(std::move(result), fmt_engine_error);
+}
+
 namespace {
 
 constexpr int64_t frame_count = 120;
 constexpr int rounds = 3;
 constexpr double least_speed = 0.85;
-
-template <class T, class E>
-T check(Result<T, E> result, std::string (*text)(const E&)) {
-    if (!result) std::puts(text(result.error()).c_str()), std::exit(2);
-    if constexpr (!std::is_void_v<T>) return *std::move(result);
-}
-template <class T>
-T check(Result<T, EngineError> result) {
-    return check(std::move(result), fmt_engine_error);
-}
-template <class T>
-T check(MediaResult<T> result) {
-    return check(std::move(result), fmt_media_error);
-}
-
-void run(const Ffmpeg& ffmpeg, std::initializer_list<std::string_view> arguments) {
-    FfmpegCommand command;
-    command.ffmpeg = ffmpeg;
-    command.add({"-v", "error", "-nostdin", "-y"}).add(arguments);
-    if (!check(run_ffmpeg(command)).report.succeeded()) std::exit(2);
-}
 
 // ---- The film
 

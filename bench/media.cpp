@@ -1,12 +1,9 @@
 // link: stage-media
 // A 1080p H.264 film played frame by frame, and one written from frames: each may take at most 1.3 times what
 // ffmpeg alone needs for the same film. Both take turns, so that other work on the machine slows down both.
-#include <algorithm>
-#include <chrono>
-#include <cstdio>
-#include <cstdlib>
-
 #include "base/message.h"
+#include "best_time.h"
+#include "ffmpeg.h"
 #include "stage-media/output/writer.h"
 #include "stage-media/video/entry.h"
 
@@ -16,27 +13,6 @@ namespace {
 
 constexpr int frame_count = 240, distinct_frames = 24, rounds = 5;
 constexpr FrameSize size{1920, 1080};
-
-template <class T>
-T check(MediaResult<T> result) {
-    if (!result) std::puts(fmt_media_error(result.error()).c_str()), std::exit(2);
-    return std::move(*result);
-}
-
-void run(const Ffmpeg& ffmpeg, std::initializer_list<std::string_view> arguments) {
-    FfmpegCommand command;
-    command.ffmpeg = ffmpeg;
-    command.add({"-v", "error", "-nostdin", "-y"}).add(arguments);
-    if (!check(run_ffmpeg(command)).report.succeeded()) std::exit(2);
-}
-
-template <class Work>
-void keep_best(double& best, Work&& work) {
-    auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(
-        best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-}
 
 bool compare(const char* name, double ours, double alone) {
     std::printf("%s: %.2f ms a frame, ffmpeg alone %.2f ms, %.2f times (at most 1.3)\n", name,

@@ -3,13 +3,13 @@
 // Each scene is drawn by both in turn, and the best runs count. `bench_vector NAME` draws only that scene.
 #include <cairo/cairo.h>
 
-#include <chrono>
-#include <cstdio>
 #include <cstring>
 #include <numbers>
 #include <random>
 
 #include "base/parallel.h"
+#include "best_time.h"
+#include "curve/rect.h"
 #include "stage-paint/raster/raster.h"
 
 using namespace stage;
@@ -60,16 +60,6 @@ Path ellipse(Point centre, double rx, double ry) {
     return path;
 }
 
-Path rectangle(Point corner, double w, double h) {
-    Path path;
-    path.move_to(corner);
-    path.line_to(corner + Point{w, 0});
-    path.line_to(corner + Point{w, h});
-    path.line_to(corner + Point{0, h});
-    path.close();
-    return path;
-}
-
 // --- Scenes
 
 DrawList cubic_paths() {
@@ -113,8 +103,10 @@ DrawList gradients() {
         ShapeItem shape;
         shape.path = blob(random, corner, size);
         shape.srgb_interpolation = true;
-        if (i % 2) shape.brush = LinearBrush{stops, corner, corner + Point{size, size}};
-        else shape.brush = RadialBrush{stops, centre, centre, size / 2};
+        if (i % 2)
+            shape.brush = LinearBrush{stops, corner, corner + Point{size, size}};
+        else
+            shape.brush = RadialBrush{stops, centre, centre, size / 2};
         list.push_back(std::make_shared<ShapeItem>(shape));
     }
     return list;
@@ -126,7 +118,9 @@ DrawList small_shapes() {
     for (int i = 0; i < 10000; ++i) {
         const double w = random(4, 20), h = random(4, 20);
         const Point corner = random.corner(20);
-        const Path path = i % 2 ? rectangle(corner, w, h) : ellipse(corner + Point{w / 2, h / 2}, w / 2, h / 2);
+        const Point half{w / 2, h / 2};
+        const Path path =
+            i % 2 ? rect_path(corner, corner + Point{w, h}) : ellipse(corner + half, half.x, half.y);
         list.push_back(FillItem{path, {}, random.color()});
     }
     return list;
@@ -151,10 +145,18 @@ std::vector<Path> letters() {
             const cairo_path_data_t* data = found->data + i;
             const auto p = [&](int k) { return Point{data[k].point.x / size, data[k].point.y / size}; };
             switch (data->header.type) {
-                case CAIRO_PATH_MOVE_TO: path.move_to(p(1)); break;
-                case CAIRO_PATH_LINE_TO: path.line_to(p(1)); break;
-                case CAIRO_PATH_CURVE_TO: path.cubic_to(p(1), p(2), p(3)); break;
-                case CAIRO_PATH_CLOSE_PATH: path.close(); break;
+                case CAIRO_PATH_MOVE_TO:
+                    path.move_to(p(1));
+                    break;
+                case CAIRO_PATH_LINE_TO:
+                    path.line_to(p(1));
+                    break;
+                case CAIRO_PATH_CURVE_TO:
+                    path.cubic_to(p(1), p(2), p(3));
+                    break;
+                case CAIRO_PATH_CLOSE_PATH:
+                    path.close();
+                    break;
             }
         }
         cairo_path_destroy(found);
@@ -182,8 +184,10 @@ DrawList star() {
     for (int i = 0; i < lines; ++i) {
         const double angle = i * 2 * std::numbers::pi / lines, radius = i % 2 ? 500 : 100;
         const Point p{width / 2.0 + radius * std::cos(angle), height / 2.0 + radius * std::sin(angle)};
-        if (i) path.line_to(p);
-        else path.move_to(p);
+        if (i)
+            path.line_to(p);
+        else
+            path.move_to(p);
     }
     path.close();
     return {FillItem{path, {}, {0.2f, 0.4f, 0.8f, 0.8f}, FillRule::EvenOdd}};
@@ -196,15 +200,23 @@ void add_path(cairo_t* cairo, const Path& path) {
     Point current;
     for (const Verb verb : path.verbs) {
         switch (verb) {
-            case Verb::Move: cairo_move_to(cairo, p[0].x, p[0].y); break;
-            case Verb::Line: cairo_line_to(cairo, p[0].x, p[0].y); break;
+            case Verb::Move:
+                cairo_move_to(cairo, p[0].x, p[0].y);
+                break;
+            case Verb::Line:
+                cairo_line_to(cairo, p[0].x, p[0].y);
+                break;
             case Verb::Quad: {
                 const Point a = lerp(current, p[0], 2 / 3.0), b = lerp(p[1], p[0], 2 / 3.0);
                 cairo_curve_to(cairo, a.x, a.y, b.x, b.y, p[1].x, p[1].y);
                 break;
             }
-            case Verb::Cubic: cairo_curve_to(cairo, p[0].x, p[0].y, p[1].x, p[1].y, p[2].x, p[2].y); break;
-            case Verb::Close: cairo_close_path(cairo); break;
+            case Verb::Cubic:
+                cairo_curve_to(cairo, p[0].x, p[0].y, p[1].x, p[1].y, p[2].x, p[2].y);
+                break;
+            case Verb::Close:
+                cairo_close_path(cairo);
+                break;
         }
         p += verb_points(verb);
         if (verb != Verb::Close) current = p[-1];
@@ -241,7 +253,8 @@ struct CairoPainter {
         cairo_pattern_t* pattern;
         const std::vector<PaintStop>* stops;
         if (const auto* linear = std::get_if<LinearBrush>(&item->brush)) {
-            pattern = cairo_pattern_create_linear(linear->start.x, linear->start.y, linear->end.x, linear->end.y);
+            pattern =
+                cairo_pattern_create_linear(linear->start.x, linear->start.y, linear->end.x, linear->end.y);
             stops = &linear->stops;
         } else {
             const RadialBrush& radial = std::get<RadialBrush>(item->brush);
@@ -268,27 +281,22 @@ void draw_with_cairo(const DrawList& list, cairo_surface_t* surface) {
 
 // ---
 
-double milliseconds(auto&& run) {
-    const auto start = std::chrono::steady_clock::now();
-    run();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
 void compare(const char* name, const DrawList& list, double wanted, double best_known) {
     VectorRenderer renderer;
     std::vector<uint8_t> pixels(4 * width * height);
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
     double ours = 1e9, cairos = 1e9, spent = 0;
     for (int run = 0; run < 12 && spent < 2000; ++run) {
-        const double time = milliseconds([&] { draw_with_cairo(list, surface); });
+        double time = 1e9;
+        keep_best(time, [&] { draw_with_cairo(list, surface); });
         cairos = std::min(cairos, time);
         spent += time;
         for (int i = 0; i < 8; ++i) {
             std::ranges::fill(pixels, 0);
-            ours = std::min(ours, milliseconds([&] {
+            keep_best(ours, [&] {
                 const auto drawn = renderer.draw(list, {}, {pixels.data(), width, height, 4 * width});
-                if (!drawn) std::puts("failed");
-            }));
+                if (!drawn) std::puts("failed"), std::abort();
+            });
         }
     }
     cairo_surface_destroy(surface);
@@ -305,9 +313,9 @@ int main(int count, char** arguments) {
         DrawList (*make)();
         double wanted, best_known;
     } scenes[] = {
-        {"1,000 cubic paths", cubic_paths, 20, 35},      {"200 strokes", strokes, 12, 21},
-        {"50 large gradients", gradients, 30, 56},       {"10,000 small shapes", small_shapes, 6, 9},
-        {"5,000 glyph outlines", glyphs, 12, 19},        {"star of 100,000 lines", star, 40, 90},
+        {"1,000 cubic paths", cubic_paths, 20, 35}, {"200 strokes", strokes, 12, 21},
+        {"50 large gradients", gradients, 30, 56},  {"10,000 small shapes", small_shapes, 6, 9},
+        {"5,000 glyph outlines", glyphs, 12, 19},   {"star of 100,000 lines", star, 40, 90},
     };
     std::printf("%-32s %12s %12s\n", "", "cairo", "here");
     for (const auto& scene : scenes)

@@ -85,8 +85,11 @@ Result<FilmSettings, Error> film_settings(const Request& request, const Prepared
     using enum VideoCodec;
     const auto is_one_of = [&](auto... codecs) { return ((settings.codec == codecs) || ...); };
     settings.alpha = is_one_of(ProRes4444, PngMov);
-    if (is_one_of(H264, Hevc, Vp9, Av1))
-        settings.quality = Crf{request.source("crf") ? uint32_t(TRY(request.number("crf"))) : 20};
+    if (is_one_of(H264, Hevc, Vp9, Av1)) {
+        const double crf = request.source("crf") ? TRY(request.number("crf")) : 20;
+        if (!(crf >= 0 && crf < 1000)) return fail(driver::error_of("there is no such quality"));
+        settings.quality = Crf{uint32_t(crf)};
+    }
     const CheckedDocument& checked = *document.checked;
     settings.end = frame_of_bound(checked.project().fps, checked.duration);
     if (request.source("start")) settings.start = TRY(frame_number(request, "start"));

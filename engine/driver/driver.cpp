@@ -50,7 +50,7 @@ Answer answer(Driver& driver, std::string_view line) {
 Result<Driver, std::string> new_driver() {
     Driver driver;
     driver.registry = TRY(part_kind_registry());
-    new_document(driver, Request({}));
+    if (auto made = new_document(driver, Request({})); !made) return fail(json_text(std::move(made).error()));
     return driver;
 }
 

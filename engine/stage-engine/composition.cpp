@@ -11,7 +11,7 @@ Result<DrawList, EngineError> compose_draw_list(const Composition& composition,
     for (const RenderedArtboard& shown : artboards)
         resources.pictures.insert_or_assign(shown.id, ShapePicture{shown.pixels, shown.width, shown.height});
     DrawList items = TRY(shape_parts_to_draw_list(resources, composition.parts));
-    translate_items(items, -composition.origin);
+    transform_items(items, Affine::translate(-composition.origin));
     return items;
 }
 

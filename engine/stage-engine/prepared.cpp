@@ -101,7 +101,7 @@ EngineCaches prune_engine_caches(PreparedDocument document) {
 
 PreparedDocument set_engine_media_root(PreparedDocument document, std::filesystem::path folder) {
     document.generation = next_generation();
-    if (std::filesystem::path(folder).compare(document.checked->folder) == 0) return document;
+    if (folder == document.checked->folder) return document;
     auto checked = std::make_shared<CheckedDocument>(*document.checked);
     DocumentFiles files = find_document_files(checked->project(), folder);
     checked->folder = std::move(folder);

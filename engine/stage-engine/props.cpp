@@ -43,9 +43,6 @@ Result<std::string_view, EngineError> read_text_prop(const EvaluatedLayerProps& 
 Result<Rgba, EngineError> read_color_prop(const EvaluatedLayerProps& props, std::string_view name) {
     return *TRY(read_prop<Rgba>(props, name, ValueKind::Color));
 }
-Result<bool, EngineError> read_bool_prop(const EvaluatedLayerProps& props, std::string_view name) {
-    return *TRY(read_prop<bool>(props, name, ValueKind::Bool));
-}
 
 EngineError wrong_kind_error(std::string_view name, ValueKind expected) {
     return EngineError::Invalid{fill("{}에 {} 필요하다", name, needed_texts[size_t(expected)])};

@@ -30,7 +30,6 @@ Result<const PropValue*, EngineError> lookup_prop_value(const EvaluatedLayerProp
 Result<double, EngineError> read_number_prop(const EvaluatedLayerProps& props, std::string_view name);
 Result<std::string_view, EngineError> read_text_prop(const EvaluatedLayerProps& props, std::string_view name);
 Result<Rgba, EngineError> read_color_prop(const EvaluatedLayerProps& props, std::string_view name);
-Result<bool, EngineError> read_bool_prop(const EvaluatedLayerProps& props, std::string_view name);
 
 // Their errors: "{name}에 숫자가 필요하다" and the like.
 EngineError wrong_kind_error(std::string_view name, ValueKind expected);

@@ -9,18 +9,11 @@
 namespace stage {
 namespace {
 
-constexpr int max_halvings = 12;
 constexpr int halvings_per_pass = 3;
 
 // Up to here a blur reads every texel; wider ones are reduced first.
 double direct_size(BlurKernel kernel) {
     return kernel == BlurKernel::Gaussian ? 8 : 24;
-}
-
-int count_halvings(BlurKernel kernel, double size) {
-    int halvings = 0;
-    while (halvings < max_halvings && std::ldexp(size, -halvings) > direct_size(kernel)) ++halvings;
-    return halvings;
 }
 
 struct Span {
@@ -89,7 +82,7 @@ struct BlurAxis {
 };
 
 AxisBlur plan_axis(BlurKernel kernel, double size) {
-    AxisBlur axis{.factor = 1 << count_halvings(kernel, size)};
+    AxisBlur axis{.factor = 1 << count_halvings(size, direct_size(kernel))};
     const double left = residual_blur_radius(kernel, size, axis.factor);
     if (left > 0) axis.weights = build_blur_kernel(kernel, left);
     return axis;
@@ -161,6 +154,13 @@ std::vector<float> build_blur_kernel(BlurKernel kernel, double size) {
     std::vector<float> weights;
     for (double weight : raw) weights.push_back(float(weight / sum));
     return weights;
+}
+
+int count_halvings(double size, double longest) {
+    constexpr int most = 12;
+    int halvings = 0;
+    while (halvings < most && std::ldexp(size, -halvings) > longest) ++halvings;
+    return halvings;
 }
 
 double residual_blur_radius(BlurKernel kernel, double size, double factor) {

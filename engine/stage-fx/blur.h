@@ -17,6 +17,9 @@ double blur_reach(BlurKernel kernel, double size);
 // The centre's weight, then those to one side.
 std::vector<float> build_blur_kernel(BlurKernel kernel, double size);
 
+// How often a grid is halved until a blur of that size is at most `longest` on it.
+int count_halvings(double size, double longest);
+
 // What is left to blur on a grid that was reduced by `factor`, since reducing and enlarging blur too.
 double residual_blur_radius(BlurKernel kernel, double size, double factor);
 

@@ -35,13 +35,10 @@ std::string_view EffectParams::text(std::string_view name) const {
     return value ? std::string_view(*value) : std::string_view();
 }
 
-Vec4 linear_color(Rgba color) {
+Vec4 color_param_linear(const EffectParams& params, std::string_view name) {
+    const Rgba color = params.color(name);
     const auto linear = [](float value) { return float(srgb_to_linear(std::clamp(value, 0.0f, 1.0f))); };
     return {linear(color.r), linear(color.g), linear(color.b), std::clamp(color.a, 0.0f, 1.0f)};
-}
-
-Vec4 color_param_linear(const EffectParams& params, std::string_view name) {
-    return linear_color(params.color(name));
 }
 
 const PassImage* PassContext::picture(std::string_view name) const {

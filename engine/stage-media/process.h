@@ -98,7 +98,6 @@ class FfmpegProcess {
     // `data_pipe_size` further bytes are written, or when it has ended.
     MediaResult<bool> lend(std::span<const uint8_t> bytes);
     bool has_input() const { return input_ >= 0; }
-    bool has_output() const { return output_ >= 0; }
     void close_input();
     void close_output();
 

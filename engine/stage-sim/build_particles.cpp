@@ -1,8 +1,8 @@
 #include <algorithm>
 
+#include "stage-core/part/read_props.h"
 #include "stage-sim/build.h"
 #include "stage-sim/presets.h"
-#include "stage-sim/props.h"
 
 namespace stage {
 namespace {
@@ -87,12 +87,12 @@ Done scale_preset(Config& config, const PartNode& part) {
 }
 
 Done read_display(Config& config, const PartNode& part) {
-    config.size_variation = TRY(part_prop_number(part, "size_variation"));
-    config.spin = TRY(part_prop_number(part, "spin"));
-    config.scatter = TRY(part_prop_number(part, "scatter"));
-    config.twist = TRY(part_prop_number(part, "twist"));
-    config.wobble = TRY(part_prop_number(part, "wobble"));
-    config.wobble_frequency = TRY(part_prop_number(part, "frequency"));
+    TRY(read_part_props(part, {{"size_variation", &config.size_variation},
+                               {"spin", &config.spin},
+                               {"scatter", &config.scatter},
+                               {"twist", &config.twist},
+                               {"wobble", &config.wobble},
+                               {"frequency", &config.wobble_frequency}}));
 
     std::string_view blend = TRY(part_prop_text(part, "blend"));
     if (blend != "normal" && blend != "add" && blend != "preset") return sim_fail("혼합 방식 오류");
@@ -112,13 +112,11 @@ Result<EmitterShape, SimError> read_path(const PartNode& part) {
 
 Result<EmitterShape, SimError> read_grid(const SimContext& context, const PartNode& part) {
     GridEmitter grid{};
-    grid.columns = TRY(part_prop_count(part, "columns"));
-    grid.rows = TRY(part_prop_count(part, "rows"));
+    TRY(read_part_props(part, {{"columns", &grid.columns}, {"rows", &grid.rows}}));
     if (std::string_view layer = TRY(part_prop_text(part, "layer")); !layer.empty()) {
         grid.colors = TRY(build_colour_grid(TRY(context.picture(layer)), grid.columns, grid.rows));
     }
-    grid.width = TRY(part_prop_number(part, "extent.x"));
-    grid.height = TRY(part_prop_number(part, "extent.y"));
+    TRY(read_part_props(part, {{"extent.x", &grid.width}, {"extent.y", &grid.height}}));
     return grid;
 }
 
@@ -135,14 +133,14 @@ Result<EmitterShape, SimError> read_emitter_shape(const SimContext& context, con
 Result<Emitter, SimError> build_emitter(const SimContext& context, const PartNode& part) {
     Emitter emitter;
     emitter.shape = TRY(read_emitter_shape(context, part));
-    emitter.position = TRY(read_prop_vector(part, "position"));
-    emitter.rate = TRY(part_prop_number(part, "rate"));
-    emitter.lifetime = TRY(part_prop_number(part, "lifetime"));
-    emitter.direction = TRY(part_prop_number(part, "direction"));
-    emitter.elevation = TRY(part_prop_number(part, "elevation"));
-    emitter.spread = TRY(part_prop_number(part, "spread"));
-    emitter.speed = TRY(part_prop_number(part, "speed"));
-    emitter.speed_variation = TRY(part_prop_number(part, "variation"));
+    TRY(read_part_props(part, {{"position", &emitter.position},
+                               {"rate", &emitter.rate},
+                               {"lifetime", &emitter.lifetime},
+                               {"direction", &emitter.direction},
+                               {"elevation", &emitter.elevation},
+                               {"spread", &emitter.spread},
+                               {"speed", &emitter.speed},
+                               {"variation", &emitter.speed_variation}}));
     return emitter;
 }
 
@@ -169,11 +167,11 @@ Done add_burst(Children& to, const PartNode& part) {
 }
 Done add_stop(Children& to, const PartNode& part) {
     LifetimeKey key;
-    key.offset = TRY(part_prop_number(part, "offset"));
-    key.size = TRY(part_prop_number(part, "size"));
-    key.rotation = TRY(part_prop_number(part, "rotation"));
-    key.opacity = TRY(part_prop_number(part, "opacity"));
-    key.color = TRY(part_prop_color(part, "color"));
+    TRY(read_part_props(part, {{"offset", &key.offset},
+                               {"size", &key.size},
+                               {"rotation", &key.rotation},
+                               {"opacity", &key.opacity},
+                               {"color", &key.color}}));
     to.stops.push_back(key);
     return {};
 }
@@ -231,8 +229,7 @@ Done add_look(Children& to, const PartNode& part) {
     if (look.kind == Streak) look.trail = TRY(part_prop_number(part, "trail"));
     if (look.kind == Fragment || look.kind == Layer) to.built.look_layer = TRY(part_prop_text(part, "layer"));
     if (look.kind == Fragment) {
-        look.columns = TRY(part_prop_count(part, "columns"));
-        look.rows = TRY(part_prop_count(part, "rows"));
+        TRY(read_part_props(part, {{"columns", &look.columns}, {"rows", &look.rows}}));
     }
     to.config.look = look;
     return {};
@@ -267,11 +264,11 @@ Done add_children(Children& to, const PartNode& part) {
 
 Result<MercuryLook, SimError> read_mercury(const PartNode& part) {
     MercuryLook look;
-    look.threshold = TRY(part_prop_number(part, "threshold"));
-    look.light = TRY(read_prop_vector(part, "light"));
-    look.gloss = TRY(part_prop_number(part, "gloss"));
-    look.gain = TRY(part_prop_number(part, "gain"));
-    look.color = TRY(part_prop_color(part, "color"));
+    TRY(read_part_props(part, {{"threshold", &look.threshold},
+                               {"light", &look.light},
+                               {"gloss", &look.gloss},
+                               {"gain", &look.gain},
+                               {"color", &look.color}}));
     return look;
 }
 

@@ -2,14 +2,10 @@
 
 #include <algorithm>
 
+#include "stage-core/part/read_props.h"
+
 namespace stage {
 namespace {
-
-// The numbers at the names, as the coordinates of a point.
-Result<Point, PartPropError> read_point(const PartNode& part, std::string_view x, std::string_view y) {
-    double px = TRY(part_prop_number(part, x));
-    return Point{px, TRY(part_prop_number(part, y))};
-}
 
 // The form of a body from its shape's name and the number of its corners.
 Result<void, SimError> read_shape(const PartNode& part, size_t corners, RigidBody& body) {
@@ -33,13 +29,15 @@ Result<void, SimError> add_body(RigidWorldConfig& world, const PartNode& part) {
     std::vector<Point> corners = TRY(read_polygon_corners(part));
     RigidBody body;
     TRY(read_shape(part, corners.size(), body));
-    body.position = TRY(read_point(part, "x", "y"));
-    body.velocity = TRY(read_point(part, "vx", "vy"));
-    body.angle = TRY(part_prop_number(part, "angle"));
-    body.spin = TRY(part_prop_number(part, "spin"));
-    body.mass = TRY(part_prop_number(part, "mass"));
-    body.bounce = TRY(part_prop_number(part, "bounce"));
-    body.friction = TRY(part_prop_number(part, "friction"));
+    TRY(read_part_props(part, {{"x", &body.position.x},
+                               {"y", &body.position.y},
+                               {"vx", &body.velocity.x},
+                               {"vy", &body.velocity.y},
+                               {"angle", &body.angle},
+                               {"spin", &body.spin},
+                               {"mass", &body.mass},
+                               {"bounce", &body.bounce},
+                               {"friction", &body.friction}}));
     world.bodies.push_back(body);
     world.corners.push_back(std::move(corners));
     world.body_layers.emplace_back(TRY(part_prop_text(part, "layer")));
@@ -68,8 +66,8 @@ Result<RigidJoint, SimError> read_joint(const PartNode& part, const BodyIds& ids
     }
     joint.body_a = TRY(find_body(part, "a", ids));
     joint.body_b = TRY(find_body(part, "b", ids));
-    joint.anchor_a = TRY(read_point(part, "a.x", "a.y"));
-    joint.anchor_b = TRY(read_point(part, "b.x", "b.y"));
+    joint.anchor_a = TRY(read_vec2_prop(part, "a"));
+    joint.anchor_b = TRY(read_vec2_prop(part, "b"));
     return joint;
 }
 
@@ -80,7 +78,8 @@ Result<std::vector<Point>, SimError> read_polygon_corners(const PartNode& body) 
     for (const PartNode& corner : body.children) {
         if (!corner.enabled) continue;
         if (corner.kind != "sim_corner") return sim_fail("강체에는 다각형 정점만 넣는다");
-        corners.push_back(TRY(read_point(corner, "x", "y")));
+        Point& at = corners.emplace_back();
+        TRY(read_part_props(corner, {{"x", &at.x}, {"y", &at.y}}));
     }
     return corners;
 }
@@ -92,7 +91,7 @@ Result<RigidWorldConfig, SimError> build_rigid_world(const PartNode& part) {
         if (child.enabled && child.kind == "sim_body") ids.push_back(child.id);
     }
     RigidWorldConfig world;
-    world.gravity = TRY(read_point(part, "gravity.x", "gravity.y"));
+    world.gravity = TRY(read_vec2_prop(part, "gravity"));
     for (const PartNode& child : part.children) {
         if (!child.enabled) continue;
         if (child.kind == "sim_body") {

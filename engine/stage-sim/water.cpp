@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "stage-sim/props.h"
+#include "stage-core/part/read_props.h"
 #include "stage-sim/random.h"
 #include "stage-sim/step.h"
 #include "stage-sim/vec.h"

@@ -1,3 +1,4 @@
+#include "curve/rect.h"
 #include "stage-text/check.h"
 #include "stage-text/paint.h"
 
@@ -26,16 +27,7 @@ Result<ComposedText, TextError> compose_text(const FontRegistry& fonts, const Te
 
 DrawList composed_text_to_draw_items(const ComposedText& text) {
     DrawList items;
-    if (text.clip) {
-        const Box& box = *text.clip;
-        Path path;
-        path.move_to(box.min);
-        path.line_to({box.max.x, box.min.y});
-        path.line_to(box.max);
-        path.line_to({box.min.x, box.max.y});
-        path.close();
-        items.push_back(PushClip{std::move(path), {}});
-    }
+    if (text.clip) items.push_back(PushClip{rect_path(text.clip->min, text.clip->max), {}});
     for (const DrawList* list : {&text.backgrounds, &text.glyphs, &text.foregrounds})
         items.insert(items.end(), list->begin(), list->end());
     if (text.clip) items.push_back(Pop{});

@@ -11,21 +11,11 @@ namespace {
 
 using ::testing::DoubleNear;
 using ::testing::ElementsAre;
+using testing::lefts;
 using ::testing::Pointwise;
+using testing::source_of;
 
-// At size 20: letters 10 wide, spaces 5, Korean 20; lines 20 high with the baseline at 16.
-TextSource source_of(std::string text, double width = 0) {
-    TextSource source;
-    source.spans.resize(1);
-    source.spans[0].text = std::move(text);
-    source.spans[0].families = {"Test"};
-    source.spans[0].size = 20;
-    source.paragraphs.resize(1);
-    source.width = width;
-    if (width > 0) source.box = TextBox::AutoHeight;
-    return source;
-}
-
+// Lines are 20 high with the baseline at 16.
 ComposedFrame frame_of(const TextSource& source, const FontRegistry& fonts = testing::test_fonts()) {
     const auto context = build_compose_context(fonts, source);
     EXPECT_TRUE(context);
@@ -34,11 +24,6 @@ ComposedFrame frame_of(const TextSource& source, const FontRegistry& fonts = tes
     return std::move(*frame);
 }
 
-std::vector<double> lefts(const ComposedFrame& frame) {
-    std::vector<double> x;
-    for (const CharPlacement& placement : frame.block.placements) x.push_back(placement.box.min.x);
-    return x;
-}
 template <class T>
 std::vector<double> of_lines(const ComposedFrame& frame, T BlockLine::*member) {
     std::vector<double> values;

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "base/unicode.h"
+#include "curve/rect.h"
 #include "stage-text/justify.h"
 #include "stage-text/paint.h"
 
@@ -35,13 +36,8 @@ class BandWriter {
     void flush() {
         if (!last_ || !(last_->right > last_->left)) return last_.reset();
         const double top = last_->y - last_->thickness / 2, bottom = last_->y + last_->thickness / 2;
-        Path path;
-        path.move_to({last_->left, top});
-        path.line_to({last_->right, top});
-        path.line_to({last_->right, bottom});
-        path.line_to({last_->left, bottom});
-        path.close();
-        out_.push_back(FillItem{std::move(path), last_->transform, last_->color});
+        out_.push_back(
+            FillItem{rect_path({last_->left, top}, {last_->right, bottom}), last_->transform, last_->color});
         last_.reset();
     }
 

@@ -79,7 +79,6 @@ Result<ComposedFrame, TextError> compose_text_frame(const FontRegistry& fonts, c
         return fit_font_size(fonts, source, context, has_animators);
     TextBlockLayout block = TRY(layout_paragraph_blocks(fonts, source, context, has_animators, 1));
     if (!source.path) return fill_text_box(fonts, source, context, std::move(block), 1);
-    TRY(place_on_path(*source.path, block));
     ComposedFrame frame;
     frame.width = block.width;
     frame.height = block.lines.front().bottom;

@@ -53,7 +53,6 @@ void split_runs_per_cluster(TextLayout& layout) {
 
 Result<TextLayout, TextError> layout_request(const FontRegistry& fonts, std::string_view text,
                                              const TextLayoutRequest& request, bool per_character) {
-    TRY(check_wrap_width(request.wrap_width));
     const LayoutStyleRun run{.families = request.families,
                              .variations = request.variations,
                              .features = request.features,

@@ -6,6 +6,7 @@
 #include "base/message.h"
 #include "base/unicode.h"
 #include "stage-shape/draw/primitives.h"
+#include "stage-text/glyph_runs.h"
 
 namespace stage {
 namespace {
@@ -54,12 +55,7 @@ class GlyphWriter {
                 return last;
         }
         from_ = &from;
-        GlyphRun& run = std::get<GlyphRun>(out_.emplace_back(GlyphRun{}));
-        run.coords = from.run.coords;
-        run.font = from.run.font;
-        run.size = from.run.size;
-        run.embolden = from.run.embolden;
-        run.skew = from.run.skew;
+        GlyphRun& run = std::get<GlyphRun>(out_.emplace_back(slice_glyph_run(from.run, 0, 0, {})));
         run.transform = transform;
         run.opacity = opacity;
         run.color = color;

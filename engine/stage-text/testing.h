@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/files.h"
-#include "stage-text/fonts.h"
+#include "stage-text/frame.h"
 
 namespace stage::testing {
 
@@ -96,6 +96,26 @@ inline FontRegistry test_fonts(const std::vector<FontSpec>& specs = {{}}) {
         if (!faces) std::abort();
     }
     return fonts;
+}
+
+// In the font above at size 20: letters 10 wide, spaces 5, all others 20.
+inline TextSource source_of(std::string text, double width = 0) {
+    TextSource source;
+    source.spans.resize(1);
+    source.spans[0].text = std::move(text);
+    source.spans[0].families = {"Test"};
+    source.spans[0].size = 20;
+    source.paragraphs.resize(1);
+    source.width = width;
+    if (width > 0) source.box = TextBox::AutoHeight;
+    return source;
+}
+
+// Of the characters.
+inline std::vector<double> lefts(const ComposedFrame& frame) {
+    std::vector<double> x;
+    for (const CharPlacement& placement : frame.block.placements) x.push_back(placement.box.min.x);
+    return x;
 }
 
 // Of the packages that the tests need.

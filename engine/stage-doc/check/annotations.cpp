@@ -11,10 +11,7 @@ namespace {
 using Names = std::unordered_set<std::string_view>;
 
 bool is_color_text(std::string_view text) {
-    auto is_digit = [](char c) {
-        return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
-    };
-    return text.size() == 7 && text[0] == '#' && std::ranges::all_of(text.substr(1), is_digit);
+    return text.size() == 7 && parse_color_hex(text);
 }
 
 bool is_title(std::string_view text, size_t max_chars) {

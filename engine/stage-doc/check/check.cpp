@@ -13,13 +13,6 @@
 namespace stage {
 namespace {
 
-template <class Record>
-NameTable table_of(const std::vector<Record>& records) {
-    NameTable table(records.size());
-    for (const Record& record : records) table.put(record.id);
-    return table;
-}
-
 // All layers of the document. Few documents need it, and then several threads at once.
 class LayerIds {
   public:
@@ -42,8 +35,8 @@ class LayerIds {
 }  // namespace
 
 Issues check_document(const Project& project, const PartKindRegistry& registry) {
-    const NameTable media = table_of(project.media), scenes = table_of(project.scenes),
-                    artboards = table_of(project.artboards);
+    const NameTable media = numbers_by_id(project.media), scenes = numbers_by_id(project.scenes),
+                    artboards = numbers_by_id(project.artboards);
     const LayerIds layers(project);
     auto is_media = [&](std::string_view id) { return media.contains(id); };
     auto is_layer = [&](std::string_view id) { return layers.contains(id); };

@@ -17,8 +17,7 @@ bool is_position(Vec3 v) {
     return std::abs(v.x) <= max_magnitude && std::abs(v.y) <= max_magnitude && std::abs(v.z) <= max_magnitude;
 }
 bool is_color(Rgba color) {
-    return std::ranges::all_of(std::array{color.r, color.g, color.b, color.a},
-                               [](float c) { return c >= 0 && c <= 1; });
+    return clamp_color_unit(color) == color;
 }
 
 bool is_good_point(const CloudPoint& point) {

@@ -8,6 +8,7 @@
 #include "base/message.h"
 #include "base/parallel.h"
 #include "base/unicode.h"
+#include "stage-core/id.h"
 #include "stage-doc/check/props.h"
 #include "stage-doc/check/references.h"
 #include "stage-doc/check/settings.h"
@@ -59,13 +60,6 @@ void check_flags(Issues& issues, const DocLayer& layer) {
     }
 }
 
-bool is_output_name(std::string_view name) {
-    auto allowed = [](char c) {
-        return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_' || c == '-';
-    };
-    return name.size() <= 64 && std::ranges::all_of(name, allowed);
-}
-
 // An effect can take only the outputs of those before it, and "source", the layer's own picture.
 void check_effect_routing(Issues& issues, std::span<const Part> effects) {
     std::unordered_set<std::string_view> outputs = {"source"};
@@ -84,7 +78,8 @@ void check_effect_routing(Issues& issues, std::span<const Part> effects) {
             push_error(issues, effect.id, input, "앞에 있는 효과의 출력만 연결할 수 있습니다");
         }
         std::string_view output = text_of("node_key");
-        if (!output.empty() && !(is_output_name(output) && outputs.insert(output).second)) {
+        // Outputs have names of the same form as IDs.
+        if (!output.empty() && !(check_id(std::string(output)) && outputs.insert(output).second)) {
             push_error(issues, effect.id, "node_key", "유효하고 중복되지 않는 출력 이름을 입력하세요");
         }
     }

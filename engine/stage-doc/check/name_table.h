@@ -61,4 +61,12 @@ class NameTable {
     size_t count_ = 0;
 };
 
+// Where each record stands in its list, by ID.
+template <class Record>
+NameTable numbers_by_id(const std::vector<Record>& records) {
+    NameTable numbers(records.size());
+    for (size_t i = 0; i < records.size(); ++i) numbers.put(records[i].id, uint32_t(i));
+    return numbers;
+}
+
 }  // namespace stage

@@ -7,6 +7,7 @@
 #include "stage-core/id.h"
 #include "stage-doc/check/name_table.h"
 #include "stage-doc/check/settings.h"
+#include "stage-doc/records/find.h"
 #include "stage-doc/session/parts.h"
 
 namespace stage {
@@ -95,8 +96,7 @@ void check_scene_times(Issues& issues, const DocScene& scene) {
 }  // namespace
 
 void check_scenes(Issues& issues, const Project& project) {
-    NameTable artboards(project.artboards.size());
-    for (const DocArtboard& artboard : project.artboards) artboards.put(artboard.id);
+    const NameTable artboards = numbers_by_id(project.artboards);
 
     SceneFrames furthest;  // of the scenes so far
     const DocScene* previous = nullptr;
@@ -136,7 +136,7 @@ void add_part_pictures(NameTable& shown, std::span<const Part> parts) {
 
 void check_overlay(Issues& issues, const Project& project, const NameTable& nested, const NameTable& staged) {
     const std::string& id = *project.overlay;
-    if (std::ranges::find(project.artboards, id, &DocArtboard::id) == project.artboards.end()) {
+    if (!find_doc_artboard(project.artboards, id)) {
         push_error(issues, id, "overlay", "프로젝트 레이어 그림판이 없다");
     } else if (nested.contains(id) || staged.contains(id)) {
         push_error(issues, id, "overlay",

@@ -18,8 +18,8 @@ Result<void, std::string> check_range(TimeRange range) {
 }
 
 Result<void, std::string> check_background(Rgba color) {
+    if (clamp_color_unit(color) == color) return {};
     auto [r, g, b, a] = color;
-    if (std::ranges::all_of(std::array{r, g, b, a}, [](float c) { return c >= 0 && c <= 1; })) return {};
     std::string text = debug_record(
         "Rgba",
         {{"r", debug_number(r)}, {"g", debug_number(g)}, {"b", debug_number(b)}, {"a", debug_number(a)}},

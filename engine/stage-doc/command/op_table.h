@@ -16,7 +16,6 @@ struct FieldHelp {
     JsonMember member;
     std::string_view type;         // a word of type_helps, maybe with or_null_type
     std::string_view absent = {};  // what the operation does without the field; required ones have none
-    constexpr bool required() const { return absent.empty(); }
 };
 
 struct OpHelp {

@@ -5,27 +5,15 @@
 namespace stage {
 namespace {
 
-template <class List>
-auto find_by_id(const List& list, std::string_view id) {
-    auto at = std::ranges::find(list, id, [](const auto& each) -> std::string_view { return each.id; });
-    return at == list.end() ? nullptr : &*at;
-}
-
-template <class List>
-Result<size_t, EditError> find_index(const CommandContext& context, const List& list, std::string_view id,
-                                     std::string_view expected) {
-    if (auto* found = find_by_id(list, id)) return size_t(found - list.data());
+template <class Record>
+Result<size_t, EditError> find_index(const CommandContext& context, const std::vector<Record>& list,
+                                     std::string_view id, std::string_view expected) {
+    auto found = std::ranges::find(list, id, &Record::id);
+    if (found != list.end()) return size_t(found - list.begin());
     return fail(missing_target(context, id, expected));
 }
 
 }  // namespace
-
-const DocMedia* find_doc_media(std::span<const DocMedia> media, std::string_view id) {
-    return find_by_id(media, id);
-}
-const DocArtboard* find_doc_artboard(std::span<const DocArtboard> artboards, std::string_view id) {
-    return find_by_id(artboards, id);
-}
 
 EditError missing_target(const CommandContext& context, std::string_view id, std::string_view expected) {
     std::optional<IdLabel> label = id_label(context.index(), id);
@@ -54,9 +42,7 @@ const DocLayer& layer_at(const Project& project, LayerPlace at) {
 }
 
 Part& part_in(DocLayer& layer, const PartLocation& at) {
-    std::vector<Part>* parts = &layer.parts.at(at.list);
-    for (size_t depth = 0; depth + 1 < at.path.size(); ++depth) parts = &(*parts)[at.path[depth]].children;
-    return (*parts)[at.path.back()];
+    return part_siblings(layer, at)[at.path.back()];
 }
 
 std::optional<std::string> find_locking_ancestor(const Project& project, const DocIndex& index,

@@ -5,10 +5,6 @@
 
 namespace stage {
 
-// nullptr where there is none with that ID.
-const DocMedia* find_doc_media(std::span<const DocMedia> media, std::string_view id);
-const DocArtboard* find_doc_artboard(std::span<const DocArtboard> artboards, std::string_view id);
-
 // Why nothing of the `expected` sort, like 레이어, has that ID.
 EditError missing_target(const CommandContext& context, std::string_view id, std::string_view expected);
 

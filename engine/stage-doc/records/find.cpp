@@ -1,6 +1,17 @@
 #include "stage-doc/records/find.h"
 
+#include <algorithm>
+
 namespace stage {
+
+const DocMedia* find_doc_media(std::span<const DocMedia> media, std::string_view id) {
+    auto at = std::ranges::find(media, id, &DocMedia::id);
+    return at == media.end() ? nullptr : &*at;
+}
+const DocArtboard* find_doc_artboard(std::span<const DocArtboard> artboards, std::string_view id) {
+    auto at = std::ranges::find(artboards, id, &DocArtboard::id);
+    return at == artboards.end() ? nullptr : &*at;
+}
 
 const DocLayer* find_doc_layer(std::span<const DocArtboard> artboards, std::string_view id) {
     for (const DocArtboard& artboard : artboards) {
@@ -37,13 +48,18 @@ std::optional<PartLocation> locate_part(std::span<const DocArtboard> artboards, 
 const Part* find_part(std::span<const DocArtboard> artboards, std::string_view id) {
     std::optional<PartLocation> at = locate_part(artboards, id);
     if (!at) return nullptr;
-    const std::vector<Part>* parts = &artboards[at->artboard].layers[at->layer]->parts.at(at->list);
-    const Part* part = nullptr;
-    for (size_t index : at->path) {
-        part = &(*parts)[index];
-        parts = &part->children;
+    return &part_siblings(*artboards[at->artboard].layers[at->layer], *at)[at->path.back()];
+}
+
+const std::vector<Part>& part_siblings(const DocLayer& layer, const PartLocation& location) {
+    const std::vector<Part>* parts = &layer.parts.at(location.list);
+    for (size_t index : std::span(location.path).first(location.path.size() - 1)) {
+        parts = &(*parts)[index].children;
     }
-    return part;
+    return *parts;
+}
+std::vector<Part>& part_siblings(DocLayer& layer, const PartLocation& location) {
+    return const_cast<std::vector<Part>&>(part_siblings(std::as_const(layer), location));
 }
 
 std::optional<PartLocation> parent_part_location(PartLocation location) {

@@ -1,4 +1,4 @@
-// Finding layers and parts by their IDs.
+// Finding things by their IDs.
 #pragma once
 
 #include <span>
@@ -17,12 +17,18 @@ struct PartLocation {
 };
 
 // The first with that ID, in the order of the document; nullptr or none when there is none.
+const DocMedia* find_doc_media(std::span<const DocMedia> media, std::string_view id);
+const DocArtboard* find_doc_artboard(std::span<const DocArtboard> artboards, std::string_view id);
 const DocLayer* find_doc_layer(std::span<const DocArtboard> artboards, std::string_view id);
 std::optional<PartLocation> locate_part(std::span<const DocArtboard> artboards, std::string_view id);
 const Part* find_part(std::span<const DocArtboard> artboards, std::string_view id);
 
 // Appends the indexes that lead down to the part. False, and no change, when it isn't there.
 bool find_part_path(std::span<const Part> parts, std::string_view id, std::vector<size_t>& path);
+
+// The list in which a part stands: that of its layer, or the children of its parent.
+const std::vector<Part>& part_siblings(const DocLayer& layer, const PartLocation& location);
+std::vector<Part>& part_siblings(DocLayer& layer, const PartLocation& location);
 
 // None for a part that lies directly in its list.
 std::optional<PartLocation> parent_part_location(PartLocation location);

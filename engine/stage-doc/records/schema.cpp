@@ -1,7 +1,10 @@
 #include "stage-doc/records/schema.h"
 
+#include <ranges>
+
 #include "base/message.h"
 #include "stage-core/id.h"
+#include "stage-doc/check/join.h"
 
 namespace stage {
 namespace {
@@ -284,10 +287,8 @@ bool read_id(JsonReader& in, uint32_t node, std::string& id) {
 Result<LayerKind, std::string> build_layer_kind(KindFields fields) {
     std::optional<LayerType> type = find_name<LayerType>(layer_type_names, fields.type);
     if (!type) {
-        return fail(
-            fill("모르는 레이어 종류다: {}. shape, text, media, group, artboard, solid, cloud 가운데 "
-                 "하나를 쓴다",
-                 fields.type));
+        auto names = listed_layer_types | std::views::transform(layer_type_name);
+        return fail(fill("모르는 레이어 종류다: {}. {} 가운데 하나를 쓴다", fields.type, join(names)));
     }
     // Three types carry something, in a member of their own name.
     const std::pair<LayerType, bool> extras[] = {{LayerType::Shape, fields.shape.has_value()},

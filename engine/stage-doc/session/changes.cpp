@@ -1,7 +1,6 @@
 #include "stage-doc/session/changes.h"
 
 #include <map>
-#include <set>
 
 #include "base/message.h"
 #include "stage-doc/check/name_table.h"
@@ -114,18 +113,11 @@ std::vector<std::string_view> names_of(const std::vector<Record>& records, std::
     return names;
 }
 
-template <class Record>
-NameTable numbers_of(const std::vector<Record>& records) {
-    NameTable numbers(records.size());
-    for (size_t i = 0; i < records.size(); ++i) numbers.put(records[i].id, uint32_t(i));
-    return numbers;
-}
-
 // Removed, then updated and created ones. `same_object(before, after)` follows each that stayed.
 template <class Record>
 void add_records(Changes& changes, std::string_view object, std::span<const Field<Record>> fields,
                  const std::vector<Record>& before, const std::vector<Record>& after, auto&& same_object) {
-    NameTable old_numbers = numbers_of(before), new_numbers = numbers_of(after);
+    NameTable old_numbers = numbers_by_id(before), new_numbers = numbers_by_id(after);
     for (const Record& record : before) {
         if (!new_numbers.contains(record.id)) add(changes, std::string(object), record.id, ChangeOp::Removed);
     }

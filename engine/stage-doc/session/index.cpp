@@ -74,11 +74,6 @@ SharedMap<uint32_t> marker_map(std::span<const Marker> markers) {
     return SharedMap<uint32_t>(std::move(entries));
 }
 
-template <class Record>
-bool has_same_ids(const std::vector<Record>& a, const std::vector<Record>& b) {
-    return std::ranges::equal(a, b, {}, &Record::id, &Record::id);
-}
-
 // Takes out what is gone and puts in what is new. True when an ID is there twice.
 bool replace_entries(SharedMap<IdEntry>& ids, const Entries& before, Entries after) {
     bool has_clash = false;
@@ -261,11 +256,7 @@ std::optional<PartLocation> find_part_place(const Project& project, const DocInd
 
 const Part& part_at(const Project& project, const PartLocation& location) {
     const DocLayer& layer = *project.artboards[location.artboard].layers[location.layer];
-    const std::vector<Part>* parts = &layer.parts.at(location.list);
-    for (size_t index : std::span(location.path).first(location.path.size() - 1)) {
-        parts = &(*parts)[index].children;
-    }
-    return (*parts)[location.path.back()];
+    return part_siblings(layer, location)[location.path.back()];
 }
 
 // ---- Retired IDs

@@ -2,6 +2,8 @@
 // copies share their memory, and an edit changes only what it touches.
 #pragma once
 
+#include <algorithm>
+
 #include "stage-doc/edit/labels.h"
 #include "stage-doc/records/find.h"
 #include "stage-doc/session/layer_changes.h"
@@ -35,6 +37,12 @@ IndexUpdate update_doc_index(DocIndex index, const Project& before, const Projec
                              const LayerChanges& changes, const PartKindRegistry& registry);
 // After a change of the markers alone.
 void note_markers(DocIndex& index, const Project& project);
+
+// In the same order too.
+template <class Record>
+bool has_same_ids(const std::vector<Record>& a, const std::vector<Record>& b) {
+    return std::ranges::equal(a, b, {}, &Record::id, &Record::id);
+}
 
 // What an ID names. Where a marker has it too, the other thing.
 std::optional<IdLabel> id_label(const DocIndex& index, std::string_view id);

@@ -79,11 +79,8 @@ void add_changes(LayerChanges& changes, const DocArtboard& before, const DocArtb
 
 LayerChanges find_layer_changes(const Project& before, const Project& after) {
     LayerChanges changes;
-    NameTable old_numbers(before.artboards.size()), new_numbers(after.artboards.size());
-    for (const DocArtboard& artboard : before.artboards) {
-        old_numbers.put(artboard.id, uint32_t(&artboard - before.artboards.data()));
-    }
-    for (const DocArtboard& artboard : after.artboards) new_numbers.put(artboard.id);
+    const NameTable old_numbers = numbers_by_id(before.artboards),
+                    new_numbers = numbers_by_id(after.artboards);
 
     // Removed artboards first, then the layers of the later version in its order: the order in which the
     // lists of the earlier version come together doesn't follow from it.

@@ -2,6 +2,7 @@
 
 #include "stage-doc/check/cycles.h"
 #include "stage-doc/check/name_table.h"
+#include "stage-doc/records/find.h"
 
 namespace stage {
 namespace {
@@ -104,11 +105,6 @@ bool has_same_fonts(const Project& before, const Project& after, const DocLayer&
     });
 }
 
-const DocMedia* find_media(const Project& project, std::string_view id) {
-    auto at = std::ranges::find(project.media, id, &DocMedia::id);
-    return at == project.media.end() ? nullptr : &*at;
-}
-
 // What a protected layer shows must stay too.
 Result<void, EditError> check_protected(const Layers& before, const Layers& after, const DocLayer& layer,
                                         const DocLayer& lock) {
@@ -117,7 +113,7 @@ Result<void, EditError> check_protected(const Layers& before, const Layers& afte
     if (same && layer_type(layer.kind) == LayerType::Text) same = has_same_fonts(old, now, layer);
     if (!same) return fail(edit_error::Locked{layer.id, lock.id});
     auto* media = std::get_if<layer_kind::Media>(&layer.kind);
-    if (media && !is_same(find_media(old, media->media), find_media(now, media->media))) {
+    if (media && !is_same(find_doc_media(old.media, media->media), find_doc_media(now.media, media->media))) {
         return fail(edit_error::Locked{media->media, lock.id});
     }
     return {};

@@ -26,11 +26,6 @@ std::function<bool(std::string_view)> names_a(const DocIndex& index, ObjectKind 
     };
 }
 
-template <class Record>
-bool has_same_ids(const std::vector<Record>& a, const std::vector<Record>& b) {
-    return std::ranges::equal(a, b, {}, &Record::id, &Record::id);
-}
-
 bool has_good_settings(const EditToCheck& edit) {
     const auto& [before, after, layers, old_index, index, registry] = edit;
     Issues issues;

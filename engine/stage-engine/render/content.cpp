@@ -7,6 +7,7 @@
 #include "stage-engine/render/vector.h"
 #include "stage-engine/scene/compare.h"
 #include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/stages.h"
 
 namespace stage {
 namespace {

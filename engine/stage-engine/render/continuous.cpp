@@ -17,7 +17,7 @@ Result<SceneLayer, EngineError> expand_child(SceneLayer child, const Affine& tra
         return attach_layer_stages(std::move(child), std::move(continuous));
     }
     const Stages& stages = stages_of(*child.content);
-    if (reads_backdrop(stages) || stages.adjustment || !stages.mattes.empty() || stages.plane)
+    if (reads_backdrop(stages) || !stages.mattes.empty() || stages.plane)
         return invalid(refusal::expanded_with_canvas);
     return child;
 }

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "stage-engine/scene/bounds.h"
-#include "stage-engine/scene/effect_nodes.h"
 #include "stage-engine/scene/stages.h"
 
 namespace stage {
@@ -95,16 +94,6 @@ bool hides_what_is_below(const SceneLayer& layer) {
 
 }  // namespace
 
-const Stages& stages_of(const LayerContent& content) {
-    static const Stages none;
-    const auto* staged = std::get_if<StagedContent>(&content.kind);
-    return staged ? staged->stages : none;
-}
-
-bool reads_backdrop(const Stages& stages) {
-    return std::ranges::any_of(stages.effects, [](const auto& node) { return wants_backdrop(*node); });
-}
-
 Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(uint32_t width, uint32_t height,
                                                                   std::vector<SceneLayer> layers) {
     layers = TRY(order_layers_by_depth(std::move(layers)));
@@ -119,7 +108,7 @@ Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(uint32_t width
         if (!is_stencil(layer.blend) && (layer.opacity == 0 || area.empty() ||
                                          std::ranges::any_of(opaque, covers) || is_covered(area, opaque)))
             continue;
-        if (stages.adjustment || reads_backdrop(stages)) opaque.clear();
+        if (reads_backdrop(stages)) opaque.clear();
         if (i > 0 && hides_what_is_below(layer)) opaque.push_back(area);
         visible.push_back({std::move(layer), area});
     }

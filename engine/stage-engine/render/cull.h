@@ -27,9 +27,4 @@ struct VisibleLayer {
 Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(uint32_t width, uint32_t height,
                                                                   std::vector<SceneLayer> layers);
 
-// Of a layer without any, an empty one.
-const Stages& stages_of(const LayerContent& content);
-// Its effects change with what lies below it.
-bool reads_backdrop(const Stages& stages);
-
 }  // namespace stage

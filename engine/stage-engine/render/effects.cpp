@@ -7,13 +7,13 @@
 #include "stage-engine/render/stages.h"
 #include "stage-engine/scene/effect_nodes.h"
 #include "stage-engine/scene/particle_pass.h"
+#include "stage-engine/scene/stages.h"
 #include "stage-fx/backdrop.h"
 #include "stage-fx/run.h"
 
 namespace stage {
 namespace {
 
-constexpr size_t max_effects = 64;
 constexpr std::string_view source_name = "source";
 
 class EffectGraph {
@@ -157,7 +157,7 @@ Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const
                                                   const SceneLayer& layer, const DrawnLayer& drawn,
                                                   const Picture& below, const EffectRegions& regions) {
     const Stages& stages = stages_of(*layer.content);
-    if (stages.effects.size() > max_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
+    if (stages.effects.size() > max_layer_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
     const Affine to_canvas = stages.adjustment ? Affine{} : layer.transform;
     EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, regions, to_canvas, below);
     const EffectTexture result =

@@ -2,6 +2,7 @@
 
 #include "stage-engine/render/layers.h"
 #include "stage-engine/scene/compare.h"
+#include "stage-engine/scene/stages.h"
 #include "stage-gpu/encode.h"
 #include "stage-gpu/optics.h"
 #include "stage-gpu/wait.h"

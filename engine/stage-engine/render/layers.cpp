@@ -4,6 +4,7 @@
 
 #include "stage-engine/render/stages.h"
 #include "stage-engine/scene/compare.h"
+#include "stage-engine/scene/stages.h"
 #include "stage-gpu/canvas/canvas.h"
 
 namespace stage {
@@ -101,7 +102,7 @@ Result<Picture, EngineError> draw_layers(FrameRenderer& renderer, const LayerCan
         const SceneLayer& layer = layers[i].layer;
         const Stages& stages = stages_of(*layer.content);
         Picture behind;
-        if (stages.adjustment || reads_backdrop(stages)) behind = TRY(builder.draw());
+        if (reads_backdrop(stages)) behind = TRY(builder.draw());
         const DrawnLayer drawn = TRY(draw_layer(renderer, canvas, layer, behind, slots[i]));
         if (stages.adjustment)
             builder.replace(drawn.picture);

@@ -6,6 +6,8 @@
 
 namespace stage {
 
+constexpr double max_mask_texels = 512;  // of a feather or an expansion
+
 // Without the disabled parts. The first that can't be used is the error.
 Result<std::vector<PathMask>, EngineError> read_mask_part(const MaskSet& masks);
 

@@ -7,15 +7,8 @@ namespace stage {
 
 Result<Scene, EngineError> plan_frame_scene(PreparedDocument& document, int64_t frame, bool final_quality) {
     const Project& project = document.project();
-    Scene scene{.frame = {.background = project.background,
-                          .width = project.width,
-                          .height = project.height,
-                          .fps = project.fps,
-                          .frame = frame,
-                          .optics = project.optics,
-                          .final_quality = final_quality,
-                          .gamma = project.working_space == WorkingSpace::Gamma},
-                .layers = {}};
+    Scene scene{.frame = project_frame_spec(project, frame), .layers = {}};
+    scene.frame.final_quality = final_quality;
     const auto shown = TRY(find_scene_at_frame(*document.checked, frame));
     const auto overlay = TRY(find_overlay_at_frame(*document.checked, frame));
     if (!shown && !overlay) {  // between two scenes

@@ -10,8 +10,6 @@
 namespace stage {
 namespace {
 
-constexpr double max_texels = 512;  // of a feather or an expansion
-
 Result<void, EngineError> check_mask_kind(const PartNode& part, const PartKindDef& kind) {
     if (part.kind != kind.name || (!kind.children && !part.children.empty()))
         return invalid(fill("마스크 부품 {}의 종류 {} 또는 자식이 잘못됐다. 이 위치에는 {}가 필요하다",
@@ -63,14 +61,12 @@ Result<void, EngineError> scale_mask(PathMask& mask, const Affine& to_content, s
     mask.feather_x *= std::hypot(to_content.a, to_content.b);
     mask.feather_y *= std::hypot(to_content.c, to_content.d);
     mask.expansion *= scale;
-    if (std::max({mask.feather_x, mask.feather_y, std::abs(mask.expansion)}) <= max_texels) return {};
+    if (std::max({mask.feather_x, mask.feather_y, std::abs(mask.expansion)}) <= max_mask_texels) return {};
     return invalid(fill("마스크 {}의 배율 {}, 페더 {}, 확장 {}을 텍셀 범위로 바꿀 수 없다", part, scale,
                         feather, expansion));
 }
 
 Result<PathMask, EngineError> read_mask(const PartNode& part, const Affine& to_content) {
-    static constexpr std::string_view modes[] = {"add",    "subtract",   "intersect", "lighten",
-                                                 "darken", "difference", "none"};
     const auto number = [&](std::string_view name) { return value_of(part_prop_number(part, name)); };
     const PartKindDef& kind = mask_part_kinds()[0];
     TRY(check_mask_kind(part, kind));
@@ -78,9 +74,8 @@ Result<PathMask, EngineError> read_mask(const PartNode& part, const Affine& to_c
     mask.path = TRY(read_mask_path(part, to_content, std::ranges::any_of(part.children, &PartNode::enabled)));
     mask.points = TRY(read_feather_points(part));
     const std::string_view mode = TRY(value_of(part_prop_text(part, "mode")));
-    const auto at = std::ranges::find(modes, mode);
-    if (at == std::end(modes)) return invalid(fill("마스크 {}의 모드 {}를 알 수 없다", part.id, mode));
-    if (mode != "none") mask.mode = uint8_t(at - modes);
+    const auto modes = find_prop_def_in_list(kind.props, "mode")->choices;
+    if (mode != "none") mask.mode = uint8_t(std::ranges::find(modes, mode) - modes.begin());
     if (TRY(value_of(part_prop_text(part, "fill_rule"))) == "even_odd") mask.rule = FillRule::EvenOdd;
     mask.inverted = TRY(value_of(part_prop_bool(part, "inverted")));
     mask.opacity = float(TRY(number("opacity")));

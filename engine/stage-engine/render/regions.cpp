@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "stage-engine/render/cull.h"
 #include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/stages.h"
 #include "stage-fx/run.h"
 
 namespace stage {

@@ -7,6 +7,7 @@
 #include "base/match.h"
 #include "base/message.h"
 #include "stage-engine/composition.h"
+#include "stage-engine/scene/drawing.h"
 #include "stage-gpu/check.h"
 #include "stage-gpu/encode.h"
 
@@ -65,22 +66,9 @@ Result<RenderedArtboard, EngineError> render_artboard(FrameRenderer& renderer, c
 Result<DrawList, GpuResourceError> transform_draw_list(const DrawList& items, const Affine& transform) {
     TRY(check_groups(items));
     DrawList moved = items;
-    for (DrawItem& item : moved) {
-        if (auto* blur = std::get_if<PushBlur>(&item)) {
-            blur->sigma = TRY(scale_blur(blur->sigma, transform));
-            continue;
-        }
-        match(
-            item,
-            [&](std::shared_ptr<const ShapeItem>& shape) {
-                auto copy = std::make_shared<ShapeItem>(*shape);
-                copy->transform = transform * copy->transform;
-                shape = std::move(copy);
-            },
-            [&]<class Item>(Item& placed) {
-                if constexpr (requires { placed.transform; }) placed.transform = transform * placed.transform;
-            });
-    }
+    for (DrawItem& item : moved)
+        if (auto* blur = std::get_if<PushBlur>(&item)) blur->sigma = TRY(scale_blur(blur->sigma, transform));
+    transform_items(moved, transform);
     return moved;
 }
 

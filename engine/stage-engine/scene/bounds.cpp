@@ -8,27 +8,20 @@
 #include "stage-engine/error.h"
 #include "stage-engine/scene/drawing.h"
 #include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/stages.h"
 #include "stage-fx/run.h"
 
 namespace stage {
 
 namespace {
 
-const Stages* stages_of(const SceneLayer& layer) {
-    const auto* staged = std::get_if<StagedContent>(&layer.content->kind);
-    return staged ? &staged->stages : nullptr;
-}
 const LayerPlane* plane_of(const SceneLayer& layer) {
-    const Stages* stages = stages_of(layer);
-    return stages ? stages->plane.get() : nullptr;
+    return stages_of(*layer.content).plane.get();
 }
 
 // Works on the whole canvas, wherever its own content lies.
 bool fills_canvas(const SceneLayer& layer) {
-    const Stages* stages = stages_of(layer);
-    return stages &&
-           (stages->plane || stages->adjustment ||
-            std::ranges::any_of(stages->effects, [](const auto& node) { return wants_backdrop(*node); }));
+    return plane_of(layer) || reads_backdrop(stages_of(*layer.content));
 }
 
 // None behind the camera.
@@ -67,11 +60,11 @@ bool covers_picture(const FillItem& item, double width, double height) {
 
 // What effects add around the layer's content, like its shadow.
 Box spread_of_effects(const SceneLayer& layer) {
+    const Stages& stages = stages_of(*layer.content);
+    if (stages.effects.empty()) return {};
     const FrameSize size = measure_layer_node(layer);
     PixelRect all{0, 0, size.width, size.height};
-    const Stages* stages = stages_of(layer);
-    if (!stages) return {};
-    for (const auto& node : stages->effects) {
+    for (const auto& node : stages.effects) {
         const auto* pass = std::get_if<EffectPass>(&node->kind);
         if (!pass || !pass->node.enabled) continue;
         const auto plan = foresee_effect({pass->node.id, pass->node.kind, pass->node.props}, all);

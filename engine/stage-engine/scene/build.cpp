@@ -35,6 +35,16 @@ uint32_t scaled_side(double side, double scale) {
 
 }  // namespace
 
+FrameSpec project_frame_spec(const Project& project, int64_t frame) {
+    return {.background = project.background,
+            .width = project.width,
+            .height = project.height,
+            .fps = project.fps,
+            .frame = frame,
+            .optics = project.optics,
+            .gamma = project.working_space == WorkingSpace::Gamma};
+}
+
 Result<std::optional<ArtboardContext>, EngineError> find_overlay_at_frame(const CheckedDocument& document,
                                                                           int64_t frame) {
     if (!document.overlay_scene) return std::nullopt;
@@ -66,13 +76,9 @@ Result<Scene, EngineError> build_preview_scene(PreparedDocument& document, int64
     if (!(scale > 0 && scale <= 1) || !is_inside(region, project))
         return invalid("미리보기 배율은 0 초과 1 이하이고 관심 영역은 그림판 안이어야 한다");
     const double across = region.x1 - region.x0, down = region.y1 - region.y0;
-    FrameSpec spec = {.background = project.background,
-                      .width = scaled_side(across, scale),
-                      .height = scaled_side(down, scale),
-                      .fps = project.fps,
-                      .frame = frame,
-                      .optics = project.optics,
-                      .gamma = project.working_space == WorkingSpace::Gamma};
+    FrameSpec spec = project_frame_spec(project, frame);
+    spec.width = scaled_side(across, scale);
+    spec.height = scaled_side(down, scale);
     spec.optics.shutter_samples = 1;
 
     const auto shown = TRY(find_scene_at_frame(*document.checked, frame));

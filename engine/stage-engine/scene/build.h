@@ -8,6 +8,10 @@ namespace stage {
 struct ArtboardContext;  // checked.h
 struct CheckedDocument;
 struct PreparedDocument;  // prepared.h
+struct Project;
+
+// The whole frame as the project sets it.
+FrameSpec project_frame_spec(const Project& project, int64_t frame);
 
 // Of the artboard that lies over all scenes; none when the project has none.
 Result<std::optional<ArtboardContext>, EngineError> find_overlay_at_frame(const CheckedDocument& document,

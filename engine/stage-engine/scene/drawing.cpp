@@ -67,25 +67,24 @@ Box round_outwards(const Box& box) {
     return {{std::floor(box.min.x), std::floor(box.min.y)}, {std::ceil(box.max.x), std::ceil(box.max.y)}};
 }
 
-void translate_items(DrawList& items, Point by) {
-    if (by == Point()) return;
-    const Affine moved = Affine::translate(by);
+void transform_items(DrawList& items, const Affine& by) {
+    if (by == Affine()) return;
     for (DrawItem& item : items)
         match(
             item,
             [&](std::shared_ptr<const ShapeItem>& shape) {
                 auto copy = std::make_shared<ShapeItem>(*shape);
-                copy->transform = moved * copy->transform;
+                copy->transform = by * copy->transform;
                 shape = std::move(copy);
             },
             [&](auto& other) {
-                if constexpr (requires { other.transform; }) other.transform = moved * other.transform;
+                if constexpr (requires { other.transform; }) other.transform = by * other.transform;
             });
 }
 
 Result<PlacedContent, EngineError> place_drawing(DrawList items, const Box& area) {
     const FrameSize size = TRY(round_draw_area(area.width(), area.height()));
-    translate_items(items, -area.min);
+    transform_items(items, Affine::translate(-area.min));
     return PlacedContent{
         std::make_shared<const LayerContent>(VectorContent{size.width, size.height, std::move(items)}),
         Affine::translate(area.min)};

@@ -21,7 +21,7 @@ Box drawing_bounds(const DrawList& items);
 // Outwards to whole pixels.
 Box round_outwards(const Box& box);
 
-void translate_items(DrawList& items, Point by);
+void transform_items(DrawList& items, const Affine& by);
 
 // The list in a picture of its own that covers the area, which is in whole pixels.
 Result<PlacedContent, EngineError> place_drawing(DrawList items, const Box& area);

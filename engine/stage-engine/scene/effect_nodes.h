@@ -8,6 +8,8 @@
 
 namespace stage {
 
+constexpr size_t max_layer_effects = 64;
+
 // An effect of the catalogue or a material.
 struct EffectPass {
     const EffectDef* def = nullptr;

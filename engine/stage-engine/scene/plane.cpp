@@ -5,17 +5,11 @@
 #include "curve/measure.h"
 #include "stage-3d/projection.h"
 #include "stage-engine/error.h"
+#include "stage-sim/vec.h"
 
 namespace stage {
 
 namespace {
-
-Vec3 cross(Vec3 a, Vec3 b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-double dot(Vec3 a, Vec3 b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
 
 // A plane in front of the camera: the place of (u, v) is u · along_u + v · along_v + corner.
 struct Plane {

@@ -1,18 +1,22 @@
 #include "stage-engine/scene/stages.h"
 
+#include <algorithm>
+
 #include "stage-engine/error.h"
 #include "stage-engine/scene/effect_nodes.h"
 
 namespace stage {
 
-namespace {
+const Stages& stages_of(const LayerContent& content) {
+    static const Stages none;
+    const auto* staged = std::get_if<StagedContent>(&content.kind);
+    return staged ? staged->stages : none;
+}
 
 bool reads_backdrop(const Stages& stages) {
     return stages.adjustment ||
            std::ranges::any_of(stages.effects, [](const auto& node) { return wants_backdrop(*node); });
 }
-
-}  // namespace
 
 bool is_vector_or_group(const LayerContent& content) {
     return std::holds_alternative<VectorContent>(content.kind) ||

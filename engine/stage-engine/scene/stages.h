@@ -18,6 +18,11 @@ constexpr const char* blended_adjustment =
 constexpr const char* expanded_with_canvas = "아직 지원하지 않음. 펼친 그림판 안의 뒤 그림 연산·매트·투영";
 }  // namespace refusal
 
+// Of a layer without any, an empty one.
+const Stages& stages_of(const LayerContent& content);
+// What the layer shows changes with what lies below it.
+bool reads_backdrop(const Stages& stages);
+
 // What can be drawn at the canvas's resolution.
 bool is_vector_or_group(const LayerContent& content);
 

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "base/message.h"
+#include "stage-engine/scene/clouds.h"
 #include "stage-engine/support/rules.h"
 #include "stage-engine/support/support.h"
 #include "stage-kinds/effects.h"
@@ -21,7 +22,7 @@ bool has_enabled_part(const DocLayer& layer, PartList list, auto&& matches) {
 
 bool mixes_continuous_raster(const DocLayer& layer) {
     auto any = [](const Part&) { return true; };
-    auto is_cloud = [](const Part& part) { return part.kind == "cloud_3d"; };
+    auto is_cloud = [](const Part& part) { return part.kind == cloud_part_kind; };
     return layer.continuous_raster && (layer.adjustment || has_enabled_part(layer, PartList::Effects, any) ||
                                        has_enabled_part(layer, PartList::Masks, any) ||
                                        has_enabled_part(layer, PartList::Shapes, is_cloud) ||
@@ -44,7 +45,7 @@ bool has_own_time(const DocVersion& document, const DocLayer& layer) {
 
 bool is_supported_kind(std::string_view kind) {
     return kind.starts_with("sim_") || kind == "shape" || kind.starts_with("shape_") || kind == "path_mask" ||
-           kind == "cloud_3d" || find_effect_def(kind);
+           kind == cloud_part_kind || find_effect_def(kind);
 }
 
 }  // namespace

@@ -15,8 +15,6 @@
 namespace stage {
 namespace {
 
-constexpr size_t max_layer_effects = 64;
-
 using Done = Result<void, EngineError>;
 
 auto enabled(const std::vector<PartNode>& parts) {

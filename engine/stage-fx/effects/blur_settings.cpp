@@ -25,9 +25,12 @@ Point along_dimensions(std::string_view dimensions, double size) {
     return {dimensions == "vertical" ? 0 : size, dimensions == "horizontal" ? 0 : size};
 }
 
+double blur_reads_around(const BlurSettings& blur) {
+    return std::max(blur_reads_around(blur.kernel, blur.x), blur_reads_around(blur.kernel, blur.y));
+}
+
 Result<EffectPlan, EffectError> plan_blur(const PixelRect& input, const BlurSettings& blur) {
-    const double reads =
-        std::max(blur_reads_around(blur.kernel, blur.x), blur_reads_around(blur.kernel, blur.y));
+    const double reads = blur_reads_around(blur);
     if (blur.edge != EdgeRule::Transparent) return EffectPlan{.output = input, .reads = reads};
     return EffectPlan{.output = TRY(grow(input, blur_reach(blur.kernel, blur.x),
                                          blur_reach(blur.kernel, blur.y), "결과 사각형이 너무 크다")),

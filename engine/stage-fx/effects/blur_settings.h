@@ -24,6 +24,8 @@ EdgeRule read_edge(const EffectParams& params);
 // The size in both directions, or in one of them.
 Point along_dimensions(std::string_view dimensions, double size);
 
+// How far around its target the blur reads at most.
+double blur_reads_around(const BlurSettings& blur);
 // The picture grows as far as the blur reaches, unless its edge goes on.
 Result<EffectPlan, EffectError> plan_blur(const PixelRect& input, const BlurSettings& blur);
 Result<PassImage, EffectError> record_blur(PassContext& run, const PassImage& input, const PixelRect& target,

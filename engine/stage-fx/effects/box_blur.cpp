@@ -8,7 +8,6 @@ namespace stage {
 namespace {
 
 constexpr double longest_reach = 40;  // of a kernel, in texels of its grid
-constexpr int max_halvings = 12;
 
 struct Settings {
     Point radius;
@@ -40,8 +39,7 @@ std::vector<double> convolve(const std::vector<double>& a, const std::vector<dou
 // All iterations as one kernel.
 AxisBlur plan_axis(double radius, int iterations) {
     if (!(radius > 0)) return {};
-    int halvings = 0;
-    while (halvings < max_halvings && std::ldexp(radius * iterations, -halvings) > longest_reach) ++halvings;
+    const int halvings = count_halvings(radius * iterations, longest_reach);
     const std::vector<double> box = build_box(std::ldexp(radius, -halvings));
     std::vector<double> kernel = {1};
     for (int i = 0; i < iterations; ++i) kernel = convolve(kernel, box);

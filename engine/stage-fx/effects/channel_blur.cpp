@@ -29,7 +29,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
         return EffectPlan{.output = input, .pass_through = true};
     // Nothing is seen where there is no alpha, however far the colours spread.
     EffectPlan plan = TRY(plan_blur(input, channels.back()));
-    for (const BlurSettings& blur : channels) plan.reads = std::max(plan.reads, plan_blur({}, blur)->reads);
+    for (const BlurSettings& blur : channels) plan.reads = std::max(*plan.reads, blur_reads_around(blur));
     return plan;
 }
 

@@ -152,11 +152,12 @@ MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, ui
 class DelayCache {
   public:
     MediaResult<double> find(const Ffmpeg& ffmpeg, const std::filesystem::path& path, uint32_t stream) {
-        std::pair key(TRY(check_media_file(path)), stream);
+        std::pair key(TRY(identify_file(path)), stream);
         {
             std::lock_guard guard(lock_);
             if (auto known = delays_.find(key); known != delays_.end()) return known->second;
         }
+        TRY(check_media_file(path));
         double delay = TRY(read_delay(ffmpeg, key.first.path, stream));
         std::lock_guard guard(lock_);
         if (delays_.size() >= 1000) delays_.clear();

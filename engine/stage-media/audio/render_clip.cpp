@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/number_text.h"
 #include "stage-media/audio/plan_clip.h"
 
 namespace stage {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "base/match.h"
 #include "stage-media/still/bytes.h"
 
 namespace stage {

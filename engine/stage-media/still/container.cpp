@@ -1,16 +1,12 @@
 // HEIC and AVIF pictures. Both are turned, mirrored and cropped by what their container says.
-#include <fcntl.h>
 #include <lcms2.h>
 #include <libheif/heif.h>
-#include <unistd.h>
 
 #include <cerrno>
 #include <cstring>
+#include <fstream>
 #include <memory>
-#include <system_error>
 
-#include "base/files.h"
-#include "base/match.h"
 #include "stage-media/still/boxes.h"
 #include "stage-media/still/container.h"
 #include "stage-media/still/still.h"
@@ -21,16 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-MediaResult<std::string> read_limited(const fs::path& path, std::string_view format) {
-    constexpr uintmax_t largest_file = 268435456;
-    std::error_code error;
-    uintmax_t size = fs::file_size(path, error);
-    if (error) return io_error(error.value());
-    if (size > largest_file) return read_failure(std::string(format) + " 파일이 너무 크다");
-    Result<std::string, std::string> file = read_file(path);
-    if (!file) return io_error(file.error());
-    return std::move(*file);
-}
+constexpr uintmax_t largest_file = 268435456;
 
 template <class T>
 MediaResult<T> or_read_failure(Result<T, std::string> result) {
@@ -95,19 +82,10 @@ MediaResult<void> check_sizes(FrameSize coded, const PictureItem& item) {
 }
 
 MediaResult<void> write_stream(const fs::path& path, std::string_view data) {
-    int fd = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
-    if (fd < 0) return io_error(errno);
-    std::string stream = std::string("\x12\0", 2) + std::string(data);  // an empty unit that begins a picture
-    int error = 0;
-    for (size_t at = 0; at < stream.size() && !error;) {
-        ssize_t written = ::write(fd, stream.data() + at, stream.size() - at);
-        if (written >= 0)
-            at += size_t(written);
-        else if (errno != EINTR)
-            error = errno;
-    }
-    if (::close(fd) < 0 && !error) error = errno;
-    if (error) return io_error(error);
+    std::ofstream out(path, std::ios::binary);
+    out << std::string_view("\x12\0", 2) << data;  // an empty unit that begins a picture
+    out.close();
+    if (!out) return io_error(errno);
     return {};
 }
 
@@ -121,7 +99,7 @@ MediaResult<DecodedImage> decode_av1_item(const fs::path& folder, const Ffmpeg& 
 }  // namespace
 
 MediaResult<DecodedImage> decode_avif_file(const Ffmpeg& ffmpeg, const fs::path& path) {
-    std::string file = TRY(read_limited(path, "AVIF"));
+    std::string file = TRY(read_limited(path, largest_file, "AVIF 파일이 너무 크다"));
     PictureFile picture = TRY(or_read_failure(read_picture_file(file, true)));
     TRY(check_sizes(TRY(or_read_failure(read_av1_size(picture.data))), picture.picture));
     if (picture.picture.colors && picture.picture.colors->is_hdr()) {
@@ -144,7 +122,7 @@ MediaResult<DecodedImage> decode_avif_file(const Ffmpeg& ffmpeg, const fs::path&
 }
 
 MediaResult<DecodedImage> decode_heic_file(const fs::path& path) {
-    std::string file = TRY(read_limited(path, "HEIC"));
+    std::string file = TRY(read_limited(path, largest_file, "HEIC 파일이 너무 크다"));
     PictureItem item = TRY(or_read_failure(read_picture_file(file, false))).picture;
     TRY(check_sizes(item.size, item));
     if (item.colors && item.colors->is_hdr()) return read_failure("HDR HEIC는 SDR 변환이 필요하다");

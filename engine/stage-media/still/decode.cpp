@@ -4,7 +4,6 @@
 #include <fstream>
 
 #include "base/files.h"
-#include "base/message.h"
 #include "base/unicode.h"
 #include "stage-media/source.h"
 #include "stage-media/still/container.h"
@@ -59,11 +58,8 @@ MediaResult<DecodedImage> decode_by_codec(std::string_view head, const fs::path&
         return format->extensions == ".exr" ? decode_exr(file) : finish_still(TRY(decode_tiff(file)));
     }
     constexpr uintmax_t largest_file = 1 << 30;  // the largest picture without compression needs half of it
-    std::error_code error;
-    if (fs::file_size(file, error) > largest_file) return read_failure("파일이 너무 크다");
-    Result<std::string, std::string> bytes = read_file(file);
-    if (!bytes) return io_error(bytes.error());
-    return finish_still(TRY(format->decode(*bytes)));
+    std::string bytes = TRY(read_limited(file, largest_file, "파일이 너무 크다"));
+    return finish_still(TRY(format->decode(bytes)));
 }
 
 bool is_one_of(std::string_view name, std::initializer_list<std::string_view> names) {
@@ -71,6 +67,16 @@ bool is_one_of(std::string_view name, std::initializer_list<std::string_view> na
 }
 
 }  // namespace
+
+MediaResult<std::string> read_limited(const fs::path& file, uintmax_t largest, std::string_view refusal) {
+    std::error_code error;
+    uintmax_t size = fs::file_size(file, error);
+    if (error) return io_error(error.value());
+    if (size > largest) return read_failure(refusal);
+    Result<std::string, std::string> bytes = read_file(file);
+    if (!bytes) return io_error(bytes.error());
+    return std::move(*bytes);
+}
 
 MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file) {
     FfmpegCommand command = make_ffmpeg_command(ffmpeg);

@@ -89,7 +89,6 @@ uint8_t to_byte(double value) {
 }  // namespace
 
 MediaResult<DecodedImage> convert_exr_image(std::span<const float> pixels, uint32_t width, uint32_t height) {
-    if (width == 0 || height == 0) return invalid_media("프레임 크기 " + debug_frame_size({width, height}));
     Pixels bytes(pixels.size());
     std::atomic<bool> finite = true;
     parallel_ranges(pixels.size() / 4, 16384, [&](size_t begin, size_t end) {

@@ -28,6 +28,10 @@ struct Still {
 // "이미지 읽기 실패: {}"
 std::unexpected<MediaError> read_failure(std::string_view reason);
 
+// A whole file, or `refusal` when it has more bytes than that.
+MediaResult<std::string> read_limited(const std::filesystem::path& file, uintmax_t largest,
+                                      std::string_view refusal);
+
 // Each checks the size before it decodes.
 MediaResult<Still> decode_jpeg(std::string_view file);
 MediaResult<Still> decode_png(std::string_view file);

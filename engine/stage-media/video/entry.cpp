@@ -162,11 +162,6 @@ MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::
     return entry;
 }
 
-bool is_current(const MediaEntry& entry) {
-    MediaResult<FileIdentity> now = check_media_file(entry.probe.source.path);
-    return now && *now == entry.probe.source;
-}
-
 MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time) {
     if (!(time >= -1e-6 && time <= entry.probe.duration + 1e-6)) {
         return invalid_media(fill("영상 범위 밖의 시각 {}초", time));

@@ -48,9 +48,6 @@ constexpr size_t default_cache_bytes = 16777216;
 MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
                                    size_t cache_bytes = default_cache_bytes);
 
-// False once the file has been changed, replaced or removed: open it anew.
-bool is_current(const MediaEntry& entry);
-
 // The picture that is shown at a time, in seconds since the first frame. Reading on to the next frames is
 // cheap; any other jump starts ffmpeg anew.
 MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time);

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/number_text.h"
 #include "stage-media/video/description.h"
 #include "stage-media/video/hevc_alpha.h"
 #include "stage-media/video/packets.h"

@@ -2,6 +2,7 @@
 
 #include "base/message.h"
 #include "curve/measure.h"
+#include "curve/rect.h"
 #include "stage-paint/fonts/color_line.h"
 #include "stage-paint/fonts/paint_reader.h"
 
@@ -45,16 +46,6 @@ std::optional<uint64_t> find_paint(const FontTable& colr, uint32_t glyph) {
 
 FontTable part_at(const FontTable& table, uint32_t offset) {
     return offset ? table.part(offset) : FontTable{};
-}
-
-Path rectangle(Point min, Point max) {
-    Path path;
-    path.move_to(min);
-    path.line_to({max.x, min.y});
-    path.line_to(max);
-    path.line_to({min.x, max.y});
-    path.close();
-    return path;
 }
 
 // What a paint does with what lies below it, for those that need a group of their own.
@@ -295,7 +286,7 @@ class Builder {
             max = n.point();
             break;
         }
-        bounds_ = rectangle(to_em_ * min, to_em_ * max);
+        bounds_ = rect_path(to_em_ * min, to_em_ * max);
     }
 
     const FaceInfo& face_;

@@ -14,9 +14,6 @@ using Prepared = Result<Drawing, PaintError>;
 auto bad_input(const char* reason) {
     return fail(PaintError{PaintError::BadInput{reason}});
 }
-bool is_finite(Rgba c) {
-    return std::isfinite(c.r) && std::isfinite(c.g) && std::isfinite(c.b) && std::isfinite(c.a);
-}
 
 constexpr double large = 65536;  // pixels of a stroke, most of which can't be seen
 

@@ -6,10 +6,6 @@ namespace stage::raster {
 
 namespace {
 
-bool is_finite(Rgba c) {
-    return std::isfinite(c.r) && std::isfinite(c.g) && std::isfinite(c.b) && std::isfinite(c.a);
-}
-
 class Lister {
   public:
     Lister(const DrawList& list, const GlyphShaper& shape_glyphs, Steps& steps)

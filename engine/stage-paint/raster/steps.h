@@ -8,6 +8,10 @@
 
 namespace stage::raster {
 
+inline bool is_finite(Rgba c) {
+    return std::isfinite(c.r) && std::isfinite(c.g) && std::isfinite(c.b) && std::isfinite(c.a);
+}
+
 struct Step {
     enum class Kind : uint8_t { Draw, Open, Close };
     Kind kind = Kind::Draw;

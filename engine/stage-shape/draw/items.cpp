@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/match.h"
+#include "curve/rect.h"
 #include "stage-shape/draw/paint.h"
-#include "stage-shape/draw/primitives.h"
 #include "stage-shape/mesh/mesh.h"
 
 namespace stage {

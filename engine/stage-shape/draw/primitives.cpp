@@ -100,16 +100,6 @@ void append_smoothed_rect(Path& path, const source::Rect& rect) {
     path.close();
 }
 
-Path rect_path(Point from, Point to) {
-    Path path;
-    path.move_to(from);
-    path.line_to({to.x, from.y});
-    path.line_to(to);
-    path.line_to({from.x, to.y});
-    path.close();
-    return path;
-}
-
 // ---- Round figures
 
 void append_ellipse(Path& path, Point c, Point r) {

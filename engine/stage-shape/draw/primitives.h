@@ -18,7 +18,6 @@ CornerRadii resolve_rect_corner_radii(const CornerRadii& radii, double width, do
 void append_rect(Path& path, const source::Rect& rect);
 void append_smoothed_rect(Path& path, const source::Rect& rect);
 void append_ellipse(Path& path, Point centre, Point radius);
-Path rect_path(Point from, Point to);
 
 // Without rotation the first corner stands straight above the centre.
 Result<void, ShapeError> build_polygon_path(Path& path, const source::Polygon& polygon);

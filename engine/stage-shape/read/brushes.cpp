@@ -42,8 +42,7 @@ Read read_stops(const PartNode& part, Result<Brush, ShapeError> (*read_geometry)
 
 Result<LinearBrush, ShapeError> read_linear(const PartNode& part) {
     LinearBrush brush;
-    brush.start = TRY(read_vec2_prop(part, "start"));
-    brush.end = TRY(read_vec2_prop(part, "end"));
+    TRY(read_part_props(part, {{"start", &brush.start}, {"end", &brush.end}}));
     if (distance_squared(brush.start, brush.end) <= least_distance_squared)
         return fail(fmt_part_issue(part, "두 끝점이 겹친 선형 그러데이션"));
     return brush;
@@ -51,8 +50,7 @@ Result<LinearBrush, ShapeError> read_linear(const PartNode& part) {
 
 Result<RadialBrush, ShapeError> read_radial(const PartNode& part) {
     RadialBrush brush;
-    brush.centre = TRY(read_vec2_prop(part, "center"));
-    brush.radius = TRY(part_prop_number(part, "radius"));
+    TRY(read_part_props(part, {{"center", &brush.centre}, {"radius", &brush.radius}}));
     if (TRY(part_prop_text(part, "focus_mode")) == "highlight") {
         const double angle = TRY(part_prop_number(part, "angle")) * radians;
         const double reach = brush.radius * TRY(part_prop_number(part, "highlight"));
@@ -67,16 +65,14 @@ Result<RadialBrush, ShapeError> read_radial(const PartNode& part) {
 
 Result<ConicBrush, ShapeError> read_conic(const PartNode& part) {
     ConicBrush brush;
-    brush.centre = TRY(read_vec2_prop(part, "center"));
-    brush.angle = TRY(part_prop_number(part, "angle"));
+    TRY(read_part_props(part, {{"center", &brush.centre}, {"angle", &brush.angle}}));
     return brush;
 }
 
 Result<DiamondBrush, ShapeError> read_diamond(const PartNode& part) {
     DiamondBrush brush;
-    brush.centre = TRY(read_vec2_prop(part, "center"));
-    brush.radius = TRY(part_prop_number(part, "radius"));
-    brush.angle = TRY(part_prop_number(part, "angle"));
+    TRY(read_part_props(part,
+                        {{"center", &brush.centre}, {"radius", &brush.radius}, {"angle", &brush.angle}}));
     return brush;
 }
 

@@ -42,8 +42,7 @@ Result<FreehandSpec, ShapeError> check_brush_stroke_part(const PartResources& re
     FreehandSpec spec;
     spec.tool = TRY(read_tool(resources, part));
     for (const PathPoint& point : path.points) spec.points.push_back(point.pos);
-    spec.opacity = TRY(part_prop_number(part, "opacity"));
-    spec.width = TRY(part_prop_number(part, "width"));
+    TRY(read_part_props(part, {{"opacity", &spec.opacity}, {"width", &spec.width}}));
     return spec;
 }
 

@@ -17,24 +17,22 @@ Read read_slice(const PartNode& part) {
 
 Read read_trim(const PartNode& part) {
     path_op::Trim op;
-    op.start = TRY(part_prop_number(part, "start"));
-    op.end = TRY(part_prop_number(part, "end"));
-    op.offset = TRY(part_prop_number(part, "offset"));
+    TRY(read_part_props(part, {{"start", &op.start}, {"end", &op.end}, {"offset", &op.offset}}));
     op.sequential = TRY(is_text(part, "mode", "sequential"));
     return op;
 }
 
 Read read_repeat(const PartNode& part) {
     path_op::Repeat op;
-    op.copies = TRY(part_prop_number(part, "copies"));
-    op.offset = TRY(part_prop_number(part, "offset"));
-    op.anchor = TRY(read_vec2_prop(part, "anchor"));
-    op.position = TRY(read_vec2_prop(part, "position"));
-    op.scale = TRY(read_vec2_prop(part, "scale"));
-    op.rotation = TRY(part_prop_number(part, "rotation"));
-    op.start_opacity = float(TRY(part_prop_number(part, "start_opacity")));
-    op.end_opacity = float(TRY(part_prop_number(part, "end_opacity")));
-    op.above = TRY(part_prop_bool(part, "above"));
+    TRY(read_part_props(part, {{"copies", &op.copies},
+                               {"offset", &op.offset},
+                               {"anchor", &op.anchor},
+                               {"position", &op.position},
+                               {"scale", &op.scale},
+                               {"rotation", &op.rotation},
+                               {"start_opacity", &op.start_opacity},
+                               {"end_opacity", &op.end_opacity},
+                               {"above", &op.above}}));
     return op;
 }
 
@@ -72,9 +70,7 @@ Read read_offset(const PartNode& part) {
 
 Read read_offset_copies(const PartNode& part) {
     path_op::OffsetCopies op;
-    op.amount = TRY(part_prop_number(part, "amount"));
-    op.step = TRY(part_prop_number(part, "step"));
-    op.copies = TRY(part_prop_count(part, "copies"));
+    TRY(read_part_props(part, {{"amount", &op.amount}, {"step", &op.step}, {"copies", &op.copies}}));
     op.join = TRY(read_join(part));
     op.miter_limit = TRY(part_prop_number(part, "miter_limit"));
     return op;
@@ -96,37 +92,32 @@ Read read_pucker(const PartNode& part) {
 
 Read read_twist(const PartNode& part) {
     path_op::Twist op;
-    op.center = TRY(read_vec2_prop(part, "center"));
-    op.angle = TRY(part_prop_number(part, "angle"));
-    op.radius = TRY(part_prop_number(part, "radius"));
+    TRY(read_part_props(part, {{"center", &op.center}, {"angle", &op.angle}, {"radius", &op.radius}}));
     return op;
 }
 
 Read read_zigzag(const PartNode& part) {
     path_op::Zigzag op;
-    op.size = TRY(part_prop_number(part, "size"));
-    op.ridges = TRY(part_prop_count(part, "ridges"));
+    TRY(read_part_props(part, {{"size", &op.size}, {"ridges", &op.ridges}}));
     op.smooth = TRY(is_text(part, "corners", "smooth"));
     return op;
 }
 
 Read read_wiggle(const PartNode& part) {
     path_op::Wiggle op;
-    op.size = TRY(part_prop_number(part, "size"));
-    op.detail = TRY(part_prop_count(part, "detail"));
-    op.seed = TRY(part_prop_count(part, "seed"));
-    op.phase = TRY(part_prop_number(part, "phase"));
+    TRY(read_part_props(
+        part, {{"size", &op.size}, {"detail", &op.detail}, {"seed", &op.seed}, {"phase", &op.phase}}));
     op.smooth = TRY(is_text(part, "corners", "smooth"));
     return op;
 }
 
 Read read_wiggle_transform(const PartNode& part) {
     path_op::WiggleTransform op;
-    op.position = TRY(read_vec2_prop(part, "position"));
-    op.rotation = TRY(part_prop_number(part, "rotation"));
-    op.scale = TRY(read_vec2_prop(part, "scale"));
-    op.seed = TRY(part_prop_count(part, "seed"));
-    op.phase = TRY(part_prop_number(part, "phase"));
+    TRY(read_part_props(part, {{"position", &op.position},
+                               {"rotation", &op.rotation},
+                               {"scale", &op.scale},
+                               {"seed", &op.seed},
+                               {"phase", &op.phase}}));
     return op;
 }
 
@@ -163,8 +154,7 @@ Result<path_op::Slice, ShapeError> read_slice_guides(const PartNode& part) {
     for (const PartNode& child : enabled_children(part)) {
         if (child.kind != "shape_guide") return fail(unwanted_child(part, child));
         SliceGuide guide;
-        guide.source = TRY(part_prop_number(child, "source"));
-        guide.target = TRY(part_prop_number(child, "target"));
+        TRY(read_part_props(child, {{"source", &guide.source}, {"target", &guide.target}}));
         (TRY(is_text(child, "axis", "x")) ? op.x : op.y).push_back(guide);
     }
     return op;

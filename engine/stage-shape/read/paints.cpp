@@ -14,24 +14,23 @@ Result<Feather, ShapeError> read_feather(const PartNode& part) {
     constexpr Choice<Feather::Side> sides[] = {
         {"both", Feather::Both}, {"inside", Feather::Inside}, {"outside", Feather::Outside}};
     Feather feather;
-    feather.sigma = TRY(part_prop_number(part, "sigma"));
-    feather.offset = TRY(read_vec2_prop(part, "offset"));
-    feather.local = TRY(part_prop_bool(part, "local"));
+    TRY(read_part_props(part,
+                        {{"sigma", &feather.sigma}, {"offset", &feather.offset}, {"local", &feather.local}}));
     feather.side = TRY(read_choice(part, "side", sides, "페더 방향"));
     return feather;
 }
 
 Result<TaperProfile, ShapeError> read_profile(const PartNode& part) {
     TaperProfile profile;
-    profile.amount = TRY(part_prop_number(part, "amount"));
-    profile.start.length = TRY(part_prop_number(part, "start.length"));
-    profile.start.width = TRY(part_prop_number(part, "start.width"));
-    profile.start.ease = TRY(part_prop_number(part, "start.ease"));
-    profile.end.length = TRY(part_prop_number(part, "end.length"));
-    profile.end.width = TRY(part_prop_number(part, "end.width"));
-    profile.end.ease = TRY(part_prop_number(part, "end.ease"));
-    profile.wavelength = TRY(part_prop_number(part, "wavelength"));
-    profile.phase = TRY(part_prop_number(part, "phase"));
+    TRY(read_part_props(part, {{"amount", &profile.amount},
+                               {"start.length", &profile.start.length},
+                               {"start.width", &profile.start.width},
+                               {"start.ease", &profile.start.ease},
+                               {"end.length", &profile.end.length},
+                               {"end.width", &profile.end.width},
+                               {"end.ease", &profile.end.ease},
+                               {"wavelength", &profile.wavelength},
+                               {"phase", &profile.phase}}));
     return profile;
 }
 
@@ -88,10 +87,10 @@ class Children {
 
 Result<SideWidths, ShapeError> read_side_widths(const PartNode& part) {
     SideWidths widths;
-    widths.top = TRY(part_prop_number(part, "width.top"));
-    widths.right = TRY(part_prop_number(part, "width.right"));
-    widths.bottom = TRY(part_prop_number(part, "width.bottom"));
-    widths.left = TRY(part_prop_number(part, "width.left"));
+    TRY(read_part_props(part, {{"width.top", &widths.top},
+                               {"width.right", &widths.right},
+                               {"width.bottom", &widths.bottom},
+                               {"width.left", &widths.left}}));
     return widths;
 }
 
@@ -174,8 +173,7 @@ Result<ReadPaint, ShapeError> read_paint(const PartResources& resources, const P
     if (!children.has_brush) paint.brush = color;
     if (TRY(read_choice(part, "interp", alphas, "그러데이션 알파 보간"))) use_straight_alpha(paint);
     paint.blend = TRY(read_blend(part));
-    paint.opacity = float(TRY(part_prop_number(part, "opacity")));
-    result.below = TRY(part_prop_bool(part, "below"));
+    TRY(read_part_props(part, {{"opacity", &paint.opacity}, {"below", &result.below}}));
     return result;
 }
 

@@ -4,14 +4,6 @@
 
 namespace stage {
 
-Result<Point, ShapeError> read_vec2_prop(const PartNode& part, std::string_view name) {
-    std::string axis(name);
-    axis += ".x";
-    const double x = TRY(part_prop_number(part, axis));
-    axis.back() = 'y';
-    return Point{x, TRY(part_prop_number(part, axis))};
-}
-
 Result<FillRule, ShapeError> read_fill_rule(const PartNode& part) {
     constexpr Choice<FillRule> rules[] = {{"non_zero", FillRule::NonZero}, {"even_odd", FillRule::EvenOdd}};
     return read_choice(part, "rule", rules, "채움 규칙");

@@ -3,6 +3,7 @@
 
 #include <ranges>
 
+#include "stage-core/part/read_props.h"
 #include "stage-shape/tree.h"
 
 namespace stage {
@@ -10,9 +11,6 @@ namespace stage {
 inline auto enabled_children(const PartNode& part) {
     return part.children | std::views::filter(&PartNode::enabled);
 }
-
-// The properties `name`.x and `name`.y.
-Result<Point, ShapeError> read_vec2_prop(const PartNode& part, std::string_view name);
 
 template <class T>
 struct Choice {

@@ -13,43 +13,43 @@ using Read = Result<Geometry, ShapeError>;
 
 Read read_rect(const PartResources&, const PartNode& part) {
     source::Rect rect;
-    rect.center = TRY(read_vec2_prop(part, "center"));
-    rect.width = TRY(part_prop_number(part, "width"));
-    rect.height = TRY(part_prop_number(part, "height"));
-    rect.corners.tl = TRY(part_prop_number(part, "corners.tl"));
-    rect.corners.tr = TRY(part_prop_number(part, "corners.tr"));
-    rect.corners.br = TRY(part_prop_number(part, "corners.br"));
-    rect.corners.bl = TRY(part_prop_number(part, "corners.bl"));
-    rect.smoothing = TRY(part_prop_number(part, "smoothing"));
+    TRY(read_part_props(part, {{"center", &rect.center},
+                               {"width", &rect.width},
+                               {"height", &rect.height},
+                               {"corners.tl", &rect.corners.tl},
+                               {"corners.tr", &rect.corners.tr},
+                               {"corners.br", &rect.corners.br},
+                               {"corners.bl", &rect.corners.bl},
+                               {"smoothing", &rect.smoothing}}));
     return rect;
 }
 
 Read read_ellipse(const PartResources&, const PartNode& part) {
     source::Ellipse ellipse;
-    ellipse.center = TRY(read_vec2_prop(part, "center"));
-    ellipse.radius = TRY(read_vec2_prop(part, "radius"));
-    ellipse.start = TRY(part_prop_number(part, "arc.start"));
-    ellipse.sweep = TRY(part_prop_number(part, "arc.sweep"));
-    ellipse.inner = TRY(part_prop_number(part, "arc.inner"));
+    TRY(read_part_props(part, {{"center", &ellipse.center},
+                               {"radius", &ellipse.radius},
+                               {"arc.start", &ellipse.start},
+                               {"arc.sweep", &ellipse.sweep},
+                               {"arc.inner", &ellipse.inner}}));
     return ellipse;
 }
 
 Read read_polygon(const PartResources&, const PartNode& part) {
     source::Polygon polygon;
-    polygon.center = TRY(read_vec2_prop(part, "center"));
-    polygon.points = TRY(part_prop_count(part, "points"));
-    polygon.radius = TRY(part_prop_number(part, "radius"));
-    polygon.rotation = TRY(part_prop_number(part, "rotation"));
+    TRY(read_part_props(part, {{"center", &polygon.center},
+                               {"points", &polygon.points},
+                               {"radius", &polygon.radius},
+                               {"rotation", &polygon.rotation}}));
     return polygon;
 }
 
 Read read_star(const PartResources&, const PartNode& part) {
     source::Polygon star;
-    star.center = TRY(read_vec2_prop(part, "center"));
-    star.points = TRY(part_prop_count(part, "points"));
-    star.radius = TRY(part_prop_number(part, "outer"));
-    star.inner = TRY(part_prop_number(part, "inner"));
-    star.rotation = TRY(part_prop_number(part, "rotation"));
+    TRY(read_part_props(part, {{"center", &star.center},
+                               {"points", &star.points},
+                               {"outer", &star.radius},
+                               {"inner", &star.inner.emplace()},
+                               {"rotation", &star.rotation}}));
     return star;
 }
 
@@ -107,9 +107,8 @@ Result<PathSource, ShapeError> check_path_source_parts(const PartResources& reso
 Result<ExpressionPathSettings, ShapeError> check_expression_path_part(const PartNode& part) {
     if (part.kind != "shape_expression") return fail(fmt_part_issue(part, "식 경로 부품이 아니다"));
     ExpressionPathSettings settings;
-    settings.samples = TRY(part_prop_count(part, "samples"));
-    settings.closed = TRY(part_prop_bool(part, "closed"));
-    settings.smooth = TRY(part_prop_bool(part, "smooth"));
+    TRY(read_part_props(
+        part, {{"samples", &settings.samples}, {"closed", &settings.closed}, {"smooth", &settings.smooth}}));
     if (settings.samples < (settings.closed ? 3 : 2) || settings.samples > max_samples)
         return fail(fmt_part_issue(part, "식 경로 표본 수"));
     settings.x = TRY(part_prop_text(part, "x"));

@@ -84,13 +84,8 @@ TEST(Selectors, Wiggle) {
     EXPECT_EQ(eval_wiggle_selector(selector, units, 7)[1], (Weight{0.25, 0.25, 0.25}));
 }
 
-// At size 20 letters are 10 wide and spaces 5.
 TextSource source_of(std::string text) {
-    TextSource source;
-    source.spans.resize(1);
-    source.spans[0].text = std::move(text);
-    source.spans[0].families = {"Test"};
-    source.spans[0].size = 20;
+    TextSource source = testing::source_of(std::move(text));
     source.animators.resize(1);
     return source;
 }
@@ -235,11 +230,7 @@ TEST(Animators, SpreadLines) {
         source.width = 100;
         source.paragraphs = {{.align = align}};
         source.animators[0].letter_spacing = 4;
-        std::vector<double> x;
-        const auto animated = animate(source);
-        for (const CharPlacement& placement : animated->frame.block.placements)
-            x.push_back(placement.box.min.x);
-        return x;
+        return testing::lefts(animate(source)->frame);
     };
     EXPECT_THAT(lefts("abc", TextAlign::Start), ElementsAre(0, 14, 28));
     EXPECT_THAT(lefts("abc", TextAlign::End), ElementsAre(62, 76, 90));

@@ -8,20 +8,14 @@ namespace stage {
 namespace {
 
 using ::testing::ElementsAre;
+using testing::lefts;
 
-// At size 20: letters 10 wide, spaces 5, all others 20; lines 24 high, since the font has a gap.
+// Lines are 24 high at size 20, since the font has a gap.
 const testing::FontSpec spec{.line_gap = 190};
 
 TextSource source_of(std::string text, double width = 0) {
-    TextSource source;
+    TextSource source = testing::source_of(std::move(text), width);
     source.figma_rules = true;
-    source.spans.resize(1);
-    source.spans[0].text = std::move(text);
-    source.spans[0].families = {"Test"};
-    source.spans[0].size = 20;
-    source.paragraphs.resize(1);
-    source.width = width;
-    if (width > 0) source.box = TextBox::AutoHeight;
     return source;
 }
 
@@ -33,11 +27,6 @@ ComposedFrame frame_of(const TextSource& source) {
     return std::move(*frame);
 }
 
-std::vector<double> lefts(const ComposedFrame& frame) {
-    std::vector<double> x;
-    for (const CharPlacement& placement : frame.block.placements) x.push_back(placement.box.min.x);
-    return x;
-}
 std::vector<double> tops(const ComposedFrame& frame) {
     std::vector<double> y;
     for (const BlockLine& line : frame.block.lines) y.push_back(line.top);

@@ -25,13 +25,17 @@ struct GivenKey {
     std::optional<Tangent> tangent;
 };
 
+void assign_given(const GivenKey& given, Key& key) {
+    if (given.value) key.value = *given.value;
+    if (given.interp) key.interp = *given.interp;
+    if (given.tangent) key.tangent = *given.tangent;
+}
+
 EditResult change_key(const PropAddress& address, const GivenKey& given, Key& key) {
     if (!given.value && !given.interp && !given.tangent) {
         return refuse(address, "바꿀 칸이 하나도 없다(value, interp, tangent)");
     }
-    if (given.value) key.value = *given.value;
-    if (given.interp) key.interp = *given.interp;
-    if (given.tangent) key.tangent = *given.tangent;
+    assign_given(given, key);
     return {};
 }
 
@@ -58,9 +62,7 @@ Result<std::vector<Key>, EditError> add_key(CommandContext& context, const PropA
     Key& key = keys[*index];
     bool leaves_curve =
         (given.value && *given.value != key.value) || (given.interp && *given.interp != key.interp);
-    if (given.value) key.value = *given.value;
-    if (given.interp) key.interp = *given.interp;
-    if (given.tangent) key.tangent = *given.tangent;
+    assign_given(given, key);
     if (leaves_curve) {
         auto deviation = TRY(compare_channel_curves(address, old_keys, keys, *index));
         push_curve_report(context, address, true, time, true, deviation);

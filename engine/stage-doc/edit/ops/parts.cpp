@@ -58,9 +58,7 @@ struct Siblings {
     ptrdiff_t position;
 };
 Siblings siblings_of(DocLayer& layer, const PartLocation& at) {
-    Parts* parts = &layer.parts[at.list];
-    for (size_t depth = 0; depth + 1 < at.path.size(); ++depth) parts = &(*parts)[at.path[depth]].children;
-    return {*parts, ptrdiff_t(at.path.back())};
+    return {part_siblings(layer, at), ptrdiff_t(at.path.back())};
 }
 
 // Changes the layer of a part: change(siblings).

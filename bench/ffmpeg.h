@@ -1,0 +1,24 @@
+// Runs of ffmpeg, and results without which a benchmark can't go on.
+#pragma once
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "stage-media/process.h"
+
+template <class T, class E>
+T check(stage::Result<T, E> result, std::string (*text)(const E&)) {
+    if (!result) std::puts(text(result.error()).c_str()), std::exit(2);
+    if constexpr (!std::is_void_v<T>) return *std::move(result);
+}
+template <class T>
+T check(stage::MediaResult<T> result) {
+    return check(std::move(result), stage::fmt_media_error);
+}
+
+inline void run(const stage::Ffmpeg& ffmpeg, std::initializer_list<std::string_view> arguments) {
+    stage::FfmpegCommand command;
+    command.ffmpeg = ffmpeg;
+    command.add({"-v", "error", "-nostdin", "-y"}).add(arguments);
+    if (!check(run_ffmpeg(command)).report.succeeded()) std::exit(2);
+}
