@@ -16,7 +16,7 @@ struct PreviewOverride {
 std::optional<Scene> check_preview_prop_overrides(PreparedDocument& document, int64_t frame,
                                                   std::span<const PreviewOverride> overrides, double scale);
 
-// Which second of its medium a layer shows; none for layers without one.
+// Which second of its medium a layer shows; none for layers that have no medium or set no time.
 Result<std::optional<double>, EngineError> viewer_layer_source_time(const DocLayer& layer, double time);
 
 // An effect of the catalogue for a layer that is built by hand. `grid`: see EffectParams.
