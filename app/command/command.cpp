@@ -1,0 +1,97 @@
+#include "command/command.h"
+
+#include <algorithm>
+
+#include "base/json/fault.h"
+#include "base/message.h"
+#include "system/workers.h"
+
+namespace app {
+
+using namespace stage;
+
+Refusal::Refusal(std::string_view sentence) {
+    JsonWriter out;
+    out.text(sentence);
+    json = out.take();
+}
+
+Refusal Refusal::object(std::string json) {
+    Refusal refusal("");
+    refusal.json = std::move(json);
+    return refusal;
+}
+
+namespace {
+
+// The value of the last member of that name, or 0.
+uint32_t find_argument(const JsonTree& tree, std::string_view name) {
+    uint32_t found = 0;
+    if (tree[0].kind != JsonKind::Object) return found;
+    for (uint32_t at = 1; at < tree[0].next; at = tree[at + 1].next) {
+        if (tree.is_string(at, name)) found = at + 1;
+    }
+    return found;
+}
+
+bool is_own_origin(const std::optional<std::string>& origin) {
+    if (!origin) return true;
+    if (!std::ranges::all_of(*origin, [](char c) { return c == '\t' || (c >= 32 && c <= 126); })) return false;
+    const size_t begin = origin->find_first_not_of(" \t");
+    if (begin == std::string::npos) return true;
+    return std::string_view(*origin).substr(begin, origin->find_last_not_of(" \t") + 1 - begin) == page_origin;
+}
+
+// A command that wants a value by name, and gets a body of bytes.
+Refusal bytes_refusal(const CommandRow& row) {
+    const std::string_view key = row.args ? row.args->record->members.front().name : "";
+    return fill("command {} expected a value for key {} but the IPC call used a bytes payload", row.name, key);
+}
+
+}  // namespace
+
+Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* args) {
+    const auto tree = scan_json(json.empty() ? "{}" : json);
+    if (!tree) return fail(Refusal(fill("invalid args for command `{}`: {}", row.name, tree.error().message)));
+    JsonReader in = {*tree, JsonDialect::Command};
+    for (const JsonMember& member : row.args->record->members) {
+        const uint32_t node = find_argument(*tree, member.name);
+        const bool given = node != 0 && (member.presence == Required || (*tree)[node].kind != JsonKind::Null);
+        if (!given) {
+            if (member.presence != Required) continue;
+            return fail(Refusal(fill("command {} missing required key {}", row.name, member.name)));
+        }
+        if (member.form->read(*member.form, in, node, member.get(args))) continue;
+        return fail(Refusal(
+            fill("invalid args `{}` for command `{}`: {}", member.name, row.name, in.fault.message)));
+    }
+    return {};
+}
+
+CommandTable::CommandTable(std::span<const std::span<const CommandRow>> lists) {
+    for (auto list : lists) rows_.insert(rows_.end(), list.begin(), list.end());
+    std::ranges::sort(rows_, {}, &CommandRow::name);
+}
+
+const CommandRow* CommandTable::find(std::string_view name) const {
+    auto at = std::ranges::lower_bound(rows_, name, {}, &CommandRow::name);
+    return at != rows_.end() && at->name == name ? &*at : nullptr;
+}
+
+void CommandTable::handle(App& app, PageRequest request) const {
+    if (!is_own_origin(request.origin)) return request.answer(fail(Refusal("허용되지 않은 출처의 요청이에요")));
+    const CommandRow* row = find(request.name);
+    const uint8_t window = request.window.starts_with("render") ? render_window : pages;
+    if (!row || !(row->windows & window)) {
+        return request.answer(fail(Refusal(fill("Command {} not found", request.name))));
+    }
+    if (!request.is_json && !row->max_upload) return request.answer(fail(bytes_refusal(*row)));
+    auto run = [row, &app, request = std::move(request)]() mutable {
+        Caller caller = {app, std::move(request.window)};
+        request.answer(row->run(*row, caller, std::move(request.upload)));
+    };
+    if (row->thread == Thread::Main) return run();
+    run_on_worker(std::move(run));
+}
+
+}  // namespace app

@@ -1,0 +1,190 @@
+// Named commands: all that a page can ask of the program.
+//
+//     struct SeekArgs { double seconds = 0; bool scrubbing = false; };
+//     constexpr JsonMember seek_members[] = {json_member<&SeekArgs::seconds>("seconds", Required), …};
+//     constexpr JsonRecord seek_record = {"SeekArgs", seek_members};
+//     template <> constexpr JsonForm<SeekArgs> stage::json_form<SeekArgs> = record_form<SeekArgs>(seek_record);
+//
+//     Answer<void> stage_seek(Caller& caller, const SeekArgs& args);
+//     constexpr CommandRow viewer_commands[] = {row<stage_seek>("stage_seek", Thread::Worker), …};
+//
+// The table's forms read the arguments, write the answer, and give the pages their types.
+#pragma once
+
+#include "base/json/record.h"
+#include "command/events.h"
+#include "command/state.h"
+
+namespace app {
+
+struct App {
+    AppState state;
+    EventBus events;
+};
+
+// Why a command failed, as its page gets it: a sentence, or an object that the command describes.
+struct Refusal {
+    std::string json;
+
+    Refusal(std::string_view sentence);
+    Refusal(const std::string& sentence) : Refusal(std::string_view(sentence)) {}
+    Refusal(const char* sentence) : Refusal(std::string_view(sentence)) {}
+    static Refusal object(std::string json);
+};
+template <class T>
+using Answer = stage::Result<T, Refusal>;
+
+// An answer that is JSON text already.
+struct JsonText {
+    std::string text;
+};
+
+// A body that isn't JSON. Its command reads the other arguments out of the header "x-design-args".
+struct Upload {
+    std::string bytes, args;
+    bool too_large = false;  // longer than its row allows: then it wasn't read
+};
+
+// A channel that a page opened for its call: {"channel": N} in the arguments.
+struct ChannelId {
+    uint64_t number = 0;
+};
+inline constexpr stage::JsonMember channel_id_members[] = {
+    stage::json_member<&ChannelId::number>("channel", stage::Required)};
+inline constexpr stage::JsonRecord channel_id_record = {"Channel", channel_id_members};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::ChannelId> stage::json_form<app::ChannelId> =
+    record_form<app::ChannelId>(app::channel_id_record);
+namespace app {
+
+struct Caller {
+    App& app;
+    std::string window;  // its label
+
+    Channel channel(ChannelId id) const { return {window, id.number}; }
+
+    // None when the program isn't ready for it, or runs without it.
+    template <class T>
+    std::shared_ptr<T> find() const {
+        return app.state.find<T>();
+    }
+};
+
+enum class Thread : uint8_t { Main, Worker };
+enum Windows : uint8_t {
+    pages = 1,          // main, agent-chat, context-menu
+    render_window = 2,  // pages that nobody sees
+};
+
+struct CommandRow {
+    std::string_view name;
+    Thread thread = Thread::Worker;
+    uint8_t windows = pages;
+    uint64_t max_upload = 0;              // bytes; 0 where arguments come as JSON
+    const stage::AnyJsonForm* args = nullptr;   // of a record; none when it takes none
+    const stage::AnyJsonForm* reply = nullptr;  // none: null, JSON text or bytes
+    bool replies_bytes = false;
+    // `upload` has the JSON of a command without max_upload in `bytes`.
+    Answer<PagePayload> (*run)(const CommandRow& row, Caller& caller, Upload upload) = nullptr;
+};
+
+// Fills `args` from the JSON object that a page sends. A missing or wrong member is refused by name; unknown
+// ones are passed over.
+Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* args);
+
+// What a page asks for, from whatever road it came. `answer` is called once, on any thread.
+struct PageRequest {
+    std::string name, window;
+    std::optional<std::string> origin;
+    Upload upload;
+    bool is_json = true;
+    std::function<void(Answer<PagePayload>)> answer;
+};
+
+// The commands of the whole program, each name once.
+class CommandTable {
+  public:
+    explicit CommandTable(std::span<const std::span<const CommandRow>> lists);
+    const CommandRow* find(std::string_view name) const;
+    std::span<const CommandRow> rows() const { return rows_; }  // by name
+
+    // Called on the main thread. Commands for workers are answered later.
+    void handle(App& app, PageRequest request) const;
+
+  private:
+    std::vector<CommandRow> rows_;
+};
+
+// Origins that a request of our own pages may carry; one without any comes from them too.
+inline constexpr std::string_view page_origin = "app://localhost";
+
+namespace detail {
+
+template <class T>
+Answer<PagePayload> pack(const CommandRow& row, Answer<T> answer) {
+    if (!answer) return stage::fail(std::move(answer).error());
+    if constexpr (std::is_void_v<T>) {
+        return std::string("null");
+    } else if constexpr (std::same_as<T, JsonText>) {
+        return std::move(answer->text);
+    } else if constexpr (std::same_as<T, PageBytes>) {
+        return *std::move(answer);
+    } else {
+        stage::JsonWriter out;
+        row.reply->write(*row.reply, out, &*answer);
+        return out.take();
+    }
+}
+
+template <class T>
+constexpr const stage::AnyJsonForm* reply_form() {
+    if constexpr (std::is_void_v<T> || std::same_as<T, JsonText> || std::same_as<T, PageBytes>) {
+        return nullptr;
+    } else {
+        return &stage::json_form<T>;
+    }
+}
+
+template <class Function, Function function>
+struct Row;
+template <class Reply, Answer<Reply> (*function)(Caller&)>
+struct Row<Answer<Reply> (*)(Caller&), function> {
+    using ReplyType = Reply;
+    static constexpr const stage::AnyJsonForm* args = nullptr;
+    static Answer<PagePayload> run(const CommandRow& row, Caller& caller, Upload) {
+        return pack(row, function(caller));
+    }
+};
+template <class Reply, class Args, Answer<Reply> (*function)(Caller&, Args)>
+struct Row<Answer<Reply> (*)(Caller&, Args), function> {
+    using ReplyType = Reply;
+    static constexpr const stage::AnyJsonForm* args = &stage::json_form<std::remove_cvref_t<Args>>;
+    static Answer<PagePayload> run(const CommandRow& row, Caller& caller, Upload upload) {
+        std::remove_cvref_t<Args> read{};
+        TRY(read_arguments(row, upload.bytes, &read));
+        return pack(row, function(caller, std::move(read)));
+    }
+};
+template <class Reply, Answer<Reply> (*function)(Caller&, Upload)>
+struct Row<Answer<Reply> (*)(Caller&, Upload), function> {
+    using ReplyType = Reply;
+    static constexpr const stage::AnyJsonForm* args = nullptr;
+    static Answer<PagePayload> run(const CommandRow& row, Caller& caller, Upload upload) {
+        return pack(row, function(caller, std::move(upload)));
+    }
+};
+
+}  // namespace detail
+
+template <auto function>
+constexpr CommandRow row(std::string_view name, Thread thread = Thread::Worker, uint8_t windows = pages,
+                         uint64_t max_upload = 0) {
+    using Made = detail::Row<decltype(function), function>;
+    using Reply = typename Made::ReplyType;
+    return {name,       thread,    windows,
+            max_upload, Made::args, detail::reply_form<Reply>(), std::same_as<Reply, PageBytes>, Made::run};
+}
+
+}  // namespace app

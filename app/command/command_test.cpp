@@ -1,0 +1,94 @@
+#include "command/command.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+namespace {
+
+struct GreetArgs {
+    std::string name;
+    uint32_t times = 1;
+};
+constexpr stage::JsonMember greet_members[] = {
+    stage::json_member<&GreetArgs::name>("name", stage::Required),
+    stage::json_member<&GreetArgs::times>("times", stage::Always),
+};
+constexpr stage::JsonRecord greet_record = {"GreetArgs", greet_members};
+
+}  // namespace
+template <>
+inline constexpr stage::JsonForm<GreetArgs> stage::json_form<GreetArgs> =
+    record_form<GreetArgs>(greet_record);
+namespace app {
+namespace {
+
+Answer<std::string> greet(Caller& caller, const GreetArgs& args) {
+    if (args.times == 0) return stage::fail(Refusal::object(R"({"code":"none"})"));
+    return caller.window + ": " + args.name + std::to_string(args.times);
+}
+Answer<uint64_t> measure(Caller&, Upload upload) { return upload.bytes.size(); }
+
+constexpr CommandRow rows[] = {
+    row<greet>("greet", Thread::Main),
+    row<measure>("measure", Thread::Worker, pages, 100),
+    row<greet>("draw", Thread::Main, render_window),
+};
+const std::span<const CommandRow> lists[] = {rows};
+
+std::string ask(PageRequest request) {
+    App app;
+    std::promise<std::string> promise;
+    request.answer = [&](Answer<PagePayload> answer) {
+        promise.set_value(answer ? std::get<std::string>(*answer) : "refused " + answer.error().json);
+    };
+    CommandTable(lists).handle(app, std::move(request));
+    return promise.get_future().get();
+}
+
+TEST(Command, AnswersOrSaysWhatIsWrong) {
+    const struct {
+        std::string name, body, answer;
+        std::string window = "main";
+        std::optional<std::string> origin = {};
+        bool is_json = true;
+    } cases[] = {
+        {"greet", R"({"name":"a","other":1})", R"("main: a1")"},
+        {"greet", R"({"name":"a","times":null,"name":"b"})", R"("main: b1")"},
+        {"greet", R"({"name":"a"})", R"("main: a1")", "main", " app://localhost\t"},
+        {"greet", "{}", R"(refused "command greet missing required key name")"},
+        {"greet", R"({"name":"a","times":-1})",
+         R"(refused "invalid args `times` for command `greet`: invalid value: integer `-1`, expected u32")"},
+        {"greet", R"({"name":"a","times":0})", R"(refused {"code":"none"})"},
+        {"greet", "abc",
+         R"(refused "command greet expected a value for key name but the IPC call used a bytes payload")", "main",
+         {}, false},
+        {"measure", "abc", "3", "main", {}, false},
+        {"Greet", "{}", R"(refused "Command Greet not found")"},
+        {"draw", "{}", R"(refused "Command draw not found")"},
+        {"greet", "{}", R"(refused "Command greet not found")", "render-1"},
+        {"greet", "{}", R"(refused "허용되지 않은 출처의 요청이에요")", "main", "app://localhost/"},
+        {"greet", "{}", R"(refused "허용되지 않은 출처의 요청이에요")", "main", "null"},
+    };
+    for (const auto& c : cases) {
+        const std::string answer =
+            ask({c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, {}});
+        EXPECT_EQ(answer, c.answer) << c.name << c.body;
+    }
+}
+
+TEST(Command, ListenersAndPagesHearEventsInOrder) {
+    App app;
+    std::vector<std::string> heard;
+    app.events.set_pages([&](PageMessage message) {
+        heard.push_back(message.window + message.event + std::get<std::string>(message.payload));
+    });
+    app.events.listen("changed", [&](const std::string& json) { heard.push_back("listener" + json); });
+    app.events.emit("changed", "1");
+    app.events.emit_to("main", "closed", "2");
+    app.events.send({"main", 7}, "3");
+    EXPECT_THAT(heard, testing::ElementsAre("listener1", "changed1", "mainclosed2", "main3"));
+}
+
+}  // namespace
+}  // namespace app

@@ -1,0 +1,25 @@
+// Why a stage tool or command failed: {"error": {"code", "message", …}, "hint"}, the same for pages and agents.
+#pragma once
+
+#include "base/json/value.h"
+#include "command/command.h"
+
+namespace app {
+
+struct ToolError {
+    stage::JsonValue::Object json;
+
+    // Members are written by the bytes of their names.
+    std::string text() const { return stage::json_text(stage::JsonValue(json)); }
+    operator Refusal() const { return Refusal::object(text()); }
+};
+template <class T>
+using ToolResult = stage::Result<T, ToolError>;
+
+// `details` are further members of "error".
+ToolError tool_error(std::string_view code, std::string_view message, std::string_view hint,
+                     stage::JsonValue::Object details = {});
+// With the code "shape" and the hint that most refused arguments have.
+ToolError shape_error(std::string_view message);
+
+}  // namespace app

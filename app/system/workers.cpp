@@ -1,0 +1,48 @@
+#include "system/workers.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+namespace app {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct Pool {
+    std::mutex lock;
+    std::condition_variable wake;
+    std::deque<std::function<void()>> waiting;
+    size_t threads = 0, idle = 0;
+};
+// Never destroyed: threads may outlive the end of main.
+Pool& pool = *new Pool;
+
+void work_until_idle() {
+    std::unique_lock guard(pool.lock);
+    for (;;) {
+        ++pool.idle;
+        const bool woken = pool.wake.wait_for(guard, 30s, [] { return !pool.waiting.empty(); });
+        --pool.idle;
+        if (!woken) break;
+        const std::function<void()> work = std::move(pool.waiting.front());
+        pool.waiting.pop_front();
+        guard.unlock();
+        work();
+        guard.lock();
+    }
+    --pool.threads;
+}
+
+}  // namespace
+
+void run_on_worker(std::function<void()> work) {
+    std::lock_guard guard(pool.lock);
+    pool.waiting.push_back(std::move(work));
+    if (pool.waiting.size() <= pool.idle || pool.threads == max_workers) return pool.wake.notify_one();
+    ++pool.threads;
+    std::thread(work_until_idle).detach();
+}
+
+}  // namespace app
