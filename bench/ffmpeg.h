@@ -17,8 +17,7 @@ T check(stage::MediaResult<T> result) {
 }
 
 inline void run(const stage::Ffmpeg& ffmpeg, std::initializer_list<std::string_view> arguments) {
-    stage::FfmpegCommand command;
-    command.ffmpeg = ffmpeg;
+    stage::ChildCommand command{ffmpeg.program};
     command.add({"-v", "error", "-nostdin", "-y"}).add(arguments);
-    if (!check(run_ffmpeg(command)).report.succeeded()) std::exit(2);
+    if (!check(stage::MediaResult<stage::ChildRun>(run_child(command))).exit.succeeded()) std::exit(2);
 }

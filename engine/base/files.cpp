@@ -1,6 +1,7 @@
 #include "base/files.h"
 
 #include <fcntl.h>
+#include <stdio.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -110,6 +111,22 @@ Result<void, std::string> write_file(const std::string& path, std::string_view c
     // nothing.
     File directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (directory.fd >= 0) ::fsync(directory.fd);
+    return {};
+}
+
+Result<void, std::error_code> move_file_no_replace(const std::string& from, const std::string& to) {
+    auto error = [](int code) { return fail(std::error_code(code, std::generic_category())); };
+    if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
+    if (errno != EINVAL && errno != ENOSYS) return error(errno);
+    // Some drives can't do it in one step. A second name for the file never replaces one either.
+    if (::link(from.c_str(), to.c_str()) == 0) {
+        ::unlink(from.c_str());
+        return {};
+    }
+    if (errno != EPERM && errno != EOPNOTSUPP) return error(errno);
+    struct stat found;
+    if (::lstat(to.c_str(), &found) == 0) return error(EEXIST);
+    if (::rename(from.c_str(), to.c_str()) < 0) return error(errno);
     return {};
 }
 

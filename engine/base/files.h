@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <system_error>
 
 #include "base/result.h"
 
@@ -13,5 +14,9 @@ Result<std::string, std::string> read_file(const std::string& path);
 // The file holds either its old or its new content, whatever happens meanwhile, and the new content is on the
 // disk when this returns. Links are followed, and an existing file keeps its permissions.
 Result<void, std::string> write_file(const std::string& path, std::string_view content);
+
+// Within one drive. Fails with std::errc::file_exists when there is something at `to`, a link included; on any
+// failure the file stays at `from`.
+Result<void, std::error_code> move_file_no_replace(const std::string& from, const std::string& to);
 
 }  // namespace stage

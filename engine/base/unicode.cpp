@@ -58,6 +58,13 @@ size_t count_chars(std::string_view text) {
     return count;
 }
 
+std::string_view truncate_chars(std::string_view text, size_t count) {
+    for (size_t at = 0; at < text.size(); ++at) {
+        if ((text[at] & 0xc0) != 0x80 && count-- == 0) return text.substr(0, at);
+    }
+    return text;
+}
+
 bool is_white_space(char32_t c) {
     return u_isUWhiteSpace(c);
 }

@@ -16,6 +16,8 @@ char32_t next_char(std::string_view text, size_t& at);
 void append_char(std::string& out, char32_t c);
 // In code points.
 size_t count_chars(std::string_view text);
+// The first so many code points, or all of a shorter text.
+std::string_view truncate_chars(std::string_view text, size_t count);
 
 bool is_white_space(char32_t c);
 // Below U+0020, and U+007F to U+009F.

@@ -12,6 +12,7 @@ SystemError system_error(int code) {
 }
 
 MediaError::MediaError(Kind kind) : kind(std::move(kind)) {}
+MediaError::MediaError(std::error_code error) : kind(Io{{error.value(), error.message()}}) {}
 MediaError::MediaError(const MediaError&) = default;
 MediaError::MediaError(MediaError&&) noexcept = default;
 MediaError& MediaError::operator=(const MediaError&) = default;

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <variant>
 
 #include "base/result.h"
@@ -45,6 +46,7 @@ struct MediaError {
     Kind kind;
 
     MediaError(Kind kind);
+    MediaError(std::error_code error);  // Io
     MediaError(const MediaError&);
     MediaError(MediaError&&) noexcept;
     MediaError& operator=(const MediaError&);

@@ -33,17 +33,12 @@ Candidates list_candidates(const std::optional<fs::path>& path) {
 
 // Nothing when the program is an ffmpeg, else why it isn't.
 std::string try_ffmpeg(const fs::path& program) {
-    FfmpegCommand command;
-    command.ffmpeg.program = program;
-    command.arguments = {"-version"};
+    ChildCommand command{program, {"-version"}};
     command.time_limit = std::chrono::seconds(10);
-    MediaResult<CollectedRun> run = run_ffmpeg(command, 65536);
-    if (!run) {
-        const auto* io = std::get_if<MediaError::Io>(&run.error().kind);
-        return io ? io->error.text : fmt_media_error(run.error());
-    }
-    if (run->report.succeeded() && run->output.starts_with("ffmpeg version ")) return {};
-    return fill("버전 확인 실패 {}", exit_status_text(run->report.status));
+    ChildResult<ChildRun> run = run_child(command, 65536);
+    if (!run) return run.error().message();
+    if (run->exit.succeeded() && run->output.starts_with("ffmpeg version ")) return {};
+    return fill("버전 확인 실패 {}", exit_status_text(run->exit.status));
 }
 
 }  // namespace

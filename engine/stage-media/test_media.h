@@ -31,13 +31,11 @@ inline std::vector<std::string> words(const std::string& text) {
 
 // Runs ffmpeg and gives its standard output.
 inline std::string run(const std::string& arguments) {
-    FfmpegCommand command;
-    command.ffmpeg = ffmpeg();
-    command.arguments = words("-v error -nostdin -y " + arguments);
-    auto done = run_ffmpeg(command);
-    EXPECT_TRUE(done && done->report.succeeded())
+    ChildCommand command{ffmpeg().program, words("-v error -nostdin -y " + arguments)};
+    auto done = run_child(command);
+    EXPECT_TRUE(done && done->exit.succeeded())
         << arguments << "\n"
-        << (done ? done->report.error_text : fmt_media_error(done.error()));
+        << (done ? done->exit.error_text : done.error().message());
     return done ? done->output : "";
 }
 

@@ -97,7 +97,7 @@ MediaResult<double> decode_audio_pcm(AudioMixPlan& plan, int64_t first, std::spa
     return peak;
 }
 
-MediaResult<void> stream_mix_to_encoder(AudioMixPlan& plan, FfmpegProcess encoder, double duration) {
+MediaResult<void> stream_mix_to_encoder(AudioMixPlan& plan, ChildProcess encoder, double duration) {
     if (!encoder.has_input()) return sound_error("PCM 출력");
     if (!(std::isfinite(duration) && duration >= 0)) return sound_error("출력 구간");
     int64_t count = TRY(to_samples(duration));

@@ -103,13 +103,13 @@ struct FirstPacket {
     InputDescription input;
 };
 
-MediaResult<FirstPacket> read_first_packet(FfmpegCommand command) {
+MediaResult<FirstPacket> read_first_packet(ChildCommand command) {
     PacketList list;
     command.error_head = 1 << 20;
-    ExitReport report = TRY(run_ffmpeg_lines(command, [&](std::string_view line) { list.add_line(line); }));
-    if (!report.succeeded()) return process_failure(last_error_lines(report.error_text));
+    ChildExit exit = TRY(run_child_lines(command, [&](std::string_view line) { list.add_line(line); }));
+    if (!exit.succeeded()) return process_failure(last_error_lines(exit.error_text));
     FirstPacket first;
-    if (MediaResult<InputDescription> input = read_input_description(report.error_head)) first.input = *input;
+    if (MediaResult<InputDescription> input = read_input_description(exit.error_head)) first.input = *input;
     for (const PacketEntry& packet : list.packets) {
         double time = double(packet.time) * list.tick_num / std::max(list.tick_den, 1u);
         first.time = std::min(time, first.time.value_or(time));
@@ -119,7 +119,7 @@ MediaResult<FirstPacket> read_first_packet(FfmpegCommand command) {
 
 // How much later the sound begins than the picture, or than the file when it has no picture.
 MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, uint32_t stream) {
-    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
     command.add({"-copyts", "-i", path, "-map", fill("0:a:{}", stream), "-frames:a", "1", "-c:a", "pcm_s16le",
                  "-f", "framecrc", "pipe:1"});
     MediaResult<FirstPacket> sound = read_first_packet(command);
@@ -138,7 +138,7 @@ MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, ui
     double begin = sound->input.start.value_or(*sound->time);
     if (sound->input.has_video) {
         // Some packets, since the first one decoded needn't be the first one shown.
-        FfmpegCommand picture = make_ffmpeg_command(ffmpeg);
+        ChildCommand picture = make_ffmpeg_command(ffmpeg);
         picture.add({"-copyts", "-i", path, "-map", "0:V:0", "-c", "copy", "-frames:v", "16", "-f",
                      "framecrc", "pipe:1"});
         MediaResult<FirstPacket> first = read_first_packet(picture);

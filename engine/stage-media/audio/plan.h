@@ -49,6 +49,6 @@ MediaResult<SampleRange> time_range_to_samples(double start, double end);
 MediaResult<double> decode_audio_pcm(AudioMixPlan& plan, int64_t first, std::span<float> frames);
 
 // Renders the plan from its start into the input of a running ffmpeg, and finishes it.
-MediaResult<void> stream_mix_to_encoder(AudioMixPlan& plan, FfmpegProcess encoder, double duration);
+MediaResult<void> stream_mix_to_encoder(AudioMixPlan& plan, ChildProcess encoder, double duration);
 
 }  // namespace stage

@@ -214,7 +214,7 @@ MediaResult<PcmRequest> plan_pcm_request(const Ffmpeg& ffmpeg, const PlanClip& p
     int64_t silence = TRY(to_samples(std::max(-source_start / speed, 0.)));
     int64_t length = plan.segments.empty() ? plan.length : TRY(to_samples(clip.source_out - clip.source_in));
 
-    FfmpegCommand& command = request.command = make_ffmpeg_command(ffmpeg);
+    ChildCommand& command = request.command = make_ffmpeg_command(ffmpeg);
     command.add({"-v", "error", "-threads:a", "1", "-bitexact"});
     if (seek >= 1) command.add({"-ss", std::to_string(seek)});
     command.add({"-i", clip.path.native(), "-map", fill("0:a:{}", clip.stream), "-af",

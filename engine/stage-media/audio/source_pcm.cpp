@@ -76,7 +76,7 @@ void PcmSpool::forget_before(size_t frame) {
 
 MediaResult<SourcePcm> SourcePcm::start(const PcmRequest& request, std::vector<AudioEffect> effects) {
     PcmSpool spool = TRY(PcmSpool::create());
-    SourcePcm source(std::move(spool), TRY(spawn_ffmpeg(request.command)));
+    SourcePcm source(std::move(spool), TRY(start_child(request.command)));
     source.effects_ = std::move(effects);
     source.first_ = request.first;
     return source;
@@ -112,7 +112,7 @@ MediaResult<void> SourcePcm::fill_to(int64_t wanted) {
         if (got % sizeof(PcmFrame) != 0) return sound_error(effects_.empty() ? "잘린 PCM" : "잘린 효과 입력");
         TRY(add(std::span(frames).first(got / sizeof(PcmFrame))));
         if (got == bytes.size()) continue;
-        FfmpegProcess ended = std::move(*process_);
+        ChildProcess ended = std::move(*process_);
         process_.reset();
         TRY(finish_ffmpeg(std::move(ended)));
     }

@@ -39,7 +39,7 @@ class PcmSpool {
 
 // What ffmpeg has to decode.
 struct PcmRequest {
-    FfmpegCommand command;
+    ChildCommand command;
     int64_t first = 0;  // the clip's frame that comes out first
 };
 
@@ -60,12 +60,12 @@ class SourcePcm {
     void forget_before(int64_t frame);
 
   private:
-    SourcePcm(PcmSpool spool, FfmpegProcess process)
+    SourcePcm(PcmSpool spool, ChildProcess process)
         : spool_(std::move(spool)), process_(std::move(process)) {}
     MediaResult<void> add(std::span<const PcmFrame> frames);
 
     PcmSpool spool_;
-    std::optional<FfmpegProcess> process_;  // none once the source has ended
+    std::optional<ChildProcess> process_;  // none once the source has ended
     std::vector<AudioEffect> effects_;
     std::vector<StereoFrame> wide_;
     int64_t first_ = 0;

@@ -12,7 +12,7 @@ constexpr size_t frames_waiting = 2;
 
 }  // namespace
 
-FrameWriter::FrameWriter(FfmpegProcess encoder) : encoder_(std::move(encoder)) {
+FrameWriter::FrameWriter(ChildProcess encoder) : encoder_(std::move(encoder)) {
     thread_ = std::thread([this] { write_all(); });
     ::pthread_setname_np(thread_.native_handle(), "FFmpeg frames");
 }
@@ -37,12 +37,12 @@ void FrameWriter::write_all() {
         const FrameBytes frame = std::move(waiting_.front());
         guard.unlock();
         lent_.push_back(frame);
-        MediaResult<bool> written = encoder_.lend({frame.data.get(), frame.size});
+        ChildResult<bool> written = encoder_.lend({frame.data.get(), frame.size});
         forget_read_frames();
         guard.lock();
         if (!waiting_.empty()) waiting_.pop_front();
         closed_ = !written || !*written;
-        if (closed_) result_ = written ? output_error("입력 파이프") : fail(written.error());
+        if (closed_) result_ = written ? output_error("입력 파이프") : fail(MediaError(written.error()));
         changed_.notify_all();
         if (closed_) return;
     }

@@ -19,7 +19,7 @@ struct FrameBytes {
 
 class FrameWriter {
   public:
-    explicit FrameWriter(FfmpegProcess encoder);
+    explicit FrameWriter(ChildProcess encoder);
     ~FrameWriter();  // kills the encoder unless it was finished
     FrameWriter(const FrameWriter&) = delete;
 
@@ -33,7 +33,7 @@ class FrameWriter {
     void forget_read_frames();
 
     std::deque<FrameBytes> lent_;  // the encoder may still read them
-    FfmpegProcess encoder_;
+    ChildProcess encoder_;
     std::mutex lock_;
     std::condition_variable changed_;
     std::deque<FrameBytes> waiting_;

@@ -61,11 +61,10 @@ double find_click(const fs::path& video) {
 }
 
 std::string describe(const fs::path& file) {
-    FfmpegCommand command;
-    command.ffmpeg.program = test::ffmpeg().program.parent_path() / "ffprobe";
+    ChildCommand command{test::ffmpeg().program.parent_path() / "ffprobe"};
     command.arguments =
         test::words("-v error -count_packets -of default=nw=1 -show_streams " + file.native());
-    return run_ffmpeg(command)->output;
+    return run_child(command)->output;
 }
 
 TEST(VideoOutput, EachCodecWritesWhatWasAsked) {
@@ -199,11 +198,11 @@ TEST(VideoOutput, RefusesWhatACodecCantHold) {
         {sized(Gif, 64, *FpsParts::make(200, 1)), "GIF 한 장의 간격은 0.01~655.35초"},
     };
     for (const auto& [s, text] : cases) {
-        FfmpegCommand command = make_ffmpeg_command(test::ffmpeg());
+        ChildCommand command = make_ffmpeg_command(test::ffmpeg());
         auto added = add_video_encoder_args(command, s);
         EXPECT_THAT(test::error_text(added), HasSubstr(text.empty() ? "no error" : "영상 출력: " + text));
     }
-    FfmpegCommand hlg = make_ffmpeg_command(test::ffmpeg());
+    ChildCommand hlg = make_ffmpeg_command(test::ffmpeg());
     ASSERT_TRUE(add_video_encoder_args(hlg, settings(Hevc, false, HdrHlg)));
     EXPECT_THAT(hlg.arguments, Contains("main10"));
     EXPECT_THAT(hlg.arguments, Contains("+yuv420p10le"));
@@ -212,7 +211,7 @@ TEST(VideoOutput, RefusesWhatACodecCantHold) {
     TempMediaDir folder = test::temp_dir();
     test::write(folder.path() / "ffmpeg", "#!/bin/sh\necho ' V..... libsvtav1'");
     fs::permissions(folder.path() / "ffmpeg", fs::perms::owner_all);
-    FfmpegCommand av1 = make_ffmpeg_command({folder.path() / "ffmpeg"});
+    ChildCommand av1 = make_ffmpeg_command({folder.path() / "ffmpeg"});
     ASSERT_TRUE(add_video_encoder_args(av1, settings(Av1)));
     EXPECT_THAT(av1.arguments, Contains("lp=4"));
     EXPECT_THAT(av1.arguments, Contains("libsvtav1"));

@@ -51,10 +51,10 @@ MediaResult<void> check_settings(const OutputSettings& s, const CodecRow& codec)
 }
 
 // The encoder that this ffmpeg has, with its arguments.
-MediaResult<std::string_view> choose_av1_encoder(FfmpegCommand& command) {
-    FfmpegCommand list = make_ffmpeg_command(command.ffmpeg);
+MediaResult<std::string_view> choose_av1_encoder(ChildCommand& command) {
+    ChildCommand list = make_ffmpeg_command({command.program, command.cancel});
     list.add({"-encoders"});
-    std::string encoders = TRY(run_ffmpeg(list)).output;
+    std::string encoders = TRY(run_child(list)).output;
     if (encoders.find("libaom-av1") != encoders.npos) {
         command.add({"-cpu-used", "8", "-row-mt", "1"});
         return "libaom-av1";
@@ -66,7 +66,7 @@ MediaResult<std::string_view> choose_av1_encoder(FfmpegCommand& command) {
     return output_error("FFmpeg에 libaom-av1 또는 libsvtav1이 필요하다");
 }
 
-MediaResult<void> add_gif_args(FfmpegCommand& command, FpsParts fps) {
+MediaResult<void> add_gif_args(ChildCommand& command, FpsParts fps) {
     double interval = fps.den() / double(fps.num());
     if (!(interval >= 0.01 && interval <= 655.35)) return output_error("GIF 한 장의 간격은 0.01~655.35초");
     command.add(
@@ -78,7 +78,7 @@ MediaResult<void> add_gif_args(FfmpegCommand& command, FpsParts fps) {
 }
 
 // Gives the encoder's name.
-MediaResult<std::string_view> add_codec_args(FfmpegCommand& command, const OutputSettings& s,
+MediaResult<std::string_view> add_codec_args(ChildCommand& command, const OutputSettings& s,
                                              const ColorRow& color) {
     switch (s.codec) {
         case VideoCodec::H264:
@@ -106,7 +106,7 @@ MediaResult<std::string_view> add_codec_args(FfmpegCommand& command, const Outpu
     return codecs[size_t(s.codec)].encoder;
 }
 
-MediaResult<void> add_quality_args(FfmpegCommand& command, const Quality& quality, uint32_t largest_crf) {
+MediaResult<void> add_quality_args(ChildCommand& command, const Quality& quality, uint32_t largest_crf) {
     const auto* crf = std::get_if<Crf>(&quality);
     const auto* bitrate = std::get_if<Bitrate>(&quality);
     if ((crf && crf->value > largest_crf) || (bitrate && bitrate->bits_per_second == 0)) {
@@ -127,7 +127,7 @@ MediaError make_gif_audio_error() {
     return output_error("GIF에 소리를 넣을 수 없다").error();
 }
 
-MediaResult<std::string_view> add_video_encoder_args(FfmpegCommand& command, const OutputSettings& s) {
+MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& s) {
     const CodecRow& codec = codecs[size_t(s.codec)];
     const ColorRow& color = colors[size_t(s.color)];
     TRY(check_settings(s, codec));

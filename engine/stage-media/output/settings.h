@@ -36,7 +36,7 @@ struct OutputSettings {
 
 // Appends the encoder's arguments to a command whose input is raw video; the path comes after them. Gives the
 // file extension.
-MediaResult<std::string_view> add_video_encoder_args(FfmpegCommand& command, const OutputSettings& settings);
+MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& settings);
 
 // The refusal of a GIF with sound, for callers to give before a frame is written.
 MediaError make_gif_audio_error();

@@ -1,10 +1,5 @@
 #include "stage-media/output/writer.h"
 
-#include <fcntl.h>
-#include <stdio.h>
-#include <unistd.h>
-
-#include <cerrno>
 #include <optional>
 #include <system_error>
 
@@ -38,8 +33,8 @@ VideoOutput::~VideoOutput() = default;
 
 namespace {
 
-FfmpegCommand raw_video_command(const Ffmpeg& ffmpeg, const OutputSettings& s, uint8_t bits) {
-    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+ChildCommand raw_video_command(const Ffmpeg& ffmpeg, const OutputSettings& s, uint8_t bits) {
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
     command.add({"-v", "error", "-abort_on", "empty_output_stream", "-f", "rawvideo", "-pix_fmt",
                  bits == 16 ? "rgba64le" : "rgba", "-s", fill("{}x{}", s.size.width, s.size.height),
                  "-framerate", fill("{}/{}", s.fps.num(), s.fps.den()), "-i", "pipe:0", "-an"});
@@ -53,17 +48,17 @@ MediaResult<void> check_frame_size(FrameSize size) {
     return invalid_media(fill("프레임 크기 {}", debug_frame_size(size)));
 }
 
-MediaResult<VideoOutput> start_output(FfmpegCommand command, const fs::path& path,
+MediaResult<VideoOutput> start_output(ChildCommand command, const fs::path& path,
                                       const OutputSettings& settings, uint8_t bits,
                                       std::string_view extension) {
     std::error_code error;
     fs::path absolute = fs::absolute(path, error);
     if (error) return io_error(error.value());
     auto state =
-        std::make_unique<OutputState>(OutputState{command.ffmpeg, settings, bits, std::string(extension),
+        std::make_unique<OutputState>(OutputState{{command.program, command.cancel}, settings, bits, std::string(extension),
                                                   TRY(make_temp_media_name(absolute)), absolute, 0, nullptr});
     command.add({(state->work.path() / state->video_name()).native()});
-    FfmpegProcess encoder = TRY(spawn_ffmpeg(command));
+    ChildProcess encoder = TRY(start_child(command));
     try {
         state->writer = std::make_unique<FrameWriter>(std::move(encoder));
     } catch (const std::system_error& failure) {  // no thread could be started
@@ -86,7 +81,7 @@ MediaResult<void> write_frame(OutputState& state, OutputFrame frame) {
 // Takes the video as it is and encodes the sound beside it.
 MediaResult<std::string> mux_sound(OutputState& state, AudioMixPlan& sound, bool plain) {
     std::string output = "mux." + state.extension;
-    FfmpegCommand command = make_ffmpeg_command(state.ffmpeg);
+    ChildCommand command = make_ffmpeg_command(state.ffmpeg);
     command.folder = state.work.path();
     command.input = true;
     command.add({"-v",        "error",
@@ -110,23 +105,15 @@ MediaResult<std::string> mux_sound(OutputState& state, AudioMixPlan& sound, bool
     command.add({output});
     const FpsParts& fps = state.settings.fps;
     double duration = double(state.frames) * fps.den() / fps.num();
-    TRY(stream_mix_to_encoder(sound, TRY(spawn_ffmpeg(command)), duration));
+    TRY(stream_mix_to_encoder(sound, TRY(start_child(command)), duration));
     return output;
 }
 
-// Moves without replacing; some drives can't do that in one step.
-int move_to_free_name(const fs::path& from, const fs::path& to) {
-    if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return 0;
-    if (errno != EINVAL && errno != ENOSYS) return errno;
-    if (::access(to.c_str(), F_OK) == 0) return EEXIST;
-    return ::rename(from.c_str(), to.c_str()) == 0 ? 0 : errno;
-}
-
 MediaResult<fs::path> publish(OutputState& state, const std::string& name) {
-    int error = move_to_free_name(state.work.path() / name, state.path);
-    if (error == 0) return state.path;
+    Result<void, std::error_code> moved = move_file_no_replace(state.work.path() / name, state.path);
+    if (moved) return state.path;
     fs::path kept = state.work.keep() / name;
-    return fail(MediaError(MediaError::Publish{state.path, kept, system_error(error)}));
+    return fail(MediaError(MediaError::Publish{state.path, kept, system_error(moved.error().value())}));
 }
 
 MediaResult<fs::path> finish_output(OutputState& state, AudioMixPlan* sound, bool plain) {
@@ -145,7 +132,7 @@ MediaResult<fs::path> finish_output(OutputState& state, AudioMixPlan* sound, boo
 MediaResult<VideoOutput> start_video_output(const Ffmpeg& ffmpeg, const fs::path& path,
                                             const OutputSettings& settings, uint8_t bits) {
     TRY(check_frame_size(settings.size));
-    FfmpegCommand command = raw_video_command(ffmpeg, settings, bits);
+    ChildCommand command = raw_video_command(ffmpeg, settings, bits);
     std::string_view extension = TRY(add_video_encoder_args(command, settings));
     return start_output(std::move(command), path, settings, bits, extension);
 }
@@ -179,7 +166,7 @@ MediaResult<VideoOutput> start_mp4_output(const Ffmpeg& ffmpeg, const fs::path& 
                                   size.width, size.height,
                                   fill("Fps { num: {}, den: {} }", settings.fps.num(), settings.fps.den())));
     }
-    FfmpegCommand command = raw_video_command(ffmpeg, settings, 8);
+    ChildCommand command = raw_video_command(ffmpeg, settings, 8);
     command.add({"-vf", "scale=in_range=pc:out_color_matrix=bt709:out_range=tv,format=yuv420p",
                  "-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709", "-color_range",
                  "tv", "-c:v", "libx264", "-tag:v", "avc1", "-pix_fmt", "+yuv420p"});

@@ -79,7 +79,7 @@ MediaResult<std::string> read_limited(const fs::path& file, uintmax_t largest, s
 }
 
 MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file) {
-    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
     std::string extension = file.extension();
     // A "%" would make ffmpeg look for a numbered sequence of pictures, unless the reader is named.
     if (extension == ".obu") {
@@ -92,8 +92,8 @@ MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const f
     command.add({"-v", "error", "-max_pixels", "67108864", "-i", file.native(), "-map", "0:V:0", "-frames:v",
                  "1", "-pix_fmt", "rgba", "-c:v", "png", "-f", "image2pipe", "pipe:1"});
     constexpr size_t largest_output = 536870912;
-    CollectedRun run = TRY(run_ffmpeg(command, largest_output));
-    if (!run.report.succeeded()) return read_failure(to_utf8(run.report.error_text));
+    ChildRun run = TRY(run_child(command, largest_output));
+    if (!run.exit.succeeded()) return read_failure(to_utf8(run.exit.error_text));
     Still still = TRY(decode_png(run.output));
     return finish_rgba8_image(still.size.width, still.size.height, std::move(still.pixels), {}, false);
 }

@@ -91,7 +91,7 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
                                                           : yuv420_bytes(size);
 
     plan.command = make_ffmpeg_command(entry.ffmpeg);
-    FfmpegCommand& command = plan.command;
+    ChildCommand& command = plan.command;
     command.add({"-v", "error"});
     uint64_t keyframe = last_keyframe(probe, first_frame);
     if (keyframe >= 1) {

@@ -10,7 +10,7 @@
 namespace stage {
 
 struct DecoderPlan {
-    FfmpegCommand command;
+    ChildCommand command;
     RawFormat format = RawFormat::Rgba8;
     size_t frame_bytes = 0;
 };

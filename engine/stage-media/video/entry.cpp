@@ -23,7 +23,7 @@ constexpr size_t behind_bytes = 256 << 20;
 MediaResult<void> start_decoder(MediaEntry& entry, uint64_t frame) {
     entry.decoder.reset();
     DecoderPlan plan = TRY(plan_decoder(entry, frame));
-    FfmpegProcess process = TRY(spawn_ffmpeg(plan.command));
+    ChildProcess process = TRY(start_child(plan.command));
     try {
         entry.decoder =
             std::make_unique<FrameReader>(std::move(process), plan.format, plan.frame_bytes, frame);

@@ -14,7 +14,7 @@ constexpr size_t frames_ahead = 2;
 
 }  // namespace
 
-FrameReader::FrameReader(FfmpegProcess process, RawFormat format, size_t frame_bytes, uint64_t first)
+FrameReader::FrameReader(ChildProcess process, RawFormat format, size_t frame_bytes, uint64_t first)
     : process_(std::move(process)), format_(format), frame_bytes_(frame_bytes), next_(first) {
     thread_ = std::thread([this] { read_ahead(); });
     ::pthread_setname_np(thread_.native_handle(), "FFmpeg frames");

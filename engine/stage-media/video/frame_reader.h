@@ -22,7 +22,7 @@ enum class RawFormat : uint8_t {
 
 class FrameReader {
   public:
-    FrameReader(FfmpegProcess process, RawFormat format, size_t frame_bytes, uint64_t first);
+    FrameReader(ChildProcess process, RawFormat format, size_t frame_bytes, uint64_t first);
     ~FrameReader();
     FrameReader(const FrameReader&) = delete;
 
@@ -38,7 +38,7 @@ class FrameReader {
     void read_ahead();
     MediaResult<Pixels> read_one(Pixels frame);
 
-    FfmpegProcess process_;
+    ChildProcess process_;
     RawFormat format_;
     size_t frame_bytes_;
     uint64_t next_;

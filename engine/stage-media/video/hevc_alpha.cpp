@@ -14,18 +14,18 @@ std::unexpected<MediaError> unsupported_layer() {
     return invalid_media("지원하지 않는 HEVC 보조 레이어 또는 잘린 NAL");
 }
 
-MediaResult<FfmpegProcess> spawn_hevc_annexb_reader(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
+MediaResult<ChildProcess> spawn_hevc_annexb_reader(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
                                                     bool first_frame_only) {
-    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
     command.add(
         {"-v", "error", "-i", source.native(), "-map", "0:V:0", "-c", "copy", "-bsf:v", "hevc_mp4toannexb"});
     if (first_frame_only) command.add({"-frames:v", "1"});
     command.add({"-f", "hevc", "pipe:1"});
     command.output = true;
-    return spawn_ffmpeg(command);
+    return start_child(command);
 }
 
-MediaResult<void> read_units(FfmpegProcess process, const NalSplitter::OnUnit& on_unit) {
+MediaResult<void> read_units(ChildProcess process, const NalSplitter::OnUnit& on_unit) {
     NalSplitter splitter;
     std::vector<uint8_t> bytes(65536);
     for (;;) {
@@ -42,7 +42,7 @@ MediaResult<void> read_units(FfmpegProcess process, const NalSplitter::OnUnit& o
 MediaResult<AlphaLayerScan> probe_hevc_alpha_layer(const Ffmpeg& ffmpeg,
                                                    const std::filesystem::path& source) {
     AlphaLayerScan scan;
-    FfmpegProcess process = TRY(spawn_hevc_annexb_reader(ffmpeg, source, true));
+    ChildProcess process = TRY(spawn_hevc_annexb_reader(ffmpeg, source, true));
     TRY(read_units(std::move(process), [&](NalUnit unit) { return scan.add(unit); }));
     if (!scan.consistent()) return unsupported_layer();
     return scan;
@@ -64,7 +64,7 @@ MediaResult<TempMediaDir> extract_hevc_alpha_layer(const Ffmpeg& ffmpeg, const s
     if (fd < 0) return io_error(errno);
     std::unique_ptr<FILE, int (*)(FILE*)> file(::fdopen(fd, "wb"), &std::fclose);
     int write_error = 0;
-    FfmpegProcess process = TRY(spawn_hevc_annexb_reader(ffmpeg, source, false));
+    ChildProcess process = TRY(spawn_hevc_annexb_reader(ffmpeg, source, false));
     MediaResult<void> done = read_units(std::move(process), [&](NalUnit unit) {
         std::vector<uint8_t> bytes = rewrite_alpha_unit(unit, alpha_layer);
         if (bytes.empty()) return true;

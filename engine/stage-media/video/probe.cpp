@@ -22,21 +22,21 @@ struct PacketRun {
 
 // Copies the packets of the first video track without decoding them, and lists them.
 MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& source) {
-    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
     command.add({"-copyts", "-i", source, "-map", "0:V:0", "-c", "copy", "-f", "framecrc", "pipe:1"});
     command.error_head = kept_description;
     PacketRun run;
-    ExitReport report =
-        TRY(run_ffmpeg_lines(command, [&](std::string_view line) { run.packets.add_line(line); }));
-    MediaResult<InputDescription> input = read_input_description(report.error_head);
+    ChildExit exit =
+        TRY(run_child_lines(command, [&](std::string_view line) { run.packets.add_line(line); }));
+    MediaResult<InputDescription> input = read_input_description(exit.error_head);
     if (input && is_file_list_format(input->format)) {
         return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", source));
     }
-    if (!report.succeeded()) {
-        std::string reason = last_error_lines(report.error_text);
+    if (!exit.succeeded()) {
+        std::string reason = last_error_lines(exit.error_text);
         auto says = [&](std::string_view word) {
-            return report.error_head.find(word) != std::string::npos ||
-                   report.error_text.find(word) != std::string::npos;
+            return exit.error_head.find(word) != std::string::npos ||
+                   exit.error_text.find(word) != std::string::npos;
         };
         if (input && input->is_transport_stream() && (says("DTS") || says("corrupt"))) {
             return invalid_media(
@@ -53,16 +53,16 @@ MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& 
 // Decodes the start of a file and lists its frames.
 MediaResult<uint64_t> count_start_frames(const Ffmpeg& ffmpeg, const std::string& source,
                                          std::initializer_list<std::string_view> extra) {
-    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
     command.add({"-v", "error", "-copyts", "-i", source, "-map", "0:V:0"}).add(extra);
     command.add(
         {"-vsync", "0", "-c:v", "wrapped_avframe", "-enc_time_base", "-1", "-f", "framecrc", "pipe:1"});
     uint64_t frames = 0;
-    ExitReport report =
-        TRY(run_ffmpeg_lines(command, [&](std::string_view line) { frames += line.starts_with("0,"); }));
-    if (report.succeeded()) return frames;
+    ChildExit exit =
+        TRY(run_child_lines(command, [&](std::string_view line) { frames += line.starts_with("0,"); }));
+    if (exit.succeeded()) return frames;
     return process_failure(
-        fill("영상 시작 확인 실패, 파일 손상 가능성 ({}): {}", source, last_error_lines(report.error_text)));
+        fill("영상 시작 확인 실패, 파일 손상 가능성 ({}): {}", source, last_error_lines(exit.error_text)));
 }
 
 // A transport stream may pack each field of a picture on its own; then packets aren't frames.
@@ -85,13 +85,13 @@ MediaResult<void> check_ts_head(const Ffmpeg& ffmpeg, const VideoProbe& probe) {
 
 MediaResult<std::optional<std::string>> probe_transfer_from_headers(const Ffmpeg& ffmpeg,
                                                                     const std::string& source) {
-    FfmpegCommand command = make_ffmpeg_command(ffmpeg);
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
     command.add({"-i", source, "-map", "0:V:0", "-frames:v", "1", "-c", "copy", "-bsf:v", "trace_headers",
                  "-f", "null", "-"});
     command.error_head = kept_description;
-    ExitReport report = TRY(TRY(spawn_ffmpeg(command)).wait());
-    if (!report.succeeded()) return process_failure(last_error_lines(report.error_text));
-    return transfer_of_trace(report.error_head);
+    ChildExit exit = TRY(TRY(start_child(command)).wait());
+    if (!exit.succeeded()) return process_failure(last_error_lines(exit.error_text));
+    return transfer_of_trace(exit.error_head);
 }
 
 MediaResult<double> find_start_offset(const InputDescription& input, double first_time) {

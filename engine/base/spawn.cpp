@@ -1,4 +1,4 @@
-#include "stage-media/spawn.h"
+#include "base/spawn.h"
 
 #include <fcntl.h>
 #include <pthread.h>
@@ -21,7 +21,7 @@ namespace {
 // Runs in the child, in memory shared with the parent: only system calls, and nothing is changed.
 [[noreturn]] void become(const ChildPlan& plan, char* const* arguments, char* const* environment,
                          pid_t parent, volatile int* error) {
-    // Handlers of the parent mustn't run here. An ignored SIGPIPE would make ffmpeg write on for ever.
+    // Handlers of the parent mustn't run here. An ignored SIGPIPE would make a child write on for ever.
     struct sigaction usual = {};
     usual.sa_handler = SIG_DFL;
     for (int signal = 1; signal < NSIG; ++signal) ::sigaction(signal, &usual, nullptr);
@@ -38,7 +38,7 @@ namespace {
     ::_exit(127);
 }
 
-// vfork: copying the page tables of a large program would take longer than starting ffmpeg.
+// vfork: copying the page tables of a large program would take longer than starting most programs.
 [[gnu::noinline]] pid_t fork_and_become(const ChildPlan& plan, char* const* arguments,
                                         char* const* environment, pid_t parent, volatile int* error) {
     pid_t child = ::vfork();
@@ -46,26 +46,17 @@ namespace {
     return child;
 }
 
-// ffmpeg allocates each frame anew. By default the system takes such large memory back at once, and clearing
-// it for the next frame costs a tenth of an export.
-constexpr const char* keep_memory[] = {"MALLOC_MMAP_THRESHOLD_=1073741824",
-                                       "MALLOC_TRIM_THRESHOLD_=1073741824"};
-
-std::vector<char*> child_environment() {
-    std::vector<char*> environment;
-    for (const char* variable : keep_memory) environment.push_back(const_cast<char*>(variable));
-    // Of two with one name the first counts.
-    for (char** variable = environ; *variable; ++variable) environment.push_back(*variable);
-    environment.push_back(nullptr);
-    return environment;
+std::vector<char*> pointers(const std::vector<std::string>& texts) {
+    std::vector<char*> pointers;
+    for (const std::string& text : texts) pointers.push_back(const_cast<char*>(text.c_str()));
+    pointers.push_back(nullptr);
+    return pointers;
 }
 
 Result<pid_t, int> start_here(const ChildPlan& plan) {
-    std::vector<char*> arguments;
-    for (const std::string& argument : plan.arguments)
-        arguments.push_back(const_cast<char*>(argument.c_str()));
-    arguments.push_back(nullptr);
-    const std::vector<char*> environment = child_environment();
+    std::vector<char*> arguments = pointers(plan.arguments);
+    arguments.insert(arguments.begin(), const_cast<char*>(plan.program.c_str()));
+    const std::vector<char*> environment = pointers(plan.environment);
     volatile int error = 0;
     pid_t child = fork_and_become(plan, arguments.data(), environment.data(), ::getpid(), &error);
     if (child < 0) return fail(errno);
@@ -91,7 +82,7 @@ class Starter {
 
     Starter() {
         std::thread thread([this] { run(); });
-        ::pthread_setname_np(thread.native_handle(), "FFmpeg starter");
+        ::pthread_setname_np(thread.native_handle(), "child starter");
         thread.detach();
     }
 
@@ -135,7 +126,7 @@ class Starter {
 
 }  // namespace
 
-Result<pid_t, int> start_child(const ChildPlan& plan) {
+Result<pid_t, int> spawn(const ChildPlan& plan) {
     try {
         return Starter::get().start(plan);
     } catch (const std::system_error& error) {  // no thread could be started
