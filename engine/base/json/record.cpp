@@ -26,6 +26,17 @@ size_t find_member(const JsonRecord& record, const JsonTree& tree, uint32_t name
     return none;
 }
 
+// The last value of each member.
+std::array<uint32_t, 64> find_last_values(const JsonRecord& record, const JsonTree& tree, uint32_t node) {
+    std::array<uint32_t, 64> last = {};
+    size_t index = none;
+    for (uint32_t at = node + 1; at < tree[node].next; at = tree[at + 1].next) {
+        index = find_member(record, tree, at, index + 1);
+        if (index != none) last[index] = at + 1;
+    }
+    return last;
+}
+
 }  // namespace
 
 bool JsonReader::wrong_type(uint32_t node, std::string_view expected) {
@@ -41,12 +52,16 @@ bool JsonReader::repeated_name(uint32_t node, uint32_t name) {
 bool read_record(const JsonRecord& record, JsonReader& in, uint32_t node, void* value, std::string_view tag) {
     const JsonTree& tree = in.tree;
     if (tree[node].kind != JsonKind::Object) return in.wrong_type(node, "JSON 객체");
+    std::array<uint32_t, 64> last;
+    if (in.dialect == JsonDialect::Page) last = find_last_values(record, tree, node);
     uint64_t seen = 0;
     size_t index = none;
     for (uint32_t at = node + 1; at < tree[node].next; at = tree[at + 1].next) {
         if (!tag.empty() && tree.is_string(at, tag)) continue;
         index = find_member(record, tree, at, index + 1);
+        if (index == none && record.unknown == JsonRecord::PassOver) continue;
         if (index == none) return in.fail(unknown_field(tree.string(at), member_names(record)), at);
+        if (in.dialect == JsonDialect::Page && last[index] != at + 1) continue;
         const JsonMember& member = record.members[index];
         uint64_t bit = uint64_t(1) << index;
         if (seen & bit) return in.fail(duplicate_field(member.name), node, tree[at].end);
@@ -188,6 +203,21 @@ bool read_unsigned(JsonReader& in, uint32_t node, uint64_t max, std::string_view
     }
     value = integer->size;
     return true;
+}
+
+bool read_signed(JsonReader& in, uint32_t node, int64_t max, std::string_view expected, int64_t& value) {
+    std::optional<JsonInteger> integer;
+    if (in.tree[node].kind == JsonKind::Integer) integer = in.tree.integer(node);
+    if (!integer) return in.wrong_type(node, expected);
+    if (integer->size > uint64_t(max) + integer->negative) {
+        return in.fail(invalid_value(json_found(in.tree, node), expected), node);
+    }
+    value = int64_t(integer->negative ? 0 - integer->size : integer->size);
+    return true;
+}
+
+std::string array_of_length(size_t size) {
+    return fill("an array of length {}", size);
 }
 
 std::optional<JsonEntries> sort_entries(const JsonTree& tree, uint32_t node, std::string_view tag) {

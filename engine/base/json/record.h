@@ -11,17 +11,23 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <span>
 
 #include "base/json/fault.h"
+#include "base/json/value.h"
 #include "base/json/write.h"
 #include "base/name_map.h"
 
 namespace stage {
 
-enum class JsonDialect : uint8_t { File, Command };
+enum class JsonDialect : uint8_t {
+    File,
+    Command,
+    Page,  // a command whose repeated names aren't refused: the last one counts, as in a page's own objects
+};
 
 struct JsonReadFault {
     std::string message;  // without its place
@@ -47,16 +53,19 @@ struct JsonReader {
 
 struct JsonRecord;
 
-// What a form is made of, for whoever walks descriptions.
+// What a form is made of, for whoever walks descriptions: to write types for pages, say.
 enum class JsonShape : uint8_t {
-    Value,   // nothing else
-    Choice,  // one of `names`
-    Record,  // the members of `record`
-    Same,    // `inner` itself, held in another way
-    List,    // any number of `inner`
-    Pair,
-    Triple,
-    Map,  // names, each with an `inner`
+    Value,  // of several shapes, or any
+    Flag,
+    Number,
+    Text,
+    Choice,    // one of `names`
+    Record,    // the members of `record`
+    Same,      // `inner` itself, held in another way
+    Optional,  // `inner`, or nothing: null where it is written
+    List,      // any number of `inner`
+    Tuple,     // `size` of `inner`
+    Map,       // names, each with an `inner`
 };
 
 // How a value stands in JSON.
@@ -69,6 +78,7 @@ struct AnyJsonForm {
     const JsonRecord* record = nullptr;
     std::span<const std::string_view> names = {};
     std::string_view expected = {};
+    size_t size = 0;
 };
 template <class T>
 struct JsonForm : AnyJsonForm {
@@ -100,6 +110,7 @@ struct JsonMember {
 struct JsonRecord {
     std::string_view name;
     std::span<const JsonMember> members;  // in written order, at most 64
+    enum : uint8_t { Refuse, PassOver } unknown = Refuse;  // other names
 };
 
 namespace json_detail {
@@ -148,21 +159,30 @@ bool check_surplus(JsonReader& in, uint32_t node, uint32_t at, size_t size);
 
 // ---- Forms
 
+template <class T>
+constexpr JsonShape shape_of = std::same_as<T, bool>          ? JsonShape::Flag
+                               : std::is_arithmetic_v<T>      ? JsonShape::Number
+                               : std::same_as<T, std::string> ? JsonShape::Text
+                                                              : JsonShape::Value;
+
 // Made of two functions for values of type T.
-template <class T, bool read(JsonReader&, uint32_t, T&), void write(JsonWriter&, const T&)>
+template <class T, bool read(JsonReader&, uint32_t, T&), void write(JsonWriter&, const T&),
+          JsonShape shape = shape_of<T>>
 constexpr JsonForm<T> custom_form = {{
-    [](const AnyJsonForm&, JsonReader& in, uint32_t node, void* value) {
-        return read(in, node, *static_cast<T*>(value));
-    },
-    [](const AnyJsonForm&, JsonWriter& out, const void* value) { write(out, *static_cast<const T*>(value)); },
+    .read = [](const AnyJsonForm&, JsonReader& in, uint32_t node,
+               void* value) { return read(in, node, *static_cast<T*>(value)); },
+    .write = [](const AnyJsonForm&, JsonWriter& out,
+                const void* value) { write(out, *static_cast<const T*>(value)); },
+    .shape = shape,
 }};
 
 bool read_bool(JsonReader& in, uint32_t node, bool& value);
 bool read_number(JsonReader& in, uint32_t node, double& value);
 bool read_single(JsonReader& in, uint32_t node, float& value);
 bool read_text(JsonReader& in, uint32_t node, std::string& value);
-// Up to `max`; `expected` is its type's name in messages.
+// Up to `max`, and down to the number below its negative; `expected` is its type's name in messages.
 bool read_unsigned(JsonReader& in, uint32_t node, uint64_t max, std::string_view expected, uint64_t& value);
+bool read_signed(JsonReader& in, uint32_t node, int64_t max, std::string_view expected, int64_t& value);
 
 template <>
 inline constexpr JsonForm<bool> json_form<bool> =
@@ -177,6 +197,15 @@ template <>
 inline constexpr JsonForm<std::string> json_form<std::string> =
     custom_form<std::string, read_text, [](JsonWriter& out, const std::string& value) { out.text(value); }>;
 
+template <>
+inline constexpr JsonForm<JsonValue> json_form<JsonValue> =
+    custom_form<JsonValue,
+                [](JsonReader& in, uint32_t node, JsonValue& value) {
+                    value = json_value(in.tree, node);
+                    return true;
+                },
+                [](JsonWriter& out, const JsonValue& value) { write_json(out, value); }>;
+
 template <class Unsigned>
 constexpr JsonForm<Unsigned> unsigned_form(std::string_view type_name) {
     return {{
@@ -189,8 +218,20 @@ constexpr JsonForm<Unsigned> unsigned_form(std::string_view type_name) {
             },
         .write = [](const AnyJsonForm&, JsonWriter& out,
                     const void* value) { out.integer(*static_cast<const Unsigned*>(value)); },
+        .shape = JsonShape::Number,
         .expected = type_name,
     }};
+}
+template <class Signed>
+constexpr JsonForm<Signed> signed_form(std::string_view type_name) {
+    JsonForm<Signed> form = unsigned_form<Signed>(type_name);
+    form.read = [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+        int64_t number = 0;
+        if (!read_signed(in, node, std::numeric_limits<Signed>::max(), form.expected, number)) return false;
+        *static_cast<Signed*>(value) = Signed(number);
+        return true;
+    };
+    return form;
 }
 template <>
 inline constexpr JsonForm<uint8_t> json_form<uint8_t> = unsigned_form<uint8_t>("u8");
@@ -198,6 +239,10 @@ template <>
 inline constexpr JsonForm<uint32_t> json_form<uint32_t> = unsigned_form<uint32_t>("u32");
 template <>
 inline constexpr JsonForm<uint64_t> json_form<uint64_t> = unsigned_form<uint64_t>("u64");
+template <>
+inline constexpr JsonForm<int32_t> json_form<int32_t> = signed_form<int32_t>("i32");
+template <>
+inline constexpr JsonForm<int64_t> json_form<int64_t> = signed_form<int64_t>("i64");
 
 // An enumeration that counts its names from 0. `expected` words the fault of files when the value isn't a
 // text.
@@ -260,7 +305,7 @@ constexpr JsonForm<std::optional<T>> optional_of = {{
             auto& optional = *static_cast<const std::optional<T>*>(value);
             optional ? form.inner->write(*form.inner, out, &*optional) : out.null();
         },
-    .shape = JsonShape::Same,
+    .shape = JsonShape::Optional,
     .inner = &inner_form,
 }};
 template <auto& inner_form>
@@ -313,18 +358,18 @@ constexpr JsonForm<std::shared_ptr<const T>> shared_of = {{
     .inner = &inner_form,
 }};
 
+std::string array_of_length(size_t size);
+
 // An array of exactly so many elements.
 template <auto& inner_form, size_t size, class T = JsonValueOf<inner_form>>
 constexpr JsonForm<std::array<T, size>> array_of = {{
     .read =
         [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
             auto& array = *static_cast<std::array<T, size>*>(value);
-            std::string_view expected = size == 2 ? "an array of length 2" : "an array of length 3";
-            static_assert(size == 2 || size == 3);
-            if (in.tree[node].kind != JsonKind::Array) return in.wrong_type(node, expected);
+            if (in.tree[node].kind != JsonKind::Array) return in.wrong_type(node, array_of_length(size));
             uint32_t at = node + 1;
             for (size_t i = 0; i < size; ++i, at = in.tree[at].next) {
-                if (at == in.tree[node].next) return in.fail(invalid_length(i, expected), node);
+                if (at == in.tree[node].next) return in.fail(invalid_length(i, array_of_length(size)), node);
                 if (!form.inner->read(*form.inner, in, at, &array[i])) return false;
             }
             return check_surplus(in, node, at, size);
@@ -337,8 +382,9 @@ constexpr JsonForm<std::array<T, size>> array_of = {{
             }
             out.end_array();
         },
-    .shape = size == 2 ? JsonShape::Pair : JsonShape::Triple,
+    .shape = JsonShape::Tuple,
     .inner = &inner_form,
+    .size = size,
 }};
 template <class T, size_t size>
 inline constexpr JsonForm<std::array<T, size>> json_form<std::array<T, size>> = array_of<json_form<T>, size>;
@@ -394,7 +440,8 @@ bool read_map(const AnyJsonForm& form, JsonReader& in, uint32_t node, NameMap<T>
     size_t index = 0;
     for (uint32_t at = node + 1; at < in.tree[node].next; at = in.tree[at + 1].next) {
         if (!tag.empty() && in.tree.is_string(at, tag)) continue;
-        if (entries && at == entries->repeated && repeat == JsonRepeat::Refuse) {
+        const bool refuse = repeat == JsonRepeat::Refuse && in.dialect != JsonDialect::Page;
+        if (entries && at == entries->repeated && refuse) {
             return in.repeated_name(node, at);
         }
         if (!form.name->read(*form.name, in, at, &name)) return false;

@@ -47,13 +47,31 @@ constexpr JsonMember outer_members[] = {
 constexpr JsonRecord outer_record = {"Outer", outer_members};
 constexpr JsonForm<Outer> outer_form = record_form<Outer>(outer_record);
 
+struct Guest {
+    int32_t size = 0;
+    std::string name;
+    std::vector<int64_t> list;
+    NameMap<int64_t> map;
+    bool operator==(const Guest&) const = default;
+};
+constexpr auto guest_map_form = map_of<json_form<int64_t>, JsonRepeat::Refuse>("numbers");
+constexpr JsonMember guest_members[] = {
+    json_member<&Guest::size>("size", Required),
+    json_member<&Guest::name>("name", Sparse),
+    json_member<&Guest::list>("list", Sparse),
+    json_member<&Guest::map>("map", Sparse, guest_map_form),
+};
+constexpr JsonRecord guest_record = {"Guest", guest_members, JsonRecord::PassOver};
+constexpr JsonForm<Guest> guest_form = record_or_array_form<Guest>(guest_record);
+
 // What is read, written again; or the fault with its path.
-std::string read_back(std::string_view text, JsonDialect dialect) {
+template <class T = Outer>
+std::string read_back(std::string_view text, JsonDialect dialect, const JsonForm<T>& form = outer_form) {
     JsonTree tree = scan_json(text).value();
-    Result<Outer, JsonReadFault> outer = read_json(tree, 0, dialect, outer_form);
-    if (!outer) return json_path(tree, outer.error().node) + ": " + outer.error().message;
+    Result<T, JsonReadFault> value = read_json(tree, 0, dialect, form);
+    if (!value) return json_path(tree, value.error().node) + ": " + value.error().message;
     JsonWriter out;
-    write_json(out, *outer, outer_form);
+    write_json(out, *value, form);
     return out.take();
 }
 
@@ -132,6 +150,25 @@ TEST(JsonRecord, Faults) {
     for (const Case& c : cases) {
         EXPECT_EQ(read_back(c.text, JsonDialect::File), c.in_file);
         EXPECT_EQ(read_back(c.text, JsonDialect::Command), c.in_command.empty() ? c.in_file : c.in_command);
+    }
+}
+
+TEST(JsonRecord, PagesMaySayMoreAndRepeat) {
+    const struct {
+        std::string_view text, on_page, in_command;  // the same when the last is empty
+    } cases[] = {
+        {R"({"other": [1], "size": -2147483648, "more": 2})", R"({"size":-2147483648})", ""},
+        {R"({"size": 2147483648})", "size: invalid value: integer `2147483648`, expected i32", ""},
+        {R"([1, "a", [-9223372036854775808, 9223372036854775807]])",
+         R"({"size":1,"name":"a","list":[-9223372036854775808,9223372036854775807]})", ""},
+        // What a later one replaces may be anything.
+        {R"({"size": "x", "list": [1], "size": 3, "list": [2], "map": {"a": 1, "a": 2}})",
+         R"({"size":3,"list":[2],"map":{"a":2}})", "size: invalid type: string \"x\", expected i32"},
+        {R"({"list": [1], "list": [2]})", ".: missing field `size`", ".: duplicate field `list`"},
+    };
+    for (const auto& [text, on_page, in_command] : cases) {
+        EXPECT_EQ(read_back(text, JsonDialect::Page, guest_form), on_page);
+        EXPECT_EQ(read_back(text, JsonDialect::Command, guest_form), in_command.empty() ? on_page : in_command);
     }
 }
 

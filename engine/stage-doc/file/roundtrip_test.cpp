@@ -101,7 +101,7 @@ class Generator {
             out_.number(one_in(9) ? -0.0f : float(below(1000)) * 0.1f);
         } else if (&form == &json_form<double>) {
             one_in(4) ? out_.integer(below(100)) : out_.number(number());
-        } else if (form.shape == JsonShape::Value) {
+        } else if (form.shape == JsonShape::Number) {
             out_.integer(below(200) + 1);
         } else {
             return false;
@@ -126,6 +126,9 @@ class Generator {
         if (special(form)) return;
         switch (form.shape) {
             case JsonShape::Value:
+            case JsonShape::Flag:
+            case JsonShape::Number:
+            case JsonShape::Text:
                 break;
             case JsonShape::Choice:
                 out_.text(form.names[below(form.names.size())]);
@@ -134,14 +137,12 @@ class Generator {
                 record(*form.record);
                 break;
             case JsonShape::Same:
+            case JsonShape::Optional:
                 value(*form.inner);
                 break;
             case JsonShape::List:
-            case JsonShape::Pair:
-            case JsonShape::Triple: {
-                size_t count = form.shape == JsonShape::Pair     ? 2
-                               : form.shape == JsonShape::Triple ? 3
-                                                                 : below(3);
+            case JsonShape::Tuple: {
+                size_t count = form.shape == JsonShape::Tuple ? form.size : below(3);
                 out_.begin_array();
                 for (; count > 0; --count) value(*form.inner);
                 out_.end_array();

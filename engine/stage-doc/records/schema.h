@@ -32,7 +32,7 @@ inline constexpr JsonForm<uint64_t> index_form = unsigned_form<uint64_t>("usize"
 bool read_color(JsonReader& in, uint32_t node, Rgba& color);
 void write_color(JsonWriter& out, const Rgba& color);
 template <>
-inline constexpr JsonForm<Rgba> json_form<Rgba> = custom_form<Rgba, read_color, write_color>;
+inline constexpr JsonForm<Rgba> json_form<Rgba> = custom_form<Rgba, read_color, write_color, JsonShape::Text>;
 
 constexpr Point point_of_pair(std::array<double, 2> pair) {
     return {pair[0], pair[1]};
