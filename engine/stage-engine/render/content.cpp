@@ -52,7 +52,7 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
                                            const SceneLayer& layer, const Picture& below, LayerSlot& slot) {
     const Stages& stages = stages_of(*layer.content);
     const uint64_t moment = layer_varies_in_time(*layer.content) ? uint64_t(renderer.frame.frame) : 0;
-    const bool placed = stages.continuous || !stages.mattes.empty();
+    const bool placed = stages.continuous || !stages.mattes.empty() || stages.plane;
     const bool same = slot.layer.content && !below && slot.moment == moment &&
                       (!placed || slot.layer.transform == layer.transform) &&
                       compare_layer_samples({.content = slot.layer.content}, {.content = layer.content});

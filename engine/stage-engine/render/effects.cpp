@@ -86,10 +86,9 @@ class EffectGraph {
         return invalid(fill("등록되지 않은 입력 {}", name));
     }
 
-    Result<EffectTexture, EngineError> behind(GpuCommands& commands, const PixelRect& region) const {
+    Result<EffectTexture, EngineError> behind(const PixelRect& region) const {
         if (!below_) return invalid("조정할 뒤 그림이 없다");
-        return TRY(
-            capture_backdrop(runtime_, commands, TRY(below_.texture(*renderer_.gpu)), region, to_canvas_));
+        return TRY(capture_backdrop(runtime_, below_, region, to_canvas_));
     }
 
     Result<EffectTexture, EngineError> run_effect(const EffectPass& pass, const EffectTexture& input,
@@ -98,32 +97,23 @@ class EffectGraph {
             runtime_, input, {pass.node.id, pass.node.kind, pass.node.props}, context_, pass.grid));
         if (effect.plan.pass_through) return input;
         whole_ &= effect.whole;
-        GpuCommands commands(*renderer_.gpu);
-        if (effect.plan.backdrop && !inputs.backdrop)
-            inputs.backdrop = TRY(behind(commands, *effect.plan.backdrop));
-        const EffectTexture result = TRY(record_effect(runtime_, commands, effect, inputs));
-        TRY(submit_effect_commands(commands));
-        return result;
+        if (effect.plan.backdrop && !inputs.backdrop) inputs.backdrop = TRY(behind(*effect.plan.backdrop));
+        return TRY(run_planned_effect(runtime_, effect, inputs));
     }
 
     Result<EffectTexture, EngineError> run_surface(const SurfacePass& pass,
                                                    const EffectTexture& input) const {
-        GpuCommands commands(*renderer_.gpu);
         std::optional<EffectTexture> backdrop;
-        if (wants_backdrop(pass.filter)) backdrop = TRY(behind(commands, input.rect()));
-        const EffectTexture result =
-            TRY(run_surface_filter(runtime_, commands, pass.filter, input, backdrop, context_));
-        TRY(submit_effect_commands(commands));
-        return result;
+        if (wants_backdrop(pass.filter)) backdrop = TRY(behind(input.rect()));
+        return TRY(run_surface_filter(runtime_, pass.filter, input, backdrop, context_));
     }
 
     Result<EffectTexture, EngineError> run_particles(const ParticlePass& pass) const {
         Picture texture;
         for (const EffectInput& input : pass.inputs)
             if (input.layer) texture = TRY(draw_alone(*input.layer));
-        const Picture drawn =
-            TRY(run_particle_pass(*TRY(cloud_renderer(renderer_)), renderer_.compositor, pass, texture));
-        return EffectTexture{TRY(drawn.texture(*renderer_.gpu))};
+        return EffectTexture{
+            TRY(run_particle_pass(*TRY(cloud_renderer(renderer_)), renderer_.compositor, pass, texture))};
     }
 
     // Another layer's own picture, without what that layer does to it.
@@ -160,12 +150,11 @@ Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const
     if (stages.effects.size() > max_layer_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
     const Affine to_canvas = stages.adjustment ? Affine{} : layer.transform;
     EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, regions, to_canvas, below);
-    const EffectTexture result =
-        TRY(graph.run({TRY(drawn.picture.texture(*renderer.gpu)), drawn.x, drawn.y}));
-    if (result.texture->format != WGPUTextureFormat_RGBA16Float)
+    const EffectTexture result = TRY(graph.run({drawn.picture, drawn.x, drawn.y}));
+    if (result.picture.representation() != renderer.compositor.working())
         return invalid("효과가 작업 형식이 아닌 텍스처를 반환했다");
-    return DrawnLayer{Picture(result.texture, renderer.compositor.working()), result.x, result.y,
-                      stages.adjustment, graph.whole() ? std::nullopt : regions.seen};
+    return DrawnLayer{result.picture, result.x, result.y, stages.adjustment,
+                      graph.whole() ? std::nullopt : regions.seen};
 }
 
 }  // namespace stage

@@ -1,6 +1,8 @@
 #include "stage-engine/render/film.h"
 
+#include "stage-engine/render/state.h"
 #include "stage-engine/sound/timeline.h"
+#include "stage-media/resize.h"
 
 namespace stage {
 namespace {
@@ -19,16 +21,31 @@ Result<std::optional<AudioMixPlan>, EngineError> plan_sound(PreparedDocument& do
                                                             const FilmSettings& settings) {
     if (!settings.sound) return std::nullopt;
     const FpsParts fps = document.project().fps;
-    const AudioMixRequest sound =
-        cut_sound(TRY(build_audio_clip_list(document)), time_of_frame(fps, settings.start),
-                  time_of_frame(fps, settings.end));
+    AudioMixRequest sound = TRY(build_audio_clip_list(document));
+    if (!settings.soundtrack.empty()) {
+        TimelineClip more;
+        more.path = settings.soundtrack;
+        more.source_out = document.checked->duration;
+        sound.tracks.push_back({.clips = {std::move(more)}});
+    }
+    sound = cut_sound(std::move(sound), time_of_frame(fps, settings.start), time_of_frame(fps, settings.end));
     if (sound.tracks.empty()) return std::nullopt;
     if (settings.codec == VideoCodec::Gif) return fail(make_gif_audio_error());
     return TRY(plan_audio_mix(settings.ffmpeg, sound));
 }
 
+RenderedFrame resized(StageGpu& gpu, RenderedFrame frame, FrameSize size) {
+    const FrameSize drawn{frame.width, frame.height};
+    if (drawn == size) return frame;
+    const std::shared_ptr<uint8_t> pixels = create_pixel_memory(gpu, size_t(size.width) * size.height * 4);
+    resize_picture(frame.pixels.get(), drawn, pixels.get(), size, frame.transparent);
+    return {pixels, size.width, size.height, frame.frame, frame.transparent};
+}
+
 Result<void, EngineError> write_pending(FilmExport& film) {
-    const RenderedFrame frame = TRY(finish_frame(*film.renderer, *std::exchange(film.pending, {})));
+    const RenderedFrame frame =
+        resized(*film.renderer->gpu, TRY(finish_frame(*film.renderer, *std::exchange(film.pending, {}))),
+                film.settings.size);
     OutputFrame out{.width = frame.width,
                     .height = frame.height,
                     .alpha = frame.transparent,
@@ -56,11 +73,12 @@ Result<FilmExport, EngineError> start_film(FrameRenderer& renderer, PreparedDocu
                                            FilmSettings settings) {
     document.caches.ffmpeg = settings.ffmpeg;  // so that cancelling ends its decoders too
     const Project& project = document.project();
+    if (settings.size == FrameSize{}) settings.size = {project.width, project.height};
     const OutputSettings output{.codec = settings.codec,
                                 .alpha = settings.alpha,
                                 .color = settings.color,
                                 .quality = settings.quality,
-                                .size = {project.width, project.height},
+                                .size = settings.size,
                                 .fps = project.fps};
     std::optional<AudioMixPlan> sound = TRY(plan_sound(document, settings));
     VideoOutput writer =

@@ -21,8 +21,11 @@ struct FilmSettings {
     bool alpha = false;
     ColorMode color = ColorMode::SdrLimited;
     Quality quality;
+    FrameSize size;              // of the film; none: the document's own
     int64_t start = 0, end = 0;  // frames of the document, the end not among them
     bool sound = true;
+    // One more sound, from the document's beginning to its end. Checked by the caller; empty: none.
+    std::filesystem::path soundtrack;
 };
 
 struct FilmExport {

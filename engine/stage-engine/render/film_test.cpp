@@ -9,8 +9,8 @@
 namespace stage {
 namespace {
 
-// The left half turns from red to blue at 0.2 seconds, and there is a sound all the time.
-PreparedDocument film_document() {
+// The left half turns from red to blue at 0.2 seconds, and there may be a sound all the time.
+PreparedDocument film_document(bool has_sound = true) {
     DocLayer half = test_layer("half", layer_kind::Solid{});
     half.props = {{"size.width", 32.0}, {"size.height", 64.0}};
     half.channels["fill.color"] = {{{.time = 0, .value = Rgba{1, 0, 0, 1}, .interp = interp::Hold{}},
@@ -21,7 +21,9 @@ PreparedDocument film_document() {
     project.next_id = 1;
     project.media = {{"tune", MediaKind::Audio, "media/music.ogg"}};
     project.scenes = {{.id = "scene", .name = "", .range = {0, 2}, .artboard = "board"}};
-    project.artboards = {test_artboard("board", {half, test_layer("sound", layer_kind::Media{"tune"})})};
+    std::vector<DocLayer> layers{half};
+    if (has_sound) layers.push_back(test_layer("sound", layer_kind::Media{"tune"}));
+    project.artboards = {test_artboard("board", layers)};
     return prepare(project, STAGE_SOURCE_DIR "/examples/film").value();
 }
 
@@ -29,9 +31,9 @@ FilmSettings settings_for(const std::filesystem::path& path, VideoCodec codec = 
     return {.path = path, .ffmpeg = test::ffmpeg(), .codec = codec, .quality = {}, .start = 3, .end = 12};
 }
 
-Result<std::filesystem::path, EngineError> write_film(FilmSettings settings) {
+Result<std::filesystem::path, EngineError> write_film(FilmSettings settings,
+                                                      PreparedDocument document = film_document()) {
     static const auto renderer = create_frame_renderer(test_gpu());
-    PreparedDocument document = film_document();
     FilmExport film = TRY(start_film(*renderer, document, std::move(settings)));
     while (TRY(advance_film(film))) {
     }
@@ -69,6 +71,25 @@ TEST(Film, HoldsItsFramesAndSound) {
             EXPECT_EQ(frame.pixels.get()[(32 * 64 + 48) * 4 + 3], alpha ? 0 : 255) << name;
         }
     }
+}
+
+TEST(Film, HasItsOwnSizeAndMoreSound) {
+    const TempMediaDir folder = test::temp_dir();
+    FilmSettings settings = settings_for(folder.path() / "film.mov", VideoCodec::ProRes4444);
+    settings.alpha = true;
+    settings.size = {96, 32};
+    settings.soundtrack = STAGE_SOURCE_DIR "/examples/film/media/music.ogg";
+    const auto path = write_film(std::move(settings), film_document(false));
+    ASSERT_TRUE(path) << fmt_engine_error(path.error());
+    auto film = open_video(test::ffmpeg(), *path);
+    ASSERT_TRUE(film) << fmt_media_error(film.error());
+    EXPECT_TRUE(film->probe.has_audio);
+    const auto shown = start_video_decoder(*film, 0);
+    ASSERT_TRUE(shown) << fmt_media_error(shown.error());
+    const RenderedFrame frame{{shown->pixels, shown->pixels->data()}, shown->width, shown->height};
+    EXPECT_EQ((FrameSize{frame.width, frame.height}), (FrameSize{96, 32}));
+    EXPECT_TRUE(alike(pixel_text(frame, 24, 16), "fe0000")) << pixel_text(frame, 24, 16);
+    EXPECT_EQ(frame.pixels.get()[(16 * 96 + 72) * 4 + 3], 0);
 }
 
 TEST(Film, LeavesNothingBehindWhenItEndsEarly) {

@@ -1,6 +1,7 @@
 #include "stage-engine/render/stages.h"
 
 #include "stage-engine/scene/plane.h"
+#include "stage-engine/scene/stages.h"
 #include "stage-gpu/adjust.h"
 #include "stage-gpu/matte.h"
 
@@ -59,16 +60,21 @@ Result<DrawnLayer, EngineError> draw_inner(FrameRenderer& renderer, const LayerC
     return DrawnLayer{TRY(place_texture_on_canvas(renderer, size, drawn, {}))};
 }
 
-Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const DrawnLayer& drawn,
-                                        const LayerPlane& plane) {
+Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                        const SceneLayer& layer, const DrawnLayer& drawn) {
     if (!drawn.picture) return drawn;
+    const LayerPlane& plane = *stages_of(*layer.content).plane;
+    const PixelRect picture{drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()};
+    const FrameSize size = measure_layer_node(layer);
+    if (!plane.view && picture != PixelRect{0, 0, size.width, size.height})
+        return invalid("크기가 바뀐 효과 결과를 투영하려면 원래 카메라와 평면 설정이 필요하다");
     const DrawnPlane seen =
-        TRY(project_picture(plane, {drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()}));
+        TRY(project_picture(plane, picture, layer.transform, {canvas.width, canvas.height}));
     if (seen.area.empty()) return DrawnLayer{};
     const Picture projected =
         TRY(render_projected_plane(*renderer.gpu, seen.area.width, seen.area.height, seen.projection,
                                    drawn.picture, renderer.compositor.gamma, renderer.frame.final_quality));
-    return DrawnLayer{projected, seen.area.x, seen.area.y};
+    return DrawnLayer{projected, seen.area.x, seen.area.y, !plane.view};
 }
 
 // The canvas below, changed where the layer covers it.
@@ -110,7 +116,8 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
         return cut_by_mattes(renderer, canvas, drawn, layer.transform, mattes);
     }
 
-    const bool whole = stages.masks || (!stages.effects.empty() && !stages.adjustment);
+    const bool whole = stages.masks || (!stages.effects.empty() && !stages.adjustment) ||
+                       (stages.plane && !stages.plane->view);
     DrawnLayer drawn = TRY(draw_inner(renderer, canvas, staged, slot, whole));
     if (stages.masks) drawn.picture = TRY(apply_layer_masks(renderer, drawn.picture, *stages.masks));
     if (stages.adjustment) {
@@ -120,7 +127,7 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
     }
     if (!stages.effects.empty())
         drawn = TRY(run_effect_stages(renderer, canvas, layer, drawn, below, regions));
-    if (stages.plane) drawn = TRY(project(renderer, drawn, *stages.plane));
+    if (stages.plane) drawn = TRY(project(renderer, canvas, layer, drawn));
     return cut_by_mattes(renderer, canvas, drawn, layer.transform, mattes);
 }
 

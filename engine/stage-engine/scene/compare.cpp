@@ -13,8 +13,7 @@ bool same_object_or(const std::shared_ptr<T>& a, const std::shared_ptr<T>& b, Eq
 
 bool same_plane(const LayerPlane& a, const LayerPlane& b) {
     return a.projection.points == b.projection.points && a.projection.matrix == b.projection.matrix &&
-           a.camera == b.camera && a.placement == b.placement && a.canvas == b.canvas &&
-           a.seen_min == b.seen_min && a.seen_max == b.seen_max;
+           a.view == b.view;
 }
 
 bool same_input(const EffectInput& a, const EffectInput& b) {

@@ -126,7 +126,7 @@ Result<std::optional<SceneLayer>, EngineError> evaluate_with_stages(const LayerS
     stages.masks = build_mask_set(memory, masks, node->pick.get());
     stages.effects = TRY(build_effect_nodes(scope, *entry.layer, *effects, measure_layer_node(*node)));
     if (layer.transform_3d) {
-        stages.plane = TRY(stand_in_space(scope, *layer.transform_3d, surface, *node));
+        stages.plane = TRY(stand_in_space(scope, *layer.transform_3d, *node));
         if (!stages.plane) return std::nullopt;
     }
     SceneLayer staged = TRY(attach_layer_stages(*std::move(node), std::move(stages)));

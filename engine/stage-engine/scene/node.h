@@ -62,14 +62,22 @@ struct LayerMatte {
     MatteMode mode = MatteMode::Alpha;
 };
 
-// A layer that stands in space. `project_picture` (plane.h) says how to draw it.
-struct LayerPlane {
-    PlaneProjection projection;        // of the content, onto the canvas
+// How a plane is seen.
+struct PlaneView {
     std::optional<CameraSpec> camera;  // none: one that shows the plane of the canvas as it is
     Transform3DValues placement;       // of the content's pixels
     FrameSize canvas;
-    Point seen_min, seen_max;  // the part of the canvas, or around it, that can reach the frame
-    double depth = 0;          // by which planes are ordered
+    bool operator==(const PlaneView&) const = default;
+};
+
+// A layer that stands in space. `project_picture` (plane.h) says how to draw it.
+struct LayerPlane {
+    PlaneProjection projection;  // of the content, onto what the layer's transform carries to the canvas
+    // It gave the projection, and gives another one where effects have changed the picture's size. None: the
+    // projection came from outside, holds for the content's size only, and is drawn at the canvas's resolution.
+    std::optional<PlaneView> view;
+    double depth = 0;      // by which planes are ordered
+    bool pickable = true;  // false: whoever looks for the layer under a point passes over it
 };
 
 struct Stages {

@@ -58,6 +58,35 @@ Result<bool, EngineError> has_area(std::span<const PlanePoint> points) {
     return scale > 0 && !check_points_collinear(others, (farthest - first) * (1 / scale), first, scale);
 }
 
+PlaneProjection moved(PlaneProjection projection, const Affine& by) {
+    for (PlanePoint& p : projection.points) {
+        const Point to = by * Point{p.x, p.y};
+        p.x = to.x, p.y = to.y;
+    }
+    PerspectiveMatrix& m = projection.matrix;
+    for (int i = 0; i < 3; ++i) {
+        const double x = m[0][i], y = m[1][i], w = m[2][i];
+        m[0][i] = by.a * x + by.c * y + by.e * w;
+        m[1][i] = by.b * x + by.d * y + by.f * w;
+    }
+    return projection;
+}
+
+Point corner_of(FrameSize size) {
+    return {double(size.width), double(size.height)};
+}
+
+// The part of the projection that can reach the canvas, with soft edges. At most one canvas more on each
+// side, so that no picture grows without bounds.
+Box seen_area(FrameSize size, const Affine& to_canvas, FrameSize canvas) {
+    const Point corner = corner_of(size), far = corner_of(canvas);
+    const Affine back = inverse(to_canvas);
+    Box seen;
+    for (const Point at : {Point{0, 0}, Point{far.x, 0}, far, Point{0, far.y}}) seen.add(back * at);
+    return {{std::max(seen.min.x - 1, -corner.x), std::max(seen.min.y - 1, -corner.y)},
+            {std::min(seen.max.x + 1, 2 * corner.x), std::min(seen.max.y + 1, 2 * corner.y)}};
+}
+
 }  // namespace
 
 Result<PlaneProjection, EngineError> project_layer_plane(const std::optional<CameraSpec>& camera,
@@ -84,23 +113,23 @@ Result<PlaneProjection, EngineError> project_layer_plane(const std::optional<Cam
     return projection;
 }
 
-Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture) {
+Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture,
+                                                const Affine& to_canvas, FrameSize canvas) {
+    const auto& view = plane.view;
     DrawnPlane drawn = {
-        .projection = TRY(project_layer_plane(plane.camera, plane.canvas, picture, plane.placement)),
+        .projection = view ? TRY(project_layer_plane(view->camera, view->canvas, picture, view->placement))
+                           : moved(plane.projection, to_canvas),
         .area = {}};
     Box covered;
     for (const PlanePoint& p : drawn.projection.points) covered.add(Point{p.x, p.y});
-    const Point from = {std::floor(std::max(covered.min.x, plane.seen_min.x)),
-                        std::floor(std::max(covered.min.y, plane.seen_min.y))};
-    const Point to = {std::ceil(std::min(covered.max.x, plane.seen_max.x)),
-                      std::ceil(std::min(covered.max.y, plane.seen_max.y))};
+    const Box seen = view ? seen_area(view->canvas, to_canvas, canvas) : Box{{0, 0}, corner_of(canvas)};
+    const Point from = {std::floor(std::max(covered.min.x, seen.min.x)),
+                        std::floor(std::max(covered.min.y, seen.min.y))};
+    const Point to = {std::ceil(std::min(covered.max.x, seen.max.x)),
+                      std::ceil(std::min(covered.max.y, seen.max.y))};
     if (!(from.x < to.x && from.y < to.y)) return drawn;
     drawn.area = {int32_t(from.x), int32_t(from.y), uint32_t(to.x - from.x), uint32_t(to.y - from.y)};
-    for (PlanePoint& p : drawn.projection.points) p.x -= from.x, p.y -= from.y;
-    for (int i = 0; i < 3; ++i) {
-        drawn.projection.matrix[0][i] -= from.x * drawn.projection.matrix[2][i];
-        drawn.projection.matrix[1][i] -= from.y * drawn.projection.matrix[2][i];
-    }
+    drawn.projection = moved(std::move(drawn.projection), Affine::translate(-from));
     return drawn;
 }
 

@@ -18,7 +18,9 @@ struct DrawnPlane {
     PixelRect area;              // of the canvas; empty: nothing to draw
 };
 // For a picture that covers these pixels of the layer: its content, or what effects have made of it. The
-// projection's u and v count from the picture's corner.
-Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture);
+// projection's u and v count from the picture's corner. A plane with a projection of its own is carried onto
+// the canvas by the layer's transform, `to_canvas`; others are still to be carried there.
+Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture,
+                                                const Affine& to_canvas, FrameSize canvas);
 
 }  // namespace stage

@@ -9,7 +9,6 @@ namespace stage {
 // be seen.
 Result<std::shared_ptr<const LayerPlane>, EngineError> stand_in_space(const LayerScope& scope,
                                                                       const Transform3D& transform,
-                                                                      const CheckedLayer* surface,
                                                                       SceneLayer& node);
 
 }  // namespace stage
