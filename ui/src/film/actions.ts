@@ -1,0 +1,139 @@
+// Everything that a person can ask of the editor, once: buttons, menus, shortcuts and agents read this list.
+import { floating, type MenuItem } from '../kit/floating.svelte'
+import { router } from '../kit/router.svelte'
+import { editor, type Tool } from './ui.svelte'
+import { film, type Command } from './film.svelte'
+import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
+import { player } from './player.svelte'
+import { selection } from './selection.svelte'
+import { snap } from './time'
+import type { Layer } from './document'
+
+export type Area = 'editor' | 'viewer' | 'timeline' | 'inspector' | 'library'
+export interface Action {
+  name: string
+  area: Area
+  run: () => void
+  icon?: string
+  keys?: string
+  enabled?: () => boolean
+  on?: () => boolean  // a switch, and how it stands
+}
+
+const some = () => selection.ids.length > 0
+const free = () => selection.layers.filter(layer => !layer.locked)
+const now = () => snap(player.boardTime, film.project.fps)
+
+// Ask only before work is lost for good.
+export function afterSaving(next: () => void) {
+  if (film.dirty) editor.leaving = next
+  else next()
+}
+export async function save() {
+  if (!film.file) return void (editor.dialog = 'save')
+  await film.save().then(() => floating.say('저장했습니다'), failure => floating.complain(failure.message))
+}
+async function remove() {
+  const layers = free()
+  if (!layers.length) return
+  const text = layers.length > 1 ? `레이어 ${layers.length}개를 지웠습니다` : `“${layers[0]!.name}” 레이어를 지웠습니다`
+  if (await film.change('레이어 지우기', removeLayers(layers))) floating.say(text, { name: '되돌리기', run: () => film.move('stage_undo') })
+}
+async function duplicate() {
+  const before = new Set(film.layers.keys())
+  if (await film.change('레이어 복제', selection.ids.map(layer => ({ op: 'duplicate_layer', layer })))) {
+    const added = [...film.layers.keys()].filter(id => !before.has(id) && !film.layer(film.layer(id)?.parent ?? '')?.id)
+    if (added.length) selection.all(added)
+  }
+}
+// After the scene under the playhead, with an artboard of its own.
+async function addScene() {
+  const at = player.scene?.range.end ?? 0
+  const made = await film.change('장면 더하기', [{ op: 'add_scene', name: `장면 ${film.project.scenes.length + 1}`, at, duration: 5, placement: 'push' }])
+  if (made) player.seekTo(at)
+}
+const each = (label: string, change: (layer: Layer) => Command[]) => {
+  const commands = free().flatMap(change)
+  if (commands.length) film.change(label, commands)
+}
+const toggled = (label: string, member: 'visible' | 'locked') => {
+  const value = !selection.layer?.[member]
+  film.change(label, selection.ids.map(layer => (member === 'locked' ? { op: 'set_locked', layer, locked: value } : { op: 'set_layer', layer, visible: value })))
+}
+function toKey(by: 1 | -1) {
+  const times = selection.layers.flatMap(keyTimes).sort((a, b) => a - b)
+  const half = 0.4 / (film.project.fps.num / film.project.fps.den)
+  const at = player.boardTime
+  const next = by > 0 ? times.find(time => time > at + half) : times.findLast(time => time < at - half)
+  if (next !== undefined) player.seekTo(player.seconds + next - at + half / 10)
+}
+const tool = (tool: Tool, name: string, icon: string, keys: string): Action => ({
+  name, icon, keys, area: 'viewer', run: () => (editor.tool = tool), on: () => editor.tool === tool,
+})
+
+export const actions = {
+  home: { name: '처음 화면', area: 'editor', icon: 'house', run: () => router.go('/') },
+  library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (innerWidth < 1280 ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
+  new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => film.create(true).then(() => { selection.clear(); player.seek(0) }, failure => floating.complain(failure.message))) },
+  open: { name: '열기', area: 'editor', icon: 'folder-open', keys: 'Ctrl+O', run: () => (editor.dialog = 'open') },
+  save: { name: '저장', area: 'editor', icon: 'save', keys: 'Ctrl+S', run: save },
+  save_as: { name: '다른 이름으로 저장', area: 'editor', keys: 'Ctrl+Shift+S', run: () => (editor.dialog = 'save') },
+  export: { name: '내보내기', area: 'editor', keys: 'Ctrl+M', run: () => (editor.dialog = 'export') },
+  undo: { name: '되돌리기', area: 'editor', icon: 'undo-2', keys: 'Ctrl+Z', run: () => film.move('stage_undo'), enabled: () => film.undo !== null },
+  redo: { name: '다시 하기', area: 'editor', icon: 'redo-2', keys: 'Ctrl+Shift+Z', run: () => film.move('stage_redo'), enabled: () => film.redo !== null },
+
+  select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
+  hand: tool('hand', '화면 옮기기', 'hand', 'H'),
+  rect: tool('rect', '사각형', 'square', 'R'),
+  ellipse: tool('ellipse', '타원', 'circle', 'E'),
+  fit: { name: '화면에 맞추기', area: 'viewer', keys: 'Shift+1', run: () => { editor.zoom = null; editor.pan = [0, 0] } },
+  snapping: { name: '달라붙기', area: 'viewer', icon: 'magnet', run: () => (editor.snapping.value = !editor.snapping.value), on: () => editor.snapping.value },
+  handles: { name: '외곽선과 손잡이', area: 'viewer', icon: 'layers', run: () => (editor.handles.value = !editor.handles.value), on: () => editor.handles.value },
+
+  play: { name: '재생', area: 'viewer', icon: 'play', keys: 'Space', run: player.toggle, enabled: () => player.frames > 0 },
+  start: { name: '처음', area: 'viewer', icon: 'skip-back', keys: 'Home', run: () => player.seek(player.bounds?.[0] ?? 0) },
+  end: { name: '끝', area: 'viewer', icon: 'skip-forward', keys: 'End', run: () => player.seek((player.bounds?.[1] ?? player.frames) - 1) },
+  back: { name: '한 프레임 뒤로', area: 'viewer', icon: 'step-back', keys: '←', run: () => player.step(-1) },
+  forward: { name: '한 프레임 앞으로', area: 'viewer', icon: 'step-forward', keys: '→', run: () => player.step(1) },
+  back_10: { name: '10프레임 뒤로', area: 'viewer', keys: 'Shift+←', run: () => player.step(-10) },
+  forward_10: { name: '10프레임 앞으로', area: 'viewer', keys: 'Shift+→', run: () => player.step(10) },
+  stop: { name: '멈추기', area: 'viewer', keys: 'K', run: () => player.pause() },
+  play_on: { name: '앞으로 재생', area: 'viewer', keys: 'L', run: () => player.playing || player.play() },
+  loop: { name: '반복', area: 'viewer', icon: 'repeat', run: () => (player.loop = !player.loop), on: () => player.loop },
+  range_start: { name: '재생 구간 시작', area: 'timeline', keys: 'I', run: () => player.mark(player.frame, null) },
+  range_end: { name: '재생 구간 끝', area: 'timeline', keys: 'O', run: () => player.mark(null, player.frame + 1) },
+  range_clear: { name: '재생 구간 풀기', area: 'timeline', run: () => (player.bounds = null), enabled: () => player.bounds !== null },
+
+  add_scene: { name: '장면 더하기', area: 'timeline', icon: 'plus', run: addScene },
+  all: { name: '모두 고르기', area: 'timeline', keys: 'Ctrl+A', run: () => selection.all(film.board(player.scene)?.layers.map(layer => layer.id) ?? []) },
+  duplicate: { name: '복제', area: 'timeline', icon: 'copy', keys: 'Ctrl+D', run: duplicate, enabled: some },
+  split: {
+    name: '여기서 나누기', area: 'timeline', icon: 'scissors', keys: 'Ctrl+Shift+D', enabled: some,
+    run: () => each('레이어 나누기', layer => (layer.range.start < now() && now() < layer.range.end ? [{ op: 'duplicate_layer', layer: layer.id, split_at: now() }] : [])),
+  },
+  rename: { name: '이름 바꾸기', area: 'timeline', icon: 'pencil', keys: 'F2', run: () => (editor.renaming = selection.layer?.id ?? null), enabled: some },
+  visible: { name: '보이기', area: 'inspector', icon: 'eye', run: () => toggled('보이기', 'visible'), enabled: some, on: () => selection.layer?.visible ?? true },
+  locked: { name: '잠그기', area: 'inspector', icon: 'lock', run: () => toggled('잠그기', 'locked'), enabled: some, on: () => selection.layer?.locked ?? false },
+  remove: { name: '지우기', area: 'timeline', icon: 'trash-2', keys: 'Delete', run: remove, enabled: some },
+  move_start: { name: '시작을 여기로', area: 'timeline', keys: '[', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, now() - layer.range.start)) },
+  move_end: { name: '끝을 여기로', area: 'timeline', keys: ']', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, Math.max(-layer.range.start, now() - layer.range.end))) },
+  trim_start: { name: '시작을 여기서 자르기', area: 'timeline', keys: 'Alt+[', enabled: some, run: () => each('레이어 자르기', layer => (now() < layer.range.end ? trimLayer(layer, { ...layer.range, start: now() }) : [])) },
+  trim_end: { name: '끝을 여기서 자르기', area: 'timeline', keys: 'Alt+]', enabled: some, run: () => each('레이어 자르기', layer => (now() > layer.range.start ? trimLayer(layer, { ...layer.range, end: now() }) : [])) },
+  key_back: { name: '앞 키로', area: 'timeline', keys: ',', run: () => toKey(-1), enabled: some },
+  key_forward: { name: '다음 키로', area: 'timeline', keys: '.', run: () => toKey(1), enabled: some },
+  zoom_in: { name: '시간 넓히기', area: 'timeline', keys: '+', run: () => editor.timeline?.zoom(1.5) },
+  zoom_out: { name: '시간 좁히기', area: 'timeline', keys: '−', run: () => editor.timeline?.zoom(1 / 1.5) },
+  clear: { name: '고르기 풀기', area: 'editor', keys: 'Esc', run: () => (editor.tool === 'select' ? selection.clear() : (editor.tool = 'select')) },
+} satisfies Record<string, Action>
+
+export type ActionId = keyof typeof actions
+export const action = (id: ActionId): Action => actions[id]
+
+export function act(id: ActionId) {
+  const { run, enabled } = action(id)
+  if (enabled?.() ?? true) run()
+}
+export function menuItem(id: ActionId, more: Partial<MenuItem> = {}): MenuItem {
+  const { name, icon, keys, enabled } = action(id)
+  return { name, icon, keys, disabled: !(enabled?.() ?? true), run: () => act(id), ...more }
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import type { Key, Layer } from './document'
+import { moveLayer, removeLayers, setValue, toggleKey, trimLayer } from './edits'
+
+const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
+const layer = (more: Partial<Layer> = {}): Layer => ({
+  id: 'a', name: 'a', kind: { type: 'shape' }, range: { start: 1, end: 4 }, locked: false, visible: true, blend: 'normal',
+  channels: { opacity: { keys: [key(1), key(2)] } }, ...more,
+})
+
+test('a value goes into a key where there are keys', () => {
+  expect(setValue(layer(), 'opacity', 0.5, 1.5)).toEqual({ op: 'set_key', path: { target: 'a', prop: 'opacity' }, time: 1.5, value: 0.5 })
+  expect(setValue(layer(), 'rotation', 5, 1.5)).toEqual({ op: 'set_prop', path: { target: 'a', prop: 'rotation' }, value: 5 })
+})
+test('the key button takes away the key of this frame', () => {
+  expect(toggleKey(layer(), 'opacity', 1, 2.01, 1 / 60)).toMatchObject({ op: 'remove_key', time: 2 })
+  expect(toggleKey(layer(), 'opacity', 1, 2.1, 1 / 60)).toMatchObject({ op: 'set_key', time: 2.1 })
+})
+test('moving a bar moves the keys of its parts too', () => {
+  const moved = moveLayer(layer({ parts: { effects: [{ id: 'glow', kind: 'glow', enabled: true, channels: { size: { keys: [key(3)] } } }] } }), 0.5)
+  expect(moved.map(command => command.op)).toEqual(['set_layer_range', 'set_channel', 'set_channel'])
+  expect((moved[1]!.keys as Key[]).map(key => key.time)).toEqual([1.5, 2.5])
+  expect(moved[2]).toMatchObject({ path: { target: 'glow', prop: 'size' }, keys: [{ time: 3.5 }] })
+})
+test('trimming a film skips its beginning', () => {
+  const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
+  expect(trimLayer(film, { start: 2, end: 4 })[1]).toMatchObject({ path: { prop: 'media.source_in' }, value: 4 })
+  expect(trimLayer(layer(), { start: 2, end: 4 })).toHaveLength(1)
+})
+test('removing a group names its children only once', () => {
+  expect(removeLayers([layer({ id: 'b', parent: 'a' }), layer()])).toEqual([{ op: 'remove_layer', layer: 'a', with_children: true }])
+})

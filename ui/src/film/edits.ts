@@ -1,0 +1,59 @@
+// Edits that panels share, as commands. No state: a test can run them.
+import { isLayer, keysOf, partsOf, type Key, type Layer, type Owner, type Range, type Value } from './document'
+import type { Command } from './film.svelte'
+
+const near = 1e-6
+export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
+
+// A property with keys gets one at this time, another its fixed value.
+export function setValue(owner: Owner, prop: string, value: Value, time: number): Command {
+  const path = { target: owner.id, prop }
+  return keysOf(owner, prop).length ? { op: 'set_key', path, time, value } : { op: 'set_prop', path, value }
+}
+
+// The key button: a key here goes, elsewhere one comes.
+export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command {
+  const path = { target: owner.id, prop }
+  const here = keyAt(keysOf(owner, prop), time, half)
+  return here ? { op: 'remove_key', path, time: here.time } : { op: 'set_key', path, time, value }
+}
+
+const shifted = (keys: Key[], by: number) => keys.map(key => ({ ...key, time: Math.max(0, key.time + by) }))
+
+// Moving a bar takes all keys of the layer and its parts along.
+export function moveLayer(layer: Layer, by: number): Command[] {
+  const range = { start: layer.range.start + by, end: layer.range.end + by }
+  const owners: Owner[] = [layer, ...partsOf(layer)]
+  return [
+    { op: 'set_layer_range', layer: layer.id, range },
+    ...owners.flatMap(owner =>
+      Object.entries(owner.channels ?? {})
+        .filter(([, channel]) => channel.keys.length)
+        .map(([prop, channel]) => ({ op: 'set_channel', path: { target: owner.id, prop }, keys: shifted(channel.keys, by) }))),
+  ]
+}
+
+// Trimming the start of a film or sound skips what is cut off.
+export function trimLayer(layer: Layer, range: Range): Command[] {
+  const by = range.start - layer.range.start
+  const commands: Command[] = [{ op: 'set_layer_range', layer: layer.id, range }]
+  const { props = {} } = layer
+  const timed = Object.keys(props).some(name => name.startsWith('time.')) || Object.keys(layer.channels ?? {}).some(name => name.startsWith('time.'))
+  const [source, speed] = timed ? ['time.source_in', 'time.speed'] : ['media.source_in', 'media.speed']
+  if (by && (timed || layer.kind.type === 'media') && !keysOf(layer, source).length) {
+    const from = Number(props[source] ?? 0) + by * Number(props[speed] ?? 1)
+    commands.push({ op: 'set_prop', path: { target: layer.id, prop: source }, value: Math.max(0, from) })
+  }
+  return commands
+}
+
+// Children go with their parent; whoever is inside one that goes anyway isn't named again.
+export function removeLayers(layers: Layer[]): Command[] {
+  const gone = new Set(layers.map(layer => layer.id))
+  return layers.filter(layer => !layer.parent || !gone.has(layer.parent)).map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true }))
+}
+
+export const hasKeys = (owner: Owner) => Object.values(owner.channels ?? {}).some(channel => channel.keys.length)
+export const keyTimes = (layer: Layer): number[] =>
+  [...new Set([layer as Owner, ...partsOf(layer)].flatMap(owner => Object.values(owner.channels ?? {}).flatMap(channel => channel.keys.map(key => key.time))))].sort((a, b) => a - b)
+export { isLayer }

@@ -1,0 +1,196 @@
+// The open film as pages see it. Only the program's answers change it: panels send edits and wait for their event.
+import { call, on } from '../native/native'
+import { refusal } from '../native/errors'
+import { floating } from '../kit/floating.svelte'
+import { layersToRead, replaceLayer, type Change } from './changes'
+import { endOf, type Artboard, type Layer, type Part, type Project, type Scene, type Value, partsOf } from './document'
+import { share } from './share'
+
+export type Command = { op: string } & Record<string, unknown>
+interface Outcome { revision: number; label: string; changes: Change[]; path: string | null; dirty: boolean }
+interface Header { revision: number; path: string | null; dirty: boolean; undo: string | null; redo: string | null }
+export interface Step { label: string; time: number | null; agent: boolean }
+
+const empty: Project = { width: 1920, height: 1080, fps: { num: 30, den: 1 }, background: '#000000ff', scenes: [], artboards: [] }
+const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
+export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
+
+export const tool = <T = unknown>(name: string, args: object = {}) => call<T>('stage_document', { name, args })
+
+class Film {
+  project = $state.raw<Project>(empty)
+  revision = $state(-1)  // -1: not read yet
+  file = $state<string | null>(null)
+  dirty = $state(false)
+  undo = $state<string | null>(null)
+  redo = $state<string | null>(null)
+  steps = $state.raw<Step[]>([])
+  at = $state(0)  // how many steps are applied
+  failure = $state<string | null>(null)
+
+  // Values on their way: a field shows what was entered until the film has it or refuses it.
+  #held = $state.raw(new Map<string, Value>())
+  #queue: Promise<unknown> = Promise.resolve()
+  #asked = 0  // own requests under way
+  #sent = -1  // the revision that the last one left
+  #waiting: { revision: number; done: () => void }[] = []
+  #reading: Promise<void> | null = null
+  #again = false
+
+  readonly name = $derived(this.file ? stem(this.file) : '새 영상')
+  readonly length = $derived(endOf(this.project))
+  readonly boards = $derived(new Map(this.project.artboards.map(board => [board.id, board])))
+  readonly layers = $derived(new Map(this.project.artboards.flatMap(board => board.layers.map(layer => [layer.id, { layer, board }] as const))))
+
+  board = (scene: Scene | undefined): Artboard | undefined => (scene ? this.boards.get(scene.artboard) : undefined)
+  layer = (id: string): Layer | undefined => this.layers.get(id)?.layer
+  part(layer: Layer, id: string): Part | undefined {
+    for (const part of partsOf(layer)) if (part.id === id) return part
+    return undefined
+  }
+  held = (target: string, prop: string): Value | undefined => this.#held.get(`${target} ${prop}`)
+
+  // Follows the program from now on: first listen, then read.
+  follow(): () => void {
+    const off = on('stage://changed', (outcome: Outcome) => this.#changed(outcome))
+    this.read().catch(failure => (this.failure = refusal(failure).message))
+    return off
+  }
+
+  read(): Promise<void> {
+    this.#again = true
+    return (this.#reading ??= (async () => {
+      try {
+        while (this.#again) {
+          this.#again = false
+          const answer = await tool<Header & { document: Project; history: { labels: string[]; index: number } }>('stage_read')
+          if (answer.revision < this.revision) continue
+          const { labels, index } = answer.history
+          this.project = share(this.project, answer.document)
+          this.#head(answer)
+          this.#history(labels, index)
+          this.failure = null
+        }
+      } finally {
+        this.#reading = null
+      }
+    })())
+  }
+
+  #head(header: Pick<Header, 'revision' | 'path' | 'dirty'>) {
+    this.revision = header.revision
+    this.file = fileName(header.path)
+    this.dirty = header.dirty
+    this.#waiting = this.#waiting.filter(({ revision, done }) => revision > header.revision || void done())
+  }
+  // When a step was made and by whom only the page knows.
+  #history(labels: string[], index: number) {
+    let kept = 0
+    while (kept < labels.length && this.steps[kept]?.label === labels[kept]) kept++
+    const time = this.steps.length || labels.length === 1 ? Date.now() : null
+    this.steps = labels.map((label, step) => (step < kept ? this.steps[step]! : { label, time, agent: time !== null && !this.#asked }))
+    this.at = index
+    this.undo = labels[index - 1] ?? null
+    this.redo = labels[index] ?? null
+  }
+
+  async #changed(outcome: Outcome) {
+    if (outcome.revision < this.revision) return
+    if (outcome.revision === this.revision) return this.#head(outcome)
+    const next = outcome.revision === this.revision + 1 && !this.#reading
+    const wanted = next ? layersToRead(outcome.changes, this.project) : 'all'
+    try {
+      if (wanted === 'all' || !wanted.size) return await this.read()
+      const answers = await Promise.all([...wanted].map(id => tool<Header & { kind: string; item: Layer }>('stage_get', { id })))
+      if (outcome.revision <= this.revision) return
+      // Steps back and forth, and whatever else came in between, need the whole history.
+      if (answers.some(answer => answer.revision !== outcome.revision || answer.kind !== 'layer' || answer.redo !== null)) return await this.read()
+      this.project = answers.reduce((project, { item }) => replaceLayer(project, share(this.layer(item.id), item)), this.project)
+      const labels = [...this.steps.slice(0, this.at).map(step => step.label), answers[0]!.undo ?? outcome.label]
+      this.#history(labels, labels.length)
+      this.#head(outcome)
+    } catch (failure) {
+      this.failure = refusal(failure).message
+    }
+  }
+
+  // One request after the other, each with the revision that the one before left; done when the mirror has it.
+  #request(name: string, args: object): Promise<Outcome> {
+    const ask = () => tool<Outcome>(name, { base_revision: Math.max(this.#sent, this.revision), ...args })
+    this.#asked++
+    const turn = this.#queue.then(async () => {
+      try {
+        const outcome = await ask().catch(async failure => {
+          if (!refusal(failure).stale) throw failure
+          this.#sent = -1
+          await this.read()
+          return ask()
+        })
+        this.#sent = outcome.revision
+        return outcome
+      } catch (failure) {
+        throw refusal(failure)
+      }
+    })
+    this.#queue = turn.catch(() => {})
+    return turn.then(outcome => this.#reached(outcome)).finally(() => this.#asked--)
+  }
+  async #reached(outcome: Outcome): Promise<Outcome> {
+    if (this.revision >= outcome.revision) return outcome
+    await new Promise<void>(done => {
+      this.#waiting.push({ revision: outcome.revision, done })
+      setTimeout(done, 1000)
+    })
+    if (this.revision < outcome.revision) await this.read()
+    return outcome
+  }
+
+  // One batch is one undo step. What it sets shows at once.
+  async edit(label: string, commands: Command[]): Promise<Outcome> {
+    const held = new Map(this.#held)
+    const mine: [string, Value][] = []
+    for (const command of commands) {
+      const path = command.path as { target: string; prop: string } | undefined
+      if (path && (command.op === 'set_prop' || command.op === 'set_key') && command.value !== undefined) mine.push([`${path.target} ${path.prop}`, command.value as Value])
+    }
+    mine.forEach(([path, value]) => held.set(path, value))
+    if (mine.length) this.#held = held
+    try {
+      return await this.#request(commands.length > 128 ? 'stage_cursor_batch' : 'stage_batch', { label, commands })
+    } finally {
+      if (mine.length) {
+        const left = new Map(this.#held)
+        for (const [path, value] of mine) if (left.get(path) === value) left.delete(path)
+        this.#held = left
+      }
+    }
+  }
+  // The same where a refusal has no better place than a toast.
+  async change(label: string, commands: Command[]): Promise<Outcome | null> {
+    try {
+      return await this.edit(label, commands)
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+      return null
+    }
+  }
+
+  // Back and forward in the history.
+  async move(name: 'stage_undo' | 'stage_redo' | 'stage_seek_history', args: object = {}) {
+    try {
+      await this.#request(name, args)
+    } catch (failure) {
+      const why = refusal(failure)
+      if (!why.code.startsWith('nothing_to')) floating.complain(why.message)
+    }
+  }
+
+  // Files. `discard` drops unsaved changes: ask first.
+  open = (path: string, discard = false) => this.#request('stage_open', { path, discard })
+  create = (discard = false) => this.#request('stage_new', { discard })
+  async save(name?: string) {
+    this.#head(await this.#request('stage_save', name === undefined ? {} : { path: `${name}.stage.json` }))
+  }
+}
+
+export const film = new Film()

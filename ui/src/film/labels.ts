@@ -1,0 +1,11 @@
+// Short Korean names of properties, parts and choices. The tables' own labels are whole sentences: they are tips.
+import labels from './labels.json'
+
+const all = labels as Record<string, string>
+
+export const propLabel = (prop: string, part?: string): string =>
+  (part && (all[`${part}.${prop}`] ?? all[`*.${prop}`])) ?? all[prop] ?? all[`*.${prop}`] ?? prop
+export const choiceLabel = (prop: string, choice: string, part?: string): string =>
+  (part && all[`${part}.${prop}=${choice}`]) ?? all[`${prop}=${choice}`] ?? all[`*=${choice}`] ?? choice
+export const partLabel = (kind: string): string => all[kind] ?? kind
+export const kindLabel = (type: string): string => all[`layer.kind=${type}`] ?? type

@@ -1,0 +1,142 @@
+// The playhead, and the way to the thread that draws: seeks, playing, and the frames that come back.
+import { call, closeChannel, host, openChannel } from '../native/native'
+import { readHead, headSize, type FrameHead } from '../native/frames'
+import { refusal } from '../native/errors'
+import { film } from './film.svelte'
+import { endOf } from './document'
+import { boardTime, frameAt, frameOfBound, sceneAt, secondsOf } from './time'
+
+export interface ViewerInfo { projectWidth: number; projectHeight: number; frameCount: number; revision: number | null; gpu: string }
+type ViewerEvent =
+  | { kind: 'info'; info: ViewerInfo }
+  | { kind: 'state'; playing: boolean; frame: number }
+  | { kind: 'frame'; frame: number; seq: number }
+  | { kind: 'error'; code: string; message: string; hint: string }
+
+// Where frames are shown. Beneath the page the program shows them itself.
+export interface Screen { show(pixels: Blob, head: FrameHead): Promise<void> }
+
+class Player {
+  frame = $state(0)
+  playing = $state(false)
+  loop = $state(true)
+  // The part that plays, in frames; the end is not in it.
+  bounds = $state.raw<[number, number] | null>(null)
+  // The frame that the picture shows, and the revision that the thread has.
+  shown = $state(-1)
+  shownRevision = $state(-1)
+  failure = $state.raw<{ message: string; code: string } | null>(null)
+  ready = $state(false)
+
+  #seq = 0
+  #answered = 0
+  #screen: Screen | null = null
+  #fetching = false
+  #waits = false
+
+  readonly frames = $derived(Math.max(0, frameOfBound(endOf(film.project), film.project.fps)))
+  readonly seconds = $derived(secondsOf(this.frame, film.project.fps))
+  readonly scene = $derived(sceneAt(film.project.scenes, this.frame, film.project.fps) ?? film.project.scenes.at(-1))
+  // The time on the artboard of the scene under the playhead.
+  readonly boardTime = $derived(this.scene ? boardTime(this.scene, this.seconds) : 0)
+
+  // `frames`: the channel of a picture beneath the page, or none.
+  async attach(screen: Screen, picture: { channel: number } | null): Promise<() => void> {
+    this.#screen = screen
+    const events = openChannel((event: ViewerEvent) => this.#heard(event))
+    const frames = picture ?? openChannel(() => {})
+    try {
+      const config = { transport: picture ? 'channel' : 'jpeg', maxInflight: 2, jpegQuality: 88 }
+      await call('stage_configure', { config })
+      const info = await call<ViewerInfo>('stage_attach', { events, frames })
+      this.#told(info)
+      this.ready = true
+      if (this.frame) this.seek(this.frame)
+    } catch (failure) {
+      const why = refusal(failure)
+      this.failure = { code: why.code, message: why.message }
+    }
+    return () => {
+      closeChannel(events)
+      closeChannel(frames)
+      this.#screen = null
+      if (this.playing) this.pause()
+    }
+  }
+
+  #told(info: ViewerInfo) {
+    this.shownRevision = info.revision ?? -1
+  }
+  #heard(event: ViewerEvent) {
+    if (event.kind === 'info') this.#told(event.info)
+    else if (event.kind === 'error') this.failure = event
+    else if (event.kind === 'state') {
+      this.playing = event.playing
+      if (this.#answered >= this.#seq) this.frame = event.frame
+    } else this.#take()
+  }
+  // One fetch at a time; a frame that came meanwhile is fetched after it.
+  async #take() {
+    if (this.#fetching) return void (this.#waits = true)
+    this.#fetching = true
+    do {
+      this.#waits = false
+      try {
+        const packet = await call<ArrayBuffer>('stage_take_frame')
+        const head = readHead(packet)
+        if (head) {
+          await this.#screen?.show(new Blob([packet.slice(headSize)], { type: head.jpeg ? 'image/jpeg' : '' }), head)
+          this.framed(head)
+        }
+      } catch (failure) {
+        this.failure = { code: 'viewer', message: refusal(failure).message }
+      }
+    } while (this.#waits)
+    this.#fetching = false
+  }
+  // A frame stands in the picture.
+  framed(head: FrameHead) {
+    call('stage_ack').catch(() => {})
+    this.failure = null
+    this.shown = head.frame
+    this.#answered = Math.max(this.#answered, head.seq)
+    // What an older seek brought must not pull the playhead back.
+    if (!head.playing || head.seq < this.#seq) return
+    this.frame = head.frame
+    const last = this.bounds?.[1] ?? this.frames
+    if (!this.loop && head.frame >= last - 1) this.pause()
+  }
+
+  seek(frame: number, scrubbing = false) {
+    this.frame = Math.max(0, Math.min(frame, this.frames - 1))
+    call('stage_seek', { seconds: secondsOf(this.frame, film.project.fps), scrubbing, seq: ++this.#seq }).catch(() => {})
+  }
+  seekTo = (seconds: number, scrubbing = false) => this.seek(frameAt(seconds, film.project.fps), scrubbing)
+  step = (by: number) => this.seek(this.frame + by)
+
+  play() {
+    if (!this.frames) return
+    const last = this.bounds?.[1] ?? this.frames
+    if (!this.loop && this.frame >= last - 1) this.seek(this.bounds?.[0] ?? 0)
+    this.playing = true
+    call('stage_play', { bounds: this.bounds }).catch(failure => {
+      this.playing = false
+      this.failure = { code: 'viewer', message: refusal(failure).message }
+    })
+  }
+  pause() {
+    this.playing = false
+    call('stage_pause').catch(() => {})
+  }
+  // A new start or end of the part that plays; a whole film is no part.
+  mark(start: number | null, end: number | null) {
+    const from = start ?? this.bounds?.[0] ?? 0
+    const to = end ?? this.bounds?.[1] ?? this.frames
+    if (from < to) this.bounds = from === 0 && to === this.frames ? null : [from, to]
+    else this.bounds = start === null ? [Math.max(0, to - 1), to] : [from, this.frames]
+    if (this.playing) this.play()
+  }
+  toggle = () => (this.playing ? this.pause() : this.play())
+}
+export const player = new Player()
+export const beneath = host.picture

@@ -1,0 +1,38 @@
+// What is selected: one selection for viewer, timeline and inspector.
+import { film } from './film.svelte'
+import type { Layer } from './document'
+
+class Selection {
+  #ids = $state.raw<string[]>([])  // layers, the last one chosen is the one that panels show
+  #from: string | null = null
+
+  // Layers that have gone are no longer selected.
+  readonly ids = $derived(this.#ids.filter(id => film.layers.has(id)))
+  readonly layers = $derived(this.ids.map(id => film.layer(id)!))
+  readonly layer: Layer | undefined = $derived(this.layers.at(-1))
+  readonly set = $derived(new Set(this.ids))
+
+  only(id: string) {
+    this.#ids = [id]
+    this.#from = id
+  }
+  all(ids: string[]) {
+    this.#ids = ids
+    this.#from = ids[0] ?? null
+  }
+  clear() {
+    this.all([])
+  }
+  // Ctrl adds or takes away, Shift takes the range within `order`.
+  click(id: string, event: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean }, order: string[]) {
+    if (event.ctrlKey || event.metaKey) {
+      this.#ids = this.#ids.includes(id) ? this.#ids.filter(other => other !== id) : [...this.#ids, id]
+      this.#from = id
+    } else if (event.shiftKey && this.#from && order.includes(this.#from)) {
+      const [a, b] = [order.indexOf(this.#from), order.indexOf(id)]
+      const range = order.slice(Math.min(a, b), Math.max(a, b) + 1)
+      this.#ids = a < b ? range : range.reverse()
+    } else this.only(id)
+  }
+}
+export const selection = new Selection()

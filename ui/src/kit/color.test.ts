@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { fromHsva, readColor, toHsva, withAlpha } from './color'
+
+test.each(['#93a9dcff', '#000000ff', '#ffffff00', '#ff0000ff', '#12ab9f80'])('%s survives the picker', color => {
+  expect(fromHsva(toHsva(color))).toBe(color)
+})
+test('typed colours', () => {
+  expect(readColor('F7F3DF', '80')).toBe('#f7f3df80')
+  expect(readColor('#abc')).toBe('#aabbccff')
+  expect(readColor('#11223344')).toBe('#11223344')
+  expect(readColor('red')).toBeNull()
+  expect(withAlpha('#11223344', 1)).toBe('#112233ff')
+})

@@ -1,0 +1,34 @@
+// Colours as documents have them, "#rrggbbaa", and as a picker needs them.
+
+export interface Hsva { h: number; s: number; v: number; a: number }
+
+const pair = (hex: string, at: number) => parseInt(hex.slice(at, at + 2), 16) / 255
+const byte = (value: number) => Math.round(Math.min(1, Math.max(0, value)) * 255).toString(16).padStart(2, '0')
+
+// What a person typed: three, six or eight digits. Without an alpha the old one stays.
+export function readColor(text: string, alpha = 'ff'): string | null {
+  const digits = text.trim().replace(/^#/, '').toLowerCase()
+  if (!/^[0-9a-f]+$/.test(digits)) return null
+  if (digits.length === 3) return `#${[...digits].map(digit => digit + digit).join('')}${alpha}`
+  if (digits.length === 6) return `#${digits}${alpha}`
+  return digits.length === 8 ? `#${digits}` : null
+}
+
+export const alphaOf = (color: string) => pair(color, 7)
+export const withAlpha = (color: string, alpha: number) => color.slice(0, 7) + byte(alpha)
+
+export function toHsva(color: string): Hsva {
+  const [r, g, b] = [pair(color, 1), pair(color, 3), pair(color, 5)]
+  const v = Math.max(r, g, b)
+  const range = v - Math.min(r, g, b)
+  const turn = !range ? 0 : v === r ? ((g - b) / range + 6) % 6 : v === g ? (b - r) / range + 2 : (r - g) / range + 4
+  return { h: turn * 60, s: v ? range / v : 0, v, a: alphaOf(color) }
+}
+
+export function fromHsva({ h, s, v, a }: Hsva): string {
+  const channel = (offset: number) => {
+    const k = (offset + h / 60) % 6
+    return byte(v - v * s * Math.max(0, Math.min(k, 4 - k, 1)))
+  }
+  return `#${channel(5)}${channel(3)}${channel(1)}${byte(a)}`
+}

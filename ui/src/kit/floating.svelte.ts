@@ -1,0 +1,64 @@
+// What floats above the page: one menu, one tooltip, and toasts.
+
+export interface MenuItem {
+  name: string
+  run: () => void
+  icon?: string
+  keys?: string
+  checked?: boolean
+  disabled?: boolean
+  danger?: boolean
+}
+export type MenuEntry = MenuItem | 'line'
+
+export interface Toast {
+  id: number
+  text: string
+  bad: boolean
+  action?: { name: string; run: () => void }
+}
+
+export interface Box { left: number; top: number; right: number; bottom: number }
+const atPoint = (x: number, y: number): Box => ({ left: x, top: y, right: x, bottom: y })
+
+class Floating {
+  menu = $state.raw<{ entries: MenuEntry[]; at: Box; width: number; from: Element | null } | null>(null)
+  tip = $state.raw<{ text: string; keys: string; at: Box } | null>(null)
+  toasts = $state.raw<Toast[]>([])
+  #next = 0
+
+  // Below an element, or at the pointer.
+  openMenu(at: Element | MouseEvent, entries: MenuEntry[]) {
+    const element = at instanceof Element
+    if (!element) at.preventDefault()
+    this.tip = null
+    this.menu = {
+      entries,
+      at: element ? at.getBoundingClientRect() : atPoint(at.clientX, at.clientY),
+      width: element ? at.getBoundingClientRect().width : 0,
+      from: document.activeElement,
+    }
+  }
+  closeMenu() {
+    const from = this.menu?.from
+    this.menu = null
+    if (from instanceof HTMLElement && from.isConnected) from.focus({ preventScroll: true })
+  }
+
+  // An error stays until it is closed, an offer to take something back for 6 s.
+  say(text: string, action?: Toast['action']) {
+    this.#add({ id: ++this.#next, text, bad: false, action }, 6000)
+  }
+  complain(text: string, action?: Toast['action']) {
+    if (this.toasts.some(toast => toast.bad && toast.text === text)) return
+    this.#add({ id: ++this.#next, text, bad: true, action })
+  }
+  drop(id: number) {
+    this.toasts = this.toasts.filter(toast => toast.id !== id)
+  }
+  #add(toast: Toast, time?: number) {
+    this.toasts = [...this.toasts.slice(-3), toast]
+    if (time) setTimeout(() => this.drop(toast.id), time)
+  }
+}
+export const floating = new Floating()

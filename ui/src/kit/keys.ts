@@ -1,0 +1,28 @@
+// Shortcuts as people read them ("Ctrl+Shift+Z", "←") and as the keyboard sends them. Letters go by their place
+// on the keyboard, so they also work while Korean is typed.
+
+const codes: Record<string, string> = {
+  '←': 'ArrowLeft', '→': 'ArrowRight', '↑': 'ArrowUp', '↓': 'ArrowDown',
+  '[': 'BracketLeft', ']': 'BracketRight', ',': 'Comma', '.': 'Period', '+': 'Equal', '−': 'Minus', Esc: 'Escape',
+}
+const codeOf = (key: string) => codes[key] ?? (/^[A-Z]$/.test(key) ? `Key${key}` : /^\d$/.test(key) ? `Digit${key}` : key)
+
+export interface Stroke { code: string; key?: string; ctrlKey: boolean; metaKey: boolean; shiftKey: boolean; altKey: boolean }
+
+export function pressed(keys: string, event: Stroke): boolean {
+  const parts = keys.split('+').map(part => part || '+')
+  const key = parts.pop()!
+  const has = (name: string) => parts.includes(name)
+  return (
+    event.code === codeOf(key) &&
+    (event.ctrlKey || event.metaKey) === has('Ctrl') && event.altKey === has('Alt') && event.shiftKey === has('Shift')
+  )
+}
+
+// Text fields keep what is theirs.
+const ownKeys = /^(KeyZ|KeyC|KeyX|KeyV|KeyA|KeyY)$/
+export function belongsToText(event: KeyboardEvent): boolean {
+  const target = event.target
+  if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || (target as HTMLElement)?.isContentEditable)) return false
+  return !(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)
+}

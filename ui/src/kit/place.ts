@@ -1,0 +1,14 @@
+// Where a box of a given size stands beside another one without leaving the window.
+import type { Box } from './floating.svelte'
+
+const edge = 8
+
+export function placeBelow(at: Box, width: number, height: number, window: { width: number; height: number }, gap = 4) {
+  const below = at.bottom + gap
+  const above = at.top - gap - height
+  const top = below + height <= window.height - edge || above < edge ? below : above
+  return {
+    left: Math.round(Math.max(edge, Math.min(at.left, window.width - edge - width))),
+    top: Math.round(Math.max(edge, Math.min(top, window.height - edge - height))),
+  }
+}

@@ -1,0 +1,30 @@
+// Commands fail in four forms: a sentence, a sentence that is JSON, {error: {code, message}, hint}, and
+// {code, message, hint, detail}. Pages know one.
+
+export class Refusal extends Error {
+  constructor(readonly code: string, message: string, readonly hint = '', readonly detail: unknown = null) {
+    super(message)
+  }
+  // Somebody else has changed the film meanwhile: read it and try again.
+  get stale() {
+    return this.code === 'stale_revision' || this.message.startsWith('문서가 변경되었습니다')
+  }
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+export function refusal(failure: unknown): Refusal {
+  if (failure instanceof Refusal) return failure
+  if (failure instanceof Error) return new Refusal('page', failure.message)
+  if (typeof failure === 'string') {
+    if (!failure.startsWith('{')) return new Refusal('', failure)
+    try {
+      return refusal(JSON.parse(failure))
+    } catch {
+      return new Refusal('', failure)
+    }
+  }
+  const outer = (failure ?? {}) as Record<string, unknown>
+  const inner = (typeof outer.error === 'object' && outer.error ? outer.error : outer) as Record<string, unknown>
+  return new Refusal(text(inner.code), text(inner.message) || '알 수 없는 문제가 생겼습니다', text(outer.hint), inner.detail ?? inner)
+}

@@ -1,0 +1,34 @@
+// What the program asks of its pages: agents' calls, and a last word before it ends.
+import { call } from './native'
+import { refusal } from './errors'
+
+type Answer = (params: any) => Promise<unknown> | unknown
+const answers = new Map<string, Answer>()
+const lastWords = new Set<() => Promise<unknown> | unknown>()
+
+// The page that is open says what it answers; the returned function takes that back.
+export function answer(action: string, run: Answer): () => void {
+  answers.set(action, run)
+  return () => { if (answers.get(action) === run) answers.delete(action) }
+}
+export function beforeQuitting(run: () => Promise<unknown> | unknown): () => void {
+  lastWords.add(run)
+  return () => lastWords.delete(run)
+}
+
+const pageOf = (action: string) => (action === 'design_tool' ? '/design' : '/editor')
+
+// Exactly one answer each, or the agent waits in vain.
+export async function answerAgents({ action, params, req_id }: { action: string; params: unknown; req_id: string }) {
+  const reply = (ok: boolean, data: unknown, error: string | null) =>
+    call('editor_mcp_rpc_reply', { reqId: req_id, ok, data, error }).catch(() => {})
+  const run = answers.get(action)
+  if (!run) return action === 'sync' ? reply(true, {}, null) : reply(false, null, `이 화면에서는 할 수 없습니다. ${pageOf(action)} 화면을 여세요.`)
+  try {
+    await reply(true, (await run(params)) ?? {}, null)
+  } catch (failure) {
+    await reply(false, null, refusal(failure).message)
+  }
+}
+
+export const quit = () => Promise.allSettled([...lastWords].map(run => run()))

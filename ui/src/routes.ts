@@ -1,0 +1,30 @@
+// The pages by their address. Each is loaded when it is opened.
+import type { Component } from 'svelte'
+
+type Load = () => Promise<{ default: Component }>
+const later: Load = () => import('./pages/Later.svelte')
+
+export const routes: Record<string, [title: string, load: Load]> = {
+  '/': ['처음', () => import('./pages/Home.svelte')],
+  '/editor': ['영상 편집', () => import('./pages/Editor.svelte')],
+  '/design': ['디자인', later],
+  '/design/gallery': ['디자인 파일', later],
+  '/design/left-lab': ['디자인 레이어 시험', later],
+  '/design/panel-lab': ['디자인 속성 시험', later],
+  '/templates': ['템플릿', later],
+  '/brand': ['브랜드', later],
+  '/sound': ['소리', later],
+  '/sound/sfx': ['효과음', later],
+  '/sound/bgm': ['배경음', later],
+  '/sound/voice': ['목소리', later],
+  '/sound/pairs': ['짝지은 소리', later],
+  '/sound/connect': ['소리 연결', later],
+  '/video': ['영상 자료', later],
+  '/settings': ['설정', () => import('./pages/Settings.svelte')],
+  '/mcp': ['도구 서버', later],
+  '/stage2-lab': ['뷰어 측정', later],
+  '/window/menu': ['메뉴', later],
+  '/window/agent': ['에이전트', later],
+  '/window/html-render': ['HTML 그리기', later],
+  '/window/render': ['타임라인 그리기', later],
+}

@@ -1,0 +1,44 @@
+// The tables' properties as rows of a panel: what belongs together shares one.
+import type { Def } from '../../film/tables.svelte'
+
+export interface Row { label: string; defs: Def[]; axes: string[]; rare: boolean }
+
+const pairs: [RegExp, string, string[]][] = [
+  [/^(.+)\.x$/, '$1.y', ['X', 'Y']],
+  [/^(.*)width$/, '$1height', ['W', 'H']],
+  [/^(.*)color$/, '$1opacity', []],
+]
+
+// Shown only when they differ from their default, or when everything is asked for.
+const rare = /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.)/
+
+export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[] {
+  const byName = new Map(defs.map(def => [def.name, def]))
+  const taken = new Set<string>()
+  return defs.flatMap(def => {
+    if (taken.has(def.name)) return []
+    for (const [first, second, axes] of pairs) {
+      const other = first.test(def.name) ? byName.get(def.name.replace(first, second)) : undefined
+      if (!other || other === def || other.kind !== 'number') continue
+      // A colour and its opacity only share a row in parts.
+      if (!axes.length && (!sub || def.kind !== 'color')) continue
+      taken.add(other.name)
+      const name = label(def)
+      return [{ label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? `${name}, ${label(other)}` : name, defs: [def, other], axes, rare: !sub && rare.test(def.name) }]
+    }
+    return [{ label: label(def), defs: [def], axes: [], rare: !sub && rare.test(def.name) }]
+  })
+}
+
+// The groups of a layer's panel, by what the properties' names begin with.
+export const groups = [
+  ['place', '배치', /^(position|scale|rotation|anchor|opacity|skew)\b/],
+  ['body', '', /^(size|corner|fill|stroke|text|font)\b/],
+  ['paragraph', '문단', /^(paragraph|list)\b/],
+  ['time', '시간', /^(time|media)\./],
+  ['sound', '소리', /^audio\./],
+] as const
+
+const order = ['position', 'scale', 'rotation', 'anchor', 'opacity']
+const place = (name: string) => (order.findIndex(start => name.startsWith(start)) + 1 || order.length + 1)
+export const inOrder = (defs: Def[]) => [...defs].sort((a, b) => place(a.name) - place(b.name))

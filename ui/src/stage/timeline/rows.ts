@@ -1,0 +1,55 @@
+// The timeline's rows: layers, and below an open one its properties that have keys.
+import { isLayer, layerTree, partsOf, type Key, type Layer, type Owner } from '../../film/document'
+import { partLabel, propLabel } from '../../film/labels'
+
+export const rowHeight = 24
+
+export interface LayerRow { kind: 'layer'; id: string; layer: Layer; depth: number; opens: boolean; open: boolean }
+export interface PropRow { kind: 'prop'; id: string; layer: Layer; owner: Owner; props: string[]; name: string; depth: number; keys: Key[] }
+export type Row = LayerRow | PropRow
+
+// .x and .y share a row, as in the inspector.
+function keyedRows(layer: Layer, depth: number): PropRow[] {
+  return [layer as Owner, ...partsOf(layer)].flatMap(owner => {
+    const part = isLayer(owner) ? undefined : owner.kind
+    const groups = new Map<string, string[]>()
+    for (const [prop, { keys }] of Object.entries(owner.channels ?? {})) {
+      if (!keys.length) continue
+      const group = prop.replace(/\.[xy]$/, '')
+      groups.set(group, [...(groups.get(group) ?? []), prop])
+    }
+    return [...groups].map(([group, props]): PropRow => {
+      const label = propLabel(props[0]!, part).replace(props[0] === group ? /$^/ : / ?[XY]$/, '')
+      const times = new Map(props.flatMap(prop => owner.channels![prop]!.keys).map(key => [key.time, key]))
+      return {
+        kind: 'prop', id: `${owner.id} ${group}`, layer, owner, props, depth,
+        name: part ? `${(!isLayer(owner) && owner.name) || partLabel(part)} · ${label}` : label,
+        keys: [...times.values()].sort((a, b) => a.time - b.time),
+      }
+    })
+  })
+}
+
+export function timelineRows(layers: Layer[], open: (id: string) => boolean, search = ''): Row[] {
+  const wanted = search.trim().toLowerCase()
+  const tree = wanted
+    ? layers.filter(layer => layer.name.toLowerCase().includes(wanted)).reverse().map(layer => ({ layer, depth: 0, children: false }))
+    : layerTree(layers, open)
+  return tree.flatMap(({ layer, depth, children }): Row[] => {
+    const keyed = keyedRows(layer, depth)
+    const isOpen = open(layer.id)
+    return [{ kind: 'layer', id: layer.id, layer, depth, opens: children || keyed.length > 0, open: isOpen }, ...(isOpen ? keyed : [])]
+  })
+}
+
+// What puts a layer before or after another row, as seen: the topmost layer is the last one in the document.
+export function dropLayer(layers: Layer[], moved: Layer, target: Layer, where: 'above' | 'below' | 'into') {
+  const parent = where === 'into' ? target.id : target.parent
+  for (let above: Layer | undefined = target; above; above = layers.find(layer => layer.id === above!.parent)) if (above.id === moved.id) return []
+  const others = layers.filter(layer => layer.id !== moved.id)
+  const index = others.indexOf(target) + (where === 'above' ? 1 : 0)
+  return [
+    ...(parent !== moved.parent ? [{ op: 'set_parent', layer: moved.id, parent: parent ?? null }] : []),
+    ...(index !== layers.indexOf(moved) ? [{ op: 'reorder_layer', layer: moved.id, index }] : []),
+  ]
+}

@@ -1,0 +1,32 @@
+// Points and matrices of the handles. A matrix is six numbers as the program sends them: x' = ax + cy + e.
+
+export type Point = [number, number]
+export type Matrix = [number, number, number, number, number, number]
+
+export const apply = ([a, b, c, d, e, f]: Matrix, [x, y]: Point): Point => [a * x + c * y + e, b * x + d * y + f]
+export const multiply = (m: Matrix, n: Matrix): Matrix => [
+  m[0] * n[0] + m[2] * n[1], m[1] * n[0] + m[3] * n[1],
+  m[0] * n[2] + m[2] * n[3], m[1] * n[2] + m[3] * n[3],
+  m[0] * n[4] + m[2] * n[5] + m[4], m[1] * n[4] + m[3] * n[5] + m[5],
+]
+export function invert([a, b, c, d, e, f]: Matrix): Matrix | null {
+  const size = a * d - b * c
+  if (Math.abs(size) < 1e-12) return null
+  return [d / size, -b / size, -c / size, a / size, (c * f - d * e) / size, (b * e - a * f) / size]
+}
+// Directions only.
+export const turn = ([a, b, c, d]: Matrix, [x, y]: Point): Point => [a * x + c * y, b * x + d * y]
+
+export interface Placement { x: number; y: number; scaleX: number; scaleY: number; rotation: number; anchorX: number; anchorY: number }
+
+export function ownMatrix({ x, y, scaleX, scaleY, rotation, anchorX, anchorY }: Placement): Matrix {
+  const [cos, sin] = [Math.cos((rotation * Math.PI) / 180), Math.sin((rotation * Math.PI) / 180)]
+  const linear: Matrix = [cos * scaleX, sin * scaleX, -sin * scaleY, cos * scaleY, 0, 0]
+  const [ax, ay] = turn(linear, [anchorX, anchorY])
+  return [linear[0], linear[1], linear[2], linear[3], x - ax, y - ay]
+}
+
+export const bounds = (points: Point[]) => {
+  const [xs, ys] = [points.map(point => point[0]), points.map(point => point[1])]
+  return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) }
+}

@@ -1,0 +1,83 @@
+// How drags in the viewer change a layer's place: plain values in, new values out.
+import type { Layer, Value } from '../../film/document'
+import { apply, bounds, invert, multiply, ownMatrix, turn, type Matrix, type Placement, type Point } from './geometry'
+
+export const identity: Matrix = [1, 0, 0, 1, 0, 0]
+
+export function placementOf(values: Record<string, Value | undefined>): Placement {
+  const number = (name: string, fallback: number) => (typeof values[name] === 'number' ? (values[name] as number) : fallback)
+  return {
+    x: number('position.x', 0), y: number('position.y', 0),
+    scaleX: number('scale.x', 1), scaleY: number('scale.y', 1), rotation: number('rotation', 0),
+    anchorX: number('anchor.x', 0), anchorY: number('anchor.y', 0),
+  }
+}
+
+// From the space in which a layer is placed to the film's: through all of its parents.
+export function parentMatrix(layer: Layer, find: (id: string) => Layer | undefined, values: (layer: Layer) => Record<string, Value | undefined>): Matrix {
+  let matrix = identity
+  const seen = new Set<string>()
+  for (let above = layer.parent ? find(layer.parent) : undefined; above && !seen.has(above.id); above = above.parent ? find(above.parent) : undefined) {
+    seen.add(above.id)
+    matrix = multiply(ownMatrix(placementOf(values(above))), matrix)
+  }
+  return matrix
+}
+
+// A box around the outline that is turned as the layer is: its corners in the film, clockwise from the top left.
+export interface Frame { corners: Point[]; box: { left: number; top: number; right: number; bottom: number }; full: Matrix }
+export function frameOf(outline: Point[], full: Matrix): Frame | null {
+  const back = invert(full)
+  if (!back || !outline.length) return null
+  const box = bounds(outline.map(point => apply(back, point)))
+  const corners = ([[box.left, box.top], [box.right, box.top], [box.right, box.bottom], [box.left, box.bottom]] as Point[]).map(point => apply(full, point))
+  return { corners, box, full }
+}
+
+// Handles by their place on the box: -1, 0 or 1 each way.
+export const handles: Point[] = [[-1, -1], [0, -1], [1, -1], [1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0]]
+export const handlePoint = ({ corners }: Frame, [x, y]: Point): Point => {
+  const mix = (a: Point, b: Point, t: number): Point => [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t]
+  return mix(mix(corners[0]!, corners[1]!, (x + 1) / 2), mix(corners[3]!, corners[2]!, (x + 1) / 2), (y + 1) / 2)
+}
+
+// Pulls a handle to a point of the film; what lies opposite stays, or the middle with `center`.
+export function resize(placement: Placement, frame: Frame, handle: Point, to: Point, keepRatio: boolean, center = false): Placement {
+  const back = invert(frame.full)
+  if (!back) return placement
+  const { box } = frame
+  const at = (side: number, low: number, high: number) => (side < 0 ? low : side > 0 ? high : (low + high) / 2)
+  const fixed: Point = center ? [(box.left + box.right) / 2, (box.top + box.bottom) / 2] : [at(-handle[0], box.left, box.right), at(-handle[1], box.top, box.bottom)]
+  const grip: Point = [at(handle[0], box.left, box.right), at(handle[1], box.top, box.bottom)]
+  const point = apply(back, to)
+  const ratio = (axis: 0 | 1) => {
+    const length = grip[axis] - fixed[axis]
+    return handle[axis] && length ? (point[axis] - fixed[axis]) / length : 1
+  }
+  let [x, y] = [ratio(0), ratio(1)]
+  if (keepRatio) x = y = handle[0] && handle[1] ? (Math.abs(x) > Math.abs(y) ? x : y) : handle[0] ? x : y
+  const least = (value: number) => (Math.abs(value) < 0.001 ? 0.001 * (value < 0 ? -1 : 1) : value)
+  const next = { ...placement, scaleX: placement.scaleX * least(x), scaleY: placement.scaleY * least(y) }
+  const before = apply(ownMatrix(placement), fixed)
+  const [dx, dy] = turn(ownMatrix(next), [fixed[0] - placement.anchorX, fixed[1] - placement.anchorY])
+  return { ...next, x: before[0] - dx, y: before[1] - dy }
+}
+
+export function moved(placement: Placement, parent: Matrix, by: Point): Placement {
+  const back = invert(parent)
+  if (!back) return placement
+  const [dx, dy] = turn(back, by)
+  return { ...placement, x: placement.x + dx, y: placement.y + dy }
+}
+
+// Snapping: the smallest step that brings an edge or the middle of the box to a line.
+export function snapStep(box: [number, number], lines: number[], reach: number): { by: number; line: number } | null {
+  let best: { by: number; line: number } | null = null
+  for (const edge of [box[0], (box[0] + box[1]) / 2, box[1]]) {
+    for (const line of lines) {
+      const by = line - edge
+      if (Math.abs(by) <= reach && (!best || Math.abs(by) < Math.abs(best.by))) best = { by, line }
+    }
+  }
+  return best
+}
