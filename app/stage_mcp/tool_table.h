@@ -1,32 +1,29 @@
-// The stage's tools. Pages call them through "stage_document", agents through their server; both come to the
-// same row.
+// The stage's tools, joined from all folders, and the way to them.
 #pragma once
 
-#include "stage_session/session.h"
+#include "stage_session/tool.h"
 
 namespace app {
 
-enum class Road : uint8_t { Page, Agent };
+// Each name once. The shell keeps one in the program's state.
+class ToolTable {
+  public:
+    explicit ToolTable(std::span<const std::span<const ToolRow>> lists);
+    // nullptr when no tool of that name is open to that road.
+    const ToolRow* find(std::string_view name, Road road) const;
 
-struct ToolCall {
-    App& app;
-    StageSession& session;
-    Road road;
-    std::string_view name;
-    stage::JsonValue args;  // an object
+  private:
+    std::vector<ToolRow> rows_;  // by name
 };
 
-struct ToolRow {
-    std::string_view name;
-    bool edits = false;
-    // Allowed arguments; none: the handler looks at them itself.
-    std::span<const std::string_view> keys = {};
-    bool checks_keys = true;
-    ToolResult<stage::JsonValue> (*run)(ToolCall& call) = nullptr;
-};
-std::span<const ToolRow> stage_tools();
+// All tools but those for exports and views.
+extern const std::span<const ToolRow> stage_document_tools;
+// stage_document, stage_sample, …
+extern const std::span<const CommandRow> stage_document_commands;
 
+// `context` is that of an agent's conversation.
 ToolResult<stage::JsonValue> dispatch_stage_document_tool(App& app, StageSession& session, Road road,
-                                                          std::string_view name, stage::JsonValue args);
+                                                          std::string_view name, stage::JsonValue args,
+                                                          stage::JsonValue context = {});
 
 }  // namespace app

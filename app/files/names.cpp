@@ -1,0 +1,110 @@
+#include "files/names.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "base/unicode.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+bool is_number(char32_t c) {
+    return U_GET_GC_MASK(UChar32(c)) & (U_GC_ND_MASK | U_GC_NL_MASK | U_GC_NO_MASK);
+}
+bool is_letter(char32_t c) {
+    return u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC);
+}
+
+template <class Test>
+bool every_char(std::string_view text, Test&& test) {
+    for (size_t at = 0; at < text.size();) {
+        if (!test(next_char(text, at))) return false;
+    }
+    return true;
+}
+
+std::string ascii_upper(std::string_view text) {
+    std::string upper(text);
+    for (char& c : upper) {
+        if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+    }
+    return upper;
+}
+
+// Films travel to machines where these names mean devices, whatever ending follows them.
+bool is_device_name(std::string_view stem) {
+    constexpr std::string_view devices[] = {"CON", "PRN", "AUX", "NUL", "CONIN$", "CONOUT$"};
+    const std::string name = ascii_upper(stem);
+    if (std::ranges::find(devices, name) != std::end(devices)) return true;
+    if (!name.starts_with("COM") && !name.starts_with("LPT")) return false;
+    const std::string_view number = std::string_view(name).substr(3);
+    return count_chars(number) == 1 && every_char(number, is_number);
+}
+
+struct Kind {
+    std::string_view extension;
+    AssetKind kind;
+};
+constexpr Kind kinds[] = {
+    {"ttf", AssetKind::Font},   {"otf", AssetKind::Font},   {"ttc", AssetKind::Font},
+    {"jpg", AssetKind::Image},  {"jpeg", AssetKind::Image}, {"png", AssetKind::Image},
+    {"webp", AssetKind::Image}, {"bmp", AssetKind::Image},  {"mp4", AssetKind::Video},
+    {"mov", AssetKind::Video},  {"m4v", AssetKind::Video},  {"mkv", AssetKind::Video},
+    {"avi", AssetKind::Video},  {"webm", AssetKind::Video}, {"wav", AssetKind::Audio},
+    {"mp3", AssetKind::Audio},  {"m4a", AssetKind::Audio},  {"aac", AssetKind::Audio},
+    {"ogg", AssetKind::Audio},  {"flac", AssetKind::Audio}, {"opus", AssetKind::Audio},
+};
+
+}  // namespace
+
+ToolResult<void> check_project_relative_path(std::string_view name) {
+    const bool has_place = !name.empty() && name.front() != '.' && name.back() != ' ' && name.back() != '.';
+    const bool has_plain_chars =
+        is_utf8(name) && every_char(name, [](char32_t c) {
+            return !is_control(c) && std::u32string_view(U"\\/:<>\"|?*").find(c) == std::u32string_view::npos;
+        });
+    if (!has_place || !has_plain_chars ||
+        is_device_name(trim_white_space_end(name.substr(0, name.find('.'))))) {
+        return fail(unsafe_folder_error());
+    }
+    return {};
+}
+
+ToolResult<void> stage_project_name_check(std::string_view name) {
+    if (!name.ends_with(project_file_ending) || !is_utf8(name)) return fail(unsafe_file_error());
+    const std::string_view stem = name.substr(0, name.size() - project_file_ending.size());
+    const bool is_plain = every_char(
+        stem, [](char32_t c) { return is_letter(c) || is_number(c) || c == ' ' || c == '-' || c == '_'; });
+    if (stem.empty() || trim_white_space(stem) != stem || !is_plain || is_device_name(stem)) {
+        return fail(unsafe_file_error());
+    }
+    return {};
+}
+
+std::optional<AssetKind> asset_kind_for_extension(std::string_view name) {
+    const size_t dot = name.rfind('.');
+    if (dot == name.npos) return std::nullopt;
+    const std::string extension = ascii_upper(name.substr(dot + 1));
+    for (const Kind& row : kinds) {
+        if (ascii_upper(row.extension) == extension) return row.kind;
+    }
+    return std::nullopt;
+}
+
+ToolError unsafe_folder_error() {
+    return tool_error("unsafe_path", "프로젝트 폴더의 일반 파일·폴더만 허용합니다.",
+                      "stage_assets의 상대 경로를 쓰세요. 상위 경로와 링크는 쓸 수 없습니다. 외부 파일은 "
+                      "stage_import에서 pick=true로 직접 선택하세요.");
+}
+
+ToolError unsafe_file_error() {
+    return tool_error("unsafe_path", "프로젝트 폴더 바로 아래 일반 파일만 사용할 수 있습니다.",
+                      "예를 들어 intro.stage.json처럼 문자·숫자·공백·_·-로 된 이름을 쓰세요. 링크와 경로 "
+                      "구분자는 허용하지 않습니다.");
+}
+
+}  // namespace app

@@ -1,0 +1,212 @@
+#include "files/project_files.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "base/unicode.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int look_only = O_RDONLY | O_NOFOLLOW | O_CLOEXEC | O_NONBLOCK;
+
+int begin_of(const OpenFile& folder) {
+    return folder ? folder.number() : AT_FDCWD;
+}
+
+// Whatever isn't a folder itself is `refused`.
+ToolResult<OpenFile> open_folder(const fs::path& path, const OpenFile& above = {},
+                                 ToolError (*refused)() = unsafe_folder_error) {
+    OpenFile folder(::openat(begin_of(above), path.c_str(), look_only | O_DIRECTORY));
+    if (folder) return folder;
+    if (errno == ENOTDIR || errno == ELOOP) return fail(refused());
+    return fail(stage_file_error(last_file_error()));
+}
+
+bool is_plain_file(const struct stat& info) {
+    return S_ISREG(info.st_mode) && info.st_nlink == 1;
+}
+
+bool is_there(const fs::path& path) {
+    std::error_code error;
+    return fs::exists(fs::symlink_status(path, error));
+}
+
+ToolResult<void> make_projects_folder(const fs::path& path) {
+    std::error_code error;
+    // One that is there as a link or a file is for open_folder to refuse.
+    if (!is_there(path)) fs::create_directories(path, error);
+    if (error) return fail(stage_file_error(error));
+    return {};
+}
+
+// assets/icons/a.png: the folder, which may be empty, and the name in it.
+std::pair<std::string_view, std::string> split_path(std::string_view relative) {
+    const size_t slash = relative.rfind('/');
+    return {relative.substr(0, slash == relative.npos ? 0 : slash), std::string(relative.substr(slash + 1))};
+}
+
+}  // namespace
+
+Result<fs::path, std::string> stage_projects_dir() {
+    return TRY(app_data_dir()) / "stage-projects";
+}
+
+ToolResult<void> require_project_directory(const fs::path& path) {
+    TRY(open_folder(path));
+    return {};
+}
+
+ToolResult<fs::path> project_file_path(const fs::path& projects, std::string_view name) {
+    TRY(stage_project_name_check(name));
+    TRY(make_projects_folder(projects));
+    const OpenFile folder = TRY(open_folder(projects, {}, unsafe_file_error));
+    struct stat info;
+    const std::string file(name);
+    if (::fstatat(folder.number(), file.c_str(), &info, AT_SYMLINK_NOFOLLOW) == 0) {
+        if (!is_plain_file(info)) return fail(unsafe_file_error());
+    } else if (errno != ENOENT) {
+        return fail(stage_file_error(last_file_error()));
+    }
+    return projects / file;
+}
+
+ToolResult<std::optional<OpenFile>> open_project_file_nofollow(const fs::path& path, const OpenFile& folder) {
+    OpenFile file(::openat(begin_of(folder), path.c_str(), look_only));
+    if (!file && errno == ENOENT) return std::nullopt;
+    if (!file) return fail(stage_file_error(last_file_error()));
+    auto info = file_info(file);
+    if (!info) return fail(stage_file_error(info.error()));
+    if (!is_plain_file(*info)) return fail(unsafe_file_error());
+    return file;
+}
+
+ToolResult<std::optional<std::string>> read_project_file_text(const fs::path& path) {
+    const std::optional<OpenFile> file = TRY(open_project_file_nofollow(path));
+    if (!file) return std::nullopt;
+    std::string text;
+    if (auto info = file_info(*file)) text.reserve(size_t(info->st_size));
+    auto read = read_pieces(*file, [&](std::string_view piece) { text += piece; });
+    if (!read) return fail(stage_file_error(read.error()));
+    if (!is_utf8(text)) return fail(stage_file_error("stream did not contain valid UTF-8"));
+    return text;
+}
+
+ToolResult<ProjectFolder> resolve_project_folder(const fs::path& projects, std::string_view folder) {
+    ProjectFolder at = {TRY(open_folder(projects)), projects};
+    while (!folder.empty()) {
+        const size_t slash = folder.find('/');
+        const std::string name(folder.substr(0, slash));
+        TRY(check_project_relative_path(name));
+        at = {TRY(open_folder(name, at.handle)), at.path / name};
+        if (slash == folder.npos) break;
+        folder.remove_prefix(slash + 1);
+        if (folder.empty()) return fail(unsafe_folder_error());  // it ends with a slash
+    }
+    return at;
+}
+
+ToolResult<ProjectAsset> open_project_asset(const fs::path& projects, std::string_view relative,
+                                            AssetKind kind) {
+    if (relative.starts_with('/')) return fail(unsafe_folder_error());
+    const auto [above, name] = split_path(relative);
+    TRY(check_project_relative_path(name));
+    const ProjectFolder folder = TRY(resolve_project_folder(projects, above));
+    if (asset_kind_for_extension(name) != kind) {
+        return fail(shape_error("원본 확장자가 종류와 맞지 않습니다. stage_assets에서 종류를 확인하세요."));
+    }
+    struct stat info;
+    if (::fstatat(folder.handle.number(), name.c_str(), &info, AT_SYMLINK_NOFOLLOW) < 0) {
+        return fail(stage_file_error(last_file_error()));
+    }
+    if (!is_plain_file(info)) return fail(unsafe_folder_error());
+    std::optional<OpenFile> file = TRY(open_project_file_nofollow(name, folder.handle));
+    if (!file) return fail(unsafe_folder_error());
+    return ProjectAsset{*std::move(file), folder.path / name};
+}
+
+ToolResult<fs::path> resolve_project_asset_path(const fs::path& projects, std::string_view relative,
+                                                AssetKind kind) {
+    return TRY(open_project_asset(projects, relative, kind)).path;
+}
+
+ToolResult<fs::path> stage_project_write_path(const fs::path& projects, std::string_view folder) {
+    const auto [above, name] = split_path(folder);
+    TRY(check_project_relative_path(name));
+    TRY(make_projects_folder(projects));
+    const ProjectFolder parent = TRY(resolve_project_folder(projects, above));
+    if (::mkdirat(parent.handle.number(), name.c_str(), 0777) < 0 && errno != EEXIST) {
+        return fail(stage_file_error(last_file_error()));
+    }
+    TRY(open_folder(name, parent.handle));
+    return parent.path / name;
+}
+
+namespace {
+
+struct SavedFilm {
+    std::string name;
+    uint64_t size = 0, modified = 0;  // bytes; milliseconds since 1970
+    auto operator<=>(const SavedFilm&) const = default;
+};
+
+// None for what isn't a film, or has gone meanwhile.
+FileResult<std::optional<SavedFilm>> look_at_film(int folder, std::string name) {
+    if (!stage_project_name_check(name)) return std::nullopt;
+    struct stat info;
+    if (::fstatat(folder, name.c_str(), &info, AT_SYMLINK_NOFOLLOW) < 0) {
+        if (errno == ENOENT) return std::nullopt;
+        return fail(last_file_error());
+    }
+    if (!S_ISREG(info.st_mode)) return std::nullopt;
+    const int64_t modified = info.st_mtim.tv_sec * 1000 + info.st_mtim.tv_nsec / 1'000'000;
+    return SavedFilm{std::move(name), uint64_t(info.st_size), uint64_t(std::max<int64_t>(modified, 0))};
+}
+
+FileResult<std::vector<SavedFilm>> read_films(const OpenFile& folder) {
+    const int own = ::openat(folder.number(), ".", look_only | O_DIRECTORY);
+    DIR* listing = own < 0 ? nullptr : ::fdopendir(own);
+    if (!listing) return fail(last_file_error());
+    const std::unique_ptr<DIR, int (*)(DIR*)> closed(listing, ::closedir);
+    std::vector<SavedFilm> films;
+    for (;;) {
+        errno = 0;
+        const dirent* entry = ::readdir(listing);
+        if (!entry && errno != 0) return fail(last_file_error());
+        if (!entry) break;
+        if (auto film = TRY(look_at_film(folder.number(), entry->d_name))) films.push_back(*std::move(film));
+    }
+    std::ranges::sort(films);
+    return films;
+}
+
+}  // namespace
+
+ToolResult<JsonValue> list_project_files(const fs::path& projects, uint64_t offset, uint64_t limit) {
+    std::vector<SavedFilm> films;
+    if (is_there(projects)) {
+        auto read = read_films(TRY(open_folder(projects, {}, unsafe_file_error)));
+        if (!read) return fail(stage_file_error(read.error()));
+        films = *std::move(read);
+    }
+    const size_t begin = std::min<uint64_t>(offset, films.size());
+    const size_t end = begin + std::min<uint64_t>(limit, films.size() - begin);
+    JsonValue::Array files;
+    for (size_t at = begin; at < end; ++at) {
+        files.push_back(JsonValue::Object{
+            {"name", films[at].name}, {"size_bytes", films[at].size}, {"modified_ms", films[at].modified}});
+    }
+    return JsonValue::Object{{"files", std::move(files)},
+                             {"total", films.size()},
+                             {"next_offset", end < films.size() ? JsonValue(end) : JsonValue()}};
+}
+
+}  // namespace app

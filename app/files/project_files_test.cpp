@@ -1,0 +1,191 @@
+#include "files/project_files.h"
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <fstream>
+
+namespace app {
+namespace {
+
+using namespace stage;
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+class ProjectFiles : public testing::Test {
+  protected:
+    ProjectFiles() {
+        char name[] = "/tmp/project-files-XXXXXX";
+        projects = fs::path(::mkdtemp(name)) / "stage-projects";
+        fs::create_directories(projects / "assets");
+    }
+    ~ProjectFiles() override { fs::remove_all(projects.parent_path()); }
+
+    void write(std::string_view name, std::string_view text = "x") { std::ofstream(projects / name) << text; }
+
+    template <class T>
+    static std::string code(const ToolResult<T>& result) {
+        return result ? "" : std::string(result.error().detail("code"));
+    }
+
+    fs::path projects;
+};
+
+TEST(Names, FollowTheirRules) {
+    const struct {
+        std::string_view name;
+        bool part, film;
+    } cases[] = {
+        {"intro.stage.json", true, true},
+        {"My Scene 2.stage.json", true, true},
+        {"한글_이름.stage.json", true, true},
+        {"COM10.stage.json", true, true},
+        {"CONSOLE.stage.json", true, true},
+        {".stage.json", false, false},
+        {" a.stage.json", true, false},
+        {"a/b.stage.json", false, false},
+        {"a.b.stage.json", true, false},
+        {"a.json", true, false},
+        {"con.stage.json", false, false},
+        {"Lpt3.stage.json", false, false},
+        {"COM¹.stage.json", false, false},
+        {"", false, false},
+        {"..", false, false},
+        {"a.", false, false},
+        {"a ", false, false},
+        {"a\x01.png", false, false},
+        {"D:\\x.png", false, false},
+        {"CON.png", false, false},
+        {"aux .wav", false, false},
+        {"conout$", false, false},
+        {"COM10.png", true, false},
+        {"COM", true, false},
+        {"\xff.png", false, false},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(check_project_relative_path(c.name).has_value(), c.part) << c.name;
+        EXPECT_EQ(stage_project_name_check(c.name).has_value(), c.film) << c.name;
+    }
+    EXPECT_EQ(asset_kind_for_extension("Logo.PNG"), AssetKind::Image);
+    EXPECT_EQ(asset_kind_for_extension("a.woff"), std::nullopt);
+    EXPECT_EQ(asset_kind_for_extension("png"), std::nullopt);
+}
+
+TEST_F(ProjectFiles, AssetsAreReachedWithoutLinks) {
+    write("assets/a.png");
+    write("assets/twice.png");
+    write("assets/notes.txt");
+    fs::create_hard_link(projects / "assets/twice.png", projects / "assets/again.png");
+    fs::create_symlink(projects / "assets/a.png", projects / "assets/link.png");
+    fs::create_symlink(projects / "assets", projects / "linked");
+    fs::create_directory(projects / "assets/folder.png");
+    const struct {
+        std::string_view path, code;
+        AssetKind kind = AssetKind::Image;
+    } cases[] = {
+        {"assets/a.png", ""},
+        {"assets/a.png", "shape", AssetKind::Audio},
+        {"assets/notes.txt", "shape"},
+        {"assets/gone.png", "file"},
+        {"gone/a.png", "file"},
+        {"assets/link.png", "unsafe_path"},
+        {"assets/twice.png", "unsafe_path"},
+        {"assets/folder.png", "unsafe_path"},
+        {"linked/a.png", "unsafe_path"},
+        {"assets/../assets/a.png", "unsafe_path"},
+        {"assets//a.png", "unsafe_path"},
+        {"/assets/a.png", "unsafe_path"},
+        {"assets/a.png/", "unsafe_path"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(code(resolve_project_asset_path(projects, c.path, c.kind)), c.code) << c.path;
+    }
+    auto missing = resolve_project_asset_path(projects, "assets/gone.png", AssetKind::Image);
+    EXPECT_EQ(missing.error().detail("message"), "No such file or directory (os error 2)");
+}
+
+TEST_F(ProjectFiles, AnOpenFolderStaysItselfWhenItIsSwapped) {
+    write("assets/a.png", "ours");
+    auto folder = resolve_project_folder(projects, "assets");
+    ASSERT_TRUE(folder);
+    const fs::path outside = projects.parent_path() / "outside";
+    fs::create_directory(outside);
+    std::ofstream(outside / "a.png") << "foreign";
+    fs::rename(projects / "assets", projects / "old");
+    fs::create_directory_symlink(outside, projects / "assets");
+
+    auto file = open_project_file_nofollow("a.png", folder->handle);
+    ASSERT_TRUE(file && *file);
+    std::string text;
+    ASSERT_TRUE(read_pieces(**file, [&](std::string_view piece) { text += piece; }));
+    EXPECT_EQ(text, "ours");
+    EXPECT_EQ(code(resolve_project_folder(projects, "assets")), "unsafe_path");
+    EXPECT_EQ(code(stage_project_write_path(projects, "assets")), "unsafe_path");
+}
+
+TEST_F(ProjectFiles, FilmsAreFoundReadAndListed) {
+    write("b.stage.json", "{}");
+    write("a.stage.json", "\xff");
+    write("notes.txt");
+    fs::create_symlink(projects / "b.stage.json", projects / "link.stage.json");
+    fs::create_directory(projects / "folder.stage.json");
+
+    EXPECT_EQ(*project_file_path(projects, "new.stage.json"), projects / "new.stage.json");
+    auto link = project_file_path(projects, "link.stage.json");
+    EXPECT_THAT(link.error().detail("message"), HasSubstr("바로 아래 일반 파일만"));
+    EXPECT_EQ(**read_project_file_text(projects / "b.stage.json"), "{}");
+    EXPECT_EQ(*read_project_file_text(projects / "gone.stage.json"), std::nullopt);
+    EXPECT_EQ(read_project_file_text(projects / "a.stage.json").error().detail("message"),
+              "stream did not contain valid UTF-8");
+
+    const struct {
+        uint64_t offset, limit;
+        std::string names;
+        JsonValue next;
+    } pages[] = {{0, 100, "a b ", {}}, {0, 1, "a ", 1}, {1, 1, "b ", {}}, {9, 100, "", {}}};
+    for (const auto& page : pages) {
+        const JsonValue list = *list_project_files(projects, page.offset, page.limit);
+        std::string names;
+        for (const JsonValue& file : *list.find("files")->get<JsonValue::Array>()) {
+            names += file.find("name")->get<std::string>()->substr(0, 1) + " ";
+        }
+        EXPECT_EQ(names, page.names);
+        EXPECT_EQ(*list.find("total"), JsonValue(2));
+        EXPECT_EQ(*list.find("next_offset"), page.next);
+    }
+    EXPECT_EQ(json_text(*list_project_files(projects / "none", 0, 100)),
+              R"({"files":[],"next_offset":null,"total":0})");
+}
+
+TEST_F(ProjectFiles, ANewFileIsCompleteOrGone) {
+    const fs::path target = projects / "a.stage.json";
+    {
+        auto file = TemporaryFile::create(projects);
+        ASSERT_TRUE(file && file->write("new"));
+        ASSERT_TRUE(file->move_to(target));
+    }
+    {
+        auto second = TemporaryFile::create(projects);
+        ASSERT_TRUE(second && second->write("other"));
+        EXPECT_EQ(second->move_to(target).error(), std::errc::file_exists);
+    }
+    // As on a full disk.
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    ::getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small = {1000, before.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    {
+        auto third = TemporaryFile::create(projects);
+        EXPECT_EQ(third->write(std::string(5000, 'x')).error(), std::errc::file_too_large);
+    }
+    ::setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(**read_project_file_text(target), "new");
+    size_t files = 0;
+    for (const auto& entry : fs::directory_iterator(projects)) files += entry.is_regular_file();
+    EXPECT_EQ(files, 1u);
+}
+
+}  // namespace
+}  // namespace app

@@ -1,0 +1,55 @@
+// What pages ask about the open film.
+#include "stage_mcp/tool_table.h"
+#include "stage_session/errors.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+// Any JSON, as the tool reads it.
+constexpr JsonForm<JsonValue> any_json_form =
+    custom_form<JsonValue,
+                [](JsonReader& in, uint32_t node, JsonValue& value) {
+                    value = json_value(in.tree, node);
+                    return true;
+                },
+                [](JsonWriter& out, const JsonValue& value) { write_json(out, value); }>;
+
+struct StageDocumentArgs {
+    std::string name;
+    JsonValue args;
+};
+constexpr JsonMember document_members[] = {
+    json_member<&StageDocumentArgs::name>("name", Required),
+    json_member<&StageDocumentArgs::args>("args", Required, any_json_form),
+};
+constexpr JsonRecord document_record = {"StageDocumentArgs", document_members};
+
+}  // namespace
+}  // namespace app
+template <>
+constexpr stage::JsonForm<app::StageDocumentArgs> stage::json_form<app::StageDocumentArgs> =
+    record_form<app::StageDocumentArgs>(app::document_record);
+namespace app {
+namespace {
+
+Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {
+    const std::shared_ptr<StageSession> session = caller.find<StageSession>();
+    if (!session) return fail(Refusal(no_session_error()));
+    auto reply =
+        dispatch_stage_document_tool(caller.app, *session, Road::Page, args.name, std::move(args.args));
+    if (!reply) return fail(Refusal(reply.error()));
+    return JsonText{json_text(*reply)};
+}
+
+constexpr CommandRow rows[] = {
+    row<stage_document>("stage_document"),
+};
+
+}  // namespace
+
+const std::span<const CommandRow> stage_document_commands = rows;
+
+}  // namespace app

@@ -1,0 +1,19 @@
+// The tools that read the open film, and the list of saved ones.
+#pragma once
+
+#include "stage_session/tool.h"
+
+namespace app {
+
+ToolResult<stage::JsonValue> stage_list(ToolCall& call);
+ToolResult<stage::JsonValue> stage_summary(ToolCall& call);
+ToolResult<stage::JsonValue> stage_read(ToolCall& call);
+ToolResult<stage::JsonValue> stage_get(ToolCall& call);
+
+// From the first to the end of the last scene, in seconds; null when that isn't finite.
+stage::JsonValue film_duration(const stage::Project& project);
+
+// Replaces every "keys" by their number, in "key_count".
+void json_strip_keys_to_count(stage::JsonValue& value);
+
+}  // namespace app

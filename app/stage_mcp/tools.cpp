@@ -1,0 +1,50 @@
+// The tools of this folder, a row each.
+#include "stage_mcp/read_tools.h"
+#include "stage_mcp/session_tools.h"
+#include "stage_mcp/tool_table.h"
+
+namespace app {
+
+namespace {
+
+constexpr uint8_t page_only = uint8_t(Road::Page);
+
+constexpr std::string_view get_keys[] = {"id", "include_keys"};
+constexpr std::string_view paging_keys[] = {"offset", "limit"};
+
+// Those without a list of keys look at the revision before anything else.
+constexpr ToolRow edit_row(std::string_view name, ToolResult<stage::JsonValue> (*run)(ToolCall&),
+                           AfterEdit after = AfterEdit::Nothing, uint8_t roads = both_roads) {
+    return {.name = name, .roads = roads, .checks_keys = false, .run = run, .after = after};
+}
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_list",
+     .reads = true,
+     .keys = paging_keys,
+     .run = stage_list,
+     .too_long = TooLong::NextPage},
+    {.name = "stage_summary",
+     .reads = true,
+     .keys = paging_keys,
+     .run = stage_summary,
+     .too_long = TooLong::NextPage,
+     .cuts_labels = true},
+    {.name = "stage_read", .reads = true, .run = stage_read},
+    {.name = "stage_get", .reads = true, .keys = get_keys, .run = stage_get, .cuts_labels = true},
+    edit_row("stage_new", stage_new),
+    edit_row("stage_open", stage_open),
+    edit_row("stage_save", stage_save),
+    edit_row("stage_undo", stage_undo),
+    edit_row("stage_redo", stage_redo),
+    edit_row("stage_apply", stage_apply, AfterEdit::Check),
+    edit_row("stage_batch", stage_batch, AfterEdit::Check),
+    edit_row("stage_seek_history", stage_seek_history, AfterEdit::Nothing, page_only),
+    edit_row("stage_cursor_batch", stage_cursor_batch, AfterEdit::Nothing, page_only),
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_document_tools = rows;
+
+}  // namespace app

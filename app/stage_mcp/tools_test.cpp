@@ -1,0 +1,230 @@
+// Whole calls, as pages and agents send them.
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "base/files.h"
+#include "stage_mcp/read_tools.h"
+#include "stage_mcp/tool_table.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class Tools : public testing::Test {
+  protected:
+    Tools() {
+        char name[] = "/tmp/stage-tools-XXXXXX";
+        data = ::mkdtemp(name);
+        session = *StageSession::create(data / "stage-projects");
+        const std::span<const ToolRow> lists[] = {stage_document_tools};
+        app.state.manage(std::make_shared<ToolTable>(lists));
+        app.events.listen("stage://changed", [this](const std::string& json) { events.push_back(json); });
+    }
+    ~Tools() override { fs::remove_all(data); }
+
+    JsonValue call(std::string_view name, std::string_view args, Road road = Road::Page) {
+        auto reply = dispatch_stage_document_tool(app, *session, road, name, *parse_json(args));
+        return reply ? *std::move(reply) : JsonValue(std::move(reply).error().json);
+    }
+    // On the current revision.
+    JsonValue change(std::string_view name, std::string args = "{}") {
+        args.insert(1, R"("base_revision":)" + std::to_string(session->snapshot()->revision) +
+                           (args == "{}" ? "" : ","));
+        return call(name, args);
+    }
+    static std::string error(const JsonValue& reply, std::string_view member = "message") {
+        const JsonValue* error = reply.find("error");
+        const JsonValue* found = error ? error->find(member) : nullptr;
+        if (!found) return "";
+        return found->get<std::string>() ? *found->get<std::string>() : json_text(*found);
+    }
+
+    fs::path data;
+    App app;
+    std::shared_ptr<StageSession> session;
+    std::vector<std::string> events;
+};
+
+constexpr std::string_view board =
+    R"({"command":{"op":"add_artboard","id":"b","name":"판","width":10,"height":10}})";
+
+TEST_F(Tools, RefuseWhatTheyCantRead) {
+    const struct {
+        std::string_view name, args, message;
+        Road road = Road::Page;
+    } cases[] = {
+        {"stage_read", "[]", "인수는 객체여야 합니다."},
+        {"stage_nothing", "{}", "알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."},
+        {"stage_frame", "{}", "알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."},
+        {"stage_seek_history", "{}", "알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요.",
+         Road::Agent},
+        {"stage_read", R"({"b":1,"Z":1})", "모르는 입력 칸입니다: Z"},
+        {"stage_get", R"({"x":1,"include_keys":1})", "모르는 입력 칸입니다: x"},
+        {"stage_get", R"({"id":5,"include_keys":"yes"})", "include_keys는 true 또는 false입니다."},
+        {"stage_get", R"({"id":5})", "id 문자열이 필요합니다."},
+        {"stage_get", R"({"id":"Ab"})", "ID에 쓸 수 없는 글자가 있다: Ab"},
+        {"stage_get", R"({"id":"ab"})", "ab: 없는 대상입니다."},
+        {"stage_list", R"({"offset":-1})", "offset에는 0 이상의 정수를 적으세요."},
+        {"stage_list", R"({"offset":5.0})", "offset에는 0 이상의 정수를 적으세요."},
+        {"stage_summary", R"({"limit":101})", "limit은 1~100입니다."},
+        {"stage_summary", R"({"limit":null})", "limit에는 0 이상의 정수를 적으세요."},
+        {"stage_open", R"({"x":1})", "base_revision에 현재 개정 번호를 적으세요."},
+        {"stage_open", R"({"base_revision":0,"x":1})", "모르는 입력 칸입니다: x"},
+        {"stage_open", R"({"base_revision":0})", "열 파일의 path가 필요합니다."},
+        {"stage_open", R"({"base_revision":0,"path":1})", "path는 파일 이름입니다."},
+        {"stage_open", R"({"base_revision":0,"path":"a","discard":1})", "discard는 true 또는 false입니다."},
+        {"stage_open", R"({"base_revision":0,"path":"a.stage.json"})", "프로젝트 파일이 없습니다."},
+        {"stage_open", R"({"base_revision":0,"path":"../a.stage.json"})",
+         "프로젝트 폴더 바로 아래 일반 파일만 사용할 수 있습니다."},
+        {"stage_save", R"({"base_revision":0})", "아직 저장한 적 없는 문서입니다."},
+        {"stage_apply", R"({"base_revision":0,"command":{},"commands":[]})",
+         "여러 명령은 stage_batch를 쓰세요."},
+        {"stage_apply", R"({"base_revision":0})", "command가 필요합니다."},
+        {"stage_undo", R"({"base_revision":0})", "되돌릴 작업이 없다"},
+        {"stage_undo", R"({"base_revision":1})", "개정 1을(를) 보고 만든 명령인데 문서는 이미 개정 0이다"},
+        {"stage_seek_history", R"({"index":1})", "개정 번호가 필요합니다."},
+        {"stage_seek_history", R"({"base_revision":0,"x":1})", "내역 번호가 필요합니다."},
+        {"stage_seek_history", R"({"base_revision":0,"index":7})", "다시 할 작업이 없다"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(error(call(c.name, c.args, c.road)), c.message) << c.name << c.args;
+    EXPECT_THAT(events, IsEmpty());
+}
+
+TEST_F(Tools, LimitTheirBatches) {
+    auto batch = [](size_t count) {
+        std::string commands;
+        for (size_t i = 0; i < count; ++i) {
+            commands += (i ? "," : "") + std::string(R"({"op":"set_project","width":20})");
+        }
+        return R"({"commands":[)" + commands + "]}";
+    };
+    EXPECT_EQ(error(change("stage_batch", batch(128)), "code"), "");
+    EXPECT_EQ(error(change("stage_batch", batch(129))), "한 묶음에는 최대 128개까지 보낼 수 있습니다.");
+    EXPECT_EQ(error(change("stage_cursor_batch", batch(1026)), "code"), "");
+    EXPECT_EQ(error(change("stage_cursor_batch", batch(1027))),
+              "한 묶음에는 최대 1026개까지 보낼 수 있습니다.");
+}
+
+TEST_F(Tools, SayWhereACommandIsWrong) {
+    const std::string command = R"({"op":"set_project","width":"x"})";
+    const JsonValue one = change("stage_apply", R"({"command":)" + command + "}");
+    EXPECT_EQ(error(one, "at"), "command.width");
+    EXPECT_THAT(error(one), testing::StartsWith("command.width: "));
+    EXPECT_THAT(error(one), testing::Not(HasSubstr(" at line ")));
+    EXPECT_EQ(error(one, "line"), "");
+    EXPECT_EQ(error(change("stage_batch", R"({"commands":[)" + command + "]}"), "at"), "commands[0].width");
+
+    const JsonValue third = change("stage_batch", R"({"commands":[{"op":"set_project","width":30},
+        {"op":"set_project","height":30},{"op":"remove_scene","scene":"gone"}]})");
+    EXPECT_EQ(*third.find("index"), JsonValue(2));
+    EXPECT_EQ(error(third, "code"), "not_found");
+    EXPECT_EQ(session->snapshot()->document().width, 1920u);
+}
+
+TEST_F(Tools, OneOfTwoRequestsOnARevisionWins) {
+    const std::string args = R"({"base_revision":0,)" + std::string(board.substr(1));
+    const JsonValue first = call("stage_apply", args);
+    EXPECT_EQ(*first.find("revision"), JsonValue(1));
+    EXPECT_EQ(*first.find("dirty"), JsonValue(true));
+    EXPECT_EQ(*first.find("path"), JsonValue());
+    const JsonValue second = call("stage_apply", args);
+    EXPECT_EQ(error(second, "code"), "stale_revision");
+    EXPECT_EQ(error(second, "expected") + error(second, "actual"), "01");
+    EXPECT_THAT(events, ElementsAre(json_text(first)));
+    // An edit that changes nothing is no news.
+    change("stage_apply", R"({"command":{"op":"set_project","width":1920}})");
+    EXPECT_EQ(events.size(), 1u);
+}
+
+TEST_F(Tools, SaveOpenAndBeginFilms) {
+    change("stage_apply", std::string(board));
+    EXPECT_EQ(error(change("stage_new"), "code"), "unsaved");
+    const JsonValue saved = change("stage_save", R"({"path":"a.stage.json"})");
+    const fs::path file = data / "stage-projects/a.stage.json";
+    EXPECT_EQ(*saved.find("path"), JsonValue(file.native()));
+    EXPECT_EQ(*saved.find("label"), JsonValue("저장"));
+    EXPECT_EQ(*saved.find("revision"), JsonValue(1));
+    EXPECT_EQ(*saved.find("dirty"), JsonValue(false));
+
+    EXPECT_EQ(*change("stage_new").find("revision"), JsonValue(2));
+    change("stage_apply", std::string(board));
+    const JsonValue taken = change("stage_save", R"({"path":"a.stage.json"})");
+    EXPECT_EQ(error(taken), "File exists (os error 17)");
+    EXPECT_EQ(error(change("stage_open", R"({"path":"a.stage.json"})"), "code"), "unsaved");
+    const JsonValue opened = change("stage_open", R"({"path":"a.stage.json","discard":true})");
+    EXPECT_EQ(*opened.find("revision"), JsonValue(4));
+    EXPECT_EQ(*opened.find("label"), JsonValue("프로젝트 열기"));
+    EXPECT_EQ(error(change("stage_undo"), "code"), "nothing_to_undo");
+
+    // Changed by another program: kept as it is, and read as one more step.
+    std::string text = *read_file(file);
+    text.replace(text.find("1920"), 4, "1280");
+    std::ofstream(file) << text;
+    EXPECT_EQ(error(change("stage_save"), "code"), "file_changed");
+    EXPECT_EQ(*change("stage_open", R"({"path":"a.stage.json"})").find("revision"), JsonValue(5));
+    EXPECT_EQ(session->snapshot()->document().width, 1280u);
+    EXPECT_FALSE(session->snapshot()->dirty);
+    EXPECT_EQ(*change("stage_open", R"({"path":"a.stage.json"})").find("revision"), JsonValue(5));
+    EXPECT_EQ(*change("stage_undo").find("dirty"), JsonValue(true));
+
+    fs::remove(file);
+    EXPECT_EQ(*change("stage_save").find("label"), JsonValue("삭제된 프로젝트 파일을 다시 저장"));
+    EXPECT_TRUE(fs::exists(file));
+}
+
+TEST_F(Tools, TellTheHistory) {
+    change("stage_batch", R"({"label":"하나","commands":[{"op":"set_project","width":20}]})");
+    change("stage_batch", R"({"label":"둘","commands":[{"op":"set_project","width":30}]})");
+    change("stage_undo");
+    const JsonValue read = call("stage_read", "{}");
+    EXPECT_EQ(json_text(*read.find("history")), R"({"index":1,"labels":["하나","둘"]})");
+    EXPECT_EQ(*read.find("undo"), JsonValue("하나"));
+    EXPECT_EQ(*read.find("redo"), JsonValue("둘"));
+    EXPECT_EQ(*change("stage_seek_history", R"({"index":0})").find("dirty"), JsonValue(false));
+    EXPECT_EQ(*change("stage_seek_history", R"({"index":2})").find("label"), JsonValue("편집 내역 이동"));
+    EXPECT_EQ(session->snapshot()->document().width, 30u);
+}
+
+TEST_F(Tools, SummariseAPageAtATime) {
+    EXPECT_EQ(
+        json_text(call("stage_summary", "{}")),
+        R"({"artboards":[],"dirty":false,"duration":0.0,"fps":{"den":1,"num":30},"height":1080,)"
+        R"("marker_count":0,"next_offset":null,"overlay":null,"path":null,"redo":null,"revision":0,)"
+        R"("scene_count":0,"scenes":[],"soundtrack":null,"tag_count":0,"total":0,"undo":null,"width":1920})");
+    std::string commands =
+        R"({"op":"add_scene","id":"s","name":"장면","at":0,"duration":2,"placement":"push","new_artboard_id":"b"})";
+    std::string long_name;
+    for (int i = 0; i < 70; ++i) long_name += "가";
+    for (const std::string id : {"l1", "l2", "l3"}) {
+        commands += R"(,{"op":"add_layer","id":")" + id + R"(","artboard":"b","name":")" + long_name +
+                    R"(","kind":{"type":"solid"},"range":{"start":0,"end":2}})";
+    }
+    ASSERT_EQ(error(change("stage_batch", R"({"commands":[)" + commands + "]}")), "");
+    const JsonValue page = call("stage_summary", R"({"offset":3,"limit":1})");
+    EXPECT_EQ(*page.find("total"), JsonValue(5));
+    EXPECT_EQ(*page.find("next_offset"), JsonValue(4));
+    EXPECT_EQ(*page.find("duration"), JsonValue(2.0));
+    EXPECT_EQ(
+        json_text(*page.find("artboards")),
+        R"([{"id":"b","kind":"artboard","layer_offset":1,"layers":[{"id":"l2","kind":"solid","name":")" +
+            long_name.substr(0, 64 * 3) + R"("}],"name":"장면"}])");
+    const JsonValue layer = call("stage_get", R"({"id":"l2"})");
+    EXPECT_EQ(*layer.find("item")->find("name"), JsonValue(long_name));
+    EXPECT_EQ(*layer.find("artboard"), JsonValue("b"));
+    EXPECT_EQ(*call("stage_get", R"({"id":"s"})").find("kind"), JsonValue("scene"));
+}
+
+TEST(Keys, AreCounted) {
+    JsonValue value = *parse_json(R"({"keys":[1,2,3],"props":{"x":{"keys":[]},"y":{"keys":1}}})");
+    json_strip_keys_to_count(value);
+    EXPECT_EQ(json_text(value), R"({"key_count":3,"props":{"x":{"key_count":0},"y":{}}})");
+}
+
+}  // namespace
+}  // namespace app

@@ -1,0 +1,214 @@
+#include "stage_session/session.h"
+
+#include "base/match.h"
+#include "base/unicode.h"
+#include "files/project_files.h"
+#include "stage-doc/edit/apply.h"
+#include "stage-doc/records/digest.h"
+#include "stage-doc/session/reload.h"
+#include "stage-kinds/registry.h"
+#include "stage_session/errors.h"
+#include "stage_session/state.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+Project empty_film() {
+    Project project;
+    project.width = 1920;
+    project.height = 1080;
+    return project;
+}
+
+SnapshotPtr build_document_snapshot(const StageSession::State& state, const fs::path& projects, bool dirty) {
+    auto snapshot = std::make_shared<DocumentSnapshot>();
+    snapshot->version = state.edit.current;
+    snapshot->file = state.file;
+    snapshot->projects = projects;
+    snapshot->revision = state.revision();
+    snapshot->history.reserve(state.edit.undo.size() + state.edit.redo.size());
+    for (const EditStep& step : state.edit.undo) snapshot->history.push_back(step.label);
+    for (auto step = state.edit.redo.rbegin(); step != state.edit.redo.rend(); ++step) {
+        snapshot->history.push_back(step->label);
+    }
+    snapshot->undo_count = state.edit.undo.size();
+    snapshot->dirty = dirty;
+    return snapshot;
+}
+
+}  // namespace
+
+StageSession::StageSession(fs::path projects, State state)
+    : projects_(std::move(projects)), state_(std::make_unique<State>(std::move(state))) {
+    snapshot_ = build_document_snapshot(*state_, projects_, false);
+}
+StageSession::~StageSession() = default;
+
+Result<std::shared_ptr<StageSession>, std::string> StageSession::create(fs::path projects) {
+    const PartKindRegistry* registry = TRY(part_kind_registry());
+    State state;
+    auto edit = new_edit_session(empty_film(), *registry);
+    if (!edit) return fail(fmt_edit_error(edit.error()));
+    state.edit = *std::move(edit);
+    state.saved = TRY(hash_project_json(state.edit.document()));
+    return std::shared_ptr<StageSession>(new StageSession(std::move(projects), std::move(state)));
+}
+
+SnapshotPtr StageSession::snapshot() const {
+    std::lock_guard guard(snapshot_lock_);
+    return snapshot_;
+}
+
+namespace {
+
+using State = StageSession::State;
+using Outcome = ToolResult<SessionOutcome>;
+
+template <class Error>
+Outcome outcome_of(Result<EditOutcome, Error> done) {
+    if (done) return SessionOutcome{*std::move(done)};
+    if constexpr (std::same_as<Error, EditError>) {
+        return fail(stage_edit_error_json(done.error()));
+    } else {
+        return fail(match(
+            done.error(), [](const LoadError& e) { return stage_doc_error_to_json(e); },
+            [](const EditError& e) { return stage_edit_error_json(e); }));
+    }
+}
+
+// Another film takes the place of the open one, and its history begins.
+Outcome replace_film(State& state, const Project& project, std::string_view label) {
+    auto edit = new_edit_session(project, *state.edit.registry);
+    if (!edit) return fail(stage_edit_error_json(edit.error()));
+    std::vector<DocChange> changes = diff_documents(state.edit.document(), edit->document());
+    state.revision_base = state.revision() + 1;
+    state.edit = *std::move(edit);
+    state.saved = TRY(document_digest(state.edit.document()));
+    return SessionOutcome{{std::string(label), std::move(changes), {}, 0}};
+}
+
+Outcome begin_film(State& state) {
+    state.file.reset();
+    state.file_digest.reset();
+    return replace_film(state, empty_film(), "새 프로젝트");
+}
+
+Outcome open_film(State& state, const fs::path& projects, const std::string& name) {
+    const fs::path path = TRY(project_file_path(projects, name));
+    const std::optional<std::string> text = TRY(read_project_file_text(path));
+    if (!text) {
+        return fail(tool_error(
+            "file_missing", "프로젝트 파일이 없습니다.",
+            "stage_list로 저장된 이름을 확인하세요. 현재 파일이 삭제됐다면 stage_save로 다시 만들 수 "
+            "있습니다."));
+    }
+    state.file_digest = sha256(*text);
+    if (state.file == path) {
+        // The open film is read again: what changed outside becomes a step that can be undone.
+        SessionOutcome read = TRY(outcome_of(session_reload_external_change(state.edit, *text)));
+        state.saved = TRY(document_digest(state.edit.document()));
+        return read;
+    }
+    auto project = parse_document(*text, *state.edit.registry);
+    if (!project) return fail(stage_doc_error_to_json(project.error()));
+    state.file = path;
+    return replace_film(state, *project, "프로젝트 열기");
+}
+
+Outcome apply_edit(State& state, Request request) {
+    request.base_revision = state.edit.revision;  // the caller compared that of the session
+    auto done = apply_request(state.edit, request);
+    if (done) return SessionOutcome{*std::move(done)};
+    ToolError error = stage_edit_error_json(done.error().error);
+    if (done.error().index) error.json["index"] = *done.error().index;
+    return fail(std::move(error));
+}
+
+// The file is in its place before the edit looks for it, and goes again when that is refused.
+Outcome import_file(State& state, session_request::Import import) {
+    if (auto moved = import.file.file.move_to(import.file.target); !moved) {
+        return fail(tool_error("copy_failed", io_error_text(moved.error()),
+                               "이름이 겹치면 name에 같은 확장자의 새 이름을 주세요."));
+    }
+    if (!import.request) return SessionOutcome{{"소리 원본", {}, {}, state.edit.revision}};
+    Outcome done = apply_edit(state, *std::move(import.request));
+    std::error_code error;
+    if (!done) fs::remove(import.file.target, error);
+    if (error) done.error().json["cleanup_error"] = io_error_text(error);
+    return done;
+}
+
+Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionRequest request) {
+    using namespace session_request;
+    return match(
+        std::move(request),
+        [&](Open open) -> Outcome {
+            if (dirty && !open.discard) {
+                return fail(tool_error(
+                    "unsaved", "현재 문서에 저장하지 않은 변경이 있습니다.",
+                    "stage_save로 저장하세요. 변경을 버리기로 한 경우에만 discard를 true로 지정하세요."));
+            }
+            return open.name ? open_film(state, projects, *open.name) : begin_film(state);
+        },
+        [&](const Save& save) { return save_film(projects, state, save.name); },
+        [&](Edit edit) { return apply_edit(state, std::move(edit.request)); },
+        [&](Import import) { return import_file(state, std::move(import)); },
+        [&](Undo) { return outcome_of(session_undo(state.edit)); },
+        [&](Redo) { return outcome_of(session_redo(state.edit)); },
+        [&](Jump jump) { return outcome_of(session_jump_history(state.edit, jump.position)); });
+}
+
+JsonValue::Object reply_of(SessionOutcome outcome, const State& state, bool dirty) {
+    outcome.edit.revision = state.revision();
+    JsonValue::Object reply = edit_outcome_json(outcome.edit);
+    const bool has_name = state.file && is_utf8(state.file->native());
+    reply["path"] = has_name ? JsonValue(state.file->native()) : JsonValue();
+    reply["dirty"] = dirty;
+    if (outcome.files) reply["files"] = *std::move(outcome.files);
+    return reply;
+}
+
+ToolResult<void> check_revision(uint64_t base, uint64_t current) {
+    if (base != current) return fail(stage_edit_error_json(edit_error::StaleRevision{base, current}));
+    if (base >= max_revision) {
+        return fail(tool_error("revision_limit", "개정 번호 한도에 도달했습니다.", "앱을 다시 시작하세요."));
+    }
+    return {};
+}
+
+}  // namespace
+
+ToolResult<JsonValue> stage_session_request(App& app, StageSession& session, uint64_t base_revision,
+                                            SessionRequest request) try {
+    std::lock_guard guard(session.lock_);
+    TRY(check_revision(base_revision, session.state_->revision()));
+    const bool publishes_always = std::holds_alternative<session_request::Open>(request) ||
+                                  std::holds_alternative<session_request::Save>(request);
+
+    // Whatever fails, the state stays as it was. Versions are shared, so the copy costs little.
+    auto state = std::make_unique<State>(*session.state_);
+    SessionOutcome outcome =
+        TRY(run_request(session.projects_, *state, session.snapshot()->dirty, std::move(request)));
+    const bool dirty = TRY(document_digest(state->edit.document())) != state->saved;
+    JsonValue reply = reply_of(std::move(outcome), *state, dirty);
+    const bool publishes = publishes_always || state->revision() != base_revision;
+    SnapshotPtr snapshot = publishes ? build_document_snapshot(*state, session.projects_, dirty) : nullptr;
+
+    session.state_ = std::move(state);
+    if (!publishes) return reply;
+    {
+        std::lock_guard publishing(session.snapshot_lock_);
+        session.snapshot_.swap(snapshot);
+    }
+    // Under the lock, so that everybody hears of revisions in their order. It is only queued there.
+    app.events.emit("stage://changed", json_text(reply));
+    return reply;
+} catch (const std::exception& error) {
+    return fail(tool_error("worker", error.what(), "stage_summary로 현재 상태를 다시 확인하세요."));
+}
+
+}  // namespace app

@@ -1,0 +1,63 @@
+// One tool of the stage. Pages call them through "stage_document", agents through their server; both come to
+// the same row.
+//
+//     ToolResult<JsonValue> render_status(ToolCall& call);
+//     constexpr std::string_view keys[] = {"job_id"};
+//     constexpr ToolRow rows[] = {{.name = "stage_render_status", .keys = keys, .run = render_status}, …};
+//     const std::span<const ToolRow> stage_render_tools = rows;
+//
+// The shell joins the lists of all folders. What agents are told about a tool stands in stage_mcp/catalogue.
+#pragma once
+
+#include "stage_session/session.h"
+
+namespace app {
+
+enum class Road : uint8_t { Page = 1, Agent = 2 };
+constexpr uint8_t both_roads = 3;
+
+struct ToolCall {
+    App& app;
+    StageSession& session;
+    Road road;
+    std::string_view name;
+    stage::JsonValue::Object args;
+    stage::JsonValue context = {};  // of an agent's conversation; null without one
+
+    // An argument, or nullptr.
+    const stage::JsonValue* arg(std::string_view key) const { return args.get(key); }
+};
+
+// What to do about an answer that is too long for an agent.
+enum class TooLong : uint8_t { ReadLess, NextPage, Narrow };
+// What an agent also hears about the film after an edit.
+enum class AfterEdit : uint8_t { Nothing, Check, CheckAlone };
+
+// A picture for an agent.
+struct ToolPicture {
+    std::string type, base64;
+};
+
+struct ToolRow {
+    std::string_view name;
+    uint8_t roads = both_roads;
+    bool reads = false;  // changes neither the film nor its files: read-only conversations may call it
+    // Allowed arguments. Without `checks_keys` the tool looks at them itself.
+    std::span<const std::string_view> keys = {};
+    bool checks_keys = true;
+    ToolResult<stage::JsonValue> (*run)(ToolCall& call) = nullptr;
+
+    TooLong too_long = TooLong::ReadLess;
+    bool cuts_labels = false;  // of undo and redo
+    AfterEdit after = AfterEdit::Nothing;
+
+    bool has_road(Road road) const { return roads & uint8_t(road); }
+};
+
+// Refuses the first argument, by name, that isn't allowed.
+ToolResult<void> check_tool_arg_keys(const stage::JsonValue::Object& args,
+                                     std::span<const std::string_view> allowed);
+// A whole number from 0 on; nothing for any other value and for none.
+std::optional<uint64_t> whole_number(const stage::JsonValue* value);
+
+}  // namespace app
