@@ -112,8 +112,8 @@ export const actions = {
     run: () => each('레이어 나누기', layer => (layer.range.start < now() && now() < layer.range.end ? [{ op: 'duplicate_layer', layer: layer.id, split_at: now() }] : [])),
   },
   rename: { name: '이름 바꾸기', area: 'timeline', icon: 'pencil', keys: 'F2', run: () => (editor.renaming = selection.layer?.id ?? null), enabled: some },
-  visible: { name: '보이기', area: 'inspector', icon: 'eye', run: () => toggled('보이기', 'visible'), enabled: some, on: () => selection.layer?.visible ?? true },
-  locked: { name: '잠그기', area: 'inspector', icon: 'lock', run: () => toggled('잠그기', 'locked'), enabled: some, on: () => selection.layer?.locked ?? false },
+  visible: { name: '보이기', area: 'inspector', icon: 'eye', run: () => toggled('보이기', 'visible'), enabled: some },
+  locked: { name: '잠그기', area: 'inspector', icon: 'lock', run: () => toggled('잠그기', 'locked'), enabled: some },
   remove: { name: '지우기', area: 'timeline', icon: 'trash-2', keys: 'Delete', run: remove, enabled: some },
   move_start: { name: '시작을 여기로', area: 'timeline', keys: '[', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, now() - layer.range.start)) },
   move_end: { name: '끝을 여기로', area: 'timeline', keys: ']', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, Math.max(-layer.range.start, now() - layer.range.end))) },
@@ -123,7 +123,7 @@ export const actions = {
   key_forward: { name: '다음 키로', area: 'timeline', keys: '.', run: () => toKey(1), enabled: some },
   zoom_in: { name: '시간 넓히기', area: 'timeline', keys: '+', run: () => editor.timeline?.zoom(1.5) },
   zoom_out: { name: '시간 좁히기', area: 'timeline', keys: '−', run: () => editor.timeline?.zoom(1 / 1.5) },
-  clear: { name: '고르기 풀기', area: 'editor', keys: 'Esc', run: () => (editor.tool === 'select' ? selection.clear() : (editor.tool = 'select')) },
+  clear: { name: '고르기 풀기', area: 'editor', keys: 'Esc', run: () => { if (editor.libraryOver) editor.libraryOver = false; else if (editor.tool !== 'select') editor.tool = 'select'; else selection.clear() } },
 } satisfies Record<string, Action>
 
 export type ActionId = keyof typeof actions

@@ -14,7 +14,7 @@ type ViewerEvent =
   | { kind: 'error'; code: string; message: string; hint: string }
 
 // Where frames are shown. Beneath the page the program shows them itself.
-export interface Screen { show(pixels: Blob, head: FrameHead): Promise<void> }
+export interface Screen { show(pixels: Blob | ImageData): Promise<void> }
 
 class Player {
   frame = $state(0)
@@ -27,10 +27,11 @@ class Player {
   shownRevision = $state(-1)
   failure = $state.raw<{ message: string; code: string } | null>(null)
   ready = $state(false)
+  screen: Screen | null = null
+  picture: number | null = null  // the channel of a picture beneath the page
 
   #seq = 0
   #answered = 0
-  #screen: Screen | null = null
   #fetching = false
   #waits = false
 
@@ -42,7 +43,8 @@ class Player {
 
   // `frames`: the channel of a picture beneath the page, or none.
   async attach(screen: Screen, picture: { channel: number } | null): Promise<() => void> {
-    this.#screen = screen
+    this.screen = screen
+    this.picture = picture?.channel ?? null
     const events = openChannel((event: ViewerEvent) => this.#heard(event))
     const frames = picture ?? openChannel(() => {})
     try {
@@ -59,7 +61,7 @@ class Player {
     return () => {
       closeChannel(events)
       closeChannel(frames)
-      this.#screen = null
+      this.screen = null
       if (this.playing) this.pause()
     }
   }
@@ -85,7 +87,7 @@ class Player {
         const packet = await call<ArrayBuffer>('stage_take_frame')
         const head = readHead(packet)
         if (head) {
-          await this.#screen?.show(new Blob([packet.slice(headSize)], { type: head.jpeg ? 'image/jpeg' : '' }), head)
+          await this.screen?.show(new Blob([packet.slice(headSize)], { type: 'image/jpeg' }))
           this.framed(head)
         }
       } catch (failure) {

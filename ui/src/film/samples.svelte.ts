@@ -31,6 +31,8 @@ class Samples {
     if (this.#busy) return void (this.#again = true)
     this.#busy = true
     do {
+      // While the film plays, values are only looked at.
+      if (player.playing) await new Promise(done => setTimeout(done, 150))
       this.#again = false
       const owners = selection.layers.slice(0, 16).flatMap(layer => [layer as Owner, ...partsOf(layer)].filter(hasKeys).map(owner => [layer, owner] as const))
       const { revision } = film

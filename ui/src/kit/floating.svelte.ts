@@ -36,7 +36,8 @@ class Floating {
       entries,
       at: element ? at.getBoundingClientRect() : atPoint(at.clientX, at.clientY),
       width: element ? at.getBoundingClientRect().width : 0,
-      from: document.activeElement,
+      // After a click the keys go on belonging to the page.
+      from: document.activeElement?.matches(':focus-visible') ? document.activeElement : null,
     }
   }
   closeMenu() {

@@ -15,7 +15,9 @@ export function pressed(keys: string, event: Stroke): boolean {
   const has = (name: string) => parts.includes(name)
   return (
     event.code === codeOf(key) &&
-    (event.ctrlKey || event.metaKey) === has('Ctrl') && event.altKey === has('Alt') && event.shiftKey === has('Shift')
+    (event.ctrlKey || event.metaKey) === has('Ctrl') && event.altKey === has('Alt') &&
+    // A plus needs Shift on many keyboards.
+    (key === '+' || event.shiftKey === has('Shift'))
   )
 }
 

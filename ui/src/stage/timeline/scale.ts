@@ -24,7 +24,7 @@ export function ticks(span: Span, width: number, fps: Fps): Tick[] {
   const frames = Math.max(1, Math.round(rate(fps)))
   const perSecond = (width - 2 * padding) / (span.to - span.from)
   const steps = [...[1, 2, 5, 10, 15].filter(step => frames % step === 0 && step < frames).map(step => step / frames), 1, 2, 5, 10, 15, 30, 60, 120, 300, 600]
-  const major = steps.find(step => step * perSecond >= 56) ?? 1200
+  const major = steps.find(step => step * perSecond >= 80) ?? 1200
   const minor = steps.find(step => step * perSecond >= 9 && Math.abs(major / step - Math.round(major / step)) < 1e-6) ?? major
   const list: Tick[] = []
   for (let index = Math.ceil(span.from / minor - 1e-6); index * minor <= span.to + 1e-6; index++) {
