@@ -1,6 +1,7 @@
 // What pages ask about the open film.
 #include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
+#include "stage_session/sample.h"
 
 namespace app {
 
@@ -27,11 +28,26 @@ constexpr JsonMember document_members[] = {
 };
 constexpr JsonRecord document_record = {"StageDocumentArgs", document_members};
 
+struct StageSampleArgs {
+    uint64_t revision = 0;
+    std::string target;
+    double seconds = 0;
+};
+constexpr JsonMember sample_members[] = {
+    json_member<&StageSampleArgs::revision>("revision", Required),
+    json_member<&StageSampleArgs::target>("target", Required),
+    json_member<&StageSampleArgs::seconds>("seconds", Required),
+};
+constexpr JsonRecord sample_record = {"StageSampleArgs", sample_members};
+
 }  // namespace
 }  // namespace app
 template <>
 constexpr stage::JsonForm<app::StageDocumentArgs> stage::json_form<app::StageDocumentArgs> =
     record_form<app::StageDocumentArgs>(app::document_record);
+template <>
+constexpr stage::JsonForm<app::StageSampleArgs> stage::json_form<app::StageSampleArgs> =
+    record_form<app::StageSampleArgs>(app::sample_record);
 namespace app {
 namespace {
 
@@ -44,8 +60,16 @@ Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {
     return JsonText{json_text(*reply)};
 }
 
+Answer<JsonText> stage_sample(Caller& caller, const StageSampleArgs& args) {
+    const std::shared_ptr<StageSession> session = caller.find<StageSession>();
+    if (!session) return fail(Refusal(no_session_error()));
+    return JsonText{
+        json_text(TRY(sample_target(*session->snapshot(), args.revision, args.target, args.seconds)))};
+}
+
 constexpr CommandRow rows[] = {
     row<stage_document>("stage_document"),
+    row<stage_sample>("stage_sample", Thread::Main),
 };
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "stage-doc/edit/targets.h"
 #include "stage-doc/records/digest.h"
 #include "stage_mcp/arguments.h"
+#include "stage_session/recovery.h"
 
 namespace app {
 
@@ -17,6 +18,10 @@ using namespace stage;
 ToolResult<JsonValue> stage_list(ToolCall& call) {
     const Paging paging = TRY(read_paging(call.args));
     return list_project_files(call.session.projects(), paging.offset, paging.limit);
+}
+
+ToolResult<JsonValue> stage_recovery(ToolCall& call) {
+    return take_recovered_film(call.session.projects());
 }
 
 JsonValue film_duration(const Project& project) {

@@ -1,4 +1,6 @@
 // The tools of this folder, a row each.
+#include "stage_mcp/help_tools.h"
+#include "stage_mcp/key_tool.h"
 #include "stage_mcp/read_tools.h"
 #include "stage_mcp/session_tools.h"
 #include "stage_mcp/tool_table.h"
@@ -11,6 +13,9 @@ constexpr uint8_t page_only = uint8_t(Road::Page);
 
 constexpr std::string_view get_keys[] = {"id", "include_keys"};
 constexpr std::string_view paging_keys[] = {"offset", "limit"};
+constexpr std::string_view keys_keys[] = {"path", "offset", "limit", "start", "end"};
+constexpr std::string_view help_keys[] = {"op", "part_kind", "offset", "limit"};
+constexpr std::string_view props_keys[] = {"kind", "part_kind", "offset", "limit"};
 
 // Those without a list of keys look at the revision before anything else.
 constexpr ToolRow edit_row(std::string_view name, ToolResult<stage::JsonValue> (*run)(ToolCall&),
@@ -32,6 +37,18 @@ constexpr ToolRow rows[] = {
      .cuts_labels = true},
     {.name = "stage_read", .reads = true, .run = stage_read},
     {.name = "stage_get", .reads = true, .keys = get_keys, .run = stage_get, .cuts_labels = true},
+    {.name = "stage_keys",
+     .reads = true,
+     .keys = keys_keys,
+     .run = stage_keys,
+     .too_long = TooLong::NextPage,
+     .cuts_labels = true},
+    {.name = "stage_help", .reads = true, .keys = help_keys, .run = stage_help, .too_long = TooLong::Narrow},
+    {.name = "stage_props",
+     .reads = true,
+     .keys = props_keys,
+     .run = stage_props,
+     .too_long = TooLong::Narrow},
     edit_row("stage_new", stage_new),
     edit_row("stage_open", stage_open),
     edit_row("stage_save", stage_save),
@@ -39,6 +56,7 @@ constexpr ToolRow rows[] = {
     edit_row("stage_redo", stage_redo),
     edit_row("stage_apply", stage_apply, AfterEdit::Check),
     edit_row("stage_batch", stage_batch, AfterEdit::Check),
+    {.name = "stage_recovery", .roads = page_only, .run = stage_recovery},
     edit_row("stage_seek_history", stage_seek_history, AfterEdit::Nothing, page_only),
     edit_row("stage_cursor_batch", stage_cursor_batch, AfterEdit::Nothing, page_only),
 };

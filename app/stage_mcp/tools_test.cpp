@@ -6,6 +6,9 @@
 #include "base/files.h"
 #include "stage_mcp/read_tools.h"
 #include "stage_mcp/tool_table.h"
+#include "stage_session/recovery.h"
+#include "stage_session/reply.h"
+#include "stage_session/sample.h"
 
 namespace app {
 namespace {
@@ -218,6 +221,133 @@ TEST_F(Tools, SummariseAPageAtATime) {
     EXPECT_EQ(*layer.find("item")->find("name"), JsonValue(long_name));
     EXPECT_EQ(*layer.find("artboard"), JsonValue("b"));
     EXPECT_EQ(*call("stage_get", R"({"id":"s"})").find("kind"), JsonValue("scene"));
+}
+
+TEST_F(Tools, ReadTheKeysOfAChannel) {
+    const auto make = R"({"commands":[{"op":"add_scene","id":"s","name":"장면","at":0,"duration":2,
+        "placement":"push","new_artboard_id":"b"},
+        {"op":"add_layer","id":"l","artboard":"b","name":"a","kind":{"type":"shape","shape":"rect"},
+         "range":{"start":0,"end":2}},
+        {"op":"set_channel","path":{"target":"l","prop":"opacity"},"keys":[
+         {"time":0,"value":0,"interp":{"type":"linear"}},
+         {"time":1,"value":1,"interp":{"type":"bezier","x1":0.1,"y1":0,"x2":0.5,"y2":1}},
+         {"time":86400,"value":0,"interp":{"type":"hold"}}]}]})";
+    ASSERT_EQ(error(change("stage_batch", make)), "");
+    const struct {
+        std::string more, result;  // the times of the keys, total and next offset; or the message
+        std::string path = R"(["l","opacity"])";
+    } cases[] = {
+        {"", "0 1 86400 3 null"},
+        {R"(,"end":86400)", "0 1 2 null"},
+        {R"(,"start":1,"limit":1)", "1 2 1"},
+        {R"(,"start":86400)", "86400 1 null"},
+        {R"(,"offset":9)", "3 null"},
+        {R"(,"start":2,"end":2)", "end는 start보다 커야 합니다."},
+        {R"(,"end":90000)", "시각은 0~86400초입니다."},
+        {"", "해당 주소에 키 채널이 없습니다.", R"({"target":"l","prop":"rotation"})"},
+        {"", "해당 주소에 키 채널이 없습니다.",
+         R"({"target":"l","prop":"opacity","sub":{"type":"chars","start":0,"end":1}})"},
+        {"", "ID에 쓸 수 없는 글자가 있다: L", R"({"target":"L","prop":"opacity"})"},
+    };
+    for (const auto& c : cases) {
+        const JsonValue reply = call("stage_keys", R"({"path":)" + c.path + c.more + "}");
+        std::string result = error(reply);
+        if (const JsonValue* keys = reply.find("keys")) {
+            for (const JsonValue& key : *keys->get<JsonValue::Array>()) {
+                result += std::to_string(int(*key.find("time")->number())) + " ";
+            }
+            result += json_text(*reply.find("total")) + " " + json_text(*reply.find("next_offset"));
+        }
+        EXPECT_EQ(result, c.result) << c.path << c.more;
+    }
+    const JsonValue reply = call("stage_keys", R"({"path":["l","opacity"],"offset":1,"limit":1})");
+    EXPECT_EQ(json_text(*reply.find("keys")),
+              R"([{"interp":{"type":"bezier","x1":0.1,"x2":0.5,"y1":0.0,"y2":1.0},"time":1.0,"value":1.0}])");
+    EXPECT_EQ(json_text(*reply.find("path_address")), R"({"prop":"opacity","target":"l"})");
+
+    const SnapshotPtr snapshot = session->snapshot();
+    EXPECT_EQ(json_text(*sample_target(*snapshot, 1, "l", 0.5)), R"({"opacity":0.5})");
+    EXPECT_EQ(json_text(*sample_target(*snapshot, 1, "gone", 0.5)), "{}");
+    EXPECT_EQ(sample_target(*snapshot, 0, "l", 0.5).error(), "문서가 변경되었습니다");
+    EXPECT_EQ(sample_target(*snapshot, 0, "", 0.5).error(), "ID가 비어 있다");
+}
+
+TEST_F(Tools, ExplainPropertiesAndCommands) {
+    const struct {
+        std::string_view name, args, message;
+    } cases[] = {
+        {"stage_props", R"({"kind":"shape","offset":0,"limit":100})", ""},
+        {"stage_props", R"({"kind":"shape","offset":1})",
+         "단일 속성 표는 kind만 지정하세요. offset과 limit은 부품 목록 전용입니다."},
+        {"stage_props", R"({"kind":"shape","limit":0})",
+         "단일 속성 표는 kind만 지정하세요. offset과 limit은 부품 목록 전용입니다."},
+        {"stage_props", R"({"kind":"bogus"})",
+         "정의표의 이름은 artboard, chars, cloud, group, media, parts, shape, solid, text, "
+         "text_styles입니다."},
+        {"stage_props", R"({"kind":5})", "kind는 표의 이름입니다."},
+        {"stage_props", R"({"kind":"shape","part_kind":"blur"})",
+         "part_kind는 kind가 parts일 때만 사용하세요."},
+        {"stage_props", R"({"part_kind":"bogus"})",
+         "stage_props의 kind를 parts로 지정해 등록된 부품 이름을 확인하세요."},
+        {"stage_props", R"({"kind":"parts","limit":101})", "limit은 1~100입니다."},
+        {"stage_help", R"({"op":"nope"})", "stage_help를 인수 없이 불러 op 목록을 확인하세요."},
+        {"stage_help", R"({"op":5})", "stage_help를 인수 없이 불러 op 목록을 확인하세요."},
+    };
+    for (const auto& c : cases) EXPECT_EQ(error(call(c.name, c.args)), c.message) << c.args;
+
+    const JsonValue op = call("stage_help", R"({"op":"set_prop"})");
+    EXPECT_EQ(op.find("parts"), nullptr);
+    EXPECT_EQ(op.find("commands")->get<JsonValue::Array>()->size(), 1u);
+    const JsonValue parts = call("stage_props", R"({"kind":"parts","offset":1,"limit":2})");
+    EXPECT_EQ(parts.find("parts")->get<JsonValue::Array>()->size(), 2u);
+    EXPECT_EQ(*parts.find("next_offset"), JsonValue(3));
+    EXPECT_EQ(*call("stage_props", R"({"kind":"parts","offset":9999})").find("next_offset"), JsonValue());
+    const JsonValue all = call("stage_help", "{}");
+    EXPECT_LE(json_text(all).size(), max_reply_bytes);
+    EXPECT_EQ(*all.find("next_offset"), JsonValue(all.find("parts")->get<JsonValue::Array>()->size()));
+}
+
+TEST_F(Tools, ShortenWhatAgentsGet) {
+    const ToolRow edit = {.after = AfterEdit::Check},
+                  list = {.too_long = TooLong::NextPage, .cuts_labels = true};
+    const std::string long_text(max_reply_bytes, 'x');
+    EXPECT_EQ(
+        *stage_reply_text(edit, JsonValue::Object{{"changes", JsonValue::Array{long_text}}, {"revision", 3}}),
+        R"({"change_count":1,"dirty":null,"hint":"적용했습니다. stage_summary 후 레이어 ID로 stage_get을 )"
+        R"(호출하세요.","path":null,"revision":3,"truncated":true})");
+    EXPECT_EQ(stage_reply_text(list, JsonValue(long_text)).error().detail("message"),
+              "결과가 65536바이트를 초과했습니다.");
+    EXPECT_EQ(stage_reply_text(list, JsonValue(long_text.substr(2)))->size(), max_reply_bytes);
+    EXPECT_EQ(stage_reply_text(list, JsonValue::Object{{"undo", long_text}})->size(), 128 + 11u);
+
+    std::string korean;
+    for (int i = 0; i < 30000; ++i) korean += "가";
+    ToolError error = tool_error("check", korean, "hint", {{"issues", 1}});
+    error.json["index"] = 2;
+    EXPECT_EQ(stage_error_reply_text(error), R"({"error":{"code":"check","message":")" +
+                                                 korean.substr(0, 3072) +
+                                                 R"("},"hint":"hint","index":2,"truncated":true})");
+}
+
+TEST_F(Tools, KeepUnsavedChangesWhenTheProgramEnds) {
+    ASSERT_TRUE(save_recovery_copy(*session));
+    EXPECT_EQ(call("stage_recovery", "{}"), JsonValue());
+    change("stage_apply", std::string(board));
+    ASSERT_TRUE(save_recovery_copy(*session));
+    EXPECT_EQ(json_text(call("stage_recovery", "{}")), R"({"of":null,"path":"복구.stage.json"})");
+    EXPECT_EQ(call("stage_recovery", "{}"), JsonValue());
+
+    change("stage_save", R"({"path":"a.stage.json"})");
+    for (const std::string copy : {"a 복구", "a 복구 2", "a 복구 3"}) {
+        const std::string width = std::to_string(100 + session->snapshot()->revision);
+        EXPECT_EQ(error(change("stage_apply", R"({"command":{"op":"set_project","width":)" + width + "}}")),
+                  "");
+        ASSERT_TRUE(save_recovery_copy(*session));
+        EXPECT_THAT(json_text(call("stage_recovery", "{}")), HasSubstr('"' + copy + ".stage.json"));
+        // The copy of a copy counts on.
+        change("stage_open", R"({"discard":true,"path":")" + copy + R"(.stage.json"})");
+    }
+    EXPECT_EQ(call("stage_list", "{}").find("files")->get<JsonValue::Array>()->size(), 5u);
 }
 
 TEST(Keys, AreCounted) {

@@ -39,7 +39,7 @@ struct ToolPicture {
 };
 
 struct ToolRow {
-    std::string_view name;
+    std::string_view name = {};
     uint8_t roads = both_roads;
     bool reads = false;  // changes neither the film nor its files: read-only conversations may call it
     // Allowed arguments. Without `checks_keys` the tool looks at them itself.

@@ -1,0 +1,76 @@
+#include "stage_session/recovery.h"
+
+#include "base/files.h"
+#include "base/unicode.h"
+#include "files/project_files.h"
+#include "stage-doc/file/file.h"
+#include "stage-kinds/registry.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view mark = "복구";
+
+fs::path note_path(const fs::path& projects) {
+    return projects.parent_path() / "stage-recovery.json";
+}
+
+// intro 복구, intro 복구 2, …
+std::string copy_name(const std::optional<fs::path>& file, int number) {
+    std::string stem = file ? file->filename().native() : "";
+    stem.resize(std::min(stem.size(), stem.rfind(project_file_ending)));
+    // The copy of a copy counts on, and a file name has at most 255 bytes.
+    stem.resize(std::min(stem.size(), stem.rfind(mark)));
+    stem = trim_white_space(truncate_chars(stem, 50));
+    if (!stem.empty()) stem += ' ';
+    stem += mark;
+    if (number > 1) stem += ' ' + std::to_string(number);
+    return stem + std::string(project_file_ending);
+}
+
+FileResult<std::string> write_copy(const fs::path& projects, const std::optional<fs::path>& film,
+                                   std::string_view text) {
+    TemporaryFile file = TRY(TemporaryFile::create(projects));
+    TRY(file.write(text));
+    TRY(file.sync());
+    for (int number = 1;; ++number) {
+        std::string name = copy_name(film, number);
+        auto moved = file.move_to(projects / name);
+        if (moved) return name;
+        if (moved.error() != std::errc::file_exists || number == 10000) return fail(moved.error());
+    }
+}
+
+}  // namespace
+
+Result<void, std::string> save_recovery_copy(const StageSession& session) {
+    const SnapshotPtr snapshot = session.snapshot();
+    if (!snapshot->dirty) return {};
+    auto text = serialize_document(snapshot->document(), *TRY(part_kind_registry()));
+    if (!text) return fail(fmt_save_error(text.error()));
+    std::error_code error;
+    fs::create_directories(session.projects(), error);
+    auto name = write_copy(session.projects(), snapshot->file, *text);
+    if (!name) return fail(io_error_text(name.error()));
+    const JsonValue of = snapshot->file ? JsonValue(snapshot->file->filename().native()) : JsonValue();
+    return write_file(note_path(session.projects()),
+                      json_text(JsonValue::Object{{"path", *name}, {"of", of}}));
+}
+
+JsonValue take_recovered_film(const fs::path& projects) {
+    auto text = read_file(note_path(projects));
+    if (!text) return {};
+    std::error_code error;
+    fs::remove(note_path(projects), error);
+    auto note = parse_json(*text);
+    const JsonValue* path = note ? note->find("path") : nullptr;
+    const std::string* name = path ? path->get<std::string>() : nullptr;
+    const bool is_there = name && stage_project_name_check(*name) && fs::exists(projects / *name, error);
+    return is_there ? *std::move(note) : JsonValue();
+}
+
+}  // namespace app
