@@ -1,6 +1,9 @@
 // What the program asks of the desktop. gtk/ answers it with windows, none/ without any.
 #pragma once
 
+#include <array>
+#include <chrono>
+#include <deque>
 #include <filesystem>
 #include <functional>
 #include <optional>
@@ -8,13 +11,14 @@
 #include <vector>
 
 #include "base/result.h"
-#include "command/events.h"
+#include "command/command.h"
 
 namespace app {
 
 struct FileFilter {
     std::string name;
     std::vector<std::string> extensions;  // without a dot; none: any file
+    bool operator==(const FileFilter&) const = default;
 };
 struct FileQuestion {
     std::string title;
@@ -29,32 +33,97 @@ struct WindowSettings {
     std::string label, title, page;  // page: a route like /editor
     int width = 1440, height = 900, min_width = 0, min_height = 0;
     bool visible = true;
+    bool maximized = false;
+    bool menu_bar = false;    // with the item that quits
+    bool popover = false;     // no window of its own: it hangs on the one that shows it
+    bool runs_hidden = false;  // its page keeps its pace while nobody sees it
+};
+
+struct WindowState {
+    std::string title;
+    int width = 0, height = 0;  // of the page
+    double scale = 1;
+    bool dark = false, visible = false, focused = false, maximized = false, fullscreen = false;
+};
+
+// What is asked of one window, by name.
+enum class WindowAction : uint8_t { Show, Hide, Focus, ToggleMaximized, LeaveFullscreen };
+
+// One answer to a page that loads something.
+struct WebReply {
+    int status = 200;
+    std::vector<std::pair<std::string, std::string>> headers = {};
+    PageBytes body = {};
+};
+
+// What the windows ask of the program. All is called on the main thread.
+struct PageHost {
+    std::function<void()> start;                             // once, before any page asks for something
+    std::function<WebReply(const std::string& path)> load;   // a file of the pages
+    std::function<WebReply(const std::string& path)> stage;  // of the scheme "stage"
+    // How many bytes the body of a command may have.
+    std::function<uint64_t(const std::string& command)> max_body;
+    std::function<void(PageRequest)> command;
+    std::function<void(PageRequest)> operation;  // of the shell itself
+    std::function<bool(const std::string& window)> closing;  // false: the window stays
+    std::function<void(const std::string& window)> closed;
+    std::function<void()> quit;  // the menu's item
 };
 
 class Platform {
   public:
     virtual ~Platform() = default;
 
-    // Soon, in order, on the main thread.
+    // The main loop. Windows may be opened before and during it; gives the process's exit code.
+    virtual int run(App& app, PageHost host) = 0;
+    virtual void exit(int code) = 0;  // from any thread
+
+    // Soon, in order, on the main thread. From any thread.
     virtual void on_main(std::function<void()> work) = 0;
     virtual bool is_main() const = 0;
 
-    // Waits for the person, so never on the main thread. Empty when cancelled. Files that were dropped on the
-    // window answer the next question instead.
-    virtual std::vector<std::filesystem::path> ask_for_files(const FileQuestion& question) = 0;
+    // Waits for the person, so never on the main thread. Empty when cancelled.
+    std::vector<std::filesystem::path> ask_for_files(const FileQuestion& question);
+    // Files that were dropped on a window answer the next question for files to open, if it comes soon: the page
+    // that was told of them asks at once.
+    void keep_dropped(std::vector<std::filesystem::path> files);
+    // For tests: the next question of any kind is answered so, without a dialog.
+    void answer_next_question(std::vector<std::filesystem::path> files);
 
-    // Shows a file in the file manager; opens an address or file with its program.
+    // Shows a file in the file manager; opens an address or file with its program. From any thread.
     virtual stage::Result<void, std::string> reveal(const std::filesystem::path& file) = 0;
     virtual stage::Result<void, std::string> open_external(const std::string& address) = 0;
+
+    // ---- Windows, on the main thread. A label that isn't there is passed over.
 
     virtual void open_window(const WindowSettings& settings) = 0;
     virtual void close_window(const std::string& label) = 0;
     virtual std::vector<std::string> window_labels() const = 0;
-    // The window as its user sees it, picture beneath the page included: a PNG.
+    virtual std::optional<WindowState> window_state(const std::string& label) const = 0;
+    virtual void act_on_window(const std::string& label, WindowAction action) = 0;
+    virtual void resize_window(const std::string& label, int width, int height) = 0;
+    // Only popovers have a place: a point of their owner's page. An empty owner: the one it had.
+    virtual void place_popover(const std::string& label, const std::string& owner, int x, int y) = 0;
+    virtual void set_dark(std::optional<bool> dark) = 0;  // none: as the desktop has it
+    virtual void set_background(const std::string& label, uint32_t rgb) = 0;
+
+    // Makes a page's channel a picture beneath that page, and moves it with the page's next repaint. Both are
+    // left, top, width and height in the page: of the whole picture, and of what may be seen of it.
+    using Place = std::array<float, 4>;
+    virtual void place_picture(const Channel& channel, const Place& frame, const Place& clip) = 0;
+    virtual void remove_picture(const Channel& channel) = 0;
+
+    // The window as its user sees it, picture beneath the page included: a PNG. From any thread.
     virtual stage::Result<std::string, std::string> capture_window(const std::string& label) = 0;
 
-    // Ends the main loop; the process ends with this code.
-    virtual void exit(int code) = 0;
+  protected:
+    virtual std::vector<std::filesystem::path> show_file_dialog(const FileQuestion& question) = 0;
+
+  private:
+    std::mutex answers_lock_;
+    std::deque<std::vector<std::filesystem::path>> answers_;
+    std::vector<std::filesystem::path> dropped_;
+    std::chrono::steady_clock::time_point dropped_at_;
 };
 
 }  // namespace app

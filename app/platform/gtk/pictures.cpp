@@ -1,0 +1,109 @@
+#include "platform/gtk/pictures.h"
+
+namespace app {
+
+namespace {
+
+struct Picture {
+    GdkTexture* texture = nullptr;
+    graphene_rect_t frame = {}, clip = {};
+    graphene_rect_t next_frame = {}, next_clip = {};
+};
+
+}  // namespace
+
+struct Pictures {
+    GtkWidget parent_instance;
+    std::map<uint64_t, Picture>* pictures;
+    GdkRGBA color;
+};
+
+namespace {
+
+using PicturesClass = GtkWidgetClass;
+G_DEFINE_TYPE(Pictures, pictures, GTK_TYPE_WIDGET)
+
+void pictures_init(Pictures* self) { self->pictures = new std::map<uint64_t, Picture>; }
+
+void snapshot_pictures(GtkWidget* widget, GtkSnapshot* snapshot) {
+    const auto* self = reinterpret_cast<Pictures*>(widget);
+    const graphene_rect_t all = {{0, 0}, {float(gtk_widget_get_width(widget)), float(gtk_widget_get_height(widget))}};
+    gtk_snapshot_append_color(snapshot, &self->color, &all);
+    for (const auto& [channel, picture] : *self->pictures) {
+        if (!picture.texture || picture.clip.size.width <= 0 || picture.clip.size.height <= 0) continue;
+        gtk_snapshot_push_clip(snapshot, &picture.clip);
+        gtk_snapshot_append_texture(snapshot, picture.texture, &picture.frame);
+        gtk_snapshot_pop(snapshot);
+    }
+}
+
+void finalize_pictures(GObject* object) {
+    auto* self = reinterpret_cast<Pictures*>(object);
+    for (auto& [channel, picture] : *self->pictures) g_clear_object(&picture.texture);
+    delete self->pictures;
+    G_OBJECT_CLASS(pictures_parent_class)->finalize(object);
+}
+
+void pictures_class_init(PicturesClass* type) {
+    type->snapshot = snapshot_pictures;
+    G_OBJECT_CLASS(type)->finalize = finalize_pictures;
+}
+
+}  // namespace
+
+Pictures* new_pictures() { return static_cast<Pictures*>(g_object_new(pictures_get_type(), nullptr)); }
+
+void set_pictures_color(Pictures* self, uint32_t rgb) {
+    self->color = {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
+    gtk_widget_queue_draw(widget_of(self));
+}
+
+void place_picture(Pictures* self, uint64_t channel, const graphene_rect_t& frame, const graphene_rect_t& clip) {
+    Picture& picture = (*self->pictures)[channel];
+    picture.next_frame = frame;
+    picture.next_clip = clip;
+}
+
+void remove_picture(Pictures* self, uint64_t channel) {
+    const auto at = self->pictures->find(channel);
+    if (at == self->pictures->end()) return;
+    g_clear_object(&at->second.texture);
+    self->pictures->erase(at);
+    gtk_widget_queue_draw(widget_of(self));
+}
+
+void remove_all_pictures(Pictures* self) {
+    while (!self->pictures->empty()) remove_picture(self, self->pictures->begin()->first);
+}
+
+bool has_picture(const Pictures* self, uint64_t channel) { return self->pictures->contains(channel); }
+
+// The texture holds the sender's own pixels. Films are opaque, so these may pass for premultiplied, which spares
+// GTK a conversion.
+void show_pixels(Pictures* self, uint64_t channel, PageBytes& bytes) {
+    const auto at = self->pictures->find(channel);
+    if (at == self->pictures->end() || !bytes.pixels) return;
+    using Pixels = std::shared_ptr<const uint8_t>;
+    auto* pixels = new Pixels(std::move(bytes.pixels));
+    GBytes* data = g_bytes_new_with_free_func(
+        pixels->get(), size_t(bytes.width) * bytes.height * 4,
+        [](gpointer pixels) { delete static_cast<Pixels*>(pixels); }, pixels);
+    g_clear_object(&at->second.texture);
+    at->second.texture = gdk_memory_texture_new(int(bytes.width), int(bytes.height),
+                                                GDK_MEMORY_R8G8B8A8_PREMULTIPLIED, data, bytes.width * size_t(4));
+    g_bytes_unref(data);
+    gtk_widget_queue_draw(widget_of(self));
+}
+
+void on_page_repainted(Pictures* self) {
+    bool moved = false;
+    for (auto& [channel, picture] : *self->pictures) {
+        moved |= !graphene_rect_equal(&picture.frame, &picture.next_frame) ||
+                 !graphene_rect_equal(&picture.clip, &picture.next_clip);
+        picture.frame = picture.next_frame;
+        picture.clip = picture.next_clip;
+    }
+    if (moved) gtk_widget_queue_draw(widget_of(self));
+}
+
+}  // namespace app

@@ -1,0 +1,27 @@
+// The widget beneath a page: the window's colour, and the pictures that show where the page is transparent.
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include "command/events.h"
+
+namespace app {
+
+struct Pictures;
+
+Pictures* new_pictures();
+inline GtkWidget* widget_of(Pictures* pictures) { return reinterpret_cast<GtkWidget*>(pictures); }
+
+void set_pictures_color(Pictures* pictures, uint32_t rgb);
+
+// A picture is a channel's. Its new place waits for the page's next repaint, so that both move together.
+void place_picture(Pictures* pictures, uint64_t channel, const graphene_rect_t& frame, const graphene_rect_t& clip);
+void remove_picture(Pictures* pictures, uint64_t channel);
+void remove_all_pictures(Pictures* pictures);
+bool has_picture(const Pictures* pictures, uint64_t channel);
+// Takes the pixels; the head stays.
+void show_pixels(Pictures* pictures, uint64_t channel, PageBytes& bytes);
+
+void on_page_repainted(Pictures* pictures);
+
+}  // namespace app

@@ -1,0 +1,204 @@
+// The main loop, dialogs and pictures of windows.
+#include "platform/gtk/platform.h"
+
+#include <glib-unix.h>
+
+#include <clocale>
+
+#include "base/message.h"
+
+namespace app {
+
+using namespace stage;
+using namespace std::chrono_literals;
+namespace fs = std::filesystem;
+
+std::shared_ptr<Platform> create_gtk_platform() {
+    // Numbers in files and messages must never depend on the desktop's language.
+    std::setlocale(LC_ALL, "");
+    std::setlocale(LC_NUMERIC, "C");
+    gtk_disable_setlocale();
+    if (!gtk_init_check()) return nullptr;
+    return std::make_shared<GtkPlatform>();
+}
+
+GtkPlatform::GtkPlatform() : feed([this] { on_main([this] { deliver_messages(); }); }) {}
+
+int GtkPlatform::run(App& application, PageHost page_host) {
+    app = &application;
+    host = std::move(page_host);
+    app->events.set_pages([this](PageMessage message) { feed.push(std::move(message)); });
+    register_schemes();
+    GtkCssProvider* style = gtk_css_provider_new();
+    gtk_css_provider_load_from_data(style,
+                                    "popover.page > contents { padding: 0; border: none; box-shadow: none;"
+                                    " background: transparent; }",
+                                    -1);
+    gtk_style_context_add_provider_for_display(gdk_display_get_default(), GTK_STYLE_PROVIDER(style),
+                                               GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+    g_object_unref(style);
+    const auto on_signal = [](gpointer self) -> gboolean {
+        return static_cast<GtkPlatform*>(self)->host.quit(), G_SOURCE_CONTINUE;
+    };
+    for (int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, on_signal, this);
+    host.start();
+    g_main_loop_run(loop_);
+    return exit_code_;
+}
+
+void GtkPlatform::exit(int code) {
+    on_main([this, code] {
+        exit_code_ = code;
+        g_main_loop_quit(loop_);
+    });
+}
+
+// Not with the priority of idle work, which waits until nothing is left to paint.
+void GtkPlatform::on_main(std::function<void()> work) {
+    using Work = std::function<void()>;
+    const auto run = [](gpointer work) -> gboolean { return (*static_cast<Work*>(work))(), G_SOURCE_REMOVE; };
+    const auto release = [](gpointer work) { delete static_cast<Work*>(work); };
+    g_idle_add_full(G_PRIORITY_DEFAULT, run, new Work(std::move(work)), release);
+}
+
+// ---- Files and addresses
+
+namespace {
+
+void add_filters(GtkFileChooser* chooser, const std::vector<FileFilter>& filters) {
+    for (const FileFilter& filter : filters) {
+        GtkFileFilter* made = gtk_file_filter_new();
+        gtk_file_filter_set_name(made, filter.name.c_str());
+        for (const std::string& extension : filter.extensions) gtk_file_filter_add_suffix(made, extension.c_str());
+        if (filter.extensions.empty()) gtk_file_filter_add_pattern(made, "*");
+        gtk_file_chooser_add_filter(chooser, made);
+        g_object_unref(made);
+    }
+}
+
+using GiveFiles = std::function<void(std::vector<fs::path>)>;
+
+void on_response(GtkNativeDialog* dialog, int response, gpointer data) {
+    const std::unique_ptr<GiveFiles> give(static_cast<GiveFiles*>(data));
+    std::vector<fs::path> files;
+    if (response == GTK_RESPONSE_ACCEPT) {
+        GListModel* list = gtk_file_chooser_get_files(GTK_FILE_CHOOSER(dialog));
+        for (guint i = 0; i < g_list_model_get_n_items(list); ++i) {
+            auto* file = G_FILE(g_list_model_get_item(list, i));
+            char* path = g_file_get_path(file);
+            if (path) files.emplace_back(path);
+            g_free(path);
+            g_object_unref(file);
+        }
+        g_object_unref(list);
+    }
+    g_object_unref(dialog);
+    (*give)(std::move(files));
+}
+
+}  // namespace
+
+std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question) {
+    const auto show = [this, question](GiveFiles give) {
+        constexpr GtkFileChooserAction actions[] = {GTK_FILE_CHOOSER_ACTION_OPEN, GTK_FILE_CHOOSER_ACTION_OPEN,
+                                                    GTK_FILE_CHOOSER_ACTION_SAVE,
+                                                    GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER};
+        const PageWindow* window = find(question.window);
+        GtkFileChooserNative* dialog =
+            gtk_file_chooser_native_new(question.title.empty() ? nullptr : question.title.c_str(),
+                                        window ? window->window() : nullptr, actions[question.kind], nullptr, nullptr);
+        GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
+        add_filters(chooser, question.filters);
+        gtk_file_chooser_set_select_multiple(chooser, question.kind == FileQuestion::OpenMany);
+        if (question.kind == FileQuestion::Save) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
+        if (!question.folder.empty()) {
+            GFile* folder = g_file_new_for_path(question.folder.c_str());
+            gtk_file_chooser_set_current_folder(chooser, folder, nullptr);
+            g_object_unref(folder);
+        }
+        gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), true);
+        g_signal_connect(dialog, "response", G_CALLBACK(on_response), new GiveFiles(std::move(give)));
+        gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
+    };
+    return ask_main<std::vector<fs::path>>(show, std::chrono::hours(24), {});
+}
+
+Result<void, std::string> GtkPlatform::open_external(const std::string& address) {
+    GError* error = nullptr;
+    if (g_app_info_launch_default_for_uri(address.c_str(), nullptr, &error)) return {};
+    const std::string text = error->message;
+    g_error_free(error);
+    return fail(text);
+}
+
+// The file manager selects the file where it can, else it shows the folder.
+Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
+    GFile* target = g_file_new_for_path(file.c_str());
+    char* address = g_file_get_uri(target);
+    g_object_unref(target);
+    const char* addresses[] = {address, nullptr};
+    GDBusConnection* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    GVariant* reply =
+        bus ? g_dbus_connection_call_sync(bus, "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+                                          "org.freedesktop.FileManager1", "ShowItems",
+                                          g_variant_new("(^ass)", addresses, ""), nullptr, G_DBUS_CALL_FLAGS_NONE,
+                                          5000, nullptr, nullptr)
+            : nullptr;
+    g_free(address);
+    g_clear_object(&bus);
+    if (reply) return g_variant_unref(reply), Result<void, std::string>();
+    char* folder = g_filename_to_uri(file.parent_path().c_str(), nullptr, nullptr);
+    const std::string folder_address = folder ? folder : "";
+    g_free(folder);
+    return open_external(folder_address);
+}
+
+// ---- Pictures of windows
+
+namespace {
+
+// None until it was painted.
+std::optional<std::string> draw_png(const PageWindow& window) {
+    const int scale = gtk_widget_get_scale_factor(window.overlay);
+    const int width = gtk_widget_get_width(window.overlay), height = gtk_widget_get_height(window.overlay);
+    GtkSnapshot* snapshot = gtk_snapshot_new();
+    gdk_paintable_snapshot(window.contents, snapshot, width, height);
+    GskRenderNode* node = gtk_snapshot_free_to_node(snapshot);
+    if (!node) return {};
+    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width * scale, height * scale);
+    cairo_surface_set_device_scale(surface, scale, scale);
+    cairo_t* context = cairo_create(surface);
+    gsk_render_node_draw(node, context);
+    cairo_destroy(context);
+    gsk_render_node_unref(node);
+    std::string png;
+    cairo_surface_write_to_png_stream(
+        surface,
+        [](void* png, const unsigned char* bytes, unsigned size) {
+            static_cast<std::string*>(png)->append(reinterpret_cast<const char*>(bytes), size);
+            return CAIRO_STATUS_SUCCESS;
+        },
+        &png);
+    cairo_surface_destroy(surface);
+    return png;
+}
+
+}  // namespace
+
+Result<std::string, std::string> GtkPlatform::capture_window(const std::string& label) {
+    using Png = Result<std::string, std::string>;
+    const auto draw = [this, label](std::function<void(Png)> give) {
+        const PageWindow* window = find(label);
+        if (!window) return give(fail(fill("window {} not found", label)));
+        const auto png = draw_png(*window);
+        give(png ? Png(*png) : Png(fail(std::string("window isn't shown"))));
+    };
+    if (is_main()) {
+        Png png;
+        draw([&](Png drawn) { png = std::move(drawn); });
+        return png;
+    }
+    return ask_main<Png>(draw, 10s, fail(std::string("window didn't answer")));
+}
+
+}  // namespace app

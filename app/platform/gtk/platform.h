@@ -1,0 +1,92 @@
+// What the files of this folder share.
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <future>
+#include <map>
+#include <thread>
+
+#include "platform/gtk/gtk.h"
+#include "platform/gtk/pictures.h"
+#include "platform/page_feed.h"
+
+namespace app {
+
+// A page with what lies beneath it, in a window or a popover.
+struct PageWindow {
+    WindowSettings settings;
+    GtkWidget* shell = nullptr;    // GtkWindow or GtkPopover
+    GtkWidget* overlay = nullptr;  // pictures, and the page above them
+    Pictures* pictures = nullptr;
+    WebKitWebView* view = nullptr;
+    GdkPaintable* page_contents = nullptr;  // tell when the page was painted, and what it shows
+    GdkPaintable* contents = nullptr;       // page and pictures together
+    std::vector<std::chrono::steady_clock::time_point> ends;  // of its page's process
+    GtkWindow* window() const { return settings.popover ? nullptr : GTK_WINDOW(shell); }
+};
+
+class GtkPlatform final : public Platform {
+  public:
+    GtkPlatform();
+
+    int run(App& app, PageHost host) override;
+    void exit(int code) override;
+    void on_main(std::function<void()> work) override;
+    bool is_main() const override { return std::this_thread::get_id() == main_thread_; }
+
+    stage::Result<void, std::string> reveal(const std::filesystem::path& file) override;
+    stage::Result<void, std::string> open_external(const std::string& address) override;
+
+    void open_window(const WindowSettings& settings) override;
+    void close_window(const std::string& label) override;
+    std::vector<std::string> window_labels() const override;
+    std::optional<WindowState> window_state(const std::string& label) const override;
+    void act_on_window(const std::string& label, WindowAction action) override;
+    void resize_window(const std::string& label, int width, int height) override;
+    void place_popover(const std::string& label, const std::string& owner, int x, int y) override;
+    void set_dark(std::optional<bool> dark) override;
+    void set_background(const std::string& label, uint32_t rgb) override;
+    void place_picture(const Channel& channel, const Place& frame, const Place& clip) override;
+    void remove_picture(const Channel& channel) override;
+    stage::Result<std::string, std::string> capture_window(const std::string& label) override;
+
+    PageWindow* find(const std::string& label) const;
+    // Runs on the main thread and waits for it there, or gives what `late` says after so long.
+    template <class T>
+    T ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience, T late);
+
+    // ---- web.cpp
+
+    void register_schemes();
+    WebKitWebView* new_view(const WindowSettings& settings, WebKitWebView* related);
+    void load_page(PageWindow& window);
+    void deliver_messages();
+
+    App* app = nullptr;
+    PageHost host;
+    PageFeed feed;
+    std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows;
+
+  protected:
+    std::vector<std::filesystem::path> show_file_dialog(const FileQuestion& question) override;
+
+  private:
+    std::thread::id main_thread_ = std::this_thread::get_id();
+    GMainLoop* loop_ = g_main_loop_new(nullptr, false);
+    int exit_code_ = 0;
+};
+
+template <class T>
+T GtkPlatform::ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience, T late) {
+    auto answer = std::make_shared<std::promise<T>>();
+    auto waiting = answer->get_future();
+    on_main([work = std::move(work), answer, done = std::make_shared<bool>()] {
+        work([answer, done](T value) {
+            if (!std::exchange(*done, true)) answer->set_value(std::move(value));
+        });
+    });
+    return waiting.wait_for(patience) == std::future_status::ready ? waiting.get() : std::move(late);
+}
+
+}  // namespace app

@@ -1,0 +1,292 @@
+// Pages: what they load, ask and hear.
+#include <libsoup/soup.h>
+#include <sys/random.h>
+
+#include "base/json/write.h"
+#include "platform/gtk/platform.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+// ---- Requests
+
+// Only our own pages know it.
+std::string make_page_key() {
+    uint8_t bytes[16];
+    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) std::abort();
+    std::string key;
+    for (uint8_t byte : bytes) key += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+    return key;
+}
+const std::string& page_key() {
+    static const std::string key = make_page_key();
+    return key;
+}
+
+GBytes* bytes_of(std::string text) {
+    auto* kept = new std::string(std::move(text));
+    return g_bytes_new_with_free_func(
+        kept->data(), kept->size(), [](gpointer text) { delete static_cast<std::string*>(text); }, kept);
+}
+
+void respond(WebKitURISchemeRequest* request, WebReply reply) {
+    GBytes* bytes = bytes_of(reply.body.joined());
+    const gssize size = gssize(g_bytes_get_size(bytes));
+    GInputStream* stream = g_memory_input_stream_new_from_bytes(bytes);
+    WebKitURISchemeResponse* response = webkit_uri_scheme_response_new(stream, size);
+    SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
+    soup_message_headers_append(headers, "Content-Type", reply.body.type.c_str());
+    for (const auto& [name, value] : reply.headers) soup_message_headers_append(headers, name.c_str(), value.c_str());
+    webkit_uri_scheme_response_set_content_type(response, reply.body.type.c_str());
+    webkit_uri_scheme_response_set_status(response, guint(reply.status), nullptr);
+    webkit_uri_scheme_response_set_http_headers(response, headers);  // and keeps them
+    webkit_uri_scheme_request_finish_with_response(request, response);
+    g_object_unref(response);
+    g_object_unref(stream);
+    g_bytes_unref(bytes);
+}
+
+WebReply refuse(int status) { return {.status = status, .body = {.type = "text/plain"}}; }
+
+std::optional<std::string> header_of(WebKitURISchemeRequest* request, const char* name) {
+    const char* value = soup_message_headers_get_one(webkit_uri_scheme_request_get_http_headers(request), name);
+    return value ? std::optional<std::string>(value) : std::nullopt;
+}
+
+// Nothing is kept of a body over the limit.
+void read_body(WebKitURISchemeRequest* request, uint64_t limit, Upload& upload) {
+    GInputStream* stream = webkit_uri_scheme_request_get_http_body(request);
+    if (!stream) return;
+    constexpr size_t step = 1 << 20;
+    for (gsize size = step; size == step;) {
+        const size_t old = upload.bytes.size();
+        upload.bytes.resize(old + step);
+        if (!g_input_stream_read_all(stream, upload.bytes.data() + old, step, &size, nullptr, nullptr)) size = 0;
+        upload.bytes.resize(old + size);
+        if (upload.bytes.size() <= limit) continue;
+        upload.too_large = true;
+        upload.bytes = {};
+        break;
+    }
+    g_object_unref(stream);
+}
+
+const std::string* label_of(WebKitWebView* view) {
+    return view ? static_cast<const std::string*>(g_object_get_data(G_OBJECT(view), "label")) : nullptr;
+}
+
+// The part behind the prefix.
+std::optional<std::string> after(const std::string& path, std::string_view prefix) {
+    if (!path.starts_with(prefix)) return {};
+    return path.substr(prefix.size());
+}
+
+struct SchemeCall {
+    GtkPlatform& platform;
+    WebKitURISchemeRequest* request;
+    std::string window;
+    std::optional<uint64_t> picture = {};
+
+    // On the main thread. Pixels for a picture go there, and only their head to the page.
+    void finish(Answer<PagePayload> answer) {
+        WebReply reply;
+        if (!answer) {
+            reply = {.status = 400, .body = {.type = "application/json", .head = std::move(answer.error().json)}};
+        } else if (auto* json = std::get_if<std::string>(&*answer)) {
+            reply.body = {.type = "application/json", .head = std::move(*json)};
+        } else {
+            reply.body = std::get<PageBytes>(std::move(*answer));
+            const PageWindow* owner = picture ? platform.find(window) : nullptr;
+            if (owner) show_pixels(owner->pictures, *picture, reply.body);
+        }
+        respond(request, std::move(reply));
+        g_object_unref(request);
+    }
+};
+
+void run_call(GtkPlatform& platform, WebKitURISchemeRequest* request, const std::string& window,
+              const std::string& name, void (*hand_over)(const PageHost&, PageRequest)) {
+    const std::string type = header_of(request, "content-type").value_or("");
+    PageRequest page_request = {.name = name,
+                                .window = window,
+                                .origin = header_of(request, "origin"),
+                                .upload = {.bytes = {}, .args = header_of(request, "x-design-args").value_or("")},
+                                .is_json = !type.starts_with("application/octet-stream"),
+                                .answer = {}};
+    read_body(request, platform.host.max_body(name), page_request.upload);
+    SchemeCall call = {platform, request, window};
+    if (const auto picture = header_of(request, "x-picture")) call.picture = std::strtoull(picture->c_str(), nullptr, 10);
+    g_object_ref(request);
+    page_request.answer = [call](Answer<PagePayload> answer) mutable {
+        if (call.platform.is_main()) return call.finish(std::move(answer));
+        call.platform.on_main([call, answer = std::move(answer)]() mutable { call.finish(std::move(answer)); });
+    };
+    hand_over(platform.host, std::move(page_request));
+}
+
+// Of our own scheme.
+void on_request(WebKitURISchemeRequest* request, gpointer data) {
+    auto& platform = *static_cast<GtkPlatform*>(data);
+    const std::string* window = label_of(webkit_uri_scheme_request_get_web_view(request));
+    const std::string path = webkit_uri_scheme_request_get_path(request);
+    const std::string_view method = webkit_uri_scheme_request_get_http_method(request);
+    if (!window) return respond(request, refuse(403));
+    if (method == "GET") return respond(request, platform.host.load(path));
+    // The body is read last: some that foreign pages can send would crash the program.
+    if (method != "POST" || header_of(request, "x-key") != page_key()) return respond(request, refuse(403));
+    if (const auto name = after(path, "/ipc/")) {
+        return run_call(platform, request, *window, *name,
+                        [](const PageHost& host, PageRequest page_request) { host.command(std::move(page_request)); });
+    }
+    if (const auto name = after(path, "/shell/")) {
+        return run_call(platform, request, *window, *name, [](const PageHost& host, PageRequest page_request) {
+            host.operation(std::move(page_request));
+        });
+    }
+    if (const auto id = after(path, "/bytes/")) {
+        auto bytes = platform.feed.fetch(*window, std::strtoull(id->c_str(), nullptr, 10));
+        return respond(request, bytes ? WebReply{.body = std::move(*bytes)} : refuse(404));
+    }
+    respond(request, refuse(404));
+}
+
+// Frames of the film, for our pages only: this scheme can't keep others out by itself.
+void on_stage_request(WebKitURISchemeRequest* request, gpointer data) {
+    auto& platform = *static_cast<GtkPlatform*>(data);
+    WebKitWebView* view = webkit_uri_scheme_request_get_web_view(request);
+    respond(request, label_of(view) ? platform.host.stage(webkit_uri_scheme_request_get_path(request)) : refuse(403));
+}
+
+// ---- What a page may do
+
+bool is_own_page(std::string_view address) {
+    return address.starts_with(page_origin) && address.substr(page_origin.size()).starts_with("/");
+}
+
+// Our windows show our pages only. What else a person clicks opens in their browser.
+gboolean on_decision(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, gpointer data) {
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
+    auto* action = webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    const bool is_new_window = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
+    // Inline frames have addresses of their own.
+    if (!is_new_window && (is_own_page(address) || address.starts_with("about:"))) return false;
+    const bool is_web = address.starts_with("https://") || address.starts_with("http://");
+    if (is_web && webkit_navigation_action_is_user_gesture(action)) {
+        std::ignore = static_cast<GtkPlatform*>(data)->open_external(address);
+    }
+    webkit_policy_decision_ignore(decision);
+    return true;
+}
+
+gboolean on_permission(WebKitWebView*, WebKitPermissionRequest* request, gpointer) {
+    if (!WEBKIT_IS_CLIPBOARD_PERMISSION_REQUEST(request)) return false;  // refused
+    webkit_permission_request_allow(request);
+    return true;
+}
+
+// Pages have menus of their own; text fields keep the usual one.
+gboolean on_context_menu(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult* hit, gpointer) {
+    return !webkit_hit_test_result_context_is_editable(hit);
+}
+
+void set_features(WebKitSettings* settings, std::initializer_list<std::string_view> names, bool enabled) {
+    WebKitFeatureList* features = webkit_settings_get_all_features();
+    for (gsize i = 0; i < webkit_feature_list_get_length(features); ++i) {
+        WebKitFeature* feature = webkit_feature_list_get(features, i);
+        const std::string_view name = webkit_feature_get_identifier(feature);
+        if (std::ranges::find(names, name) != names.end()) {
+            webkit_settings_set_feature_enabled(settings, feature, enabled);
+        }
+    }
+    webkit_feature_list_unref(features);
+}
+
+WebKitUserContentManager* new_content(const std::string& label) {
+    JsonWriter host;
+    host.begin_object();
+    host.key("key"), host.text(page_key());
+    host.key("window"), host.text(label);
+    host.key("picture"), host.boolean(true);
+    host.end_object();
+    const std::string script = "window.pageHost = " + host.take();
+    const char* ours[] = {"app://localhost/*", nullptr};
+    WebKitUserContentManager* content = webkit_user_content_manager_new();
+    WebKitUserScript* made = webkit_user_script_new(script.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                                                    WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, ours, nullptr);
+    webkit_user_content_manager_add_script(content, made);
+    webkit_user_script_unref(made);
+    return content;
+}
+
+}  // namespace
+
+void GtkPlatform::register_schemes() {
+    WebKitWebContext* context = webkit_web_context_get_default();
+    WebKitSecurityManager* security = webkit_web_context_get_security_manager(context);
+    webkit_web_context_register_uri_scheme(context, "app", on_request, this, nullptr);
+    // Keeps out sandboxed frames and outside pages, whose requests can look like those of our own.
+    webkit_security_manager_register_uri_scheme_as_display_isolated(security, "app");
+    webkit_web_context_register_uri_scheme(context, "stage", on_stage_request, this, nullptr);
+    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, "stage");
+}
+
+WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView* related) {
+    WebKitUserContentManager* content = new_content(window.label);
+    WebKitWebsitePolicies* policies =
+        webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
+    auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content,
+                                              "website-policies", policies, "related-view", related, nullptr));
+    g_object_unref(content);
+    g_object_unref(policies);
+    g_object_set_data_full(G_OBJECT(view), "label", new std::string(window.label),
+                           [](gpointer label) { delete static_cast<std::string*>(label); });
+    const GdkRGBA clear{0, 0, 0, 0};
+    webkit_web_view_set_background_color(view, &clear);
+
+    WebKitSettings* settings = webkit_settings_new();
+    // Both open connections that the page's policy doesn't know of.
+    set_features(settings, {"LinkPreconnect", "LinkDNSPrefetch"}, false);
+    if (window.runs_hidden) set_features(settings, {"HiddenPageDOMTimerThrottling"}, false);
+    webkit_web_view_set_settings(view, settings);
+    g_object_unref(settings);
+
+    g_signal_connect(view, "decide-policy", G_CALLBACK(on_decision), this);
+    g_signal_connect(view, "permission-request", G_CALLBACK(on_permission), nullptr);
+    g_signal_connect(view, "context-menu", G_CALLBACK(on_context_menu), nullptr);
+    return view;
+}
+
+void GtkPlatform::load_page(PageWindow& window) {
+    webkit_web_view_load_uri(window.view, (std::string(page_origin) + window.settings.page).c_str());
+}
+
+// All that was sent since the last time, in one script for each window.
+void GtkPlatform::deliver_messages() {
+    std::map<std::string, std::string> lists;
+    for (PageMessage& message : feed.take_all()) {
+        const std::string label = message.window;
+        const PageWindow* window = label.empty() ? nullptr : find(label);
+        if (!label.empty() && !window) continue;
+        auto* bytes = std::get_if<PageBytes>(&message.payload);
+        if (bytes && message.channel && window) show_pixels(window->pictures, *message.channel, *bytes);
+        const std::string item = feed.item(std::move(message));
+        for (const auto& [name, other] : windows) {
+            if (label.empty() || name == label) lists[name] += (lists[name].empty() ? "[" : ",") + item;
+        }
+    }
+    for (const auto& [label, list] : lists) {
+        // As an argument: as part of the script, "__proto__" would mean something else.
+        GVariantDict arguments;
+        g_variant_dict_init(&arguments, nullptr);
+        g_variant_dict_insert(&arguments, "list", "s", (list + "]").c_str());
+        webkit_web_view_call_async_javascript_function(find(label)->view, "window.hear?.(JSON.parse(list))", -1,
+                                                       g_variant_dict_end(&arguments), nullptr, nullptr, nullptr,
+                                                       nullptr, nullptr);
+    }
+}
+
+}  // namespace app

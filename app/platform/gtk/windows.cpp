@@ -1,0 +1,307 @@
+// Windows and popovers with pages.
+#include "platform/gtk/platform.h"
+
+namespace app {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// ---- Files that are dragged over a page
+
+std::vector<std::filesystem::path> paths_of(const GValue* value) {
+    std::vector<std::filesystem::path> paths;
+    if (!value || !G_VALUE_HOLDS(value, GDK_TYPE_FILE_LIST)) return paths;
+    for (GSList* at = static_cast<GSList*>(g_value_get_boxed(value)); at; at = at->next) {
+        char* path = g_file_get_path(G_FILE(at->data));
+        if (path) paths.emplace_back(path);
+        g_free(path);
+    }
+    return paths;
+}
+
+struct PageDrops {
+    GtkPlatform& platform;
+    std::string window;
+
+    void tell(const char* kind, double x, double y, const std::vector<std::filesystem::path>& paths) const {
+        stage::JsonWriter out;
+        out.begin_object();
+        out.key("kind"), out.text(kind);
+        out.key("x"), out.number(x);
+        out.key("y"), out.number(y);
+        out.key("names"), out.begin_array();
+        for (const auto& path : paths) out.text(path.filename().string());
+        out.end_array(), out.end_object();
+        platform.app->events.emit_to(window, "app://files", out.take());
+    }
+};
+
+GdkDragAction on_drag(GtkDropTarget* target, double x, double y, gpointer drops) {
+    static_cast<PageDrops*>(drops)->tell("move", x, y, paths_of(gtk_drop_target_get_value(target)));
+    return GDK_ACTION_COPY;
+}
+
+gboolean on_drop(GtkDropTarget*, const GValue* value, double x, double y, gpointer data) {
+    const auto& drops = *static_cast<PageDrops*>(data);
+    const auto paths = paths_of(value);
+    drops.platform.keep_dropped(paths);
+    drops.tell("drop", x, y, paths);
+    return true;
+}
+
+void accept_files(GtkPlatform& platform, const PageWindow& window) {
+    GtkDropTarget* target = gtk_drop_target_new(GDK_TYPE_FILE_LIST, GDK_ACTION_COPY);
+    gtk_drop_target_set_preload(target, true);
+    auto* drops = new PageDrops{platform, window.settings.label};
+    g_object_set_data_full(G_OBJECT(target), "drops", drops,
+                           [](gpointer drops) { delete static_cast<PageDrops*>(drops); });
+    g_signal_connect(target, "enter", G_CALLBACK(on_drag), drops);
+    g_signal_connect(target, "motion", G_CALLBACK(on_drag), drops);
+    g_signal_connect(target, "leave", G_CALLBACK(+[](GtkDropTarget*, gpointer drops) {
+                         static_cast<PageDrops*>(drops)->tell("leave", 0, 0, {});
+                     }), drops);
+    g_signal_connect(target, "drop", G_CALLBACK(on_drop), drops);
+    gtk_widget_add_controller(GTK_WIDGET(window.view), GTK_EVENT_CONTROLLER(target));
+}
+
+// ---- Signals of the parts of a window. Their data is the window's entry, which lives longer.
+
+GtkPlatform* platform;  // the program has one
+
+void on_page_ended(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer data) {
+    auto& window = *static_cast<PageWindow*>(data);
+    remove_all_pictures(window.pictures);
+    const auto now = std::chrono::steady_clock::now();
+    std::erase_if(window.ends, [&](auto end) { return now - end > 1min; });
+    window.ends.push_back(now);
+    // A page that ends whenever it is loaded must not keep the machine busy.
+    const guint pause = window.ends.size() < 3 ? 0 : 30'000;
+    g_timeout_add_full(G_PRIORITY_DEFAULT, pause, [](gpointer view) -> gboolean {
+        webkit_web_view_reload(WEBKIT_WEB_VIEW(view));
+        return G_SOURCE_REMOVE;
+    }, g_object_ref(view), g_object_unref);
+}
+
+void on_load_changed(WebKitWebView*, WebKitLoadEvent event, gpointer window) {
+    if (event == WEBKIT_LOAD_STARTED) remove_all_pictures(static_cast<PageWindow*>(window)->pictures);
+}
+
+gboolean on_close_request(GtkWindow*, gpointer data) {
+    const std::string label = static_cast<PageWindow*>(data)->settings.label;
+    if (platform->host.closing(label)) platform->close_window(label);
+    return true;
+}
+
+// ---- Making them
+
+void quit_action(GSimpleAction*, GVariant*, gpointer) { platform->host.quit(); }
+
+// A bar with the one menu of the application.
+GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
+    GSimpleAction* quit = g_simple_action_new("quit", nullptr);
+    g_signal_connect(quit, "activate", G_CALLBACK(quit_action), nullptr);
+    GSimpleActionGroup* actions = g_simple_action_group_new();
+    g_action_map_add_action(G_ACTION_MAP(actions), G_ACTION(quit));
+    gtk_widget_insert_action_group(window, "app", G_ACTION_GROUP(actions));
+    g_object_unref(quit);
+    g_object_unref(actions);
+
+    GtkEventController* shortcuts = gtk_shortcut_controller_new();
+    gtk_shortcut_controller_set_scope(GTK_SHORTCUT_CONTROLLER(shortcuts), GTK_SHORTCUT_SCOPE_GLOBAL);
+    gtk_shortcut_controller_add_shortcut(
+        GTK_SHORTCUT_CONTROLLER(shortcuts),
+        gtk_shortcut_new(gtk_shortcut_trigger_parse_string("<Control>q"), gtk_named_action_new("app.quit")));
+    gtk_widget_add_controller(window, shortcuts);
+
+    GMenu *bar = g_menu_new(), *menu = g_menu_new();
+    GMenuItem* item = g_menu_item_new(("Quit " + title).c_str(), "app.quit");
+    g_menu_item_set_attribute(item, "accel", "s", "<Control>q");
+    g_menu_append_item(menu, item);
+    g_menu_append_submenu(bar, title.c_str(), G_MENU_MODEL(menu));
+    GtkWidget* widget = gtk_popover_menu_bar_new_from_model(G_MENU_MODEL(bar));
+    g_object_unref(item);
+    g_object_unref(menu);
+    g_object_unref(bar);
+    return widget;
+}
+
+void build_window(PageWindow& made) {
+    const WindowSettings& settings = made.settings;
+    made.shell = gtk_window_new();
+    GtkWindow* window = made.window();
+    gtk_window_set_title(window, settings.title.c_str());
+    gtk_window_set_default_size(window, settings.width, settings.height);
+    if (settings.maximized) gtk_window_maximize(window);
+    gtk_widget_set_size_request(made.overlay, settings.min_width, settings.min_height);
+    GtkWidget* content = made.overlay;
+    if (settings.menu_bar) {
+        content = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+        gtk_box_append(GTK_BOX(content), new_menu_bar(made.shell, settings.title));
+        gtk_box_append(GTK_BOX(content), made.overlay);
+        gtk_widget_set_vexpand(made.overlay, true);
+    }
+    gtk_window_set_child(window, content);
+    g_signal_connect(window, "close-request", G_CALLBACK(on_close_request), &made);
+    if (settings.visible) gtk_window_present(window);
+}
+
+void build_popover(PageWindow& made) {
+    made.shell = gtk_popover_new();
+    g_object_ref_sink(made.shell);
+    gtk_popover_set_has_arrow(GTK_POPOVER(made.shell), false);
+    gtk_popover_set_position(GTK_POPOVER(made.shell), GTK_POS_BOTTOM);
+    gtk_widget_set_halign(made.shell, GTK_ALIGN_START);
+    gtk_widget_add_css_class(made.shell, "page");
+    gtk_widget_set_size_request(made.overlay, made.settings.width, made.settings.height);
+    gtk_popover_set_child(GTK_POPOVER(made.shell), made.overlay);
+    g_signal_connect(made.shell, "closed", G_CALLBACK(+[](GtkPopover*, gpointer window) {
+                         const std::string& label = static_cast<PageWindow*>(window)->settings.label;
+                         platform->app->events.emit_to(label, label + ":closed", "null");
+                     }), &made);
+}
+
+}  // namespace
+
+void GtkPlatform::open_window(const WindowSettings& settings) {
+    platform = this;
+    if (find(settings.label)) return act_on_window(settings.label, WindowAction::Focus);
+    auto& made = *(windows[settings.label] = std::make_unique<PageWindow>());
+    made.settings = settings;
+    // A popover's page shares the process of the main one: it must be there at once.
+    const PageWindow* main = settings.popover ? find("main") : nullptr;
+    made.view = new_view(settings, main ? main->view : nullptr);
+    made.pictures = new_pictures();
+    made.overlay = gtk_overlay_new();
+    gtk_overlay_set_child(GTK_OVERLAY(made.overlay), widget_of(made.pictures));
+    gtk_overlay_add_overlay(GTK_OVERLAY(made.overlay), GTK_WIDGET(made.view));
+    made.contents = gtk_widget_paintable_new(made.overlay);
+    made.page_contents = gtk_widget_paintable_new(GTK_WIDGET(made.view));
+    g_signal_connect_swapped(made.page_contents, "invalidate-contents", G_CALLBACK(on_page_repainted), made.pictures);
+    g_signal_connect(made.view, "web-process-terminated", G_CALLBACK(on_page_ended), &made);
+    g_signal_connect(made.view, "load-changed", G_CALLBACK(on_load_changed), &made);
+    accept_files(*this, made);
+    load_page(made);
+    settings.popover ? build_popover(made) : build_window(made);
+}
+
+void GtkPlatform::close_window(const std::string& label) {
+    const auto at = windows.find(label);
+    if (at == windows.end()) return;
+    const std::unique_ptr<PageWindow> window = std::move(at->second);
+    windows.erase(at);
+    g_signal_handlers_disconnect_by_data(window->view, window.get());
+    g_clear_object(&window->contents);
+    g_clear_object(&window->page_contents);
+    if (window->settings.popover) {
+        if (gtk_widget_get_parent(window->shell)) gtk_widget_unparent(window->shell);
+        g_object_unref(window->shell);
+    } else {
+        gtk_window_destroy(window->window());
+    }
+    host.closed(label);
+}
+
+PageWindow* GtkPlatform::find(const std::string& label) const {
+    const auto at = windows.find(label);
+    return at == windows.end() ? nullptr : at->second.get();
+}
+
+std::vector<std::string> GtkPlatform::window_labels() const {
+    std::vector<std::string> labels;
+    for (const auto& [label, window] : windows) labels.push_back(label);
+    return labels;
+}
+
+std::optional<WindowState> GtkPlatform::window_state(const std::string& label) const {
+    const PageWindow* window = find(label);
+    if (!window) return {};
+    GtkWidget* view = GTK_WIDGET(window->view);
+    gboolean dark = false;
+    g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &dark, nullptr);
+    WindowState state = {.title = window->settings.title,
+                         .width = gtk_widget_get_width(view),
+                         .height = gtk_widget_get_height(view),
+                         .scale = double(gtk_widget_get_scale_factor(view)),
+                         .dark = bool(dark),
+                         .visible = bool(gtk_widget_get_mapped(window->shell))};
+    if (GtkWindow* shell = window->window()) {
+        state.focused = gtk_window_is_active(shell);
+        state.maximized = gtk_window_is_maximized(shell);
+        state.fullscreen = gtk_window_is_fullscreen(shell);
+    }
+    return state;
+}
+
+void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
+    const PageWindow* window = find(label);
+    if (!window) return;
+    GtkWindow* shell = window->window();
+    if (!shell) {
+        if (action == WindowAction::Hide) gtk_popover_popdown(GTK_POPOVER(window->shell));
+        if (action == WindowAction::Show && gtk_widget_get_parent(window->shell)) {
+            gtk_popover_popup(GTK_POPOVER(window->shell));
+        }
+        if (action != WindowAction::Hide) gtk_widget_grab_focus(GTK_WIDGET(window->view));
+        return;
+    }
+    switch (action) {
+        case WindowAction::Show: return gtk_widget_set_visible(window->shell, true);
+        case WindowAction::Hide: return gtk_widget_set_visible(window->shell, false);
+        case WindowAction::Focus: return gtk_window_unminimize(shell), gtk_window_present(shell);
+        case WindowAction::LeaveFullscreen: return gtk_window_unfullscreen(shell);
+        case WindowAction::ToggleMaximized:
+            return gtk_window_is_maximized(shell) ? gtk_window_unmaximize(shell) : gtk_window_maximize(shell);
+    }
+}
+
+void GtkPlatform::resize_window(const std::string& label, int width, int height) {
+    const PageWindow* window = find(label);
+    if (!window) return;
+    width = std::clamp(width, 1, 8192);
+    height = std::clamp(height, 1, 8192);
+    if (window->settings.popover) return gtk_widget_set_size_request(window->overlay, width, height);
+    gtk_window_set_default_size(window->window(), width, height);
+}
+
+void GtkPlatform::place_popover(const std::string& label, const std::string& owner, int x, int y) {
+    const PageWindow *window = find(label), *above = find(owner);
+    if (!window || !window->settings.popover) return;
+    GtkWidget* parent = gtk_widget_get_parent(window->shell);
+    if (above && !above->settings.popover && parent != above->overlay) {
+        if (parent) gtk_widget_unparent(window->shell);
+        gtk_widget_set_parent(window->shell, above->overlay);
+    }
+    const GdkRectangle point = {x, y, 1, 1};
+    gtk_popover_set_pointing_to(GTK_POPOVER(window->shell), &point);
+}
+
+void GtkPlatform::set_dark(std::optional<bool> dark) {
+    GtkSettings* settings = gtk_settings_get_default();
+    if (!dark) return gtk_settings_reset_property(settings, "gtk-application-prefer-dark-theme");
+    g_object_set(settings, "gtk-application-prefer-dark-theme", gboolean(*dark), nullptr);
+}
+
+void GtkPlatform::set_background(const std::string& label, uint32_t rgb) {
+    if (const PageWindow* window = find(label)) set_pictures_color(window->pictures, rgb);
+}
+
+void GtkPlatform::place_picture(const Channel& channel, const Place& frame, const Place& clip) {
+    const PageWindow* window = find(channel.window);
+    if (!window) return;
+    const auto rectangle = [](const Place& place) {
+        return graphene_rect_t{{place[0], place[1]}, {place[2], place[3]}};
+    };
+    app::place_picture(window->pictures, channel.number, rectangle(frame), rectangle(clip));
+    // Should nothing of the page itself have changed.
+    g_timeout_add_full(G_PRIORITY_DEFAULT, 100, [](gpointer pictures) -> gboolean {
+        on_page_repainted(static_cast<Pictures*>(pictures));
+        return G_SOURCE_REMOVE;
+    }, g_object_ref(window->pictures), g_object_unref);
+}
+
+void GtkPlatform::remove_picture(const Channel& channel) {
+    if (const PageWindow* window = find(channel.window)) app::remove_picture(window->pictures, channel.number);
+}
+
+}  // namespace app

@@ -1,0 +1,99 @@
+#include "platform/none/none.h"
+
+#include "base/message.h"
+
+namespace app {
+
+using namespace stage;
+
+int NoPlatform::run(App& app, PageHost host) {
+    host_ = std::move(host);
+    app.events.set_pages(deliver_);
+    host_.start();
+    for (std::unique_lock guard(lock_);;) {
+        wake_.wait(guard, [&] { return exit_code_ || !work_.empty(); });
+        if (exit_code_) return *exit_code_;
+        const std::function<void()> work = std::move(work_.front());
+        work_.pop_front();
+        guard.unlock();
+        work();
+        guard.lock();
+    }
+}
+
+void NoPlatform::exit(int code) {
+    std::lock_guard guard(lock_);
+    exit_code_ = code;
+    wake_.notify_all();
+}
+
+void NoPlatform::on_main(std::function<void()> work) {
+    std::lock_guard guard(lock_);
+    work_.push_back(std::move(work));
+    wake_.notify_all();
+}
+
+std::vector<std::string> NoPlatform::opened() const {
+    std::lock_guard guard(lock_);
+    return opened_;
+}
+
+Result<void, std::string> NoPlatform::reveal(const std::filesystem::path& file) { return open_external(file.string()); }
+
+Result<void, std::string> NoPlatform::open_external(const std::string& address) {
+    std::lock_guard guard(lock_);
+    return opened_.push_back(address), Result<void, std::string>();
+}
+
+// Windows are only remembered, so that what is asked of them can be told.
+
+void NoPlatform::open_window(const WindowSettings& settings) {
+    windows_[settings.label] = {.title = settings.title,
+                                .width = settings.width,
+                                .height = settings.height,
+                                .visible = settings.visible,
+                                .maximized = settings.maximized};
+}
+
+void NoPlatform::close_window(const std::string& label) {
+    if (windows_.erase(label)) host_.closed(label);
+}
+
+std::vector<std::string> NoPlatform::window_labels() const {
+    std::vector<std::string> labels;
+    for (const auto& [label, state] : windows_) labels.push_back(label);
+    return labels;
+}
+
+std::optional<WindowState> NoPlatform::window_state(const std::string& label) const {
+    const auto at = windows_.find(label);
+    return at == windows_.end() ? std::nullopt : std::optional(at->second);
+}
+
+void NoPlatform::act_on_window(const std::string& label, WindowAction action) {
+    const auto at = windows_.find(label);
+    if (at == windows_.end()) return;
+    WindowState& state = at->second;
+    switch (action) {
+        case WindowAction::Show: state.visible = true; break;
+        case WindowAction::Hide: state.visible = false; break;
+        case WindowAction::Focus: state.focused = true; break;
+        case WindowAction::ToggleMaximized: state.maximized = !state.maximized; break;
+        case WindowAction::LeaveFullscreen: state.fullscreen = false; break;
+    }
+}
+
+void NoPlatform::resize_window(const std::string& label, int width, int height) {
+    const auto at = windows_.find(label);
+    if (at != windows_.end()) at->second.width = width, at->second.height = height;
+}
+
+void NoPlatform::set_dark(std::optional<bool> dark) {
+    for (auto& [label, state] : windows_) state.dark = dark.value_or(false);
+}
+
+Result<std::string, std::string> NoPlatform::capture_window(const std::string& label) {
+    return fail(fill("window {} isn't shown", label));
+}
+
+}  // namespace app

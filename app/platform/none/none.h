@@ -1,0 +1,60 @@
+// A program without windows: for tests that call commands themselves, or serve the pages to a browser.
+#pragma once
+
+#include <condition_variable>
+#include <map>
+#include <thread>
+
+#include "platform/page_feed.h"
+#include "platform/platform.h"
+
+namespace app {
+
+class NoPlatform final : public Platform {
+  public:
+    // `deliver` takes what is sent to pages, in order, from any thread: it only queues. PageFeed does.
+    explicit NoPlatform(std::function<void(PageMessage)> deliver) : deliver_(std::move(deliver)) {}
+
+    int run(App& app, PageHost host) override;
+    void exit(int code) override;
+    void on_main(std::function<void()> work) override;
+    bool is_main() const override { return std::this_thread::get_id() == main_thread_; }
+
+    // What the pages ask for, once `run` has begun. To be called on the main thread.
+    const PageHost& host() const { return host_; }
+    // What was shown to the person in place of a window.
+    std::vector<std::string> opened() const;
+
+    stage::Result<void, std::string> reveal(const std::filesystem::path& file) override;
+    stage::Result<void, std::string> open_external(const std::string& address) override;
+
+    void open_window(const WindowSettings& settings) override;
+    void close_window(const std::string& label) override;
+    std::vector<std::string> window_labels() const override;
+    std::optional<WindowState> window_state(const std::string& label) const override;
+    void act_on_window(const std::string& label, WindowAction action) override;
+    void resize_window(const std::string& label, int width, int height) override;
+    void place_popover(const std::string&, const std::string&, int, int) override {}
+    void set_dark(std::optional<bool> dark) override;
+    void set_background(const std::string&, uint32_t) override {}
+    // Without pictures all bytes go to the page.
+    void place_picture(const Channel&, const Place&, const Place&) override {}
+    void remove_picture(const Channel&) override {}
+    stage::Result<std::string, std::string> capture_window(const std::string& label) override;
+
+  protected:
+    std::vector<std::filesystem::path> show_file_dialog(const FileQuestion&) override { return {}; }
+
+  private:
+    std::function<void(PageMessage)> deliver_;
+    PageHost host_;
+    std::thread::id main_thread_ = std::this_thread::get_id();
+    std::map<std::string, WindowState> windows_;
+    mutable std::mutex lock_;  // for what follows
+    std::condition_variable wake_;
+    std::deque<std::function<void()>> work_;
+    std::optional<int> exit_code_;
+    std::vector<std::string> opened_;
+};
+
+}  // namespace app

@@ -1,0 +1,39 @@
+#include "platform/none/none.h"
+
+#include <gmock/gmock.h>
+
+namespace app {
+namespace {
+
+using Files = std::vector<std::filesystem::path>;
+
+TEST(Platform, DroppedFilesAnswerTheNextQuestionForFilesToOpen) {
+    NoPlatform platform({});
+    platform.keep_dropped({"a", "b"});
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::OpenMany}), (Files{"a", "b"}));
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::OpenMany}), Files());
+    platform.keep_dropped({"a", "b"});
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Save}), Files());
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files());  // too late for them
+    platform.answer_next_question({"c"});
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Save}), Files{"c"});
+}
+
+TEST(Platform, RunsWorkOnItsMainThreadUntilItEnds) {
+    App app;
+    std::vector<int> done;
+    NoPlatform platform({});
+    std::jthread other;
+    PageHost host;
+    host.start = [&] {
+        other = std::jthread([&] {
+            for (int i : {1, 2}) platform.on_main([&, i] { done.push_back(platform.is_main() ? i : 0); });
+            platform.on_main([&] { platform.exit(7); });
+        });
+    };
+    EXPECT_EQ(platform.run(app, std::move(host)), 7);
+    EXPECT_THAT(done, testing::ElementsAre(1, 2));
+}
+
+}  // namespace
+}  // namespace app

@@ -1,0 +1,36 @@
+#include "platform/platform.h"
+
+namespace app {
+
+using Files = std::vector<std::filesystem::path>;
+
+void Platform::keep_dropped(Files files) {
+    std::lock_guard guard(answers_lock_);
+    dropped_ = std::move(files);
+    dropped_at_ = std::chrono::steady_clock::now();
+}
+
+void Platform::answer_next_question(Files files) {
+    std::lock_guard guard(answers_lock_);
+    answers_.push_back(std::move(files));
+}
+
+Files Platform::ask_for_files(const FileQuestion& question) {
+    {
+        std::lock_guard guard(answers_lock_);
+        if (!answers_.empty()) {
+            Files files = std::move(answers_.front());
+            answers_.pop_front();
+            return files;
+        }
+        const bool opens = question.kind == FileQuestion::Open || question.kind == FileQuestion::OpenMany;
+        const bool is_soon = std::chrono::steady_clock::now() - dropped_at_ < std::chrono::seconds(10);
+        if (Files files = std::exchange(dropped_, {}); opens && is_soon && !files.empty()) {
+            if (question.kind == FileQuestion::Open) files.resize(1);
+            return files;
+        }
+    }
+    return show_file_dialog(question);
+}
+
+}  // namespace app

@@ -1,0 +1,55 @@
+#include "shell/lifecycle.h"
+
+#include <thread>
+
+namespace app {
+
+using namespace std::chrono_literals;
+
+void request_exit(App& app) {
+    const auto life = app.state.find<Lifecycle>();
+    const auto platform = app.state.find<Platform>();
+    if (life->app_quitting) return platform->exit(0);
+    if (life->quit_requested.exchange(true)) return;
+    app.events.emit("app://quitting", "null");
+    std::thread([life, platform] {
+        std::this_thread::sleep_for(life->patience);
+        life->app_quitting = true;
+        platform->exit(0);
+    }).detach();
+}
+
+void finish_exit(App& app) {
+    const auto life = app.state.find<Lifecycle>();
+    if (!life->quit_requested) return;
+    life->app_quitting = true;
+    app.state.find<Platform>()->exit(0);
+}
+
+bool may_close(App& app, const std::string& window) {
+    if (window != "main") return true;
+    const auto platform = app.state.find<Platform>();
+    const auto state = platform->window_state(window);
+    if (!state) return false;
+    if (!state->fullscreen) return platform->act_on_window(window, WindowAction::Hide), false;
+    platform->act_on_window(window, WindowAction::LeaveFullscreen);
+    // Hidden at once, it would come back in full screen.
+    std::thread([platform, window] {
+        std::this_thread::sleep_for(900ms);
+        platform->on_main([platform, window] { platform->act_on_window(window, WindowAction::Hide); });
+    }).detach();
+    return false;
+}
+
+void tell_of_closed(App& app, const std::string& window) {
+    if (window == "agent-chat") app.events.emit_to("main", "agent:detached-closed", "null");
+}
+
+void reopen(App& app) {
+    const auto platform = app.state.find<Platform>();
+    platform->on_main([platform] {
+        for (auto action : {WindowAction::Show, WindowAction::Focus}) platform->act_on_window("main", action);
+    });
+}
+
+}  // namespace app

@@ -1,0 +1,176 @@
+// What the shell itself offers to pages: windows, dialogs, events, and pictures beneath the page.
+#include <charconv>
+
+#include "base/message.h"
+#include "shell/access.h"
+#include "shell/app.h"
+#include "shell/chosen_files.h"
+#include "shell/operation_args.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+std::string target(const Caller& caller, const std::optional<std::string>& window) {
+    return window.value_or(caller.window);
+}
+
+// ---- The application
+
+Answer<std::string> app_name(Caller&) { return std::string(product_name); }
+Answer<std::string> version(Caller&) { return std::string(app_version); }
+Answer<std::string> identifier(Caller&) { return std::string(app_identifier); }
+
+// ---- Events between pages
+
+Answer<void> emit(Caller& caller, EmitArgs args) {
+    return caller.app.events.emit(std::move(args.event), json_text(args.payload)), Answer<void>();
+}
+
+Answer<void> emit_to(Caller& caller, EmitToArgs args) {
+    // A menu hangs on the window that asks for it.
+    if (args.event == "context-menu:open") {
+        caller.find<Platform>()->place_popover(args.window, caller.window, 0, 0);
+    }
+    caller.app.events.emit_to(std::move(args.window), std::move(args.event), json_text(args.payload));
+    return {};
+}
+
+// ---- Dialogs
+
+std::vector<std::string> texts(const std::vector<std::filesystem::path>& files) {
+    return {files.begin(), files.end()};
+}
+
+Answer<std::vector<std::string>> open_files(Caller& caller, OpenFilesArgs args) {
+    const auto kind = args.many ? FileQuestion::OpenMany : FileQuestion::Open;
+    return texts(caller.find<Platform>()->ask_for_files(
+        {.title = args.title, .filters = std::move(args.filters), .kind = kind, .window = caller.window}));
+}
+
+Answer<std::optional<std::string>> save_file(Caller& caller, SaveFileArgs args) {
+    const auto files = caller.find<Platform>()->ask_for_files({.title = args.title,
+                                                               .filters = std::move(args.filters),
+                                                               .name = args.name,
+                                                               .kind = FileQuestion::Save,
+                                                               .window = caller.window});
+    if (files.empty()) return std::nullopt;
+    caller.find<ChosenFiles>()->add(files.front());
+    return files.front().string();
+}
+
+// ---- Windows
+
+Answer<std::vector<std::string>> list_windows(Caller& caller) { return caller.find<Platform>()->window_labels(); }
+
+template <WindowAction action>
+Answer<void> act(Caller& caller, const WindowArgs& args) {
+    return caller.find<Platform>()->act_on_window(target(caller, args.window), action), Answer<void>();
+}
+
+template <auto read>
+auto window_value(Caller& caller, const WindowArgs& args) -> Answer<decltype(read(WindowState()))> {
+    const auto state = caller.find<Platform>()->window_state(target(caller, args.window));
+    if (!state) return fail(Refusal("window not found"));
+    return read(*state);
+}
+template <auto member>
+auto member_of(const WindowState& state) {
+    return state.*member;
+}
+std::string theme_of(const WindowState& state) { return state.dark ? "dark" : "light"; }
+std::vector<uint32_t> size_of(const WindowState& state) { return {uint32_t(state.width), uint32_t(state.height)}; }
+
+Answer<void> set_window_size(Caller& caller, const SizeArgs& args) {
+    const auto pixels = [](double size) { return int(std::clamp(size, 1.0, 8192.0)); };
+    caller.find<Platform>()->resize_window(target(caller, args.window), pixels(args.width), pixels(args.height));
+    return {};
+}
+
+// Only a menu has a place: a point of the page that it hangs on.
+Answer<void> set_window_position(Caller& caller, const PositionArgs& args) {
+    const auto pixels = [](double at) { return int(std::clamp(at, -8192.0, 8192.0)); };
+    caller.find<Platform>()->place_popover(target(caller, args.window), {}, pixels(args.x), pixels(args.y));
+    return {};
+}
+
+Answer<void> set_window_theme(Caller& caller, const ThemeArgs& args) {
+    caller.find<Platform>()->set_dark(args.theme ? std::optional(*args.theme == Theme::Dark) : std::nullopt);
+    return {};
+}
+
+Answer<void> set_background(Caller& caller, const ColorArgs& args) {
+    uint32_t rgb = 0;
+    const char *begin = args.color.data() + 1, *end = args.color.data() + args.color.size();
+    const bool is_color = args.color.size() == 7 && args.color[0] == '#' &&
+                          std::from_chars(begin, end, rgb, 16).ptr == end;
+    if (!is_color) return fail(Refusal("a color is #rrggbb"));
+    caller.find<Platform>()->set_background(caller.window, rgb);
+    return {};
+}
+
+// ---- Pictures beneath the page
+
+Answer<void> place_picture(Caller& caller, const PlacePictureArgs& args) {
+    if (args.frame.size() != 4 || args.clip.size() != 4) return fail(Refusal("a place has four numbers"));
+    Platform::Place frame, clip;
+    std::ranges::copy(args.frame, frame.begin());
+    std::ranges::copy(args.clip, clip.begin());
+    caller.find<Platform>()->place_picture(caller.channel({args.channel}), frame, clip);
+    return {};
+}
+
+Answer<void> remove_picture(Caller& caller, ChannelId channel) {
+    return caller.find<Platform>()->remove_picture(caller.channel(channel)), Answer<void>();
+}
+
+constexpr CommandRow rows[] = {
+    row<app_name>("app_name", Thread::Main),
+    row<version>("app_version", Thread::Main),
+    row<identifier>("app_identifier", Thread::Main),
+    row<emit>("emit", Thread::Main),
+    row<emit_to>("emit_to", Thread::Main),
+    row<open_files>("open_files"),
+    row<save_file>("save_file"),
+    row<list_windows>("list_windows", Thread::Main),
+    row<act<WindowAction::Show>>("show_window", Thread::Main),
+    row<act<WindowAction::Hide>>("hide_window", Thread::Main),
+    row<act<WindowAction::Focus>>("focus_window", Thread::Main),
+    row<act<WindowAction::ToggleMaximized>>("toggle_maximized", Thread::Main),
+    row<window_value<member_of<&WindowState::title>>>("window_title", Thread::Main),
+    row<window_value<theme_of>>("window_theme", Thread::Main),
+    row<window_value<member_of<&WindowState::scale>>>("window_scale_factor", Thread::Main),
+    row<window_value<size_of>>("window_inner_size", Thread::Main),
+    row<window_value<member_of<&WindowState::visible>>>("window_is_visible", Thread::Main),
+    row<window_value<member_of<&WindowState::focused>>>("window_is_focused", Thread::Main),
+    row<window_value<member_of<&WindowState::maximized>>>("window_is_maximized", Thread::Main),
+    row<window_value<member_of<&WindowState::fullscreen>>>("window_is_fullscreen", Thread::Main),
+    row<set_window_size>("set_window_size", Thread::Main),
+    row<set_window_position>("set_window_position", Thread::Main),
+    row<set_window_theme>("set_window_theme", Thread::Main),
+    row<set_background>("set_background", Thread::Main),
+    row<place_picture>("place_picture", Thread::Main),
+    row<remove_picture>("remove_picture", Thread::Main),
+};
+
+}  // namespace
+
+const CommandTable& shell_operations() {
+    static constexpr std::span<const CommandRow> lists[] = {rows};
+    static const CommandTable table(lists);
+    return table;
+}
+
+void answer_operation(App& app, PageRequest request) {
+    const bool exists = shell_operations().find(request.name);
+    if (!has_shell_access(request.window) || (!exists && !is_granted(request.name))) {
+        return request.answer(fail(Refusal(fill("Command {} not allowed by ACL", request.name))));
+    }
+    if (!exists) return request.answer(fail(Refusal("이 시스템에서는 쓸 수 없는 기능이에요.")));
+    shell_operations().handle(app, std::move(request));
+}
+
+}  // namespace app

@@ -1,0 +1,12 @@
+// What pages may load and run.
+#pragma once
+
+#include <span>
+#include <string>
+
+namespace app {
+
+// The value of the header "Content-Security-Policy" of a page with these script hashes.
+std::string content_policy(std::span<const std::string> script_hashes);
+
+}  // namespace app

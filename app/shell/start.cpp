@@ -1,0 +1,130 @@
+// From the start of the process to its end.
+#include <cstdio>
+
+#include "base/message.h"
+#include "platform/assets.h"
+#include "shell/app.h"
+#include "shell/chosen_files.h"
+#include "shell/instance.h"
+#include "shell/lifecycle.h"
+#include "shell/policy.h"
+#include "shell/window_sizes.h"
+#include "stage_bridge/bridge.h"
+#include "system/tools.h"
+
+namespace fs = std::filesystem;
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr uint64_t max_json = 64 << 20;  // of arguments: a whole document fits with room to spare
+
+// What pages and agents expect to be there from their first request on.
+Result<void, std::string> app_setup(App& app, const fs::path& data) {
+    const auto session = TRY(StageSession::create(data / "stage-projects"));
+    app.state.manage(session);
+    // Device, document and first frame are then ready when the page is.
+    refresh_stage(app);
+    return {};
+}
+
+WebReply load_stage_frame(App& app, std::string_view path) {
+    WebReply reply = {.headers = {{"Access-Control-Allow-Origin", "*"}, {"Cache-Control", "no-store"}}};
+    path.remove_prefix(std::min(path.find_first_not_of('/'), path.size()));
+    auto frame = path == "frame" ? app.state.find<StageBridge>()->take_frame() : std::nullopt;
+    frame ? reply.body = std::move(*frame) : reply.body = {}, reply.status = frame ? 200 : 204;
+    return reply;
+}
+
+uint64_t max_body(const std::string& command) {
+    const CommandRow* row = app_commands().find(command);
+    return row && row->max_upload ? row->max_upload : max_json;
+}
+
+void open_windows(App& app) {
+    const auto platform = app.state.find<Platform>();
+    WindowSettings main = {.label = "main",
+                           .title = std::string(product_name),
+                           .page = "/",
+                           .min_width = 1024,
+                           .min_height = 640,
+                           .menu_bar = true,
+                           .runs_hidden = true};
+    restore_size(main);
+    platform->open_window(main);
+    platform->open_window({.label = "context-menu",
+                           .title = "menu",
+                           .page = "/window/menu",
+                           .width = 320,
+                           .height = 420,
+                           .visible = false,
+                           .popover = true});
+}
+
+PageHost make_host(App& app, const AppSetup& setup) {
+    return {
+        .start =
+            [&] {
+                if (setup.has_windows) open_windows(app);
+                if (setup.started) setup.started(app);
+            },
+        .load = load_page_file,
+        .stage = [&](const std::string& path) { return load_stage_frame(app, path); },
+        .max_body = max_body,
+        .command = [&](PageRequest request) { app_commands().handle(app, std::move(request)); },
+        .operation = [&](PageRequest request) { answer_operation(app, std::move(request)); },
+        .closing = [&](const std::string& window) { return may_close(app, window); },
+        .closed = [&](const std::string& window) { tell_of_closed(app, window); },
+        .quit = [&] { request_exit(app); },
+    };
+}
+
+int report(std::string_view message) {
+    std::fputs(fill("{}\n", message).c_str(), stderr);
+    return 101;
+}
+
+}  // namespace
+
+WebReply load_page_file(const std::string& path) {
+    const auto asset = get_frontend_asset(path);
+    if (!asset) return {.status = 500, .body = {.type = "text/plain", .head = "not found: " + path}};
+    WebReply reply = {.headers = {{"X-Content-Type-Options", "nosniff"}},
+                      .body = {.type = std::string(asset_type(asset->key)), .head = *asset->bytes}};
+    if (asset->is_page()) {
+        reply.headers.emplace_back("Content-Security-Policy", content_policy(asset_csp_hashes(*asset)));
+    }
+    return reply;
+}
+
+int app_run(AppSetup setup) {
+    // Lives as long as the process: threads may still ask for something while it ends.
+    App& app = *new App;
+    const auto data = app_data_dir();
+    if (!data) return report(fill("Failed to setup app: {}", data.error()));
+    std::error_code error;
+    fs::create_directories(*data, error);
+    if (!become_only_instance(*data, [&app] { reopen(app); })) {
+        return report("The program runs already; its window comes to the front."), 0;
+    }
+    fs::current_path(*data, error);  // an empty entry of PATH then finds nothing foreign
+
+    app.state.manage(std::make_shared<Lifecycle>());
+    app.state.manage(std::make_shared<ChosenFiles>());
+    app.state.manage(std::make_shared<StageBridge>(app));
+    if (setup.prepare) setup.prepare(app);
+    if (const auto done = app_setup(app, *data); !done) {
+        return report(fill("Failed to setup app: {}", done.error()));
+    }
+    const auto platform = setup.make_platform();
+    if (!platform) return report("error while running the application: there is no display");
+    app.state.manage(platform);
+    const int code = platform->run(app, make_host(app, setup));
+    if (setup.has_windows) save_sizes(*platform);
+    return code;
+}
+
+}  // namespace app
