@@ -3,7 +3,8 @@
 //     struct SeekArgs { double seconds = 0; bool scrubbing = false; };
 //     constexpr JsonMember seek_members[] = {json_member<&SeekArgs::seconds>("seconds", Required), …};
 //     constexpr JsonRecord seek_record = {"SeekArgs", seek_members};
-//     template <> constexpr JsonForm<SeekArgs> stage::json_form<SeekArgs> = record_form<SeekArgs>(seek_record);
+//     template <> constexpr JsonForm<SeekArgs> stage::json_form<SeekArgs> =
+//     record_form<SeekArgs>(seek_record);
 //
 //     Answer<void> stage_seek(Caller& caller, const SeekArgs& args);
 //     constexpr CommandRow viewer_commands[] = {row<stage_seek>("stage_seek", Thread::Worker), …};
@@ -41,13 +42,14 @@ struct JsonText {
 
 // A body that isn't JSON. Its command reads the other arguments out of the header "x-design-args".
 struct Upload {
-    std::string bytes, args;
+    std::string bytes = {}, args = {};
     bool too_large = false;  // longer than its row allows: then it wasn't read
 };
 
 // A channel that a page opened for its call: {"channel": N} in the arguments.
 struct ChannelId {
     uint64_t number = 0;
+    bool operator==(const ChannelId&) const = default;
 };
 inline constexpr stage::JsonMember channel_id_members[] = {
     stage::json_member<&ChannelId::number>("channel", stage::Required)};
@@ -82,7 +84,7 @@ struct CommandRow {
     std::string_view name;
     Thread thread = Thread::Worker;
     uint8_t windows = pages;
-    uint64_t max_upload = 0;              // bytes; 0 where arguments come as JSON
+    uint64_t max_upload = 0;                    // bytes; 0 where arguments come as JSON
     const stage::AnyJsonForm* args = nullptr;   // of a record; none when it takes none
     const stage::AnyJsonForm* reply = nullptr;  // none: null, JSON text or bytes
     bool replies_bytes = false;
@@ -97,10 +99,10 @@ Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* 
 // What a page asks for, from whatever road it came. `answer` is called once, on any thread.
 struct PageRequest {
     std::string name, window;
-    std::optional<std::string> origin;
-    Upload upload;
+    std::optional<std::string> origin = {};
+    Upload upload = {};
     bool is_json = true;
-    std::function<void(Answer<PagePayload>)> answer;
+    std::function<void(Answer<PagePayload>)> answer = {};
 };
 
 // The commands of the whole program, each name once.
@@ -183,8 +185,14 @@ constexpr CommandRow row(std::string_view name, Thread thread = Thread::Worker, 
                          uint64_t max_upload = 0) {
     using Made = detail::Row<decltype(function), function>;
     using Reply = typename Made::ReplyType;
-    return {name,       thread,    windows,
-            max_upload, Made::args, detail::reply_form<Reply>(), std::same_as<Reply, PageBytes>, Made::run};
+    return {name,
+            thread,
+            windows,
+            max_upload,
+            Made::args,
+            detail::reply_form<Reply>(),
+            std::same_as<Reply, PageBytes>,
+            Made::run};
 }
 
 }  // namespace app

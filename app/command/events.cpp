@@ -7,9 +7,15 @@ void EventBus::set_pages(std::function<void(PageMessage)> deliver) {
     pages_ = std::move(deliver);
 }
 
+void EventBus::watch_pages(std::function<void(const PageMessage&)> watcher) {
+    std::lock_guard guard(lock_);
+    watcher_ = std::move(watcher);
+}
+
 void EventBus::deliver(PageMessage message) {
     // Under the lock, so that pages hear everything in one order.
     std::lock_guard guard(lock_);
+    if (watcher_) watcher_(message);
     if (pages_) pages_(std::move(message));
 }
 

@@ -15,7 +15,7 @@ namespace app {
 // Bytes for a page: a head, and pixels that are shared instead of copied. To the page they are one body.
 struct PageBytes {
     std::string type = "application/octet-stream";
-    std::string head;
+    std::string head = {};
     std::shared_ptr<const uint8_t> pixels = nullptr;
     uint32_t width = 0, height = 0;  // of the pixels: RGBA, 8 bits each
 
@@ -36,9 +36,9 @@ struct Channel {
 };
 
 struct PageMessage {
-    std::string window;                // its label; empty: all of our pages
-    std::string event;                 // or, when empty:
-    std::optional<uint64_t> channel;   // the channel of that number
+    std::string window;               // its label; empty: all of our pages
+    std::string event;                // or, when empty:
+    std::optional<uint64_t> channel;  // the channel of that number
     PagePayload payload;
 };
 
@@ -47,6 +47,8 @@ class EventBus {
   public:
     // Whoever shows the pages takes their messages. It only queues them: senders may hold locks.
     void set_pages(std::function<void(PageMessage)> deliver);
+    // Sees all that goes to pages, for tests.
+    void watch_pages(std::function<void(const PageMessage&)> watcher);
 
     // To all of our pages and to the program's own listeners.
     void emit(std::string event, std::string json);
@@ -61,6 +63,7 @@ class EventBus {
 
     std::mutex lock_;
     std::function<void(PageMessage)> pages_;
+    std::function<void(const PageMessage&)> watcher_;
     std::multimap<std::string, std::function<void(const std::string&)>, std::less<>> listeners_;
 };
 

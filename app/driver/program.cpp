@@ -1,0 +1,189 @@
+#include "driver/program.h"
+
+#include <algorithm>
+#include <future>
+
+#include "base/base64.h"
+#include "base/files.h"
+#include "base/message.h"
+#include "platform/testing.h"
+#include "shell/lifecycle.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr size_t max_messages = 100000;  // a forgotten viewer may play for an hour
+
+std::string text_of(const JsonValue& request, std::string_view name, std::string_view otherwise = "") {
+    const JsonValue* value = request.find(name);
+    const std::string* text = value ? value->get<std::string>() : nullptr;
+    return text ? *text : std::string(otherwise);
+}
+
+std::string describe(const PagePayload& payload) {
+    if (const auto* json = std::get_if<std::string>(&payload)) return "\"payload\":" + *json;
+    return "\"base64\":" + json_text(base64_text(std::get<PageBytes>(payload).joined()));
+}
+
+std::string describe(const PageMessage& message) {
+    const std::string source =
+        message.channel ? fill("\"channel\":{}", *message.channel) : "\"event\":" + json_text(message.event);
+    return "{" + source + "," + describe(message.payload) + "}";
+}
+
+// An answer in bytes.
+Result<std::string, std::string> describe(const PageBytes& bytes, const std::string& file) {
+    const std::string all = bytes.joined();
+    std::string content = ",\"base64\":";
+    if (file.empty()) {
+        content += json_text(base64_text(all));
+    } else if (const auto written = write_file(file, all); !written) {
+        return fail(json_text(written.error()));
+    }
+    return fill("{\"type\":{},\"size\":{}{}}", json_text(bytes.type), all.size(),
+                file.empty() ? content : "");
+}
+
+}  // namespace
+
+Driver::Driver(App& app) : app_(app) {
+    app.events.watch_pages([this](const PageMessage& message) {
+        std::lock_guard guard(lock_);
+        if (messages_.size() == max_messages) messages_.pop_front();
+        messages_.push_back(message);
+        heard_.notify_all();
+    });
+}
+
+std::string Driver::answer(std::string_view line) {
+    const auto request = parse_json(line);
+    const Done done = request ? carry_out(*request) : fail(json_text(request.error().message));
+    return done ? "{\"ok\":" + *done + "}" : "{\"error\":" + done.error() + "}";
+}
+
+Driver::Done Driver::carry_out(const JsonValue& request) {
+    const std::pair<std::string_view, Done (Driver::*)(const JsonValue&)> requests[] = {
+        {"call", &Driver::call},       {"events", &Driver::events}, {"dialog", &Driver::dialog},
+        {"script", &Driver::script},   {"key", &Driver::key},       {"pointer", &Driver::pointer},
+        {"picture", &Driver::picture}, {"quit", &Driver::quit},     {"info", &Driver::info},
+    };
+    const std::string name = text_of(request, "do");
+    for (const auto& [known, run] : requests) {
+        if (name == known) return (this->*run)(request);
+    }
+    return fail(json_text("unknown request: " + name));
+}
+
+// As the page of a window would send it.
+Driver::Done Driver::call(const JsonValue& request) {
+    PageRequest sent = {.name = text_of(request, "name"), .window = text_of(request, "window", "main")};
+    const JsonValue* args = request.find("args");
+    const std::string file = text_of(request, "bytes");
+    if (!file.empty()) {
+        auto bytes = read_file(file);
+        if (!bytes) return fail(json_text(bytes.error()));
+        sent.is_json = false;
+        sent.upload = {.bytes = *std::move(bytes),
+                       .args = text_of(request, "x-design-args", args ? json_text(*args) : "{}")};
+    } else if (args) {
+        sent.upload.bytes = json_text(*args);
+    }
+    const auto answer = std::make_shared<std::promise<Answer<PagePayload>>>();
+    sent.answer = [answer](Answer<PagePayload> given) { answer->set_value(std::move(given)); };
+    const bool of_shell = shell_operations().find(sent.name) != nullptr;
+    app_.state.find<Platform>()->on_main([this, of_shell, sent = std::move(sent)]() mutable {
+        of_shell ? answer_operation(app_, std::move(sent)) : app_commands().handle(app_, std::move(sent));
+    });
+    const Answer<PagePayload> given = answer->get_future().get();
+    if (!given) return fail(given.error().json);
+    const auto* json = std::get_if<std::string>(&*given);
+    return json ? Done(*json) : describe(std::get<PageBytes>(*given), text_of(request, "out"));
+}
+
+Driver::Done Driver::events(const JsonValue& request) {
+    const JsonValue* wait = request.find("wait");
+    const std::string until = text_of(request, "until");
+    const auto came = [&] {
+        return until.empty() ? !messages_.empty()
+                             : std::ranges::find(messages_, until, &PageMessage::event) != messages_.end();
+    };
+    std::unique_lock guard(lock_);
+    heard_.wait_for(guard, std::chrono::duration<double>(wait ? wait->number().value_or(0) : 0), came);
+    std::string list;
+    for (const PageMessage& message : messages_) list += (list.empty() ? "" : ",") + describe(message);
+    messages_.clear();
+    return "[" + list + "]";
+}
+
+Driver::Done Driver::dialog(const JsonValue& request) {
+    std::vector<std::filesystem::path> files;
+    const JsonValue* paths = request.find("paths");
+    if (const auto* list = paths ? paths->get<JsonValue::Array>() : nullptr) {
+        for (const JsonValue& path : *list) {
+            if (const auto* text = path.get<std::string>()) files.emplace_back(*text);
+        }
+    }
+    app_.state.find<Platform>()->answer_next_question(std::move(files));
+    return "null";
+}
+
+Driver::Done Driver::script(const JsonValue& request) {
+    auto value = run_script(app_, text_of(request, "window", "main"), text_of(request, "text"));
+    if (!value) return fail(json_text(value.error()));
+    return *std::move(value);
+}
+
+Driver::Done Driver::key(const JsonValue& request) {
+    const auto done = press_keys(app_, text_of(request, "window", "main"), text_of(request, "keys"));
+    return done ? Done("null") : fail(json_text(done.error()));
+}
+
+// [x, y] moves there, [x, y, "down"] and [x, y, "up"] use the button.
+Driver::Done Driver::pointer(const JsonValue& request) {
+    std::vector<PointerStep> steps;
+    const JsonValue* list = request.find("steps");
+    const auto* array = list ? list->get<JsonValue::Array>() : nullptr;
+    for (const JsonValue& each : array ? *array : JsonValue::Array()) {
+        const auto* step = each.get<JsonValue::Array>();
+        if (!step || step->size() < 2) return fail(json_text("a step is [x, y] or [x, y, \"down\"]"));
+        const auto* action = step->size() > 2 ? (*step)[2].get<std::string>() : nullptr;
+        steps.push_back({.x = (*step)[0].number().value_or(0),
+                         .y = (*step)[1].number().value_or(0),
+                         .action = action ? *action : ""});
+    }
+    const auto done = move_pointer(app_, text_of(request, "window", "main"), steps);
+    return done ? Done("null") : fail(json_text(done.error()));
+}
+
+Driver::Done Driver::picture(const JsonValue& request) {
+    const auto png = app_.state.find<Platform>()->capture_window(text_of(request, "window", "main"));
+    if (!png) return fail(json_text(png.error()));
+    const auto written = write_file(text_of(request, "out"), *png);
+    return written ? Done("null") : fail(json_text(written.error()));
+}
+
+Driver::Done Driver::quit(const JsonValue&) {
+    request_exit(app_);
+    const auto lifecycle = app_.state.find<Lifecycle>();
+    while (!lifecycle->app_quitting) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return "null";
+}
+
+Driver::Done Driver::info(const JsonValue&) {
+    const auto platform = app_.state.find<Platform>();
+    std::promise<JsonValue::Array> labels;
+    platform->on_main([&] {
+        const auto windows = platform->window_labels();
+        labels.set_value({windows.begin(), windows.end()});
+    });
+    return json_text(JsonValue::Object{{"data", app_data_dir().value_or("").string()},
+                                       {"mcp", nullptr},
+                                       {"media", nullptr},
+                                       {"windows", labels.get_future().get()}});
+}
+
+}  // namespace app

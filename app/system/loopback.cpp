@@ -1,0 +1,207 @@
+#include "system/loopback.h"
+
+#include <arpa/inet.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <fstream>
+#include <semaphore>
+#include <sstream>
+#include <thread>
+
+#include "base/message.h"
+#include "base/unicode.h"
+
+namespace app {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr auto max_wait = 30s;  // for the peer, between two pieces
+
+std::string_view trim(std::string_view text) {
+    const size_t begin = text.find_first_not_of(" \t\r\n");
+    return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r\n") + 1 - begin);
+}
+
+std::string lower(std::string_view text) {
+    std::string out(text);
+    for (char& c : out) {
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    }
+    return out;
+}
+
+sockaddr_in loopback(uint16_t port) {
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(port);
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    return address;
+}
+
+}  // namespace
+
+const std::string* HttpHead::find(std::string_view name) const {
+    const std::string* found = nullptr;
+    for (const auto& [each, value] : headers) {
+        if (each == name) found = &value;
+    }
+    return found;
+}
+
+HttpConnection::~HttpConnection() {
+    // What the peer still sends would otherwise reset the connection before it has read the answer.
+    shutdown(socket_, SHUT_WR);
+    char rest[4096];
+    while (recv(socket_, rest, sizeof rest, MSG_DONTWAIT) > 0) continue;
+    close(socket_);
+}
+
+bool HttpConnection::fill(Clock::time_point deadline) {
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - Clock::now()).count();
+    pollfd wait = {socket_, POLLIN, 0};
+    if (left <= 0 || poll(&wait, 1, int(left)) <= 0) return false;
+    char piece[16384];
+    const ssize_t size = recv(socket_, piece, sizeof piece, 0);
+    if (size <= 0) return false;
+    buffer_.append(piece, size_t(size));
+    return true;
+}
+
+std::optional<HttpHead> HttpConnection::read_head(size_t max_bytes, std::chrono::milliseconds time) {
+    const auto deadline = Clock::now() + time;
+    HttpHead head;
+    size_t taken = 0;
+    for (bool first = true;; first = false) {
+        size_t end = 0;
+        while ((end = buffer_.find('\n', taken)) == std::string::npos) {
+            if (buffer_.size() >= max_bytes || !fill(deadline)) return {};
+        }
+        if (end >= max_bytes) return {};
+        const std::string_view line = trim(std::string_view(buffer_).substr(taken, end - taken));
+        taken = end + 1;
+        if (!stage::is_utf8(line)) return {};
+        if (first) {
+            std::istringstream words{std::string(line)};
+            words >> head.method >> head.target;
+        } else if (line.empty()) {
+            buffer_.erase(0, taken);
+            return head;
+        } else if (const size_t colon = line.find(':'); colon != line.npos) {
+            head.headers.emplace_back(lower(trim(line.substr(0, colon))), trim(line.substr(colon + 1)));
+        }
+    }
+}
+
+std::optional<std::string> HttpConnection::read_line(size_t max_bytes) {
+    size_t end = 0;
+    while ((end = buffer_.find('\n')) == std::string::npos) {
+        if (buffer_.size() >= max_bytes || !fill(Clock::now() + max_wait)) return {};
+    }
+    if (end >= max_bytes) return {};
+    std::string line = buffer_.substr(0, end + 1);
+    buffer_.erase(0, end + 1);
+    return line;
+}
+
+std::optional<std::string> HttpConnection::read(size_t bytes) {
+    while (buffer_.size() < bytes) {
+        if (!fill(Clock::now() + max_wait)) return {};
+    }
+    std::string taken = buffer_.substr(0, bytes);
+    buffer_.erase(0, bytes);
+    return taken;
+}
+
+bool HttpConnection::write(std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t size = send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        if (size <= 0) return false;
+        bytes.remove_prefix(size_t(size));
+    }
+    return true;
+}
+
+// The kernel's table of connections names the owner of each end.
+bool HttpConnection::is_own_user() const {
+    sockaddr_in peer = {}, here = {};
+    socklen_t size = sizeof peer;
+    if (getpeername(socket_, reinterpret_cast<sockaddr*>(&peer), &size) != 0) return false;
+    size = sizeof here;
+    if (getsockname(socket_, reinterpret_cast<sockaddr*>(&here), &size) != 0) return false;
+    const auto entry = [](const sockaddr_in& address) {
+        char text[16];
+        std::snprintf(text, sizeof text, "%08X:%04X", address.sin_addr.s_addr, ntohs(address.sin_port));
+        return std::string(text);
+    };
+    std::ifstream table("/proc/net/tcp");
+    std::string line;
+    while (std::getline(table, line)) {
+        std::istringstream words(line);
+        std::string number, local, remote, skipped, owner;
+        words >> number >> local >> remote >> skipped >> skipped >> skipped >> skipped >> owner;
+        if (local == entry(peer) && remote == entry(here)) return owner == std::to_string(getuid());
+    }
+    return false;
+}
+
+struct LoopbackServer::Shared {
+    int socket = -1;
+    std::function<void(HttpConnection&)> serve;
+    std::counting_semaphore<256> free{256};
+
+    ~Shared() { close(socket); }
+};
+
+stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::start(
+    uint16_t port, std::function<void(HttpConnection&)> serve) {
+    auto shared = std::make_shared<Shared>();
+    shared->serve = std::move(serve);
+    shared->socket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    sockaddr_in address = loopback(port);
+    socklen_t size = sizeof address;
+    const int again = 1;  // so that a program that starts anew finds its port free
+    setsockopt(shared->socket, SOL_SOCKET, SO_REUSEADDR, &again, sizeof again);
+    auto* const generic = reinterpret_cast<sockaddr*>(&address);
+    if (shared->socket < 0 || bind(shared->socket, generic, size) != 0 || listen(shared->socket, 128) != 0 ||
+        getsockname(shared->socket, generic, &size) != 0) {
+        return stage::fail(std::string(std::strerror(errno)));
+    }
+    std::thread([shared] {
+        for (;;) {
+            shared->free.acquire();
+            const int socket = accept4(shared->socket, nullptr, nullptr, SOCK_CLOEXEC);
+            if (socket < 0) {
+                shared->free.release();
+                if (errno == EINVAL || errno == EBADF) return;  // shut down
+                std::this_thread::sleep_for(50ms);
+                continue;
+            }
+            const timeval patience = {30, 0};  // with a peer that doesn't read
+            setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
+            std::thread([shared, socket] {
+                {
+                    HttpConnection connection(socket);
+                    shared->serve(connection);
+                }
+                shared->free.release();
+            }).detach();
+        }
+    }).detach();
+    auto server = std::make_unique<LoopbackServer>();
+    server->port_ = ntohs(address.sin_port);
+    server->shared_ = std::move(shared);
+    return server;
+}
+
+LoopbackServer::~LoopbackServer() {
+    if (shared_) shutdown(shared_->socket, SHUT_RDWR);
+}
+
+}  // namespace app

@@ -1,0 +1,64 @@
+// A small HTTP/1.1 server on the loopback interface: one request for each connection, each on a thread of its
+// own. Whoever serves decides what to read and what to refuse.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/result.h"
+
+namespace app {
+
+struct HttpHead {
+    std::string method, target;
+    std::vector<std::pair<std::string, std::string>> headers;  // names in lower case
+
+    // The last header of that name.
+    const std::string* find(std::string_view name) const;
+};
+
+class HttpConnection {
+  public:
+    explicit HttpConnection(int socket) : socket_(socket) {}
+    HttpConnection(const HttpConnection&) = delete;
+    ~HttpConnection();
+
+    // Up to the blank line. None when it is longer, isn't there in time, or isn't UTF-8.
+    std::optional<HttpHead> read_head(size_t max_bytes, std::chrono::milliseconds time);
+    // One line with its end, at most so long; exactly so many bytes. None when the peer has gone or waits too
+    // long.
+    std::optional<std::string> read_line(size_t max_bytes);
+    std::optional<std::string> read(size_t bytes);
+    // False when the peer has gone.
+    bool write(std::string_view bytes);
+    // Does the peer belong to the user who runs this program?
+    bool is_own_user() const;
+
+  private:
+    bool fill(std::chrono::steady_clock::time_point deadline);
+
+    int socket_;
+    std::string buffer_;  // read, but not taken yet
+};
+
+class LoopbackServer {
+  public:
+    // Port 0: any free one. At most 256 connections at once; further ones wait.
+    static stage::Result<std::unique_ptr<LoopbackServer>, std::string> start(
+        uint16_t port, std::function<void(HttpConnection&)> serve);
+    ~LoopbackServer();
+    uint16_t port() const { return port_; }
+
+  private:
+    struct Shared;
+    std::shared_ptr<Shared> shared_;
+    uint16_t port_ = 0;
+};
+
+}  // namespace app
