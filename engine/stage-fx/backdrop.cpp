@@ -22,11 +22,10 @@ bool is_whole_step(const Affine& m) {
 
 }  // namespace
 
-Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, GpuCommands& commands,
-                                                    const StageTexture& canvas, const PixelRect& region,
-                                                    const Affine& m) {
+Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, const Picture& canvas,
+                                                    const PixelRect& region, const Affine& m) {
     const uint32_t max_side = runtime.gpu->limits.maxTextureDimension2D;
-    if (auto size = check_canvas_size(*runtime.gpu, canvas->width, canvas->height); !size)
+    if (auto size = check_canvas_size(*runtime.gpu, canvas.width(), canvas.height()); !size)
         return fail(EffectError::Invalid{fmt_gpu_resource_error(size.error())});
     if (!is_usable(region, m, max_side))
         return fail(EffectError::Invalid{
@@ -42,7 +41,7 @@ Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, GpuC
         params.b = {0, 0, float(m.e), float(m.f)};
     }
     const PassImage seen = TRY(record_ops_pass(run, region, "to_layer", {{0, given[0].rect()}}, params));
-    return draw_passes(runtime, commands, run, given, seen);
+    return draw_passes(runtime, run, given, seen);
 }
 
 }  // namespace stage

@@ -6,8 +6,7 @@
 namespace stage {
 
 // What the canvas shows over a rectangle of the layer's grid. Beyond the canvas its edge goes on.
-Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, GpuCommands& commands,
-                                                    const StageTexture& canvas, const PixelRect& region,
-                                                    const Affine& layer_to_canvas);
+Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, const Picture& canvas,
+                                                    const PixelRect& region, const Affine& layer_to_canvas);
 
 }  // namespace stage

@@ -176,55 +176,55 @@ double residual_blur_radius(BlurKernel kernel, double size, double factor) {
 
 Result<PassImage, EffectError> record_ops_pass(PassContext& run, const PixelRect& target,
                                                std::string_view entry, std::vector<PassImage> inputs,
-                                               const OpsParams& params, std::vector<float> weights) {
+                                               const OpsParams& params, std::vector<float> weights,
+                                               PassLoop PassLoops::*loop) {
     return record_effect_pass(run, target,
                               {.shader = "ops",
                                .source = shaders::ops,
                                .entry = entry,
                                .inputs = std::move(inputs),
                                .params = pack(params),
-                               .weights = std::move(weights)});
+                               .weights = std::move(weights),
+                               .loop = loop});
 }
 
 Result<PassImage, EffectError> convolve_axis(PassContext& run, const PassImage& source,
                                              const PixelRect& target, uint32_t axis,
                                              std::vector<float> weights, EdgeRule edge) {
-    struct Params {
-        EdgeRule edge;
-        uint32_t axis;
-        int32_t radius;
-    };
     constexpr uint32_t lines = 64, texels = 8;  // of one group and of one invocation
     const uint32_t length = axis == 0 ? target.width : target.height;
     const uint32_t across = axis == 0 ? target.height : target.width;
-    const Params params = {edge, axis, int32_t(weights.size()) - 1};
+    const ConvolveParams params = {edge, axis, int32_t(weights.size()) - 1};
     return record_compute_pass(run, target,
                                {.shader = "convolve",
                                 .source = shaders::convolve,
                                 .entry = "convolve",
                                 .inputs = {source},
                                 .params = pack(params),
-                                .weights = std::move(weights)},
+                                .weights = std::move(weights),
+                                .loop = &PassLoops::convolve},
                                (across + lines - 1) / lines, (length + texels - 1) / texels);
 }
 
 Result<PassImage, EffectError> pad_region(PassContext& run, const PassImage& source, const PixelRect& target,
                                           EdgeRule edge) {
     if (source.rect == target) return source;
-    return record_ops_pass(run, target, "pad", {source}, {.edge = edge, .a = {}, .b = {}});
+    return record_ops_pass(run, target, "pad", {source}, {.edge = edge, .a = {}, .b = {}}, {},
+                           &PassLoops::pad);
 }
 
 Result<PassImage, EffectError> reduce_region(PassContext& run, const PassImage& source,
                                              const PixelRect& target, int32_t factor_x, int32_t factor_y,
                                              EdgeRule edge) {
     return record_ops_pass(run, target, "reduce", {source},
-                           {.edge = edge, .a = {float(factor_x), float(factor_y)}, .b = {}});
+                           {.edge = edge, .a = {float(factor_x), float(factor_y)}, .b = {}}, {},
+                           &PassLoops::reduce);
 }
 
 Result<PassImage, EffectError> enlarge_region(PassContext& run, const PassImage& source,
                                               const PixelRect& target, int32_t factor_x, int32_t factor_y) {
     return record_ops_pass(run, target, "enlarge", {source},
-                           {.a = {float(factor_x), float(factor_y)}, .b = {}});
+                           {.a = {float(factor_x), float(factor_y)}, .b = {}}, {}, &PassLoops::enlarge);
 }
 
 Result<PassImage, EffectError> blur_with(PassContext& run, const PassImage& source, const PixelRect& target,

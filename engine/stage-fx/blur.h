@@ -5,9 +5,6 @@
 
 namespace stage {
 
-// What lies outside a picture; the numbers are those of the shaders.
-enum class EdgeRule : uint32_t { Transparent, Clamp, Repeat, Mirror };
-
 // The size of a Gaussian blur is its standard deviation, that of a tent half the width of its foot.
 enum class BlurKernel : uint8_t { Gaussian, Tent };
 
@@ -64,16 +61,10 @@ Result<PassImage, EffectError> reduce_region(PassContext& run, const PassImage& 
 Result<PassImage, EffectError> enlarge_region(PassContext& run, const PassImage& source,
                                               const PixelRect& target, int32_t factor_x, int32_t factor_y);
 
-// The parameters of the shared operations in shaders/ops.wgsl, each of which gives them its own meaning.
-struct OpsParams {
-    EdgeRule edge = EdgeRule::Transparent;
-    uint32_t axis = 0;
-    int32_t radius = 0;
-    uint32_t flag = 0;
-    Vec4 a, b;
-};
+// One of the shared operations in shaders/ops.wgsl.
 Result<PassImage, EffectError> record_ops_pass(PassContext& run, const PixelRect& target,
                                                std::string_view entry, std::vector<PassImage> inputs,
-                                               const OpsParams& params, std::vector<float> weights = {});
+                                               const OpsParams& params, std::vector<float> weights = {},
+                                               PassLoop PassLoops::*loop = nullptr);
 
 }  // namespace stage

@@ -108,10 +108,8 @@ TEST(Blur, LooksLikeItsDefinition) {
             const auto image = blur_region(run, {0, place}, target, kernel, edge, size, size);
             ASSERT_TRUE(image);
             const EffectTexture given = upload(picture);
-            GpuCommands commands(*test_runtime().gpu);
-            const auto blurred = draw_passes(test_runtime(), commands, run, {&given, 1}, *image);
+            const auto blurred = draw_passes(test_runtime(), run, {&given, 1}, *image);
             ASSERT_TRUE(blurred) << fmt_effect_error(blurred.error());
-            ASSERT_TRUE(commands.submit());
             expect_same(download(*blurred), blur_slowly(picture, target, kernel, edge, size), tolerance,
                         "size " + std::to_string(size) + ", edge " + std::to_string(int(edge)));
         }

@@ -1,6 +1,8 @@
-// Recorded passes on their way to the GPU.
+// Recorded passes are carried out: on the GPU, or by loops where there is only a software driver.
 #include <algorithm>
+#include <cstring>
 
+#include "base/parallel.h"
 #include "stage-fx/runtime.h"
 
 namespace stage {
@@ -46,15 +48,22 @@ std::vector<size_t> find_last_uses(const PassContext& run, const PassImage& resu
     return last;
 }
 
-// Draws the passes of one run one after another. A picture that no later pass reads is drawn over by the next
+template <class T>
+Result<T, EffectError> check(Result<T, GpuResourceError> result) {
+    if (!result) return fail(gpu_effect_error(result.error()));
+    return *std::move(result);
+}
+
+// Draws the passes of one run one after another. A texture that no later pass reads is drawn over by the next
 // of its size.
 struct PassRunner {
     EffectRuntime& runtime;
-    GpuCommands& commands;
     const PassContext& run;
-    std::vector<StageTexture> images;  // by PassImage::id
+    const PixelRepresentation working;
+    std::vector<Picture> images;  // by PassImage::id
     std::vector<size_t> last_use;
     std::vector<StageTexture> spare = {};
+    std::optional<GpuCommands> commands = {};  // that aren't on their way yet
 
     Result<StageTexture, EffectError> take_texture(const PixelRect& rect) {
         const auto at = std::ranges::find_if(
@@ -64,18 +73,20 @@ struct PassRunner {
             spare.erase(at);
             return texture;
         }
-        auto made = create_stage_texture(*runtime.gpu, "효과 텍스처", rect.width, rect.height,
-                                         WGPUTextureFormat_RGBA16Float, WGPUTextureUsage_StorageBinding);
-        if (!made) return fail(gpu_effect_error(made.error()));
-        return *std::move(made);
+        return check(create_stage_texture(*runtime.gpu, "효과 텍스처", rect.width, rect.height,
+                                          WGPUTextureFormat_RGBA16Float, WGPUTextureUsage_StorageBinding));
     }
 
     void release_inputs(size_t pass) {
         for (const PassDraw& draw : run.passes[pass].draws)
-            for (const PassImage& input : draw.spec.inputs)
-                if (input.id >= run.given && last_use[input.id] == pass && images[input.id])
-                    spare.push_back(std::move(images[input.id]));
+            for (const PassImage& input : draw.spec.inputs) {
+                if (input.id < run.given || last_use[input.id] != pass || !images[input.id]) continue;
+                const Picture image = std::exchange(images[input.id], {});
+                if (!image.pixels_here()) spare.push_back(image.texture_here());
+            }
     }
+
+    // ---- On the GPU
 
     // All that a shader reads, and `target` for one that computes.
     Result<GpuHandle<WGPUBindGroup>, GpuResourceError> bind(const PixelRect& rect, const PassSpec& spec,
@@ -83,29 +94,28 @@ struct PassRunner {
         const FxHeader header = make_header(rect, spec.inputs, run.context);
         std::vector<std::byte> params = spec.params;
         params.resize(std::max<size_t>(16, (params.size() + 15) / 16 * 16));
-        std::vector<GpuBinding> bindings = {TRY(commands.parameters(bytes_of(header))),
-                                            TRY(commands.parameters(params))};
+        std::vector<GpuBinding> bindings = {TRY(commands->parameters(bytes_of(header))),
+                                            TRY(commands->parameters(params))};
         // Shaders don't read the places that have no input of their own.
         for (size_t i = 0; i < max_pass_inputs; ++i)
-            bindings.push_back(images[spec.inputs[i < spec.inputs.size() ? i : 0].id]);
+            bindings.push_back(
+                TRY(images[spec.inputs[i < spec.inputs.size() ? i : 0].id].texture(*runtime.gpu)));
         const auto weights = std::as_bytes(std::span(spec.weights));
-        bindings.push_back(weights.empty() ? bindings[1] : TRY(commands.parameters(weights)));
+        bindings.push_back(weights.empty() ? bindings[1] : TRY(commands->parameters(weights)));
         if (target) bindings.push_back(target);
-        return create_bind_group(commands, (target ? runtime.computing : runtime.drawing).group, bindings);
+        return create_bind_group(*commands, (target ? runtime.computing : runtime.drawing).group, bindings);
     }
 
     Result<void, EffectError> draw(const RecordedPass& pass, const StageTexture& target) {
         std::vector<GpuDraw> draws;
         for (const auto& [spec, area] : pass.draws) {
             const GpuPipeline* pipeline = TRY(effect_pipeline(runtime, spec.shader, spec.source, spec.entry));
-            auto bindings = bind(pass.target, spec, nullptr);
-            if (!bindings) return fail(gpu_effect_error(bindings.error()));
             draws.push_back({pipeline,
-                             *std::move(bindings),
+                             TRY(check(bind(pass.target, spec, nullptr))),
                              {uint32_t(area.x - pass.target.x), uint32_t(area.y - pass.target.y), area.width,
                               area.height}});
         }
-        record_pass(commands, target, {}, draws);
+        record_pass(*commands, target, {}, draws);
         return {};
     }
 
@@ -113,34 +123,78 @@ struct PassRunner {
         const PassSpec& spec = pass.draws.front().spec;
         const WGPUComputePipeline pipeline =
             TRY(compute_pipeline(runtime, spec.shader, spec.source, spec.entry));
-        const auto bindings = bind(pass.target, spec, target);
-        if (!bindings) return fail(gpu_effect_error(bindings.error()));
-        GpuHandle encoder(wgpuCommandEncoderBeginComputePass(commands.encoder, nullptr));
+        const auto bindings = TRY(check(bind(pass.target, spec, target)));
+        GpuHandle encoder(wgpuCommandEncoderBeginComputePass(commands->encoder, nullptr));
         wgpuComputePassEncoderSetPipeline(encoder, pipeline);
-        wgpuComputePassEncoderSetBindGroup(encoder, 0, *bindings, 0, nullptr);
+        wgpuComputePassEncoderSetBindGroup(encoder, 0, bindings, 0, nullptr);
         wgpuComputePassEncoderDispatchWorkgroups(encoder, pass.groups_x, pass.groups_y, 1);
         wgpuComputePassEncoderEnd(encoder);
         return {};
+    }
+
+    Result<Picture, EffectError> run_shaders(const RecordedPass& pass) {
+        if (!commands) commands.emplace(*runtime.gpu);
+        const StageTexture target = TRY(take_texture(pass.target));
+        TRY(pass.groups_x > 0 ? compute(pass, target) : draw(pass, target));
+        return Picture(target, working);
+    }
+
+    Result<void, EffectError> submit() {
+        if (commands) TRY(submit_effect_commands(*commands));
+        commands.reset();
+        return {};
+    }
+
+    // ---- In loops
+
+    static bool has_loop(const RecordedPass& pass) {
+        return pass.draws.empty() || (pass.draws.size() == 1 && pass.draws[0].spec.loop);
+    }
+
+    Result<Picture, EffectError> run_loop(const RecordedPass& pass) {
+        TRY(submit());
+        const PixelRect& target = pass.target;
+        const size_t row = size_t(target.width) * 4;
+        const std::shared_ptr<uint8_t> memory =
+            create_pixel_memory(*runtime.gpu, row * target.height * sizeof(uint16_t));
+        const Picture image(memory, target.width, target.height, working);
+        if (pass.draws.empty()) return std::memset(memory.get(), 0, image.bytes()), image;
+
+        const PassSpec& spec = pass.draws[0].spec;
+        LoopPass loop{.target = target, .params = spec.params.data(), .weights = spec.weights.data()};
+        std::vector<PixelBytes> held;
+        for (const PassImage& input : spec.inputs) {
+            const size_t i = held.size();
+            held.push_back(TRY(check(images[input.id].pixels(*runtime.gpu))));
+            loop.inputs[i] = {reinterpret_cast<const uint16_t*>(held[i].get()), input.rect};
+        }
+        // Enough texels to be worth a thread, and not more rows at a time than its caches hold.
+        const size_t grain = std::max<size_t>(16, (1 << 14) / target.width), band = 64;
+        parallel_ranges(target.height, grain, [&](size_t begin, size_t end) {
+            for (size_t y = begin; y < end; y += band)
+                (pass_loops().*spec.loop)(loop, int64_t(target.y + y), uint32_t(std::min(band, end - y)),
+                                          reinterpret_cast<uint16_t*>(memory.get()) + y * row);
+        });
+        return image;
     }
 };
 
 }  // namespace
 
-Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, GpuCommands& commands,
-                                               const PassContext& run, std::span<const EffectTexture> given,
+Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, const PassContext& run,
+                                               std::span<const EffectTexture> given,
                                                const PassImage& result) {
-    PassRunner runner{runtime, commands, run, {}, find_last_uses(run, result)};
-    for (const EffectTexture& texture : given) runner.images.push_back(texture.texture);
+    PassRunner runner{runtime, run, given[0].picture.representation(), {}, find_last_uses(run, result)};
+    for (const EffectTexture& texture : given) runner.images.push_back(texture.picture);
     runner.images.resize(runner.last_use.size());
     for (size_t i = 0; i < run.passes.size(); ++i) {
         const RecordedPass& pass = run.passes[i];
-        const size_t id = run.given + i;
-        if (runner.last_use[id] == 0) continue;
-        StageTexture target = TRY(runner.take_texture(pass.target));
-        TRY(pass.groups_x > 0 ? runner.compute(pass, target) : runner.draw(pass, target));
-        runner.images[id] = std::move(target);
+        if (runner.last_use[run.given + i] == 0) continue;
+        runner.images[run.given + i] =
+            TRY(runtime.on_cpu && runner.has_loop(pass) ? runner.run_loop(pass) : runner.run_shaders(pass));
         runner.release_inputs(i);
     }
+    TRY(runner.submit());
     return EffectTexture{runner.images[result.id], result.rect.x, result.rect.y};
 }
 

@@ -10,6 +10,8 @@
 #include "curve/affine.h"
 #include "stage-core/pixels.h"
 #include "stage-fx/error.h"
+#include "stage-fx/loops/loops.h"
+#include "stage-fx/loops/params.h"
 #include "stage-kinds/effects.h"
 
 namespace stage {
@@ -60,8 +62,9 @@ struct PassSpec {
     std::string_view source;  // WGSL without the common functions; must outlive the run
     std::string_view entry;
     std::vector<PassImage> inputs;
-    std::vector<std::byte> params = {};  // see `pack`
-    std::vector<float> weights = {};     // the array W
+    std::vector<std::byte> params = {};   // see `pack`
+    std::vector<float> weights = {};      // the array W
+    PassLoop PassLoops::*loop = nullptr;  // that draws the same on the processor
 };
 
 // A draw of which only a part is wanted.
@@ -117,15 +120,7 @@ struct BuiltinEffect {
 };
 const BuiltinEffect* find_builtin_effect(std::string_view kind);
 
-// Parameter blocks are structs with the members of the shader's `struct Params` in the same order: with these
-// types they lie at the same offsets.
-struct alignas(8) Vec2 {
-    float x = 0, y = 0;
-};
-struct alignas(16) Vec4 {
-    float x = 0, y = 0, z = 0, w = 0;
-};
-
+// Parameter blocks are structs with the members of the shader's `struct Params` in the same order.
 template <class Block>
 std::vector<std::byte> pack(const Block& block) {
     std::vector<std::byte> bytes(sizeof(Block));

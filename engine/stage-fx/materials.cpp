@@ -15,18 +15,23 @@ constexpr std::string_view body_prop = "wgsl";
 
 struct MaterialBody {
     std::string_view kind, code;
+    PassLoop PassLoops::*loop = nullptr;
 };
 constexpr MaterialBody bodies[] = {
-    {"liquid_gradient", shaders::liquid_gradient},
+    {"liquid_gradient", shaders::liquid_gradient, &PassLoops::liquid_gradient},
     {"liquid_glass", shaders::liquid_glass},
     {"material_mix", shaders::material_mix},
 };
 
 // The kind's own function: a shader of this library, or the default of the property that holds it.
-std::string own_body(const EffectDef& material) {
+void add_own_body(const EffectDef& material, CustomEffectManifest& to) {
     const auto body = std::ranges::find(bodies, material.kind, &MaterialBody::kind);
-    if (body != std::end(bodies)) return std::string(body->code);
-    return std::get<std::string>(find_prop_def_in_list(material.props, body_prop)->default_value);
+    if (body != std::end(bodies)) {
+        to.code = body->code;
+        to.loop = body->loop;
+    } else {
+        to.code = std::get<std::string>(find_prop_def_in_list(material.props, body_prop)->default_value);
+    }
 }
 
 ManifestProp manifest_prop(const PropDef& def) {
@@ -53,7 +58,7 @@ Result<std::shared_ptr<const CustomEffect>, EffectError> register_material(Effec
         manifest.id = fill("user-{}", text_hash(*code));  // so each text is compiled once
         manifest.code = *code;
     } else {
-        manifest.code = own_body(material);
+        add_own_body(material, manifest);
     }
     return register_custom_effect(runtime, manifest);
 }

@@ -169,8 +169,8 @@ std::optional<EffectPlan> foresee_effect(const EffectNodeDef& def, const PixelRe
     return *std::move(plan);
 }
 
-Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuCommands& commands,
-                                                 const PlannedEffect& effect, const EffectInputs& inputs) {
+Result<EffectTexture, EffectError> run_planned_effect(EffectRuntime& runtime, const PlannedEffect& effect,
+                                                      const EffectInputs& inputs) {
     if (effect.plan.pass_through) return effect.input;
     if (effect.plan.backdrop && !inputs.backdrop)
         return fail(EffectError::MissingInput{effect.node, "backdrop"});
@@ -196,25 +196,14 @@ Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuComm
                                        EdgeRule::Clamp, effect.frost->size, effect.frost->size));
 
     const PassImage result = TRY(record_passes(run, input, effect));
-    return draw_passes(runtime, commands, run, given.textures, result);
-}
-
-Result<void, EffectError> submit_effect_commands(GpuCommands& commands) {
-    auto submitted = commands.submit("효과 명령 제출");
-    if (!submitted) return fail(gpu_effect_error(submitted.error()));
-    return {};
+    return draw_passes(runtime, run, given.textures, result);
 }
 
 Result<EffectTexture, EffectError> run_effect_plan(EffectRuntime& runtime, const EffectTexture& input,
                                                    const EffectNodeDef& def, const EffectInputs& inputs,
                                                    const EffectContext& context,
                                                    const std::optional<Affine>& grid) {
-    const PlannedEffect effect = TRY(plan_effect(runtime, input, def, context, grid));
-    if (effect.plan.pass_through) return input;
-    GpuCommands commands(*runtime.gpu);
-    const EffectTexture result = TRY(record_effect(runtime, commands, effect, inputs));
-    TRY(submit_effect_commands(commands));
-    return result;
+    return run_planned_effect(runtime, TRY(plan_effect(runtime, input, def, context, grid)), inputs);
 }
 
 }  // namespace stage

@@ -49,10 +49,8 @@ Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const Eff
 // The same without a device, for an effect of the catalogue on a picture that lies there. None where it can't
 // be known.
 std::optional<EffectPlan> foresee_effect(const EffectNodeDef& def, const PixelRect& input);
-// Records the effect. The result belongs to the commands until they are submitted.
-Result<EffectTexture, EffectError> record_effect(EffectRuntime& runtime, GpuCommands& commands,
-                                                 const PlannedEffect& effect, const EffectInputs& inputs);
-Result<void, EffectError> submit_effect_commands(GpuCommands& commands);
+Result<EffectTexture, EffectError> run_planned_effect(EffectRuntime& runtime, const PlannedEffect& effect,
+                                                      const EffectInputs& inputs);
 
 // All of it at once.
 Result<EffectTexture, EffectError> run_effect_plan(EffectRuntime& runtime, const EffectTexture& input,

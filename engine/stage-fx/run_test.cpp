@@ -58,7 +58,9 @@ TEST(RunEffect, ChecksWhatItIsGiven) {
 
     StageGpu& gpu = *test_runtime().gpu;
     const auto bytes = create_stage_texture(gpu, "test", 4, 4, WGPUTextureFormat_RGBA8Unorm);
-    const auto wrong = run_effect_plan(test_runtime(), {*bytes, 0, 0}, {"n", "sharpen", none}, {}, {});
+    const auto wrong =
+        run_effect_plan(test_runtime(), {Picture(*bytes, PixelRepresentation::SrgbPremul8), 0, 0},
+                        {"n", "sharpen", none}, {}, {});
     EXPECT_EQ(fmt_effect_error(wrong.error()),
               "입력: 표본 1개인 2D Rgba16Float 텍스처에 TEXTURE_BINDING 용도가 있어야 한다");
 }
@@ -75,7 +77,7 @@ TEST(RunEffect, DrawsNothingWhereNothingIsSeen) {
     const PropMap none;
     const auto same = run_effect_plan(test_runtime(), input, {"n", "gaussian_blur", none}, {}, {});
     ASSERT_TRUE(same);
-    EXPECT_EQ(same->texture, input.texture);
+    EXPECT_TRUE(same->picture.same_as(input.picture));
 }
 
 TEST(RunEffect, TellsThatTheDeviceIsGone) {
@@ -109,10 +111,7 @@ TEST(Backdrop, IsSeenFromTheLayer) {
         for (int x = 0; x < 10; ++x) canvas(x, y) = {x / 16.f, y / 16.f, 0, 1};
     const EffectTexture given = upload(canvas);
     const auto capture = [&](const PixelRect& region, const Affine& layer_to_canvas) {
-        GpuCommands commands(*test_runtime().gpu);
-        auto seen = capture_backdrop(test_runtime(), commands, given.texture, region, layer_to_canvas);
-        EXPECT_TRUE(!seen || commands.submit());
-        return seen;
+        return capture_backdrop(test_runtime(), given.picture, region, layer_to_canvas);
     };
     const TestPicture moved = download(*capture({-2, 0, 5, 4}, Affine::translate({3, 2})));
     EXPECT_EQ(moved.rect, (PixelRect{-2, 0, 5, 4}));
@@ -130,11 +129,9 @@ TEST(Backdrop, IsSeenFromTheLayer) {
 
 Result<TestPicture, std::string> filtered(const SurfaceFilter& filter, const TestPicture& layer,
                                           const TestPicture* behind = nullptr) {
-    GpuCommands commands(*test_runtime().gpu);
-    const auto result = run_surface_filter(test_runtime(), commands, filter, upload(layer),
+    const auto result = run_surface_filter(test_runtime(), filter, upload(layer),
                                            behind ? std::optional(upload(*behind)) : std::nullopt, {});
     if (!result) return fail(fmt_effect_error(result.error()));
-    EXPECT_TRUE(commands.submit());
     return download(*result);
 }
 
@@ -169,9 +166,8 @@ TEST(DistanceField, LeadsToTheNearestTexelOutside) {
     const auto image = build_glass_distance_field(run, {0, rect}, 30, 1);
     EXPECT_EQ(run.passes.size(), 7u);
     const EffectTexture given = upload(shape);
-    GpuCommands commands(*test_runtime().gpu);
-    const auto drawn = draw_passes(test_runtime(), commands, run, {&given, 1}, *image);
-    ASSERT_TRUE(drawn && commands.submit());
+    const auto drawn = draw_passes(test_runtime(), run, {&given, 1}, *image);
+    ASSERT_TRUE(drawn);
     const TestPicture field = download(*drawn);
     for (int y = 0; y < 30; ++y)
         for (int x = 0; x < 40; ++x) {

@@ -81,7 +81,13 @@ EffectError gpu_effect_error(const GpuResourceError& error) {
 }
 
 Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu) {
+    const bool on_cpu = gpu->software;
+    return create_effect_runtime(std::move(gpu), on_cpu);
+}
+
+Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu, bool on_cpu) {
     auto runtime = std::make_shared<EffectRuntime>();
+    runtime->on_cpu = on_cpu;
     runtime->gpu = std::move(gpu);
     GpuScope scope(*runtime->gpu);
     runtime->drawing = create_layout(*runtime->gpu, false);
@@ -133,9 +139,15 @@ void forget_shader_kind(EffectRuntime& runtime, std::string_view shader) {
     std::erase_if(runtime.pipelines, [&](const auto& pipeline) { return pipeline.first.first == shader; });
 }
 
+Result<void, EffectError> submit_effect_commands(GpuCommands& commands) {
+    auto submitted = commands.submit("효과 명령 제출");
+    if (!submitted) return fail(gpu_effect_error(submitted.error()));
+    return {};
+}
+
 Result<void, EffectError> check_effect_texture(const EffectTexture& texture, std::string_view label) {
     const auto format = WGPUTextureFormat_RGBA16Float;
-    if (texture.texture && check_texture_format_usage(*texture.texture, format)) return {};
+    if (texture.picture && check_picture(texture.picture, format)) return {};
     return fail(EffectError::Invalid{fill("{}: 표본 1개인 2D {} 텍스처에 TEXTURE_BINDING 용도가 있어야 한다",
                                           label, texture_format_name(format))});
 }

@@ -6,15 +6,16 @@
 
 #include "stage-fx/effect.h"
 #include "stage-gpu/fullscreen.h"
+#include "stage-gpu/picture.h"
 
 namespace stage {
 
 // A picture in the working format, and where it lies on the layer's grid.
 struct EffectTexture {
-    StageTexture texture;
+    Picture picture;
     int32_t x = 0, y = 0;
 
-    PixelRect rect() const { return {x, y, texture->width, texture->height}; }
+    PixelRect rect() const { return {x, y, picture.width(), picture.height()}; }
 };
 
 struct CustomEffect;
@@ -30,6 +31,7 @@ using ShaderEntry = std::pair<std::string, std::string>;  // a shader and its en
 // One for each device, used by the thread that draws.
 struct EffectRuntime {
     SharedGpu gpu;
+    bool on_cpu = false;  // passes that have a loop are drawn by it
     EffectLayout drawing, computing;
     std::map<std::string, GpuHandle<WGPUShaderModule>, std::less<>> modules;  // by shader
     std::map<ShaderEntry, GpuPipeline> pipelines;
@@ -38,6 +40,8 @@ struct EffectRuntime {
     uint64_t clock = 0;  // counts the uses of custom effects
 };
 Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu);
+// For tests and measurements: with loops or without.
+Result<std::shared_ptr<EffectRuntime>, EffectError> create_effect_runtime(SharedGpu gpu, bool on_cpu);
 
 // The first source that is compiled under a name serves it from then on.
 Result<const GpuPipeline*, EffectError> effect_pipeline(EffectRuntime& runtime, std::string_view shader,
@@ -46,10 +50,10 @@ Result<WGPUComputePipeline, EffectError> compute_pipeline(EffectRuntime& runtime
                                                           std::string_view source, std::string_view entry);
 void forget_shader_kind(EffectRuntime& runtime, std::string_view shader);
 
-// Records the passes that `result` needs. `given` are the pictures that existed before the first of them.
-Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, GpuCommands& commands,
-                                               const PassContext& run, std::span<const EffectTexture> given,
-                                               const PassImage& result);
+// Carries out the passes that `result` needs. `given` are the pictures that existed before the first of them.
+Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, const PassContext& run,
+                                               std::span<const EffectTexture> given, const PassImage& result);
+Result<void, EffectError> submit_effect_commands(GpuCommands& commands);
 
 // "{label}: 표본 1개인 …"
 Result<void, EffectError> check_effect_texture(const EffectTexture& texture, std::string_view label);

@@ -77,8 +77,8 @@ Result<PassImage, EffectError> build_glass_distance_field(PassContext& run, cons
     return pass("propagate", field, 1);
 }
 
-Result<EffectTexture, EffectError> run_surface_filter(EffectRuntime& runtime, GpuCommands& commands,
-                                                      const SurfaceFilter& filter, const EffectTexture& input,
+Result<EffectTexture, EffectError> run_surface_filter(EffectRuntime& runtime, const SurfaceFilter& filter,
+                                                      const EffectTexture& input,
                                                       const std::optional<EffectTexture>& backdrop,
                                                       const EffectContext& context) {
     TRY(check_effect_run(runtime, context));
@@ -95,7 +95,7 @@ Result<EffectTexture, EffectError> run_surface_filter(EffectRuntime& runtime, Gp
     run.given = uint32_t(given.size());
     const PassImage image = {0, input.rect()};
     const PassImage result = TRY(match(filter, [&](const auto& f) { return record_filter(run, image, f); }));
-    return draw_passes(runtime, commands, run, given, result);
+    return draw_passes(runtime, run, given, result);
 }
 
 }  // namespace stage

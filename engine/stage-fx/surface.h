@@ -22,8 +22,8 @@ using SurfaceFilter = std::variant<InvertFilter, GlassFilter>;
 
 // Glass needs the picture behind the layer, over the layer's own rectangle.
 bool wants_backdrop(const SurfaceFilter& filter);
-Result<EffectTexture, EffectError> run_surface_filter(EffectRuntime& runtime, GpuCommands& commands,
-                                                      const SurfaceFilter& filter, const EffectTexture& input,
+Result<EffectTexture, EffectError> run_surface_filter(EffectRuntime& runtime, const SurfaceFilter& filter,
+                                                      const EffectTexture& input,
                                                       const std::optional<EffectTexture>& backdrop,
                                                       const EffectContext& context);
 

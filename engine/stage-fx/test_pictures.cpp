@@ -56,14 +56,14 @@ EffectTexture upload(const TestPicture& picture) {
     for (const Vec4& c : picture.texels)
         halves.insert(halves.end(), {_Float16(c.x), _Float16(c.y), _Float16(c.z), _Float16(c.w)});
     write_texture(gpu, **texture, reinterpret_cast<const uint8_t*>(halves.data()));
-    return {*texture, picture.rect.x, picture.rect.y};
+    return {Picture(*texture, PixelRepresentation::LinearPremul16F), picture.rect.x, picture.rect.y};
 }
 
 TestPicture download(const EffectTexture& texture) {
     TestPicture picture(texture.rect());
-    const auto bytes = gpu_read_texture(*test_runtime().gpu, *texture.texture);
+    const auto bytes = texture.picture.pixels(*test_runtime().gpu);
     EXPECT_TRUE(bytes);
-    const auto* halves = reinterpret_cast<const _Float16*>(bytes->data());
+    const auto* halves = reinterpret_cast<const _Float16*>(bytes->get());
     for (Vec4& c : picture.texels) {
         c = {float(halves[0]), float(halves[1]), float(halves[2]), float(halves[3])};
         halves += 4;

@@ -106,6 +106,14 @@ EffectError shader_fault(const EffectError& error) {
     return gpu ? EffectError(EffectError::Shader{gpu->message}) : error;
 }
 
+Result<void, EffectError> compile(EffectRuntime& runtime, const CustomEffect& effect) {
+    if (auto compiled = effect_pipeline(runtime, effect.kind, effect.source, entry_point); !compiled) {
+        forget_shader_kind(runtime, effect.kind);
+        return fail(shader_fault(compiled.error()));
+    }
+    return {};
+}
+
 void drop_oldest(EffectRuntime& runtime) {
     if (runtime.custom.size() <= max_kept_effects) return;
     const auto oldest = std::ranges::min_element(
@@ -132,10 +140,8 @@ Result<std::shared_ptr<const CustomEffect>, EffectError> register_custom_effect(
     if (auto checked = check_effect(*effect); !checked) return fail(EffectError::Shader{checked.error()});
 
     forget_shader_kind(runtime, effect->kind);
-    if (auto compiled = effect_pipeline(runtime, effect->kind, effect->source, entry_point); !compiled) {
-        forget_shader_kind(runtime, effect->kind);
-        return fail(shader_fault(compiled.error()));
-    }
+    // A shader that is drawn by its loop isn't needed.
+    if (!(runtime.on_cpu && manifest.loop)) TRY(compile(runtime, *effect));
     effect->last_use = ++runtime.clock;
     runtime.custom.insert_or_assign(manifest.id, effect);
     drop_oldest(runtime);
@@ -164,7 +170,8 @@ Result<PassImage, EffectError> record_custom_passes(const CustomEffect& effect, 
                                .source = effect.source,
                                .entry = entry_point,
                                .inputs = std::move(inputs),
-                               .params = pack_custom_params(params)});
+                               .params = pack_custom_params(params),
+                               .loop = effect.manifest.loop});
 }
 
 }  // namespace stage

@@ -22,6 +22,7 @@ struct CustomEffectManifest {
     double outset = 0;      // in pixels: how far the result reaches beyond the input
     bool reads_backdrop = false;
     bool varies_with_time = false;
+    PassLoop PassLoops::*loop = nullptr;  // of the program's own effects, see PassSpec
     bool operator==(const CustomEffectManifest&) const = default;
 };
 

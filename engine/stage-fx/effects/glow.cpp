@@ -5,19 +5,13 @@
 namespace stage {
 namespace {
 
-struct Params {
-    Vec4 color_a, color_b;
-    float threshold, intensity;
-    uint32_t by_alpha, two_colors, composite, screen;
-};
-
 BlurSettings read_blur(const EffectParams& params, const EffectContext& context) {
     const double size = blur_size(BlurKernel::Gaussian, params.number("glow_radius") * context.scale);
     const Point sizes = along_dimensions(params.text("glow_dimensions"), size);
     return {.x = sizes.x, .y = sizes.y};
 }
 
-Params read_params(const EffectParams& params) {
+GlowParams read_params(const EffectParams& params) {
     const bool by_alpha = params.text("glow_based_on") == "alpha_channel";
     const double threshold = params.number("glow_threshold");
     const std::string_view composite = params.text("composite_original");
@@ -43,19 +37,21 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
                                       const EffectPlan& plan) {
-    const auto pass = [&](std::string_view entry, std::vector<PassImage> inputs, const PixelRect& target) {
+    const auto pass = [&](std::string_view entry, PassLoop PassLoops::*loop, std::vector<PassImage> inputs,
+                          const PixelRect& target) {
         return record_effect_pass(run, target,
                                   {.shader = "glow",
                                    .source = shaders::glow,
                                    .entry = entry,
                                    .inputs = std::move(inputs),
-                                   .params = pack(read_params(params))});
+                                   .params = pack(read_params(params)),
+                                   .loop = loop});
     };
     const BlurSettings blur = read_blur(params, run.context);
     const PixelRect read = blur_reads(input.rect, plan.output, blur.kernel, blur.edge, blur.x, blur.y);
-    const PassImage source = TRY(pass("glow_source", {input}, read));
+    const PassImage source = TRY(pass("glow_source", &PassLoops::glow_source, {input}, read));
     const PassImage light = TRY(record_blur(run, source, plan.output, blur));
-    return pass("glow_mix", {input, light}, plan.output);
+    return pass("glow_mix", &PassLoops::glow_mix, {input, light}, plan.output);
 }
 
 }  // namespace

@@ -8,17 +8,9 @@
 namespace stage {
 namespace {
 
-struct Params {
-    Vec4 color;
-    Vec2 offset;
-    float choke;
-    uint32_t mode, center, over;
-    float gain;
-};
-
 // The four plain modes also work on light beyond white; design tools know the others for colours up to it.
+constexpr uint32_t design_modes = 100;
 uint32_t mode_index(std::string_view name) {
-    constexpr uint32_t design_modes = 100;
     if (name == "normal") return 0;
     if (name == "multiply") return 1;
     if (name == "screen") return 2;
@@ -26,14 +18,14 @@ uint32_t mode_index(std::string_view name) {
     return design_modes + design_blend_index(name);
 }
 
-Params read_params(const EffectParams& params) {
-    Params block = {.color = color_param_linear(params, "color"),
-                    .offset = {},
-                    .choke = float(params.number("choke")),
-                    .mode = mode_index(params.text("blend_mode")),
-                    .center = params.text("source") == "center",
-                    .over = params.text("composite") == "over",
-                    .gain = float(params.number("silhouette_gain"))};
+InnerStyleParams read_params(const EffectParams& params) {
+    InnerStyleParams block = {.color = color_param_linear(params, "color"),
+                              .offset = {},
+                              .choke = float(params.number("choke")),
+                              .mode = mode_index(params.text("blend_mode")),
+                              .center = params.text("source") == "center",
+                              .over = params.text("composite") == "over",
+                              .gain = float(params.number("silhouette_gain"))};
     block.color.w *= float(params.number("opacity"));
     return block;
 }
@@ -71,7 +63,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                       const EffectPlan& plan) {
     static const std::string source = std::string(shaders::inner_style) + std::string(shaders::design_blend);
     const auto [softening, offset] = read_shape(params, run.context.scale);
-    Params block = read_params(params);
+    InnerStyleParams block = read_params(params);
     block.offset = {float(offset.x), float(offset.y)};
     const PassImage soft = TRY(soften_silhouette(run, input, softening, plan.output, offset));
     return record_effect_pass(run, plan.output,
@@ -79,7 +71,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .source = source,
                                .entry = "inner_style",
                                .inputs = {input, soft},
-                               .params = pack(block)});
+                               .params = pack(block),
+                               .loop = block.mode < design_modes ? &PassLoops::inner_style : nullptr});
 }
 
 }  // namespace

@@ -5,11 +5,6 @@
 namespace stage {
 namespace {
 
-struct Params {
-    Vec4 color;
-    float spread;
-};
-
 double blur_size(const EffectParams& params, const EffectContext& context) {
     return params.number("size") * context.scale / 3;
 }
@@ -27,14 +22,15 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const double size = blur_size(params, run.context);
     const PassImage blurred =
         TRY(blur_region(run, input, plan.output, BlurKernel::Gaussian, EdgeRule::Transparent, size, size));
-    Params block = {color_param_linear(params, "color"), float(params.number("spread"))};
+    OuterGlowParams block = {color_param_linear(params, "color"), float(params.number("spread"))};
     block.color.w *= float(params.number("opacity"));
     return record_effect_pass(run, plan.output,
                               {.shader = "outer_glow",
                                .source = shaders::outer_glow,
                                .entry = "outer_glow",
                                .inputs = {input, blurred},
-                               .params = pack(block)});
+                               .params = pack(block),
+                               .loop = &PassLoops::outer_glow});
 }
 
 }  // namespace

@@ -12,13 +12,6 @@ namespace {
 
 constexpr std::string_view too_large = "그림자 사각형이 너무 크다";
 
-struct Params {
-    Vec4 color;
-    Vec2 offset;
-    uint32_t mode, only, knockout;
-    float gain;
-};
-
 Softening read_softening(const EffectParams& params, double scale) {
     const BlurKernel kernel = read_kernel(params);
     return {.spread = params.number("spread") * scale,
@@ -80,12 +73,12 @@ Result<PassImage, EffectError> record_shadow(PassContext& run, const PassImage& 
     const Softening softening = read_softening(params, scale);
     const PassImage soft = TRY(soften_silhouette(run, shape, softening, plan.output, offset));
 
-    Params block = {.color = color_param_linear(params, "color"),
-                    .offset = {float(offset.x), float(offset.y)},
-                    .mode = mode,
-                    .only = params.flag("shadow_only"),
-                    .knockout = !params.flag("show_behind"),
-                    .gain = softening.gain};
+    ShadowParams block = {.color = color_param_linear(params, "color"),
+                          .offset = {float(offset.x), float(offset.y)},
+                          .mode = mode,
+                          .only = params.flag("shadow_only"),
+                          .knockout = !params.flag("show_behind"),
+                          .gain = softening.gain};
     block.color.w *= float(params.number("opacity"));
     std::vector<PassImage> inputs = {input, soft, shape};
     if (mode != 0) inputs.push_back(*run.backdrop);
@@ -94,7 +87,8 @@ Result<PassImage, EffectError> record_shadow(PassContext& run, const PassImage& 
                                .source = source,
                                .entry = "shadow",
                                .inputs = std::move(inputs),
-                               .params = pack(block)});
+                               .params = pack(block),
+                               .loop = mode == 0 ? &PassLoops::shadow : nullptr});
 }
 
 Result<PassImage, EffectError> record_drop(PassContext& run, const PassImage& input,

@@ -20,13 +20,6 @@ Result<PixelRect, EffectError> blurred_rect(const PixelRect& spread, const Softe
     return grow(spread, reach, reach, softening.blur_error);
 }
 
-// One step by which a silhouette grows or shrinks.
-struct MorphParams {
-    float gain;
-    uint32_t shrink;
-    int32_t taps;
-};
-
 // The neighbours that can add anything when a silhouette grows by `length` texels, nearest first: where they
 // are, and how much each adds to its own coverage.
 std::vector<float> build_taps(double length) {
@@ -48,34 +41,37 @@ std::vector<float> build_taps(double length) {
 }
 
 // The blocks of the bounds that hold any part of the target.
-constexpr int32_t block_side = 8;
 PixelRect blocks_of(const PixelRect& target) {
-    const auto block = [](int64_t at) { return int32_t(std::floor(double(at) / block_side)); };
+    const auto block = [](int64_t at) { return int32_t(std::floor(double(at) / morph_block)); };
     const int32_t x = block(target.x), y = block(target.y);
     return {x, y, uint32_t(block(target.right() - 1) - x + 1), uint32_t(block(target.bottom() - 1) - y + 1)};
 }
 
 Result<PassImage, EffectError> morph_step(PassContext& run, const PassImage& shape, const PixelRect& target,
                                           const MorphParams& params, const std::vector<float>& taps) {
-    const auto pass = [&](std::string_view entry, std::vector<PassImage> inputs, const PixelRect& target) {
+    const auto pass = [&](std::string_view entry, PassLoop PassLoops::*loop, std::vector<PassImage> inputs,
+                          const PixelRect& target) {
         return record_effect_pass(run, target,
                                   {.shader = "morph",
                                    .source = shaders::morph,
                                    .entry = entry,
                                    .inputs = std::move(inputs),
                                    .params = pack(params),
-                                   .weights = taps});
+                                   .weights = taps,
+                                   .loop = loop});
     };
-    if (params.taps == 1) return pass("morph", {shape}, target);
+    if (params.taps == 1) return pass("morph", &PassLoops::morph, {shape}, target);
     // Most texels are far from any edge, and the bounds of their surroundings tell so.
     const PixelRect blocks = blocks_of(target);
-    const PassImage bounds = TRY(pass("block_bounds", {shape}, *irect_outset(blocks, 1, 1, 1, 1)));
-    return pass("morph", {shape, TRY(pass("wide_bounds", {bounds}, blocks))}, target);
+    const PassImage bounds =
+        TRY(pass("block_bounds", &PassLoops::block_bounds, {shape}, *irect_outset(blocks, 1, 1, 1, 1)));
+    const PassImage wide = TRY(pass("wide_bounds", &PassLoops::wide_bounds, {bounds}, blocks));
+    return pass("morph", &PassLoops::morph, {shape, wide}, target);
 }
 
 // Large distances are gone in equal steps.
 int count_steps(double distance) {
-    constexpr double longest_step = block_side;
+    constexpr double longest_step = morph_block;
     return int(std::max(std::ceil(std::abs(distance) / longest_step), 1.0));
 }
 
@@ -122,7 +118,7 @@ Result<PassImage, EffectError> morph_silhouette(PassContext& run, const PassImag
     const std::vector<float> taps = build_taps(length);
 
     // Steps of whole texels stray a little.
-    constexpr double astray = 2 * block_side;
+    constexpr double astray = 2 * morph_block;
     const PixelRect ways = distance > 0 ? straight_ways(layer.rect, seen, astray, astray, all) : all;
     const double reach = std::ceil(length);
     std::vector<PixelRect> targets(steps, seen);

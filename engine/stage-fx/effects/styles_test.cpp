@@ -53,9 +53,8 @@ TEST(Silhouette, GrowsAndShrinks) {
             const auto image = morph_silhouette(run, {0, picture.rect}, all, all, distance, gain);
             ASSERT_TRUE(image);
             const EffectTexture given = upload(picture);
-            GpuCommands commands(*test_runtime().gpu);
-            const auto drawn = draw_passes(test_runtime(), commands, run, {&given, 1}, *image);
-            ASSERT_TRUE(drawn && commands.submit());
+            const auto drawn = draw_passes(test_runtime(), run, {&given, 1}, *image);
+            ASSERT_TRUE(drawn);
             expect_same(download(*drawn), morph_slowly(picture, all, distance, gain), 0.001f,
                         "distance " + std::to_string(distance));
         }

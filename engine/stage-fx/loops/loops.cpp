@@ -1,0 +1,71 @@
+#include "stage-fx/loops/loops.h"
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wuninitialized"  // gcc 12 finds them in its own header
+#include <immintrin.h>
+#pragma GCC diagnostic pop
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "stage-fx/loops/params.h"
+
+namespace stage {
+namespace {
+
+struct Packed {
+    uint16_t bits;
+};
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wpsabi"  // vectors are passed only within this file
+// Calls with many vectors as arguments would cost more than the functions.
+#define ALWAYS_INLINE __attribute__((always_inline))
+#define LANES 4
+namespace any_processor {
+#include "stage-fx/loops/all.inc"
+}  // namespace any_processor
+#undef LANES
+
+#ifdef __x86_64__
+#pragma GCC push_options
+#pragma GCC target("avx2,f16c")
+#define LANES 8
+namespace avx2 {
+#include "stage-fx/loops/all.inc"
+}  // namespace avx2
+#undef LANES
+#pragma GCC pop_options
+
+#pragma GCC push_options
+#pragma GCC target("avx2,f16c,avx512f,avx512bw,avx512dq,avx512vl,prefer-vector-width=512")
+#define LANES 16
+namespace avx512 {
+#include "stage-fx/loops/all.inc"
+}  // namespace avx512
+#undef LANES
+#pragma GCC pop_options
+#endif
+#pragma GCC diagnostic pop
+
+}  // namespace
+
+int pass_loop_lanes = 16;
+
+const PassLoops& pass_loops() {
+#ifdef __x86_64__
+    static const int lanes = [] {
+        if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("f16c")) return 4;
+        const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
+                          __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
+        return wide ? 16 : 8;
+    }();
+    if (const int allowed = std::min(lanes, pass_loop_lanes); allowed >= 8)
+        return allowed >= 16 ? avx512::loops : avx2::loops;
+#endif
+    return any_processor::loops;
+}
+
+}  // namespace stage

@@ -1,0 +1,45 @@
+// Passes that exist a second time, as loops over pixels in memory: a software driver takes ten times as long
+// for them. Both give the same texels.
+#pragma once
+
+#include <cstdint>
+
+#include "stage-core/pixels.h"
+
+namespace stage {
+
+// Half floats, in rows without padding.
+struct LoopInput {
+    const uint16_t* texels = nullptr;
+    PixelRect rect;
+};
+
+// What the pass's shader would read.
+struct LoopPass {
+    PixelRect target;
+    LoopInput inputs[4] = {};
+    const void* params = nullptr;
+    const float* weights = nullptr;
+
+    template <class Block>
+    const Block& block() const {
+        return *static_cast<const Block*>(params);
+    }
+};
+
+// Draws `count` rows of the target, from place y of the grid on.
+using PassLoop = void (*)(const LoopPass&, int64_t y, uint32_t count, uint16_t* to);
+
+// Those of one instruction set, by the entry points of the shaders.
+struct PassLoops {
+    PassLoop pad, reduce, enlarge, convolve;
+    PassLoop shadow, glow_source, glow_mix, outer_glow, inner_style;
+    PassLoop block_bounds, wide_bounds, morph;
+    PassLoop liquid_gradient;
+};
+const PassLoops& pass_loops();
+
+// Tests set it: the loops of older processors, which work on 8 or 4 pixels at a time.
+extern int pass_loop_lanes;
+
+}  // namespace stage

@@ -1,0 +1,74 @@
+// The parameter blocks of passes that have a loop, as their shaders declare them.
+#pragma once
+
+#include <cstdint>
+
+namespace stage {
+
+// With these types the members lie at the same offsets as in the shader.
+struct alignas(8) Vec2 {
+    float x = 0, y = 0;
+};
+struct alignas(16) Vec4 {
+    float x = 0, y = 0, z = 0, w = 0;
+};
+
+// What lies outside a picture; the numbers are those of the shaders.
+enum class EdgeRule : uint32_t { Transparent, Clamp, Repeat, Mirror };
+
+// Each of the shared operations in shaders/ops.wgsl gives them its own meaning.
+struct OpsParams {
+    EdgeRule edge = EdgeRule::Transparent;
+    uint32_t axis = 0;
+    int32_t radius = 0;
+    uint32_t flag = 0;
+    Vec4 a, b;
+};
+
+struct ConvolveParams {
+    EdgeRule edge;
+    uint32_t axis;
+    int32_t radius;
+};
+
+struct ShadowParams {
+    Vec4 color;
+    Vec2 offset;
+    uint32_t mode, only, knockout;
+    float gain;
+};
+
+struct GlowParams {
+    Vec4 color_a, color_b;
+    float threshold, intensity;
+    uint32_t by_alpha, two_colors, composite, screen;
+};
+
+struct OuterGlowParams {
+    Vec4 color;
+    float spread;
+};
+
+struct InnerStyleParams {
+    Vec4 color;
+    Vec2 offset;
+    float choke;
+    uint32_t mode, center, over;
+    float gain;
+};
+
+struct MorphParams {
+    float gain;
+    uint32_t shrink;
+    int32_t taps;
+};
+// A texel of the bounds of a silhouette speaks for that many texels a side.
+constexpr int32_t morph_block = 8;
+
+struct LiquidGradientParams {
+    Vec4 color_a, color_b, color_c, color_d, point_color;
+    float pattern, gradient_x, gradient_y, gradient_zoom, gradient_angle, bend, ripple, frequency, phase,
+        sheen, point_x, point_y, falloff, influence;
+};
+
+}  // namespace stage
