@@ -50,14 +50,14 @@ export const isLayer = (owner: Owner): owner is Layer => 'range' in owner
 
 export const listOf = (layer: Layer, list: PartList): Part[] => layer.parts?.[list] ?? []
 
-export function* partsOf(layer: Layer): Generator<Part> {
-  function* walk(parts: Part[]): Generator<Part> {
-    for (const part of parts) {
-      yield part
-      if (part.children) yield* walk(part.children)
-    }
+export function* partsIn(parts: Part[]): Generator<Part> {
+  for (const part of parts) {
+    yield part
+    if (part.children) yield* partsIn(part.children)
   }
-  for (const list of partLists) yield* walk(listOf(layer, list))
+}
+export function* partsOf(layer: Layer): Generator<Part> {
+  for (const list of partLists) yield* partsIn(listOf(layer, list))
 }
 
 export const keysOf = (owner: Owner, prop: string): Key[] => owner.channels?.[prop]?.keys ?? []

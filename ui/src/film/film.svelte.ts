@@ -3,7 +3,7 @@ import { call, on } from '../native/native'
 import { refusal } from '../native/errors'
 import { floating } from '../kit/floating.svelte'
 import { layersToRead, replaceLayer, type Change } from './changes'
-import { endOf, type Artboard, type Layer, type Part, type Project, type Scene, type Value, partsOf } from './document'
+import { endOf, listOf, partLists, partsIn, type Artboard, type Layer, type Project, type Scene, type Value } from './document'
 import { share } from './share'
 
 export type Command = { op: string } & Record<string, unknown>
@@ -41,13 +41,11 @@ class Film {
   readonly length = $derived(endOf(this.project))
   readonly boards = $derived(new Map(this.project.artboards.map(board => [board.id, board])))
   readonly layers = $derived(new Map(this.project.artboards.flatMap(board => board.layers.map(layer => [layer.id, { layer, board }] as const))))
+  // Where each part lies.
+  readonly parts = $derived(new Map(this.project.artboards.flatMap(board => board.layers.flatMap(layer => partLists.flatMap(list => [...partsIn(listOf(layer, list))].map(part => [part.id, { layer, list }] as const))))))
 
   board = (scene: Scene | undefined): Artboard | undefined => (scene ? this.boards.get(scene.artboard) : undefined)
   layer = (id: string): Layer | undefined => this.layers.get(id)?.layer
-  part(layer: Layer, id: string): Part | undefined {
-    for (const part of partsOf(layer)) if (part.id === id) return part
-    return undefined
-  }
   held = (target: string, prop: string): Value | undefined => this.#held.get(`${target} ${prop}`)
 
   // Follows the program from now on: first listen, then read.

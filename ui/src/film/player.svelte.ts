@@ -17,7 +17,10 @@ type ViewerEvent =
 export interface Screen { show(pixels: Blob | ImageData): Promise<void> }
 
 class Player {
-  frame = $state(0)
+  #frame = $state(0)
+  // The same for panels with many values: while the film plays, it moves only a few times a second.
+  #calm = $state(0)
+  #calmed = 0
   playing = $state(false)
   loop = $state(true)
   // The part that plays, in frames; the end is not in it.
@@ -35,11 +38,21 @@ class Player {
   #fetching = false
   #waits = false
 
+  get frame() { return this.#frame }
+  set frame(frame: number) {
+    this.#frame = frame
+    const now = performance.now()
+    if (this.playing && now - this.#calmed < 150) return
+    this.#calm = frame
+    this.#calmed = now
+  }
+
   readonly frames = $derived(Math.max(0, frameOfBound(endOf(film.project), film.project.fps)))
   readonly seconds = $derived(secondsOf(this.frame, film.project.fps))
   readonly scene = $derived(sceneAt(film.project.scenes, this.frame, film.project.fps) ?? film.project.scenes.at(-1))
   // The time on the artboard of the scene under the playhead.
   readonly boardTime = $derived(this.scene ? boardTime(this.scene, this.seconds) : 0)
+  readonly calmTime = $derived(this.scene ? boardTime(this.scene, secondsOf(this.#calm, film.project.fps)) : 0)
 
   // `frames`: the channel of a picture beneath the page, or none.
   async attach(screen: Screen, picture: { channel: number } | null): Promise<() => void> {
@@ -75,6 +88,7 @@ class Player {
     else if (event.kind === 'state') {
       this.playing = event.playing
       if (this.#answered >= this.#seq) this.frame = event.frame
+      else this.frame = this.#frame
     } else this.#take()
   }
   // One fetch at a time; a frame that came meanwhile is fetched after it.
@@ -128,6 +142,7 @@ class Player {
   }
   pause() {
     this.playing = false
+    this.frame = this.#frame
     call('stage_pause').catch(() => {})
   }
   // A new start or end of the part that plays; a whole film is no part.

@@ -12,9 +12,12 @@ const pairs: [RegExp, string, string[]][] = [
 // Shown only when they differ from their default, or when everything is asked for.
 const rare = /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.)/
 
+const rareInParts = /^(rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
+
 export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[] {
   const byName = new Map(defs.map(def => [def.name, def]))
   const taken = new Set<string>()
+  const isRare = (def: Def) => (sub ? rareInParts : rare).test(def.name)
   return defs.flatMap(def => {
     if (taken.has(def.name)) return []
     for (const [first, second, axes] of pairs) {
@@ -24,9 +27,9 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[
       if (!axes.length && (!sub || def.kind !== 'color')) continue
       taken.add(other.name)
       const name = label(def)
-      return [{ label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? `${name}, ${label(other)}` : name, defs: [def, other], axes, rare: !sub && rare.test(def.name) }]
+      return [{ label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? `${name}, ${label(other)}` : name, defs: [def, other], axes, rare: isRare(def) }]
     }
-    return [{ label: label(def), defs: [def], axes: [], rare: !sub && rare.test(def.name) }]
+    return [{ label: label(def), defs: [def], axes: [], rare: isRare(def) }]
   })
 }
 

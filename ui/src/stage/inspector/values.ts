@@ -1,17 +1,6 @@
 // What fields need besides their own value.
-import { isLayer, partsOf, type Owner } from '../../film/document'
+import { partsOf } from '../../film/document'
 import { film } from '../../film/film.svelte'
-import { player } from '../../film/player.svelte'
-import { samples } from '../../film/samples.svelte'
-
-// When a key for this owner is set now.
-export function timeOf(owner: Owner): number {
-  if (isLayer(owner)) return Math.max(0, samples.time(owner, owner))
-  for (const { layer } of film.layers.values()) {
-    for (const part of partsOf(layer)) if (part.id === owner.id) return Math.max(0, samples.time(layer, part))
-  }
-  return player.boardTime
-}
 
 // The film's colours, the most frequent first.
 export function usedColors(): string[] {
