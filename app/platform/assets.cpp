@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "base/base64.h"
-#include "base/sha256.h"
 #include "base/unicode.h"
 #include "platform/asset_store.h"
 
@@ -70,23 +68,6 @@ std::optional<FrontendAsset> get_frontend_asset(std::string_view path) {
 std::string_view asset_type(std::string_view key) {
     const auto* found = std::ranges::find_if(types, [&](const AssetType& type) { return key.ends_with(type.extension); });
     return found == std::end(types) ? "application/octet-stream" : found->type;
-}
-
-std::string script_hash(std::string_view text) {
-    const Sha256Digest digest = sha256(text);
-    return "'sha256-" + base64_text({reinterpret_cast<const char*>(digest.data()), digest.size()}) + "'";
-}
-
-std::vector<std::string> inline_script_hashes(std::string_view page) {
-    std::vector<std::string> hashes;
-    for (size_t at = 0; (at = page.find("<script", at)) != std::string_view::npos;) {
-        const size_t begin = page.find('>', at), end = page.find("</script", at);
-        if (begin == std::string_view::npos || end == std::string_view::npos) break;
-        const bool is_file = page.substr(at, begin - at).find(" src=") != std::string_view::npos;
-        if (!is_file && begin < end) hashes.push_back(script_hash(page.substr(begin + 1, end - begin - 1)));
-        at = end;
-    }
-    return hashes;
 }
 
 std::vector<std::string> asset_csp_hashes(const FrontendAsset& page) {

@@ -1,20 +1,19 @@
-// What tests do with a real window: scripts in its page, and input as a person gives it.
+// For programs that test windows: scripts in their pages, real keys and a real pointer. Never on the main thread.
 #pragma once
 
-#include "platform/platform.h"
+#include "command/command.h"
 
 namespace app {
 
-// The value of a script in a window's page, as JSON; promises are awaited. Not on the main thread.
-stage::Result<std::string, std::string> run_script(App& app, const std::string& window,
-                                                   const std::string& text);
+// The value of the text as JSON; a promise is waited for.
+stage::Result<std::string, std::string> run_script(App& app, const std::string& window, const std::string& text);
 
-// "Control+z", "a", "Shift+F3"
+// "a", "Control+z", "Return"; several with blanks between them. Only on X11, through xdotool.
 stage::Result<void, std::string> press_keys(App& app, const std::string& window, const std::string& keys);
 
 struct PointerStep {
-    double x = 0, y = 0;      // in the page
-    std::string action = {};  // "down" or "up" after moving there
+    double x = 0, y = 0;  // in the page
+    std::string action = {};  // "down", "up", or none: it only moves there
 };
 stage::Result<void, std::string> move_pointer(App& app, const std::string& window,
                                               const std::vector<PointerStep>& steps);

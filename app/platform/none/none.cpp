@@ -6,9 +6,10 @@ namespace app {
 
 using namespace stage;
 
-int NoPlatform::run(App& app, PageHost host) {
+std::shared_ptr<Platform> create_plain_platform() { return std::make_shared<PlainPlatform>(); }
+
+int PlainPlatform::run(App&, PageHost host) {
     host_ = std::move(host);
-    app.events.set_pages(deliver_);
     host_.start();
     for (std::unique_lock guard(lock_);;) {
         wake_.wait(guard, [&] { return exit_code_ || !work_.empty(); });
@@ -21,33 +22,33 @@ int NoPlatform::run(App& app, PageHost host) {
     }
 }
 
-void NoPlatform::exit(int code) {
+void PlainPlatform::exit(int code) {
     std::lock_guard guard(lock_);
     exit_code_ = code;
     wake_.notify_all();
 }
 
-void NoPlatform::on_main(std::function<void()> work) {
+void PlainPlatform::on_main(std::function<void()> work) {
     std::lock_guard guard(lock_);
     work_.push_back(std::move(work));
     wake_.notify_all();
 }
 
-std::vector<std::string> NoPlatform::opened() const {
+std::vector<std::string> PlainPlatform::opened() const {
     std::lock_guard guard(lock_);
     return opened_;
 }
 
-Result<void, std::string> NoPlatform::reveal(const std::filesystem::path& file) { return open_external(file.string()); }
+Result<void, std::string> PlainPlatform::reveal(const std::filesystem::path& file) { return open_external(file.string()); }
 
-Result<void, std::string> NoPlatform::open_external(const std::string& address) {
+Result<void, std::string> PlainPlatform::open_external(const std::string& address) {
     std::lock_guard guard(lock_);
     return opened_.push_back(address), Result<void, std::string>();
 }
 
 // Windows are only remembered, so that what is asked of them can be told.
 
-void NoPlatform::open_window(const WindowSettings& settings) {
+void PlainPlatform::open_window(const WindowSettings& settings) {
     windows_[settings.label] = {.title = settings.title,
                                 .width = settings.width,
                                 .height = settings.height,
@@ -55,22 +56,22 @@ void NoPlatform::open_window(const WindowSettings& settings) {
                                 .maximized = settings.maximized};
 }
 
-void NoPlatform::close_window(const std::string& label) {
+void PlainPlatform::close_window(const std::string& label) {
     if (windows_.erase(label)) host_.closed(label);
 }
 
-std::vector<std::string> NoPlatform::window_labels() const {
+std::vector<std::string> PlainPlatform::window_labels() const {
     std::vector<std::string> labels;
     for (const auto& [label, state] : windows_) labels.push_back(label);
     return labels;
 }
 
-std::optional<WindowState> NoPlatform::window_state(const std::string& label) const {
+std::optional<WindowState> PlainPlatform::window_state(const std::string& label) const {
     const auto at = windows_.find(label);
     return at == windows_.end() ? std::nullopt : std::optional(at->second);
 }
 
-void NoPlatform::act_on_window(const std::string& label, WindowAction action) {
+void PlainPlatform::act_on_window(const std::string& label, WindowAction action) {
     const auto at = windows_.find(label);
     if (at == windows_.end()) return;
     WindowState& state = at->second;
@@ -83,16 +84,16 @@ void NoPlatform::act_on_window(const std::string& label, WindowAction action) {
     }
 }
 
-void NoPlatform::resize_window(const std::string& label, int width, int height) {
+void PlainPlatform::resize_window(const std::string& label, int width, int height) {
     const auto at = windows_.find(label);
     if (at != windows_.end()) at->second.width = width, at->second.height = height;
 }
 
-void NoPlatform::set_dark(std::optional<bool> dark) {
+void PlainPlatform::set_dark(std::optional<bool> dark) {
     for (auto& [label, state] : windows_) state.dark = dark.value_or(false);
 }
 
-Result<std::string, std::string> NoPlatform::capture_window(const std::string& label) {
+Result<std::string, std::string> PlainPlatform::capture_window(const std::string& label) {
     return fail(fill("window {} isn't shown", label));
 }
 

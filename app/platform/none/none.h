@@ -5,23 +5,17 @@
 #include <map>
 #include <thread>
 
-#include "platform/page_feed.h"
 #include "platform/platform.h"
 
 namespace app {
 
-class NoPlatform final : public Platform {
+class PlainPlatform : public Platform {
   public:
-    // `deliver` takes what is sent to pages, in order, from any thread: it only queues. PageFeed does.
-    explicit NoPlatform(std::function<void(PageMessage)> deliver) : deliver_(std::move(deliver)) {}
-
     int run(App& app, PageHost host) override;
     void exit(int code) override;
     void on_main(std::function<void()> work) override;
     bool is_main() const override { return std::this_thread::get_id() == main_thread_; }
 
-    // What the pages ask for, once `run` has begun. To be called on the main thread.
-    const PageHost& host() const { return host_; }
     // What was shown to the person in place of a window.
     std::vector<std::string> opened() const;
 
@@ -46,7 +40,6 @@ class NoPlatform final : public Platform {
     std::vector<std::filesystem::path> show_file_dialog(const FileQuestion&) override { return {}; }
 
   private:
-    std::function<void(PageMessage)> deliver_;
     PageHost host_;
     std::thread::id main_thread_ = std::this_thread::get_id();
     std::map<std::string, WindowState> windows_;
@@ -56,5 +49,7 @@ class NoPlatform final : public Platform {
     std::optional<int> exit_code_;
     std::vector<std::string> opened_;
 };
+
+std::shared_ptr<Platform> create_plain_platform();
 
 }  // namespace app

@@ -8,7 +8,7 @@ namespace {
 using Files = std::vector<std::filesystem::path>;
 
 TEST(Platform, DroppedFilesAnswerTheNextQuestionForFilesToOpen) {
-    NoPlatform platform({});
+    PlainPlatform platform;
     platform.keep_dropped({"a", "b"});
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::OpenMany}), (Files{"a", "b"}));
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::OpenMany}), Files());
@@ -22,7 +22,7 @@ TEST(Platform, DroppedFilesAnswerTheNextQuestionForFilesToOpen) {
 TEST(Platform, RunsWorkOnItsMainThreadUntilItEnds) {
     App app;
     std::vector<int> done;
-    NoPlatform platform({});
+    PlainPlatform platform;
     std::jthread other;
     PageHost host;
     host.start = [&] {

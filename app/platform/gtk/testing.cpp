@@ -1,0 +1,111 @@
+#include "platform/testing.h"
+
+#include <gdk/x11/gdkx.h>
+#include <jsc/jsc.h>
+
+#include "base/message.h"
+#include "base/process.h"
+#include "platform/gtk/platform.h"
+
+namespace app {
+
+using namespace stage;
+using namespace std::chrono_literals;
+
+namespace {
+
+using Text = Result<std::string, std::string>;
+using GiveText = std::function<void(Text)>;
+
+void on_script_end(GObject* view, GAsyncResult* result, gpointer data) {
+    const std::unique_ptr<GiveText> give(static_cast<GiveText*>(data));
+    GError* error = nullptr;
+    JSCValue* value = webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, &error);
+    if (!value) {
+        (*give)(fail(std::string(error->message)));
+        return g_error_free(error);
+    }
+    char* text = jsc_value_to_string(value);
+    (*give)(std::string(text));
+    g_free(text);
+    g_object_unref(value);
+}
+
+GtkPlatform* windows_of(App& app) { return dynamic_cast<GtkPlatform*>(app.state.find<Platform>().get()); }
+
+// Where a window's page begins on the screen's picture of that window.
+struct PageOrigin {
+    std::string window_id;
+    double x = 0, y = 0, scale = 1;
+};
+
+Result<PageOrigin, std::string> find_page(App& app, const std::string& label) {
+    GtkPlatform* platform = windows_of(app);
+    if (!platform) return fail(std::string("there are no windows"));
+    using Found = Result<PageOrigin, std::string>;
+    const auto look = [platform, label](std::function<void(Found)> give) {
+        const PageWindow* window = platform->find(label);
+        GtkNative* native = window ? gtk_widget_get_native(GTK_WIDGET(window->view)) : nullptr;
+        GdkSurface* surface = native ? gtk_native_get_surface(native) : nullptr;
+        if (!surface || !GDK_IS_X11_SURFACE(surface)) return give(fail(fill("window {} isn't on an X display", label)));
+        PageOrigin origin = {.window_id = std::to_string(gdk_x11_surface_get_xid(surface)),
+                             .scale = double(gdk_surface_get_scale_factor(surface))};
+        double x = 0, y = 0;
+        gtk_native_get_surface_transform(native, &x, &y);
+        gtk_widget_translate_coordinates(GTK_WIDGET(window->view), GTK_WIDGET(native), x, y, &origin.x, &origin.y);
+        give(origin);
+    };
+    return platform->ask_main<Found>(look, 10s, fail(std::string("the program doesn't answer")));
+}
+
+Result<void, std::string> run_xdotool(std::vector<std::string> arguments) {
+    const auto run = run_child({.program = "xdotool", .arguments = std::move(arguments), .time_limit = 10s});
+    if (!run) return fail("xdotool: " + run.error().message());
+    if (!run->exit.succeeded()) return fail("xdotool: " + run->exit.error_text);
+    return {};
+}
+
+}  // namespace
+
+Text run_script(App& app, const std::string& label, const std::string& text) {
+    GtkPlatform* platform = windows_of(app);
+    if (!platform) return fail(std::string("there are no windows"));
+    const auto run = [platform, label, text](GiveText give) {
+        const PageWindow* window = platform->find(label);
+        if (!window) return give(fail(fill("window {} not found", label)));
+        GVariantDict arguments;
+        g_variant_dict_init(&arguments, nullptr);
+        g_variant_dict_insert(&arguments, "text", "s", text.c_str());
+        webkit_web_view_call_async_javascript_function(
+            window->view, "return JSON.stringify(await (0, eval)(text)) ?? 'null'", -1, g_variant_dict_end(&arguments),
+            nullptr, nullptr, nullptr, on_script_end, new GiveText(std::move(give)));
+    };
+    return platform->ask_main<Text>(run, 60s, fail(std::string("the script didn't end")));
+}
+
+Result<void, std::string> press_keys(App& app, const std::string& label, const std::string& keys) {
+    const PageOrigin origin = TRY(find_page(app, label));
+    std::vector<std::string> arguments = {"windowfocus", "--sync", origin.window_id, "key"};
+    for (size_t at = 0; at < keys.size();) {
+        const size_t end = std::min(keys.find(' ', at), keys.size());
+        if (end > at) arguments.push_back(keys.substr(at, end - at));
+        at = end + 1;
+    }
+    return run_xdotool(std::move(arguments));
+}
+
+Result<void, std::string> move_pointer(App& app, const std::string& label, const std::vector<PointerStep>& steps) {
+    const PageOrigin origin = TRY(find_page(app, label));
+    const auto pixels = [&](double begin, double at) { return std::to_string(std::lround((begin + at) * origin.scale)); };
+    std::vector<std::string> arguments;
+    for (const PointerStep& step : steps) {
+        arguments.insert(arguments.end(), {"mousemove", "--window", origin.window_id, pixels(origin.x, step.x),
+                                           pixels(origin.y, step.y)});
+        if (step.action == "down") arguments.insert(arguments.end(), {"mousedown", "1"});
+        if (step.action == "up") arguments.insert(arguments.end(), {"mouseup", "1"});
+        arguments.insert(arguments.end(), {"sleep", "0.02"});  // a page sees each of them
+    }
+    return run_xdotool(std::move(arguments));
+}
+
+}  // namespace app

@@ -1,0 +1,153 @@
+#include <gmock/gmock.h>
+
+#include <future>
+
+#include "base/files.h"
+#include "platform/assets.h"
+#include "platform/none/none.h"
+#include "shell/app.h"
+#include "shell/chosen_files.h"
+#include "shell/commands.h"
+#include "shell/instance.h"
+#include "shell/lifecycle.h"
+#include "shell/policy.h"
+#include "system/tools.h"
+
+namespace app {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// An application with the least that the shell's commands ask for.
+struct Shell {
+    App app;
+    std::shared_ptr<PlainPlatform> platform = std::make_shared<PlainPlatform>();
+    std::shared_ptr<Lifecycle> life = std::make_shared<Lifecycle>();
+    std::vector<std::string> heard;
+
+    Shell() {
+        app.state.manage<Platform>(platform);
+        app.state.manage(life);
+        app.state.manage(std::make_shared<ChosenFiles>());
+        app.events.set_pages([this](PageMessage message) {
+            heard.push_back(message.window + ">" + message.event + std::get<std::string>(message.payload));
+        });
+        platform->open_window({.label = "main", .title = "Film", .page = "/"});
+    }
+    std::string ask(std::string name, std::string args = "{}", std::string window = "main") {
+        std::string reply;
+        PageRequest request = {.name = name, .window = window, .upload = {.bytes = args}};
+        request.answer = [&](Answer<PagePayload> answer) {
+            reply = answer ? std::get<std::string>(*answer) : "refused " + answer.error().json;
+        };
+        static constexpr std::span<const CommandRow> none;
+        const std::span<const CommandRow> lists[] = {none, shell_commands};
+        const CommandTable commands(lists);
+        commands.find(name) ? commands.handle(app, std::move(request)) : answer_operation(app, std::move(request));
+        return reply;
+    }
+};
+
+struct Folder {
+    std::filesystem::path path = std::filesystem::path(testing::TempDir()) / ("shell-" + std::to_string(getpid()));
+    Folder() { std::filesystem::create_directories(path / "data"), set_app_data_dir(path / "data"); }
+    ~Folder() { std::filesystem::remove_all(path); }
+};
+
+TEST(Shell, OffersItsOperationsToItsWindowsOnly) {
+    Shell shell;
+    const struct {
+        std::string name, args, window, answer;
+    } cases[] = {
+        {"window_title", "{}", "main", R"("Film")"},
+        {"window_title", R"({"window":"main"})", "agent-chat", R"("Film")"},
+        {"window_title", "{}", "agent-chat", R"(refused "window not found")"},
+        {"window_title", "{}", "render-1", R"(refused "Command window_title not allowed by ACL")"},
+        {"close_window", "{}", "main", R"(refused "Command close_window not allowed by ACL")"},
+        {"tray_new", "{}", "main", R"(refused "이 시스템에서는 쓸 수 없는 기능이에요.")"},
+        {"set_background", R"({"color":"#12345"})", "main", R"(refused "a color is #rrggbb")"},
+        {"set_background", R"({"color":"#123456"})", "main", "null"},
+        {"emit_to", R"({"window":"agent-chat","event":"a","payload":{"b":1}})", "main", "null"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(shell.ask(c.name, c.args, c.window), c.answer) << c.name;
+    EXPECT_THAT(shell.heard, ElementsAre(R"(agent-chat>a{"b":1})"));
+}
+
+TEST(Shell, EndsOnceTheMainPageIsReadyOrTheTimeIsOver) {
+    for (const bool answers : {true, false}) {
+        Shell shell;
+        shell.life->patience = answers ? 10s : 50ms;
+        shell.ask("app_quit_ready");
+        EXPECT_FALSE(shell.life->app_quitting);  // nobody wants to quit yet
+        PageHost host;
+        host.start = [&] {
+            request_exit(shell.app), request_exit(shell.app);
+            shell.ask("app_quit_ready", "{}", "context-menu");
+            EXPECT_FALSE(shell.life->app_quitting);
+            if (answers) shell.ask("app_quit_ready");
+        };
+        EXPECT_EQ(shell.platform->run(shell.app, std::move(host)), 0);
+        EXPECT_THAT(shell.heard, ElementsAre(">app://quittingnull"));
+    }
+}
+
+TEST(Shell, HidesTheMainWindowInsteadOfClosingIt) {
+    Shell shell;
+    EXPECT_FALSE(may_close(shell.app, "main"));
+    EXPECT_FALSE(shell.platform->window_state("main")->visible);
+    EXPECT_TRUE(may_close(shell.app, "agent-chat"));
+    tell_of_closed(shell.app, "agent-chat");
+    tell_of_closed(shell.app, "context-menu");
+    EXPECT_THAT(shell.heard, ElementsAre("main>agent:detached-closednull"));
+}
+
+TEST(Shell, PagesWriteOnlyWhereAPersonPointed) {
+    Folder folder;
+    Shell shell;
+    const auto save = [&](const std::filesystem::path& path) {
+        return shell.ask("save_text", R"({"path":")" + path.string() + R"(","contents":"text"})");
+    };
+    std::filesystem::create_directory_symlink(folder.path, folder.path / "data/out");
+    EXPECT_THAT(save(folder.path / "a.html"), HasSubstr("a.html: "));
+    EXPECT_THAT(save(folder.path / "data/../a.html"), HasSubstr("refused"));
+    EXPECT_THAT(save(folder.path / "data/out/a.html"), HasSubstr("refused"));
+    EXPECT_FALSE(std::filesystem::exists(folder.path / "a.html"));
+    EXPECT_EQ(save(folder.path / "data/a.html"), "null");
+
+    shell.app.state.find<ChosenFiles>()->add(folder.path / "a.html");
+    EXPECT_EQ(save(folder.path / "a.html"), "null");
+    EXPECT_EQ(stage::read_file(folder.path / "a.html").value(), "text");
+}
+
+TEST(Shell, OpensWebAddressesOnly) {
+    Shell shell;
+    for (const std::string address : {"HTTPS://a", "ftp://a", "mailto:a", "file:///a"}) {
+        EXPECT_EQ(shell.ask("open_external", R"({"url":")" + address + R"("})"),
+                  R"(refused "http(s) 주소만 열 수 있어요")");
+    }
+    EXPECT_EQ(shell.ask("open_external", R"({"url":"http://"})"), "null");
+    EXPECT_THAT(shell.platform->opened(), ElementsAre("http://"));
+    EXPECT_EQ(shell.ask("template_soundtrack_path", R"({"templateId":"other"})"),
+              R"(refused "이 템플릿에는 원본 음원이 없어요")");
+}
+
+TEST(Shell, ASecondStartBringsTheFirstToTheFront) {
+    Folder folder;
+    std::promise<void> again;
+    ASSERT_TRUE(become_only_instance(folder.path, [&] { again.set_value(); }));
+    EXPECT_FALSE(become_only_instance(folder.path, [] {}));
+    EXPECT_EQ(again.get_future().wait_for(10s), std::future_status::ready);
+}
+
+TEST(Pages, ThePolicyListsTheScripts) {
+    const auto hashes = inline_script_hashes(R"(<script>a()</script><script src="/b.js"></script><script type="x"></script>)");
+    EXPECT_THAT(hashes, ElementsAre("'sha256-qVpDBgj7bpq5hMAcGp3AOc79J3Y1Z4HvySTwKrWDoy4='", testing::_));
+    const std::string policy = content_policy(hashes);
+    EXPECT_THAT(policy, testing::StartsWith("default-src 'self'; script-src 'self' 'unsafe-inline' 'unsafe-eval' 'sha256-"));
+    EXPECT_THAT(policy, testing::EndsWith("; base-uri 'self'; form-action 'self'"));
+}
+
+}  // namespace
+}  // namespace app
