@@ -45,6 +45,14 @@ export interface Project {
   annotations?: { markers?: Marker[]; [member: string]: unknown }
 }
 
+// Files leave out lists that are empty.
+export type Stored = Omit<Project, 'scenes' | 'artboards'> & { scenes?: Scene[]; artboards?: (Omit<Artboard, 'layers'> & { layers?: Layer[] })[] }
+export const complete = (stored: Stored): Project => ({
+  ...stored,
+  scenes: stored.scenes ?? [],
+  artboards: (stored.artboards ?? []).map(board => ({ ...board, layers: board.layers ?? [] })),
+})
+
 export type Owner = Layer | Part
 export const isLayer = (owner: Owner): owner is Layer => 'range' in owner
 

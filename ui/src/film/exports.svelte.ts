@@ -2,6 +2,7 @@
 import { call } from '../native/native'
 import { refusal } from '../native/errors'
 import { floating } from '../kit/floating.svelte'
+import { quoted } from '../kit/korean'
 import { film, tool } from './film.svelte'
 
 export interface Job {
@@ -36,8 +37,8 @@ class Exports {
   }
   #ended(job: Job) {
     this.finished = new Map(this.finished).set(job.job_id, Date.now())
-    if (job.status === 'completed') floating.say(`“${job.name}”을 내보냈습니다`, { name: '폴더에서 보기', run: () => this.reveal(job.job_id) })
-    else if (job.status === 'failed') floating.complain(`“${job.name}”을 내보내지 못했습니다. ${job.error ?? ''}`)
+    if (job.status === 'completed') floating.say(`${quoted(job.name)} 내보냈습니다`, { name: '폴더에서 보기', run: () => this.reveal(job.job_id) })
+    else if (job.status === 'failed') floating.complain(`${quoted(job.name)} 내보내지 못했습니다. ${job.error ?? ''}`)
   }
   async #poll() {
     if (this.#polling) return

@@ -3,7 +3,7 @@ import { call, on } from '../native/native'
 import { refusal } from '../native/errors'
 import { floating } from '../kit/floating.svelte'
 import { layersToRead, replaceLayer, type Change } from './changes'
-import { endOf, listOf, partLists, partsIn, type Artboard, type Layer, type Project, type Scene, type Value } from './document'
+import { complete, endOf, listOf, partLists, partsIn, type Artboard, type Layer, type Project, type Scene, type Stored, type Value } from './document'
 import { share } from './share'
 
 export type Command = { op: string } & Record<string, unknown>
@@ -61,10 +61,10 @@ class Film {
       try {
         while (this.#again) {
           this.#again = false
-          const answer = await tool<Header & { document: Project; history: { labels: string[]; index: number } }>('stage_read')
+          const answer = await tool<Header & { document: Stored; history: { labels: string[]; index: number } }>('stage_read')
           if (answer.revision < this.revision) continue
           const { labels, index } = answer.history
-          this.project = share(this.project, answer.document)
+          this.project = share(this.project, complete(answer.document))
           this.#head(answer)
           this.#history(labels, index)
           this.failure = null

@@ -12,7 +12,7 @@ const pairs: [RegExp, string, string[]][] = [
 // Shown only when they differ from their default, or when everything is asked for.
 const rare = /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.)/
 
-const rareInParts = /^(rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
+const rareInParts = /^(node_key|input_[ab]|output_route|rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
 
 export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[] {
   const byName = new Map(defs.map(def => [def.name, def]))
