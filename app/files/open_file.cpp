@@ -17,6 +17,11 @@ std::error_code last_file_error() {
     return {errno, std::generic_category()};
 }
 
+bool is_there(const std::filesystem::path& path) {
+    std::error_code error;
+    return std::filesystem::exists(std::filesystem::symlink_status(path, error));
+}
+
 OpenFile::~OpenFile() {
     if (number_ >= 0) ::close(number_);
 }
@@ -65,6 +70,12 @@ FileResult<TemporaryFile> TemporaryFile::create(const std::filesystem::path& fol
 
 TemporaryFile::TemporaryFile(TemporaryFile&& other) noexcept
     : file_(std::move(other.file_)), path_(std::exchange(other.path_, {})) {}
+
+TemporaryFile& TemporaryFile::operator=(TemporaryFile&& other) noexcept {
+    std::swap(file_, other.file_);
+    std::swap(path_, other.path_);
+    return *this;
+}
 
 TemporaryFile::~TemporaryFile() {
     if (!path_.empty()) ::unlink(path_.c_str());

@@ -16,6 +16,8 @@ template <class T>
 using FileResult = stage::Result<T, std::error_code>;
 
 std::error_code last_file_error();
+// Whether there is anything at all; of a link, the link itself.
+bool is_there(const std::filesystem::path& path);
 
 // A file or folder, closed when let go of.
 class OpenFile {
@@ -47,7 +49,7 @@ class TemporaryFile {
     static FileResult<TemporaryFile> create(const std::filesystem::path& folder,
                                             std::string_view prefix = ".tmp", std::string_view suffix = {});
     TemporaryFile(TemporaryFile&& other) noexcept;
-    TemporaryFile& operator=(TemporaryFile&& other) = delete;
+    TemporaryFile& operator=(TemporaryFile&& other) noexcept;
     ~TemporaryFile();
 
     const std::filesystem::path& path() const { return path_; }

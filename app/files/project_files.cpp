@@ -1,6 +1,5 @@
 #include "files/project_files.h"
 
-#include <dirent.h>
 #include <fcntl.h>
 
 #include <algorithm>
@@ -33,11 +32,6 @@ ToolResult<OpenFile> open_folder(const fs::path& path, const OpenFile& above = {
 
 bool is_plain_file(const struct stat& info) {
     return S_ISREG(info.st_mode) && info.st_nlink == 1;
-}
-
-bool is_there(const fs::path& path) {
-    std::error_code error;
-    return fs::exists(fs::symlink_status(path, error));
 }
 
 ToolResult<void> make_projects_folder(const fs::path& path) {
@@ -148,65 +142,6 @@ ToolResult<fs::path> stage_project_write_path(const fs::path& projects, std::str
     }
     TRY(open_folder(name, parent.handle));
     return parent.path / name;
-}
-
-namespace {
-
-struct SavedFilm {
-    std::string name;
-    uint64_t size = 0, modified = 0;  // bytes; milliseconds since 1970
-    auto operator<=>(const SavedFilm&) const = default;
-};
-
-// None for what isn't a film, or has gone meanwhile.
-FileResult<std::optional<SavedFilm>> look_at_film(int folder, std::string name) {
-    if (!stage_project_name_check(name)) return std::nullopt;
-    struct stat info;
-    if (::fstatat(folder, name.c_str(), &info, AT_SYMLINK_NOFOLLOW) < 0) {
-        if (errno == ENOENT) return std::nullopt;
-        return fail(last_file_error());
-    }
-    if (!S_ISREG(info.st_mode)) return std::nullopt;
-    const int64_t modified = info.st_mtim.tv_sec * 1000 + info.st_mtim.tv_nsec / 1'000'000;
-    return SavedFilm{std::move(name), uint64_t(info.st_size), uint64_t(std::max<int64_t>(modified, 0))};
-}
-
-FileResult<std::vector<SavedFilm>> read_films(const OpenFile& folder) {
-    const int own = ::openat(folder.number(), ".", look_only | O_DIRECTORY);
-    DIR* listing = own < 0 ? nullptr : ::fdopendir(own);
-    if (!listing) return fail(last_file_error());
-    const std::unique_ptr<DIR, int (*)(DIR*)> closed(listing, ::closedir);
-    std::vector<SavedFilm> films;
-    for (;;) {
-        errno = 0;
-        const dirent* entry = ::readdir(listing);
-        if (!entry && errno != 0) return fail(last_file_error());
-        if (!entry) break;
-        if (auto film = TRY(look_at_film(folder.number(), entry->d_name))) films.push_back(*std::move(film));
-    }
-    std::ranges::sort(films);
-    return films;
-}
-
-}  // namespace
-
-ToolResult<JsonValue> list_project_files(const fs::path& projects, uint64_t offset, uint64_t limit) {
-    std::vector<SavedFilm> films;
-    if (is_there(projects)) {
-        auto read = read_films(TRY(open_folder(projects, {}, unsafe_file_error)));
-        if (!read) return fail(stage_file_error(read.error()));
-        films = *std::move(read);
-    }
-    const size_t begin = std::min<uint64_t>(offset, films.size());
-    const size_t end = begin + std::min<uint64_t>(limit, films.size() - begin);
-    JsonValue::Array files;
-    for (size_t at = begin; at < end; ++at) {
-        files.push_back(JsonValue::Object{
-            {"name", films[at].name}, {"size_bytes", films[at].size}, {"modified_ms", films[at].modified}});
-    }
-    return JsonValue::Object{{"files", std::move(files)},
-                             {"total", films.size()},
-                             {"next_offset", end < films.size() ? JsonValue(end) : JsonValue()}};
 }
 
 }  // namespace app

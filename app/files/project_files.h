@@ -50,8 +50,4 @@ ToolResult<std::optional<OpenFile>> open_project_file_nofollow(const std::filesy
 ToolResult<std::filesystem::path> stage_project_write_path(const std::filesystem::path& projects,
                                                            std::string_view folder);
 
-// Saved films, by name: {"files": [{"name", "size_bytes", "modified_ms"}], "total", "next_offset"}.
-ToolResult<stage::JsonValue> list_project_files(const std::filesystem::path& projects, uint64_t offset,
-                                                uint64_t limit);
-
 }  // namespace app

@@ -6,6 +6,10 @@
 #include <csignal>
 #include <fstream>
 
+#include "files/asset_probe.h"
+#include "files/folder_lists.h"
+#include "system/tools.h"
+
 namespace app {
 namespace {
 
@@ -158,6 +162,23 @@ TEST_F(ProjectFiles, FilmsAreFoundReadAndListed) {
               R"({"files":[],"next_offset":null,"total":0})");
 }
 
+TEST_F(ProjectFiles, AssetsAreListed) {
+    for (std::string_view name : {"assets/b.png", "assets/B.MP4", "assets/notes.txt", "assets/.hidden.png"})
+        write(name);
+    write("assets/twice.png");
+    fs::create_hard_link(projects / "assets/twice.png", projects / "assets/again.png");
+    fs::create_symlink(projects / "assets/b.png", projects / "assets/link.png");
+    fs::create_directories(projects / "assets/icons");
+    fs::create_directories(projects / "assets/.cache");
+    auto assets = list_project_assets(projects, "assets");
+    ASSERT_TRUE(assets);
+    EXPECT_THAT(*assets,
+                testing::ElementsAre(ListedAsset{"B.MP4", AssetKind::Video, 1},
+                                     ListedAsset{"b.png", AssetKind::Image, 1}, ListedAsset{"icons"}));
+    EXPECT_TRUE(list_project_assets(projects / "none", "")->empty());
+    EXPECT_EQ(code(list_project_assets(projects / "none", "assets")), "file");
+}
+
 TEST_F(ProjectFiles, ANewFileIsCompleteOrGone) {
     const fs::path target = projects / "a.stage.json";
     {
@@ -185,6 +206,71 @@ TEST_F(ProjectFiles, ANewFileIsCompleteOrGone) {
     size_t files = 0;
     for (const auto& entry : fs::directory_iterator(projects)) files += entry.is_regular_file();
     EXPECT_EQ(files, 1u);
+}
+
+TEST(Probe, ReadsWhatFfmpegSays) {
+    const struct {
+        std::string_view output;
+        std::optional<double> duration;
+        bool video, audio;
+    } cases[] = {
+        {"Input #0\n  Duration: 01:02:03.50, start: 0\r\n  Stream #0:0(und): Video: h264\r\n", 3723.5, true,
+         false},
+        {"  Duration: N/A, start\n    Stream #0:1: Audio: mp3\n  Duration: 00:00:01.00\n", {}, false, true},
+        {"    Duration: 00:00:01.00\nStream #1:0: Video: x\n", {}, false, false},
+        {"  Duration: 00:01\n", {}, false, false},
+        {"", {}, false, false},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(probed_duration(c.output), c.duration) << c.output;
+        EXPECT_EQ(has_probed_stream(c.output, AssetKind::Video), c.video) << c.output;
+        EXPECT_EQ(has_probed_stream(c.output, AssetKind::Audio), c.audio) << c.output;
+    }
+}
+
+TEST_F(ProjectFiles, ContentMustBeWhatTheNameSays) {
+    const std::optional<fs::path> ffmpeg = find_ffmpeg();
+    ASSERT_TRUE(ffmpeg);
+    auto make = [&](std::string_view name, std::initializer_list<std::string_view> arguments) {
+        ChildCommand command{*ffmpeg};
+        command.add({"-v", "error", "-f", "lavfi", "-i"}).add(arguments).add({(projects / name).native()});
+        ASSERT_TRUE(run_child(std::move(command)));
+    };
+    make("a.jpg", {"color=s=16x16", "-frames:v", "1"});
+    make("a.png", {"color=s=16x16", "-frames:v", "1"});
+    make("a.wav", {"sine=d=1.5"});
+    fs::copy_file(projects / "a.wav", projects / "sound.mp4");
+    fs::copy_file(projects / "a.png", projects / "renamed.jpg");
+    write("list.mp4", "#EXTM3U\n#EXTINF:1,\n/etc/passwd\n");
+    write("a.ttf", std::string_view("\0\1\0\0rest", 8));
+    write("short.ttf", "abc");
+    write("woff.ttf", "wOFF");
+
+    const struct {
+        std::string_view name;
+        AssetKind kind;
+        std::string_view code;
+        std::optional<double> duration = {};
+    } cases[] = {
+        {"a.jpg", AssetKind::Image, ""},
+        {"a.png", AssetKind::Image, ""},
+        {"renamed.jpg", AssetKind::Image, ""},
+        {"a.wav", AssetKind::Audio, "", 1.5},
+        {"a.wav", AssetKind::Audio, "", 1.5},
+        {"sound.mp4", AssetKind::Audio, "", 1.5},
+        {"sound.mp4", AssetKind::Video, "invalid_asset"},
+        {"list.mp4", AssetKind::Video, "invalid_asset"},
+        {"list.mp4", AssetKind::Image, "invalid_asset"},
+        {"gone.mp4", AssetKind::Video, "invalid_asset"},
+        {"a.ttf", AssetKind::Font, ""},
+        {"short.ttf", AssetKind::Font, "file"},
+        {"woff.ttf", AssetKind::Font, "invalid_asset"},
+    };
+    for (const auto& c : cases) {
+        auto checked = verify_asset_content(projects / c.name, c.kind);
+        EXPECT_EQ(code(checked), c.code) << c.name;
+        EXPECT_EQ(checked.value_or(c.duration), c.duration) << c.name;
+    }
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/unicode.h"
-#include "files/project_files.h"
+#include "files/folder_lists.h"
 #include "stage-core/id.h"
 #include "stage-doc/edit/targets.h"
 #include "stage-doc/records/digest.h"

@@ -24,8 +24,11 @@ ToolResult<JsonValue> dispatch_stage_document_tool(App& app, StageSession& sessi
                                                    std::string_view name, JsonValue args, JsonValue context) {
     auto* object = args.get<JsonValue::Object>();
     if (!object) return fail(shape_error("인수는 객체여야 합니다."));
-    const std::shared_ptr<ToolTable> table = app.state.find<ToolTable>();
-    const ToolRow* row = table ? table->find(name, road) : nullptr;
+    // A program without exports may leave it at the tools of this folder.
+    static const std::span<const ToolRow> own_list[] = {stage_document_tools};
+    static const ToolTable own_tools(own_list);
+    const std::shared_ptr<ToolTable> joined = app.state.find<ToolTable>();
+    const ToolRow* row = (joined ? *joined : own_tools).find(name, road);
     if (!row)
         return fail(shape_error("알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."));
     if (row->checks_keys) TRY(check_tool_arg_keys(*object, row->keys));

@@ -1,4 +1,5 @@
 // The tools of this folder, a row each.
+#include "stage_mcp/asset_tools.h"
 #include "stage_mcp/help_tools.h"
 #include "stage_mcp/key_tool.h"
 #include "stage_mcp/read_tools.h"
@@ -13,6 +14,7 @@ constexpr uint8_t page_only = uint8_t(Road::Page);
 
 constexpr std::string_view get_keys[] = {"id", "include_keys"};
 constexpr std::string_view paging_keys[] = {"offset", "limit"};
+constexpr std::string_view asset_keys[] = {"folder", "offset", "limit"};
 constexpr std::string_view keys_keys[] = {"path", "offset", "limit", "start", "end"};
 constexpr std::string_view help_keys[] = {"op", "part_kind", "offset", "limit"};
 constexpr std::string_view props_keys[] = {"kind", "part_kind", "offset", "limit"};
@@ -49,6 +51,12 @@ constexpr ToolRow rows[] = {
      .keys = props_keys,
      .run = stage_props,
      .too_long = TooLong::Narrow},
+    {.name = "stage_assets",
+     .reads = true,
+     .keys = asset_keys,
+     .run = stage_assets,
+     .too_long = TooLong::NextPage},
+    edit_row("stage_import", stage_import),
     edit_row("stage_new", stage_new),
     edit_row("stage_open", stage_open),
     edit_row("stage_save", stage_save),

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "base/files.h"
+#include "platform/none/none.h"
 #include "stage_mcp/read_tools.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_session/recovery.h"
@@ -348,6 +349,61 @@ TEST_F(Tools, KeepUnsavedChangesWhenTheProgramEnds) {
         change("stage_open", R"({"discard":true,"path":")" + copy + R"(.stage.json"})");
     }
     EXPECT_EQ(call("stage_list", "{}").find("files")->get<JsonValue::Array>()->size(), 5u);
+}
+
+TEST_F(Tools, ImportFiles) {
+    const std::shared_ptr<Platform> platform = create_plain_platform();
+    app.state.manage(platform);
+    const fs::path projects = data / "stage-projects", outside = data / "outside";
+    fs::create_directories(projects / "fonts");
+    fs::create_directories(outside);
+    const std::string_view font("\0\1\0\0", 4);
+    std::ofstream(projects / "fonts/a.ttf") << font;
+    std::ofstream(outside / "Own.TTF") << font;
+    std::ofstream(outside / "bad.ttf") << "wOFF";
+    std::ofstream(outside / "notes.txt") << "x";
+
+    const std::string choice = "path 또는 pick=true 중 하나만 지정하세요. name은 pick에만 씁니다.";
+    const struct {
+        std::string args, chosen, message;
+    } cases[] = {
+        {R"({"path":"fonts/a.ttf","pick":true})", "", choice},
+        {R"({"family":"A"})", "", choice},
+        {R"({"path":"fonts/a.ttf","name":"b.ttf"})", "", choice},
+        {R"({"path":"fonts/a.ttf"})", "", "글꼴 이름 family를 지정하세요."},
+        {R"({"path":"fonts/a.ttf","id":"a"})", "", "family는 글꼴에, id는 그림·영상·소리에만 씁니다."},
+        {R"({"path":"fonts/a.txt"})", "", "stage_assets에서 지원하는 원본을 고르세요."},
+        {R"({"path":"fonts/gone.ttf"})", "", "No such file or directory (os error 2)"},
+        {R"({"pick":true})", "", "파일 선택이 취소되었습니다."},
+        {R"({"pick":true})", "notes.txt", "지원하는 글꼴·그림·영상·소리 확장자를 선택하세요."},
+        {R"({"pick":true,"name":"own.ttf"})", "Own.TTF", "원본의 확장자를 유지하세요."},
+        {R"({"pick":true,"name":"../a.TTF"})", "Own.TTF", "프로젝트 폴더의 일반 파일·폴더만 허용합니다."},
+        {R"({"pick":true,"family":"A"})", "bad.ttf", "원본 형식이나 트랙을 확인할 수 없습니다."},
+        {R"({"pick":true})", "Own.TTF", "글꼴 이름 family를 지정하세요."},
+    };
+    for (const auto& c : cases) {
+        if (!c.chosen.empty()) platform->answer_next_question({outside / c.chosen});
+        EXPECT_EQ(error(change("stage_import", c.args)), c.message) << c.args << c.chosen;
+    }
+    const JsonValue registered = change("stage_import", R"({"path":"fonts/a.ttf","family":"A"})");
+    EXPECT_EQ(json_text(*registered.find("asset")),
+              R"({"copied":false,"kind":"font","path":"fonts/a.ttf","registered":true})");
+
+    const std::string pick = R"({"pick":true,"family":"B","name":"b.TTF"})";
+    platform->answer_next_question({outside / "Own.TTF"});
+    EXPECT_EQ(*change("stage_import", pick).find("asset")->find("copied"), JsonValue(true));
+    EXPECT_EQ(session->snapshot()->document().fonts.size(), 2u);
+    platform->answer_next_question({outside / "Own.TTF"});
+    EXPECT_EQ(error(change("stage_import", pick), "code"), "copy_failed");
+    // A file that the edit refuses doesn't stay.
+    platform->answer_next_question({outside / "Own.TTF"});
+    EXPECT_NE(error(change("stage_import", R"({"pick":true,"family":"","name":"c.TTF"})")), "");
+
+    const JsonValue assets = call("stage_assets", R"({"folder":"assets"})");
+    EXPECT_EQ(json_text(*assets.find("files")),
+              R"([{"duration":null,"kind":"font","path":"assets/b.TTF","size_bytes":4}])");
+    EXPECT_EQ(std::distance(fs::directory_iterator(projects / "assets"), fs::directory_iterator()), 1);
+    EXPECT_EQ(error(call("stage_assets", R"({"folder":null})"), "code"), "unsafe_path");
 }
 
 TEST(Keys, AreCounted) {

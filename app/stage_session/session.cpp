@@ -8,6 +8,7 @@
 #include "stage-doc/session/reload.h"
 #include "stage-kinds/registry.h"
 #include "stage_session/errors.h"
+#include "stage_session/placed_files.h"
 #include "stage_session/state.h"
 
 namespace app {
@@ -128,21 +129,19 @@ Outcome apply_edit(State& state, Request request) {
     return fail(std::move(error));
 }
 
-// The file is in its place before the edit looks for it, and goes again when that is refused.
-Outcome import_file(State& state, session_request::Import import) {
+// The file is in its place before the edit looks for it.
+Outcome import_file(State& state, session_request::Import import, PlacedFiles& placed) {
     if (auto moved = import.file.file.move_to(import.file.target); !moved) {
         return fail(tool_error("copy_failed", io_error_text(moved.error()),
                                "이름이 겹치면 name에 같은 확장자의 새 이름을 주세요."));
     }
-    if (!import.request) return SessionOutcome{{"소리 원본", {}, {}, state.edit.revision}};
-    Outcome done = apply_edit(state, *std::move(import.request));
-    std::error_code error;
-    if (!done) fs::remove(import.file.target, error);
-    if (error) done.error().json["cleanup_error"] = io_error_text(error);
-    return done;
+    placed.add(import.file.target);
+    if (import.request) return apply_edit(state, *std::move(import.request));
+    return SessionOutcome{{"소리 원본", {}, {}, state.edit.revision}};
 }
 
-Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionRequest request) {
+Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionRequest request,
+                    PlacedFiles& placed) {
     using namespace session_request;
     return match(
         std::move(request),
@@ -156,7 +155,7 @@ Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionR
         },
         [&](const Save& save) { return save_film(projects, state, save.name); },
         [&](Edit edit) { return apply_edit(state, std::move(edit.request)); },
-        [&](Import import) { return import_file(state, std::move(import)); },
+        [&](Import import) { return import_file(state, std::move(import), placed); },
         [&](Undo) { return outcome_of(session_undo(state.edit)); },
         [&](Redo) { return outcome_of(session_redo(state.edit)); },
         [&](Jump jump) { return outcome_of(session_jump_history(state.edit, jump.position)); });
@@ -191,13 +190,20 @@ ToolResult<JsonValue> stage_session_request(App& app, StageSession& session, uin
 
     // Whatever fails, the state stays as it was. Versions are shared, so the copy costs little.
     auto state = std::make_unique<State>(*session.state_);
-    SessionOutcome outcome =
-        TRY(run_request(session.projects_, *state, session.snapshot()->dirty, std::move(request)));
+    PlacedFiles placed;
+    Outcome outcome =
+        run_request(session.projects_, *state, session.snapshot()->dirty, std::move(request), placed);
+    if (!outcome) {
+        if (std::string errors = placed.remove(); !errors.empty())
+            outcome.error().json["cleanup_error"] = errors;
+        return fail(std::move(outcome).error());
+    }
     const bool dirty = TRY(document_digest(state->edit.document())) != state->saved;
-    JsonValue reply = reply_of(std::move(outcome), *state, dirty);
+    JsonValue reply = reply_of(*std::move(outcome), *state, dirty);
     const bool publishes = publishes_always || state->revision() != base_revision;
     SnapshotPtr snapshot = publishes ? build_document_snapshot(*state, session.projects_, dirty) : nullptr;
 
+    placed.keep();
     session.state_ = std::move(state);
     if (!publishes) return reply;
     {

@@ -1,0 +1,18 @@
+// Whether a file's content is what its name says.
+#pragma once
+
+#include <filesystem>
+
+#include "files/names.h"
+
+namespace app {
+
+// Of films and sounds the length in seconds, where it is known.
+ToolResult<std::optional<double>> verify_asset_content(const std::filesystem::path& path, AssetKind kind);
+
+// The parts that need no ffmpeg.
+std::optional<std::string_view> picture_reader(std::string_view head);
+std::optional<double> probed_duration(std::string_view output);
+bool has_probed_stream(std::string_view output, AssetKind kind);
+
+}  // namespace app
