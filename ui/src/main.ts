@@ -1,7 +1,8 @@
 import './kit/tokens.css'
 import './kit/kit.css'
-import './native/native'
+import { host } from './native/native'
 import { mount } from 'svelte'
 import App from './App.svelte'
 
+if (host.picture) document.documentElement.dataset.beneath = ''
 mount(App, { target: document.body })

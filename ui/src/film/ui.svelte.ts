@@ -10,6 +10,7 @@ class EditorState {
   snapping = new Pref('snapping', true)
   handles = new Pref('handles', true)
   library = new Pref('library', true)
+  below = new Pref<'history' | 'checks'>('library-below', 'history')  // what the library shows in its lower half
   libraryOver = $state(false)  // opened over the viewer in a small window
   zoom = $state<number | null>(null)  // null: the whole picture fits
   pan = $state.raw<[number, number]>([0, 0])

@@ -1,0 +1,46 @@
+// What is wrong with the film, looked for when it rests.
+import { film, tool } from './film.svelte'
+import { player } from './player.svelte'
+import { selection } from './selection.svelte'
+import { filmTime } from './time'
+
+export interface Issue { severity: 'error' | 'warning'; message: string; target?: string | null; prop?: string; source: string }
+
+class Checks {
+  issues = $state.raw<Issue[]>([])
+  #timer = 0
+  #busy = false
+
+  follow = () => {
+    const { revision } = film
+    if (revision < 0) return
+    clearTimeout(this.#timer)
+    this.#timer = window.setTimeout(() => this.#look(), this.#busy ? 2000 : 900)
+  }
+  async #look() {
+    if (this.#busy) return this.follow()
+    this.#busy = true
+    const { revision } = film
+    const found = await tool<{ issues: Issue[] }>('stage_check').catch(() => null)
+    this.#busy = false
+    if (found && revision === film.revision) this.issues = found.issues
+  }
+
+  // The layer that a finding is about, and where it is seen.
+  layerOf({ target }: Issue) {
+    if (!target) return undefined
+    return film.layers.get(target) ?? film.layers.get(film.parts.get(target)?.layer.id ?? '')
+  }
+  place(issue: Issue): string {
+    const found = this.layerOf(issue)
+    if (found) return `${film.project.scenes.find(scene => scene.artboard === found.board.id)?.name ?? found.board.name}, ${found.layer.name}`
+    return film.boards.get(issue.target ?? '')?.name ?? film.project.scenes.find(scene => scene.id === issue.target)?.name ?? ''
+  }
+  show(issue: Issue) {
+    const found = this.layerOf(issue)
+    const scene = film.project.scenes.find(scene => scene.id === issue.target || scene.artboard === (found?.board.id ?? issue.target))
+    if (scene && scene !== player.scene) player.seekTo(found ? Math.max(scene.range.start, filmTime(scene, found.layer.range.start)) : scene.range.start)
+    if (found) selection.only(found.layer.id)
+  }
+}
+export const checks = new Checks()
