@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+// A program of one layer, as far as the mirror needs it.
+const program = vi.hoisted(() => {
+  const layer = (opacity: number) => ({ id: 'a', name: 'a', kind: { type: 'shape' }, range: { start: 0, end: 1 }, locked: false, visible: true, blend: 'normal', props: { opacity } })
+  const state = { revision: 0, opacity: [1], at: 0, asked: [] as string[], hear: (_: unknown) => {}, stale: 0 }
+  const header = () => ({ revision: state.revision, path: null, dirty: state.at > 0, undo: state.at ? 'fade' : null, redo: state.at + 1 < state.opacity.length ? 'fade' : null })
+  const changed = (label: string) => {
+    state.revision++
+    const outcome = { revision: state.revision, label, changes: [{ op: 'updated', target: 'a', field: 'props' }], path: null, dirty: true }
+    state.hear(outcome)
+    return outcome
+  }
+  const tools: Record<string, (args: any) => unknown> = {
+    stage_read: () => ({ ...header(), document: { width: 1, height: 1, fps: { num: 30, den: 1 }, artboards: [{ id: 'main', name: '', width: 1, height: 1, layers: [layer(state.opacity[state.at]!)] }] }, history: { labels: state.opacity.slice(1).map(() => 'fade'), index: state.at } }),
+    stage_get: () => ({ ...header(), kind: 'layer', item: layer(state.opacity[state.at]!) }),
+    stage_batch: ({ commands }) => {
+      state.opacity = [...state.opacity.slice(0, ++state.at), commands[0].value]
+      return changed('fade')
+    },
+    stage_undo: () => (state.at--, changed('fade')),
+  }
+  const call = async (_: string, { name, args }: { name: string; args: { base_revision?: number } }) => {
+    state.asked.push(name)
+    await Promise.resolve()
+    if (args.base_revision !== undefined && (state.stale-- > 0 || args.base_revision !== state.revision)) throw { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
+    return tools[name]!(args)
+  }
+  return { state, call, changed }
+})
+vi.mock('../native/native', () => ({ call: program.call, on: (_: string, hear: (payload: unknown) => void) => { program.state.hear = hear; return () => {} } }))
+
+const { film } = await import('./film.svelte')
+const { state } = program
+const fade = (value: number) => film.edit('fade', [{ op: 'set_prop', path: { target: 'a', prop: 'opacity' }, value }])
+const opacity = () => film.project.artboards[0]!.layers[0]!.props!.opacity
+
+beforeEach(async () => {
+  film.follow()
+  await film.read()
+  state.asked = []
+})
+
+test('an edit shows at once, and reads only the layer that it changed', async () => {
+  const before = film.project.artboards[0]!
+  const sent = fade(0.5)
+  expect(film.held('a', 'opacity')).toBe(0.5)
+  await sent
+  expect(film.held('a', 'opacity')).toBeUndefined()
+  expect(opacity()).toBe(0.5)
+  expect(state.asked).toEqual(['stage_batch', 'stage_get'])
+  expect(film.project.artboards[0]).not.toBe(before)
+  expect(film.steps).toHaveLength(film.at)
+})
+test('edits in a row each follow the revision that the last one left', async () => {
+  await Promise.all([fade(0.4), fade(0.3), fade(0.2)])
+  expect(opacity()).toBe(0.2)
+  expect(film.revision).toBe(state.revision)
+})
+test('a stale edit is read and sent again, but only once', async () => {
+  state.stale = 1
+  await fade(0.6)
+  expect(opacity()).toBe(0.6)
+  state.stale = 2
+  await expect(fade(0.7)).rejects.toMatchObject({ code: 'stale_revision' })
+  expect(film.held('a', 'opacity')).toBeUndefined()
+  state.stale = 0
+})
+test('going back keeps the steps, and what others do is told apart', async () => {
+  await fade(0.1)
+  const { length } = film.steps
+  await film.move('stage_undo')
+  expect([film.at, film.steps.length]).toEqual([length - 1, length])
+  expect(film.steps.at(-1)!.agent).toBe(false)
+  state.opacity = [...state.opacity.slice(0, ++state.at), 0.9]
+  program.changed('somebody else')
+  await vi.waitFor(() => expect(opacity()).toBe(0.9))
+})
