@@ -5,19 +5,20 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <system_error>
+
+#include "base/temp_name.h"
 
 namespace stage {
 namespace {
 
 namespace fs = std::filesystem;
 
-auto system_error() {
-    return fail(std::generic_category().message(errno));
+auto system_error(int code = errno) {
+    return fail(std::generic_category().message(code));
 }
 
 struct File {
@@ -29,16 +30,25 @@ struct File {
     }
 };
 
+Result<void, std::string> check_regular(const struct stat& info) {
+    if (S_ISREG(info.st_mode)) return {};
+    if (S_ISDIR(info.st_mode)) return system_error(EISDIR);
+    return fail(std::string("Not a regular file"));
+}
+
 }  // namespace
 
-Result<std::string, std::string> read_file(const std::string& path) {
-    File file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+Result<std::string, std::string> read_file(const std::string& path, uint64_t most) {
+    File file(::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     struct stat info;
     if (file.fd < 0 || ::fstat(file.fd, &info) < 0) return system_error();
+    TRY(check_regular(info));
+    if (uint64_t(info.st_size) > most) return system_error(EFBIG);
 
     // One byte more than the file has, so that the last read shows the end. Some files have no size.
     std::string content(size_t(info.st_size) + 1, '\0');
     for (size_t size = 0;;) {
+        if (size > most) return system_error(EFBIG);
         if (size == content.size()) content.resize(size * 2 + 4096);
         ssize_t got = ::read(file.fd, content.data() + size, content.size() - size);
         if (got < 0 && errno == EINTR) continue;
@@ -73,10 +83,11 @@ Result<void, std::string> write_all(int fd, std::string_view content) {
 }
 
 int create_new_file(const fs::path& folder, fs::path& name) {
-    static std::atomic<unsigned> counter = 0;
+    remove_leftovers_once(folder);
     for (;;) {
-        name = folder / (".stage-" + std::to_string(::getpid()) + "-" + std::to_string(counter++) + ".tmp");
+        name = folder / (make_temp_name() + ".tmp");
         int fd = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (fd >= 0) mark_in_use(fd);
         if (fd >= 0 || errno != EEXIST) return fd;
     }
 }
@@ -85,6 +96,7 @@ Result<void, std::string> fill_and_rename(int fd, std::string_view content, cons
                                           const fs::path& to) {
     struct stat old;
     if (::stat(to.c_str(), &old) == 0) {
+        TRY(check_regular(old));
         // To rename is allowed in place of a read-only file, but nobody expects that one to change.
         if (::faccessat(AT_FDCWD, to.c_str(), W_OK, AT_EACCESS) < 0) return system_error();
         ::fchmod(fd, old.st_mode & 0777);

@@ -1,6 +1,7 @@
 // Whole files. Errors are the system's own texts: the caller knows the path and forms the message.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -9,7 +10,11 @@
 
 namespace stage {
 
-Result<std::string, std::string> read_file(const std::string& path);
+// Larger files than this are no documents, fonts or tables. A size that a file only claims costs no memory.
+constexpr uint64_t max_read_file = uint64_t(1) << 30;
+
+// Only regular files, here and below: a pipe would never end, and a device may.
+Result<std::string, std::string> read_file(const std::string& path, uint64_t most = max_read_file);
 
 // The file holds either its old or its new content, whatever happens meanwhile, and the new content is on the
 // disk when this returns. Links are followed, and an existing file keeps its permissions.

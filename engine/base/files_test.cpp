@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "base/sha256.h"
+#include "base/temp_name.h"
 
 namespace stage {
 namespace {
@@ -15,7 +19,7 @@ namespace fs = std::filesystem;
 struct Files : testing::Test {
     fs::path folder = testing::TempDir() + "stage_files_" + std::to_string(::getpid());
     void SetUp() override { fs::create_directories(folder); }
-    void TearDown() override { fs::remove_all(folder); }
+    void TearDown() override { fs::remove_all(testing::TempDir() + "stage_files_" + std::to_string(::getpid())); }
     std::string path(const char* name) { return folder / name; }
     size_t entries() { return size_t(std::distance(fs::directory_iterator(folder), {})); }
 };
@@ -30,6 +34,49 @@ TEST_F(Files, WritesAndReadsWholeFiles) {
     EXPECT_EQ(read_file(path("none")).error(), "No such file or directory");
     EXPECT_FALSE(read_file(folder));
     EXPECT_GT(read_file("/proc/self/maps")->size(), 0u);  // says that it has no size
+}
+
+TEST_F(Files, OnlyRegularOnesOfABoundedSize) {
+    ASSERT_EQ(::mkfifo(path("pipe").c_str(), 0600), 0);
+    fs::create_symlink("/dev/zero", path("device"));
+    for (const char* name : {"pipe", "device"}) {
+        EXPECT_EQ(read_file(path(name)).error(), "Not a regular file");
+        EXPECT_EQ(write_file(path(name), "x").error(), "Not a regular file");
+    }
+    EXPECT_TRUE(fs::is_fifo(path("pipe")));
+    ASSERT_TRUE(write_file(path("sparse"), ""));
+    fs::resize_file(path("sparse"), uint64_t(1) << 40);
+    EXPECT_EQ(read_file(path("sparse")).error(), "File too large");
+    EXPECT_EQ(read_file("/proc/self/maps", 10).error(), "File too large");
+}
+
+TEST_F(Files, MovesWithoutReplacing) {
+    ASSERT_TRUE(write_file(path("a"), "a"));
+    ASSERT_TRUE(write_file(path("b"), "b"));
+    fs::create_symlink("nowhere", path("link"));
+    for (const char* taken : {"b", "link"}) {
+        EXPECT_EQ(move_file_no_replace(path("a"), path(taken)).error(), std::errc::file_exists);
+    }
+    EXPECT_TRUE(move_file_no_replace(path("a"), path("c")));
+    EXPECT_EQ(read_file(path("c")), "a");
+    EXPECT_EQ(read_file(path("b")), "b");
+    EXPECT_FALSE(fs::exists(path("a")));
+}
+
+TEST_F(Files, KilledRunsLeaveNothingForLong) {
+    folder /= "fresh";  // each folder is cleaned once
+    fs::create_directory(folder);
+    pid_t killed = ::fork();
+    if (killed == 0) {
+        std::ofstream(folder / (make_temp_name() + ".tmp")) << "half";
+        ::_exit(0);
+    }
+    ::waitpid(killed, nullptr, 0);
+    std::ofstream(path(".stage-mine.tmp")) << "x";
+    EXPECT_EQ(entries(), 2);
+    ASSERT_TRUE(write_file(path("a"), "a"));
+    EXPECT_TRUE(fs::exists(path(".stage-mine.tmp")));
+    EXPECT_EQ(entries(), 2);
 }
 
 TEST_F(Files, KeepsLinksAndPermissions) {

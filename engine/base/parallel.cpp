@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
+#include <exception>
 #include <mutex>
 #include <system_error>
 #include <thread>
@@ -20,13 +21,19 @@ struct Loop {
     // Guarded by the pool.
     size_t wanted = 0;  // helpers that may still join
     size_t active = 0;  // helpers that are in it
+    std::atomic_flag failed = {};
+    std::exception_ptr failure = {};  // the first one
 
-    // An exception of a body ends the program here: there is nobody to catch it for a helper.
-    void work() noexcept {
+    void work() {
         const size_t size = count / pieces, larger = count % pieces;
-        for (size_t i; (i = next_piece.fetch_add(1, std::memory_order_relaxed)) < pieces;) {
-            size_t begin = i * size + std::min(i, larger);
-            body(begin, begin + size + (i < larger));
+        try {
+            for (size_t i; (i = next_piece.fetch_add(1, std::memory_order_relaxed)) < pieces;) {
+                size_t begin = i * size + std::min(i, larger);
+                body(begin, begin + size + (i < larger));
+            }
+        } catch (...) {
+            next_piece = pieces;
+            if (!failed.test_and_set()) failure = std::current_exception();
         }
     }
 };
@@ -49,6 +56,7 @@ class Pool {
         std::unique_lock lock(mutex_);
         std::erase(open_, &loop);
         left_.wait(lock, [&] { return loop.active == 0; });
+        if (loop.failure) std::rethrow_exception(loop.failure);
     }
 
   private:
@@ -110,7 +118,7 @@ void set_parallel_threads(size_t threads) {
 
 void parallel_for(size_t count, const std::function<void(size_t)>& body) {
     size_t threads = parallel_threads();
-    auto range = [&body](size_t begin, size_t end) noexcept {
+    auto range = [&body](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) body(i);
     };
     if (count < 2 || threads == 1) return range(0, count);
@@ -122,7 +130,7 @@ void parallel_ranges(size_t count, size_t grain, const std::function<void(size_t
     if (count == 0) return;
     size_t threads = parallel_threads();
     size_t pieces = std::min(count / std::max<size_t>(grain, 1), threads * 4);
-    if (pieces < 2 || threads == 1) return [&]() noexcept { body(0, count); }();
+    if (pieces < 2 || threads == 1) return body(0, count);
     run(count, pieces, threads, body);
 }
 

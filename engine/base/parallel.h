@@ -8,7 +8,8 @@
 namespace stage {
 
 // Calls body(0) … body(count - 1), each once, in any order and on several threads, and returns when all are
-// done. May be called from inside a body. An exception of a body ends the program: bodies return errors.
+// done. May be called from inside a body. Bodies return errors; should one throw all the same, because memory
+// ran out, the rest are left out and the caller gets the exception.
 void parallel_for(size_t count, const std::function<void(size_t)>& body);
 
 // Splits 0 … count into ranges of at least `grain` and calls body(begin, end) for each.

@@ -51,6 +51,13 @@ TEST_P(Parallel, LoopsWithinLoopsFinish) {
     EXPECT_EQ(sum, 4u * 20 * 9 * 5 * 40);
 }
 
+TEST_P(Parallel, AnExceptionReachesTheCaller) {
+    for (int round = 0; round < 100; ++round) {
+        EXPECT_THROW(parallel_for(1000, [](size_t i) { i % 100 == 99 ? throw std::bad_alloc() : void(); }),
+                     std::bad_alloc);
+    }
+}
+
 TEST(ParallelMap, KeepsTheOrder) {
     EXPECT_EQ(parallel_map<int>(4, [](size_t i) { return int(i * i); }), (std::vector{0, 1, 4, 9}));
 }

@@ -16,6 +16,7 @@
 #include <fstream>
 #include <utility>
 
+#include "base/environment.h"
 #include "base/message.h"
 #include "base/number_text.h"
 #include "base/spawn.h"
@@ -98,14 +99,13 @@ struct Pipe {
 };
 
 std::vector<std::string> child_environment(const std::vector<ChildVariable>& changes) {
-    std::vector<std::string> environment;
+    std::vector<std::string> environment = environment_of_children();
     auto set = [&](std::string_view name, const std::optional<std::string>& value) {
         std::erase_if(environment, [&](const std::string& old) {
             return old.starts_with(name) && old.size() > name.size() && old[name.size()] == '=';
         });
         if (value) environment.push_back(std::string(name) + "=" + *value);
     };
-    for (char** variable = environ; *variable; ++variable) environment.emplace_back(*variable);
     for (const ChildVariable& change : changes) set(change.name, change.value);
     return environment;
 }

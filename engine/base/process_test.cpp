@@ -1,5 +1,7 @@
 #include "base/process.h"
 
+#include "base/environment.h"
+
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -43,7 +45,9 @@ TEST(Process, FeedsItsInputWhileItsOutputsAreRead) {
 
 TEST(Process, HasTheFolderAndEnvironmentThatWereAsked) {
     ::setenv("STAGE_TEST_GONE", "x", 1);
-    ChildCommand command = shell("pwd; echo $STAGE_TEST_NEW; echo ${STAGE_TEST_GONE-gone}; printf end");
+    const OwnVariable own("STAGE_TEST_OWN", "x");
+    ChildCommand command =
+        shell("pwd; echo $STAGE_TEST_NEW; echo ${STAGE_TEST_GONE-gone}; printf ${STAGE_TEST_OWN-end}");
     command.folder = "/usr";
     command.environment = {{"STAGE_TEST_NEW", "old"}, {"STAGE_TEST_NEW", "new"}, {"STAGE_TEST_GONE", {}}};
     std::vector<std::string> lines;

@@ -55,7 +55,12 @@ Result<Driver, std::string> new_driver() {
 }
 
 std::string answer_line(Driver& driver, std::string_view line) {
-    Answer answered = answer(driver, line);
+    Answer answered = JsonValue();
+    try {
+        answered = answer(driver, line);
+    } catch (const std::exception& failure) {  // no memory left, above all
+        answered = fail(error_of(failure.what()));
+    }
     if (answered) return json_text(JsonValue::Object{{"ok", *std::move(answered)}});
     return json_text(JsonValue::Object{{"error", std::move(answered).error()}});
 }

@@ -1,5 +1,4 @@
 // Reading requests, and the form of errors.
-#include "base/match.h"
 #include "base/message.h"
 #include "driver/driver.h"
 #include "stage-doc/edit/hint.h"
@@ -44,30 +43,8 @@ Error error_of(const EditError& error) {
 }
 
 Error error_of(const LoadError& error) {
-    using namespace load_error;
-    Error object = match(
-        error,
-        [](const ReadFailed& e) {
-            return Error{{"code", "io"}, {"path", e.path}};
-        },
-        [](const Syntax& e) {
-            return Error{{"code", "syntax"}, {"line", e.line}, {"column", e.column}};
-        },
-        [](const MissingFormat&) {
-            return Error{{"code", "missing_version"}};
-        },
-        [](const UnknownFormat& e) {
-            return Error{{"code", "unknown_version"}, {"found", e.found}};
-        },
-        [](const NewerField& e) {
-            return Error{{"code", "not_in_version"}, {"found", e.format}, {"path", e.path}};
-        },
-        [](const Field& e) {
-            return Error{{"code", "shape"}, {"path", e.path}, {"line", e.line}, {"column", e.column}};
-        },
-        [](const Check& e) {
-            return Error{{"code", "invalid"}, {"issues", issues_to_json(e.issues)}};
-        });
+    Error object = load_error_to_json(error);
+    if (const JsonValue* at = object.get("at")) object["path"] = JsonValue(*at);
     object["message"] = fmt_load_error(error);
     return object;
 }

@@ -6,6 +6,7 @@
 
 #include <fstream>
 
+#include "base/temp_name.h"
 #include "stage-media/temp_dir.h"
 
 namespace stage {
@@ -99,7 +100,7 @@ TEST(TempMediaDir, LeftoversOfACrashGo) {
     waitpid(crashed, nullptr, 0);
     TempMediaDir used = *make_temp_media_name(folder.path() / "a");  // cleans first
     fs::create_directory(folder.path() / ".stage-other");
-    remove_left_temp_dirs(folder.path());
+    remove_leftovers(folder.path());
     std::vector<std::string> names;
     for (const auto& entry : fs::directory_iterator(folder.path())) names.push_back(entry.path().filename());
     std::string own = used.path().filename();

@@ -33,7 +33,4 @@ MediaResult<TempMediaDir> make_temp_media_name(const std::filesystem::path& besi
 // In the system's folder for temporary files.
 MediaResult<TempMediaDir> make_system_temp_dir(std::string_view base_name);
 
-// Removes the folders that a crashed run left there. The first folder made in a place does this too.
-void remove_left_temp_dirs(const std::filesystem::path& folder);
-
 }  // namespace stage

@@ -36,6 +36,34 @@ std::string fmt_load_error(const LoadError& error) {
         });
 }
 
+JsonValue::Object load_error_to_json(const LoadError& error) {
+    using namespace load_error;
+    using Object = JsonValue::Object;
+    return match(
+        error,
+        [](const ReadFailed& e) {
+            return Object{{"code", "io"}, {"path", e.path}};
+        },
+        [](const Syntax& e) {
+            return Object{{"code", "syntax"}, {"line", e.line}, {"column", e.column}};
+        },
+        [](const MissingFormat&) {
+            return Object{{"code", "missing_version"}};
+        },
+        [](const UnknownFormat& e) {
+            return Object{{"code", "unknown_version"}, {"found", e.found}};
+        },
+        [](const NewerField& e) {
+            return Object{{"code", "not_in_version"}, {"found", e.format}, {"at", e.path}};
+        },
+        [](const Field& e) {
+            return Object{{"code", "shape"}, {"at", e.path}, {"line", e.line}, {"column", e.column}};
+        },
+        [](const Check& e) {
+            return Object{{"code", "invalid"}, {"issues", issues_to_json(e.issues)}};
+        });
+}
+
 std::string fmt_save_error(const SaveError& error) {
     using namespace save_error;
     return match(

@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "stage-media/output/gif_check.h"
+#include "stage-media/output/raw_frame.h"
 #include "stage-media/temp_dir.h"
 
 namespace stage {
@@ -20,9 +21,15 @@ struct OutputState {
     TempMediaDir work;
     fs::path path;
     uint64_t frames = 0;
-    std::unique_ptr<FrameWriter> writer;  // none after an abort
+    RawFrames raw = {};
+    std::unique_ptr<FrameWriter> writer = nullptr;  // none after an abort
 
     size_t frame_bytes() const { return size_t(settings.size.width) * settings.size.height * 4 * (bits / 8); }
+    // Whether a frame brings all of its pixels.
+    bool is_whole(const OutputFrame& frame) const {
+        if (frame.again) return frames > 0;
+        return frame.rows || frame.pixels.size == frame_bytes();
+    }
     std::string video_name() const { return "video." + extension; }
 };
 
@@ -35,9 +42,10 @@ namespace {
 
 ChildCommand raw_video_command(const Ffmpeg& ffmpeg, const OutputSettings& s, uint8_t bits) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    command.add({"-v", "error", "-abort_on", "empty_output_stream", "-f", "rawvideo", "-pix_fmt",
-                 bits == 16 ? "rgba64le" : "rgba", "-s", fill("{}x{}", s.size.width, s.size.height),
-                 "-framerate", fill("{}/{}", s.fps.num(), s.fps.den()), "-i", "pipe:0", "-an"});
+    const std::string_view format = bits == 16 ? "rgba64le" : takes_yuv(s, bits) ? "yuv420p" : "rgba";
+    command.add({"-v", "error", "-abort_on", "empty_output_stream", "-f", "rawvideo", "-pix_fmt", format,
+                 "-s", fill("{}x{}", s.size.width, s.size.height), "-framerate",
+                 fill("{}/{}", s.fps.num(), s.fps.den()), "-i", "pipe:0", "-an"});
     command.input = true;
     return command;
 }
@@ -54,9 +62,13 @@ MediaResult<VideoOutput> start_output(ChildCommand command, const fs::path& path
     std::error_code error;
     fs::path absolute = fs::absolute(path, error);
     if (error) return io_error(error.value());
-    auto state =
-        std::make_unique<OutputState>(OutputState{{command.program, command.cancel}, settings, bits, std::string(extension),
-                                                  TRY(make_temp_media_name(absolute)), absolute, 0, nullptr});
+    auto state = std::make_unique<OutputState>(OutputState{{command.program, command.cancel},
+                                                           settings,
+                                                           bits,
+                                                           std::string(extension),
+                                                           TRY(make_temp_media_name(absolute)),
+                                                           absolute});
+    state->raw.yuv = takes_yuv(settings, bits);
     command.add({(state->work.path() / state->video_name()).native()});
     ChildProcess encoder = TRY(start_child(command));
     try {
@@ -69,7 +81,7 @@ MediaResult<VideoOutput> start_output(ChildCommand command, const fs::path& path
 
 // The encoder's own words, when it refused a frame.
 MediaResult<void> write_frame(OutputState& state, OutputFrame frame) {
-    if (state.writer->write(std::move(frame.pixels))) {
+    if (state.writer->write(make_raw_frame(state.raw, std::move(frame)))) {
         ++state.frames;
         return {};
     }
@@ -120,7 +132,8 @@ MediaResult<fs::path> finish_output(OutputState& state, AudioMixPlan* sound, boo
     if (sound && state.settings.codec == VideoCodec::Gif) return fail(make_gif_audio_error());
     TRY(state.writer->finish());
     if (state.settings.codec == VideoCodec::Gif) {
-        Result<std::string, std::string> file = read_file(state.work.path() / state.video_name());
+        Result<std::string, std::string> file =
+            read_file(state.work.path() / state.video_name(), UINT64_MAX - 1);
         if (!file) return io_error(file.error());
         TRY(check_gif(*file, state.frames, state.settings.fps));
     }
@@ -133,7 +146,7 @@ MediaResult<VideoOutput> start_video_output(const Ffmpeg& ffmpeg, const fs::path
                                             const OutputSettings& settings, uint8_t bits) {
     TRY(check_frame_size(settings.size));
     ChildCommand command = raw_video_command(ffmpeg, settings, bits);
-    std::string_view extension = TRY(add_video_encoder_args(command, settings));
+    std::string_view extension = TRY(add_video_encoder_args(command, settings, bits));
     return start_output(std::move(command), path, settings, bits, extension);
 }
 
@@ -141,7 +154,7 @@ MediaResult<void> write_video_frame(VideoOutput& output, OutputFrame frame) {
     OutputState& state = *output.state;
     const OutputSettings& s = state.settings;
     bool fits = frame.width == s.size.width && frame.height == s.size.height && frame.bits == state.bits &&
-                (s.alpha || !frame.alpha) && frame.pixels.size == state.frame_bytes();
+                (s.alpha || !frame.alpha) && state.is_whole(frame);
     if (!fits) {
         state.writer.reset();
         return output_error("프레임 크기, 비트 수 또는 알파 불일치");
@@ -166,9 +179,10 @@ MediaResult<VideoOutput> start_mp4_output(const Ffmpeg& ffmpeg, const fs::path& 
                                   size.width, size.height,
                                   fill("Fps { num: {}, den: {} }", settings.fps.num(), settings.fps.den())));
     }
-    ChildCommand command = raw_video_command(ffmpeg, settings, 8);
-    command.add({"-vf", "scale=in_range=pc:out_color_matrix=bt709:out_range=tv,format=yuv420p",
-                 "-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709", "-color_range",
+    OutputSettings plain = settings;
+    plain.codec = VideoCodec::H264, plain.color = ColorMode::SdrLimited, plain.alpha = false;
+    ChildCommand command = raw_video_command(ffmpeg, plain, 8);
+    command.add({"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709", "-color_range",
                  "tv", "-c:v", "libx264", "-tag:v", "avc1", "-pix_fmt", "+yuv420p"});
     const auto* crf = std::get_if<Crf>(&settings.quality);
     const auto* bitrate = std::get_if<Bitrate>(&settings.quality);
@@ -181,8 +195,6 @@ MediaResult<VideoOutput> start_mp4_output(const Ffmpeg& ffmpeg, const fs::path& 
     }
     if (!has_sound) command.add({"-movflags", "+faststart"});
     command.add({"-video_track_timescale", std::to_string(settings.timescale())});
-    OutputSettings plain = settings;
-    plain.codec = VideoCodec::H264;
     return start_output(std::move(command), path, plain, 8, "mp4");
 }
 
@@ -196,7 +208,7 @@ MediaResult<void> write_mp4_frame(VideoOutput& output, OutputFrame frame) {
                                   frame.alpha ? "Straight" : "Opaque"));
     }
     const size_t bytes = frame.pixels.size;
-    if (bytes != state.frame_bytes()) {
+    if (!state.is_whole(frame)) {
         state.writer.reset();
         return invalid_media(fill("RGBA 프레임 {}바이트 필요, {}바이트 입력", state.frame_bytes(), bytes));
     }
