@@ -10,15 +10,23 @@ namespace app {
 struct StageOutputSettings {
     std::string format, name, extension;
     std::optional<std::string> soundtrack;  // a file of the film, from its beginning on
-    stage::VideoCodec codec{};              // not for "gif"
-    bool use_bitrate = false, audio = true;
-    uint32_t bitrate = 0;
-    uint8_t crf = 18;
+    stage::VideoCodec codec{};
+    bool alpha = false;
+    stage::Quality quality;
+    uint8_t crf = 18;  // as it is told, whether the codec takes it or not
+    bool audio = true;
     uint32_t width = 0, height = 0;
     int64_t first_frame = 0, end_frame = 0;
+
+    std::optional<uint32_t> bitrate() const {
+        const auto* rate = std::get_if<stage::Bitrate>(&quality);
+        return rate ? std::optional(uint32_t(rate->bits_per_second)) : std::nullopt;
+    }
 };
 
 enum class OutputState : uint8_t { Queued, Running, Cancelling, Cancelled, Completed, Failed };
+inline constexpr std::array<std::string_view, 6> output_state_names = {"queued",    "running",   "cancelling",
+                                                                       "cancelled", "completed", "failed"};
 
 struct HtmlProgress {
     uint64_t index = 0, count = 0, samples = 0, hits = 0;
@@ -40,6 +48,8 @@ struct StageOutputStatus {
     uint8_t crf = 0;
     OutputState state = OutputState::Queued;
     std::optional<HtmlProgress> html;
+
+    bool is_active() const { return state <= OutputState::Cancelling; }  // under the lock
 };
 
 // On its way from the list of exports to the drawing thread. Let go before its end, it counts as failed.
@@ -48,7 +58,18 @@ struct StageOutputJob {
     StageOutputSettings settings;
     std::filesystem::path folder;  // the output's
     std::shared_ptr<StageOutputStatus> status;
-    std::shared_ptr<stage::CancelToken> cancel;
+    std::shared_ptr<stage::CancelToken> cancel = std::make_shared<stage::CancelToken>();
+
+    StageOutputJob() = default;
+    StageOutputJob(const StageOutputJob&) = delete;
+    ~StageOutputJob();
+
+    bool cancelled() const;
+    // Of one that was cancelled nothing is noted.
+    void fail(std::string_view text);
 };
+
+// Stops a queued or running export; others stay as they are. Under the lock of its status.
+void cancel_output(StageOutputStatus& status, stage::CancelToken& cancel);
 
 }  // namespace app

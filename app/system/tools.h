@@ -6,9 +6,13 @@
 #include <optional>
 #include <semaphore>
 
+#include "base/process.h"
 #include "base/result.h"
 
 namespace app {
+
+// Names the application to the desktop, its data folder and its secrets.
+inline constexpr std::string_view app_identifier = "local.stage.Studio";
 
 // The folder of this user's documents and settings. Not created here.
 stage::Result<std::filesystem::path, std::string> app_data_dir();
@@ -20,6 +24,13 @@ std::optional<std::filesystem::path> find_shipped_ffmpeg();
 // That one, else the first in the tool folders.
 std::optional<std::filesystem::path> find_ffmpeg();
 std::optional<std::filesystem::path> find_ffprobe();
+
+// Where tools of the user are looked for, in this order. Read anew each time.
+std::vector<std::filesystem::path> tool_search_dirs();
+// The first folder that has one of the names decides.
+std::optional<std::filesystem::path> find_tool_in_search_path(std::initializer_list<std::string_view> names);
+// Starts a program, by path or by name, that finds further ones in the same folders.
+stage::ChildCommand new_tool_command(std::string program);
 
 // So many runs of ffmpeg at once, whoever asks: the rest wait their turn.
 class RunLimiter {

@@ -1,0 +1,114 @@
+// The handles of the layers that show at a frame.
+#include "stage_bridge/controls.h"
+
+#include <cmath>
+
+#include "stage_bridge/thread.h"
+#include "stage-doc/records/digest.h"
+#include "stage-engine/scene/bounds.h"
+#include "stage-engine/scene/build.h"
+#include "stage-engine/scene/layer_props.h"
+#include "stage-engine/scene/stages.h"
+#include "stage-kinds/layer_props.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr std::string_view sampled_props[] = {"position.x", "position.y", "scale.x",   "scale.y", "rotation",
+                                              "anchor.x",   "anchor.y",   "font.size", "text"};
+
+Matrix6 matrix_of(const Affine& m) {
+    return {m.a, m.b, m.c, m.d, m.e, m.f};
+}
+
+StageThreadError sampling_error(std::string message) {
+    return {std::move(message)};
+}
+
+StageResult<JsonValue> sample_layer(const PreparedDocument& document, const CheckedLayer& layer, double time) {
+    const auto props = evaluate_layer_props(document, layer, time);
+    if (!props) return fail(sampling_error(fmt_engine_error(props.error())));
+    JsonValue::Object sample;
+    for (std::string_view name : sampled_props) {
+        if (!find_layer_prop_def(layer_type(layer.layer->kind), name)) continue;
+        const auto value = lookup_prop_value(*props, name);
+        if (!value) return fail(sampling_error(fmt_engine_error(value.error())));
+        auto json = stage_value_json(**value);
+        if (!json) return fail(sampling_error(std::move(json).error()));
+        sample[name] = *std::move(json);
+    }
+    return sample;
+}
+
+// The time of the artboard on which the layer lies: of the scene, or of the one over all scenes.
+class LocalTimes {
+  public:
+    static Result<LocalTimes, EngineError> make(const PreparedDocument& document, int64_t frame) {
+        LocalTimes times(document);
+        times.contexts_[0] = TRY(find_scene_at_frame(*document.checked, frame));
+        times.contexts_[1] = TRY(find_overlay_at_frame(*document.checked, frame));
+        return times;
+    }
+    std::optional<double> of(std::string_view layer) const {
+        const DocVersion& version = *document_.checked->version;
+        const auto place = find_layer_place(version.project, version.index, layer);
+        for (const auto& context : contexts_) {
+            if (!place || !context || context->artboard != &version.project.artboards[place->artboard]) continue;
+            return context->time - context->offset;
+        }
+        return std::nullopt;
+    }
+
+  private:
+    explicit LocalTimes(const PreparedDocument& document) : document_(document) {}
+    const PreparedDocument& document_;
+    std::optional<ArtboardContext> contexts_[2];
+};
+
+StageResult<ControlEntry> control_of(const SceneLayer& layer, JsonValue sample) {
+    const auto bounds = compute_layer_bounds(layer);
+    if (!bounds) return fail(engine_error_record(bounds.error()));
+    ControlEntry entry = {.id = layer.pick->layer,
+                          .sample = std::move(sample),
+                          .matrix = matrix_of(layer.transform),
+                          .pickable = !layer.pick->locked && layer.opacity > 0};
+    if (const LayerPlane* plane = stages_of(*layer.content).plane.get()) {
+        entry.plane = {matrix_of({}), plane->projection.matrix, entry.matrix};
+    }
+    for (const Point& point : bounds->outline) entry.points.push_back({point.x, point.y});
+    return entry;
+}
+
+}  // namespace
+
+bool can_be_pointed_at(const SceneLayer& layer) {
+    const double size = layer.transform.determinant();
+    if (!layer.pick || !is_finite(layer.transform) || std::abs(size) < 1e-12) return false;
+    // A plane behind the camera has no outline.
+    const LayerPlane* plane = stages_of(*layer.content).plane.get();
+    return !plane || !plane->projection.points.empty();
+}
+
+StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, uint64_t revision, int64_t frame) {
+    stage_viewer_refresh(state);
+    PreparedDocument& document = *TRY(open_document(state));
+    if (state.info.revision != revision) return fail(StageThreadError{"다른 문서 개정입니다"});
+    const auto scene = build_frame_scene(document, frame, 1);
+    if (!scene) return fail(engine_error_record(scene.error()));
+    const auto times = LocalTimes::make(document, frame);
+    if (!times) return fail(StageThreadError{"그림판이 없습니다"});
+
+    std::vector<ControlEntry> entries;
+    for (const SceneLayer& layer : scene->layers) {
+        const CheckedLayer* checked = layer.pick ? document.checked->find_layer(layer.pick->layer) : nullptr;
+        const std::optional<double> time = checked ? times->of(layer.pick->layer) : std::nullopt;
+        if (!time || checked->layer->adjustment || !can_be_pointed_at(layer)) continue;
+        entries.push_back(TRY(control_of(layer, TRY(sample_layer(document, *checked, *time)))));
+    }
+    return entries;
+}
+
+}  // namespace app

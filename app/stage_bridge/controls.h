@@ -1,0 +1,53 @@
+// What a page needs to draw a layer's handles over the picture.
+#pragma once
+
+#include "command/command.h"
+
+namespace app {
+
+using Matrix6 = std::array<double, 6>;  // a, b, c, d, e, f
+
+// Of a layer that stands in space: content pixels go through all three.
+struct ControlPlane {
+    Matrix6 local = {};
+    std::array<std::array<double, 3>, 3> projection = {};
+    Matrix6 world = {};
+    bool operator==(const ControlPlane&) const = default;
+};
+
+struct ControlEntry {
+    std::string id;
+    stage::JsonValue sample = {};  // the layer's values at this time, by property
+    Matrix6 matrix = {};           // content pixels to the picture
+    std::optional<ControlPlane> plane = {};
+    std::vector<std::array<double, 2>> points = {};  // its outline in the picture
+    bool pickable = true;
+};
+
+inline constexpr stage::JsonMember control_plane_members[] = {
+    stage::json_member<&ControlPlane::local>("local", stage::Always),
+    stage::json_member<&ControlPlane::projection>("projection", stage::Always),
+    stage::json_member<&ControlPlane::world>("world", stage::Always),
+};
+inline constexpr stage::JsonRecord control_plane_record = {"ControlPlane", control_plane_members};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::ControlPlane> stage::json_form<app::ControlPlane> =
+    record_form<app::ControlPlane>(app::control_plane_record);
+namespace app {
+
+inline constexpr stage::JsonMember control_entry_members[] = {
+    stage::json_member<&ControlEntry::id>("id", stage::Always),
+    stage::json_member<&ControlEntry::sample>("sample", stage::Always),
+    stage::json_member<&ControlEntry::matrix>("matrix", stage::Always),
+    stage::json_member<&ControlEntry::plane>("plane", stage::Sparse),
+    stage::json_member<&ControlEntry::points>("points", stage::Always),
+    stage::json_member<&ControlEntry::pickable>("pickable", stage::Always),
+};
+inline constexpr stage::JsonRecord control_entry_record = {"ControlEntry", control_entry_members};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::ControlEntry> stage::json_form<app::ControlEntry> =
+    record_form<app::ControlEntry>(app::control_entry_record);

@@ -1,0 +1,50 @@
+// What a frame would look like with some edits, while somebody drags.
+#pragma once
+
+#include "stage_bridge/controls.h"
+
+namespace app {
+
+// A layer's transform, from its own space to the picture, in place of the one that the document gives.
+struct PreviewTransform {
+    std::string id;
+    Matrix6 matrix = {};
+    bool operator==(const PreviewTransform&) const = default;
+};
+
+struct PreviewArgs {
+    uint64_t revision = 0;
+    int64_t frame = 0;
+    std::vector<stage::JsonValue> commands;  // edits in the form of a batch
+    std::optional<bool> interactive;         // small and at once, for a drag
+    std::optional<std::vector<PreviewTransform>> transforms;
+};
+constexpr size_t max_preview_commands = 512;
+constexpr double max_preview_side = 960;  // pixels of an interactive preview
+
+inline constexpr stage::JsonMember preview_transform_members[] = {
+    stage::json_member<&PreviewTransform::id>("id", stage::Required),
+    stage::json_member<&PreviewTransform::matrix>("matrix", stage::Required),
+};
+inline constexpr stage::JsonRecord preview_transform_record = {"PreviewTransform", preview_transform_members,
+                                                               stage::JsonRecord::PassOver};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::PreviewTransform> stage::json_form<app::PreviewTransform> =
+    record_or_array_form<app::PreviewTransform>(app::preview_transform_record);
+namespace app {
+
+inline constexpr stage::JsonMember preview_members[] = {
+    stage::json_member<&PreviewArgs::revision>("revision", stage::Required),
+    stage::json_member<&PreviewArgs::frame>("frame", stage::Required),
+    stage::json_member<&PreviewArgs::commands>("commands", stage::Required),
+    stage::json_member<&PreviewArgs::interactive>("interactive", stage::Always),
+    stage::json_member<&PreviewArgs::transforms>("transforms", stage::Always),
+};
+inline constexpr stage::JsonRecord preview_record = {"PreviewArgs", preview_members};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::PreviewArgs> stage::json_form<app::PreviewArgs> =
+    record_form<app::PreviewArgs>(app::preview_record);
