@@ -29,6 +29,17 @@ export function afterSaving(next: () => void) {
   if (film.dirty) editor.leaving = next
   else next()
 }
+// Another film takes the place of this one, whose unsaved changes are gone.
+export async function openFilm(file: string) {
+  await film.open(file, true)
+  selection.clear()
+  player.rewind()
+}
+export async function newFilm() {
+  await film.create(true)
+  selection.clear()
+  player.rewind()
+}
 export async function save() {
   if (!film.file) return void (editor.dialog = 'save')
   await film.save().then(() => floating.say('저장했습니다'), failure => floating.complain(failure.message))
@@ -56,9 +67,13 @@ const each = (label: string, change: (layer: Layer) => Command[]) => {
   const commands = free().flatMap(change)
   if (commands.length) film.change(label, commands)
 }
-const toggled = (label: string, member: 'visible' | 'locked') => {
-  const value = !selection.layer?.[member]
-  film.change(label, selection.ids.map(layer => (member === 'locked' ? { op: 'set_locked', layer, locked: value } : { op: 'set_layer', layer, visible: value })))
+// A layer's eye or lock; the whole selection's when it is one of it.
+export function toggle(layer: Layer | undefined, member: 'visible' | 'locked') {
+  if (!layer) return
+  const value = !layer[member]
+  const label = { visible: value ? '보이기' : '숨기기', locked: value ? '잠그기' : '잠금 풀기' }[member]
+  const ids = selection.set.has(layer.id) ? selection.ids : [layer.id]
+  film.change(label, ids.map(layer => (member === 'locked' ? { op: 'set_locked', layer, locked: value } : { op: 'set_layer', layer, visible: value })))
 }
 function toKey(by: 1 | -1) {
   const times = selection.layers.flatMap(keyTimes).sort((a, b) => a - b)
@@ -74,7 +89,7 @@ const tool = (tool: Tool, name: string, icon: string, keys: string): Action => (
 export const actions = {
   home: { name: '처음 화면', area: 'editor', icon: 'house', run: () => router.go('/') },
   library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (innerWidth < 1280 ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
-  new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => film.create(true).then(() => { selection.clear(); player.seek(0) }, failure => floating.complain(failure.message))) },
+  new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => newFilm().catch(failure => floating.complain(failure.message))) },
   open: { name: '열기', area: 'editor', icon: 'folder-open', keys: 'Ctrl+O', run: () => (editor.dialog = 'open') },
   save: { name: '저장', area: 'editor', icon: 'save', keys: 'Ctrl+S', run: save },
   save_as: { name: '다른 이름으로 저장', area: 'editor', keys: 'Ctrl+Shift+S', run: () => (editor.dialog = 'save') },
@@ -112,8 +127,8 @@ export const actions = {
     run: () => each('레이어 나누기', layer => (layer.range.start < now() && now() < layer.range.end ? [{ op: 'duplicate_layer', layer: layer.id, split_at: now() }] : [])),
   },
   rename: { name: '이름 바꾸기', area: 'timeline', icon: 'pencil', keys: 'F2', run: () => (editor.renaming = selection.layer?.id ?? null), enabled: some },
-  visible: { name: '보이기', area: 'inspector', icon: 'eye', run: () => toggled('보이기', 'visible'), enabled: some },
-  locked: { name: '잠그기', area: 'inspector', icon: 'lock', run: () => toggled('잠그기', 'locked'), enabled: some },
+  visible: { name: '보이기', area: 'inspector', icon: 'eye', run: () => toggle(selection.layer, 'visible'), enabled: some },
+  locked: { name: '잠그기', area: 'inspector', icon: 'lock', run: () => toggle(selection.layer, 'locked'), enabled: some },
   remove: { name: '지우기', area: 'timeline', icon: 'trash-2', keys: 'Delete', run: remove, enabled: some },
   move_start: { name: '시작을 여기로', area: 'timeline', keys: '[', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, now() - layer.range.start)) },
   move_end: { name: '끝을 여기로', area: 'timeline', keys: ']', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, Math.max(-layer.range.start, now() - layer.range.end))) },

@@ -127,6 +127,12 @@ class Player {
     this.frame = Math.max(0, Math.min(frame, this.frames - 1))
     call('stage_seek', { seconds: secondsOf(this.frame, film.project.fps), scrubbing, seq: ++this.#seq }).catch(() => {})
   }
+  // Back to the start of another film.
+  rewind() {
+    if (this.playing) this.pause()
+    this.bounds = null
+    this.seek(0)
+  }
   seekTo = (seconds: number, scrubbing = false) => this.seek(frameAt(seconds, film.project.fps), scrubbing)
   step = (by: number) => this.seek(this.frame + by)
 

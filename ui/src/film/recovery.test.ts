@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 vi.mock('./film.svelte', () => ({}))
+vi.mock('./actions', () => ({}))
 vi.mock('./prefs.svelte', () => ({ Pref: class {} }))
 const { copyName } = await import('./recovery')
 

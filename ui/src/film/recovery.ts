@@ -1,6 +1,7 @@
 // Unsaved work outlives the program: a copy when it ends, an offer when it starts again.
 import { savedFilms } from './files'
-import { film, stem, tool } from './film.svelte'
+import { openFilm } from './actions'
+import { stem, tool } from './film.svelte'
 import { Pref } from './prefs.svelte'
 
 export const recovered = new Pref<{ file: string; name: string } | null>('recovered', null)
@@ -26,5 +27,5 @@ export async function keepUnsaved() {
 export async function openRecovered() {
   const copy = recovered.value
   recovered.value = null
-  if (copy) await film.open(copy.file, true)
+  if (copy) await openFilm(copy.file)
 }
