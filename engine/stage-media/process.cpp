@@ -4,6 +4,19 @@
 #include "base/unicode.h"
 
 namespace stage {
+namespace {
+
+constexpr std::string_view media_formats =
+    // films
+    "3dostr,asf,avi,dv,flv,gxf,ivf,matroska,mov,mpeg,mpegts,mxf,nsv,nut,ogg,pva,rm,swf,wtv,yuv4mpegpipe,"
+    // streams without a container
+    "av1,cavsvideo,dirac,dnxhd,h261,h263,h264,hevc,m4v,mjpeg,mpegvideo,obu,vc1,vc1test,"
+    // sound
+    "aac,ac3,aiff,amr,ape,au,caf,dts,dtshd,eac3,flac,mlp,mp3,mpc,mpc8,oma,tak,truehd,tta,voc,w64,wav,wv,xwma,"
+    // single pictures, and those that move
+    "apng,gif,bmp_pipe,dpx_pipe,exr_pipe,j2k_pipe,jpeg_pipe,png_pipe,psd_pipe,tiff_pipe,webp_pipe";
+
+}  // namespace
 
 ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg) {
     ChildCommand command{ffmpeg.program};
@@ -15,6 +28,15 @@ ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg) {
     command.idle_limit = std::chrono::minutes(5);
     command.cancel = ffmpeg.cancel;
     return command;
+}
+
+void add_media_input(ChildCommand& command, const std::filesystem::path& file) {
+    command.add({"-format_whitelist", media_formats, "-i", file.native()});
+}
+
+MediaResult<void> check_media_format(const ChildExit& exit, const std::filesystem::path& file) {
+    if (exit.succeeded() || exit.error_text.find("Format not on whitelist") == std::string::npos) return {};
+    return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", file.native()));
 }
 
 MediaResult<void> finish_ffmpeg(ChildProcess process) {

@@ -18,6 +18,12 @@ MediaResult<std::filesystem::path> locate_ffmpeg(const std::optional<std::filesy
 // With the settings and arguments that every run of ffmpeg begins with.
 ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg);
 
+// Adds a file as the next input, behind the options that apply to it. Only formats that hold their media
+// themselves are read: a playlist would make ffmpeg open other files, which the user never chose.
+void add_media_input(ChildCommand& command, const std::filesystem::path& file);
+// Fails when a run refused such a file.
+MediaResult<void> check_media_format(const ChildExit& exit, const std::filesystem::path& file);
+
 // Waits for the end; a failure quotes the last words of ffmpeg.
 MediaResult<void> finish_ffmpeg(ChildProcess process);
 

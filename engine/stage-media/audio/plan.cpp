@@ -103,10 +103,16 @@ struct FirstPacket {
     InputDescription input;
 };
 
-MediaResult<FirstPacket> read_first_packet(ChildCommand command) {
+MediaResult<FirstPacket> read_first_packet(const Ffmpeg& ffmpeg, const std::string& path,
+                                           std::initializer_list<std::string_view> what) {
+    ChildCommand command = make_ffmpeg_command(ffmpeg);
+    command.add({"-copyts"});
+    add_media_input(command, path);
+    command.add(what).add({"-f", "framecrc", "pipe:1"});
     PacketList list;
     command.error_head = 1 << 20;
     ChildExit exit = TRY(run_child_lines(command, [&](std::string_view line) { list.add_line(line); }));
+    TRY(check_media_format(exit, path));
     if (!exit.succeeded()) return process_failure(last_error_lines(exit.error_text));
     FirstPacket first;
     if (MediaResult<InputDescription> input = read_input_description(exit.error_head)) first.input = *input;
@@ -119,18 +125,13 @@ MediaResult<FirstPacket> read_first_packet(ChildCommand command) {
 
 // How much later the sound begins than the picture, or than the file when it has no picture.
 MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, uint32_t stream) {
-    ChildCommand command = make_ffmpeg_command(ffmpeg);
-    command.add({"-copyts", "-i", path, "-map", fill("0:a:{}", stream), "-frames:a", "1", "-c:a", "pcm_s16le",
-                 "-f", "framecrc", "pipe:1"});
-    MediaResult<FirstPacket> sound = read_first_packet(command);
+    MediaResult<FirstPacket> sound = read_first_packet(
+        ffmpeg, path, {"-map", fill("0:a:{}", stream), "-frames:a", "1", "-c:a", "pcm_s16le"});
     if (!sound) {
         const auto* process = std::get_if<MediaError::Process>(&sound.error().kind);
         return process ? sound_error(fill("소리 트랙이 없거나 손상됐다 ({} 트랙 {}): {}", path, stream,
                                           process->text))
                        : fail(sound.error());
-    }
-    if (is_file_list_format(sound->input.format)) {
-        return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", path));
     }
     if (!sound->time) {
         return sound_error("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
@@ -138,10 +139,8 @@ MediaResult<double> read_delay(const Ffmpeg& ffmpeg, const std::string& path, ui
     double begin = sound->input.start.value_or(*sound->time);
     if (sound->input.has_video) {
         // Some packets, since the first one decoded needn't be the first one shown.
-        ChildCommand picture = make_ffmpeg_command(ffmpeg);
-        picture.add({"-copyts", "-i", path, "-map", "0:V:0", "-c", "copy", "-frames:v", "16", "-f",
-                     "framecrc", "pipe:1"});
-        MediaResult<FirstPacket> first = read_first_packet(picture);
+        MediaResult<FirstPacket> first =
+            read_first_packet(ffmpeg, path, {"-map", "0:V:0", "-c", "copy", "-frames:v", "16"});
         if (first && first->time) begin = *first->time;
     }
     double delay = *sound->time - begin;
@@ -157,7 +156,6 @@ class DelayCache {
             std::lock_guard guard(lock_);
             if (auto known = delays_.find(key); known != delays_.end()) return known->second;
         }
-        TRY(check_media_file(path));
         double delay = TRY(read_delay(ffmpeg, key.first.path, stream));
         std::lock_guard guard(lock_);
         if (delays_.size() >= 1000) delays_.clear();

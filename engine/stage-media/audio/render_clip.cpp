@@ -217,7 +217,8 @@ MediaResult<PcmRequest> plan_pcm_request(const Ffmpeg& ffmpeg, const PlanClip& p
     ChildCommand& command = request.command = make_ffmpeg_command(ffmpeg);
     command.add({"-v", "error", "-threads:a", "1", "-bitexact"});
     if (seek >= 1) command.add({"-ss", std::to_string(seek)});
-    command.add({"-i", clip.path.native(), "-map", fill("0:a:{}", clip.stream), "-af",
+    add_media_input(command, clip.path);
+    command.add({"-map", fill("0:a:{}", clip.stream), "-af",
                  filter_chain(start - seek * sample_rate, end - seek * sample_rate, speed, silence,
                               length - request.first, !clip.effects.empty()),
                  "-ac", "2", "-ar", "48000", "-f", "f32le", "pipe:1"});

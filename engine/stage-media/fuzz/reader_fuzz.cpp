@@ -1,6 +1,5 @@
 // libFuzzer on all that we read ourselves of media files and of ffmpeg's words. Built by hand: see run.
 #include "stage-media/output/gif_check.h"
-#include "stage-media/source.h"
 #include "stage-media/still/boxes.h"
 #include "stage-media/still/still.h"
 #include "stage-media/video/description.h"
@@ -34,7 +33,6 @@ void read_words(std::string_view text) {
     (void)read_input_description(text);
     (void)last_error_lines(text);
     (void)transfer_of_trace(text);
-    (void)is_file_list(text);
     PacketList packets;
     while (!text.empty()) {
         size_t end = std::min(text.find('\n'), text.size() - 1);

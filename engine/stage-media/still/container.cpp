@@ -93,7 +93,7 @@ MediaResult<DecodedImage> decode_av1_item(const fs::path& folder, const Ffmpeg& 
                                           std::string_view data) {
     fs::path stream = folder / "frame.obu";
     TRY(write_stream(stream, data));
-    return decode_still_with_ffmpeg(ffmpeg, stream);
+    return decode_still_with_ffmpeg(ffmpeg, stream, "obu");
 }
 
 }  // namespace

@@ -10,7 +10,8 @@ namespace stage {
 MediaResult<DecodedImage> decode_heic_file(const std::filesystem::path& file);
 MediaResult<DecodedImage> decode_avif_file(const Ffmpeg& ffmpeg, const std::filesystem::path& file);
 
-// For formats that only ffmpeg reads.
-MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const std::filesystem::path& file);
+// For formats that only ffmpeg reads; `format` is its name for one.
+MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const std::filesystem::path& file,
+                                                   std::string_view format);
 
 }  // namespace stage

@@ -78,18 +78,10 @@ MediaResult<std::string> read_limited(const fs::path& file, uintmax_t largest, s
     return std::move(*bytes);
 }
 
-MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file) {
+MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file,
+                                                   std::string_view format) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    std::string extension = file.extension();
-    // A "%" would make ffmpeg look for a numbered sequence of pictures, unless the reader is named.
-    if (extension == ".obu") {
-        command.add({"-f", "obu"});
-    } else if (file.native().find('%') == std::string::npos) {
-        TRY(check_media_file(file));
-    } else {
-        command.add({"-f", lower_case(extension) == ".psd" ? "psd_pipe" : "dpx_pipe"});
-    }
-    command.add({"-v", "error", "-max_pixels", "67108864", "-i", file.native(), "-map", "0:V:0", "-frames:v",
+    command.add({"-v", "error", "-f", format, "-max_pixels", "67108864", "-i", file.native(), "-map", "0:V:0", "-frames:v",
                  "1", "-pix_fmt", "rgba", "-c:v", "png", "-f", "image2pipe", "pipe:1"});
     constexpr size_t largest_output = 536870912;
     ChildRun run = TRY(run_child(command, largest_output));
@@ -111,7 +103,10 @@ MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const fs::path
         if (is_one_of(brand, {"mif1", "heic", "heix", "hevc", "hevx"})) return decode_heic_file(file);
         if (brand == "avif") return decode_avif_file(ffmpeg, file);
     }
-    if (is_one_of(head.substr(0, 4), {"8BPS", "SDPX", "XPDS"})) return decode_still_with_ffmpeg(ffmpeg, file);
+    if (head.starts_with("8BPS")) return decode_still_with_ffmpeg(ffmpeg, file, "psd_pipe");
+    if (is_one_of(head.substr(0, 4), {"SDPX", "XPDS"})) {
+        return decode_still_with_ffmpeg(ffmpeg, file, "dpx_pipe");
+    }
     return decode_by_codec(head, file);
 }
 

@@ -6,16 +6,21 @@
 
 #include <csetjmp>
 #include <cstdlib>
+#include <cstring>
 
 #include "stage-media/still/still.h"
 
 namespace stage {
 namespace {
 
+// Encoders write some ten. Each goes over the whole picture, however few bytes it has.
+constexpr int max_jpeg_scans = 64;
+
 // The library reports errors by a call that mustn't return: it jumps out of the library, over C code only.
 struct JpegReader {
     jpeg_decompress_struct jpeg = {};
     jpeg_error_mgr errors = {};
+    jpeg_progress_mgr progress = {};
     std::jmp_buf out;
     char message[JMSG_LENGTH_MAX] = {};
 
@@ -25,6 +30,7 @@ struct JpegReader {
         errors.error_exit = fail;
         errors.emit_message = warn;
         errors.output_message = [](j_common_ptr) {};
+        progress.progress_monitor = count_scans;
     }
     JpegReader(const JpegReader&) = delete;
     ~JpegReader() { jpeg_destroy_decompress(&jpeg); }
@@ -38,6 +44,13 @@ struct JpegReader {
     // harmless.
     static void warn(j_common_ptr jpeg, int level) {
         if (level < 0 && jpeg->err->msg_code == JWRN_JPEG_EOF) fail(jpeg);
+    }
+
+    static void count_scans(j_common_ptr jpeg) {
+        if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number <= max_jpeg_scans) return;
+        auto* reader = static_cast<JpegReader*>(jpeg->client_data);
+        std::strcpy(reader->message, "Too many scans");
+        std::longjmp(reader->out, 1);
     }
 
     // Runs calls of the library; false when one failed. The body owns nothing that needs a destructor.
@@ -79,6 +92,7 @@ MediaResult<Still> decode_jpeg(std::string_view file) {
     jpeg_decompress_struct& jpeg = reader.jpeg;
     bool read = reader.run([&] {
         jpeg_create_decompress(&jpeg);
+        jpeg.progress = &reader.progress;
         jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
         jpeg_save_markers(&jpeg, JPEG_APP0 + 1, 0xffff);
         jpeg_save_markers(&jpeg, JPEG_APP0 + 2, 0xffff);

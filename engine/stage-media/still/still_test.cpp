@@ -5,6 +5,10 @@
 #include <libheif/heif.h>
 
 #include <array>
+#include <cstdio>
+#include <cstdlib>
+
+#include <jpeglib.h>
 
 #include "stage-media/still/boxes.h"
 #include "stage-media/still/decode.h"
@@ -265,6 +269,47 @@ TEST(Stills, RefuseWhatTheyCantShow) {
         EXPECT_THAT(test::error_text(decode(name, file)), HasSubstr(text));
     EXPECT_THAT(test::error_text(decode_image_file(test::ffmpeg(), "/no/such.png")),
                 HasSubstr("파일을 찾을 수 없다"));
+}
+
+// Small files may ask for much memory or time.
+TEST(Stills, ClaimsAreChecked) {
+    const struct {
+        uint16_t tag;
+        uint32_t value;
+    } fields[] = {{256, 16}, {257, 16}, {258, 8},       {259, 1},       {262, 1},
+                  {277, 1},  {322, 1 << 20}, {323, 1 << 20}, {324, 8}, {325, 16}};
+    std::string tiff = "II*\0\x08\0\0\0\x0a\0"s;
+    for (auto [tag, value] : fields) {
+        const uint32_t words[] = {uint32_t(tag) | 4 << 16, 1, value};
+        tiff.append(reinterpret_cast<const char*>(words), sizeof words);
+    }
+    EXPECT_THAT(test::error_text(decode("a.tif", tiff + std::string(64, '\0'))),
+                HasSubstr("TIFF picture is damaged"));
+
+    jpeg_compress_struct jpeg = {};
+    jpeg_error_mgr errors = {};
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&jpeg);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&jpeg, &bytes, &size);
+    jpeg.image_width = jpeg.image_height = 16;
+    jpeg.input_components = 1;
+    jpeg.in_color_space = JCS_GRAYSCALE;
+    jpeg_set_defaults(&jpeg);
+    jpeg_simple_progression(&jpeg);
+    jpeg_start_compress(&jpeg, TRUE);
+    uint8_t row[16] = {9, 99, 199};
+    for (JSAMPROW rows = row; jpeg.next_scanline < 16;) jpeg_write_scanlines(&jpeg, &rows, 1);
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    std::string file(reinterpret_cast<char*>(bytes), size);
+    std::free(bytes);
+    EXPECT_TRUE(decode("a.jpg", file));
+    const size_t last = file.rfind("\xff\xda"), end = file.size() - 2;
+    const std::string scan = file.substr(last, end - last);
+    for (int i = 0; i < 100; ++i) file.insert(end, scan);
+    EXPECT_THAT(test::error_text(decode("a.jpg", file)), HasSubstr("Too many scans"));
 }
 
 // A file of the given compression, made with the container's own library.

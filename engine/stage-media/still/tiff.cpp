@@ -94,6 +94,14 @@ void put_samples(const uint8_t* in, size_t count, const Layout& layout, uint8_t*
     }
 }
 
+// Whole tiles or strips are taken into memory, whatever size the file claims for them.
+bool has_fitting_blocks(TIFF* tiff, FrameSize size) {
+    constexpr uint64_t largest_pixel = 20;     // bytes: four inks and an alpha as fractions
+    constexpr uint64_t padding = 1024 * 1024;  // of small pictures in usual tiles
+    const uint64_t bytes = TIFFIsTiled(tiff) ? TIFFTileSize64(tiff) : TIFFStripSize64(tiff);
+    return bytes > 0 && bytes <= (uint64_t(size.width) * size.height + padding) * largest_pixel;
+}
+
 bool read_rows(TIFF* tiff, const Layout& layout, Still& still) {
     std::vector<uint8_t> row(size_t(TIFFScanlineSize64(tiff)));
     if (row.size() < size_t(layout.width) * layout.samples * layout.bits / 8) return false;
@@ -140,6 +148,7 @@ MediaResult<Still> decode_tiff(const std::filesystem::path& file) {
     Layout layout = read_layout(tiff.get());
     Still still;
     still.size = TRY(check_image_size(layout.width, layout.height));
+    if (!has_fitting_blocks(tiff.get(), still.size)) return tiff_failure();
     still.pixels.resize(size_t(layout.width) * layout.height * 4);
     still.associated = layout.extra_count && layout.extra == EXTRASAMPLE_ASSOCALPHA;
     uint16_t orientation = 1;

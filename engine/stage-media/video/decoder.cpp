@@ -59,8 +59,10 @@ std::string_view rotation_filter(uint16_t rotation) {
 uint64_t frame_at(const VideoProbe& probe, double time) {
     time = std::max(time, 0.);
     if (!probe.times.empty()) {
+        // Many files keep times in whole milliseconds: the third frame of thirty a second begins at 0.067 s.
+        const double rounded = time + probe.tick / 2 + 1e-9;
         return uint64_t(
-            std::max<ptrdiff_t>(std::ranges::upper_bound(probe.times, time) - probe.times.begin(), 1) - 1);
+            std::max<ptrdiff_t>(std::ranges::upper_bound(probe.times, rounded) - probe.times.begin(), 1) - 1);
     }
     return std::min(uint64_t(std::floor(time * probe.rate_num / probe.rate_den + 1e-6)),
                     probe.frame_count - 1);
@@ -102,7 +104,8 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
     // ffmpeg's own decoders of these two drop the alpha.
     if (probe.has_alpha && probe.codec == "vp8") command.add({"-c:v", "libvpx"});
     if (probe.has_alpha && probe.codec == "vp9") command.add({"-c:v", "libvpx-vp9"});
-    command.add({"-threads:v", "0", "-i", probe.source.path.native()});
+    command.add({"-threads:v", "0"});
+    add_media_input(command, probe.source.path);
 
     std::string_view matrix = TRY(choose_color_matrix(probe));
     std::string filters = filter_chain(entry, plan.format, first_frame - keyframe, matrix);
@@ -113,8 +116,8 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
             "[0:V:0]{},settb=1/1000,setpts=N[c];[1:v:0]trim=start_frame={},extractplanes=y,{}settb=1/1000,"
             "setpts=N[a];[c][a]alphamerge=shortest=1,format=rgba[out]",
             filters, first_frame, rotation_filter(probe.rotation));
-        command.add({"-i", (entry.alpha_dir->path() / "alpha.hevc").native(), "-filter_complex", graph,
-                     "-map", "[out]"});
+        add_media_input(command, entry.alpha_dir->path() / "alpha.hevc");
+        command.add({"-filter_complex", graph, "-map", "[out]"});
     }
     command.add({"-vsync", "0", "-threads:v", "1", "-pix_fmt", raw_pixel_formats[size_t(plan.format)], "-f",
                  "rawvideo", "pipe:1"});

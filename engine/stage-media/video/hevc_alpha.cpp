@@ -17,8 +17,9 @@ std::unexpected<MediaError> unsupported_layer() {
 MediaResult<ChildProcess> spawn_hevc_annexb_reader(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
                                                     bool first_frame_only) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    command.add(
-        {"-v", "error", "-i", source.native(), "-map", "0:V:0", "-c", "copy", "-bsf:v", "hevc_mp4toannexb"});
+    command.add({"-v", "error"});
+    add_media_input(command, source);
+    command.add({"-map", "0:V:0", "-c", "copy", "-bsf:v", "hevc_mp4toannexb"});
     if (first_frame_only) command.add({"-frames:v", "1"});
     command.add({"-f", "hevc", "pipe:1"});
     command.output = true;

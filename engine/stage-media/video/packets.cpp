@@ -98,15 +98,17 @@ MediaResult<FrameIndex> build_frame_index(PacketList list) {
     FrameIndex index;
     index.frame_count = packets.size();
     int64_t first = packets.front().time;
-    double tick = double(list.tick_num) / list.tick_den;
-    index.first_time = double(first) * tick;
+    // Divided last, so that a millisecond is the same number here as in a document.
+    auto seconds = [&](double ticks) { return ticks * list.tick_num / list.tick_den; };
+    index.tick = seconds(1);
+    index.first_time = seconds(double(first));
     bool even = true;
     for (size_t i = 1; i < packets.size(); ++i) {
         if (packets[i].time == packets[i - 1].time) return damaged();
         even &= __int128(packets[i].time) - packets[i - 1].time == step;
     }
     for (size_t i = 0; i < packets.size(); ++i) {
-        if (!even) index.times.push_back((double(packets[i].time) - double(first)) * tick);
+        if (!even) index.times.push_back(seconds(double(packets[i].time) - double(first)));
         if (packets[i].keyframe) index.keyframes.push_back(i);
     }
     auto length =

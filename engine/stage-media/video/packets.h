@@ -30,6 +30,7 @@ struct PacketList {
 
 struct FrameIndex {
     std::vector<double> times;  // empty when all frames last equally long
+    double tick = 0;            // seconds
     std::vector<uint64_t> keyframes;
     uint32_t rate_num = 0, rate_den = 0;
     uint64_t frame_count = 0;

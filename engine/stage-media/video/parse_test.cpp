@@ -143,24 +143,30 @@ TEST(NalUnits, BecomeTheStreamOfTheAlphaLayer) {
 // Nothing may make ffmpeg open another file, also not before we know what the file is.
 TEST(MediaSource, RefusesWhatNamesOtherFiles) {
     TempMediaDir folder = test::temp_dir();
-    std::string_view lists[] = {
-        "ffconcat version 1.0\nfile 'secret.png'\n", "#EXTM3U\n#EXT-X-TARGETDURATION:1\n",
+    test::make(folder, "secret.ts", "-f lavfi -i testsrc2=s=64x48:r=25:d=1 -c:v libx264 -c:a aac");
+    const std::string playlist =
+        "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nsecret.ts\n#EXT-X-ENDLIST\n";
+    using namespace std::string_literals;
+    const std::string lists[] = {
+        playlist, "ID3\4\0\0\0\0\0\0"s + playlist, "ffconcat version 1.0\nfile 'secret.ts'\n",
         "<?xml version='1.0'?>\n<MPD profiles='urn:mpeg:dash:profile:isoff-live:2011'>"};
-    for (std::string_view list : lists) {
-        fs::path path = folder.path() / "film.mp4";
+    const fs::path path = folder.path() / "film.mp4";
+    for (const std::string& list : lists) {
         test::write(path, list);
         EXPECT_THAT(test::error_text(probe_video(test::ffmpeg(), path)),
                     HasSubstr("다른 파일을 가리키는 목록"));
     }
+    test::make(folder, "a001.png", "-f lavfi -i color=s=64x48 -frames:v 1");
     test::write(folder.path() / "a%03d.png", "x");
-    EXPECT_THAT(test::error_text(check_media_file(folder.path() / "a%03d.png")), HasSubstr("목록"));
-    test::write(folder.path() / "50%discount.mp4", "x");
-    EXPECT_TRUE(check_media_file(folder.path() / "50%discount.mp4"));
+    EXPECT_THAT(test::error_text(probe_video(test::ffmpeg(), folder.path() / "a%03d.png")),
+                HasSubstr("목록"));
+    test::make(folder, "50%discount.mp4", "-i " + (folder.path() / "secret.ts").native());
+    EXPECT_TRUE(probe_video(test::ffmpeg(), folder.path() / "50%discount.mp4"));
 
     EXPECT_THAT(test::error_text(probe_video(test::ffmpeg(), folder.path() / "no")),
                 HasSubstr("파일을 찾을 수 없다"));
     ASSERT_EQ(mkfifo((folder.path() / "pipe").c_str(), 0600), 0);
-    EXPECT_THAT(test::error_text(check_media_file(folder.path() / "pipe")), HasSubstr("파일을 찾을 수 없다"));
+    EXPECT_THAT(test::error_text(probe_video(test::ffmpeg(), folder.path() / "pipe")), HasSubstr("파일을 찾을 수 없다"));
 }
 
 TEST(MediaSource, DamagedFilesSaySo) {

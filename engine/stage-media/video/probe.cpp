@@ -23,15 +23,15 @@ struct PacketRun {
 // Copies the packets of the first video track without decoding them, and lists them.
 MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& source) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    command.add({"-copyts", "-i", source, "-map", "0:V:0", "-c", "copy", "-f", "framecrc", "pipe:1"});
+    command.add({"-copyts"});
+    add_media_input(command, source);
+    command.add({"-map", "0:V:0", "-c", "copy", "-f", "framecrc", "pipe:1"});
     command.error_head = kept_description;
     PacketRun run;
     ChildExit exit =
         TRY(run_child_lines(command, [&](std::string_view line) { run.packets.add_line(line); }));
+    TRY(check_media_format(exit, source));
     MediaResult<InputDescription> input = read_input_description(exit.error_head);
-    if (input && is_file_list_format(input->format)) {
-        return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", source));
-    }
     if (!exit.succeeded()) {
         std::string reason = last_error_lines(exit.error_text);
         auto says = [&](std::string_view word) {
@@ -54,7 +54,9 @@ MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& 
 MediaResult<uint64_t> count_start_frames(const Ffmpeg& ffmpeg, const std::string& source,
                                          std::initializer_list<std::string_view> extra) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    command.add({"-v", "error", "-copyts", "-i", source, "-map", "0:V:0"}).add(extra);
+    command.add({"-v", "error", "-copyts"});
+    add_media_input(command, source);
+    command.add({"-map", "0:V:0"}).add(extra);
     command.add(
         {"-vsync", "0", "-c:v", "wrapped_avframe", "-enc_time_base", "-1", "-f", "framecrc", "pipe:1"});
     uint64_t frames = 0;
@@ -86,8 +88,9 @@ MediaResult<void> check_ts_head(const Ffmpeg& ffmpeg, const VideoProbe& probe) {
 MediaResult<std::optional<std::string>> probe_transfer_from_headers(const Ffmpeg& ffmpeg,
                                                                     const std::string& source) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    command.add({"-i", source, "-map", "0:V:0", "-frames:v", "1", "-c", "copy", "-bsf:v", "trace_headers",
-                 "-f", "null", "-"});
+    add_media_input(command, source);
+    command.add({"-map", "0:V:0", "-frames:v", "1", "-c", "copy", "-bsf:v", "trace_headers", "-f", "null",
+                 "-"});
     command.error_head = kept_description;
     ChildExit exit = TRY(TRY(start_child(command)).wait());
     if (!exit.succeeded()) return process_failure(last_error_lines(exit.error_text));
@@ -119,6 +122,7 @@ MediaResult<VideoProbe> build_probe(PacketRun run) {
     }
     FrameIndex frames = TRY(std::move(index));
     probe.times = std::move(frames.times);
+    probe.tick = frames.tick;
     probe.keyframes = std::move(frames.keyframes);
     probe.rate_num = frames.rate_num;
     probe.rate_den = frames.rate_den;
@@ -141,7 +145,7 @@ MediaResult<VideoProbe> build_probe(PacketRun run) {
 }  // namespace
 
 MediaResult<VideoProbe> probe_video(const Ffmpeg& ffmpeg, const fs::path& path) {
-    FileIdentity source = TRY(check_media_file(path));
+    FileIdentity source = TRY(identify_file(path));
     const std::string& name = source.path.native();
     VideoProbe probe = TRY(build_probe(TRY(run_packet_list(ffmpeg, name))));
     probe.source = source;

@@ -18,6 +18,7 @@ struct VideoProbe {
     // Seconds since the first frame, one for each frame in the order of showing; empty when all frames last
     // equally long.
     std::vector<double> times;
+    double tick = 0;                  // how exact these are: the file counts time in such steps
     std::vector<uint64_t> keyframes;  // frame numbers, ascending
     std::string codec;
     std::optional<std::string> color_range;   // "tv", "pc"

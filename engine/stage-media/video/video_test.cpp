@@ -91,6 +91,14 @@ TEST(Video, GivesThePictureOfATime) {
     });
 }
 
+// Such files know times only to the millisecond.
+TEST(Video, EachFrameOfAMatroskaFilmIsShown) {
+    TempMediaDir folder = test::temp_dir();
+    auto entry = open_video(test::ffmpeg(), test::make(folder, "a.mkv", numbered("64x48", 40, 30)));
+    ASSERT_TRUE(entry) << test::error_text(entry);
+    for (int n = 0; n < 40; ++n) EXPECT_EQ(frame_at(entry->probe, n / 30.), uint64_t(n)) << n;
+}
+
 // The largest difference of two pictures.
 int difference(std::span<const uint8_t> a, std::string_view b) {
     if (a.size() != b.size()) return 999;
