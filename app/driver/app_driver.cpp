@@ -4,6 +4,7 @@
 #include <iostream>
 #include <thread>
 
+#include "driver/page_types.h"
 #include "driver/program.h"
 #include "platform/gtk/gtk.h"
 #include "platform/none/none.h"
@@ -16,10 +17,13 @@ int main(int count, char** arguments) {
         if (argument == "--no-window") {
             setup.make_platform = app::create_plain_platform;
             setup.has_windows = setup.may_wait_for_pages = false;
+        } else if (argument == "--page-types") {
+            std::cout << app::page_types(app::app_commands().rows());
+            return 0;
         } else if (argument == "--data" && i + 1 < count) {
             app::set_app_data_dir(std::filesystem::absolute(arguments[++i]));
         } else {
-            std::cerr << "app-driver [--no-window] [--data FOLDER]\n";
+            std::cerr << "app-driver [--no-window] [--data FOLDER] | --page-types\n";
             return 2;
         }
     }

@@ -1,0 +1,102 @@
+#include "driver/page_types.h"
+
+#include <map>
+
+#include "base/message.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+class Types {
+  public:
+    std::string type_of(const AnyJsonForm& form, bool is_argument) {
+        switch (form.shape) {
+            case JsonShape::Value:
+                return "unknown";
+            case JsonShape::Flag:
+                return "boolean";
+            case JsonShape::Number:
+                return "number";
+            case JsonShape::Text:
+                return "string";
+            case JsonShape::Choice:
+                return choice(form.names);
+            case JsonShape::Record:
+                return record(*form.record, is_argument);
+            case JsonShape::Same:
+                return type_of(*form.inner, is_argument);
+            case JsonShape::Optional:
+                return type_of(*form.inner, is_argument) + " | null";
+            case JsonShape::List:
+                return stage::fill("Array<{}>", type_of(*form.inner, is_argument));
+            case JsonShape::Tuple:
+                return tuple(type_of(*form.inner, is_argument), form.size);
+            case JsonShape::Map:
+                return stage::fill("Record<string, {}>", type_of(*form.inner, is_argument));
+        }
+        return "unknown";
+    }
+
+    // All records that were asked for, by name.
+    std::string interfaces() const {
+        std::string text;
+        for (const auto& [name, members] : records_) {
+            text += stage::fill("export interface {} {{}}\n", name, members.empty() ? "" : "\n" + members);
+        }
+        return text;
+    }
+
+  private:
+    static std::string choice(std::span<const std::string_view> names) {
+        std::string text;
+        for (std::string_view name : names) text += stage::fill("{}'{}'", text.empty() ? "" : " | ", name);
+        return text;
+    }
+
+    static std::string tuple(const std::string& type, size_t size) {
+        std::string text;
+        for (size_t i = 0; i < size; ++i) text += (i ? ", " : "") + type;
+        return "[" + text + "]";
+    }
+
+    // Whoever sends a record may leave out what has a default.
+    std::string record(const JsonRecord& record, bool is_argument) {
+        const std::string name(record.name);
+        if (!records_.try_emplace(name).second) return name;
+        std::string members;
+        for (const JsonMember& member : record.members) {
+            const bool may_miss = member.presence == Sparse || (is_argument && member.presence != Required);
+            members += stage::fill("  {}{}: {}\n", member.name, may_miss ? "?" : "",
+                                   type_of(*member.form, is_argument));
+        }
+        records_[name] = std::move(members);
+        return name;
+    }
+
+    std::map<std::string, std::string> records_;
+};
+
+}  // namespace
+
+std::string page_types(std::span<const CommandRow> commands) {
+    Types types;
+    std::string rows;
+    for (const CommandRow& row : commands) {
+        const std::string args = row.max_upload ? "ArrayBuffer"
+                                 : row.args     ? types.type_of(*row.args, true)
+                                                : "{}";
+        const std::string reply = row.replies_bytes ? "ArrayBuffer"
+                                  : row.reply       ? types.type_of(*row.reply, false)
+                                                    : "unknown";
+        rows += stage::fill("  {}: { args: {}; reply: {} }\n", row.name, args, reply);
+    }
+    return stage::fill(
+        "// Written by `app-driver --page-types`: a test compares it with the program's commands.\n{}\n"
+        "export interface Commands {\n{}}\n",
+        types.interfaces(), rows);
+}
+
+}  // namespace app
