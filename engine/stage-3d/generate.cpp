@@ -45,7 +45,7 @@ Placed rose(Numbers n, double u, double v) {
     const double petal = std::abs(std::cos(petals * theta / 2));
     const double reach = radius * petal * (0.35 + 0.65 * v);
     return Vec3{reach * std::cos(theta + turn), reach * std::sin(theta + turn),
-                height * (v * v * v * petal + 0.7 * std::sin(pi * v) - 0.65 * petal)};
+                height * (v * v * petal + 0.7 * std::sin(pi * v) - 0.65 * petal)};
 }
 
 Placed terrain(Numbers n, double u, double v) {

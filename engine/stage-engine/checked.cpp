@@ -36,7 +36,7 @@ void index_scenes(CheckedDocument& document) {
 Result<void, EngineError> add_all_layers(CheckedDocument& document, const DocumentFiles& files,
                                          const CheckedDocument* previous) {
     std::vector<LayerDraft> drafts = check_single_layers(document.project(), *document.registry, previous);
-    TRY(refuse_first_error(list_support_issues(*document.version, drafts, files)));
+    TRY(refuse_first_error(list_support_issues(*document.version, drafts, files, false)));
     std::vector<SharedMap<CheckedLayerPtr>::Entry> entries;
     entries.reserve(drafts.size());
     for (LayerDraft& draft : drafts) {

@@ -14,7 +14,7 @@ struct EngineError;
 struct Composition {
     std::vector<PartNode> parts;
     PartResources resources;                             // with blank pictures for the artboards
-    std::map<std::string, GroupContent> artboards = {};  // by id, each to be rendered at its own size
+    std::map<std::string, ContentPtr> artboards = {};  // by id, each to be rendered at its own size
     Point origin = {};                                   // of the content in the layer
 };
 

@@ -19,11 +19,24 @@ struct PropOverride {
     PropValue value;
 };
 
+// An artboard at one time, which several layers may show.
+struct ArtboardMoment {
+    const DocArtboard* artboard;
+    int64_t frame;
+    double offset, time;
+    auto operator<=>(const ArtboardMoment&) const = default;
+};
+struct ShownArtboard {
+    ContentPtr content;
+    uint32_t depth = 0;
+};
+
 struct PreparedDocument {
     CheckedDocumentPtr checked;
     EngineCaches caches;
     // Values that a live preview puts in the place of the document's own, by layer.
     std::map<std::string, std::vector<PropOverride>, std::less<>> preview_overrides = {};
+    std::map<ArtboardMoment, ShownArtboard> shown_artboards = {};  // in the frame that is being evaluated
     uint64_t generation = 0;  // no other prepared document of this process has the same
 
     const Project& project() const { return checked->project(); }

@@ -36,8 +36,9 @@ Result<PlacedContent, EngineError> draw_parts(const PartsBuild& build, std::span
     const Box area = drawing_area(items, build.canvas);
     Composition composition = {.parts = {}, .resources = build.resources, .origin = area.min};
     for (const std::string& id : find_part_needs(parts).pictures)
-        if (const auto* group = std::get_if<GroupContent>(&build.pictures.find(id)->second->kind))
-            composition.artboards.emplace(id, *group);
+        if (const ContentPtr& shown = build.pictures.find(id)->second;
+            std::holds_alternative<GroupContent>(shown->kind))
+            composition.artboards.emplace(id, shown);
     if (composition.artboards.empty()) return place_drawing(std::move(items), area);
 
     // The artboards were blank: the drawing must wait for them.

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "base/environment.h"
 #include "base/match.h"
 #include "base/message.h"
 #include "stage-gpu/objects.h"
@@ -33,27 +34,10 @@ constexpr const char* software_drivers[] = {
     "/opt/google/chrome/vk_swiftshader_icd.json",
 };
 
-// The driver loader can only be told through the environment, and only while it looks for drivers: child
-// processes must not see the setting.
-class NamedDriver {
-  public:
-    explicit NamedDriver(const char* file) {
-        for (Setting& setting : settings_) {
-            if (const char* before = getenv(setting.name)) setting.before = before;
-            setenv(setting.name, file, 1);
-        }
-    }
-    ~NamedDriver() {
-        for (const Setting& setting : settings_)
-            setting.before ? setenv(setting.name, setting.before->c_str(), 1) : unsetenv(setting.name);
-    }
-
-  private:
-    struct Setting {
-        const char* name;
-        std::optional<std::string> before = {};
-    };
-    Setting settings_[2] = {{"VK_DRIVER_FILES"}, {"VK_ICD_FILENAMES"}};
+// The driver loader can only be told through the environment, and only while it looks for drivers.
+struct NamedDriver {
+    explicit NamedDriver(const char* file) : files("VK_DRIVER_FILES", file), older("VK_ICD_FILENAMES", file) {}
+    OwnVariable files, older;
 };
 
 GpuHandle<WGPUInstance> create_instance() {

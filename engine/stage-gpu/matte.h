@@ -1,11 +1,10 @@
 // Pictures cut out by the coverage of others.
 #pragma once
 
+#include "stage-core/names.h"
 #include "stage-gpu/canvas/compositor.h"
 
 namespace stage {
-
-enum class MatteMode : uint8_t { Alpha, AlphaInverted, Luma, LumaInverted };
 
 struct TrackMatte {
     Picture picture;

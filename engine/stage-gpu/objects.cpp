@@ -38,7 +38,6 @@ constexpr std::pair<WGPUFlags, std::string_view> usages[] = {
     {WGPUTextureUsage_RenderAttachment, "RENDER_ATTACHMENT"},
 };
 
-constexpr uint64_t max_idle_bytes = 256 << 20;
 constexpr uint64_t parameter_chunk = 64 << 10;
 
 std::string device_context(const StageGpu& gpu) {
@@ -141,9 +140,9 @@ Result<StageTexture, GpuResourceError> create_stage_texture(StageGpu& gpu, std::
 
 void age_gpu_pool(StageGpu& gpu) {
     uint64_t frame = ++gpu.pool->frame;
-    gpu.pool->textures.age(frame, max_idle_bytes);
+    gpu.pool->textures.age(frame);
     gpu.pool->decoded.age(frame);
-    gpu.pool->pixels.age(frame, max_idle_bytes);
+    gpu.pool->pixels.age(frame);
 }
 
 Result<void, GpuResourceError> check_texture_format_usage(const GpuTexture& texture, WGPUTextureFormat format,

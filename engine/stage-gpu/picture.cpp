@@ -16,6 +16,7 @@ struct Picture::Places {
     std::vector<StageTexture> textures;  // one a device
     bool asked = false;                  // for decoded pixels
     std::weak_ptr<DecodedPixels> decoded;
+    std::weak_ptr<void> counted;  // as kept
 };
 
 Picture::Picture(PixelBytes pixels, uint32_t width, uint32_t height, PixelRepresentation representation)
@@ -84,6 +85,8 @@ Result<PixelBytes, GpuResourceError> Picture::pixels(StageGpu& gpu) const {
     auto read = std::make_shared<std::vector<uint8_t>>(TRY(gpu_read_texture(gpu, *TRY(texture(gpu)))));
     std::lock_guard guard(places_->lock);
     places_->pixels = PixelBytes(read, read->data());
+    // A software driver's texture lies in the same memory: one of both is enough.
+    if (gpu.software) places_->textures.clear();
     return places_->pixels;
 }
 
@@ -93,13 +96,20 @@ PixelBytes Picture::decoded(StageGpu& gpu, bool gamma, const std::function<Pixel
     auto kept = places_->decoded.lock();
     if (!kept || kept->gamma != gamma) {
         const uint64_t size = uint64_t(width_) * height_ * 8;
-        if (!gpu.pool->decoded.has_room(size)) return nullptr;
-        kept = std::make_shared<DecodedPixels>(decode(), size, gamma);
+        if (*gpu.pool->kept + size > max_kept_bytes) return nullptr;
+        kept = std::make_shared<DecodedPixels>(decode(), gamma, count_kept(*gpu.pool, size));
         gpu.pool->decoded.add(kept);
         places_->decoded = kept;
     }
     kept->used = gpu.pool->frame.load();
     return kept->pixels;
+}
+
+std::shared_ptr<void> Picture::count_as_kept(StageGpu& gpu) const {
+    std::lock_guard guard(places_->lock);
+    std::shared_ptr<void> counted = places_->counted.lock();
+    if (!counted) places_->counted = counted = count_kept(*gpu.pool, bytes());
+    return counted;
 }
 
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
@@ -111,6 +121,7 @@ std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
         memory = std::make_unique<PixelMemory>();
         // Vectors of any instruction set may start at the first pixel.
         memory->data.reset(static_cast<uint8_t*>(std::aligned_alloc(64, (bytes + 63) / 64 * 64)));
+        if (!memory->data) throw std::bad_alloc();
         memory->size = bytes;
     }
     memory->used = gpu.pool->frame;

@@ -45,8 +45,13 @@ class Picture {
     PixelBytes pixels_here() const;
     PictureRows rows_here() const;  // null once it is drawn
 
-  private:
+    // Its memory counts as kept from frame to frame for as long as somebody holds the result.
+    std::shared_ptr<void> count_as_kept(StageGpu& gpu) const;
+
+    // Draws it now, and lets go of everything that it is drawn from.
     void draw(StageGpu& gpu) const;
+
+  private:
 
     struct Places;
     std::shared_ptr<Places> places_;
@@ -55,7 +60,7 @@ class Picture {
 };
 
 // Memory for the pixels of a picture, not cleared. It goes back to the device's pool: fresh pages would cost
-// as much as filling them.
+// as much as filling them. Throws std::bad_alloc like any other allocation: whoever draws a frame catches it.
 std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes);
 
 // As check_texture_format_usage, wherever the picture lies.

@@ -14,13 +14,21 @@
 
 namespace stage {
 
+// What frames leave for the next ones, in all: drawn layers, and pictures in the working space.
+constexpr uint64_t max_kept_bytes = 512 << 20;
+// Idle textures, and idle memory for pixels.
+constexpr uint64_t max_idle_bytes = 256 << 20;
+
 // Idle objects. Each knows its size, bytes(), and the frame in which it was last handed out, `used`.
 template <class Object>
 class IdleObjects {
   public:
+    // A frame with many pictures of different sizes leaves more than is worth keeping.
     void put(std::unique_ptr<Object> object) {
         std::lock_guard guard(lock_);
+        bytes_ += object->bytes();
         idle_.push_back(std::move(object));
+        drop_oldest();
     }
 
     template <class Fits>
@@ -32,24 +40,30 @@ class IdleObjects {
         if (at == idle_.rend()) return nullptr;
         std::unique_ptr<Object> object = std::move(*at);
         idle_.erase(std::next(at).base());
+        bytes_ -= object->bytes();
         return object;
     }
 
-    // Lets go of what two frames didn't need, then of the longest unused until the rest is small enough.
-    void age(uint64_t frame, uint64_t max_bytes) {
+    // Lets go of what two frames didn't need.
+    void age(uint64_t frame) {
         std::lock_guard guard(lock_);
-        std::erase_if(idle_, [&](const auto& object) { return object->used + 2 < frame; });
-        std::ranges::stable_sort(idle_, {}, [](const auto& object) { return object->used; });
-        uint64_t sum = 0;
-        for (const auto& object : idle_) sum += object->bytes();
-        auto keep = idle_.begin();
-        for (; sum > max_bytes; ++keep) sum -= (*keep)->bytes();
-        idle_.erase(idle_.begin(), keep);
+        std::erase_if(idle_, [&](const auto& object) {
+            const bool old = object->used + 2 < frame;
+            if (old) bytes_ -= object->bytes();
+            return old;
+        });
     }
 
   private:
+    void drop_oldest() {
+        auto keep = idle_.begin();
+        for (; bytes_ > max_idle_bytes; ++keep) bytes_ -= (*keep)->bytes();
+        idle_.erase(idle_.begin(), keep);
+    }
+
     std::mutex lock_;
-    std::vector<std::unique_ptr<Object>> idle_;
+    std::vector<std::unique_ptr<Object>> idle_;  // in the order in which they came back
+    uint64_t bytes_ = 0;
 };
 
 struct PooledTexture : GpuTexture {
@@ -67,22 +81,17 @@ struct PixelMemory {
 // The pixels of a picture in the working space.
 struct DecodedPixels {
     std::shared_ptr<const uint8_t> pixels;
-    uint64_t size;
     bool gamma;
+    std::shared_ptr<void> counted;
     std::atomic<uint64_t> used = 0;  // in which frame
 
-    DecodedPixels(std::shared_ptr<const uint8_t> pixels, uint64_t size, bool gamma)
-        : pixels(std::move(pixels)), size(size), gamma(gamma) {}
+    DecodedPixels(std::shared_ptr<const uint8_t> pixels, bool gamma, std::shared_ptr<void> counted)
+        : pixels(std::move(pixels)), gamma(gamma), counted(std::move(counted)) {}
 };
 
 // Held here and not by their pictures, of which a document may have more than memory has room for.
 class DecodedPictures {
   public:
-    bool has_room(uint64_t size) {
-        std::lock_guard guard(lock_);
-        for (const auto& one : kept_) size += one->size;
-        return size <= max_bytes;
-    }
     void add(std::shared_ptr<DecodedPixels> decoded) {
         std::lock_guard guard(lock_);
         kept_.push_back(std::move(decoded));
@@ -93,7 +102,6 @@ class DecodedPictures {
     }
 
   private:
-    static constexpr uint64_t max_bytes = 1 << 30;
     std::mutex lock_;
     std::vector<std::shared_ptr<DecodedPixels>> kept_;
 };
@@ -103,6 +111,8 @@ struct GpuPool {
     IdleObjects<PixelMemory> pixels;
     DecodedPictures decoded;
     std::atomic<uint64_t> frame = 0;
+    // Bytes, see max_kept_bytes.
+    std::shared_ptr<std::atomic<uint64_t>> kept = std::make_shared<std::atomic<uint64_t>>();
 
     // Parameter buffers by their place in a submission. Each submission writes its own blocks just before its
     // commands, so all of them can use the same buffers, even while others are being recorded.
@@ -113,5 +123,11 @@ struct GpuPool {
     // By source text, entry point and target format.
     std::map<std::tuple<const char*, std::string, WGPUTextureFormat>, GpuPipeline, std::less<>> pipelines;
 };
+
+// Counts as kept for as long as the result lives.
+inline std::shared_ptr<void> count_kept(const GpuPool& pool, uint64_t bytes) {
+    *pool.kept += bytes;
+    return {pool.kept.get(), [kept = pool.kept, bytes](void*) { *kept -= bytes; }};
+}
 
 }  // namespace stage

@@ -18,12 +18,13 @@ uint64_t snapshot_cost(const ParticleSnapshot& snapshot) {
 // length.
 void forget_one_snapshot(ParticleSystemState& state, uint32_t now) {
     auto worst = state.snapshots.begin();
-    double least = INFINITY;
-    uint32_t before = 0;
+    double least = INFINITY, before = 0;
+    // After a way back there are later ones too.
+    const double last = std::max(now, state.snapshots.rbegin()->first);
     for (auto at = state.snapshots.begin(); at != state.snapshots.end(); ++at) {
         auto after = std::next(at);
-        double gap = (after == state.snapshots.end() ? now : after->first) - before;
-        double loss = gap / (now - at->first + snapshot_interval);
+        double gap = (after == state.snapshots.end() ? last : after->first) - before;
+        double loss = gap / (std::abs(double(now) - at->first) + snapshot_interval);
         if (loss < least) {
             least = loss;
             worst = at;

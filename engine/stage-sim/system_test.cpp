@@ -91,6 +91,10 @@ TEST(ParticleSystem, SeekingCostsLessThanAReplay) {
         particles_at(state, step, counted);
         EXPECT_LE(steps, int(step) / 2) << step;
     }
+    // The way back leaves later times where they were.
+    steps = 0;
+    particles_at(state, 479, counted);
+    EXPECT_LE(steps, 60);
     // Another document begins anew.
     steps = 0;
     EXPECT_TRUE(step_particle_system(state, 1, 60, counted));

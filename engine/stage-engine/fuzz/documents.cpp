@@ -64,7 +64,7 @@ class Documents {
         if (choices_.one_in(3)) layer.blend = BlendMode(choices_.below(blend_mode_names.size()));
         if (choices_.one_in(5)) layer.parent = other(id);
         if (choices_.one_in(5))
-            layer.mask = Mask{other(id), MaskMode(choices_.below(mask_mode_names.size()))};
+            layer.mask = Mask{other(id), MatteMode(choices_.below(matte_mode_names.size()))};
         if (choices_.one_in(8)) layer.clips.push_back({other(id), choices_.below(2) == 1});
         layer.adjustment = choices_.one_in(8);
         layer.isolate = choices_.one_in(2) && std::holds_alternative<layer_kind::Group>(layer.kind);

@@ -17,69 +17,63 @@ LayerCache& inner_cache(LayerSlot& slot) {
     return *slot.inner;
 }
 
-}  // namespace
-
+// What the layer shows, without what it does to its own picture. `region`: the part that is needed.
 Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const LayerContent& content,
-                                             uint32_t depth, LayerSlot& slot) {
+                                             const std::optional<PixelRect>& region, uint32_t depth,
+                                             LayerSlot& slot) {
     using Drawn = Result<DrawnLayer, EngineError>;
+    const auto paint = [&](const auto& c, const DrawList& items) -> Drawn {
+        DrawnLayer drawn = TRY(paint_vectors(renderer, c.width, c.height, items, region));
+        drawn.region = region;
+        return drawn;
+    };
     return match(
-        content.kind,
-        [&](const VectorContent& c) -> Drawn { return paint_vectors(renderer, c.width, c.height, c.items); },
+        content.kind, [&](const VectorContent& c) { return paint(c, c.items); },
         [&](const PaintContent& c) -> Drawn {
             return DrawnLayer{TRY(render_fill(renderer.compositor, c.width, c.height, c.fill, false))};
         },
         [&](const GroupContent& c) -> Drawn {
-            const LayerCanvas canvas{.width = c.width, .height = c.height, .depth = depth + 1};
-            return DrawnLayer{TRY(render_layer_group(renderer, canvas, c.layers, inner_cache(slot)))};
+            const PixelRect whole = whole_area({c.width, c.height});
+            const LayerCanvas canvas{.area = region ? irect_intersection(whole, *region) : whole,
+                                     .depth = depth + 1};
+            if (region && canvas.area.empty()) return DrawnLayer{.region = region};
+            return DrawnLayer{TRY(render_layer_group(renderer, canvas, c.layers, inner_cache(slot))),
+                              canvas.area.x, canvas.area.y, false, region};
         },
         [&](const CompositionContent& c) -> Drawn {
-            const DrawList items = TRY(evaluate_vector_content(renderer, *c.composition, depth));
-            return paint_vectors(renderer, c.width, c.height, items);
+            return paint(c, TRY(evaluate_vector_content(renderer, *c.composition, depth)));
         },
         [&](const CloudContent& c) -> Drawn {
             return DrawnLayer{TRY(render_cloud(*TRY(cloud_renderer(renderer)), *c.scene))};
         },
-        [&](const StagedContent&) -> Drawn {
-            const FrameSize size = measure_layer_node(content);
-            const LayerCanvas canvas{.width = size.width, .height = size.height, .depth = depth + 1};
-            const SceneLayer layer{.content = std::make_shared<const LayerContent>(content)};
-            return run_layer_stages(renderer, canvas, layer, {}, {}, inner_cache(slot));
-        },
-        [](const PictureContent& c) -> Drawn { return DrawnLayer{c.picture}; });
+        [](const PictureContent& c) -> Drawn { return DrawnLayer{c.picture}; },
+        [](const StagedContent&) -> Drawn { return invalid("한 레이어의 연산은 Stages 하나에 순서대로 넣어야 한다"); });
 }
 
-Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerCanvas& canvas,
-                                           const SceneLayer& layer, const Picture& below, LayerSlot& slot) {
+// Whether the slot shows what the layer shows now, apart from how much of it.
+bool shows_same(const LayerSlot& slot, const PixelRect& canvas, const SceneLayer& layer, uint64_t moment) {
     const Stages& stages = stages_of(*layer.content);
-    const uint64_t moment = layer_varies_in_time(*layer.content) ? uint64_t(renderer.frame.frame) : 0;
     const bool placed = stages.continuous || !stages.mattes.empty() || stages.plane;
-    const bool same = slot.layer.content && !below && slot.moment == moment &&
-                      (!placed || slot.layer.transform == layer.transform) &&
-                      compare_layer_samples({.content = slot.layer.content}, {.content = layer.content});
-    const auto seen = [&](bool moves) {
-        return seen_of_effects({canvas.width, canvas.height}, layer, moves);
-    };
-    if (!same || !covers_region(slot.drawn.region, seen(false))) {
-        slot.layer = {};
-        slot.drawn = {};
-        slot.drawn = TRY(std::holds_alternative<StagedContent>(layer.content->kind)
-                             ? run_layer_stages(renderer, canvas, layer, below, seen(same), inner_cache(slot))
-                             : draw_content(renderer, *layer.content, canvas.depth, slot));
-        slot.moment = moment;
-    }
-    slot.layer = layer;
-    return slot.drawn;
+    return slot.layer.content && slot.moment == moment &&
+           (!placed || (slot.layer.transform == layer.transform && slot.canvas == canvas)) &&
+           compare_contents(slot.layer.content, layer.content);
 }
 
-bool layer_varies_in_time(const LayerContent& content) {
-    const auto varies = [](const SceneLayer& layer) {
-        return layer.blend == BlendMode::DancingDissolve || layer_varies_in_time(*layer.content);
+ContentNotes& notes_of(FrameRenderer& renderer, const ContentPtr& content) {
+    ContentNotes& notes = renderer.notes[content.get()];
+    if (!notes.content) notes.content = content;
+    return notes;
+}
+
+bool find_variation(FrameRenderer& renderer, const LayerContent& content) {
+    const auto varies = [&](const SceneLayer& layer) {
+        return layer.blend == BlendMode::DancingDissolve || layer_varies_in_time(renderer, layer.content);
     };
     return match(
         content.kind, [&](const GroupContent& c) { return std::ranges::any_of(c.layers, varies); },
         [&](const CompositionContent& c) {
             return std::ranges::any_of(c.composition->artboards, [&](const auto& artboard) {
-                return std::ranges::any_of(artboard.second.layers, varies);
+                return layer_varies_in_time(renderer, artboard.second);
             });
         },
         [&](const StagedContent& c) {
@@ -88,11 +82,60 @@ bool layer_varies_in_time(const LayerContent& content) {
                            return input.layer && varies(*input.layer);
                        });
             };
-            return layer_varies_in_time(*c.inner) || std::ranges::any_of(c.stages.effects, node_varies) ||
+            return layer_varies_in_time(renderer, c.inner) ||
+                   std::ranges::any_of(c.stages.effects, node_varies) ||
                    std::ranges::any_of(c.stages.mattes,
                                        [&](const LayerMatte& matte) { return varies(matte.layer); });
         },
         [](const auto&) { return false; });
+}
+
+}  // namespace
+
+Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                           const SceneLayer& layer, const Picture& below, LayerSlot& slot) {
+    const uint64_t moment =
+        layer_varies_in_time(renderer, layer.content) ? uint64_t(renderer.frame.frame) : 0;
+    const bool moves = !below && shows_same(slot, canvas.area, layer, moment);
+    const auto find_drawing = [&](const LayerSlot& known) -> const DrawnLayer* {
+        const DrawnLayer* drawn = renderer.kept.use(known.drawn);
+        return drawn && covers_region(drawn->region, seen_part(canvas.area, layer, false)) ? drawn : nullptr;
+    };
+    const DrawnLayer* known = moves ? find_drawing(slot) : nullptr;
+    if (!known && !below)  // another layer may have shown the same in this frame
+        for (const LayerSlot& other : notes_of(renderer, layer.content).shown)
+            if (shows_same(other, canvas.area, layer, moment) && (known = find_drawing(other))) {
+                slot.drawn = other.drawn;
+                break;
+            }
+    if (known) {
+        slot.layer = layer, slot.canvas = canvas.area, slot.moment = moment;
+        return *known;
+    }
+
+    slot.layer = {}, slot.drawn = {};
+    const auto seen = seen_part(canvas.area, layer, moves);
+    const DrawnLayer drawn =
+        TRY(std::holds_alternative<StagedContent>(layer.content->kind)
+                ? run_layer_stages(renderer, canvas, layer, below, seen, inner_cache(slot))
+                : draw_content(renderer, *layer.content, seen, canvas.depth, slot));
+    slot.layer = layer, slot.canvas = canvas.area, slot.moment = moment;
+    // Pictures of media stay with their document.
+    if (below || std::holds_alternative<PictureContent>(layer.content->kind)) return drawn;
+    slot.drawn = renderer.kept.keep(*renderer.gpu, drawn);
+    notes_of(renderer, layer.content).shown.push_back({layer, canvas.area, moment, slot.drawn});
+    return drawn;
+}
+
+bool layer_varies_in_time(FrameRenderer& renderer, const ContentPtr& content) {
+    const bool nested = std::holds_alternative<GroupContent>(content->kind) ||
+                        std::holds_alternative<CompositionContent>(content->kind) ||
+                        std::holds_alternative<StagedContent>(content->kind);
+    if (!nested) return false;
+    if (const auto known = notes_of(renderer, content).varies) return *known;
+    const bool varies = find_variation(renderer, *content);
+    notes_of(renderer, content).varies = varies;
+    return varies;
 }
 
 }  // namespace stage

@@ -27,7 +27,7 @@ Result<DrawnLayer, EngineError> expand_group(FrameRenderer& renderer, const Laye
                                              LayerCache& inner) {
     std::vector<SceneLayer> children;
     for (const SceneLayer& child : group.layers) children.push_back(TRY(expand_child(child, transform)));
-    const LayerCanvas own{.width = canvas.width, .height = canvas.height, .depth = canvas.depth + 1};
+    const LayerCanvas own{.area = canvas.area, .depth = canvas.depth + 1};
     const Picture drawn = TRY(render_layer_group(renderer, own, std::move(children), inner));
 
     // The artboard ends at its borders, wherever they lie.
@@ -38,9 +38,9 @@ Result<DrawnLayer, EngineError> expand_group(FrameRenderer& renderer, const Laye
     border.close();
     const DrawList items{FillItem{std::move(border), {}, {1, 1, 1, 1}}};
     const DrawnLayer inside = TRY(render_vector_layer(renderer, canvas, transform, items));
-    const FrameSize size{canvas.width, canvas.height};
-    const TrackMatte matte{TRY(place_texture_on_canvas(renderer, size, inside, {})), MatteMode::Alpha};
-    return DrawnLayer{TRY(apply_track_mattes(renderer.compositor, drawn, {&matte, 1})), 0, 0, true};
+    const TrackMatte matte{TRY(place_texture_on_canvas(renderer, own, inside, {})), MatteMode::Alpha};
+    return DrawnLayer{TRY(apply_track_mattes(renderer.compositor, drawn, {&matte, 1})), canvas.area.x,
+                      canvas.area.y, true};
 }
 
 }  // namespace

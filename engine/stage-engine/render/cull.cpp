@@ -12,10 +12,6 @@ namespace {
 // Beyond so many pieces a layer counts as visible.
 constexpr size_t max_pieces = 128;
 
-bool is_stencil(BlendMode blend) {
-    return blend == BlendMode::StencilAlpha || blend == BlendMode::StencilLuma;
-}
-
 Result<void, EngineError> check_blending(const SceneLayer& layer, const Stages& stages) {
     const bool plain = layer.blend == BlendMode::Normal && layer.additive == 0 && layer.blend_seed == 0 &&
                        !layer.preserve_alpha;
@@ -33,16 +29,16 @@ bool has_finite_inverse(const Affine& m) {
 }
 
 // Rounded outwards; an extent of nothing stays nothing.
-void round_outwards(double& low, double& high, double size) {
+void round_outwards(double& low, double& high, double begin, double end) {
     const bool flat = low == high;
     low = flat ? std::ceil(low) : std::floor(low);
     high = flat ? std::floor(high) : std::ceil(high);
-    low = std::clamp(low, 0.0, size);
-    high = std::clamp(high, low, size);
+    low = std::clamp(low, begin, end);
+    high = std::clamp(high, low, end);
 }
 
-Result<CanvasArea, EngineError> find_area(const SceneLayer& layer, const Stages& stages, double width,
-                                          double height) {
+Result<CanvasArea, EngineError> find_area(const SceneLayer& layer, const Stages& stages,
+                                          const CanvasArea& canvas) {
     const auto [w, h] = measure_layer_node(layer);
     CanvasArea area{INFINITY, INFINITY, -INFINITY, -INFINITY};
     const bool everywhere = !stages.effects.empty() || stages.plane;
@@ -55,9 +51,9 @@ Result<CanvasArea, EngineError> find_area(const SceneLayer& layer, const Stages&
     if (w == 0 || h == 0 || !(finite || everywhere) || !(layer.opacity >= 0 && layer.opacity <= 1) ||
         !has_finite_inverse(layer.transform))
         return invalid("레이어 크기, 변형 또는 불투명도가 잘못됐다");
-    if (everywhere) return CanvasArea{0, 0, width, height};
-    round_outwards(area.x0, area.x1, width);
-    round_outwards(area.y0, area.y1, height);
+    if (everywhere) return canvas;
+    round_outwards(area.x0, area.x1, canvas.x0, canvas.x1);
+    round_outwards(area.y0, area.y1, canvas.y0, canvas.y1);
     return area;
 }
 
@@ -94,16 +90,17 @@ bool hides_what_is_below(const SceneLayer& layer) {
 
 }  // namespace
 
-Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(uint32_t width, uint32_t height,
+Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(const PixelRect& canvas,
                                                                   std::vector<SceneLayer> layers) {
     layers = TRY(order_layers_by_depth(std::move(layers)));
+    const CanvasArea all{double(canvas.x), double(canvas.y), double(canvas.right()), double(canvas.bottom())};
     std::vector<VisibleLayer> visible;
     std::vector<CanvasArea> opaque;
     for (size_t i = layers.size(); i-- > 0;) {
         SceneLayer& layer = layers[i];
         const Stages& stages = stages_of(*layer.content);
         TRY(check_blending(layer, stages));
-        const CanvasArea area = TRY(find_area(layer, stages, width, height));
+        const CanvasArea area = TRY(find_area(layer, stages, all));
         const auto covers = [&](const CanvasArea& o) { return o.contains(area); };
         if (!is_stencil(layer.blend) && (layer.opacity == 0 || area.empty() ||
                                          std::ranges::any_of(opaque, covers) || is_covered(area, opaque)))

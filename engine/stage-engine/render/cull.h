@@ -24,7 +24,7 @@ struct VisibleLayer {
 
 // In the order in which they are drawn, without those that are hidden by others, faded out or off the canvas.
 // Refuses layers that can't be drawn, also where they are hidden.
-Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(uint32_t width, uint32_t height,
+Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(const PixelRect& canvas,
                                                                   std::vector<SceneLayer> layers);
 
 }  // namespace stage

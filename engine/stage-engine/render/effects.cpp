@@ -121,9 +121,8 @@ class EffectGraph {
         SceneLayer alone{.content = layer.content};
         while (const auto* staged = std::get_if<StagedContent>(&alone.content->kind))
             alone.content = staged->inner;
-        const FrameSize size = measure_layer_node(alone);
         LayerCache cache;
-        const LayerCanvas canvas{.width = size.width, .height = size.height, .depth = canvas_.depth + 1};
+        const LayerCanvas canvas{.area = whole_area(measure_layer_node(alone)), .depth = canvas_.depth + 1};
         return render_layer_group(renderer_, canvas, {alone}, cache);
     }
 
@@ -148,7 +147,8 @@ Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const
                                                   const Picture& below, const EffectRegions& regions) {
     const Stages& stages = stages_of(*layer.content);
     if (stages.effects.size() > max_layer_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
-    const Affine to_canvas = stages.adjustment ? Affine{} : layer.transform;
+    const Affine corner = Affine::translate({-double(canvas.area.x), -double(canvas.area.y)});
+    const Affine to_canvas = stages.adjustment ? corner : corner * layer.transform;
     EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, regions, to_canvas, below);
     const EffectTexture result = TRY(graph.run({drawn.picture, drawn.x, drawn.y}));
     if (result.picture.representation() != renderer.compositor.working())

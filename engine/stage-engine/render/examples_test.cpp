@@ -44,28 +44,41 @@ void expect_like_reference(const RenderedFrame& frame, const std::string& name) 
     ADD_FAILURE() << drawn << " isn't like " << file << ". If it is right, put it there.";
 }
 
-TEST(Examples, LookAsTheyDid) {
-    for (const auto& entry : std::filesystem::directory_iterator(source / "examples")) {
-        const std::string name = entry.path().filename();
-        const auto project = load_document(entry.path() / "project.json", **part_kind_registry());
-        ASSERT_TRUE(project) << name;
-        auto document = prepare(*project, entry.path());
-        ASSERT_TRUE(document) << name << fmt_engine_error(document.error());
-        const auto draw = [&](FrameRenderer& renderer, int64_t frame) {
-            auto drawn = render_frame_pixels(renderer, *document, frame, true);
-            if (!drawn) throw std::runtime_error(name + ": " + fmt_engine_error(drawn.error()));
-            return *std::move(drawn);
-        };
-        // What a renderer keeps from other frames must not show.
-        const auto used = create_frame_renderer(test_gpu()), fresh = create_frame_renderer(test_gpu());
-        for (const int64_t frame : {69, 10}) draw(*used, frame);
-        const RenderedFrame again = draw(*used, 70), first = draw(*fresh, 70);
-        EXPECT_LE(
-            largest_difference({again.pixels.get(), again.bytes()}, {first.pixels.get(), first.bytes()}), 1)
-            << name;
-        expect_like_reference(first, name);
-    }
+std::vector<std::string> example_names() {
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(source / "examples"))
+        names.push_back(entry.path().filename());
+    return names;
 }
+
+class Examples : public testing::TestWithParam<std::string> {};
+
+TEST_P(Examples, LookAsTheyDid) {
+    const std::string& name = GetParam();
+    const std::filesystem::path folder = source / "examples" / name;
+    const auto project = load_document(folder / "project.json", **part_kind_registry());
+    ASSERT_TRUE(project);
+    auto document = prepare(*project, folder);
+    ASSERT_TRUE(document) << fmt_engine_error(document.error());
+    const auto draw = [&](FrameRenderer& renderer, int64_t frame) {
+        auto drawn = render_frame_pixels(renderer, *document, frame, true);
+        if (!drawn) throw std::runtime_error(fmt_engine_error(drawn.error()));
+        return *std::move(drawn);
+    };
+    // What a renderer keeps from other frames must not show.
+    const auto used = create_frame_renderer(test_gpu()), fresh = create_frame_renderer(test_gpu());
+    for (const int64_t frame : {69, 10}) draw(*used, frame);
+    const RenderedFrame again = draw(*used, 70), first = draw(*fresh, 70);
+    EXPECT_LE(largest_difference({again.pixels.get(), again.bytes()}, {first.pixels.get(), first.bytes()}),
+              1);
+    expect_like_reference(first, name);
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, Examples, testing::ValuesIn(example_names()), [](const auto& example) {
+    std::string name = example.param;
+    std::ranges::replace(name, '-', '_');
+    return name;
+});
 
 }  // namespace
 }  // namespace stage

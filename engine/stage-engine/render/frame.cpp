@@ -19,6 +19,7 @@ void begin_frame(FrameRenderer& renderer, const FrameSpec& frame) {
         renderer.finished = {};
     }
     renderer.frame = frame;
+    renderer.notes.clear();
     renderer.compositor.gamma = frame.gamma;
 }
 
@@ -37,12 +38,12 @@ bool cuts_background(const SceneLayer& layer) {
 Result<Picture, EngineError> composite_sample_layers(FrameRenderer& renderer,
                                                      const std::vector<SceneLayer>& layers) {
     const FrameSpec& frame = renderer.frame;
-    LayerCanvas canvas{frame.width, frame.height};
+    LayerCanvas canvas{.area = whole_area({frame.width, frame.height})};
     if (!frame.transparent) canvas.background = frame.background;
     const Picture drawn = TRY(render_layer_group(renderer, canvas, layers, renderer.layers));
     if (frame.transparent || std::ranges::none_of(layers, cuts_background)) return drawn;
     // Where layers have cut holes, the background shows.
-    return place_texture_on_canvas(renderer, {frame.width, frame.height}, {drawn}, {}, frame.background);
+    return place_texture_on_canvas(renderer, canvas, {drawn}, {});
 }
 
 Result<Picture, EngineError> average_samples(FrameRenderer& renderer, std::span<const Picture> samples) {
@@ -90,7 +91,22 @@ Result<CloudRenderer*, EngineError> cloud_renderer(FrameRenderer& renderer) {
     return renderer.clouds.get();
 }
 
-Result<Picture, EngineError> render_scene_frame(FrameRenderer& renderer, const Scene& scene) {
+namespace {
+
+// Running out of memory is an error of the frame. What was kept goes: the next one may need the room.
+template <class Draw>
+auto catch_shortage(FrameRenderer& renderer, const Draw& draw) -> decltype(draw()) {
+    try {
+        return draw();
+    } catch (const std::bad_alloc&) {
+        renderer.notes.clear();
+        renderer.layers = {};
+        renderer.finished = renderer.encoded = {};
+        return invalid("프레임을 그릴 메모리가 부족하다");
+    }
+}
+
+Result<Picture, EngineError> draw_scene(FrameRenderer& renderer, const Scene& scene) {
     begin_frame(renderer, scene.frame);
     std::vector<Picture> samples{TRY(composite_sample_layers(renderer, scene.layers))};
     for (const auto& layers : scene.samples) {
@@ -101,9 +117,16 @@ Result<Picture, EngineError> render_scene_frame(FrameRenderer& renderer, const S
     const FrameSpec& frame = scene.frame;
     Picture finished =
         TRY(apply_optics(*renderer.gpu, drawn, frame.optics, uint64_t(frame.frame), frame.final_quality));
+    renderer.notes.clear();
     finish_frame_before(renderer);
     age_gpu_pool(*renderer.gpu);
     return finished;
+}
+
+}  // namespace
+
+Result<Picture, EngineError> render_scene_frame(FrameRenderer& renderer, const Scene& scene) {
+    return catch_shortage(renderer, [&] { return draw_scene(renderer, scene); });
 }
 
 // ---- Pixels
@@ -111,13 +134,14 @@ Result<Picture, EngineError> render_scene_frame(FrameRenderer& renderer, const S
 struct FrameRead {
     PixelReadback target;
     PixelRead read;
-    Picture encoded;
 };
 
-Result<PendingFrame, EngineError> start_frame(FrameRenderer& renderer, const Scene& scene) {
+namespace {
+
+Result<PendingFrame, EngineError> draw_and_encode(FrameRenderer& renderer, const Scene& scene) {
     const FrameSpec& frame = scene.frame;
     StageGpu& gpu = *renderer.gpu;
-    const Picture finished = TRY(render_scene_frame(renderer, scene));
+    const Picture finished = TRY(draw_scene(renderer, scene));
     if (!renderer.finished || !renderer.finished.same_as(finished)) {
         const bool dither = frame.optics.dither && !frame.transparent;
         renderer.finished = {};
@@ -125,9 +149,9 @@ Result<PendingFrame, EngineError> start_frame(FrameRenderer& renderer, const Sce
             TRY(encode_output_texture(renderer.compositor, finished, true, dither, frame.optics.seed));
         renderer.finished = finished;
     }
-    PendingFrame pending{{{}, frame.width, frame.height, frame.frame, frame.transparent}, {}};
-    pending.frame.pixels = renderer.encoded.pixels_here();
-    if (pending.frame.pixels) return pending;
+    PendingFrame pending{
+        {{}, frame.width, frame.height, frame.frame, frame.transparent}, renderer.encoded, {}};
+    if (renderer.encoded.rows_here() || renderer.encoded.pixels_here()) return pending;
 
     auto read = std::make_shared<FrameRead>();
     const auto fits = [&](const PixelReadback& r) {
@@ -141,20 +165,32 @@ Result<PendingFrame, EngineError> start_frame(FrameRenderer& renderer, const Sce
         renderer.readbacks.clear();
         read->target = TRY(create_pixel_readback(gpu, frame.width, frame.height));
     }
-    read->encoded = renderer.encoded;
-    read->read = TRY(start_pixel_read(gpu, read->target, *TRY(read->encoded.texture(gpu)), {}));
+    read->read = TRY(start_pixel_read(gpu, read->target, *TRY(pending.encoded.texture(gpu)), {}));
     pending.read = std::move(read);
     return pending;
 }
 
-Result<RenderedFrame, EngineError> finish_frame(FrameRenderer& renderer, PendingFrame pending) {
-    if (!pending.read) return std::move(pending.frame);
+Result<RenderedFrame, EngineError> finish_read(FrameRenderer& renderer, PendingFrame pending) {
     FrameRead& read = *pending.read;
     const std::shared_ptr<uint8_t> pixels = create_pixel_memory(*renderer.gpu, pending.frame.bytes());
     TRY(finish_pixel_read(*renderer.gpu, read.target, std::move(read.read), pixels.get()));
     renderer.readbacks.push_back(std::move(read.target));
     pending.frame.pixels = pixels;
     return std::move(pending.frame);
+}
+
+}  // namespace
+
+Result<PendingFrame, EngineError> start_frame(FrameRenderer& renderer, const Scene& scene) {
+    return catch_shortage(renderer, [&] { return draw_and_encode(renderer, scene); });
+}
+
+Result<RenderedFrame, EngineError> finish_frame(FrameRenderer& renderer, PendingFrame pending) {
+    return catch_shortage(renderer, [&]() -> Result<RenderedFrame, EngineError> {
+        if (pending.read) return finish_read(renderer, std::move(pending));
+        pending.frame.pixels = TRY(pending.encoded.pixels(*renderer.gpu));
+        return std::move(pending.frame);
+    });
 }
 
 Result<RenderedFrame, EngineError> render_and_read_frame(FrameRenderer& renderer, const Scene& scene) {

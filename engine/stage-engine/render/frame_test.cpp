@@ -27,7 +27,7 @@ DocLayer bar(std::string id, double x, double width, Rgba color, const Change& c
 Change hidden() {
     return [](DocLayer& l) { l.visible = false; };
 }
-Change cut(MaskMode mode) {
+Change cut(MatteMode mode) {
     return [mode](DocLayer& l) { l.mask = Mask{"matte", mode}; };
 }
 Change inside(std::string parent) {
@@ -90,12 +90,12 @@ TEST(Frame, ShowsWhatTheDocumentSays) {
         {"multiplied",
          {bar("a", 0, 100, red), bar("b", 0, 50, half_light, blended(BlendMode::Multiply))},
          "bc0000 ff0000"},
-        {"alpha", {matte, bar("a", 0, 100, white, cut(MaskMode::Alpha))}, "ffffff 404040"},
-        {"not alpha", {matte, bar("a", 0, 100, white, cut(MaskMode::AlphaInverted))}, "404040 ffffff"},
-        {"luma", {matte, bar("a", 0, 100, white, cut(MaskMode::Luma))}, "c0c0c0 404040"},
-        {"not luma", {matte, bar("a", 0, 100, white, cut(MaskMode::LumaInverted))}, "c0c0c0 ffffff"},
-        {"no matte", {late, bar("a", 0, 100, white, cut(MaskMode::Alpha))}, "404040 404040"},
-        {"outside no matte", {late, bar("a", 0, 100, white, cut(MaskMode::AlphaInverted))}, "ffffff ffffff"},
+        {"alpha", {matte, bar("a", 0, 100, white, cut(MatteMode::Alpha))}, "ffffff 404040"},
+        {"not alpha", {matte, bar("a", 0, 100, white, cut(MatteMode::AlphaInverted))}, "404040 ffffff"},
+        {"luma", {matte, bar("a", 0, 100, white, cut(MatteMode::Luma))}, "c0c0c0 404040"},
+        {"not luma", {matte, bar("a", 0, 100, white, cut(MatteMode::LumaInverted))}, "c0c0c0 ffffff"},
+        {"no matte", {late, bar("a", 0, 100, white, cut(MatteMode::Alpha))}, "404040 404040"},
+        {"outside no matte", {late, bar("a", 0, 100, white, cut(MatteMode::AlphaInverted))}, "ffffff ffffff"},
         {"path", {bar("a", 0, 100, white, masked(false))}, "ffffff 404040"},
         {"around a path", {bar("a", 0, 100, white, masked(true))}, "404040 ffffff"},
         {"grey below",

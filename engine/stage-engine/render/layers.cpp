@@ -35,12 +35,14 @@ std::vector<LayerSlot> claim_slots(std::vector<LayerSlot> old, std::span<const V
     return slots;
 }
 
-size_t count_unchanged(const LayerCache& cache, std::span<const VisibleLayer> layers, uint64_t moment) {
+size_t count_unchanged(FrameRenderer& renderer, const LayerCache& cache,
+                       std::span<const VisibleLayer> layers, uint64_t moment) {
     const size_t count = std::min(cache.slots.size(), layers.size());
     for (size_t i = 0; i < count; ++i) {
         const SceneLayer &before = cache.slots[i].layer, &now = layers[i].layer;
         if (!before.content || !compare_layer_samples(before, now)) return i;
-        const bool moves = now.blend == BlendMode::DancingDissolve || layer_varies_in_time(*now.content);
+        const bool moves =
+            now.blend == BlendMode::DancingDissolve || layer_varies_in_time(renderer, now.content);
         if (moves && cache.moment != moment) return i;
     }
     return count;
@@ -48,11 +50,15 @@ size_t count_unchanged(const LayerCache& cache, std::span<const VisibleLayer> la
 
 // ---- Onto the canvas
 
+// Pictures that wait for their canvas, those of all unfinished canvases together.
+constexpr size_t max_waiting_bytes = 192 << 20;
+
 // Collects neighbours that blend alike, so that they need one pass.
 class CanvasBuilder {
   public:
     CanvasBuilder(FrameRenderer& renderer, const LayerCanvas& canvas, Picture below)
         : renderer_(renderer), canvas_(canvas), below_(std::move(below)) {}
+    ~CanvasBuilder() { renderer_.waiting_bytes -= waiting_bytes_; }
 
     Result<void, EngineError> add(const SceneLayer& layer, const DrawnLayer& drawn) {
         const BlendContext blend{uint64_t(renderer_.frame.frame), layer.blend_seed, layer.additive,
@@ -63,25 +69,33 @@ class CanvasBuilder {
             TRY(draw());
         blend_ = blend;
         const Affine moved = Affine::translate({double(drawn.x), double(drawn.y)});
-        layers_.push_back({.transform = drawn.on_canvas ? moved : layer.transform * moved,
+        const Affine corner = Affine::translate({-double(canvas_.area.x), -double(canvas_.area.y)});
+        layers_.push_back({.transform = corner * (drawn.on_canvas ? moved : layer.transform * moved),
                            .width = drawn.picture.width(),
                            .height = drawn.picture.height(),
                            .picture = drawn.picture,
                            .opacity = layer.opacity,
                            .blend = layer.blend});
+        waiting_bytes_ += drawn.picture.bytes();
+        renderer_.waiting_bytes += drawn.picture.bytes();
+        if (renderer_.waiting_bytes > max_waiting_bytes) TRY(draw()).draw(*renderer_.gpu);
         return {};
     }
 
     Result<Picture, EngineError> draw() {
         if (layers_.empty() && below_) return below_;
-        const CanvasSettings settings{.width = canvas_.width,
-                                      .height = canvas_.height,
+        const PixelRect& area = canvas_.area;
+        const CanvasSettings settings{.width = area.width,
+                                      .height = area.height,
+                                      .x = uint16_t(area.x),
+                                      .y = uint16_t(area.y),
                                       .background = canvas_.background,
                                       .base = below_,
                                       .final_quality = renderer_.frame.final_quality,
                                       .blend = blend_};
         below_ = TRY(composite_layer_onto_canvas(renderer_.compositor, settings, layers_));
         layers_.clear();
+        renderer_.waiting_bytes -= std::exchange(waiting_bytes_, 0);
         return below_;
     }
 
@@ -92,6 +106,7 @@ class CanvasBuilder {
     const LayerCanvas& canvas_;
     Picture below_;
     std::vector<CanvasLayer> layers_;
+    size_t waiting_bytes_ = 0;
     BlendContext blend_;
 };
 
@@ -109,7 +124,10 @@ Result<Picture, EngineError> draw_layers(FrameRenderer& renderer, const LayerCan
         else
             TRY(builder.add(layer, drawn));
     }
-    return builder.draw();
+    Picture drawn = TRY(builder.draw());
+    // The frame itself may be encoded as it is drawn. All others are needed now.
+    if (canvas.depth > 0) drawn.draw(*renderer.gpu);
+    return drawn;
 }
 
 }  // namespace
@@ -117,38 +135,41 @@ Result<Picture, EngineError> draw_layers(FrameRenderer& renderer, const LayerCan
 Result<Picture, EngineError> render_layer_group(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                 std::vector<SceneLayer> layers, LayerCache& cache) {
     if (canvas.depth > max_depth) return invalid("그림판 중첩이 너무 깊다");
-    const std::vector<VisibleLayer> visible =
-        TRY(cull_hidden_layers(canvas.width, canvas.height, std::move(layers)));
-    const FrameSize size{canvas.width, canvas.height};
-    if (cache.size != size) cache = {.size = size};
+    const std::vector<VisibleLayer> visible = TRY(cull_hidden_layers(canvas.area, std::move(layers)));
+    if (cache.canvas != canvas.area) cache = {.canvas = canvas.area, .slots = std::move(cache.slots)};
 
+    StageGpu& gpu = *renderer.gpu;
+    KeptDrawings& kept = renderer.kept;
     const uint64_t moment = uint64_t(renderer.frame.frame);
-    const size_t unchanged = count_unchanged(cache, visible, moment);
-    if (cache.canvas && unchanged == visible.size() && unchanged == cache.slots.size()) return cache.canvas;
+    const size_t unchanged = count_unchanged(renderer, cache, visible, moment);
+    if (unchanged == visible.size() && unchanged == cache.slots.size())
+        if (const DrawnLayer* all = kept.use(cache.all)) return all->picture;
     // Only what stayed twice in a row is worth a picture of its own.
     const size_t still = std::min(unchanged, std::exchange(cache.unchanged, unchanged));
-    if (cache.still_count > unchanged) cache.still = {}, cache.still_count = 0;
-    cache.canvas = {};
+    const DrawnLayer* lowest = cache.still_count <= unchanged ? kept.use(cache.still) : nullptr;
+    Picture below = lowest ? lowest->picture : Picture();
+    if (!below) cache.still = {}, cache.still_count = 0;
+    cache.all = {};
     cache.slots = claim_slots(std::move(cache.slots), visible);
 
-    const std::span all(visible);
+    const std::span shown(visible);
     const std::span slots(cache.slots);
     if (still > cache.still_count && still < visible.size()) {
         const size_t from = cache.still_count;
-        cache.still = TRY(draw_layers(renderer, canvas, cache.still, all.subspan(from, still - from),
-                                      slots.subspan(from, still - from)));
+        below = TRY(draw_layers(renderer, canvas, below, shown.subspan(from, still - from),
+                                slots.subspan(from, still - from)));
+        cache.still = kept.keep(gpu, {below});
         cache.still_count = still;
     }
-    cache.canvas = TRY(draw_layers(renderer, canvas, cache.still, all.subspan(cache.still_count),
-                                   slots.subspan(cache.still_count)));
+    const Picture all = TRY(draw_layers(renderer, canvas, below, shown.subspan(cache.still_count),
+                                        slots.subspan(cache.still_count)));
+    cache.all = kept.keep(gpu, {all});
     cache.moment = moment;
-    return cache.canvas;
+    return all;
 }
 
-Result<Picture, EngineError> place_texture_on_canvas(FrameRenderer& renderer, FrameSize size,
-                                                     const DrawnLayer& drawn, const Affine& transform,
-                                                     Rgba background) {
-    const LayerCanvas canvas{size.width, size.height, background};
+Result<Picture, EngineError> place_texture_on_canvas(FrameRenderer& renderer, const LayerCanvas& canvas,
+                                                     const DrawnLayer& drawn, const Affine& transform) {
     CanvasBuilder builder(renderer, canvas, {});
     TRY(builder.add({.transform = transform}, drawn));
     return builder.draw();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "curve/measure.h"
+#include "stage-engine/render/layers.h"
 #include "stage-engine/scene/effect_nodes.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-fx/run.h"
@@ -22,26 +24,39 @@ std::optional<PixelRect> rect_between(double x0, double y0, double x1, double y1
     return PixelRect{int32_t(x0), int32_t(y0), uint32_t(x1 - x0), uint32_t(y1 - y0)};
 }
 
+// The pixels around the mapped rectangle, which is larger than the given one by `margin` on each side.
+std::optional<PixelRect> map_rect(const PixelRect& rect, const Affine& by, double margin) {
+    const Point low{rect.x - margin, rect.y - margin};
+    const Point high{rect.right() + margin, rect.bottom() + margin};
+    Box mapped;
+    for (const Point corner : {low, Point{high.x, low.y}, high, Point{low.x, high.y}}) mapped.add(by * corner);
+    return rect_between(std::floor(mapped.min.x) - 1, std::floor(mapped.min.y) - 1,
+                        std::ceil(mapped.max.x) + 1, std::ceil(mapped.max.y) + 1);
+}
+
+// Then it pays to draw only what is seen, though the rest may be needed later.
+bool is_far_larger(FrameSize size, const PixelRect& canvas) {
+    return double(size.width) * size.height > 4.0 * canvas.width * canvas.height;
+}
+
 std::optional<PixelRect> round_up(const PixelRect& rect, double step) {
     const auto down = [=](double v) { return std::floor(v / step) * step; };
     const auto up = [=](double v) { return std::ceil(v / step) * step; };
     return rect_between(down(rect.x), down(rect.y), up(rect.right()), up(rect.bottom()));
 }
 
-// The part of the canvas that an adjustment layer can change. Its picture is the canvas itself.
-PixelRect covered_part(FrameSize canvas, const SceneLayer& layer) {
-    const PixelRect all = {0, 0, canvas.width, canvas.height};
-    const FrameSize size = measure_layer_node(layer);
-    const double w = size.width, h = size.height;
-    Box covered;
-    for (const Point corner : {Point{0, 0}, Point{w, 0}, Point{w, h}, Point{0, h}})
-        covered.add(layer.transform * corner);
-    // Soft edges reach a pixel further.
-    const auto rect = rect_between(std::floor(covered.min.x) - 2, std::floor(covered.min.y) - 2,
-                                   std::ceil(covered.max.x) + 2, std::ceil(covered.max.y) + 2);
-    if (!rect) return all;
-    const PixelRect part = irect_intersection(*rect, all);
-    return part.empty() ? PixelRect{0, 0, 1, 1} : part;
+// What the effects can make of the content's rectangle. None: it can't be foreseen.
+std::optional<PixelRect> reach_of_effects(const Stages& stages, PixelRect rect) {
+    for (const auto& node : stages.effects) {
+        if (!is_enabled(*node)) continue;
+        const auto* pass = std::get_if<EffectPass>(&node->kind);
+        if (!pass) return std::nullopt;
+        const auto plan = foresee_effect({pass->node.id, pass->node.kind, pass->node.props}, rect);
+        const auto both = plan ? irect_union(rect, plan->output) : std::nullopt;
+        if (!both) return std::nullopt;
+        rect = *both;
+    }
+    return rect;
 }
 
 // What the effect needs of the picture before it. None: it can't tell.
@@ -58,24 +73,28 @@ std::optional<PixelRect> input_region(const EffectNode& node, const PixelRect& o
 
 }  // namespace
 
-std::optional<PixelRect> layer_screen_rect(FrameSize canvas, const Affine& to_canvas) {
-    const Affine back = inverse(to_canvas);
+std::optional<PixelRect> layer_screen_rect(const PixelRect& canvas, const Affine& to_canvas) {
     // Edges on the canvas are soft, over about a pixel.
-    const double w = canvas.width + 1.0, h = canvas.height + 1.0;
-    Point min{INFINITY, INFINITY}, max{-INFINITY, -INFINITY};
-    for (const Point corner : {Point{-1, -1}, {-1, h}, {w, -1}, {w, h}}) {
-        const Point at = back * corner;
-        min = {std::min(min.x, at.x), std::min(min.y, at.y)};
-        max = {std::max(max.x, at.x), std::max(max.y, at.y)};
-    }
-    return rect_between(std::floor(min.x) - 1, std::floor(min.y) - 1, std::ceil(max.x) + 1,
-                        std::ceil(max.y) + 1);
+    return map_rect(canvas, inverse(to_canvas), 1);
 }
 
-std::optional<PixelRect> seen_of_effects(FrameSize canvas, const SceneLayer& layer, bool moves) {
+PixelRect touched_part(const PixelRect& canvas, const SceneLayer& layer) {
     const Stages& stages = stages_of(*layer.content);
-    if (stages.effects.empty() || stages.plane) return std::nullopt;
-    if (stages.adjustment) return covered_part(canvas, layer);
+    if (stages.plane || stages.continuous) return canvas;
+    const PixelRect content = whole_area(measure_layer_node(layer));
+    // An adjustment layer's effects work on the canvas, and only its own rectangle shows them.
+    const auto reach = stages.adjustment ? content : reach_of_effects(stages, content);
+    const auto rect = reach ? map_rect(*reach, layer.transform, 0) : std::nullopt;
+    if (!rect) return canvas;
+    const PixelRect part = irect_intersection(*rect, canvas);
+    return part.empty() ? PixelRect{canvas.x, canvas.y, 1, 1} : part;
+}
+
+std::optional<PixelRect> seen_part(const PixelRect& canvas, const SceneLayer& layer, bool moves) {
+    const Stages& stages = stages_of(*layer.content);
+    if (stages.plane || stages.continuous) return std::nullopt;
+    if (stages.effects.empty() && !is_far_larger(measure_layer_node(layer), canvas)) return std::nullopt;
+    if (stages.adjustment) return touched_part(canvas, layer);
     const auto seen = layer_screen_rect(canvas, layer.transform);
     if (!seen) return std::nullopt;
     const auto wide = moves ? round_up(*seen, step_of_moving) : std::nullopt;

@@ -7,11 +7,15 @@ namespace stage {
 
 // The part of a layer's grid that can show on the canvas; none where it can't be counted. `to_canvas` is the
 // layer's transform.
-std::optional<PixelRect> layer_screen_rect(FrameSize canvas, const Affine& to_canvas);
+std::optional<PixelRect> layer_screen_rect(const PixelRect& canvas, const Affine& to_canvas);
 
-// The part that the layer's effects must draw. It holds more than is seen, above all of a layer that `moves`:
-// that needn't be drawn for every frame then. None: all of it.
-std::optional<PixelRect> seen_of_effects(FrameSize canvas, const SceneLayer& layer, bool moves);
+// The part that must be drawn of a layer with effects, or of one that is far larger than the canvas. It holds
+// more than is seen, above all of a layer that `moves`: that needn't be drawn for every frame then. None: all
+// of it.
+std::optional<PixelRect> seen_part(const PixelRect& canvas, const SceneLayer& layer, bool moves);
+
+// The part of the canvas that the layer can change, effects included.
+PixelRect touched_part(const PixelRect& canvas, const SceneLayer& layer);
 
 struct EffectRegions {
     std::optional<PixelRect> seen;

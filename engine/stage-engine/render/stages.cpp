@@ -19,7 +19,7 @@ Result<std::vector<TrackMatte>, EngineError> render_track_mattes(FrameRenderer& 
                                                                  const LayerCanvas& canvas,
                                                                  std::span<const LayerMatte> mattes,
                                                                  LayerCache& inner) {
-    const LayerCanvas alone{.width = canvas.width, .height = canvas.height, .depth = canvas.depth + 1};
+    const LayerCanvas alone{.area = canvas.area, .depth = canvas.depth + 1};
     std::vector<TrackMatte> rendered;
     for (const LayerMatte& matte : mattes) {
         LayerSlot& slot = inner_slot(inner, rendered.size() + 1);
@@ -32,8 +32,9 @@ Result<std::vector<TrackMatte>, EngineError> render_track_mattes(FrameRenderer& 
 
 Result<DrawnLayer, EngineError> place_on_canvas(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                 const DrawnLayer& drawn, const Affine& transform) {
-    const FrameSize size{canvas.width, canvas.height};
-    return DrawnLayer{TRY(place_texture_on_canvas(renderer, size, drawn, transform)), 0, 0, true};
+    const LayerCanvas alone{.area = canvas.area};
+    return DrawnLayer{TRY(place_texture_on_canvas(renderer, alone, drawn, transform)), canvas.area.x,
+                      canvas.area.y, true};
 }
 
 Result<DrawnLayer, EngineError> cut_by_mattes(FrameRenderer& renderer, const LayerCanvas& canvas,
@@ -45,19 +46,23 @@ Result<DrawnLayer, EngineError> cut_by_mattes(FrameRenderer& renderer, const Lay
     return drawn;
 }
 
-// The layer's content as a picture of its whole size in the working format: masks and effects count on its
-// borders.
+// The layer's content. Masks, effects and planes want it as a picture of its whole size, masks and effects in
+// the working format too: they count on its borders.
 Result<DrawnLayer, EngineError> draw_inner(FrameRenderer& renderer, const LayerCanvas& canvas,
-                                           const StagedContent& staged, LayerSlot& slot, bool whole) {
-    const SceneLayer inner{.content = staged.inner};
-    const FrameSize size = measure_layer_node(inner);
-    const LayerCanvas own{.width = size.width, .height = size.height, .depth = canvas.depth + 1};
+                                           const SceneLayer& layer, LayerSlot& slot, bool whole) {
+    const auto& staged = std::get<StagedContent>(layer.content->kind);
+    SceneLayer inner{.content = staged.inner};
+    LayerCanvas own{.area = whole_area(measure_layer_node(inner)), .depth = canvas.depth + 1};
+    if (!whole && !staged.stages.plane) {
+        own.area = canvas.area;
+        inner.transform = layer.transform;
+    }
     const DrawnLayer drawn = TRY(draw_layer(renderer, own, inner, {}, slot));
-    const bool fits = drawn.picture && drawn.picture.width() == size.width &&
-                      drawn.picture.height() == size.height &&
+    const bool fits = drawn.picture && drawn.picture.width() == own.area.width &&
+                      drawn.picture.height() == own.area.height &&
                       drawn.picture.representation() == renderer.compositor.working();
     if (!whole || fits) return drawn;
-    return DrawnLayer{TRY(place_texture_on_canvas(renderer, size, drawn, {}))};
+    return DrawnLayer{TRY(place_texture_on_canvas(renderer, own, drawn, {}))};
 }
 
 Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanvas& canvas,
@@ -65,11 +70,10 @@ Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanv
     if (!drawn.picture) return drawn;
     const LayerPlane& plane = *stages_of(*layer.content).plane;
     const PixelRect picture{drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()};
-    const FrameSize size = measure_layer_node(layer);
-    if (!plane.view && picture != PixelRect{0, 0, size.width, size.height})
+    if (!plane.view && picture != whole_area(measure_layer_node(layer)))
         return invalid("크기가 바뀐 효과 결과를 투영하려면 원래 카메라와 평면 설정이 필요하다");
     const DrawnPlane seen =
-        TRY(project_picture(plane, picture, layer.transform, {canvas.width, canvas.height}));
+        TRY(project_picture(plane, picture, layer.transform, canvas.area));
     if (seen.area.empty()) return DrawnLayer{};
     const Picture projected =
         TRY(render_projected_plane(*renderer.gpu, seen.area.width, seen.area.height, seen.projection,
@@ -82,18 +86,15 @@ Result<DrawnLayer, EngineError> adjust(FrameRenderer& renderer, const LayerCanva
                                        const SceneLayer& layer, const DrawnLayer& coverage,
                                        const Picture& below, const EffectRegions& regions) {
     if (!below) return invalid("조정할 뒤 그림이 없다");
-    const DrawnLayer behind{below, 0, 0, true};
+    const PixelRect& area = canvas.area;
+    const DrawnLayer behind{below, area.x, area.y, true};
     DrawnLayer processed = TRY(run_effect_stages(renderer, canvas, layer, behind, below, regions));
-    if (processed.x != 0 || processed.y != 0 || processed.picture.width() != canvas.width ||
-        processed.picture.height() != canvas.height)
+    const Picture& picture = processed.picture;
+    if (PixelRect{processed.x, processed.y, picture.width(), picture.height()} != area)
         processed = TRY(place_on_canvas(renderer, canvas, processed, {}));
     return DrawnLayer{
-        TRY(run_adjustment_pass(*renderer.gpu, below, processed.picture, coverage.picture, layer.opacity)), 0,
-        0, true};
-}
-
-bool touches(const PixelRect& region, FrameSize size) {
-    return !irect_intersection(region, {0, 0, size.width, size.height}).empty();
+        TRY(run_adjustment_pass(*renderer.gpu, below, processed.picture, coverage.picture, layer.opacity)),
+        area.x, area.y, true};
 }
 
 }  // namespace
@@ -104,21 +105,24 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
     const auto& staged = std::get<StagedContent>(layer.content->kind);
     const Stages& stages = staged.stages;
     const EffectRegions regions = plan_effect_regions(stages, seen);
-    if (regions.input && !stages.adjustment && !touches(*regions.input, measure_layer_node(layer)))
+    const PixelRect content = whole_area(measure_layer_node(layer));
+    if (regions.input && !stages.adjustment && irect_intersection(*regions.input, content).empty())
         return DrawnLayer{.region = regions.seen};
 
-    const std::vector<TrackMatte> mattes = TRY(render_track_mattes(renderer, canvas, stages.mattes, inner));
+    LayerCanvas cut = canvas;  // where mattes are needed
+    if (!stages.mattes.empty() && !stages.adjustment) cut.area = touched_part(canvas.area, layer);
+    const std::vector<TrackMatte> mattes = TRY(render_track_mattes(renderer, cut, stages.mattes, inner));
     LayerSlot& slot = inner_slot(inner, 0);
     if (stages.continuous) {
         if (!slot.inner) slot.inner = std::make_unique<LayerCache>();
         const DrawnLayer drawn =
             TRY(rasterise_continuously(renderer, canvas, *staged.inner, layer.transform, *slot.inner));
-        return cut_by_mattes(renderer, canvas, drawn, layer.transform, mattes);
+        return cut_by_mattes(renderer, cut, drawn, layer.transform, mattes);
     }
 
     const bool whole = stages.masks || (!stages.effects.empty() && !stages.adjustment) ||
                        (stages.plane && !stages.plane->view);
-    DrawnLayer drawn = TRY(draw_inner(renderer, canvas, staged, slot, whole));
+    DrawnLayer drawn = TRY(draw_inner(renderer, canvas, layer, slot, whole));
     if (stages.masks) drawn.picture = TRY(apply_layer_masks(renderer, drawn.picture, *stages.masks));
     if (stages.adjustment) {
         drawn = TRY(place_on_canvas(renderer, canvas, drawn, layer.transform));
@@ -128,7 +132,7 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
     if (!stages.effects.empty())
         drawn = TRY(run_effect_stages(renderer, canvas, layer, drawn, below, regions));
     if (stages.plane) drawn = TRY(project(renderer, canvas, layer, drawn));
-    return cut_by_mattes(renderer, canvas, drawn, layer.transform, mattes);
+    return cut_by_mattes(renderer, cut, drawn, layer.transform, mattes);
 }
 
 }  // namespace stage

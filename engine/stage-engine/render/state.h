@@ -1,7 +1,10 @@
 // What a renderer keeps from frame to frame, so that only what changed is drawn again.
 #pragma once
 
+#include <unordered_map>
+
 #include "stage-3d/renderer.h"
+#include "stage-engine/render/kept.h"
 #include "stage-engine/render/renderer.h"
 #include "stage-fx/runtime.h"
 #include "stage-gpu/readback.h"
@@ -10,35 +13,34 @@
 
 namespace stage {
 
-struct DrawnLayer {
-    Picture picture{};  // none: there is nothing to see
-    // Where its upper left corner lies: in the content, or on the canvas with all transforms done.
-    int32_t x = 0, y = 0;
-    bool on_canvas = false;
-    // The part of the layer's grid that its effects were drawn for; none: all of it. See regions.h.
-    std::optional<PixelRect> region = {};
-};
-
 struct LayerCache;
 
 // A layer as it was drawn.
 struct LayerSlot {
-    SceneLayer layer{};   // holds its content: no other one can get the same address
-    uint64_t moment = 0;  // when it was drawn, for what moves by itself
-    DrawnLayer drawn{};
+    SceneLayer layer{};    // holds its content: no other one can get the same address
+    PixelRect canvas{};    // on which it was drawn
+    uint64_t moment = 0;   // when it was drawn, for what moves by itself
+    KeptPtr drawn{};
     std::unique_ptr<LayerCache> inner{};  // of the layers that it consists of
 };
 
 // Of one list of layers.
 struct LayerCache {
-    FrameSize size{};
+    PixelRect canvas{};
     std::vector<LayerSlot> slots{};  // of the visible layers
     uint64_t moment = 0;
-    Picture canvas{};  // all of them
+    KeptPtr all{};  // of them as one picture
     // The lowest layers that haven't changed for a while, as one picture.
-    Picture still{};
+    KeptPtr still{};
     size_t still_count = 0;
     size_t unchanged = 0;  // how many were like the last time
+};
+
+// What is known of a content while a frame is drawn. Several layers can show the same one.
+struct ContentNotes {
+    ContentPtr content{};  // no other one can get the same address
+    std::optional<bool> varies{};
+    std::vector<LayerSlot> shown{};  // without `inner`
 };
 
 struct FrameRenderer {
@@ -49,7 +51,10 @@ struct FrameRenderer {
     std::shared_ptr<CloudRenderer> clouds;   // from the first cloud on
 
     FrameSpec frame;  // that is being drawn
+    std::unordered_map<const LayerContent*, ContentNotes> notes;
+    size_t waiting_bytes = 0;  // of pictures that no canvas has yet
     LayerCache layers;
+    KeptDrawings kept;
     std::optional<ShutterAccumulator> shutter;
     std::optional<WGPUFuture> submitted;           // the work of the last frame
     std::vector<PixelReadback> readbacks;          // that no frame uses

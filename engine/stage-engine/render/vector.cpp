@@ -50,15 +50,16 @@ Result<void, GpuResourceError> check_groups(const DrawList& items) {
 
 // As shape parts use them, like stills.
 Result<RenderedArtboard, EngineError> render_artboard(FrameRenderer& renderer, const std::string& id,
-                                                      const GroupContent& artboard, uint32_t depth) {
-    const LayerCanvas canvas{.width = artboard.width, .height = artboard.height, .depth = depth + 1};
-    LayerCache cache;
-    const Picture drawn = TRY(render_layer_group(renderer, canvas, artboard.layers, cache));
-    const Picture encoded = TRY(encode_output_texture(renderer.compositor, drawn, false, false, 0));
+                                                      const ContentPtr& artboard, uint32_t depth) {
+    const FrameSize size = measure_layer_node(*artboard);
+    const LayerCanvas canvas{.area = whole_area(size), .depth = depth};
+    LayerSlot slot;
+    const DrawnLayer drawn = TRY(draw_layer(renderer, canvas, {.content = artboard}, {}, slot));
+    const Picture encoded = TRY(encode_output_texture(renderer.compositor, drawn.picture, false, false, 0));
     const PixelBytes pixels = TRY(encoded.pixels(*renderer.gpu));
     const uint8_t* first = pixels.get();
     return RenderedArtboard{id, std::make_shared<const std::vector<uint8_t>>(first, first + encoded.bytes()),
-                            artboard.width, artboard.height};
+                            size.width, size.height};
 }
 
 }  // namespace
@@ -73,13 +74,14 @@ Result<DrawList, GpuResourceError> transform_draw_list(const DrawList& items, co
 }
 
 Result<DrawnLayer, EngineError> paint_vectors(FrameRenderer& renderer, uint32_t width, uint32_t height,
-                                              const DrawList& items) {
+                                              const DrawList& items,
+                                              const std::optional<PixelRect>& wanted) {
     StageGpu& gpu = *renderer.gpu;
     const uint32_t largest = gpu.limits.maxTextureDimension2D;
     if (width == 0 || height == 0 || std::max(width, height) > std::min(largest, max_drawing_side))
         return fail(PaintError{PaintError::BadSize{width, height}});
     const auto memory = [&](size_t bytes) { return create_pixel_memory(gpu, bytes); };
-    PaintedPart part = TRY(paint_draw_list_part(renderer.painter, items, width, height, largest, memory));
+    PaintedPart part = TRY(paint_draw_list_part(renderer.painter, items, width, height, largest, memory, wanted));
     if (part.area.empty()) return DrawnLayer{};
     return DrawnLayer{.picture = Picture(std::move(part.pixels), part.area.width, part.area.height,
                                          PixelRepresentation::SrgbPremul8),
@@ -89,14 +91,16 @@ Result<DrawnLayer, EngineError> paint_vectors(FrameRenderer& renderer, uint32_t 
 
 Result<DrawnLayer, EngineError> render_vector_layer(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                     const Affine& transform, const DrawList& items) {
-    TRY(check_canvas_size(*renderer.gpu, canvas.width, canvas.height));
+    const auto& [x, y, width, height] = canvas.area;
+    TRY(check_canvas_size(*renderer.gpu, width, height));
     if (transform.determinant() == 0 || !is_finite(transform) || !is_finite(inverse(transform)))
         return fail(Invalid{fill("벡터 레이어의 변환을 역변환할 수 없다. {}", affine_text(transform))});
-    const DrawList placed = TRY(transform_draw_list(items, transform));
-    auto drawn = paint_vectors(renderer, canvas.width, canvas.height, placed);
+    const DrawList placed = TRY(transform_draw_list(items, Affine::translate({-double(x), -double(y)}) * transform));
+    auto drawn = paint_vectors(renderer, width, height, placed);
     if (!drawn)
-        return fail(Invalid{fill("벡터 레이어를 최종 크기 {}×{}에 그리지 못했다. {}", canvas.width,
-                                 canvas.height, fmt_engine_error(drawn.error()))});
+        return fail(Invalid{fill("벡터 레이어를 최종 크기 {}×{}에 그리지 못했다. {}", width, height,
+                                 fmt_engine_error(drawn.error()))});
+    drawn->x += x, drawn->y += y;
     drawn->on_canvas = true;
     return drawn;
 }

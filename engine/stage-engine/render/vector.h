@@ -7,9 +7,10 @@ namespace stage {
 
 struct Composition;
 
-// A draw list at a content's own size.
+// A draw list at a content's own size, or only the `wanted` part of it.
 Result<DrawnLayer, EngineError> paint_vectors(FrameRenderer& renderer, uint32_t width, uint32_t height,
-                                              const DrawList& items);
+                                              const DrawList& items,
+                                              const std::optional<PixelRect>& wanted = {});
 // The same through a layer's transform, on a canvas.
 Result<DrawnLayer, EngineError> render_vector_layer(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                     const Affine& transform, const DrawList& items);

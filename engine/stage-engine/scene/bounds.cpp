@@ -122,7 +122,8 @@ Result<SceneLayer, EngineError> compute_layers_pixel_bounds(FrameSize canvas,
     }
     all = all.empty() ? Box{{0, 0}, {0, 0}} : round_outwards(all);
     const FrameSize size = TRY(round_draw_area(all.width(), all.height()));
-    for (SceneLayer& layer : layers) TRY(transform_layer_tree(layer, Affine::translate(-all.min)));
+    MovedContents moved;
+    for (SceneLayer& layer : layers) TRY(transform_layer_tree(layer, Affine::translate(-all.min), moved));
     SceneLayer group = wrap_layer_content({GroupContent{size.width, size.height, std::move(layers)}});
     group.transform = Affine::translate(all.min);
     return group;

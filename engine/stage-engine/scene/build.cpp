@@ -61,6 +61,7 @@ Result<std::vector<SceneLayer>, EngineError> evaluate_frame_samples(PreparedDocu
                                                                     const ArtboardContext* overlay,
                                                                     std::optional<double> time) {
     std::vector<SceneLayer> layers;
+    document.shown_artboards.clear();
     for (const ArtboardContext* context : {scene, overlay}) {
         if (!context) continue;
         const ArtboardContext moment = time ? TRY(move_to_sample(*context, *time)) : *context;
@@ -87,7 +88,8 @@ Result<Scene, EngineError> build_preview_scene(PreparedDocument& document, int64
         TRY(evaluate_frame_samples(document, shown ? &*shown : nullptr, overlay ? &*overlay : nullptr));
     const Affine to_preview =
         Affine::scale(spec.width / across, spec.height / down) * Affine::translate({-region.x0, -region.y0});
-    for (SceneLayer& layer : layers) TRY(transform_layer_tree(layer, to_preview));
+    MovedContents moved;
+    for (SceneLayer& layer : layers) TRY(transform_layer_tree(layer, to_preview, moved));
     return make_scene(std::move(spec), std::move(layers));
 }
 

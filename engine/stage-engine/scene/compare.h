@@ -8,7 +8,5 @@ namespace stage {
 bool compare_layer_samples(const SceneLayer& a, const SceneLayer& b);
 // Drawings and pictures are compared by their objects, all else by what it holds.
 bool compare_contents(const ContentPtr& a, const ContentPtr& b);
-bool compare_stages(const Stages& a, const Stages& b);
-bool compare_effect_nodes(const EffectNode& a, const EffectNode& b);
 
 }  // namespace stage

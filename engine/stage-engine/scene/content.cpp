@@ -96,11 +96,8 @@ Done show_artboard(const ContentBuild& build, std::string_view id) {
     } else {
         inner.offset += build.layer.layer->range.start;
     }
-    std::vector<SceneLayer> layers =
-        TRY(build_artboard_layers(build.scope.document, inner, build.scope.depth + 1));
-    ContentPtr content = std::make_shared<const LayerContent>(
-        GroupContent{inner.artboard->width, inner.artboard->height, std::move(layers)});
-    build.picture.content = {keep_content(build.memory().group, std::move(content))};
+    build.picture.content = {TRY(build_artboard_content(build.scope.document, inner, build.scope.depth + 1,
+                                                        build.memory().group))};
     return {};
 }
 

@@ -41,7 +41,7 @@ std::shared_ptr<const LayerPickInfo> pick_info(const LayerEntry& entry, const La
 
 // Others can be seen through a hole that a stencil layer cuts, even where it draws nothing itself.
 std::optional<SceneLayer> invisible_layer(const DocLayer& layer) {
-    if (layer.blend != BlendMode::StencilAlpha && layer.blend != BlendMode::StencilLuma) return std::nullopt;
+    if (!is_stencil(layer.blend)) return std::nullopt;
     return make_empty_layer_node(layer.blend);
 }
 
@@ -183,6 +183,22 @@ Result<std::vector<SceneLayer>, EngineError> build_artboard_layers(PreparedDocum
     if (depth > max_scene_depth) return invalid("그림판 중첩이 너무 깊다");
     Moment moment = TRY(collect_layer_entries(document, context));
     return build_layer_group({document, moment, depth}, nullptr);
+}
+
+Result<ContentPtr, EngineError> build_artboard_content(PreparedDocument& document,
+                                                       const ArtboardContext& context, uint32_t depth,
+                                                       std::array<ContentPtr, 2>& kept) {
+    const DocArtboard& artboard = *context.artboard;
+    ShownArtboard& shown =
+        document.shown_artboards[{&artboard, context.frame, context.offset, context.time}];
+    // Deeper down it may nest too deep.
+    if (!shown.content || shown.depth < depth) {
+        std::vector<SceneLayer> layers = TRY(build_artboard_layers(document, context, depth));
+        shown.content = std::make_shared<const LayerContent>(
+            GroupContent{artboard.width, artboard.height, std::move(layers)});
+        shown.depth = depth;
+    }
+    return shown.content = keep_content(kept, shown.content);
 }
 
 }  // namespace stage

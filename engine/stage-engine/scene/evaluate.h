@@ -9,6 +9,11 @@ namespace stage {
 Result<std::vector<SceneLayer>, EngineError> build_artboard_layers(PreparedDocument& document,
                                                                    const ArtboardContext& context,
                                                                    uint32_t depth);
+// The same as the picture of a layer. What several layers show at one time is built once. `kept`: see
+// keep_content.
+Result<ContentPtr, EngineError> build_artboard_content(PreparedDocument& document,
+                                                       const ArtboardContext& context, uint32_t depth,
+                                                       std::array<ContentPtr, 2>& kept);
 Result<std::vector<SceneLayer>, EngineError> build_layer_group(const LayerScope& scope,
                                                                const CheckedLayer* group);
 

@@ -20,14 +20,22 @@ FrameSize measure_layer_node(const LayerContent& content) {
         });
 }
 
-Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& by, uint32_t depth) {
+Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& by, MovedContents& moved,
+                                               uint32_t depth) {
     if (depth > 64) return invalid("미리보기 매트 참조가 너무 깊다");
     layer.transform = by * layer.transform;
     const auto* staged = std::get_if<StagedContent>(&layer.content->kind);
     if (!staged || staged->stages.mattes.empty() || by == Affine()) return {};
-    StagedContent moved = *staged;
-    for (LayerMatte& matte : moved.stages.mattes) TRY(transform_layer_tree(matte.layer, by, depth + 1));
-    layer.content = std::make_shared<const LayerContent>(std::move(moved));
+    if (const auto known = moved.find(layer.content); known != moved.end()) {
+        layer.content = known->second;
+        return {};
+    }
+    StagedContent copy = *staged;
+    for (LayerMatte& matte : copy.stages.mattes)
+        TRY(transform_layer_tree(matte.layer, by, moved, depth + 1));
+    const ContentPtr before =
+        std::exchange(layer.content, std::make_shared<const LayerContent>(std::move(copy)));
+    moved.emplace(before, layer.content);
     return {};
 }
 

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -135,7 +136,10 @@ inline FrameSize measure_layer_node(const SceneLayer& layer) {
     return measure_layer_node(*layer.content);
 }
 
-// Moves a layer, and the mattes that lie on the same canvas. They may refer to each other 64 deep.
-Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& by, uint32_t depth = 0);
+// Moves a layer, and the mattes that lie on the same canvas. They may refer to each other 64 deep. `moved`:
+// what was moved already, for all layers of one canvas: each has a great many ways to the same matte.
+using MovedContents = std::unordered_map<ContentPtr, ContentPtr>;
+Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& by, MovedContents& moved,
+                                               uint32_t depth = 0);
 
 }  // namespace stage

@@ -102,17 +102,17 @@ ShapePicture blank_picture(FrameSize size) {
             size.height};
 }
 
-Result<ContentPtr, EngineError> show_artboard(const LayerScope& scope, const DocArtboard& artboard,
-                                              double time) {
+Result<ContentPtr, EngineError> show_artboard(const LayerScope& scope, LayerMemory& memory,
+                                              const DocArtboard& artboard, double time) {
     const ArtboardContext& outer = scope.moment.context;
     const ArtboardContext inner = {.timeline = outer.timeline,
                                    .scene = outer.scene,
                                    .artboard = &artboard,
                                    .frame = frame_at(scope.moment.settings.fps, time),
                                    .time = time};
-    std::vector<SceneLayer> layers = TRY(build_artboard_layers(scope.document, inner, scope.depth + 1));
-    return std::make_shared<const LayerContent>(
-        GroupContent{artboard.width, artboard.height, std::move(layers)});
+    const auto shown = memory.pictures.find(artboard.id);
+    std::array<ContentPtr, 2> kept = {shown == memory.pictures.end() ? nullptr : shown->second.source};
+    return build_artboard_content(scope.document, inner, scope.depth + 1, kept);
 }
 
 }  // namespace
@@ -134,7 +134,7 @@ Result<PartPictures, EngineError> load_part_pictures(const LayerScope& scope, La
     PartPictures pictures;
     for (const std::string& id : needs.pictures) {
         const DocArtboard* artboard = find_artboard(*scope.document.checked->version, id);
-        ContentPtr content = artboard ? TRY(show_artboard(scope, *artboard, time))
+        ContentPtr content = artboard ? TRY(show_artboard(scope, memory, *artboard, time))
                                       : TRY(load_layer_media_frame(scope.document, id, time)).content;
         const auto kept = memory.pictures.find(id);
         const bool same = kept != memory.pictures.end() && compare_contents(kept->second.source, content);

@@ -72,19 +72,20 @@ PlaneProjection moved(PlaneProjection projection, const Affine& by) {
     return projection;
 }
 
-Point corner_of(FrameSize size) {
-    return {double(size.width), double(size.height)};
+Box box_of(const PixelRect& rect) {
+    return {{double(rect.x), double(rect.y)}, {double(rect.right()), double(rect.bottom())}};
 }
 
 // The part of the projection that can reach the canvas, with soft edges. At most one canvas more on each
 // side, so that no picture grows without bounds.
-Box seen_area(FrameSize size, const Affine& to_canvas, FrameSize canvas) {
-    const Point corner = corner_of(size), far = corner_of(canvas);
+Box seen_area(FrameSize size, const Affine& to_canvas, const Box& canvas) {
+    const auto& [low, high] = canvas;
     const Affine back = inverse(to_canvas);
     Box seen;
-    for (const Point at : {Point{0, 0}, Point{far.x, 0}, far, Point{0, far.y}}) seen.add(back * at);
-    return {{std::max(seen.min.x - 1, -corner.x), std::max(seen.min.y - 1, -corner.y)},
-            {std::min(seen.max.x + 1, 2 * corner.x), std::min(seen.max.y + 1, 2 * corner.y)}};
+    for (const Point at : {low, Point{high.x, low.y}, high, Point{low.x, high.y}}) seen.add(back * at);
+    const double w = size.width, h = size.height;
+    return {{std::max(seen.min.x - 1, -w), std::max(seen.min.y - 1, -h)},
+            {std::min(seen.max.x + 1, 2 * w), std::min(seen.max.y + 1, 2 * h)}};
 }
 
 }  // namespace
@@ -114,7 +115,7 @@ Result<PlaneProjection, EngineError> project_layer_plane(const std::optional<Cam
 }
 
 Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture,
-                                                const Affine& to_canvas, FrameSize canvas) {
+                                                const Affine& to_canvas, const PixelRect& canvas) {
     const auto& view = plane.view;
     DrawnPlane drawn = {
         .projection = view ? TRY(project_layer_plane(view->camera, view->canvas, picture, view->placement))
@@ -122,7 +123,7 @@ Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const P
         .area = {}};
     Box covered;
     for (const PlanePoint& p : drawn.projection.points) covered.add(Point{p.x, p.y});
-    const Box seen = view ? seen_area(view->canvas, to_canvas, canvas) : Box{{0, 0}, corner_of(canvas)};
+    const Box seen = view ? seen_area(view->canvas, to_canvas, box_of(canvas)) : box_of(canvas);
     const Point from = {std::floor(std::max(covered.min.x, seen.min.x)),
                         std::floor(std::max(covered.min.y, seen.min.y))};
     const Point to = {std::ceil(std::min(covered.max.x, seen.max.x)),

@@ -21,6 +21,6 @@ struct DrawnPlane {
 // projection's u and v count from the picture's corner. A plane with a projection of its own is carried onto
 // the canvas by the layer's transform, `to_canvas`; others are still to be carried there.
 Result<DrawnPlane, EngineError> project_picture(const LayerPlane& plane, const PixelRect& picture,
-                                                const Affine& to_canvas, FrameSize canvas);
+                                                const Affine& to_canvas, const PixelRect& canvas);
 
 }  // namespace stage

@@ -181,7 +181,7 @@ TEST(Scene, CutsLayersByOthers) {
     Document document({
         with(solid("cut"),
              [](DocLayer& l) {
-                 l.mask = Mask{"hole", MaskMode::LumaInverted};
+                 l.mask = Mask{"hole", MatteMode::LumaInverted};
                  l.clips = {{"gone", false}};
              }),
         with(solid("hole", {{"position.x", 3.0}}), [](DocLayer& l) { l.visible = false; }),
@@ -277,7 +277,7 @@ TEST(Scene, ShowsArtboardsInShapes) {
 
     const auto layers = document.layers();
     const Composition& composition = *std::get<CompositionContent>((*layers)[0].content->kind).composition;
-    EXPECT_EQ(describe(composition.artboards.at("inner").layers), "red paint 100×100\n");
+    EXPECT_EQ(describe(std::get<GroupContent>(composition.artboards.at("inner")->kind).layers), "red paint 100×100\n");
     const auto pixels = std::make_shared<const std::vector<uint8_t>>(100 * 100 * 4, 255);
     const auto items =
         compose_draw_list(composition, std::vector{RenderedArtboard{"inner", pixels, 100, 100}});

@@ -13,7 +13,6 @@ struct CanvasWork {
     bool is_continuous = false;
     bool blends = false;           // otherwise than normally
     bool changes_picture = false;  // by masks or effects
-    bool operator==(const CanvasWork&) const = default;
 };
 CanvasWork find_canvas_work(const DocLayer& layer);
 

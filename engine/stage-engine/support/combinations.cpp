@@ -1,11 +1,14 @@
 // What a layer does to its picture and to the canvas can't all be combined. Layers that nobody sees may do
 // what they like.
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "stage-engine/scene/stages.h"
 #include "stage-engine/support/canvas_work.h"
+#include "stage-engine/support/part_references.h"
 #include "stage-engine/support/rules.h"
+#include "stage-engine/support/support.h"
 
 namespace stage {
 namespace {
@@ -83,11 +86,89 @@ void check_with_mattes(Issues& issues, const DocVersion& document, const DocLaye
     for (const Clip& clip : layer.clips) check_matte(clip.layer);
 }
 
+// ---- When they show
+
+constexpr TimeRange always = {-INFINITY, INFINITY};
+// Then it is enough to know that the rest is shown some time.
+constexpr size_t max_places = 10'000;
+
+// An artboard that shows from time to time. Its own clock is behind by `shift`; none: nobody knows how far.
+struct Place {
+    const DocArtboard* artboard;
+    std::optional<double> shift;
+    double start, end;
+    auto operator<=>(const Place&) const = default;
+};
+
+class CombinationCheck {
+  public:
+    CombinationCheck(Issues& issues, const DocVersion& document, const TimeRange& shown)
+        : issues_(issues), document_(document) {
+        const bool timed = shown != always;
+        for (const DocScene& scene : document.project.scenes)
+            show(scene.artboard, timed ? std::optional(0.0) : std::nullopt,
+                 {std::max(shown.start, timed ? scene.range.start : -INFINITY),
+                  std::min(shown.end, timed ? scene.range.end : INFINITY)});
+        if (document.project.overlay)
+            show(*document.project.overlay, timed ? std::optional(0.0) : std::nullopt, shown);
+    }
+
+    void run() {
+        while (!waiting_.empty()) {
+            const Place place = waiting_.back();
+            waiting_.pop_back();
+            for (const LayerPtr& layer : place.artboard->layers) check_layer(place, *layer);
+        }
+    }
+
+  private:
+    void show(std::string_view id, std::optional<double> shift, const TimeRange& range) {
+        const DocArtboard* artboard = find_artboard(document_, id);
+        if (!artboard || !(range.start < range.end)) return;
+        Place place{artboard, shift, range.start, range.end};
+        if (!shift || known_.size() >= max_places) place = {artboard, {}, always.start, always.end};
+        if (known_.insert(place).second) waiting_.push_back(place);
+    }
+
+    void check_layer(const Place& place, const DocLayer& layer) {
+        TimeRange range{place.start, place.end};
+        if (place.shift) {
+            range.start = std::max(range.start, *place.shift + layer.range.start);
+            range.end = std::min(range.end, *place.shift + layer.range.end);
+        }
+        if (!(range.start < range.end)) return;
+        if (checked_.insert(&layer).second && is_visible(document_, layer)) {
+            std::set<const DocLayer*> seen;
+            check_with_mattes(issues_, document_, layer, seen);
+        }
+        const auto mapping = read_layer_time_props(layer);
+        const bool mapped = !mapping || *mapping;
+        if (const auto* shown = std::get_if<layer_kind::Artboard>(&layer.kind)) {
+            const double start = place.shift.value_or(0) + layer.range.start;
+            show(shown->artboard, place.shift && !mapped ? std::optional(start) : std::nullopt, range);
+        }
+        for (const auto& [part, id] : find_shown_pictures(layer))
+            show(id, mapped ? std::nullopt : place.shift, range);
+    }
+
+    Issues& issues_;
+    const DocVersion& document_;
+    std::vector<Place> waiting_;
+    std::set<Place> known_;
+    std::set<const DocLayer*> checked_;
+};
+
 }  // namespace
 
-void check_combinations(Issues& issues, const DocVersion& document, const DocLayer& layer) {
-    std::set<const DocLayer*> seen;
-    if (is_visible(document, layer)) check_with_mattes(issues, document, layer, seen);
+void check_combinations(Issues& issues, const DocVersion& document) {
+    CombinationCheck(issues, document, always).run();
+}
+
+Result<void, EngineError> check_shown_combinations(const DocVersion& document, const TimeRange& shown) {
+    Issues issues;
+    CombinationCheck(issues, document, shown).run();
+    if (!issues.empty()) return invalid(fmt_issue(issues.front()));
+    return {};
 }
 
 }  // namespace stage

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 #include <unordered_map>
 
 #include "base/message.h"
@@ -21,6 +22,15 @@ struct Shown {
 
 using ShownList = std::vector<Shown>;
 
+// However often a frame shows an artboard at one time, it is drawn once. `shift`: how far its clock is behind.
+// The scene's clock is 0, and each layer that maps its time has one of its own.
+struct ArtboardTime {
+    const DocArtboard* artboard;
+    uint64_t clock;
+    double shift;
+    auto operator<=>(const ArtboardTime&) const = default;
+};
+
 class Nesting {
   public:
     Nesting(Issues& issues, const DocVersion& document) : issues_(issues), document_(document) {}
@@ -41,6 +51,7 @@ class Nesting {
 
     uint64_t count_artboard(const DocArtboard& artboard);
     uint64_t count_layer(const DocLayer& layer, const ShownList& shown, uint32_t level);
+    uint64_t count_once(std::string_view artboard);
     uint64_t count_scene(std::string_view artboard);
 
     Issues& issues_;
@@ -48,7 +59,6 @@ class Nesting {
     std::unordered_map<const DocArtboard*, ShownList> shown_;
     std::unordered_map<const DocArtboard*, uint64_t> counts_;
     std::unordered_map<const DocLayer*, uint64_t> layer_counts_;  // of those that use others
-    bool by_time_ = false;
 };
 
 // How many groups with pictures of their own lie around the layer.
@@ -78,7 +88,6 @@ const ShownList& Nesting::shown_in(const DocArtboard& artboard) {
     if (!is_new) return at->second;
     ShownList shown;
     for (const LayerPtr& layer : artboard.layers) {
-        check_combinations(issues_, document_, *layer);
         if (auto* kind = std::get_if<layer_kind::Artboard>(&layer->kind)) {
             if (const DocArtboard* inner = find_artboard(document_, kind->artboard)) {
                 shown.push_back({inner, layer.get(), 1 + count_surfaces(*layer)});
@@ -117,7 +126,28 @@ bool Nesting::walk() {
 
 // ---- How many layers a frame is made of
 
-// A layer that cuts others, or whose picture their particles show, is drawn once for each of them.
+// Of everything that the artboard leads to, or more than a frame can have.
+uint64_t Nesting::count_once(std::string_view id) {
+    uint64_t layers = 0, clocks = 0;
+    std::vector<ArtboardTime> waiting;
+    if (const DocArtboard* artboard = find_artboard(document_, id)) waiting.push_back({artboard, 0, 0});
+    std::set<ArtboardTime> known(waiting.begin(), waiting.end());
+    while (!waiting.empty() && layers <= max_frame_layers) {
+        const ArtboardTime at = waiting.back();
+        waiting.pop_back();
+        layers += at.artboard->layers.size();
+        for (const Shown& inner : shown_in(*at.artboard)) {
+            const auto mapping = read_layer_time_props(*inner.by);
+            const bool nested = std::holds_alternative<layer_kind::Artboard>(inner.by->kind);
+            ArtboardTime next{inner.artboard, at.clock, at.shift + (nested ? inner.by->range.start : 0)};
+            if (mapping && *mapping) next = {inner.artboard, ++clocks, 0};
+            if (known.insert(next).second) waiting.push_back(next);
+        }
+    }
+    return layers;
+}
+
+// A layer that cuts others, or whose picture their particles show, counts for each of them.
 uint64_t Nesting::count_layer(const DocLayer& layer, const ShownList& shown, uint32_t level) {
     if (auto known = layer_counts_.find(&layer); known != layer_counts_.end()) return known->second;
     uint64_t count = 1;
@@ -147,21 +177,15 @@ uint64_t Nesting::count_artboard(const DocArtboard& artboard) {
 
     // Steps of the number of layers: at the same time those that end come first.
     std::vector<std::pair<double, int64_t>> steps;
-    uint64_t all = 0;
     for (const LayerPtr& layer : artboard.layers) {
-        int64_t count = int64_t(count_layer(*layer, shown, 0));
-        all = std::min(all + uint64_t(count), countless);
-        if (!by_time_) continue;
+        const int64_t count = int64_t(count_layer(*layer, shown, 0));
         steps.emplace_back(layer->range.start, count);
         steps.emplace_back(layer->range.end, -count);
     }
-    if (by_time_) {
-        std::ranges::sort(steps);
-        int64_t now = 0, most = 0;
-        for (const auto& [time, step] : steps) most = std::max(most, now += step);
-        all = std::min(uint64_t(most), countless);
-    }
-    return counts_[&artboard] = all;
+    std::ranges::sort(steps);
+    int64_t now = 0, most = 0;
+    for (const auto& [time, step] : steps) most = std::max(most, now += step);
+    return counts_[&artboard] = std::min(uint64_t(most), countless);
 }
 
 uint64_t Nesting::count_scene(std::string_view id) {
@@ -171,23 +195,18 @@ uint64_t Nesting::count_scene(std::string_view id) {
 
 void Nesting::check_layer_counts() {
     const Project& project = document_.project;
-    auto find_crowded = [&]() -> const std::string* {
-        const uint64_t overlay = project.overlay ? count_scene(*project.overlay) : 0;
+    const auto find_crowded = [&](auto count) -> const std::string* {
+        const uint64_t overlay = project.overlay ? count(*project.overlay) : 0;
         if (overlay > max_frame_layers) return &*project.overlay;
-        for (const DocScene& scene : project.scenes) {
-            if (count_scene(scene.artboard) + overlay > max_frame_layers) return &scene.artboard;
-        }
+        for (const DocScene& scene : project.scenes)
+            if (count(scene.artboard) + overlay > max_frame_layers) return &scene.artboard;
         return nullptr;
     };
-    if (!find_crowded()) return;
-    // Counted again, but only what shows at one time.
-    by_time_ = true;
-    counts_.clear();
-    layer_counts_.clear();
-    if (const std::string* artboard = find_crowded()) {
+    // Most documents hold less in all. Of the others only what shows at one time counts.
+    if (!find_crowded([&](std::string_view id) { return count_once(id); })) return;
+    if (const std::string* artboard = find_crowded([&](std::string_view id) { return count_scene(id); }))
         push_error(issues_, *artboard, {},
                    unsupported(fill("한 프레임의 레이어는 {}개까지 가능하다", max_frame_layers)));
-    }
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "stage-engine/checked.h"
-#include "stage-engine/support/canvas_work.h"
 #include "stage-engine/support/part_references.h"
 
 namespace stage {
@@ -17,7 +16,7 @@ bool same_references(const std::vector<PartReference>& a, const std::vector<Part
 bool has_same_role(const DocLayer& a, const DocLayer& b) {
     return a.id == b.id && a.kind == b.kind && a.range == b.range && a.parent == b.parent &&
            a.mask == b.mask && a.clips == b.clips && a.visible == b.visible &&
-           group_needs_surface(a) == group_needs_surface(b) && find_canvas_work(a) == find_canvas_work(b) &&
+           group_needs_surface(a) == group_needs_surface(b) &&
            same_references(find_shown_pictures(a), find_shown_pictures(b)) &&
            same_references(find_texture_layers(a), find_texture_layers(b));
 }

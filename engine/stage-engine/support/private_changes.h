@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "stage-doc/session/layer_changes.h"
+#include "stage-doc/edit/layer_changes.h"
 
 namespace stage {
 

@@ -65,7 +65,7 @@ DocumentFiles find_document_files(const Project& project, const std::filesystem:
 // ---- The whole list
 
 Issues list_support_issues(const DocVersion& document, std::span<const LayerDraft> layers,
-                           const DocumentFiles& files) {
+                           const DocumentFiles& files, bool combinations) {
     Issues issues;
     check_project_support(issues, document.project);
     std::vector<const DocArtboard*> artboards;
@@ -79,6 +79,7 @@ Issues list_support_issues(const DocVersion& document, std::span<const LayerDraf
     });
     for (Issues& of_layer : found) std::ranges::move(of_layer, std::back_inserter(issues));
     check_nesting_support(issues, document);
+    if (combinations) check_combinations(issues, document);
     issues.insert(issues.end(), files.issues.begin(), files.issues.end());
     return issues;
 }
@@ -101,7 +102,7 @@ Issues list_unsupported_features(const DocVersion& document, const std::filesyst
     auto registry = part_kind_registry();
     if (!registry) return {{Severity::Error, {}, {}, registry.error()}};
     return list_support_issues(document, check_single_layers(document.project, **registry),
-                               find_document_files(document.project, folder));
+                               find_document_files(document.project, folder), true);
 }
 
 }  // namespace stage

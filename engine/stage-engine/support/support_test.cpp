@@ -72,7 +72,7 @@ TEST(Support, RefusesWhatNoFrameCouldShow) {
         {on("top", [&](DocLayer& l) { adjusts_in_3d(l), l.visible = false; }), ""},
         {[&](Project& project) {
              edit_layer(project, "top", [&](DocLayer& l) { adjusts_in_3d(l), l.visible = false; });
-             edit_layer(project, "below", [](DocLayer& l) { l.mask = Mask{"top", MaskMode::Alpha}; });
+             edit_layer(project, "below", [](DocLayer& l) { l.mask = Mask{"top", MatteMode::Alpha}; });
          },
          in_space},
         {on("in", adjusts_in_3d), ""},
@@ -98,6 +98,18 @@ TEST(Support, RefusesWhatNoFrameCouldShow) {
         EXPECT_EQ(findings(small_project(cases[i].first)), cases[i].second) << "case " << i;
 }
 
+TEST(Support, LetsOtherFramesBeDrawn) {
+    const Project project = small_project(on("top", [](DocLayer& l) {
+        l.transform_3d = Transform3D();
+        l.adjustment = true;
+        l.range = {1, 2};
+    }));
+    EXPECT_TRUE(check_engine_document(project, "/"));
+    const DocVersion version(project, build_doc_index(project, test_registry()));
+    EXPECT_TRUE(check_shown_combinations(version, {0, 1}));
+    EXPECT_FALSE(check_shown_combinations(version, {0.5, 1.5}));
+}
+
 // Each of 30 artboards shows the next one twice, in one way or another.
 Project doubling_project(
     const std::function<void(Project&, size_t artboard, const std::string& next)>& show) {
@@ -119,8 +131,7 @@ TEST(Support, RefusesWhatNeverEnds) {
               })),
               "[오류] inner: " + too_deep);
 
-    const std::string too_many =
-        "[오류] board: 아직 지원하지 않음. 한 프레임의 레이어는 1000000개까지 가능하다\n";
+    // What shows several times at one time is drawn once.
     const auto shown = [](const std::string& id, const std::string& artboard) {
         return test_layer(id, layer_kind::Artboard{artboard});
     };
@@ -128,23 +139,14 @@ TEST(Support, RefusesWhatNeverEnds) {
                   add_layer(project, shown("x-" + next, next), artboard);
                   add_layer(project, shown("y-" + next, next), artboard);
               })),
-              too_many);
+              "");
     EXPECT_EQ(findings(doubling_project([&](Project& project, size_t artboard, const std::string& next) {
-                  DocLayer cut = test_layer("cut-" + next);
-                  cut.clips = {{"x-" + next, false}};
-                  add_layer(project, cut, artboard);
+                  DocLayer later = shown("y-" + next, next);
+                  later.range.start = 1.0 / double(uint64_t(1) << artboard);
                   add_layer(project, shown("x-" + next, next), artboard);
+                  add_layer(project, later, artboard);
               })),
-              too_many);
-    EXPECT_EQ(findings(doubling_project([&](Project& project, size_t artboard, const std::string& next) {
-                  DocLayer dust = test_layer("dust-" + next);
-                  const Part look = test_part("look-" + next, "sim_layer", {{"layer", "x-" + next}});
-                  dust.parts[PartList::Effects] = {test_part("sim-" + next, "sim_particles", {},
-                                                             {test_part("p-" + next, "sim_point"), look})};
-                  add_layer(project, dust, artboard);
-                  add_layer(project, shown("x-" + next, next), artboard);
-              })),
-              too_many);
+              "[오류] board: 아직 지원하지 않음. 한 프레임의 레이어는 1000000개까지 가능하다\n");
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ struct CanvasParams {
     uint32_t preserve = 0;
     uint32_t frame[2] = {};
     float strength = 0;
-    uint32_t pad = 0;
+    uint32_t corner = 0;  // of this canvas on the one that noise is counted on; 16 bits each
     float bg[4] = {};
 };
 static_assert(sizeof(CanvasParams) == 96);

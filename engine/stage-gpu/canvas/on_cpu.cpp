@@ -232,7 +232,7 @@ struct CanvasWork {
             decode(compositor, draw, to.source, filtered);
         }
         const BlendMode mode = BlendMode(draw.params.mode);
-        if (to.whole_pixels && mode != BlendMode::StencilAlpha && mode != BlendMode::StencilLuma)
+        if (to.whole_pixels && !is_stencil(mode))
             to.scissor = within_layer(to);
         draws.push_back(to);
         return {};
@@ -339,23 +339,22 @@ Made multiply_mattes(const Compositor& compositor, const Picture& source,
     return Picture(std::move(memory), source.width(), source.height(), source.representation());
 }
 
-// A canvas that nobody has looked at yet is encoded as it is drawn, and never leaves the processor's caches.
+// Waits until somebody needs it. A canvas that nobody has looked at yet is encoded as it is drawn, and never leaves
+// the processor's caches.
 Made encode(const Compositor& compositor, const Picture& source, const EncodeParams& params) {
     const size_t width = source.width();
     const PictureRows draw = source.rows_here();
     const PixelBytes from = draw ? nullptr : TRY(source.pixels(*compositor.gpu));
-    auto memory = create_pixel_memory(*compositor.gpu, width * source.height() * 4);
-    parallel_ranges(source.height(), band, [&](size_t begin, size_t end) {
-        std::vector<uint8_t> drawn(draw ? band * width * 8 : 0);
-        for (size_t y = begin; y < end; ++y) {
-            const size_t row = (y - begin) % band;
-            if (draw && row == 0) draw(uint32_t(y), uint32_t(std::min(y + band, end)), drawn.data());
-            const uint8_t* pixels = draw ? drawn.data() + row * width * 8 : from.get() + y * width * 8;
-            loops().encode_row(memory.get() + y * width * 4, reinterpret_cast<const uint16_t*>(pixels),
-                               uint32_t(width), uint32_t(y), params);
+    const auto rows = [=, &loops = loops()](uint32_t begin, uint32_t end, uint8_t* to) {
+        const auto drawn = std::make_unique_for_overwrite<uint8_t[]>(draw ? band * width * 8 : 0);
+        for (uint32_t y = begin; y < end; ++y, to += width * 4) {
+            const uint32_t row = (y - begin) % band;
+            if (draw && row == 0) draw(y, std::min(y + band, end), drawn.get());
+            const uint8_t* pixels = draw ? drawn.get() + row * width * 8 : from.get() + y * width * 8;
+            loops.encode_row(to, reinterpret_cast<const uint16_t*>(pixels), uint32_t(width), y, params);
         }
-    });
-    return Picture(std::move(memory), source.width(), source.height(),
+    };
+    return Picture(PictureRows(rows), source.width(), source.height(),
                    params.premul > 0 ? PixelRepresentation::SrgbPremul8 : PixelRepresentation::SrgbStraight8);
 }
 

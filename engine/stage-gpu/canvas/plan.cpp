@@ -68,7 +68,7 @@ Result<CanvasRect, GpuResourceError> touched_pixels(const CanvasLayer& layer,
     if (!is_finite(low) || !is_finite(high))
         return fail(Invalid{fill("레이어 경계가 유한하지 않다. 계산된 경계는 {}",
                                  number_list({low.x, low.y, high.x, high.y}))});
-    if (layer.blend == BlendMode::StencilAlpha || layer.blend == BlendMode::StencilLuma)
+    if (is_stencil(layer.blend))
         return CanvasRect{0, 0, settings.width, settings.height};
     auto within = [](double v, uint32_t size) { return uint32_t(std::clamp<double>(v, 0, size)); };
     uint32_t x0 = within(std::floor(low.x), settings.width), x1 = within(std::ceil(high.x), settings.width);
@@ -106,8 +106,7 @@ Result<CanvasPlan, GpuResourceError> plan_canvas(const Compositor& compositor, c
         CanvasParams& p = draw.params;
         TRY(invert_placement(layer.transform, p));
         // A stencil clears the canvas also where it shows nothing.
-        const bool stencil = layer.blend == BlendMode::StencilAlpha || layer.blend == BlendMode::StencilLuma;
-        if (layer.opacity == 0 && !stencil) continue;
+        if (layer.opacity == 0 && !is_stencil(layer.blend)) continue;
         draw.scissor = TRY(touched_pixels(layer, settings));
         if (draw.scissor.width == 0) continue;
 
@@ -121,6 +120,7 @@ Result<CanvasPlan, GpuResourceError> plan_canvas(const Compositor& compositor, c
         p.frame[0] = uint32_t(blend.frame);
         p.frame[1] = uint32_t(blend.frame >> 32);
         p.strength = blend.strength;
+        p.corner = settings.x | uint32_t(settings.y) << 16;
         std::copy_n(plan.background.begin(), 4, p.bg);
         draw.all_modes = layer.blend != BlendMode::Normal || blend.preserve || blend.strength != 0;
         draw.moved_only = p.axes[0] == 1 && p.axes[1] == 0 && p.axes[2] == 0 && p.axes[3] == 1;

@@ -13,7 +13,7 @@ struct Params {
     preserve: u32,  // the result keeps the backdrop's alpha
     frame: vec2u,
     strength: f32,
-    pad: u32,
+    corner: u32,  // of this canvas on the one that noise is counted on; 16 bits each
     bg: vec4f,
 }
 @group(0) @binding(0) var<uniform> p: Params;
@@ -26,6 +26,10 @@ fn encoding() -> u32 {
 
 fn canvas_index(at: vec4f) -> vec2u {
     return vec2u(at.xy) + p.origin;
+}
+
+fn noise_index(index: vec2u) -> vec2u {
+    return index + vec2u(p.corner & 0xffff, p.corner >> 16);
 }
 
 fn backdrop(index: vec2u) -> vec4f {
@@ -48,7 +52,7 @@ fn backdrop(index: vec2u) -> vec4f {
         if f.x > 0.0 { below = mixture(below, fetch(i + vec2i(1, 1)), f.x); }
         c = mixture(c, below, f.y);
     }
-    return work(blend(c * cover.x * cover.y * p.opacity, backdrop(index), index));
+    return work(blend(c * cover.x * cover.y * p.opacity, backdrop(index), noise_index(index)));
 }
 
 // How much of a pixel's footprint lies on the near side of an edge at t: its density is a trapezoid.
@@ -107,5 +111,5 @@ fn filtered(pixel: vec2f) -> vec4f {
 
 @fragment fn compose(@builtin(position) at: vec4f) -> @location(0) vec4f {
     let index = canvas_index(at);
-    return work(blend(filtered(vec2f(index) + 0.5) * p.opacity, backdrop(index), index));
+    return work(blend(filtered(vec2f(index) + 0.5) * p.opacity, backdrop(index), noise_index(index)));
 }
