@@ -6,6 +6,7 @@ import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
 import { player } from './player.svelte'
 import { selection } from './selection.svelte'
+import { sound } from './sound.svelte'
 import { snap } from './time'
 import type { Layer } from './document'
 
@@ -115,6 +116,7 @@ export const actions = {
   stop: { name: '멈추기', area: 'viewer', keys: 'K', run: () => player.pause() },
   play_on: { name: '앞으로 재생', area: 'viewer', keys: 'L', run: () => player.playing || player.play() },
   loop: { name: '반복', area: 'viewer', icon: 'repeat', run: () => (player.loop = !player.loop), on: () => player.loop },
+  muted: { name: '소리', area: 'viewer', icon: 'volume-2', run: () => (sound.muted.value = !sound.muted.value) },
   range_start: { name: '재생 구간 시작', area: 'timeline', keys: 'I', run: () => player.mark(player.frame, null) },
   range_end: { name: '재생 구간 끝', area: 'timeline', keys: 'O', run: () => player.mark(null, player.frame + 1) },
   range_clear: { name: '재생 구간 풀기', area: 'timeline', run: () => (player.bounds = null), enabled: () => player.bounds !== null },

@@ -30,6 +30,7 @@ class Player {
   shownRevision = $state(-1)
   failure = $state.raw<{ message: string; code: string } | null>(null)
   ready = $state(false)
+  jumps = $state(0)  // how often a seek took the playhead elsewhere
   screen: Screen | null = null
   picture: number | null = null  // the channel of a picture beneath the page
 
@@ -125,6 +126,7 @@ class Player {
 
   seek(frame: number, scrubbing = false) {
     this.frame = Math.max(0, Math.min(frame, this.frames - 1))
+    this.jumps++
     call('stage_seek', { seconds: secondsOf(this.frame, film.project.fps), scrubbing, seq: ++this.#seq }).catch(() => {})
   }
   // Back to the start of another film.
