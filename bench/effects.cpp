@@ -1,8 +1,14 @@
-// link: stage-fx
+// link: stage-engine
 // What wide effects on a small layer in a large frame touch, beside a copy of as many pixels. Then every
 // effect with its first preset on a picture of 1920 x 1080, beside a copy of it: a blur of any size should
-// cost no more than some ten copies.
+// cost no more than some ten copies. At last a film of soft things. Each is drawn by loops and by shaders,
+// where the device has both.
+#include <cmath>
+
 #include "best_time.h"
+#include "soft_film.h"
+#include "stage-engine/prepared.h"
+#include "stage-engine/render/state.h"
 #include "stage-fx/blur.h"
 #include "stage-fx/run.h"
 
@@ -11,6 +17,7 @@ using namespace stage;
 namespace {
 
 constexpr uint32_t width = 1920, height = 1080;
+constexpr PixelRepresentation working = PixelRepresentation::LinearPremul16F;
 
 template <class Work>
 double measure(EffectRuntime& runtime, Work&& work) {
@@ -38,13 +45,18 @@ double measure_effect(EffectRuntime& runtime, const EffectTexture& input, std::s
 double measure_copy(EffectRuntime& runtime, const EffectTexture& input, const PixelRect& target) {
     return measure(runtime, [&]() -> Result<EffectTexture, EffectError> {
         PassContext run{.context = {}, .node = {}};
-        const PassImage copy =
-            TRY(record_ops_pass(run, target, "pad", {{0, input.rect()}}, {.a = {}, .b = {}}));
-        GpuCommands commands(*runtime.gpu);
-        const EffectTexture drawn = TRY(draw_passes(runtime, commands, run, {&input, 1}, copy));
-        TRY(submit_effect_commands(commands));
-        return drawn;
+        const PassImage copy = TRY(pad_region(run, {0, input.rect()}, target, EdgeRule::Mirror));
+        return draw_passes(runtime, run, {&input, 1}, copy);
     });
+}
+
+// Prints how long something takes with loops, and with shaders alone.
+template <class Measure>
+void print_both(EffectRuntime& runtime, const std::string& name, Measure&& measure) {
+    const double fast = measure();
+    const bool on_cpu = std::exchange(runtime.on_cpu, false);
+    std::printf("%-28s %8.1f ms %8.1f ms\n", name.c_str(), fast, measure());
+    runtime.on_cpu = on_cpu;
 }
 
 // The passes of an effect and the pixels that they draw.
@@ -69,8 +81,8 @@ Effort count_effort(EffectRuntime& runtime, const EffectTexture& input, std::str
 void bench_small_layer(EffectRuntime& runtime) {
     const auto texture = create_stage_texture(*runtime.gpu, "bench", 320, 200);
     if (!texture) return;
-    const EffectTexture layer{*texture, 800, 400};
-    std::printf("320 x 200 in 1920 x 1080: passes, pixels (of the layer's), time, time of a copy of them\n");
+    const EffectTexture layer{Picture(*texture, working), 800, 400};
+    std::puts("320 x 200 in 1920 x 1080: passes, pixels (of the layer's), loops, shaders; copy of as many");
     const std::pair<std::string_view, EffectSettings> cases[] = {
         {"gaussian_blur", {{"blurriness", 200.0}}},
         {"glow", {{"glow_radius", 60.0}}},
@@ -80,10 +92,30 @@ void bench_small_layer(EffectRuntime& runtime) {
     for (const auto& [kind, settings] : cases) {
         const Effort effort = count_effort(runtime, layer, kind, settings);
         const PixelRect as_many = {0, 0, 1000, uint32_t(effort.pixels / 1000)};
-        std::printf("%-16.*s %3zu %9lu (%4.1f) %8.1f ms %8.1f ms\n", int(kind.size()), kind.data(),
-                    effort.passes, effort.pixels, double(effort.pixels) / (320 * 200),
-                    measure_effect(runtime, layer, kind, settings), measure_copy(runtime, layer, as_many));
+        const double share = double(effort.pixels) / (320 * 200);
+        print_both(runtime, fill("{} {} ({})", kind, effort.passes, std::round(share * 10) / 10),
+                   [&] { return measure_effect(runtime, layer, kind, settings); });
+        print_both(runtime, "    copy", [&] { return measure_copy(runtime, layer, as_many); });
     }
+}
+
+// Milliseconds of processor time for a frame.
+void bench_film(const SharedGpu& gpu) {
+    const auto renderer = create_frame_renderer(gpu);
+    EngineCaches caches;
+    PreparedDocument document =
+        prepare_engine_document(check_engine_document(soft_film(), {}).value(), caches).value();
+    EffectRuntime& runtime = **effect_runtime(*renderer);
+    print_both(runtime, "a frame of soft shapes", [&] {
+        constexpr int frames = 10;
+        return measure(runtime,
+                       [&]() -> Result<EffectTexture, EffectError> {
+                           for (int n = 0; n < frames; ++n)
+                               render_frame_pixels(*renderer, document, n, true).value();
+                           return {};
+                       }) /
+               frames;
+    });
 }
 
 }  // namespace
@@ -94,15 +126,19 @@ int main() {
     const auto runtime = create_effect_runtime(*gpu);
     const auto texture = create_stage_texture(**gpu, "bench", width, height);
     if (!runtime || !texture) return std::puts("the device has no memory"), 1;
-    const EffectTexture input{*texture, 0, 0};
+    const EffectTexture input{Picture(*texture, working), 0, 0};
 
+    bench_film(*gpu);
     bench_small_layer(**runtime);
-    std::printf("%-20s %8.1f ms\n", "copy", measure_copy(**runtime, input, input.rect()));
+    std::puts("1920 x 1080: loops, shaders");
+    print_both(**runtime, "copy", [&] { return measure_copy(**runtime, input, input.rect()); });
     for (double size : {3, 12, 24, 48, 300})
-        std::printf("%-16s %3.0f %8.1f ms\n", "gaussian_blur", size,
-                    measure_effect(**runtime, input, "gaussian_blur", {{"blurriness", size}}));
+        print_both(**runtime, fill("gaussian_blur {}", size), [&] {
+            return measure_effect(**runtime, input, "gaussian_blur", {{"blurriness", size}});
+        });
     for (const EffectDef& effect : catalogue_effect_defs())
         if (find_builtin_effect(effect.kind))
-            std::printf("%-20.*s %8.1f ms\n", int(effect.kind.size()), effect.kind.data(),
-                        measure_effect(**runtime, input, effect.kind, effect.presets.front().settings));
+            print_both(**runtime, std::string(effect.kind), [&] {
+                return measure_effect(**runtime, input, effect.kind, effect.presets.front().settings);
+            });
 }
