@@ -23,7 +23,7 @@ export interface Action {
 
 const some = () => selection.ids.length > 0
 const free = () => selection.layers.filter(layer => !layer.locked)
-const now = () => snap(player.boardTime, film.project.fps)
+const now = (layer: Layer) => snap(player.timeOf(layer), film.project.fps)
 
 // Ask only before work is lost for good.
 export function afterSaving(next: () => void) {
@@ -79,7 +79,7 @@ export function toggle(layer: Layer | undefined, member: 'visible' | 'locked') {
 function toKey(by: 1 | -1) {
   const times = selection.layers.flatMap(keyTimes).sort((a, b) => a - b)
   const half = 0.4 / (film.project.fps.num / film.project.fps.den)
-  const at = player.boardTime
+  const at = selection.layer ? player.timeOf(selection.layer) : player.boardTime
   const next = by > 0 ? times.find(time => time > at + half) : times.findLast(time => time < at - half)
   if (next !== undefined) player.seekTo(player.seconds + next - at + half / 10)
 }
@@ -126,16 +126,16 @@ export const actions = {
   duplicate: { name: '복제', area: 'timeline', icon: 'copy', keys: 'Ctrl+D', run: duplicate, enabled: some },
   split: {
     name: '여기서 나누기', area: 'timeline', icon: 'scissors', keys: 'Ctrl+Shift+D', enabled: some,
-    run: () => each('레이어 나누기', layer => (layer.range.start < now() && now() < layer.range.end ? [{ op: 'duplicate_layer', layer: layer.id, split_at: now() }] : [])),
+    run: () => each('레이어 나누기', layer => (layer.range.start < now(layer) && now(layer) < layer.range.end ? [{ op: 'duplicate_layer', layer: layer.id, split_at: now(layer) }] : [])),
   },
   rename: { name: '이름 바꾸기', area: 'timeline', icon: 'pencil', keys: 'F2', run: () => (editor.renaming = selection.layer?.id ?? null), enabled: some },
   visible: { name: '보이기', area: 'inspector', icon: 'eye', run: () => toggle(selection.layer, 'visible'), enabled: some },
   locked: { name: '잠그기', area: 'inspector', icon: 'lock', run: () => toggle(selection.layer, 'locked'), enabled: some },
   remove: { name: '지우기', area: 'timeline', icon: 'trash-2', keys: 'Delete', run: remove, enabled: some },
-  move_start: { name: '시작을 여기로', area: 'timeline', keys: '[', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, now() - layer.range.start)) },
-  move_end: { name: '끝을 여기로', area: 'timeline', keys: ']', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, Math.max(-layer.range.start, now() - layer.range.end))) },
-  trim_start: { name: '시작을 여기서 자르기', area: 'timeline', keys: 'Alt+[', enabled: some, run: () => each('레이어 자르기', layer => (now() < layer.range.end ? trimLayer(layer, { ...layer.range, start: now() }) : [])) },
-  trim_end: { name: '끝을 여기서 자르기', area: 'timeline', keys: 'Alt+]', enabled: some, run: () => each('레이어 자르기', layer => (now() > layer.range.start ? trimLayer(layer, { ...layer.range, end: now() }) : [])) },
+  move_start: { name: '시작을 여기로', area: 'timeline', keys: '[', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, now(layer) - layer.range.start)) },
+  move_end: { name: '끝을 여기로', area: 'timeline', keys: ']', enabled: some, run: () => each('레이어 옮기기', layer => moveLayer(layer, Math.max(-layer.range.start, now(layer) - layer.range.end))) },
+  trim_start: { name: '시작을 여기서 자르기', area: 'timeline', keys: 'Alt+[', enabled: some, run: () => each('레이어 자르기', layer => (now(layer) < layer.range.end ? trimLayer(layer, { ...layer.range, start: now(layer) }) : [])) },
+  trim_end: { name: '끝을 여기서 자르기', area: 'timeline', keys: 'Alt+]', enabled: some, run: () => each('레이어 자르기', layer => (now(layer) > layer.range.start ? trimLayer(layer, { ...layer.range, end: now(layer) }) : [])) },
   key_back: { name: '앞 키로', area: 'timeline', keys: ',', run: () => toKey(-1), enabled: some },
   key_forward: { name: '다음 키로', area: 'timeline', keys: '.', run: () => toKey(1), enabled: some },
   zoom_in: { name: '시간 넓히기', area: 'timeline', keys: '+', run: () => editor.timeline?.zoom(1.5) },

@@ -46,6 +46,9 @@ class Film {
 
   board = (scene: Scene | undefined): Artboard | undefined => (scene ? this.boards.get(scene.artboard) : undefined)
   layer = (id: string): Layer | undefined => this.layers.get(id)?.layer
+  // Layers of the overlay lie over all scenes and live in the film's own time.
+  overlay = (layer: Layer): boolean => !!this.project.overlay && this.layers.get(layer.id)?.board.id === this.project.overlay
+
   held = (target: string, prop: string): Value | undefined => this.#held.get(`${target} ${prop}`)
 
   // Follows the program from now on: first listen, then read.

@@ -3,7 +3,7 @@ import { call, closeChannel, host, openChannel } from '../native/native'
 import { readHead, headSize, type FrameHead } from '../native/frames'
 import { refusal } from '../native/errors'
 import { film } from './film.svelte'
-import { endOf } from './document'
+import { endOf, type Layer } from './document'
 import { boardTime, frameAt, frameOfBound, sceneAt, secondsOf } from './time'
 
 export interface ViewerInfo { projectWidth: number; projectHeight: number; frameCount: number; revision: number | null; gpu: string }
@@ -54,6 +54,9 @@ class Player {
   // The time on the artboard of the scene under the playhead.
   readonly boardTime = $derived(this.scene ? boardTime(this.scene, this.seconds) : 0)
   readonly calmTime = $derived(this.scene ? boardTime(this.scene, secondsOf(this.#calm, film.project.fps)) : 0)
+  // Now, in the time that a layer's range and keys are in.
+  timeOf = (layer: Layer): number => (film.overlay(layer) ? this.seconds : this.boardTime)
+  calmTimeOf = (layer: Layer): number => (film.overlay(layer) ? secondsOf(this.#calm, film.project.fps) : this.calmTime)
 
   // `frames`: the channel of a picture beneath the page, or none.
   async attach(screen: Screen, picture: { channel: number } | null): Promise<() => void> {

@@ -14,10 +14,11 @@ class Samples {
 
   // When the owner's keys are looked at and set. Drawn layers and their shapes move in source time where they have one.
   time(owner: Owner): number {
-    const now = player.calmTime
     const part = isLayer(owner) ? null : film.parts.get(owner.id)
     const layer = isLayer(owner) ? owner : part?.layer
-    if (!layer || (part && part.list !== 'shapes') || !['shape', 'solid', 'text'].includes(layer.kind.type)) return now
+    if (!layer) return player.calmTime
+    const now = player.calmTimeOf(layer)
+    if ((part && part.list !== 'shapes') || !['shape', 'solid', 'text'].includes(layer.kind.type)) return now
     const timed = Object.keys(layer.props ?? {}).some(name => name.startsWith('time.'))
     if (!timed) return now
     const { 'time.source_in': from = 0, 'time.speed': speed = 1 } = layer.props as Record<string, number>
