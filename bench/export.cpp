@@ -1,14 +1,21 @@
 // link: stage-engine
-// A film as people make them, exported as H.264: at least 85 % of the speed at which ffmpeg alone encodes the
-// same finished frames. Both take turns, so that other work on the machine slows down both.
-#include <ctime>
+// A program from its start to the finished film, beside ffmpeg, which only encodes the same frames and has
+// them in memory. With the path of another stage-driver as argument, that one takes part too. All take turns,
+// so that other work on the machine slows down each of them.
+#include <sys/resource.h>
 
+#include "base/files.h"
 #include "base/message.h"
 #include "best_time.h"
 #include "ffmpeg.h"
+#include "soft_film.h"
 #include "stage-doc/check/test_project.h"
-#include "stage-engine/render/film.h"
+#include "stage-doc/file/file.h"
+#include "stage-engine/prepared.h"
+#include "stage-engine/render/renderer.h"
 #include "stage-gpu/device.h"
+#include "stage-kinds/registry.h"
+#include "stage-media/output/yuv_rows.h"
 #include "stage-media/temp_dir.h"
 
 using namespace stage;
@@ -20,13 +27,12 @@ T check(Result<T, EngineError> result) {
 
 namespace {
 
-constexpr int64_t frame_count = 120;
-constexpr int rounds = 3;
-constexpr double least_speed = 0.85;
+constexpr int rounds = 4;
+constexpr double least_speed = 0.9;
 
-// ---- The film
+// ---- A film as people make them
 
-Channel keys(double from, double to, double start = 0, double end = 4) {
+Channel keys(double from, double to, double start = 0, double end = 5) {
     return {{{.time = start, .value = from, .interp = interp::Linear{}},
              {.time = end, .value = to, .interp = interp::Linear{}}}};
 }
@@ -101,71 +107,119 @@ Project film() {
     project.next_id = 1;
     project.fonts = {{"Sans", "sans.ttf"}};
     project.media = {{"photo", MediaKind::Image, "photo.jpg"}};
-    project.scenes = {{.id = "scene", .name = "", .range = {0, 4}, .artboard = "board"}};
+    project.scenes = {{.id = "scene", .name = "", .range = {0, 5}, .artboard = "board"}};
     project.artboards = {test_artboard("board", layers)};
     project.artboards[0].width = 1920, project.artboards[0].height = 1080;
     return project;
 }
 
-PreparedDocument prepare(const std::filesystem::path& folder) {
-    EngineCaches caches;
-    return check(prepare_engine_document(check(check_engine_document(film(), folder)), caches));
-}
-
 // ---- The comparison
 
-void write_frames(FrameRenderer& renderer, const std::filesystem::path& folder) {
-    PreparedDocument document = prepare(folder);
+namespace fs = std::filesystem;
+
+int64_t frame_count(const Project& project) {
+    return frame_of_bound(project.fps, project.scenes[0].range.end);
+}
+
+// Its frames as yuv420p, in memory.
+void write_frames(const SharedGpu& gpu, const Project& project, const fs::path& folder) {
+    const auto renderer = create_frame_renderer(gpu);
+    EngineCaches caches;
+    PreparedDocument document =
+        check(prepare_engine_document(check(check_engine_document(project, folder)), caches));
     std::FILE* raw = std::fopen((folder / "raw").c_str(), "wb");
-    for (int64_t n = 0; n < frame_count; ++n) {
-        const RenderedFrame frame = check(render_frame_pixels(renderer, document, n, true));
-        std::fwrite(frame.pixels.get(), 1, frame.bytes(), raw);
+    std::vector<uint8_t> planes(yuv_bytes({project.width, project.height}));
+    for (int64_t n = 0; n < frame_count(project); ++n) {
+        const RenderedFrame frame = check(render_frame_pixels(*renderer, document, n, true));
+        YuvRows rows({frame.width, frame.height}, planes.data());
+        for (uint32_t y = 0; y < frame.height; ++y)
+            rows.add(frame.pixels.get() + size_t(y) * frame.width * 4);
+        std::fwrite(planes.data(), 1, planes.size(), raw);
     }
     std::fclose(raw);
 }
 
-void encode(const Ffmpeg& ffmpeg, const std::filesystem::path& folder) {
-    run(ffmpeg, {"-f", "rawvideo", "-pix_fmt", "rgba", "-s", "1920x1080", "-framerate", "30", "-i",
-                 (folder / "raw").native(), "-vf",
-                 "scale=in_range=pc:out_color_matrix=bt709:out_range=tv,format=yuv420p", "-c:v", "libx264",
-                 "-preset", "fast", "-crf", "20", (folder / "alone.mp4").native()});
+void encode(const Ffmpeg& ffmpeg, const fs::path& folder) {
+    run(ffmpeg, {"-f", "rawvideo", "-pix_fmt", "yuv420p", "-s", "1920x1080", "-framerate", "30", "-i",
+                 (folder / "raw").native(), "-c:v", "libx264", "-preset", "medium", "-crf", "20",
+                 (folder / "alone.mp4").native()});
 }
 
-void export_film(FrameRenderer& renderer, const Ffmpeg& ffmpeg, const std::filesystem::path& folder) {
-    std::filesystem::remove(folder / "ours.mp4");
-    PreparedDocument document = prepare(folder);
-    FilmExport film = check(start_film(renderer, document,
-                                       {.path = folder / "ours.mp4",
-                                        .ffmpeg = ffmpeg,
-                                        .quality = Crf{20},
-                                        .end = frame_count,
-                                        .sound = false}));
-    while (check(advance_film(film))) {
+// An ffmpeg that is more thorough than the one that exports ask for.
+void write_thorough_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file) {
+    const std::string text = fill(
+        "#!/bin/sh\nfor word; do\n  [ \"$word\" = fast ] && word=medium\n  set -- \"$@\" \"$word\"\n  shift\n"
+        "done\nexec {} \"$@\"\n",
+        ffmpeg.program.native());
+    check(
+        write_file(file.native(), text), +[](const std::string& error) { return error; });
+    fs::permissions(file, fs::perms::owner_all);
+}
+
+void export_film(const fs::path& program, const fs::path& folder) {
+    fs::remove(folder / "film.mp4");
+    ChildCommand command{program.native()};
+    command.environment = {{"STAGE_FFMPEG", (folder / "ffmpeg").native()}};
+    command.input_text = fill("{\"do\":\"open\",\"file\":\"{}\"}\n{\"do\":\"export\",\"out\":\"{}\"}\n",
+                              (folder / "film.json").native(), (folder / "film.mp4").native());
+    const auto done = run_child(command);
+    if (done && done->exit.succeeded() && fs::exists(folder / "film.mp4")) return;
+    std::puts(done ? done->output.c_str() : "the driver doesn't start"), std::exit(2);
+}
+
+// Of finished child processes.
+double processor_time() {
+    rusage used;
+    getrusage(RUSAGE_CHILDREN, &used);
+    const auto milliseconds = [](timeval t) { return double(t.tv_sec) * 1e3 + double(t.tv_usec) / 1e3; };
+    return milliseconds(used.ru_utime) + milliseconds(used.ru_stime);
+}
+
+struct Runner {
+    const char* name;
+    std::function<void()> run;
+    double time = 1e9, busy = 1e9;  // milliseconds; of all processors together
+};
+
+bool compare(const char* film, double frames, std::vector<Runner> runners) {
+    for (int i = 0; i < rounds; ++i) {
+        for (Runner& runner : runners) {
+            const double before = processor_time();
+            keep_best(runner.time, runner.run);
+            runner.busy = std::min(runner.busy, processor_time() - before);
+        }
     }
-    check(finish_film(std::move(film)));
+    const double alone = runners[0].time;
+    for (const Runner& runner : runners)
+        std::printf(
+            "%s, %s: %.1f ms a frame, %.0f %% of the speed of ffmpeg alone; %.0f ms of processor time\n",
+            film, runner.name, runner.time / frames, 100 * alone / runner.time, runner.busy / frames);
+    return alone >= least_speed * runners[1].time;
 }
 
 }  // namespace
 
-int main() {
+int main(int count, char** arguments) {
     const Ffmpeg ffmpeg{check(locate_ffmpeg())};
-    const TempMediaDir folder = check(make_system_temp_dir("bench"));
-    const std::filesystem::path& at = folder.path();
+    const TempMediaDir temporary = check(make_temp_media_name("/dev/shm/bench"));
+    const fs::path& folder = temporary.path();
     run(ffmpeg,
-        {"-f", "lavfi", "-i", "mandelbrot=s=2400x1350", "-frames:v", "1", (at / "photo.jpg").native()});
-    std::filesystem::copy_file("/usr/share/fonts/truetype/noto/NotoSans-Bold.ttf", at / "sans.ttf");
+        {"-f", "lavfi", "-i", "mandelbrot=s=2400x1350", "-frames:v", "1", (folder / "photo.jpg").native()});
+    fs::copy_file("/usr/share/fonts/truetype/noto/NotoSans-Bold.ttf", folder / "sans.ttf");
+    write_thorough_ffmpeg(ffmpeg, folder / "ffmpeg");
+    const fs::path ours =
+        fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "engine/driver/stage-driver";
+    const SharedGpu gpu = check(create_stage_gpu(), fmt_gpu_error);
+    const PartKindRegistry& registry = **part_kind_registry();
 
-    const auto renderer = create_frame_renderer(check(create_stage_gpu(), fmt_gpu_error));
-    write_frames(*renderer, at);
-    double alone = 1e9, ours = 1e9;
-    const std::clock_t before = std::clock();  // of this program's threads, not of its children
-    for (int i = 0; i < rounds; ++i) {
-        keep_best(alone, [&] { encode(ffmpeg, at); });
-        keep_best(ours, [&] { export_film(*renderer, ffmpeg, at); });
+    bool fast = true;
+    for (const auto& [name, project] : {std::pair("film", film()), std::pair("soft film", soft_film())}) {
+        check(save_document(folder / "film.json", project, registry), fmt_save_error);
+        write_frames(gpu, project, folder);
+        std::vector<Runner> runners{{"ffmpeg alone", [&] { encode(ffmpeg, folder); }},
+                                    {"the engine", [&] { export_film(ours, folder); }}};
+        if (count > 1) runners.push_back({"the other engine", [&] { export_film(arguments[1], folder); }});
+        fast &= compare(name, double(frame_count(project)), std::move(runners));
     }
-    const double busy = 1000.0 * double(std::clock() - before) / CLOCKS_PER_SEC / rounds;
-    std::printf("export: %.1f ms a frame, ffmpeg alone %.1f ms: %.0f %% of its speed (at least %.0f %%)\n",
-                ours / frame_count, alone / frame_count, 100 * alone / ours, 100 * least_speed);
-    std::printf("beside the encoder: %.1f ms of processor time a frame\n", busy / frame_count);
-    return alone < least_speed * ours;
+    return !fast;
 }

@@ -1,5 +1,6 @@
 // Documents as pictures and films.
 #include <algorithm>
+#include <future>
 
 #include "base/files.h"
 #include "driver/requests.h"
@@ -41,25 +42,29 @@ Result<T, Error> engine(Result<T, EngineError> result) {
 }
 
 // A lost device costs the frame that was being drawn: the next one gets a new device.
-Result<Drawing*, Error> drawing_of(Driver& driver) {
-    if (!driver.drawing) driver.drawing = std::make_shared<Drawing>();
-    Drawing& drawing = *driver.drawing;
-    if (drawing.gpu && !gpu_loss(*drawing.gpu)) return &drawing;
+Result<void, Error> open_device(Drawing& drawing) {
+    if (drawing.gpu && !gpu_loss(*drawing.gpu)) return {};
     auto gpu = create_stage_gpu();
     if (!gpu) return fail(driver::error_of(fmt_gpu_error(gpu.error())));
     drawing.gpu = *std::move(gpu);
     drawing.renderer = create_frame_renderer(drawing.gpu);
-    return &drawing;
+    return {};
 }
 
-// Calls use(renderer, document) with the document as it is now.
+// Calls use(renderer, document) with the document as it is now. `frame` is the first that will be drawn.
 template <class Use>
-auto with_document(Driver& driver, Use&& use)
+auto with_document(Driver& driver, int64_t frame, Use&& use)
     -> decltype(use(std::declval<FrameRenderer&>(), std::declval<PreparedDocument&>())) {
-    Drawing& drawing = *TRY(drawing_of(driver));
+    if (!driver.drawing) driver.drawing = std::make_shared<Drawing>();
+    Drawing& drawing = *driver.drawing;
+    const bool is_first = !drawing.gpu;
+    auto device = std::async(std::launch::async, open_device, std::ref(drawing));
     CheckedDocumentPtr checked = TRY(
         engine(check_engine_document(driver.session.current, driver.folder, drawing.caches.document.get())));
     PreparedDocument document = TRY(engine(prepare_engine_document(std::move(checked), drawing.caches)));
+    // Reads pictures and videos while the device is opened. If that fails, it will again.
+    if (is_first) (void)plan_frame_scene(document, frame, true);
+    TRY(device.get());
     auto result = use(*drawing.renderer, document);
     drawing.caches = prune_engine_caches(std::move(document));
     return result;
@@ -72,7 +77,8 @@ Result<int64_t, Error> frame_number(const Request& request, std::string_view nam
 }
 
 Result<FilmSettings, Error> film_settings(const Request& request, const PreparedDocument& document) {
-    FilmSettings settings{.path = TRY(request.text("out")), .ffmpeg = {}, .quality = {}};
+    FilmSettings settings;
+    settings.path = TRY(request.text("out"));
     auto program = locate_ffmpeg();
     if (!program) return fail(driver::error_of(fmt_media_error(program.error())));
     settings.ffmpeg.program = *std::move(program);
@@ -119,7 +125,7 @@ Answer frame_picture(Driver& driver, const Request& request) {
     const std::string out = TRY(request.text("out"));
     const int64_t number = TRY(frame_number(request, "frame"));
     const RenderedFrame frame =
-        TRY(with_document(driver, [&](FrameRenderer& renderer, PreparedDocument& document) {
+        TRY(with_document(driver, number, [&](FrameRenderer& renderer, PreparedDocument& document) {
             return engine(render_frame_pixels(renderer, document, number, true));
         }));
     auto png = encode_png({frame.width, frame.height}, {frame.pixels.get(), frame.bytes()});
@@ -129,7 +135,10 @@ Answer frame_picture(Driver& driver, const Request& request) {
 }
 
 Answer export_film(Driver& driver, const Request& request) {
-    return with_document(driver, [&](FrameRenderer& renderer, PreparedDocument& document) -> Answer {
+    // It is asked for its version meanwhile.
+    const auto ffmpeg = std::async(std::launch::async, [] { return locate_ffmpeg().has_value(); });
+    const int64_t first = request.source("start") ? TRY(frame_number(request, "start")) : 0;
+    return with_document(driver, first, [&](FrameRenderer& renderer, PreparedDocument& document) -> Answer {
         FilmSettings settings = TRY(film_settings(request, document));
         return TRY(engine(write_film(renderer, document, std::move(settings))));
     });

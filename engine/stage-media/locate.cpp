@@ -1,10 +1,13 @@
 // Where ffmpeg is.
+#include <algorithm>
 #include <cstdlib>
+#include <mutex>
 #include <string>
 #include <system_error>
 
 #include "base/message.h"
 #include "stage-media/process.h"
+#include "stage-media/source.h"
 
 namespace stage {
 namespace {
@@ -31,13 +34,22 @@ Candidates list_candidates(const std::optional<fs::path>& path) {
     return found;
 }
 
-// Nothing when the program is an ffmpeg, else why it isn't.
+// Nothing when the program is an ffmpeg, else why it isn't. It takes a tenth of a second to say so, and is
+// asked only once as long as its file stays the same.
 std::string try_ffmpeg(const fs::path& program) {
+    static std::mutex lock;  // who comes while it is asked waits for the answer
+    static std::vector<FileIdentity> known;
+    std::lock_guard guard(lock);
+    const MediaResult<FileIdentity> file = identify_file(program);
+    if (file && std::ranges::find(known, *file) != known.end()) return {};
     ChildCommand command{program, {"-version"}};
     command.time_limit = std::chrono::seconds(10);
     ChildResult<ChildRun> run = run_child(command, 65536);
     if (!run) return run.error().message();
-    if (run->exit.succeeded() && run->output.starts_with("ffmpeg version ")) return {};
+    if (run->exit.succeeded() && run->output.starts_with("ffmpeg version ")) {
+        if (file) known.push_back(*file);
+        return {};
+    }
     return fill("버전 확인 실패 {}", exit_status_text(run->exit.status));
 }
 

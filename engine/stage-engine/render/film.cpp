@@ -2,6 +2,7 @@
 
 #include "stage-engine/render/state.h"
 #include "stage-engine/sound/timeline.h"
+#include "stage-engine/support/support.h"
 #include "stage-media/resize.h"
 
 namespace stage {
@@ -43,13 +44,19 @@ RenderedFrame resized(StageGpu& gpu, RenderedFrame frame, FrameSize size) {
 }
 
 Result<void, EngineError> write_pending(FilmExport& film) {
-    const RenderedFrame frame =
-        resized(*film.renderer->gpu, TRY(finish_frame(*film.renderer, *std::exchange(film.pending, {}))),
-                film.settings.size);
-    OutputFrame out{.width = frame.width,
-                    .height = frame.height,
-                    .alpha = frame.transparent,
-                    .pixels = {frame.pixels, frame.bytes()}};
+    PendingFrame pending = *std::exchange(film.pending, {});
+    const RenderedFrame& drawn = pending.frame;
+    OutputFrame out{.width = drawn.width, .height = drawn.height, .alpha = drawn.transparent, .pixels = {}};
+    out.again = !pending.read && film.last && film.last.same_as(pending.encoded);
+    film.last = pending.encoded;
+    if (!out.again && film.settings.size == FrameSize{drawn.width, drawn.height})
+        out.rows = pending.encoded.rows_here();  // drawn by the output's threads
+    if (!out.again && !out.rows) {
+        const RenderedFrame frame = resized(
+            *film.renderer->gpu, TRY(finish_frame(*film.renderer, std::move(pending))), film.settings.size);
+        out.pixels = {frame.pixels, frame.bytes()};
+    }
+    out.width = film.settings.size.width, out.height = film.settings.size.height;
     TRY(is_plain(film.settings) ? write_mp4_frame(film.output, std::move(out))
                                 : write_video_frame(film.output, std::move(out)));
     ++film.written;
@@ -73,6 +80,8 @@ Result<FilmExport, EngineError> start_film(FrameRenderer& renderer, PreparedDocu
                                            FilmSettings settings) {
     document.caches.ffmpeg = settings.ffmpeg;  // so that cancelling ends its decoders too
     const Project& project = document.project();
+    TRY(check_shown_combinations(*document.checked->version, {time_of_frame(project.fps, settings.start),
+                                                              time_of_frame(project.fps, settings.end)}));
     if (settings.size == FrameSize{}) settings.size = {project.width, project.height};
     const OutputSettings output{.codec = settings.codec,
                                 .alpha = settings.alpha,
@@ -86,7 +95,7 @@ Result<FilmExport, EngineError> start_film(FrameRenderer& renderer, PreparedDocu
                                : start_video_output(settings.ffmpeg, settings.path, output));
     const int64_t frames = std::max<int64_t>(settings.end - settings.start, 0);
     return FilmExport{&renderer, &document, std::move(settings), std::move(writer), std::move(sound),
-                      {},        frames};
+                      {},        {},        frames};
 }
 
 Result<bool, EngineError> advance_film(FilmExport& film) {

@@ -21,11 +21,11 @@ struct FilmSettings {
     bool alpha = false;
     ColorMode color = ColorMode::SdrLimited;
     Quality quality;
-    FrameSize size;              // of the film; none: the document's own
+    FrameSize size = {};         // of the film; none: the document's own
     int64_t start = 0, end = 0;  // frames of the document, the end not among them
     bool sound = true;
     // One more sound, from the document's beginning to its end. Checked by the caller; empty: none.
-    std::filesystem::path soundtrack;
+    std::filesystem::path soundtrack = {};
 };
 
 struct FilmExport {
@@ -35,6 +35,7 @@ struct FilmExport {
     VideoOutput output;
     std::optional<AudioMixPlan> sound;
     std::optional<PendingFrame> pending;  // drawn, but not written yet
+    Picture last;                         // that was written
     int64_t frames = 0, drawn = 0, written = 0;
 };
 

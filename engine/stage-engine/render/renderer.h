@@ -29,7 +29,8 @@ Result<RenderedFrame, EngineError> render_and_read_frame(FrameRenderer& renderer
 // The same in two steps: the next frame can be drawn while the GPU hands over this one.
 struct PendingFrame {
     RenderedFrame frame;
-    std::shared_ptr<struct FrameRead> read;  // none: the pixels are there
+    Picture encoded;
+    std::shared_ptr<struct FrameRead> read;  // none: the pixels are there, or any thread can draw them
 };
 Result<PendingFrame, EngineError> start_frame(FrameRenderer& renderer, const Scene& scene);
 Result<RenderedFrame, EngineError> finish_frame(FrameRenderer& renderer, PendingFrame pending);

@@ -2,50 +2,95 @@
 
 #include <pthread.h>
 
+#include <algorithm>
+#include <new>
+#include <system_error>
+
+#include "base/parallel.h"
 #include "stage-media/output/settings.h"
 
 namespace stage {
 namespace {
 
-// While one frame goes through the pipe, the next is drawn.
-constexpr size_t frames_waiting = 2;
+// More would only take memory: encoders need longer for a frame than four threads for theirs.
+constexpr size_t most_threads = 4;
 
 }  // namespace
 
 FrameWriter::FrameWriter(ChildProcess encoder) : encoder_(std::move(encoder)) {
-    thread_ = std::thread([this] { write_all(); });
-    ::pthread_setname_np(thread_.native_handle(), "FFmpeg frames");
+    const size_t wanted = std::clamp<size_t>(parallel_threads() / 2, 2, most_threads);
+    try {
+        while (threads_.size() < wanted) {
+            threads_.emplace_back([this] { work(); });
+            ::pthread_setname_np(threads_.back().native_handle(), "FFmpeg frames");
+        }
+    } catch (const std::system_error&) {  // the system may refuse more
+        if (threads_.empty()) throw;
+    }
 }
 
 FrameWriter::~FrameWriter() {
-    if (!thread_.joinable()) return;
+    if (threads_.empty()) return;
     encoder_.kill();
     {
         std::lock_guard guard(lock_);
         waiting_.clear();
+        closed_ = true;
+    }
+    stop();
+}
+
+void FrameWriter::stop() {
+    {
+        std::lock_guard guard(lock_);
         last_ = true;
     }
     changed_.notify_all();
-    thread_.join();
+    for (std::thread& thread : threads_) thread.join();
+    threads_.clear();
 }
 
-void FrameWriter::write_all() {
+void FrameWriter::work() {
+    std::unique_lock guard(lock_);
     for (;;) {
-        std::unique_lock guard(lock_);
-        changed_.wait(guard, [&] { return last_ || !waiting_.empty(); });
-        if (waiting_.empty()) return;
-        const FrameBytes frame = std::move(waiting_.front());
-        guard.unlock();
-        lent_.push_back(frame);
-        ChildResult<bool> written = encoder_.lend({frame.data.get(), frame.size});
-        forget_read_frames();
-        guard.lock();
-        if (!waiting_.empty()) waiting_.pop_front();
-        closed_ = !written || !*written;
-        if (closed_) result_ = written ? output_error("입력 파이프") : fail(MediaError(written.error()));
+        changed_.wait(guard, [&] { return closed_ || last_ || !waiting_.empty(); });
+        if (closed_ || waiting_.empty()) return;
+        FrameMaker make = std::move(waiting_.front());
+        waiting_.pop_front();
+        const uint64_t number = begun_++;
         changed_.notify_all();
+        guard.unlock();
+        FrameBytes frame;
+        bool failed = false;
+        try {
+            if (make) frame = make();
+        } catch (const std::bad_alloc&) {
+            failed = true;
+        }
+        make = nullptr;  // lets go of what the frame was made from
+        guard.lock();
+        changed_.wait(guard, [&] { return closed_ || written_ == number; });
         if (closed_) return;
+        if (failed) {
+            result_ = output_error("메모리가 부족하다");
+            closed_ = true;
+        } else {
+            write_now(guard, frame.data ? frame : lent_.back());
+        }
+        ++written_;
+        changed_.notify_all();
     }
+}
+
+void FrameWriter::write_now(std::unique_lock<std::mutex>& guard, const FrameBytes& frame) {
+    guard.unlock();
+    lent_.push_back(frame);
+    ChildResult<bool> written = encoder_.lend({lent_.back().data.get(), lent_.back().size});
+    forget_read_frames();
+    guard.lock();
+    if (written && *written) return;
+    closed_ = true;
+    result_ = written ? output_error("입력 파이프") : io_error(written.error().value());
 }
 
 void FrameWriter::forget_read_frames() {
@@ -57,9 +102,9 @@ void FrameWriter::forget_read_frames() {
     }
 }
 
-bool FrameWriter::write(FrameBytes frame) {
+bool FrameWriter::write(FrameMaker frame) {
     std::unique_lock guard(lock_);
-    changed_.wait(guard, [&] { return closed_ || waiting_.size() < frames_waiting; });
+    changed_.wait(guard, [&] { return closed_ || begun_ + waiting_.size() < written_ + threads_.size(); });
     if (closed_) return false;
     waiting_.push_back(std::move(frame));
     guard.unlock();
@@ -68,12 +113,7 @@ bool FrameWriter::write(FrameBytes frame) {
 }
 
 MediaResult<void> FrameWriter::finish() {
-    {
-        std::lock_guard guard(lock_);
-        last_ = true;
-    }
-    changed_.notify_all();
-    thread_.join();
+    stop();
     TRY(finish_ffmpeg(std::move(encoder_)));
     return result_;
 }

@@ -4,6 +4,7 @@
 
 #include "stage-media/output/gif_check.h"
 #include "stage-media/output/writer.h"
+#include "stage-media/output/yuv_rows.h"
 #include "stage-media/test_media.h"
 #include "stage-media/video/entry.h"
 
@@ -215,6 +216,63 @@ TEST(VideoOutput, RefusesWhatACodecCantHold) {
     ASSERT_TRUE(add_video_encoder_args(av1, settings(Av1)));
     EXPECT_THAT(av1.arguments, Contains("lp=4"));
     EXPECT_THAT(av1.arguments, Contains("libsvtav1"));
+}
+
+// Noise, since that shows every rounding.
+TEST(YuvRows, AreWhatFfmpegMakes) {
+    constexpr uint32_t w = 320, h = 64;
+    Pixels rgba(w * h * 4), planes(yuv_bytes({w, h}));
+    uint32_t random = 1;
+    for (size_t i = 0; i < rgba.size(); ++i) {
+        random = random * 1664525 + 1013904223;
+        rgba[i] = i % 4 == 3 ? 255 : uint8_t(random >> 24);
+    }
+    YuvRows rows({w, h}, planes.data());
+    for (uint32_t y = 0; y < h; ++y) rows.add(rgba.data() + y * w * 4);
+
+    ChildCommand command = make_ffmpeg_command(test::ffmpeg());
+    command.add({"-f", "rawvideo", "-pix_fmt", "rgba", "-s", "320x64", "-i", "pipe:0", "-vf",
+                 "scale=in_range=pc:out_color_matrix=bt709:out_range=tv,format=yuv420p", "-f", "rawvideo",
+                 "pipe:1"});
+    command.input_text = std::string(rgba.begin(), rgba.end());
+    const std::string wanted = run_child(command)->output;
+    ASSERT_EQ(wanted.size(), planes.size());
+    int differ = 0;
+    for (size_t i = 0; i < planes.size(); ++i) {
+        const int by = std::abs(planes[i] - uint8_t(wanted[i]));
+        ASSERT_LE(by, 1) << i;
+        differ += by;
+    }
+    EXPECT_LE(differ, 100);
+}
+
+// Drawn by the output's threads, and shown twice.
+TEST(VideoOutput, FramesMayBeDrawnLater) {
+    TempMediaDir folder = test::temp_dir();
+    for (VideoCodec codec : {VideoCodec::H264, VideoCodec::PngMov}) {
+        const fs::path path = folder.path() / (codec == VideoCodec::H264 ? "a.mp4" : "a.mov");
+        auto output = start_video_output(test::ffmpeg(), path, settings(codec));
+        ASSERT_TRUE(output) << test::error_text(output);
+        for (uint32_t i = 0; i < 10; ++i) {
+            const OutputFrame whole = frame(i);
+            OutputFrame later{.width = width, .height = height, .pixels = {}};
+            later.again = i % 2 == 1;
+            if (!later.again)
+                later.rows = [whole](uint32_t begin, uint32_t end, uint8_t* to) {
+                    std::copy_n(whole.pixels.data.get() + begin * width * 4, (end - begin) * width * 4, to);
+                };
+            ASSERT_TRUE(write_video_frame(*output, std::move(later)));
+        }
+        auto finished = finish_video_output(std::move(*output));
+        ASSERT_TRUE(finished) << test::error_text(finished);
+        auto entry = open_video(test::ffmpeg(), path);
+        ASSERT_TRUE(entry) << test::error_text(entry);
+        EXPECT_EQ(entry->probe.frame_count, 10);
+        const auto shown = start_video_decoder(*entry, 7.5 / 15);
+        ASSERT_TRUE(shown) << test::error_text(shown);
+        EXPECT_NEAR(shown->pixels->at(0), 200, 6);
+        EXPECT_NEAR(shown->pixels->at(2), 60, 8);
+    }
 }
 
 TEST(VideoOutput, AWrongFrameEndsIt) {

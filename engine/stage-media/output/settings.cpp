@@ -127,7 +127,13 @@ MediaError make_gif_audio_error() {
     return output_error("GIF에 소리를 넣을 수 없다").error();
 }
 
-MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& s) {
+bool takes_yuv(const OutputSettings& s, uint8_t bits) {
+    return bits == 8 && !s.alpha && s.color == ColorMode::SdrLimited &&
+           codecs[size_t(s.codec)].pixel_format == "yuv420p";
+}
+
+MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& s,
+                                                     uint8_t bits) {
     const CodecRow& codec = codecs[size_t(s.codec)];
     const ColorRow& color = colors[size_t(s.color)];
     TRY(check_settings(s, codec));
@@ -141,8 +147,9 @@ MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, cons
     std::string_view pixel_format = codec.pixel_format;
     if (s.codec == VideoCodec::Vp9 && s.alpha) pixel_format = "yuva420p";
     if (s.color >= ColorMode::Sdr10) pixel_format = "yuv420p10le";
-    command.add({"-vf", fill("scale=in_range=pc:out_range={}:out_color_matrix={},format={}", color.range,
-                             color.matrix, pixel_format)});
+    if (!takes_yuv(s, bits))
+        command.add({"-vf", fill("scale=in_range=pc:out_range={}:out_color_matrix={},format={}", color.range,
+                                 color.matrix, pixel_format)});
     command.add({"-color_range", color.range, "-color_primaries", color.primaries, "-color_trc",
                  color.transfer, "-colorspace", color.space, "-vsync", "0", "-c:v", encoder, "-threads:v",
                  "4"});

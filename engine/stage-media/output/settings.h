@@ -34,9 +34,13 @@ struct OutputSettings {
     uint32_t timescale() const { return fps.num(); }
 };
 
+// Whether frames of so many bits are handed over as YuvRows makes them, and not as RGBA.
+bool takes_yuv(const OutputSettings& settings, uint8_t bits);
+
 // Appends the encoder's arguments to a command whose input is raw video; the path comes after them. Gives the
 // file extension.
-MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& settings);
+MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& settings,
+                                                     uint8_t bits = 8);
 
 // The refusal of a GIF with sound, for callers to give before a frame is written.
 MediaError make_gif_audio_error();

@@ -96,10 +96,9 @@ MediaResult<std::string> mux_sound(OutputState& state, AudioMixPlan& sound, bool
     ChildCommand command = make_ffmpeg_command(state.ffmpeg);
     command.folder = state.work.path();
     command.input = true;
-    command.add({"-v",        "error",
-                 "-abort_on", "empty_output_stream",
-                 "-i",        state.video_name(),
-                 "-f",        "f32le",
+    command.add({"-v", "error", "-abort_on", "empty_output_stream"});
+    add_media_input(command, state.video_name());
+    command.add({"-f",        "f32le",
                  "-ar",       "48000",
                  "-ac",       "2",
                  "-i",        "pipe:0",
@@ -122,6 +121,10 @@ MediaResult<std::string> mux_sound(OutputState& state, AudioMixPlan& sound, bool
 }
 
 MediaResult<fs::path> publish(OutputState& state, const std::string& name) {
+    std::error_code ignored;
+    if (!fs::is_regular_file(state.work.path() / name, ignored)) {
+        return process_failure("인코더가 성공했다고 했지만 파일을 남기지 않았다");
+    }
     Result<void, std::error_code> moved = move_file_no_replace(state.work.path() / name, state.path);
     if (moved) return state.path;
     fs::path kept = state.work.keep() / name;

@@ -5,17 +5,10 @@
 #include <memory>
 
 #include "stage-media/audio/plan.h"
-#include "stage-media/output/frame_writer.h"
+#include "stage-media/output/raw_frame.h"
 #include "stage-media/output/settings.h"
 
 namespace stage {
-
-struct OutputFrame {
-    uint32_t width = 0, height = 0;
-    uint8_t bits = 8;    // for each channel; 16 in little endian
-    bool alpha = false;  // straight; without it every pixel is opaque
-    FrameBytes pixels;   // RGBA
-};
 
 struct OutputState;
 
