@@ -4,7 +4,7 @@
 // parts in 5,000 layers less than a second.
 #include "best_time.h"
 #include "stage-doc/check/check.h"
-#include "stage-doc/edit/apply.h"
+#include "stage-doc/session/apply.h"
 #include "stage-kinds/registry.h"
 
 using namespace stage;

@@ -6,13 +6,13 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "stage_bridge/thread.h"
 #include "stage-doc/command/read.h"
-#include "stage-doc/edit/apply.h"
 #include "stage-doc/records/command_values.h"
+#include "stage-doc/session/apply.h"
 #include "stage-engine/render/preview.h"
 #include "stage-engine/scene/build.h"
 #include "stage-kinds/registry.h"
+#include "stage_bridge/thread.h"
 
 namespace app {
 

@@ -1,6 +1,9 @@
 // A switch over the alternatives of a variant.
 #pragma once
 
+#include <array>
+#include <cstddef>
+#include <type_traits>
 #include <utility>
 #include <variant>
 
@@ -17,6 +20,27 @@ Overloaded(Cases...) -> Overloaded<Cases...>;
 template <class Variant, class... Cases>
 decltype(auto) match(Variant&& value, Cases&&... cases) {
     return std::visit(Overloaded{std::forward<Cases>(cases)...}, std::forward<Variant>(value));
+}
+
+// The place of a type among the alternatives of a variant.
+template <class Variant, class T>
+constexpr size_t place_among = []<size_t... i>(std::index_sequence<i...>) {
+    static_assert((std::is_same_v<std::variant_alternative_t<i, Variant>, T> + ...) == 1);
+    return ((std::is_same_v<std::variant_alternative_t<i, Variant>, T> ? i : 0) + ...);
+}
+(std::make_index_sequence<std::variant_size_v<Variant>>());
+
+// The rows of a table by the alternative of a variant that each is about, which it gives as its `place`. A
+// row that is missing or there twice doesn't compile.
+template <class Variant, class Row, size_t count>
+consteval std::array<const Row*, count> rows_by_place(const Row (&rows)[count]) {
+    static_assert(count == std::variant_size_v<Variant>);
+    std::array<const Row*, count> sorted = {};
+    for (const Row& row : rows) {
+        if (sorted[row.place]) throw "there is another row for this type";
+        sorted[row.place] = &row;
+    }
+    return sorted;
 }
 
 }  // namespace stage

@@ -4,7 +4,7 @@
 #include <map>
 #include <random>
 
-#include "stage-doc/session/shared_map.h"
+#include "base/shared_map.h"
 
 namespace stage {
 namespace {

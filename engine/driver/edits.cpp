@@ -2,7 +2,7 @@
 #include "base/match.h"
 #include "driver/requests.h"
 #include "stage-doc/command/read.h"
-#include "stage-doc/edit/apply.h"
+#include "stage-doc/session/apply.h"
 #include "stage-doc/session/reload.h"
 
 namespace stage::driver {

@@ -11,7 +11,7 @@ std::string fmt_id_error(const IdError& error) {
         case IdError::Empty:
             return "ID가 비어 있다";
         case IdError::TooLong:
-            return fill("ID가 64자를 넘는다: {}", error.id);
+            return fill("ID가 {}자를 넘는다: {}", max_id_length, error.id);
         case IdError::BadChar:
             return fill("ID에 쓸 수 없는 글자가 있다: {}", error.id);
     }
@@ -31,7 +31,7 @@ bool is_id_char(char c) {
 
 Result<std::string, IdError> check_id(std::string id) {
     if (id.empty()) return fail(IdError{IdError::Empty, {}});
-    if (id.size() > 64) return fail(IdError{IdError::TooLong, std::move(id)});
+    if (id.size() > max_id_length) return fail(IdError{IdError::TooLong, std::move(id)});
     if (!std::ranges::all_of(id, is_id_char)) return fail(IdError{IdError::BadChar, std::move(id)});
     return id;
 }

@@ -1,6 +1,7 @@
 // Identifiers of scenes, artboards, layers, media and parts.
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
@@ -16,7 +17,9 @@ struct IdError {
 };
 std::string fmt_id_error(const IdError& error);
 
-// 1 to 64 of a-z, 0-9, "_" and "-". Gives the text back as it is.
+constexpr size_t max_id_length = 64;
+
+// Some of a-z, 0-9, "_" and "-". Gives the text back as it is.
 Result<std::string, IdError> check_id(std::string id);
 
 // Whether the ID has the form of those that the program gives by itself, like layer-12.

@@ -112,6 +112,16 @@ inline constexpr std::array<std::string_view, 41> blend_mode_names = {
     "linear_dodge_clamped",
 };
 
+// Which of a picture's values cut out another one.
+enum class MatteMode : uint8_t { Alpha, AlphaInverted, Luma, LumaInverted };
+inline constexpr std::array<std::string_view, 4> matte_mode_names = {"alpha", "alpha_inverted", "luma",
+                                                                     "luma_inverted"};
+
+// Stencils cut what lies below them, also where they show nothing themselves.
+constexpr bool is_stencil(BlendMode mode) {
+    return mode == BlendMode::StencilAlpha || mode == BlendMode::StencilLuma;
+}
+
 constexpr std::string_view layer_type_name(LayerType type) {
     return layer_type_names[size_t(type)];
 }

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "stage-anim/sample/checked.h"
+#include "stage-core/limits.h"
 #include "stage-core/part/node.h"
 #include "stage-doc/records/records.h"
 #include "stage-engine/error.h"
@@ -29,7 +30,6 @@ struct CheckedPartTree {
     // The part without its children as it is where no key says otherwise; none when it can't be valued.
     std::optional<PartNode> base = {};
 };
-constexpr uint32_t max_part_depth = 32;
 Result<CheckedPartTree, EngineError> check_part_tree(const Part& part, const PartKindRegistry& registry,
                                                      uint32_t level);
 Result<PartNode, EngineError> evaluate_part_tree(const CheckedPartTree& tree, double time);

@@ -7,15 +7,23 @@
 namespace stage {
 namespace {
 
-constexpr size_t catalogue_size = 27;
+struct Effects {
+    std::vector<EffectDef> all;
+    size_t catalogue = 0;  // how many of them, from the first
+};
 
-std::vector<EffectDef> list_effects() {
-    std::vector<EffectDef> effects;
-    for (const auto& part : {blur_effects(), light_effects(), picture_effects()})
-        effects.insert(effects.end(), part.begin(), part.end());
-    std::ranges::sort(effects, {}, &EffectDef::kind);
-    const std::vector<EffectDef> materials = material_effects();
-    effects.insert(effects.end(), materials.begin(), materials.end());
+const Effects& effects() {
+    static const Effects effects = [] {
+        Effects made;
+        std::vector<EffectDef>& all = made.all;
+        for (const auto& part : {blur_effects(), light_effects(), picture_effects()})
+            all.insert(all.end(), part.begin(), part.end());
+        std::ranges::sort(all, {}, &EffectDef::kind);
+        made.catalogue = all.size();
+        const std::vector<EffectDef> materials = material_effects();
+        all.insert(all.end(), materials.begin(), materials.end());
+        return made;
+    }();
     return effects;
 }
 
@@ -29,14 +37,13 @@ uint32_t design_blend_index(std::string_view name) {
 }
 
 std::span<const EffectDef> all_effect_defs() {
-    static const std::vector<EffectDef> effects = list_effects();
-    return effects;
+    return effects().all;
 }
 std::span<const EffectDef> catalogue_effect_defs() {
-    return all_effect_defs().first(catalogue_size);
+    return all_effect_defs().first(effects().catalogue);
 }
 std::span<const EffectDef> material_defs() {
-    return all_effect_defs().subspan(catalogue_size);
+    return all_effect_defs().subspan(effects().catalogue);
 }
 
 const EffectDef* find_effect_def(std::string_view kind) {

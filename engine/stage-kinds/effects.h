@@ -47,7 +47,7 @@ struct EffectDef {
     std::vector<EffectSettings> neutral_settings = {};  // each of them leaves the layer as it is
 };
 
-// The 27 effects of the catalogue in byte order, then the materials.
+// The effects of the catalogue in byte order, then the materials.
 std::span<const EffectDef> all_effect_defs();
 std::span<const EffectDef> catalogue_effect_defs();
 std::span<const EffectDef> material_defs();

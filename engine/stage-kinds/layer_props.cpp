@@ -1,4 +1,5 @@
 #include "stage-kinds/layer_props.h"
+#include "stage-core/limits.h"
 
 #include "stage-kinds/rows.h"
 
@@ -43,8 +44,8 @@ Rows shape_props() {
 
 Rows solid_props() {
     return {
-        number("size.width", "단색 너비", 100, Pixels, 1, 16384),
-        number("size.height", "단색 높이", 100, Pixels, 1, 16384),
+        number("size.width", "단색 너비", 100, Pixels, 1, max_frame_side),
+        number("size.height", "단색 높이", 100, Pixels, 1, max_frame_side),
         color("fill.color", "단색 채우기", "#ffffffff"),
     };
 }

@@ -4,18 +4,17 @@
 
 #include "base/message.h"
 #include "base/parallel.h"
+#include "stage-core/limits.h"
 
 namespace stage {
 
 MediaResult<FrameSize> check_image_size(uint32_t width, uint32_t height) {
-    constexpr uint32_t largest_side = 16384;
-    constexpr uint64_t most_pixels = 67108864;
-    if (width >= 1 && height >= 1 && width <= largest_side && height <= largest_side &&
-        uint64_t(width) * height <= most_pixels) {
+    if (width >= 1 && height >= 1 && width <= max_frame_side && height <= max_frame_side &&
+        uint64_t(width) * height <= max_picture_pixels) {
         return FrameSize{width, height};
     }
     return invalid_media(fill("이미지가 너무 크다 또는 빈 그림이다: {}×{} (한 변 {}, 최대 {}픽셀)", width,
-                              height, largest_side, most_pixels));
+                              height, max_frame_side, max_picture_pixels));
 }
 
 void unpremultiply_rgba8(std::span<uint8_t> pixels) {

@@ -30,7 +30,7 @@ struct DecodedFrame {
     PixelRepresentation representation = PixelRepresentation::SrgbStraight8;
 };
 
-// The limits of decoded pictures: sides from 1 to 16384, at most 67108864 pixels.
+// Whether a decoded picture may have that size: sides of at least 1, and the limits of stage-core.
 MediaResult<FrameSize> check_image_size(uint32_t width, uint32_t height);
 
 void unpremultiply_rgba8(std::span<uint8_t> pixels);

@@ -2,6 +2,7 @@
 
 #include "base/message.h"
 #include "curve/measure.h"
+#include "stage-core/limits.h"
 
 namespace stage {
 
@@ -14,7 +15,6 @@ constexpr float most_sigma = 256;
 constexpr double most_dashes = 131'072;          // of an item
 constexpr uint32_t most_dashes_total = 262'144;  // of a list
 constexpr int largest_coord = 16384;
-constexpr uint32_t largest_picture_side = 65535;
 
 auto bad_input(std::string reason) {
     return fail(PaintError{PaintError::BadInput{std::move(reason)}});
@@ -71,7 +71,7 @@ struct BrushCheck {
         return is_finite(brush.centre) && std::isfinite(brush.angle) && is_radius(brush.radius);
     }
     bool operator()(const ImageBrush& brush) const {
-        const auto is_side = [](uint32_t side) { return side >= 1 && side <= largest_picture_side; };
+        const auto is_side = [](uint32_t side) { return side >= 1 && side <= max_drawing_side; };
         return is_side(brush.width) && is_side(brush.height) && brush.pixels &&
                brush.pixels->size() == uint64_t(brush.width) * brush.height * 4 &&
                pictures.check(brush.pixels);

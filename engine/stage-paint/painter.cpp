@@ -1,4 +1,5 @@
 #include "stage-paint/painter.h"
+#include "stage-core/limits.h"
 
 #include "stage-paint/check.h"
 
@@ -46,7 +47,7 @@ Result<PaintedPart, PaintError> paint_draw_list_part(VectorPainter& painter, con
                                                      uint32_t width, uint32_t height, uint32_t largest_side,
                                                      const PixelMemorySource& memory,
                                                      std::optional<PixelRect> wanted) {
-    if (width < 1 || height < 1 || std::max(width, height) > std::min(largest_side, 65535u))
+    if (width < 1 || height < 1 || std::max(width, height) > std::min(largest_side, max_drawing_side))
         return fail(PaintError{PaintError::BadSize{width, height}});
     VectorPainter::State& state = *painter.state;
     TRY(check(state, list));

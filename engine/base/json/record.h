@@ -105,11 +105,12 @@ struct JsonMember {
     const AnyJsonForm* form;
     void* (*get)(void* record);
     bool (*is_default)(const void* record);
+    bool (*same)(const void* a, const void* b);  // in two records
 };
 
 struct JsonRecord {
     std::string_view name;
-    std::span<const JsonMember> members;  // in written order, at most 64
+    std::span<const JsonMember> members;                   // in written order, at most 64
     enum : uint8_t { Refuse, PassOver } unknown = Refuse;  // other names
 };
 
@@ -131,11 +132,16 @@ constexpr JsonMember json_member(
     std::string_view name, JsonPresence presence,
     const JsonForm<json_detail::MemberOf<pointer>>& form = json_form<json_detail::MemberOf<pointer>>) {
     using Record = json_detail::RecordOf<pointer>;
-    return {name, presence, &form,
+    return {name,
+            presence,
+            &form,
             [](void* record) -> void* { return &(static_cast<Record*>(record)->*pointer); },
             [](const void* record) {
                 static const Record fresh{};
                 return static_cast<const Record*>(record)->*pointer == fresh.*pointer;
+            },
+            [](const void* a, const void* b) {
+                return static_cast<const Record*>(a)->*pointer == static_cast<const Record*>(b)->*pointer;
             }};
 }
 

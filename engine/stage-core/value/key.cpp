@@ -32,55 +32,54 @@ constexpr std::string_view field_names[] = {"x1",        "y1",        "x2",     
                                             "dv2",       "amplitude", "period",   "ease",  "mass",
                                             "stiffness", "damping",   "velocity", "bounce"};
 
+using Build = Interp (*)(const InterpFields&);  // when all fields that the type requires are there
 struct InterpType {
     std::string_view name;
     unsigned required;  // a bit for each Field; the others are forbidden
+    Build build;
+    size_t place;
 };
 constexpr unsigned bits(std::initializer_list<Field> fields) {
     unsigned out = 0;
     for (Field field : fields) out |= 1u << field;
     return out;
 }
-// By alternative of Interp.
+template <class T>
+constexpr InterpType type(std::string_view name, std::initializer_list<Field> fields, Build build) {
+    return {name, bits(fields), build, place_among<Interp, T>};
+}
+
+using F = const InterpFields&;
 constexpr InterpType interp_types[] = {
-    {"hold", 0},
-    {"linear", 0},
-    {"smooth", 0},
-    {"bezier", bits({X1, Y1, X2, Y2})},
-    {"value_curve", bits({X1, DV1, X2, DV2})},
-    {"elastic", bits({Amplitude, Period, EaseOf})},
-    {"spring", bits({Mass, Stiffness, Damping, Velocity})},
-    {"spring_fit", bits({Bounce})},
+    type<interp::Hold>("hold", {}, [](F) -> Interp { return interp::Hold{}; }),
+    type<interp::Linear>("linear", {}, [](F) -> Interp { return interp::Linear{}; }),
+    type<interp::Smooth>("smooth", {}, [](F) -> Interp { return interp::Smooth{}; }),
+    type<interp::Bezier>("bezier", {X1, Y1, X2, Y2},
+                         [](F f) -> Interp {
+                             return interp::Bezier{*f.x1, *f.y1, *f.x2, *f.y2};
+                         }),
+    type<interp::ValueCurve>("value_curve", {X1, DV1, X2, DV2},
+                             [](F f) -> Interp {
+                                 return interp::ValueCurve{*f.x1, *f.dv1, *f.x2, *f.dv2};
+                             }),
+    type<interp::Elastic>("elastic", {Amplitude, Period, EaseOf},
+                          [](F f) -> Interp {
+                              return interp::Elastic{*f.amplitude, *f.period, *f.ease};
+                          }),
+    type<interp::Spring>("spring", {Mass, Stiffness, Damping, Velocity},
+                         [](F f) -> Interp {
+                             return interp::Spring{*f.mass, *f.stiffness, *f.damping, *f.velocity};
+                         }),
+    type<interp::SpringFit>("spring_fit", {Bounce},
+                            [](F f) -> Interp { return interp::SpringFit{*f.bounce}; }),
 };
-static_assert(std::size(interp_types) == std::variant_size_v<Interp>);
+constexpr auto types_by_place = rows_by_place<Interp>(interp_types);
 
 std::array<bool, std::size(field_names)> present_fields(const InterpFields& f) {
     return {f.x1.has_value(),       f.y1.has_value(),    f.x2.has_value(),        f.y2.has_value(),
             f.dv1.has_value(),      f.dv2.has_value(),   f.amplitude.has_value(), f.period.has_value(),
             f.ease.has_value(),     f.mass.has_value(),  f.stiffness.has_value(), f.damping.has_value(),
             f.velocity.has_value(), f.bounce.has_value()};
-}
-
-// All fields that the type requires are there.
-Interp build_interp(size_t type, const InterpFields& f) {
-    switch (type) {
-        case 0:
-            return interp::Hold{};
-        case 1:
-            return interp::Linear{};
-        case 2:
-            return interp::Smooth{};
-        case 3:
-            return interp::Bezier{*f.x1, *f.y1, *f.x2, *f.y2};
-        case 4:
-            return interp::ValueCurve{*f.x1, *f.dv1, *f.x2, *f.dv2};
-        case 5:
-            return interp::Elastic{*f.amplitude, *f.period, *f.ease};
-        case 6:
-            return interp::Spring{*f.mass, *f.stiffness, *f.damping, *f.velocity};
-        default:
-            return interp::SpringFit{*f.bounce};
-    }
 }
 
 }  // namespace
@@ -100,12 +99,12 @@ Result<Interp, std::string> interp_from_fields(const InterpFields& fields) {
         return fail(fill(required ? "{}에는 {} 칸이 있어야 한다" : "{}에는 {} 칸을 쓰지 않는다", type->name,
                          field_names[i]));
     }
-    return build_interp(type - interp_types, fields);
+    return type->build(fields);
 }
 
 InterpFields interp_to_fields(const Interp& interp) {
     InterpFields f;
-    f.type = interp_types[interp.index()].name;
+    f.type = types_by_place[interp.index()]->name;
     match(
         interp, [&](const interp::Bezier& i) { f.x1 = i.x1, f.y1 = i.y1, f.x2 = i.x2, f.y2 = i.y2; },
         [&](const interp::ValueCurve& i) { f.x1 = i.x1, f.dv1 = i.dv1, f.x2 = i.x2, f.dv2 = i.dv2; },

@@ -1,12 +1,11 @@
 #include "base/message.h"
-#include "stage-doc/check/join.h"
+#include "stage-core/limits.h"
 #include "stage-doc/check/layers.h"
 #include "stage-doc/check/props.h"
+#include "stage-doc/records/join.h"
 
 namespace stage {
 namespace {
-
-constexpr uint32_t max_part_depth = 32;
 
 bool contains(std::span<const std::string_view> names, std::string_view name) {
     return std::ranges::find(names, name) != names.end();

@@ -8,7 +8,7 @@
 #include "stage-doc/check/name_table.h"
 #include "stage-doc/check/settings.h"
 #include "stage-doc/records/find.h"
-#include "stage-doc/session/parts.h"
+#include "stage-doc/records/parts.h"
 
 namespace stage {
 

@@ -1,7 +1,7 @@
 #include "stage-doc/check/references.h"
 
 #include "base/message.h"
-#include "stage-doc/check/join.h"
+#include "stage-doc/records/join.h"
 
 namespace stage {
 namespace {

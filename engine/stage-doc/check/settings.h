@@ -1,11 +1,11 @@
 // Limits of single settings. The errors are the texts to show.
 #pragma once
 
+#include "stage-core/limits.h"
 #include "stage-doc/records/records.h"
 
 namespace stage {
 
-constexpr uint32_t max_frame_side = 16384;
 constexpr double max_document_time = 86400;         // seconds
 constexpr uint64_t max_next_id = 1000000000000000;  // 10 to the 15th
 

@@ -1,5 +1,7 @@
 #include "stage-doc/command/annotation_change.h"
 
+#include "base/match.h"
+
 namespace stage {
 
 // A record of one member, written as the bare member.
@@ -23,19 +25,22 @@ inline constexpr JsonForm<annotation_change::Migrated> json_form<annotation_chan
 namespace {
 
 struct Alternative {
+    std::string_view name;
     const AnyJsonForm* form;
     void* (*emplace)(AnnotationChange&);
+    size_t place;
 };
 template <class T>
-constexpr Alternative alternative = {&json_form<T>,
-                                     [](AnnotationChange& change) -> void* { return &change.emplace<T>(); }};
-
-constexpr std::string_view names[] = {"marker", "remove", "tag", "ripple", "bins", "migrated"};
+constexpr Alternative alternative(std::string_view name) {
+    return {name, &json_form<T>, [](AnnotationChange& change) -> void* { return &change.emplace<T>(); },
+            place_among<AnnotationChange, T>};
+}
 constexpr Alternative alternatives[] = {
-    alternative<Marker>, alternative<annotation_change::Remove>,
-    alternative<Tag>,    alternative<annotation_change::Ripple>,
-    alternative<Bins>,   alternative<annotation_change::Migrated>,
+    alternative<Marker>("marker"), alternative<annotation_change::Remove>("remove"),
+    alternative<Tag>("tag"),       alternative<annotation_change::Ripple>("ripple"),
+    alternative<Bins>("bins"),     alternative<annotation_change::Migrated>("migrated"),
 };
+constexpr auto by_place = rows_by_place<AnnotationChange>(alternatives);
 
 bool read_alternative(JsonReader& in, uint32_t node, AnnotationChange& change) {
     const JsonTree& tree = in.tree;
@@ -43,11 +48,15 @@ bool read_alternative(JsonReader& in, uint32_t node, AnnotationChange& change) {
     if (!bare && tree[node].kind != JsonKind::Object) return in.wrong_type(node, "string or map");
     if (!bare && tree.count(node) != 1) return in.fail(invalid_value("map", "map with a single key"), node);
     uint32_t name = bare ? node : node + 1;
-    auto found = std::ranges::find_if(names, [&](std::string_view n) { return tree.is_string(name, n); });
-    if (found == std::end(names)) return in.fail(unknown_variant(tree.string(name), names), node);
+    auto held =
+        std::ranges::find_if(alternatives, [&](auto& each) { return tree.is_string(name, each.name); });
+    if (held == std::end(alternatives)) {
+        std::vector<std::string_view> names;
+        for (const Alternative& each : alternatives) names.push_back(each.name);
+        return in.fail(unknown_variant(tree.string(name), names), node);
+    }
     if (bare) return in.fail(invalid_type("unit variant", "newtype variant"), node);
-    const Alternative& held = alternatives[found - names];
-    return held.form->read(*held.form, in, name + 1, held.emplace(change));
+    return held->form->read(*held->form, in, name + 1, held->emplace(change));
 }
 
 }  // namespace
@@ -63,7 +72,7 @@ bool read_annotation_change(JsonReader& in, uint32_t node, AnnotationChange& cha
 
 void write_annotation_change(JsonWriter& out, const AnnotationChange& change) {
     out.begin_object();
-    out.key(names[change.index()]);
+    out.key(by_place[change.index()]->name);
     std::visit([&](const auto& held) { write_json(out, held); }, change);
     out.end_object();
 }

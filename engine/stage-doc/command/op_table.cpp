@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/match.h"
 #include "stage-doc/command/annotation_change.h"
 #include "stage-doc/records/schema.h"
 
@@ -65,10 +66,13 @@ constexpr auto reader_members = [] {
 
 template <class Record, auto& fields, size_t second = 1>
 constexpr OpHelp op(std::string_view name, std::string_view about, std::string_view example) {
-    return {
-        name, about, example, fields, {name, reader_members<fields, second>}, [](Command& command) -> void* {
-            return &command.emplace<Record>();
-        }};
+    return {name,
+            about,
+            example,
+            fields,
+            {name, reader_members<fields, second>},
+            [](Command& command) -> void* { return &command.emplace<Record>(); },
+            place_among<Command, Record>};
 }
 
 using namespace command;
@@ -477,7 +481,7 @@ constexpr OpHelp ops[] = {
         R"({"op":"edit_vertex","path":{"target":"outline","prop":"path"},"edit":{"type":"move","index":0,"pos":[2,4]}})"),
 };
 
-static_assert(std::size(ops) == std::variant_size_v<Command>);
+constexpr auto ops_by_place = rows_by_place<Command>(ops);
 
 constexpr auto names = [] {
     std::array<std::string_view, std::size(ops)> names;
@@ -493,6 +497,9 @@ std::span<const OpHelp> command_help_catalogue() {
 
 std::span<const std::string_view> op_names() {
     return names;
+}
+std::string_view op_name(const Command& command) {
+    return ops_by_place[command.index()]->op;
 }
 
 }  // namespace stage

@@ -25,6 +25,7 @@ struct OpHelp {
     std::span<const FieldHelp> fields;
     JsonRecord record;
     void* (*emplace)(Command&);  // makes it the command of this operation, and gives its record
+    size_t place;                // of its record among those of a Command
 };
 
 struct TypeHelp {
@@ -33,9 +34,10 @@ struct TypeHelp {
     std::string_view example;  // as JSON
 };
 
-// In the order of Command.
+// In the order of the help.
 std::span<const OpHelp> command_help_catalogue();
 std::span<const std::string_view> op_names();
+std::string_view op_name(const Command& command);
 // By word.
 std::span<const TypeHelp> type_helps();
 

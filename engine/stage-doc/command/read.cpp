@@ -72,7 +72,8 @@ constexpr JsonMember request_members[] = {
      .presence = Required,
      .form = &list_of<command_form>,
      .get = [](void* request) -> void* { return &static_cast<Request*>(request)->commands; },
-     .is_default = nullptr},
+     .is_default = nullptr,
+     .same = nullptr},
 };
 constexpr JsonRecord request_record = {"Request", request_members};
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "stage-doc/command/command.h"
-#include "stage-doc/session/index.h"
+#include "stage-doc/edit/index.h"
 
 namespace stage {
 

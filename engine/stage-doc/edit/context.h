@@ -2,7 +2,7 @@
 #pragma once
 
 #include "stage-doc/command/command.h"
-#include "stage-doc/session/session.h"
+#include "stage-doc/edit/draft.h"
 
 namespace stage {
 
@@ -18,9 +18,5 @@ struct CommandContext {
     // The document as it was before this command.
     const DocIndex& index() const { return draft.index; }
 };
-
-// Carries out one command on the draft, up to its first failed check. A draft that a failed command has
-// touched is worth nothing.
-EditResult execute_command(CommandContext& context, const Command& command);
 
 }  // namespace stage

@@ -1,9 +1,9 @@
-// What follows each command of a batch.
+#include "stage-doc/edit/draft.h"
+
 #include "stage-doc/check/check.h"
 #include "stage-doc/check/props.h"
+#include "stage-doc/edit/recheck.h"
 #include "stage-doc/records/normalize.h"
-#include "stage-doc/session/recheck.h"
-#include "stage-doc/session/session.h"
 
 namespace stage {
 namespace {
@@ -45,14 +45,6 @@ Result<void, EditError> refuse_errors(std::span<const Issue> issues) {
 }
 
 }  // namespace
-
-Draft begin_draft(const EditSession& session) {
-    return {.project = session.document(),
-            .index = session.current->index,
-            .retired = session.retired,
-            .registry = session.registry,
-            .checked = session.snapshot()};
-}
 
 Result<void, EditError> finish_command(Draft& draft, bool sets_annotations) {
     const PartKindRegistry& registry = *draft.registry;

@@ -9,11 +9,15 @@
 namespace stage {
 namespace {
 
-constexpr std::array<std::string_view, std::variant_size_v<EditError>> names = {
-    "NotFound",    "WrongTarget",   "Locked",        "IdTaken", "ReservedId", "NoSuchProp", "NoSuchPartProp",
-    "UnknownKind", "BadValue",      "BadKeys",       "BadTime", "BadRange",   "Cycle",      "Overlap",
-    "InUse",       "NoKey",         "KeyExists",     "Keyed",   "RetiredId",  "Invalid",    "StaleRevision",
-    "Check",       "NothingToUndo", "NothingToRedo", "Empty"};
+// not_found becomes NotFound.
+std::string type_name(std::string_view code) {
+    std::string name;
+    for (char before = '_'; char c : code) {
+        if (c != '_') name += before == '_' ? char(c - 'a' + 'A') : c;
+        before = c;
+    }
+    return name;
+}
 
 // use(member, …) with all members of the kind.
 template <class Kind, class Use>
@@ -94,7 +98,7 @@ JsonValue::Object edit_error_to_json(const EditError& error) {
 }
 
 std::string debug_edit_error(const EditError& error) {
-    std::string out(names[error.index()]);
+    std::string out = type_name(edit_error_code(error));
     std::visit(
         [&](const auto& e) {
             size_t at = 0;

@@ -1,9 +1,9 @@
-#include "stage-doc/session/index.h"
+#include "stage-doc/edit/index.h"
 
 #include <unordered_map>
 
 #include "stage-doc/check/name_table.h"
-#include "stage-doc/session/parts.h"
+#include "stage-doc/records/parts.h"
 
 namespace stage {
 namespace {

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "stage-doc/edit/labels.h"
+#include "stage-doc/edit/layer_changes.h"
 #include "stage-doc/records/find.h"
-#include "stage-doc/session/layer_changes.h"
 
 namespace stage {
 

@@ -1,10 +1,10 @@
 // What an ID names, as messages say it, and the IDs that named something earlier in the session.
 #pragma once
 
+#include "base/shared_map.h"
 #include "stage-core/part/node.h"
 #include "stage-doc/edit/error.h"
 #include "stage-doc/records/records.h"
-#include "stage-doc/session/shared_map.h"
 
 namespace stage {
 

@@ -1,4 +1,4 @@
-#include "stage-doc/session/layer_changes.h"
+#include "stage-doc/edit/layer_changes.h"
 
 #include <unordered_set>
 

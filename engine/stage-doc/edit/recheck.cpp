@@ -1,4 +1,4 @@
-#include "stage-doc/session/recheck.h"
+#include "stage-doc/edit/recheck.h"
 
 #include <atomic>
 #include <set>

@@ -2,7 +2,7 @@
 // changed.
 #pragma once
 
-#include "stage-doc/session/index.h"
+#include "stage-doc/edit/index.h"
 
 namespace stage {
 

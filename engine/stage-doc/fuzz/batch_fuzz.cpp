@@ -3,7 +3,7 @@
 
 #include "stage-doc/check/check.h"
 #include "stage-doc/command/read.h"
-#include "stage-doc/edit/apply.h"
+#include "stage-doc/session/apply.h"
 #include "stage-kinds/registry.h"
 
 namespace {

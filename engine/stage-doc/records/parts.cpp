@@ -1,4 +1,4 @@
-#include "stage-doc/session/parts.h"
+#include "stage-doc/records/parts.h"
 
 #include <ranges>
 

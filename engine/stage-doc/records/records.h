@@ -37,29 +37,36 @@ struct Part {
 // A list that is there but empty is kept until the next edit or save.
 using PartLists = std::map<PartList, std::vector<Part>>;
 
-// What a layer shows. The alternatives stand in the order of LayerType.
+// What a layer shows.
 namespace layer_kind {
 struct Shape {
+    static constexpr LayerType type = LayerType::Shape;
     ShapeKind shape = ShapeKind::Rect;
     bool operator==(const Shape&) const = default;
 };
 struct Solid {
+    static constexpr LayerType type = LayerType::Solid;
     bool operator==(const Solid&) const = default;
 };
 struct Cloud {
+    static constexpr LayerType type = LayerType::Cloud;
     bool operator==(const Cloud&) const = default;
 };
 struct Text {
+    static constexpr LayerType type = LayerType::Text;
     bool operator==(const Text&) const = default;
 };
 struct Media {
+    static constexpr LayerType type = LayerType::Media;
     std::string media;
     bool operator==(const Media&) const = default;
 };
 struct Group {
+    static constexpr LayerType type = LayerType::Group;
     bool operator==(const Group&) const = default;
 };
 struct Artboard {
+    static constexpr LayerType type = LayerType::Artboard;
     std::string artboard;
     bool operator==(const Artboard&) const = default;
 };
@@ -68,16 +75,12 @@ using LayerKind = std::variant<layer_kind::Shape, layer_kind::Solid, layer_kind:
                                layer_kind::Media, layer_kind::Group, layer_kind::Artboard>;
 
 inline LayerType layer_type(const LayerKind& kind) {
-    return LayerType(kind.index());
+    return std::visit([](const auto& held) { return held.type; }, kind);
 }
-
-enum class MaskMode : uint8_t { Alpha, AlphaInverted, Luma, LumaInverted };
-inline constexpr std::array<std::string_view, 4> mask_mode_names = {"alpha", "alpha_inverted", "luma",
-                                                                    "luma_inverted"};
 
 struct Mask {
     std::string layer;
-    MaskMode mode = MaskMode::Alpha;
+    MatteMode mode = MatteMode::Alpha;
     bool operator==(const Mask&) const = default;
 };
 

@@ -4,7 +4,7 @@
 
 #include "base/message.h"
 #include "stage-core/id.h"
-#include "stage-doc/check/join.h"
+#include "stage-doc/records/join.h"
 
 namespace stage {
 namespace {

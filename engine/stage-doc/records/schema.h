@@ -77,7 +77,7 @@ inline constexpr JsonForm<BlendMode> json_form<BlendMode> = choice_form<BlendMod
 template <>
 inline constexpr JsonForm<PartList> json_form<PartList> = choice_form<PartList>(part_list_names);
 template <>
-inline constexpr JsonForm<MaskMode> json_form<MaskMode> = choice_form<MaskMode>(mask_mode_names);
+inline constexpr JsonForm<MatteMode> json_form<MatteMode> = choice_form<MatteMode>(matte_mode_names);
 template <>
 inline constexpr JsonForm<CloudEdge> json_form<CloudEdge> = choice_form<CloudEdge>(cloud_edge_names,
                                                                                    "variant identifier");

@@ -1,4 +1,4 @@
-#include "stage-doc/edit/apply.h"
+#include "stage-doc/session/apply.h"
 
 #include "base/match.h"
 #include "base/message.h"
@@ -27,7 +27,7 @@ const std::string* changed_owner(const Command& command) {
 }
 
 EditResult run_and_check(CommandContext& context, const Command& command) {
-    TRY(execute_command(context, command));
+    TRY(std::visit([&](const auto& held) { return run_command(context, held); }, command));
     if (const std::string* owner = changed_owner(command))
         return finish_property_command(context.draft, *owner);
     return finish_command(context.draft, std::holds_alternative<command::Annotate>(command));
@@ -35,16 +35,12 @@ EditResult run_and_check(CommandContext& context, const Command& command) {
 
 std::string batch_label(const Request& request) {
     if (request.label) return *request.label;
-    std::string first(op_names()[request.commands.front().index()]);
+    std::string first(op_name(request.commands.front()));
     size_t others = request.commands.size() - 1;
     return others == 0 ? first : fill("{} 외 {}개", first, others);
 }
 
 }  // namespace
-
-EditResult execute_command(CommandContext& context, const Command& command) {
-    return std::visit([&](const auto& held) { return run_command(context, held); }, command);
-}
 
 Result<EditOutcome, BatchError> apply_request(EditSession& session, const Request& request) {
     if (request.base_revision && *request.base_revision != session.revision) {

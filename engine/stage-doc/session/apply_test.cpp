@@ -1,4 +1,4 @@
-#include "stage-doc/edit/apply.h"
+#include "stage-doc/session/apply.h"
 
 #include <gtest/gtest.h>
 

@@ -4,8 +4,9 @@
 
 #include "base/message.h"
 #include "stage-doc/check/name_table.h"
-#include "stage-doc/session/layer_changes.h"
-#include "stage-doc/session/parts.h"
+#include "stage-doc/edit/layer_changes.h"
+#include "stage-doc/records/parts.h"
+#include "stage-doc/records/schema.h"
 
 namespace stage {
 namespace {
@@ -20,76 +21,55 @@ void add(Changes& changes, std::string field, Target target = {}, ChangeOp op = 
 
 // ---- Records with members
 
-template <class Record>
-struct Field {
-    std::string_view name;
-    bool (*same)(const Record& a, const Record& b);
+// The members of a record that are told by their names alone: these first, in this order, then all others but
+// those that have changes of their own.
+struct Fields {
+    const JsonRecord& record;
+    std::vector<std::string_view> first, apart;
+
+    std::vector<const JsonMember*> list() const {
+        auto is_in = [](const auto& names, std::string_view name) {
+            return std::ranges::find(names, name) != names.end();
+        };
+        std::vector<const JsonMember*> members;
+        for (std::string_view name : first) {
+            members.push_back(&*std::ranges::find(record.members, name, &JsonMember::name));
+        }
+        for (const JsonMember& member : record.members) {
+            if (!is_in(first, member.name) && !is_in(apart, member.name)) members.push_back(&member);
+        }
+        return members;
+    }
 };
-template <auto member, class Record>
-bool same_member(const Record& a, const Record& b) {
-    return a.*member == b.*member;
-}
 
 template <class Record>
-void add_fields(Changes& changes, std::span<const Field<Record>> fields, Target target, const Record& before,
-                const Record& after) {
-    for (const Field<Record>& field : fields) {
-        if (!field.same(before, after)) add(changes, std::string(field.name), target);
+const Fields fields_of;
+template <>
+const Fields fields_of<Project> = {
+    project_record,
+    {"format", "width", "height", "fps", "background", "annotations", "soundtrack", "overlay", "camera"},
+    {"fonts", "media", "scenes", "artboards"}};
+template <>
+const Fields fields_of<DocMedia> = {media_record, {}, {"id"}};
+template <>
+const Fields fields_of<DocScene> = {scene_record, {"name", "range", "artboard"}, {"id"}};
+template <>
+const Fields fields_of<DocArtboard> = {artboard_record, {}, {"id", "layers"}};
+template <>
+const Fields fields_of<DocLayer> = {layer_record,
+                                    {"name", "kind", "range", "parent", "locked", "visible", "blend", "clips",
+                                     "adjustment", "transform_3d", "cloud", "motion_links", "meta"},
+                                    {"id", "props", "channels", "char_channels", "text_styles", "parts"}};
+template <>
+const Fields fields_of<Part> = {part_record, {"kind", "name"}, {"id", "props", "channels", "children"}};
+
+template <class Record>
+void add_fields(Changes& changes, Target target, const Record& before, const Record& after) {
+    static const std::vector<const JsonMember*> members = fields_of<Record>.list();
+    for (const JsonMember* member : members) {
+        if (!member->same(&before, &after)) add(changes, std::string(member->name), target);
     }
 }
-
-constexpr Field<Project> project_fields[] = {
-    {"format", same_member<&Project::format, Project>},
-    {"width", same_member<&Project::width, Project>},
-    {"height", same_member<&Project::height, Project>},
-    {"fps", same_member<&Project::fps, Project>},
-    {"background", same_member<&Project::background, Project>},
-    {"annotations", same_member<&Project::annotations, Project>},
-    {"soundtrack", same_member<&Project::soundtrack, Project>},
-    {"overlay", same_member<&Project::overlay, Project>},
-    {"camera", same_member<&Project::camera, Project>},
-    {"working_space", same_member<&Project::working_space, Project>},
-    {"optics", same_member<&Project::optics, Project>},
-    {"next_id", same_member<&Project::next_id, Project>},
-};
-constexpr Field<DocMedia> media_fields[] = {
-    {"kind", same_member<&DocMedia::kind, DocMedia>},
-    {"path", same_member<&DocMedia::path, DocMedia>},
-};
-constexpr Field<DocScene> scene_fields[] = {
-    {"name", same_member<&DocScene::name, DocScene>},
-    {"range", same_member<&DocScene::range, DocScene>},
-    {"artboard", same_member<&DocScene::artboard, DocScene>},
-    {"source_in", same_member<&DocScene::source_in, DocScene>},
-};
-constexpr Field<DocArtboard> artboard_fields[] = {
-    {"name", same_member<&DocArtboard::name, DocArtboard>},
-    {"width", same_member<&DocArtboard::width, DocArtboard>},
-    {"height", same_member<&DocArtboard::height, DocArtboard>},
-};
-constexpr Field<DocLayer> layer_fields[] = {
-    {"name", same_member<&DocLayer::name, DocLayer>},
-    {"kind", same_member<&DocLayer::kind, DocLayer>},
-    {"range", same_member<&DocLayer::range, DocLayer>},
-    {"parent", same_member<&DocLayer::parent, DocLayer>},
-    {"locked", same_member<&DocLayer::locked, DocLayer>},
-    {"visible", same_member<&DocLayer::visible, DocLayer>},
-    {"blend", same_member<&DocLayer::blend, DocLayer>},
-    {"clips", same_member<&DocLayer::clips, DocLayer>},
-    {"adjustment", same_member<&DocLayer::adjustment, DocLayer>},
-    {"transform_3d", same_member<&DocLayer::transform_3d, DocLayer>},
-    {"cloud", same_member<&DocLayer::cloud, DocLayer>},
-    {"motion_links", same_member<&DocLayer::motion_links, DocLayer>},
-    {"meta", same_member<&DocLayer::meta, DocLayer>},
-    {"isolate", same_member<&DocLayer::isolate, DocLayer>},
-    {"continuous_raster", same_member<&DocLayer::continuous_raster, DocLayer>},
-    {"mask", same_member<&DocLayer::mask, DocLayer>},
-};
-constexpr Field<Part> part_fields[] = {
-    {"kind", same_member<&Part::kind, Part>},
-    {"name", same_member<&Part::name, Part>},
-    {"enabled", same_member<&Part::enabled, Part>},
-};
 
 // ---- Lists of records
 
@@ -115,15 +95,15 @@ std::vector<std::string_view> names_of(const std::vector<Record>& records, std::
 
 // Removed, then updated and created ones. `same_object(before, after)` follows each that stayed.
 template <class Record>
-void add_records(Changes& changes, std::string_view object, std::span<const Field<Record>> fields,
-                 const std::vector<Record>& before, const std::vector<Record>& after, auto&& same_object) {
+void add_records(Changes& changes, std::string_view object, const std::vector<Record>& before,
+                 const std::vector<Record>& after, auto&& same_object) {
     NameTable old_numbers = numbers_by_id(before), new_numbers = numbers_by_id(after);
     for (const Record& record : before) {
         if (!new_numbers.contains(record.id)) add(changes, std::string(object), record.id, ChangeOp::Removed);
     }
     for (const Record& record : after) {
         if (auto old = old_numbers.find(record.id)) {
-            add_fields(changes, fields, record.id, before[*old], record);
+            add_fields(changes, record.id, before[*old], record);
             same_object(record);
         } else {
             add(changes, std::string(object), record.id, ChangeOp::Created);
@@ -155,13 +135,13 @@ void add_fonts(Changes& changes, const std::vector<DocFont>& before, const std::
 
 void add_media(Changes& changes, const std::vector<DocMedia>& before, const std::vector<DocMedia>& after) {
     if (before == after) return;
-    add_records<DocMedia>(changes, "media", media_fields, before, after, [](auto&) {});
+    add_records(changes, "media", before, after, [](auto&) {});
     if (is_reordered(names_of(before, &DocMedia::id), names_of(after, &DocMedia::id))) add(changes, "media");
 }
 
 void add_scenes(Changes& changes, const std::vector<DocScene>& before, const std::vector<DocScene>& after) {
     if (before == after) return;
-    add_records<DocScene>(changes, "scene", scene_fields, before, after, [](auto&) {});
+    add_records(changes, "scene", before, after, [](auto&) {});
     if (is_reordered(names_of(before, &DocScene::id), names_of(after, &DocScene::id))) add(changes, "scenes");
 }
 
@@ -170,7 +150,7 @@ void add_artboards(Changes& changes, const std::vector<DocArtboard>& before,
     if (is_reordered(names_of(before, &DocArtboard::id), names_of(after, &DocArtboard::id))) {
         add(changes, "artboards");
     }
-    add_records<DocArtboard>(changes, "artboard", artboard_fields, before, after, [&](const auto& artboard) {
+    add_records(changes, "artboard", before, after, [&](const auto& artboard) {
         bool reordered = std::ranges::find(layers.reordered, &artboard) != layers.reordered.end();
         if (reordered) add(changes, "layers", artboard.id);
     });
@@ -231,7 +211,7 @@ void add_char_channels(Changes& changes, const DocLayer& before, const DocLayer&
 void add_layer(Changes& changes, const PlacedLayer& old, const PlacedLayer& now) {
     const DocLayer &before = **old.layer, &after = **now.layer;
     if (old.artboard->id != now.artboard->id) add(changes, "artboard", after.id);
-    add_fields<DocLayer>(changes, layer_fields, after.id, before, after);
+    add_fields(changes, after.id, before, after);
     diff_prop_maps(changes, before, after);
     add_char_channels(changes, before, after);
     if (before.text_styles != after.text_styles) add(changes, "text_styles", after.id);
@@ -288,7 +268,7 @@ void add_part(Changes& changes, const PlacedPart& old, const PlacedPart& now) {
     if (old.layer != now.layer) add(changes, "layer", after.id);
     if (old.entry.list != now.entry.list) add(changes, "list", after.id);
     if (old.parent() != now.parent()) add(changes, "parent", after.id);
-    add_fields<Part>(changes, part_fields, after.id, before, after);
+    add_fields(changes, after.id, before, after);
     diff_prop_maps(changes, before, after);
 }
 
@@ -336,7 +316,7 @@ void diff_parts(Changes& changes, const PartSide& before, const PartSide& after)
 std::vector<DocChange> diff_documents(const Project& before, const Project& after) {
     Changes changes;
     const LayerChanges layers = find_layer_changes(before, after);
-    add_fields<Project>(changes, project_fields, {}, before, after);
+    add_fields(changes, {}, before, after);
     add_fonts(changes, before.fonts, after.fonts);
     add_media(changes, before.media, after.media);
     add_scenes(changes, before.scenes, after.scenes);

@@ -9,8 +9,8 @@
 #include "stage-doc/check/check.h"
 #include "stage-doc/command/op_table.h"
 #include "stage-doc/command/read.h"
-#include "stage-doc/edit/apply.h"
 #include "stage-doc/records/schema.h"
+#include "stage-doc/session/apply.h"
 #include "stage-kinds/layer_props.h"
 #include "stage-kinds/registry.h"
 
@@ -411,7 +411,7 @@ class RandomCommands {
             case 25:
                 return SetParent{id, maybe(layer_beside(id))};
             case 26:
-                return SetMask{id, maybe(Mask{layer_beside(id), any<MaskMode>(mask_mode_names)})};
+                return SetMask{id, maybe(Mask{layer_beside(id), any<MatteMode>(matte_mode_names)})};
             case 27:
                 return SetShape{id, any<ShapeKind>(shape_kind_names)};
             case 28:

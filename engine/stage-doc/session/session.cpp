@@ -54,6 +54,14 @@ EditSession preview_session(VersionPtr version, const PartKindRegistry& registry
     return session;
 }
 
+Draft begin_draft(const EditSession& session) {
+    return {.project = session.document(),
+            .index = session.current->index,
+            .retired = session.retired,
+            .registry = session.registry,
+            .checked = session.snapshot()};
+}
+
 EditOutcome session_commit_document(EditSession& session, std::string label, Draft draft,
                                     std::vector<CurveReport> curves) {
     session.retired = std::move(draft.retired);

@@ -11,8 +11,8 @@
 
 #include <deque>
 
+#include "stage-doc/edit/draft.h"
 #include "stage-doc/session/changes.h"
-#include "stage-doc/session/index.h"
 
 namespace stage {
 
@@ -42,17 +42,6 @@ struct EditSession {
     std::shared_ptr<const Project> snapshot() const { return {current, &current->project}; }
 };
 
-// What an edit of keys did to a curve.
-struct CurveReport {
-    size_t command = 0;  // its index in the batch
-    std::string target, prop;
-    double time = 0;
-    bool inserted = false;            // or removed
-    bool kept = false;                // the curve has its old shape
-    std::optional<double> max_error;  // of one that changed by a finite amount
-    bool operator==(const CurveReport&) const = default;
-};
-
 struct EditOutcome {
     std::string label;
     std::vector<DocChange> changes;
@@ -67,23 +56,7 @@ EditSession preview_session(VersionPtr version, const PartKindRegistry& registry
 
 // ---- Edits
 
-// The working copy of a batch. Commands change the project as they like, but never a layer that stands in it:
-// they put a changed copy in its place.
-struct Draft {
-    Project project;
-    DocIndex index;  // as the document was after the last finished command
-    RetiredIds retired;
-    const PartKindRegistry* registry = nullptr;
-    std::shared_ptr<const Project> checked;  // the document after the last finished command
-};
 Draft begin_draft(const EditSession& session);
-
-// After each command: finds out what it changed, tidies that up, checks the rules that read it and notes its
-// IDs. Fails with Check or RetiredId; the draft is worth nothing then. Marks whose objects are gone go too,
-// unless the command set them itself.
-Result<void, EditError> finish_command(Draft& draft, bool sets_annotations = false);
-// After a command that changed only values, keys or texts of one layer or part: checks just that.
-Result<void, EditError> finish_property_command(Draft& draft, std::string_view target);
 
 // Never fails: every command was finished.
 EditOutcome session_commit_document(EditSession& session, std::string label, Draft draft,

@@ -1,8 +1,8 @@
 #include "stage-doc/session/snapshot.h"
 
 #include "base/match.h"
-#include "stage-doc/session/layer_changes.h"
-#include "stage-doc/session/parts.h"
+#include "stage-doc/edit/layer_changes.h"
+#include "stage-doc/records/parts.h"
 
 namespace stage {
 namespace {

@@ -1,4 +1,5 @@
 #include "stage-engine/render/layers.h"
+#include "stage-core/limits.h"
 
 #include <algorithm>
 
@@ -10,7 +11,6 @@
 namespace stage {
 namespace {
 
-constexpr uint32_t max_depth = 64;
 
 // ---- What was drawn before
 
@@ -134,7 +134,7 @@ Result<Picture, EngineError> draw_layers(FrameRenderer& renderer, const LayerCan
 
 Result<Picture, EngineError> render_layer_group(FrameRenderer& renderer, const LayerCanvas& canvas,
                                                 std::vector<SceneLayer> layers, LayerCache& cache) {
-    if (canvas.depth > max_depth) return invalid("그림판 중첩이 너무 깊다");
+    if (canvas.depth > max_nesting) return invalid("그림판 중첩이 너무 깊다");
     const std::vector<VisibleLayer> visible = TRY(cull_hidden_layers(canvas.area, std::move(layers)));
     if (cache.canvas != canvas.area) cache = {.canvas = canvas.area, .slots = std::move(cache.slots)};
 

@@ -6,6 +6,7 @@
 #include "base/debug_text.h"
 #include "base/match.h"
 #include "base/message.h"
+#include "stage-core/limits.h"
 #include "stage-engine/composition.h"
 #include "stage-engine/scene/drawing.h"
 #include "stage-gpu/check.h"
@@ -16,7 +17,6 @@ namespace {
 
 using Invalid = GpuResourceError::Invalid;
 
-constexpr uint32_t max_drawing_side = 65535;
 
 std::string affine_text(const Affine& m) {
     return debug_holder("Affine", number_list({m.a, m.b, m.c, m.d, m.e, m.f}), false);

@@ -4,12 +4,12 @@
 
 #include "base/match.h"
 #include "base/message.h"
+#include "stage-core/limits.h"
 
 namespace stage {
 
 namespace {
 
-constexpr double max_draw_side = 65535;
 
 Box map_box(const Box& box, double margin, const Affine& by) {
     Box mapped;
@@ -45,7 +45,7 @@ Box item_box(const std::shared_ptr<const ShapeItem>& item) {
 }  // namespace
 
 Result<FrameSize, EngineError> round_draw_area(double width, double height) {
-    if (!(std::isfinite(width) && std::isfinite(height)) || std::max(width, height) > max_draw_side)
+    if (!(std::isfinite(width) && std::isfinite(height)) || std::max(width, height) > max_drawing_side)
         return invalid(fill("아직 지원하지 않음. 그리기 영역이 너무 크다({}×{})", width, height));
     const auto whole = [](double side) { return uint32_t(std::max(std::ceil(side), 1.0)); };
     return FrameSize{whole(width), whole(height)};

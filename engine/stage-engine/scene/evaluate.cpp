@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/message.h"
+#include "stage-core/limits.h"
 #include "stage-engine/scene/compare.h"
 #include "stage-engine/scene/effect_graph.h"
 #include "stage-engine/scene/frame_blend.h"
@@ -144,7 +145,7 @@ SceneLayer make_empty_layer_node(BlendMode blend) {
 Result<std::optional<SceneLayer>, EngineError> evaluate_layer(const LayerScope& scope,
                                                               const LayerEntry& entry,
                                                               const CheckedLayer* surface) {
-    if (scope.depth > max_scene_depth) return invalid("매트 또는 그림판 중첩이 너무 깊다");
+    if (scope.depth > max_nesting) return invalid("매트 또는 그림판 중첩이 너무 깊다");
     if (const StillLayer* still = find_still_layer(scope, entry)) return still->node;
     std::optional<SceneLayer> node = TRY(evaluate_with_stages(scope, entry, surface));
     keep_still_layer(scope, entry, node);
@@ -166,7 +167,7 @@ Result<std::optional<SceneLayer>, EngineError> evaluate_effect_input(const Layer
 
 Result<std::vector<SceneLayer>, EngineError> build_layer_group(const LayerScope& scope,
                                                                const CheckedLayer* group) {
-    if (scope.depth > max_scene_depth) return invalid("그룹 중첩이 너무 깊다");
+    if (scope.depth > max_nesting) return invalid("그룹 중첩이 너무 깊다");
     std::vector<SceneLayer> layers;
     const auto shown = scope.moment.shown.find(group);
     if (shown == scope.moment.shown.end()) return layers;
@@ -180,7 +181,7 @@ Result<std::vector<SceneLayer>, EngineError> build_layer_group(const LayerScope&
 Result<std::vector<SceneLayer>, EngineError> build_artboard_layers(PreparedDocument& document,
                                                                    const ArtboardContext& context,
                                                                    uint32_t depth) {
-    if (depth > max_scene_depth) return invalid("그림판 중첩이 너무 깊다");
+    if (depth > max_nesting) return invalid("그림판 중첩이 너무 깊다");
     Moment moment = TRY(collect_layer_entries(document, context));
     return build_layer_group({document, moment, depth}, nullptr);
 }

@@ -1,6 +1,7 @@
 #include "stage-engine/scene/node.h"
 
 #include "base/match.h"
+#include "stage-core/limits.h"
 #include "stage-engine/error.h"
 
 namespace stage {
@@ -22,7 +23,7 @@ FrameSize measure_layer_node(const LayerContent& content) {
 
 Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& by, MovedContents& moved,
                                                uint32_t depth) {
-    if (depth > 64) return invalid("미리보기 매트 참조가 너무 깊다");
+    if (depth > max_nesting) return invalid("미리보기 매트 참조가 너무 깊다");
     layer.transform = by * layer.transform;
     const auto* staged = std::get_if<StagedContent>(&layer.content->kind);
     if (!staged || staged->stages.mattes.empty() || by == Affine()) return {};

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "stage-engine/prepared.h"
+#include "stage-core/limits.h"
 #include "stage-engine/scene/node.h"
 
 namespace stage {
@@ -14,9 +15,6 @@ struct LayerEntry {
     // The groups that only place and fade it, outermost first: they have no picture of their own.
     std::vector<const CheckedLayer*> groups = {};
 };
-
-// Anything that nests deeper is refused. Groups, artboards and mattes count together.
-constexpr uint32_t max_scene_depth = 64;
 
 // An artboard at one time. What one time has in common is found out once.
 struct Moment {

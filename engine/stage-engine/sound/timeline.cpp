@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/message.h"
+#include "stage-core/limits.h"
 #include "stage-engine/media_frames.h"
 #include "stage-engine/props.h"
 #include "stage-engine/sound/volume.h"
@@ -10,7 +11,6 @@
 namespace stage {
 namespace {
 
-constexpr uint32_t max_depth = 64;
 
 double to_whole_sample(double seconds) {
     return std::round(seconds * double(sample_rate)) / double(sample_rate);
@@ -139,7 +139,7 @@ struct SoundWalk {
 
 Result<void, EngineError> SoundWalk::walk_artboard_audio(std::string_view id, const TimeSegments& parents,
                                                          uint32_t depth) {
-    if (depth > max_depth) return invalid("그림판 중첩이 너무 깊다");
+    if (depth > max_nesting) return invalid("그림판 중첩이 너무 깊다");
     const DocArtboard* artboard = TRY(find_artboard(*document.checked, id));
     for (const LayerPtr& layer : artboard->layers) {
         const LayerType type = layer_type(layer->kind);

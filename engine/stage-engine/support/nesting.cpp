@@ -3,13 +3,13 @@
 #include <unordered_map>
 
 #include "base/message.h"
+#include "stage-core/limits.h"
 #include "stage-engine/support/part_references.h"
 #include "stage-engine/support/rules.h"
 
 namespace stage {
 namespace {
 
-constexpr uint32_t max_depth = 64;
 constexpr uint64_t max_frame_layers = 1'000'000;
 constexpr uint64_t countless = uint64_t(1) << 40;  // sums of them fit, products don't occur
 
@@ -107,9 +107,9 @@ bool Nesting::walk() {
     while (!waiting.empty()) {
         const Place place = waiting.back();
         waiting.pop_back();
-        if (place.depth > max_depth) {
+        if (place.depth > max_nesting) {
             push_error(issues_, place.artboard, {},
-                       unsupported(fill("그림판 중첩은 {}단계까지 가능하다", max_depth)));
+                       unsupported(fill("그림판 중첩은 {}단계까지 가능하다", max_nesting)));
             return false;
         }
         const DocArtboard* artboard = find_artboard(document_, place.artboard);
@@ -155,7 +155,7 @@ uint64_t Nesting::count_layer(const DocLayer& layer, const ShownList& shown, uin
         if (at->by != &layer) break;
         count += count_artboard(*at->artboard);
     }
-    if (level == max_depth) return count;
+    if (level == max_nesting) return count;
     std::vector<std::string_view> others;
     if (layer.mask) others.push_back(layer.mask->layer);
     for (const Clip& clip : layer.clips) others.push_back(clip.layer);

@@ -79,7 +79,7 @@ MediaResult<void> mix_block(AudioMixPlan& plan, int64_t first, std::vector<Stere
 
 MediaResult<double> decode_audio_pcm(AudioMixPlan& plan, int64_t first, std::span<float> out) {
     int64_t count = int64_t(out.size() / 2), last;
-    if (__builtin_add_overflow(first, count, &last) || last > most_samples)
+    if (__builtin_add_overflow(first, count, &last) || last > max_samples)
         return sound_error("출력 표본 범위");
     double peak = 0;
     for (int64_t done = 0; done < count; done += block) {

@@ -192,7 +192,7 @@ bool may_seek(const PlanClip& plan) {
 
 MediaResult<int64_t> to_samples(double seconds) {
     double samples = std::round(seconds * sample_rate);
-    if (!(std::abs(samples) <= double(most_samples))) return sound_error("유효한 표본 시각이 필요하다");
+    if (!(std::abs(samples) <= double(max_samples))) return sound_error("유효한 표본 시각이 필요하다");
     return int64_t(samples);
 }
 

@@ -49,7 +49,7 @@ struct PlanClip {
     int64_t end() const { return start + length; }
 };
 
-constexpr int64_t most_samples = int64_t(1) << 52;
+constexpr int64_t max_samples = int64_t(1) << 52;
 
 // Seconds to the nearest sample, halves away from zero.
 MediaResult<int64_t> to_samples(double seconds);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int64_t grain = 480;  // 10 ms
 constexpr int64_t grains_a_second = sample_rate / grain;
-constexpr int64_t most_shift = 240;  // how far a grain may move to fit the one before it
+constexpr int64_t max_shift = 240;  // how far a grain may move to fit the one before it
 
 int64_t floor_mod(int64_t value, int64_t by) {
     int64_t rest = value % by;
@@ -115,10 +115,10 @@ class Stretcher {
             }
             if (cost < best_cost) best_cost = cost, best = shift;
         };
-        for (int64_t shift = -most_shift; shift <= most_shift; shift += 4) try_shift(shift);
+        for (int64_t shift = -max_shift; shift <= max_shift; shift += 4) try_shift(shift);
         int64_t coarse = best;
         for (int64_t shift = coarse - 3; shift <= coarse + 3; ++shift) {
-            if (shift != coarse && std::abs(shift) <= most_shift) try_shift(shift);
+            if (shift != coarse && std::abs(shift) <= max_shift) try_shift(shift);
         }
         return nominal + best;
     }

@@ -17,7 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr uintmax_t largest_file = 268435456;
+constexpr uintmax_t max_file_bytes = 268435456;
 
 template <class T>
 MediaResult<T> or_read_failure(Result<T, std::string> result) {
@@ -99,7 +99,7 @@ MediaResult<DecodedImage> decode_av1_item(const fs::path& folder, const Ffmpeg& 
 }  // namespace
 
 MediaResult<DecodedImage> decode_avif_file(const Ffmpeg& ffmpeg, const fs::path& path) {
-    std::string file = TRY(read_limited(path, largest_file, "AVIF 파일이 너무 크다"));
+    std::string file = TRY(read_limited(path, max_file_bytes, "AVIF 파일이 너무 크다"));
     PictureFile picture = TRY(or_read_failure(read_picture_file(file, true)));
     TRY(check_sizes(TRY(or_read_failure(read_av1_size(picture.data))), picture.picture));
     if (picture.picture.colors && picture.picture.colors->is_hdr()) {
@@ -122,7 +122,7 @@ MediaResult<DecodedImage> decode_avif_file(const Ffmpeg& ffmpeg, const fs::path&
 }
 
 MediaResult<DecodedImage> decode_heic_file(const fs::path& path) {
-    std::string file = TRY(read_limited(path, largest_file, "HEIC 파일이 너무 크다"));
+    std::string file = TRY(read_limited(path, max_file_bytes, "HEIC 파일이 너무 크다"));
     PictureItem item = TRY(or_read_failure(read_picture_file(file, false))).picture;
     TRY(check_sizes(item.size, item));
     if (item.colors && item.colors->is_hdr()) return read_failure("HDR HEIC는 SDR 변환이 필요하다");

@@ -5,6 +5,7 @@
 
 #include "base/files.h"
 #include "base/unicode.h"
+#include "stage-core/limits.h"
 #include "stage-media/source.h"
 #include "stage-media/still/container.h"
 #include "stage-media/still/still.h"
@@ -57,8 +58,8 @@ MediaResult<DecodedImage> decode_by_codec(std::string_view head, const fs::path&
     if (!format->decode) {
         return format->extensions == ".exr" ? decode_exr(file) : finish_still(TRY(decode_tiff(file)));
     }
-    constexpr uintmax_t largest_file = 1 << 30;  // the largest picture without compression needs half of it
-    std::string bytes = TRY(read_limited(file, largest_file, "파일이 너무 크다"));
+    constexpr uintmax_t max_file_bytes = 1 << 30;  // the largest picture without compression needs half of it
+    std::string bytes = TRY(read_limited(file, max_file_bytes, "파일이 너무 크다"));
     return finish_still(TRY(format->decode(bytes)));
 }
 
@@ -81,10 +82,11 @@ MediaResult<std::string> read_limited(const fs::path& file, uintmax_t largest, s
 MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const fs::path& file,
                                                    std::string_view format) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
-    command.add({"-v", "error", "-f", format, "-max_pixels", "67108864", "-i", file.native(), "-map", "0:V:0", "-frames:v",
-                 "1", "-pix_fmt", "rgba", "-c:v", "png", "-f", "image2pipe", "pipe:1"});
-    constexpr size_t largest_output = 536870912;
-    ChildRun run = TRY(run_child(command, largest_output));
+    command.add({"-v", "error", "-max_pixels", std::to_string(max_picture_pixels), "-f", format, "-i",
+                 file.native(), "-map", "0:V:0", "-frames:v", "1", "-pix_fmt", "rgba", "-c:v", "png", "-f",
+                 "image2pipe", "pipe:1"});
+    constexpr size_t max_output_bytes = 536870912;
+    ChildRun run = TRY(run_child(command, max_output_bytes));
     if (!run.exit.succeeded()) return read_failure(to_utf8(run.exit.error_text));
     Still still = TRY(decode_png(run.output));
     return finish_rgba8_image(still.size.width, still.size.height, std::move(still.pixels), {}, false);

@@ -10,7 +10,7 @@
 namespace stage {
 namespace {
 
-constexpr size_t largest_profile = 16 << 20;
+constexpr size_t max_profile_bytes = 16 << 20;
 
 // The library leaves by a jump when it fails: see run.
 struct PngReader {
@@ -57,7 +57,7 @@ std::string unpack_profile(std::string_view chunk) {
     stream.avail_in = uInt(chunk.size() - name - 2);
     if (inflateInit(&stream) != Z_OK) return "?";
     char part[16384];
-    for (int state = Z_OK; state == Z_OK && profile.size() < largest_profile;) {
+    for (int state = Z_OK; state == Z_OK && profile.size() < max_profile_bytes;) {
         stream.next_out = reinterpret_cast<Bytef*>(part);
         stream.avail_out = sizeof part;
         state = inflate(&stream, Z_NO_FLUSH);

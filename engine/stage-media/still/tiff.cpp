@@ -96,10 +96,10 @@ void put_samples(const uint8_t* in, size_t count, const Layout& layout, uint8_t*
 
 // Whole tiles or strips are taken into memory, whatever size the file claims for them.
 bool has_fitting_blocks(TIFF* tiff, FrameSize size) {
-    constexpr uint64_t largest_pixel = 20;     // bytes: four inks and an alpha as fractions
+    constexpr uint64_t max_pixel_bytes = 20;   // bytes: four inks and an alpha as fractions
     constexpr uint64_t padding = 1024 * 1024;  // of small pictures in usual tiles
     const uint64_t bytes = TIFFIsTiled(tiff) ? TIFFTileSize64(tiff) : TIFFStripSize64(tiff);
-    return bytes > 0 && bytes <= (uint64_t(size.width) * size.height + padding) * largest_pixel;
+    return bytes > 0 && bytes <= (uint64_t(size.width) * size.height + padding) * max_pixel_bytes;
 }
 
 bool read_rows(TIFF* tiff, const Layout& layout, Still& still) {

@@ -18,7 +18,7 @@ namespace {
 // Reading a few frames on is quicker than starting ffmpeg anew.
 constexpr int64_t frames_to_read_through = 5;
 // What a backward run may hold, so that a group of frames is decoded once and not once for each frame.
-constexpr size_t behind_bytes = 256 << 20;
+constexpr size_t max_behind_bytes = 256 << 20;
 
 MediaResult<void> start_decoder(MediaEntry& entry, uint64_t frame) {
     entry.decoder.reset();
@@ -98,7 +98,7 @@ MediaResult<DecodedFrame> read_frame(MediaEntry& entry, uint64_t number) {
 MediaResult<void> read_behind(MediaEntry& entry, uint64_t last) {
     entry.behind.clear();
     uint64_t room =
-        std::max<uint64_t>(behind_bytes / (uint64_t(entry.probe.width) * entry.probe.height * 4), 1);
+        std::max<uint64_t>(max_behind_bytes / (uint64_t(entry.probe.width) * entry.probe.height * 4), 1);
     auto keyframe = std::ranges::upper_bound(entry.probe.keyframes, last);
     uint64_t first = keyframe == entry.probe.keyframes.begin() ? 0 : keyframe[-1];
     first = std::max(first, last + 1 - std::min(room, last + 1));

@@ -13,7 +13,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr size_t kept_description = 1 << 20;
+constexpr size_t max_description_bytes = 1 << 20;
 
 struct PacketRun {
     PacketList packets;
@@ -26,7 +26,7 @@ MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& 
     command.add({"-copyts"});
     add_media_input(command, source);
     command.add({"-map", "0:V:0", "-c", "copy", "-f", "framecrc", "pipe:1"});
-    command.error_head = kept_description;
+    command.error_head = max_description_bytes;
     PacketRun run;
     ChildExit exit =
         TRY(run_child_lines(command, [&](std::string_view line) { run.packets.add_line(line); }));
@@ -89,9 +89,9 @@ MediaResult<std::optional<std::string>> probe_transfer_from_headers(const Ffmpeg
                                                                     const std::string& source) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
     add_media_input(command, source);
-    command.add({"-map", "0:V:0", "-frames:v", "1", "-c", "copy", "-bsf:v", "trace_headers", "-f", "null",
-                 "-"});
-    command.error_head = kept_description;
+    command.add(
+        {"-map", "0:V:0", "-frames:v", "1", "-c", "copy", "-bsf:v", "trace_headers", "-f", "null", "-"});
+    command.error_head = max_description_bytes;
     ChildExit exit = TRY(TRY(start_child(command)).wait());
     if (!exit.succeeded()) return process_failure(last_error_lines(exit.error_text));
     return transfer_of_trace(exit.error_head);

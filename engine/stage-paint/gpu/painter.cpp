@@ -1,5 +1,6 @@
 // Draw lists into textures.
 #include "stage-paint/painter.h"
+#include "stage-core/limits.h"
 
 #include "stage-gpu/upload.h"
 
@@ -9,7 +10,7 @@ namespace {
 
 Result<void, PaintError> check_target(const StageGpu& gpu, const PaintTarget& target) {
     const GpuTexture& texture = *target.texture;
-    const uint32_t largest = std::min(gpu.limits.maxTextureDimension2D, 65535u);
+    const uint32_t largest = std::min(gpu.limits.maxTextureDimension2D, max_drawing_side);
     const auto is_side = [&](uint32_t side) { return side >= 1 && side <= largest; };
     if (!is_side(target.width) || !is_side(target.height) || texture.width != target.width ||
         texture.height != target.height)

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/match.h"
+#include "stage-core/limits.h"
 #include "stage-shape/draw/items.h"
 #include "stage-shape/draw/paint.h"
 #include "stage-shape/geometry.h"
@@ -11,7 +12,6 @@ namespace stage {
 
 namespace {
 
-constexpr unsigned max_depth = 64;
 constexpr size_t max_geometry_size = 1'000'000;
 constexpr double least_tolerance = 0.64 / (1 << 19);
 
@@ -97,7 +97,7 @@ Result<void, ShapeError> draw(ShapeDrawOutput& output, const ShapeSpec& shape, c
 Result<void, ShapeError> build_shape_geometry(ShapeDrawOutput& output, const ShapeTree& tree,
                                               const Affine& parent, unsigned depth) {
     const Affine transform = parent * tree.transform;
-    if (depth >= max_depth || !is_finite(transform)) return fail("그룹 깊이 또는 행렬");
+    if (depth >= max_nesting || !is_finite(transform)) return fail("그룹 깊이 또는 행렬");
     size_t pops = TRY(push_opacity_item(output, tree.opacity));
     for (const ClipSpec& clip : tree.clips) {
         Path path = join_paths(TRY(build_source_paths(clip.sources)));

@@ -1,5 +1,6 @@
 // The structure of a tree of parts, and where each kind may stand.
 #include "base/message.h"
+#include "stage-core/limits.h"
 #include "stage-kinds/shapes.h"
 #include "stage-shape/read/reader.h"
 
@@ -7,7 +8,6 @@ namespace stage {
 
 namespace {
 
-constexpr unsigned max_depth = 32;
 
 const PartKindDef* find_shape_kind(std::string_view name) {
     for (const PartKindDef& kind : build_shape_part_kinds())
@@ -48,7 +48,7 @@ Result<ClipSpec, ShapeError> read_clip(const PartResources& resources, const Par
 }  // namespace
 
 Result<void, ShapeError> check_shape_part_tree(const PartNode& part, unsigned depth) {
-    if (depth > max_depth) return fail(fmt_part_issue(part, "부품 깊이 초과"));
+    if (depth > max_part_depth) return fail(fmt_part_issue(part, "부품 깊이 초과"));
     const PartKindDef* kind = find_shape_kind(part.kind);
     if (!kind) return fail(fmt_part_issue(part, "알 수 없는 도형 부품"));
     if (!kind->children && !enabled_children(part).empty())
