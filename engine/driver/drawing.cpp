@@ -89,9 +89,8 @@ Result<FilmSettings, Error> film_settings(const Request& request, const Prepared
         settings.codec = format->second;
     }
     using enum VideoCodec;
-    const auto is_one_of = [&](auto... codecs) { return ((settings.codec == codecs) || ...); };
-    settings.alpha = is_one_of(ProRes4444, PngMov);
-    if (is_one_of(H264, Hevc, Vp9, Av1)) {
+    settings.alpha = settings.codec == ProRes4444 || settings.codec == PngMov;
+    if (codec_takes_quality(settings.codec)) {
         const double crf = request.source("crf") ? TRY(request.number("crf")) : 20;
         if (!(crf >= 0 && crf < 1000)) return fail(driver::error_of("there is no such quality"));
         settings.quality = Crf{uint32_t(crf)};

@@ -326,5 +326,16 @@ TEST(GifCheck, SeesWhatIsWrong) {
     }
 }
 
+TEST(VideoOutput, AnEncoderMustLeaveAFile) {
+    TempMediaDir folder = test::temp_dir();
+    const fs::path tool = folder.path() / "ffmpeg";
+    test::write(tool, "#!/bin/sh\ncat >/dev/null\n");
+    fs::permissions(tool, fs::perms::owner_all);
+    auto output = start_video_output({tool}, folder.path() / "a.mov", settings(VideoCodec::PngMov));
+    ASSERT_TRUE(output) << test::error_text(output);
+    ASSERT_TRUE(write_video_frame(*output, frame(0)));
+    EXPECT_THAT(test::error_text(finish_video_output(std::move(*output))), HasSubstr("파일을 남기지 않았다"));
+}
+
 }  // namespace
 }  // namespace stage

@@ -119,6 +119,13 @@ MediaResult<void> add_quality_args(ChildCommand& command, const Quality& quality
 
 }  // namespace
 
+bool codec_takes_alpha(VideoCodec codec) {
+    return codecs[size_t(codec)].alpha;
+}
+bool codec_takes_quality(VideoCodec codec) {
+    return codecs[size_t(codec)].takes_quality;
+}
+
 std::unexpected<MediaError> output_error(std::string_view reason) {
     return invalid_media(fill("영상 출력: {}", reason));
 }

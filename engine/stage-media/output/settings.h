@@ -12,6 +12,10 @@
 namespace stage {
 
 enum class VideoCodec : uint8_t { H264, Hevc, ProRes422, PngMov, ProRes4444, Vp9, Av1, Gif };
+bool codec_takes_alpha(VideoCodec codec);
+// A constant quality or a bit rate; others always write all there is.
+bool codec_takes_quality(VideoCodec codec);
+
 enum class ColorMode : uint8_t { SdrLimited, SdrFull, Sdr10, HdrPq, HdrHlg };
 
 // Of the constant quality that an encoder holds: the less, the better.
