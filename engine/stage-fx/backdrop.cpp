@@ -40,7 +40,8 @@ Result<EffectTexture, EffectError> capture_backdrop(EffectRuntime& runtime, cons
         params.flag = 1;
         params.b = {0, 0, float(m.e), float(m.f)};
     }
-    const PassImage seen = TRY(record_ops_pass(run, region, "to_layer", {{0, given[0].rect()}}, params));
+    const PassImage seen = TRY(
+        record_ops_pass(run, region, "to_layer", {{0, given[0].rect()}}, params, {}, &PassLoops::to_layer));
     return draw_passes(runtime, run, given, seen);
 }
 

@@ -6,12 +6,6 @@
 namespace stage {
 namespace {
 
-struct Params {
-    float tint;
-    uint32_t under;
-    float gain;
-};
-
 struct Settings {
     BlurKernel kernel;
     EdgeRule edge;
@@ -56,14 +50,15 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     behind = TRY(params.flag("progressive")
                      ? progressive_blur_levels(run, behind, plan.output, kernel, ramp, edge)
                      : blur_region(run, behind, plan.output, kernel, edge, ramp.end_size, ramp.end_size));
-    const Params block = {float(params.number("tint")), params.text("composite") == "under",
-                          float(params.number("silhouette_gain"))};
+    const BackdropBlurParams block = {float(params.number("tint")), params.text("composite") == "under",
+                                      float(params.number("silhouette_gain"))};
     return record_effect_pass(run, plan.output,
                               {.shader = "backdrop_blur",
                                .source = shaders::backdrop_blur,
                                .entry = "backdrop_blur",
                                .inputs = {input, behind},
-                               .params = pack(block)});
+                               .params = pack(block),
+                               .loop = &PassLoops::backdrop_blur});
 }
 
 }  // namespace

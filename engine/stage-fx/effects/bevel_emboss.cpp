@@ -11,12 +11,6 @@ namespace {
 
 enum Style : uint32_t { InnerBevel, OuterBevel, Emboss, PillowEmboss };
 
-struct Params {
-    Vec4 light, highlight, shadow;
-    float slope;
-    uint32_t style;
-};
-
 Style read_style(const EffectParams& params) {
     const std::string_view style = params.text("style");
     return style == "outer_bevel"     ? OuterBevel
@@ -30,7 +24,7 @@ double height_blur(const EffectParams& params, double scale) {
     return params.number("size") * scale / 2;
 }
 
-Params read_params(const EffectParams& params, double scale) {
+BevelParams read_params(const EffectParams& params, double scale) {
     const double direction = params.number("light_direction") * radians_per_degree;
     const double altitude = params.number("light_altitude") * radians_per_degree;
     const auto color = [&](std::string_view color, std::string_view opacity) {
@@ -69,13 +63,15 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
                                       const EffectPlan& plan) {
     const double scale = run.context.scale;
-    const auto pass = [&](std::string_view entry, std::vector<PassImage> inputs, const PixelRect& target) {
+    const auto pass = [&](std::string_view entry, PassLoop PassLoops::*loop, std::vector<PassImage> inputs,
+                          const PixelRect& target) {
         return record_effect_pass(run, target,
                                   {.shader = "bevel_emboss",
                                    .source = shaders::bevel_emboss,
                                    .entry = entry,
                                    .inputs = std::move(inputs),
-                                   .params = pack(read_params(params, scale))});
+                                   .params = pack(read_params(params, scale)),
+                                   .loop = loop});
     };
     const PixelRect all = TRY(sloped_rect(params, input.rect, scale, "경사 사각형이 너무 크다"));
     const double soften = blur_size(BlurKernel::Gaussian, params.number("soften") * scale);
@@ -83,11 +79,11 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
         blur_reads(all, plan.output, BlurKernel::Gaussian, EdgeRule::Clamp, soften, soften);
     const PassImage heights =
         TRY(soften_silhouette(run, input, {.size = height_blur(params, scale)}, shaded));
-    PassImage shades = TRY(pass("bevel_shade", {heights}, shaded));
+    PassImage shades = TRY(pass("bevel_shade", &PassLoops::bevel_shade, {heights}, shaded));
     if (soften > 0)
         shades =
             TRY(blur_region(run, shades, plan.output, BlurKernel::Gaussian, EdgeRule::Clamp, soften, soften));
-    return pass("bevel_apply", {input, shades}, plan.output);
+    return pass("bevel_apply", &PassLoops::bevel_apply, {input, shades}, plan.output);
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     std::vector<float> curves;
     for (int channel = 0; channel < 3; ++channel) curves.insert(curves.end(), curve.begin(), curve.end());
     return record_ops_pass(run, plan.output, "curve", {input}, {.radius = steps, .a = {}, .b = {}},
-                           std::move(curves));
+                           std::move(curves), &PassLoops::curve);
 }
 
 }  // namespace

@@ -54,7 +54,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                               {.shader = "channel_blur",
                                .source = shaders::channel_blur,
                                .entry = "channel_blur",
-                               .inputs = std::move(pictures)});
+                               .inputs = std::move(pictures),
+                               .loop = &PassLoops::channel_blur});
 }
 
 }  // namespace

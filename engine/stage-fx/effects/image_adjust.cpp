@@ -10,12 +10,6 @@ namespace {
 constexpr std::string_view adjustments[] = {"exposure", "contrast",   "saturation", "temperature",
                                             "tint",     "highlights", "shadows"};
 
-struct Params {
-    uint32_t exposure, contrast, highlights, shadows;  // where their tables begin; 0: off
-    Vec2 white;                                        // how far white moves in Lab
-    float saturation;
-};
-
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext&) {
     const bool changes =
@@ -38,20 +32,21 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
         return [tone](double amount) { return build_tone_tables(tone, amount); };
     };
     constexpr double furthest_white = 30;
-    const Params block = {.exposure = add("exposure", build_exposure_tables),
-                          .contrast = add("contrast", tone(Tone::Contrast)),
-                          .highlights = add("highlights", tone(Tone::Highlights)),
-                          .shadows = add("shadows", tone(Tone::Shadows)),
-                          .white = {float(params.number("tint") * furthest_white),
-                                    float(params.number("temperature") * furthest_white)},
-                          .saturation = float(params.number("saturation"))};
+    const ImageAdjustParams block = {.exposure = add("exposure", build_exposure_tables),
+                                     .contrast = add("contrast", tone(Tone::Contrast)),
+                                     .highlights = add("highlights", tone(Tone::Highlights)),
+                                     .shadows = add("shadows", tone(Tone::Shadows)),
+                                     .white = {float(params.number("tint") * furthest_white),
+                                               float(params.number("temperature") * furthest_white)},
+                                     .saturation = float(params.number("saturation"))};
     return record_effect_pass(run, plan.output,
                               {.shader = "image_adjust",
                                .source = shaders::image_adjust,
                                .entry = "image_adjust",
                                .inputs = {input},
                                .params = pack(block),
-                               .weights = std::move(tables)});
+                               .weights = std::move(tables),
+                               .loop = &PassLoops::image_adjust});
 }
 
 }  // namespace

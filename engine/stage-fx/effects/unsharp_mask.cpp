@@ -5,10 +5,6 @@
 namespace stage {
 namespace {
 
-struct Params {
-    float amount, threshold;
-};
-
 Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect& input,
                                      const EffectContext& context) {
     const bool sharpens =
@@ -29,7 +25,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
          .source = shaders::unsharp_mask,
          .entry = "unsharp_mask",
          .inputs = {input, blurred},
-         .params = pack(Params{float(params.number("amount")), float(params.number("threshold"))})});
+         .params = pack(UnsharpMaskParams{float(params.number("amount")), float(params.number("threshold"))}),
+         .loop = &PassLoops::unsharp_mask});
 }
 
 }  // namespace

@@ -65,6 +65,28 @@ struct MorphParams {
 // A texel of the bounds of a silhouette speaks for that many texels a side.
 constexpr int32_t morph_block = 8;
 
+struct BackdropBlurParams {
+    float tint;
+    uint32_t under;
+    float gain;
+};
+
+struct UnsharpMaskParams {
+    float amount, threshold;
+};
+
+struct BevelParams {
+    Vec4 light, highlight, shadow;
+    float slope;
+    uint32_t style;
+};
+
+struct ImageAdjustParams {
+    uint32_t exposure, contrast, highlights, shadows;  // where their tables begin; 0: off
+    Vec2 white;                                        // how far white moves in Lab
+    float saturation;
+};
+
 struct LiquidGradientParams {
     Vec4 color_a, color_b, color_c, color_d, point_color;
     float pattern, gradient_x, gradient_y, gradient_zoom, gradient_angle, bend, ripple, frequency, phase,
