@@ -14,6 +14,8 @@ namespace {
 const fs::path folder = STAGE_PAGES;
 }
 
+fs::path stored_asset_folder() { return folder; }
+
 std::shared_ptr<const std::string> find_stored_asset(const std::string& key) {
     const fs::path path = (folder / key.substr(1)).lexically_normal();
     std::error_code error;

@@ -70,6 +70,8 @@ std::shared_ptr<const std::string> find_stored_asset(const std::string& key) {
     return entry.bytes = std::make_shared<const std::string>(std::move(bytes));
 }
 
+std::filesystem::path stored_asset_folder() { return {}; }
+
 std::vector<std::string> stored_script_hashes() { return pack().script_hashes; }
 
 }  // namespace app

@@ -35,6 +35,8 @@ int digit(char c) {
     return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
+}  // namespace
+
 std::string percent_decoded(std::string_view text) {
     std::string decoded;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -44,8 +46,6 @@ std::string percent_decoded(std::string_view text) {
     }
     return to_utf8(decoded);
 }
-
-}  // namespace
 
 std::optional<FrontendAsset> asset_get(const std::string& key) {
     auto bytes = find_stored_asset(key);

@@ -24,7 +24,8 @@ std::optional<FrontendAsset> get_frontend_asset(std::string_view path);
 // Hashes of all scripts and of the page's inline ones, as sources of a policy: 'sha256-…'.
 std::vector<std::string> asset_csp_hashes(const FrontendAsset& page);
 
-// By the extension of the key.
+std::string percent_decoded(std::string_view text);
+// By the extension of a key or path.
 std::string_view asset_type(std::string_view key);
 
 // Of the scripts within a page.

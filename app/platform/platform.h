@@ -60,7 +60,8 @@ struct WebReply {
 struct PageHost {
     std::function<void()> start;                             // once, before any page asks for something
     std::function<WebReply(const std::string& path)> load;   // a file of the pages
-    std::function<WebReply(const std::string& path)> stage;  // of the scheme "stage"
+    std::function<WebReply(const std::string& path)> stage;  // of the scheme "stage": frames
+    std::function<WebReply(const std::string& path)> asset;  // of the scheme "asset": local files
     // How many bytes the body of a command may have.
     std::function<uint64_t(const std::string& command)> max_body;
     std::function<void(PageRequest)> command;

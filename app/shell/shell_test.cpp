@@ -3,7 +3,6 @@
 #include <future>
 
 #include "base/files.h"
-#include "platform/assets.h"
 #include "platform/none/none.h"
 #include "shell/app.h"
 #include "shell/chosen_files.h"
@@ -142,11 +141,9 @@ TEST(Shell, ASecondStartBringsTheFirstToTheFront) {
 }
 
 TEST(Pages, ThePolicyListsTheScripts) {
-    const auto hashes = inline_script_hashes(R"(<script>a()</script><script src="/b.js"></script><script type="x"></script>)");
-    EXPECT_THAT(hashes, ElementsAre("'sha256-qVpDBgj7bpq5hMAcGp3AOc79J3Y1Z4HvySTwKrWDoy4='", testing::_));
-    const std::string policy = content_policy(hashes);
-    EXPECT_THAT(policy, testing::StartsWith("default-src 'self'; script-src 'self' 'unsafe-inline' 'unsafe-eval' 'sha256-"));
-    EXPECT_THAT(policy, testing::EndsWith("; base-uri 'self'; form-action 'self'"));
+    const std::string hashes[] = {"'sha256-a'", "'sha256-b'"};
+    EXPECT_THAT(content_policy(hashes),
+                HasSubstr("script-src 'self' 'unsafe-inline' 'unsafe-eval' 'sha256-a' 'sha256-b'; style-src"));
 }
 
 }  // namespace

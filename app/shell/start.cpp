@@ -1,6 +1,8 @@
 // From the start of the process to its end.
+#include <algorithm>
 #include <cstdio>
 
+#include "base/files.h"
 #include "base/message.h"
 #include "platform/assets.h"
 #include "shell/app.h"
@@ -39,6 +41,19 @@ WebReply load_stage_frame(App& app, std::string_view path) {
     return reply;
 }
 
+// Pages may load files below the folder "videos" of the application's data, wherever links lead.
+WebReply load_local_file(const std::string& path) {
+    std::error_code error;
+    const fs::path folder = fs::canonical(app_data_dir().value_or("") / "videos", error);
+    const fs::path file = error ? fs::path() : fs::canonical(percent_decoded(path), error);
+    const bool is_inside = !error && std::ranges::mismatch(folder, file).in1 == folder.end();
+    if (!is_inside || !fs::is_regular_file(file, error)) return {.status = 403, .body = {.type = "text/plain"}};
+    auto bytes = read_file(file);
+    if (!bytes) return {.status = 404, .body = {.type = "text/plain", .head = bytes.error()}};
+    return {.headers = {{"Access-Control-Allow-Origin", std::string(page_origin)}},
+            .body = {.type = std::string(asset_type(file.string())), .head = std::move(*bytes)}};
+}
+
 uint64_t max_body(const std::string& command) {
     const CommandRow* row = app_commands().find(command);
     return row && row->max_upload ? row->max_upload : max_json;
@@ -73,6 +88,7 @@ PageHost make_host(App& app, const AppSetup& setup) {
             },
         .load = load_page_file,
         .stage = [&](const std::string& path) { return load_stage_frame(app, path); },
+        .asset = load_local_file,
         .max_body = max_body,
         .command = [&](PageRequest request) { app_commands().handle(app, std::move(request)); },
         .operation = [&](PageRequest request) { answer_operation(app, std::move(request)); },

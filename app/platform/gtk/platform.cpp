@@ -41,6 +41,7 @@ int GtkPlatform::run(App& application, PageHost page_host) {
         return static_cast<GtkPlatform*>(self)->host.quit(), G_SOURCE_CONTINUE;
     };
     for (int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, on_signal, this);
+    follow_pages();
     host.start();
     g_main_loop_run(loop_);
     return exit_code_;

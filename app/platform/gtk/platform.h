@@ -62,6 +62,8 @@ class GtkPlatform final : public Platform {
     WebKitWebView* new_view(const WindowSettings& settings, WebKitWebView* related);
     void load_page(PageWindow& window);
     void deliver_messages();
+    // Pages that are built anew while the program runs are loaded again.
+    void follow_pages();
 
     App* app = nullptr;
     PageHost host;

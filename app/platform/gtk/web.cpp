@@ -3,6 +3,7 @@
 #include <sys/random.h>
 
 #include "base/json/write.h"
+#include "platform/asset_store.h"
 #include "platform/gtk/platform.h"
 
 namespace app {
@@ -153,11 +154,12 @@ void on_request(WebKitURISchemeRequest* request, gpointer data) {
     respond(request, refuse(404));
 }
 
-// Frames of the film, for our pages only: this scheme can't keep others out by itself.
-void on_stage_request(WebKitURISchemeRequest* request, gpointer data) {
-    auto& platform = *static_cast<GtkPlatform*>(data);
-    WebKitWebView* view = webkit_uri_scheme_request_get_web_view(request);
-    respond(request, label_of(view) ? platform.host.stage(webkit_uri_scheme_request_get_path(request)) : refuse(403));
+// Frames of the film and local files, for our pages only: these schemes can't keep others out by themselves.
+template <auto part>
+void on_file_request(WebKitURISchemeRequest* request, gpointer data) {
+    const PageHost& host = static_cast<GtkPlatform*>(data)->host;
+    const bool is_ours = label_of(webkit_uri_scheme_request_get_web_view(request));
+    respond(request, is_ours ? (host.*part)(webkit_uri_scheme_request_get_path(request)) : refuse(403));
 }
 
 // ---- What a page may do
@@ -230,8 +232,11 @@ void GtkPlatform::register_schemes() {
     webkit_web_context_register_uri_scheme(context, "app", on_request, this, nullptr);
     // Keeps out sandboxed frames and outside pages, whose requests can look like those of our own.
     webkit_security_manager_register_uri_scheme_as_display_isolated(security, "app");
-    webkit_web_context_register_uri_scheme(context, "stage", on_stage_request, this, nullptr);
-    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, "stage");
+    webkit_web_context_register_uri_scheme(context, "stage", on_file_request<&PageHost::stage>, this, nullptr);
+    webkit_web_context_register_uri_scheme(context, "asset", on_file_request<&PageHost::asset>, this, nullptr);
+    for (const char* scheme : {"stage", "asset"}) {
+        webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme);
+    }
 }
 
 WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView* related) {
@@ -262,6 +267,19 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
 
 void GtkPlatform::load_page(PageWindow& window) {
     webkit_web_view_load_uri(window.view, (std::string(page_origin) + window.settings.page).c_str());
+}
+
+void GtkPlatform::follow_pages() {
+    if (stored_asset_folder().empty()) return;
+    GFile* page = g_file_new_for_path((stored_asset_folder() / "index.html").c_str());
+    GFileMonitor* monitor = g_file_monitor_file(page, G_FILE_MONITOR_NONE, nullptr, nullptr);
+    g_object_unref(page);
+    if (!monitor) return;  // it lives as long as the program
+    const auto on_change = +[](GFileMonitor*, GFile*, GFile*, GFileMonitorEvent event, gpointer self) {
+        if (event != G_FILE_MONITOR_EVENT_CHANGES_DONE_HINT) return;
+        for (const auto& [label, window] : static_cast<GtkPlatform*>(self)->windows) webkit_web_view_reload(window->view);
+    };
+    g_signal_connect(monitor, "changed", G_CALLBACK(on_change), this);
 }
 
 // All that was sent since the last time, in one script for each window.
