@@ -1,6 +1,5 @@
 // Recorded passes are carried out: on the GPU, or by loops where there is only a software driver.
 #include <algorithm>
-#include <cstring>
 
 #include "base/parallel.h"
 #include "stage-fx/runtime.h"
@@ -147,35 +146,42 @@ struct PassRunner {
 
     // ---- In loops
 
-    static bool has_loop(const RecordedPass& pass) {
-        return pass.draws.empty() || (pass.draws.size() == 1 && pass.draws[0].spec.loop);
+    static bool has_loops(const RecordedPass& pass) {
+        return std::ranges::all_of(pass.draws,
+                                   [](const PassDraw& draw) { return draw.spec.loop != nullptr; });
     }
 
-    Result<Picture, EffectError> run_loop(const RecordedPass& pass) {
+    Result<LoopPass, EffectError> prepare_loop(const PixelRect& target, const PassSpec& spec) {
+        LoopPass loop{.target = target, .params = spec.params.data(), .weights = spec.weights.data()};
+        for (size_t i = 0; i < spec.inputs.size(); ++i) {
+            // The picture keeps them as long as it is needed.
+            const PixelBytes texels = TRY(check(images[spec.inputs[i].id].pixels(*runtime.gpu)));
+            loop.inputs[i] = {reinterpret_cast<const uint16_t*>(texels.get()), spec.inputs[i].rect};
+        }
+        return loop;
+    }
+
+    Result<Picture, EffectError> run_loops(const RecordedPass& pass) {
         TRY(submit());
         const PixelRect& target = pass.target;
         const size_t row = size_t(target.width) * 4;
+        std::vector<LoopPass> loops;
+        for (const PassDraw& draw : pass.draws) loops.push_back(TRY(prepare_loop(target, draw.spec)));
         const std::shared_ptr<uint8_t> memory =
             create_pixel_memory(*runtime.gpu, row * target.height * sizeof(uint16_t));
-        const Picture image(memory, target.width, target.height, working);
-        if (pass.draws.empty()) return std::memset(memory.get(), 0, image.bytes()), image;
-
-        const PassSpec& spec = pass.draws[0].spec;
-        LoopPass loop{.target = target, .params = spec.params.data(), .weights = spec.weights.data()};
-        std::vector<PixelBytes> held;
-        for (const PassImage& input : spec.inputs) {
-            const size_t i = held.size();
-            held.push_back(TRY(check(images[input.id].pixels(*runtime.gpu))));
-            loop.inputs[i] = {reinterpret_cast<const uint16_t*>(held[i].get()), input.rect};
-        }
+        const auto draw_rows = [&](size_t y, size_t count) {
+            auto* to = reinterpret_cast<uint16_t*>(memory.get()) + y * row;
+            // A single draw covers everything.
+            if (loops.size() != 1) std::fill_n(to, count * row, 0);
+            for (size_t i = 0; i < loops.size(); ++i)
+                (pass_loops().*pass.draws[i].spec.loop)(loops[i], int64_t(target.y + y), uint32_t(count), to);
+        };
         // Enough texels to be worth a thread, and not more rows at a time than its caches hold.
         const size_t grain = std::max<size_t>(16, (1 << 14) / target.width), band = 64;
         parallel_ranges(target.height, grain, [&](size_t begin, size_t end) {
-            for (size_t y = begin; y < end; y += band)
-                (pass_loops().*spec.loop)(loop, int64_t(target.y + y), uint32_t(std::min(band, end - y)),
-                                          reinterpret_cast<uint16_t*>(memory.get()) + y * row);
+            for (size_t y = begin; y < end; y += band) draw_rows(y, std::min(band, end - y));
         });
-        return image;
+        return Picture(memory, target.width, target.height, working);
     }
 };
 
@@ -191,7 +197,7 @@ Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, const Pas
         const RecordedPass& pass = run.passes[i];
         if (runner.last_use[run.given + i] == 0) continue;
         runner.images[run.given + i] =
-            TRY(runtime.on_cpu && runner.has_loop(pass) ? runner.run_loop(pass) : runner.run_shaders(pass));
+            TRY(runtime.on_cpu && runner.has_loops(pass) ? runner.run_loops(pass) : runner.run_shaders(pass));
         runner.release_inputs(i);
     }
     TRY(runner.submit());

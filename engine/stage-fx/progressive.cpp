@@ -11,11 +11,6 @@ namespace {
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
-struct Params {
-    Vec2 start, end;
-    float start_size, end_size, low, high, above, up_to;
-};
-
 // A part of the way from start to end.
 struct Stretch {
     double from, to;
@@ -116,19 +111,20 @@ Result<PassImage, EffectError> progressive_blur_levels(PassContext& run, const P
         }
         if (!low) low = TRY(level(k));
         const PassImage high = TRY(level(k + 1));
-        const Params params = {.start = {float(ramp.start.x), float(ramp.start.y)},
-                               .end = {float(ramp.end.x), float(ramp.end.y)},
-                               .start_size = float(ramp.start_size),
-                               .end_size = float(ramp.end_size),
-                               .low = float(sizes[k]),
-                               .high = float(sizes[k + 1]),
-                               .above = k == 0 ? -1 : float(sizes[k]),
-                               .up_to = k + 1 == slots ? float(infinity) : float(sizes[k + 1])};
+        const MixLevelsParams params = {.start = {float(ramp.start.x), float(ramp.start.y)},
+                                        .end = {float(ramp.end.x), float(ramp.end.y)},
+                                        .start_size = float(ramp.start_size),
+                                        .end_size = float(ramp.end_size),
+                                        .low = float(sizes[k]),
+                                        .high = float(sizes[k + 1]),
+                                        .above = k == 0 ? -1 : float(sizes[k]),
+                                        .up_to = k + 1 == slots ? float(infinity) : float(sizes[k + 1])};
         draws.push_back({{.shader = "progressive_blur",
                           .source = shaders::progressive_blur,
                           .entry = "mix_levels",
                           .inputs = {*low, high},
-                          .params = pack(params)},
+                          .params = pack(params),
+                          .loop = &PassLoops::mix_levels},
                          areas[k]});
         low = high;
     }

@@ -33,9 +33,10 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .entry = "cross_blur",
                                .inputs = {TRY(record_blur(run, input, plan.output, across)),
                                           TRY(record_blur(run, input, plan.output, down))},
-                               .params = pack(mode == "add"      ? 1u
-                                              : mode == "screen" ? 2u
-                                                                 : 0u)});
+                               .params = pack(CrossBlurParams{mode == "add"      ? 1u
+                                                              : mode == "screen" ? 2u
+                                                                                 : 0u}),
+                               .loop = &PassLoops::cross_blur});
 }
 
 }  // namespace

@@ -9,8 +9,8 @@ namespace stage {
 namespace {
 
 // The four plain modes also work on light beyond white; design tools know the others for colours up to it.
-constexpr uint32_t design_modes = 100;
 uint32_t mode_index(std::string_view name) {
+    constexpr uint32_t design_modes = 100;
     if (name == "normal") return 0;
     if (name == "multiply") return 1;
     if (name == "screen") return 2;
@@ -72,7 +72,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .entry = "inner_style",
                                .inputs = {input, soft},
                                .params = pack(block),
-                               .loop = block.mode < design_modes ? &PassLoops::inner_style : nullptr});
+                               .loop = &PassLoops::inner_style});
 }
 
 }  // namespace

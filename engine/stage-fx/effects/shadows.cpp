@@ -88,7 +88,7 @@ Result<PassImage, EffectError> record_shadow(PassContext& run, const PassImage& 
                                .entry = "shadow",
                                .inputs = std::move(inputs),
                                .params = pack(block),
-                               .loop = mode == 0 ? &PassLoops::shadow : nullptr});
+                               .loop = &PassLoops::shadow});
 }
 
 Result<PassImage, EffectError> record_drop(PassContext& run, const PassImage& input,

@@ -35,7 +35,8 @@ struct PassLoops {
     PassLoop pad, reduce, enlarge, convolve;
     PassLoop shadow, glow_source, glow_mix, outer_glow, inner_style;
     PassLoop block_bounds, wide_bounds, morph;
-    PassLoop backdrop_blur, channel_blur, unsharp_mask, bevel_shade, bevel_apply;
+    PassLoop backdrop_blur, channel_blur, cross_blur, mix_levels, unsharp_mask;
+    PassLoop bevel_shade, bevel_apply;
     PassLoop curve, image_adjust, to_layer, liquid_gradient;
 };
 const PassLoops& pass_loops();

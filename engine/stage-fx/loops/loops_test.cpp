@@ -46,6 +46,9 @@ TEST(PassLoops, DrawWhatTheShadersDraw) {
         {"brightness_contrast", {{"brightness", 0.1}, {"contrast", 0.5}}},
     };
     for (const auto& [kind, settings] : cases) expect_same_on_all(kind, settings, 0.001f);
+    const EffectDef& blended = *find_effect_def("blended_shadow");
+    for (std::string_view mode : find_prop_def_in_list(blended.props, "blend_mode")->choices)
+        expect_same_on_all(blended.kind, {{"blend_mode", std::string(mode)}, {"opacity", 1.0}}, 0.001f);
     for (const EffectDef& effect : catalogue_effect_defs())
         for (const EffectPreset& preset : effect.presets)
             if (find_builtin_effect(effect.kind)) expect_same_on_all(effect.kind, preset.settings, 0.001f);

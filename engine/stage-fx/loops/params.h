@@ -71,6 +71,15 @@ struct BackdropBlurParams {
     float gain;
 };
 
+struct CrossBlurParams {
+    uint32_t mode;  // 0 mean, 1 add, 2 screen
+};
+
+struct MixLevelsParams {
+    Vec2 start, end;
+    float start_size, end_size, low, high, above, up_to;
+};
+
 struct UnsharpMaskParams {
     float amount, threshold;
 };
