@@ -44,7 +44,10 @@ Error error_of(const EditError& error) {
 
 Error error_of(const LoadError& error) {
     Error object = load_error_to_json(error);
-    if (const JsonValue* at = object.get("at")) object["path"] = JsonValue(*at);
+    if (const JsonValue* at = object.get("at")) {
+        object["path"] = JsonValue(*at);
+        object.erase("at");
+    }
     object["message"] = fmt_load_error(error);
     return object;
 }

@@ -23,6 +23,19 @@ struct Literal {
 template <Literal... choices>
 inline constexpr std::array one_of = {std::string_view(choices.text, sizeof(choices.text) - 1)...};
 
+// The blend modes that effects and paints have in common, between those that each lists before and after
+// them.
+inline constexpr auto& common_blends =
+    one_of<"overlay", "darken", "lighten", "color_dodge", "color_burn", "hard_light", "soft_light",
+           "difference", "exclusion", "hue", "saturation", "color", "luminosity">;
+template <auto& before, auto& after>
+inline constexpr auto blends = [] {
+    std::array<std::string_view, before.size() + common_blends.size() + after.size()> all;
+    auto end = std::ranges::copy(before, all.begin()).out;
+    std::ranges::copy(after, std::ranges::copy(common_blends, end).out);
+    return all;
+}();
+
 PropDef number(std::string_view name, std::string_view label, double value, PropUnit unit);
 PropDef number(std::string_view name, std::string_view label, double value, PropUnit unit, PropRange range);
 PropDef number(std::string_view name, std::string_view label, double value, PropUnit unit, double min,

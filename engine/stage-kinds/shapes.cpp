@@ -27,15 +27,12 @@ Rows transform() {
                 number("rotation", "회전", 0, Degrees), number("skew", "기울기", 0, Degrees, -89.99, 89.99));
 }
 Rows paint() {
-    return join(color("color", "색", "#000000ff"), number("opacity", "불투명도", 1, Ratio, 0, 1),
-                choice("rule", "채움 규칙", one_of<"non_zero", "even_odd">),
-                flag("below", "앞선 칠 아래에 합성"),
-                choice("space", "색 보간 공간", one_of<"project", "linear", "gamma">),
-                choice("blend", "혼합 모드",
-                       one_of<"normal", "multiply", "screen", "overlay", "darken", "lighten", "color_dodge",
-                              "color_burn", "hard_light", "soft_light", "difference", "exclusion", "hue",
-                              "saturation", "color", "luminosity", "add", "erase">),
-                choice("interp", "그러데이션 알파 보간", one_of<"premultiplied", "straight">));
+    return join(
+        color("color", "색", "#000000ff"), number("opacity", "불투명도", 1, Ratio, 0, 1),
+        choice("rule", "채움 규칙", one_of<"non_zero", "even_odd">), flag("below", "앞선 칠 아래에 합성"),
+        choice("space", "색 보간 공간", one_of<"project", "linear", "gamma">),
+        choice("blend", "혼합 모드", blends<one_of<"normal", "multiply", "screen">, one_of<"add", "erase">>),
+        choice("interp", "그러데이션 알파 보간", one_of<"premultiplied", "straight">));
 }
 Rows offset_path() {
     return join(number("amount", "거리", 0, Pixels, -1e6, 1e6),

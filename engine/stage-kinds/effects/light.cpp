@@ -57,11 +57,8 @@ std::vector<EffectDef> light_effects() {
             .summary = "레이어 뒤에 흐린 그림자를 아래 그림과 블렌드해 깐다(피그마 그림자 블렌드)",
             .props =
                 {
-                    choice(
-                        "blend_mode",
-                        one_of<"multiply", "screen", "overlay", "darken", "lighten", "color_dodge",
-                               "color_burn", "hard_light", "soft_light", "difference", "exclusion", "hue",
-                               "saturation", "color", "luminosity", "linear_burn", "linear_dodge", "normal">),
+                    choice("blend_mode", blends<one_of<"multiply", "screen">,
+                                                one_of<"linear_burn", "linear_dodge", "normal">>),
                     color("color", "#000000"),
                     number("opacity", 0.5, Ratio, 0, 1),
                     number("direction", 135, Degrees, -36000, 36000),
@@ -224,10 +221,8 @@ std::vector<EffectDef> light_effects() {
             .summary = "레이어 안쪽 가장자리에 그림자를 드리운다(레이어 스타일)",
             .props =
                 {
-                    choice("blend_mode", one_of<"multiply", "normal", "screen", "add", "overlay", "darken",
-                                                "lighten", "color_dodge", "color_burn", "hard_light",
-                                                "soft_light", "difference", "exclusion", "hue", "saturation",
-                                                "color", "luminosity", "linear_burn", "linear_dodge">),
+                    choice("blend_mode", blends<one_of<"multiply", "normal", "screen", "add">,
+                                                one_of<"linear_burn", "linear_dodge">>),
                     color("color", "#000000"),
                     number("opacity", 0.75, Ratio, 0, 1),
                     number("direction", 150, Degrees, -36000, 36000),

@@ -14,9 +14,7 @@ std::vector<EffectDef> material_effects();
 namespace rows {
 
 inline constexpr std::span<const std::string_view> design_blends =
-    one_of<"normal", "multiply", "screen", "overlay", "darken", "lighten", "color_dodge", "color_burn",
-           "hard_light", "soft_light", "difference", "exclusion", "hue", "saturation", "color", "luminosity",
-           "linear_burn", "linear_dodge">;
+    blends<one_of<"normal", "multiply", "screen">, one_of<"linear_burn", "linear_dodge">>;
 
 inline Rgba hex(std::string_view text) {
     return parse_color_hex(text).value();
