@@ -6,7 +6,9 @@
 #include <csignal>
 #include <fstream>
 
+#include "base/files.h"
 #include "files/asset_probe.h"
+#include "files/batch_files.h"
 #include "files/folder_lists.h"
 #include "system/tools.h"
 
@@ -271,6 +273,48 @@ TEST_F(ProjectFiles, ContentMustBeWhatTheNameSays) {
         EXPECT_EQ(code(checked), c.code) << c.name;
         EXPECT_EQ(checked.value_or(c.duration), c.duration) << c.name;
     }
+}
+
+TEST_F(ProjectFiles, BatchFilesAreNamedAndLookedInto) {
+    const struct {
+        std::string_view path, result;  // the kind, or the error's code
+    } names[] = {
+        {"assets/logo.PNG", "image"},
+        {"fonts/cover.png", "image"},
+        {"assets/readme", "shape"},
+        {"logo.png", "unsafe_path"},
+        {"Assets/x.png", "unsafe_path"},
+        {"assets/../x.png", "unsafe_path"},
+        {"assets//x.png", "unsafe_path"},
+        {"assets/1/2/3/4/5/6/x.wav", "audio"},
+        {"assets/1/2/3/4/5/6/7/x.wav", "unsafe_path"},
+    };
+    for (const auto& c : names) {
+        auto kind = check_batch_file_path(c.path);
+        EXPECT_EQ(kind ? asset_kind_names[size_t(*kind)] : code(kind), c.result) << c.path;
+    }
+
+    for (std::string_view name : {"a.png", "a.jpg", "a.webp", "a.bmp"}) {
+        ChildCommand command{*find_ffmpeg()};
+        command.add({"-v", "error", "-f", "lavfi", "-i", "testsrc=s=20x10", "-frames:v", "1"});
+        ASSERT_TRUE(run_child(command.add({(projects / name).native()})));
+        auto info = inspect_batch_asset(name, AssetKind::Image, *read_file(projects / name));
+        ASSERT_TRUE(info) << name;
+        EXPECT_EQ(*info->get("width"), JsonValue(20)) << name;
+        EXPECT_EQ(*info->get("height"), JsonValue(10)) << name;
+    }
+    auto reason = [](AssetKind kind, std::string_view bytes) {
+        auto info = inspect_batch_asset("x", kind, bytes);
+        return info ? "" : std::string(info.error().detail("message"));
+    };
+    EXPECT_EQ(reason(AssetKind::Image, "GIF89a"), "x: 그림 형식을 알 수 없습니다.");
+    EXPECT_EQ(reason(AssetKind::Image, "\x89PNG\r\n\x1a\n"), "x: 그림 머리를 읽지 못했습니다.");
+    EXPECT_EQ(reason(AssetKind::Image, "BM"), "");
+    EXPECT_THAT(reason(AssetKind::Font, "wOFF"), testing::StartsWith("x: "));
+
+    EXPECT_EQ(*ensure_batch_folder(projects, "assets/a/b/x.png"), projects / "assets/a/b");
+    fs::create_directory_symlink(projects / "assets/a", projects / "fonts");
+    EXPECT_EQ(code(ensure_batch_folder(projects, "fonts/x.ttf")), "unsafe_path");
 }
 
 }  // namespace

@@ -1,4 +1,6 @@
 // What pages ask about the open film.
+#include "stage_mcp/default_font.h"
+#include "stage_mcp/import_batch.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
 #include "stage_session/sample.h"
@@ -54,8 +56,7 @@ namespace {
 Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {
     const std::shared_ptr<StageSession> session = caller.find<StageSession>();
     if (!session) return fail(Refusal(no_session_error()));
-    auto reply =
-        dispatch_stage_document_tool(caller.app, *session, Road::Page, args.name, std::move(args.args));
+    auto reply = dispatch_stage_document_tool(caller.app, *session, args.name, std::move(args.args));
     if (!reply) return fail(Refusal(reply.error()));
     return JsonText{json_text(*reply)};
 }
@@ -67,9 +68,28 @@ Answer<JsonText> stage_sample(Caller& caller, const StageSampleArgs& args) {
         json_text(TRY(sample_target(*session->snapshot(), args.revision, args.target, args.seconds)))};
 }
 
+// For the first text of a film that has no font.
+Answer<std::string> stage_default_font(Caller& caller) {
+    const std::shared_ptr<StageSession> session = caller.find<StageSession>();
+    if (!session) return fail(Refusal(no_session_error()));
+    return TRY(install_default_font(session->projects()));
+}
+
+Answer<JsonText> stage_import_batch(Caller& caller, Upload upload) {
+    const std::shared_ptr<StageSession> session = caller.find<StageSession>();
+    if (!session) return fail(Refusal(no_session_error()));
+    if (upload.too_large) return fail(Refusal(batch_too_large_error()));
+    auto reply = import_batch(caller.app, *session, std::move(upload.bytes));
+    if (!reply) return fail(Refusal(reply.error()));
+    return JsonText{json_text(*reply)};
+}
+
 constexpr CommandRow rows[] = {
     row<stage_document>("stage_document"),
     row<stage_sample>("stage_sample", Thread::Main),
+    row<stage_default_font>("stage_default_font"),
+    row<stage_import_batch>("stage_import_batch", Thread::Worker, pages,
+                            4 + max_manifest_bytes + max_batch_bytes),
 };
 
 }  // namespace

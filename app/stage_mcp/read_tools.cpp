@@ -97,6 +97,27 @@ ToolResult<JsonValue> stage_summary(ToolCall& call) {
         *snapshot);
 }
 
+ToolResult<JsonValue> stage_annotations(ToolCall& call) {
+    constexpr uint64_t max_items = 5;  // notes may be long
+    const Paging paging = TRY(read_paging(call.args));
+    const SnapshotPtr snapshot = call.session.snapshot();
+    const Annotations& annotations = snapshot->document().annotations;
+    const uint64_t markers = annotations.markers.size(), total = markers + annotations.tags.size();
+    uint64_t at = std::min(paging.offset, total);
+    const uint64_t end = std::min(total, at + std::min(paging.limit, max_items));
+    JsonValue::Array items;
+    for (; at < end; ++at) {
+        items.push_back(at < markers
+                            ? JsonValue::Object{{"marker", marker_to_json_value(annotations.markers[at])}}
+                            : JsonValue::Object{{"tag", tag_to_json_value(annotations.tags[at - markers])}});
+    }
+    return with_reply_header({{"items", std::move(items)},
+                              {"total", total},
+                              {"ripple", annotations.ripple},
+                              {"next_offset", next_offset(end, total)}},
+                             *snapshot);
+}
+
 namespace {
 
 // Documents without numbers that JSON can't hold are all there are: the check refuses others.

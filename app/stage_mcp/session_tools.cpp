@@ -90,7 +90,7 @@ ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit,
     return request(call, revision, session_request::Edit{*std::move(batch)});
 }
 
-constexpr size_t max_commands = 128, max_cursor_commands = 1026;
+constexpr size_t max_cursor_commands = 1026;
 
 }  // namespace
 
@@ -102,11 +102,11 @@ ToolResult<JsonValue> stage_apply(ToolCall& call) {
     JsonValue::Array commands(1, std::move(*command));
     call.args.erase("command");
     call.args["commands"] = std::move(commands);
-    return run_batch(call, revision, max_commands, true);
+    return run_batch(call, revision, max_batch_commands, true);
 }
 
 ToolResult<JsonValue> stage_batch(ToolCall& call) {
-    return run_batch(call, TRY(base_revision(call)), max_commands);
+    return run_batch(call, TRY(base_revision(call)), max_batch_commands);
 }
 
 ToolResult<JsonValue> stage_cursor_batch(ToolCall& call) {

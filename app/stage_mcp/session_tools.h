@@ -5,6 +5,8 @@
 
 namespace app {
 
+constexpr size_t max_batch_commands = 128;
+
 ToolResult<stage::JsonValue> stage_new(ToolCall& call);
 ToolResult<stage::JsonValue> stage_open(ToolCall& call);
 ToolResult<stage::JsonValue> stage_save(ToolCall& call);

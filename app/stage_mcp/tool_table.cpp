@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cassert>
 
+#include "stage_mcp/check.h"
 #include "stage_session/errors.h"
+#include "stage_session/reply.h"
 
 namespace app {
 
@@ -20,20 +22,55 @@ const ToolRow* ToolTable::find(std::string_view name, Road road) const {
     return row != rows_.end() && row->name == name && row->has_road(road) ? &*row : nullptr;
 }
 
-ToolResult<JsonValue> dispatch_stage_document_tool(App& app, StageSession& session, Road road,
-                                                   std::string_view name, JsonValue args, JsonValue context) {
-    auto* object = args.get<JsonValue::Object>();
-    if (!object) return fail(shape_error("인수는 객체여야 합니다."));
+namespace {
+
+const ToolRow* find_tool(App& app, std::string_view name, Road road) {
     // A program without exports may leave it at the tools of this folder.
     static const std::span<const ToolRow> own_list[] = {stage_document_tools};
     static const ToolTable own_tools(own_list);
     const std::shared_ptr<ToolTable> joined = app.state.find<ToolTable>();
-    const ToolRow* row = (joined ? *joined : own_tools).find(name, road);
+    return (joined ? *joined : own_tools).find(name, road);
+}
+
+ToolResult<ToolCall> prepare_call(App& app, StageSession& session, Road road, std::string_view name,
+                                  JsonValue args, JsonValue context) {
+    auto* object = args.get<JsonValue::Object>();
+    if (!object) return fail(shape_error("인수는 객체여야 합니다."));
+    const ToolRow* row = find_tool(app, name, road);
     if (!row)
         return fail(shape_error("알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."));
+    const JsonValue* read_only = context.find("read_only");
+    if (!row->reads && read_only && *read_only == JsonValue(true)) {
+        return fail(shape_error("읽기 전용 대화에서는 편집할 수 없습니다."));
+    }
     if (row->checks_keys) TRY(check_tool_arg_keys(*object, row->keys));
-    ToolCall call{app, session, road, name, std::move(*object), std::move(context)};
-    return row->run(call);
+    return ToolCall{app, session, road, *row, std::move(*object), std::move(context)};
+}
+
+ToolResult<std::string> answer_agent(ToolCall& call) {
+    std::string text = TRY(stage_reply_text(call.row, TRY(call.row.run(call))));
+    if (call.row.after == AfterEdit::Nothing) return text;
+    return stage_edit_reply_text(call.session, std::move(text), call.row.after == AfterEdit::CheckAlone);
+}
+
+}  // namespace
+
+ToolResult<JsonValue> dispatch_stage_document_tool(App& app, StageSession& session, std::string_view name,
+                                                   JsonValue args) {
+    ToolCall call = TRY(prepare_call(app, session, Road::Page, name, std::move(args), {}));
+    return call.row.run(call);
+}
+
+ToolOutcome call_stage_tool(App& app, std::string_view name, JsonValue args, JsonValue context) {
+    auto refuse = [](const ToolError& error) { return fail(stage_error_reply_text(error)); };
+    const std::shared_ptr<StageSession> session = app.state.find<StageSession>();
+    if (!session) return refuse(no_session_error());
+    auto call = prepare_call(app, *session, Road::Agent, name, std::move(args), std::move(context));
+    if (!call) return refuse(call.error());
+    if (call->row.show) return call->row.show(*call);
+    auto text = answer_agent(*call);
+    if (!text) return refuse(text.error());
+    return std::vector<ToolItem>{*std::move(text)};
 }
 
 }  // namespace app

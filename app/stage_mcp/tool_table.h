@@ -21,9 +21,11 @@ extern const std::span<const ToolRow> stage_document_tools;
 // stage_document, stage_sample, …
 extern const std::span<const CommandRow> stage_document_commands;
 
-// `context` is that of an agent's conversation.
-ToolResult<stage::JsonValue> dispatch_stage_document_tool(App& app, StageSession& session, Road road,
-                                                          std::string_view name, stage::JsonValue args,
-                                                          stage::JsonValue context = {});
+// The way of pages: the tool's own value.
+ToolResult<stage::JsonValue> dispatch_stage_document_tool(App& app, StageSession& session,
+                                                          std::string_view name, stage::JsonValue args);
+
+// The way of agents. `context` is that of the conversation, or null: one with "read_only" can only read.
+ToolOutcome call_stage_tool(App& app, std::string_view name, stage::JsonValue args, stage::JsonValue context);
 
 }  // namespace app

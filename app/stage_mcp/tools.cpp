@@ -1,5 +1,8 @@
 // The tools of this folder, a row each.
 #include "stage_mcp/asset_tools.h"
+#include "stage_mcp/check.h"
+#include "stage_mcp/compose.h"
+#include "stage_mcp/guide.h"
 #include "stage_mcp/help_tools.h"
 #include "stage_mcp/key_tool.h"
 #include "stage_mcp/read_tools.h"
@@ -17,6 +20,7 @@ constexpr std::string_view paging_keys[] = {"offset", "limit"};
 constexpr std::string_view asset_keys[] = {"folder", "offset", "limit"};
 constexpr std::string_view keys_keys[] = {"path", "offset", "limit", "start", "end"};
 constexpr std::string_view help_keys[] = {"op", "part_kind", "offset", "limit"};
+constexpr std::string_view guide_keys[] = {"topic", "part_kind"};
 constexpr std::string_view props_keys[] = {"kind", "part_kind", "offset", "limit"};
 
 // Those without a list of keys look at the revision before anything else.
@@ -51,6 +55,14 @@ constexpr ToolRow rows[] = {
      .keys = props_keys,
      .run = stage_props,
      .too_long = TooLong::Narrow},
+    {.name = "stage_guide", .reads = true, .keys = guide_keys, .run = stage_guide},
+    {.name = "stage_annotations", .reads = true, .keys = paging_keys, .run = stage_annotations},
+    {.name = "stage_check",
+     .reads = true,
+     .keys = paging_keys,
+     .run = stage_check,
+     .too_long = TooLong::NextPage,
+     .cuts_labels = true},
     {.name = "stage_assets",
      .reads = true,
      .keys = asset_keys,
@@ -65,6 +77,7 @@ constexpr ToolRow rows[] = {
     edit_row("stage_apply", stage_apply, AfterEdit::Check),
     edit_row("stage_batch", stage_batch, AfterEdit::Check),
     {.name = "stage_recovery", .roads = page_only, .run = stage_recovery},
+    edit_row("stage_compose", stage_compose, AfterEdit::CheckAlone),
     edit_row("stage_seek_history", stage_seek_history, AfterEdit::Nothing, page_only),
     edit_row("stage_cursor_batch", stage_cursor_batch, AfterEdit::Nothing, page_only),
 };

@@ -5,6 +5,9 @@
 
 #include "base/files.h"
 #include "platform/none/none.h"
+#include "stage_mcp/catalogue.h"
+#include "stage_mcp/check.h"
+#include "stage_mcp/import_batch.h"
 #include "stage_mcp/read_tools.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_session/recovery.h"
@@ -32,8 +35,8 @@ class Tools : public testing::Test {
     }
     ~Tools() override { fs::remove_all(data); }
 
-    JsonValue call(std::string_view name, std::string_view args, Road road = Road::Page) {
-        auto reply = dispatch_stage_document_tool(app, *session, road, name, *parse_json(args));
+    JsonValue call(std::string_view name, std::string_view args) {
+        auto reply = dispatch_stage_document_tool(app, *session, name, *parse_json(args));
         return reply ? *std::move(reply) : JsonValue(std::move(reply).error().json);
     }
     // On the current revision.
@@ -61,13 +64,10 @@ constexpr std::string_view board =
 TEST_F(Tools, RefuseWhatTheyCantRead) {
     const struct {
         std::string_view name, args, message;
-        Road road = Road::Page;
     } cases[] = {
         {"stage_read", "[]", "인수는 객체여야 합니다."},
         {"stage_nothing", "{}", "알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."},
         {"stage_frame", "{}", "알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."},
-        {"stage_seek_history", "{}", "알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요.",
-         Road::Agent},
         {"stage_read", R"({"b":1,"Z":1})", "모르는 입력 칸입니다: Z"},
         {"stage_get", R"({"x":1,"include_keys":1})", "모르는 입력 칸입니다: x"},
         {"stage_get", R"({"id":5,"include_keys":"yes"})", "include_keys는 true 또는 false입니다."},
@@ -96,7 +96,7 @@ TEST_F(Tools, RefuseWhatTheyCantRead) {
         {"stage_seek_history", R"({"base_revision":0,"x":1})", "내역 번호가 필요합니다."},
         {"stage_seek_history", R"({"base_revision":0,"index":7})", "다시 할 작업이 없다"},
     };
-    for (const auto& c : cases) EXPECT_EQ(error(call(c.name, c.args, c.road)), c.message) << c.name << c.args;
+    for (const auto& c : cases) EXPECT_EQ(error(call(c.name, c.args)), c.message) << c.name << c.args;
     EXPECT_THAT(events, IsEmpty());
 }
 
@@ -404,6 +404,224 @@ TEST_F(Tools, ImportFiles) {
               R"([{"duration":null,"kind":"font","path":"assets/b.TTF","size_bytes":4}])");
     EXPECT_EQ(std::distance(fs::directory_iterator(projects / "assets"), fs::directory_iterator()), 1);
     EXPECT_EQ(error(call("stage_assets", R"({"folder":null})"), "code"), "unsafe_path");
+}
+
+// The body of an import: the manifest's length, the manifest and the files.
+std::string batch_body(std::string manifest, const std::string& files) {
+    const auto length = uint32_t(manifest.size());
+    std::string body;
+    for (int i = 0; i < 4; ++i) body += char(length >> 8 * i);
+    return body + manifest + files;
+}
+
+TEST_F(Tools, ImportManyFilesInOneStep) {
+    const fs::path assets = data / "stage-projects/assets";
+    auto send = [&](const std::string& body) {
+        auto reply = import_batch(app, *session, body);
+        return reply ? *std::move(reply) : JsonValue(std::move(reply).error().json);
+    };
+    auto manifest = [&](const std::string& files, const std::string& more = "") {
+        return R"({"base_revision":)" + std::to_string(session->snapshot()->revision) + R"(,"files":[)" +
+               files + "]" + more + "}";
+    };
+    const std::string a = R"({"path":"assets/a.bmp","size":3})", b = R"({"path":"assets/b.bmp","size":3})";
+    std::string many, commands;
+    for (int i = 0; i < 257; ++i) many += (i ? "," : "") + std::string(R"({"path":"assets/a.bmp","size":0})");
+    for (int i = 0; i < 16385; ++i) commands += i ? ",1" : "1";
+    const struct {
+        std::string body, message;
+    } cases[] = {
+        {"abc", "본문 앞 4바이트에 manifest 길이(u32 LE)가 필요합니다."},
+        {"{}", "본문은 바이트(ArrayBuffer · Uint8Array)여야 합니다."},
+        {"[1, 2, 300]", "본문은 바이트 배열이어야 합니다."},
+        {"\xff\xff\xff\xff", "manifest는 67108864바이트까지입니다."},
+        {std::string("\1\0\0\0", 4), "manifest 길이가 본문보다 깁니다."},
+        {batch_body("{}", ""),
+         "manifest를 읽지 못했습니다: missing field `base_revision` at line 1 column 2"},
+        {batch_body(manifest(a), "BM"), "assets/a.bmp: size가 남은 본문보다 큽니다."},
+        {batch_body(manifest(a), "BM12"), "본문 끝에 manifest.files에 없는 바이트가 남았습니다."},
+        {batch_body(manifest(many), ""), "파일은 한 번에 256개까지입니다."},
+        {batch_body(manifest("", R"(,"commands":[)" + commands + "]"), ""),
+         "명령은 한 번에 16384개까지입니다."},
+        {batch_body(R"({"base_revision":9,"files":[]})", ""),
+         "개정 9을(를) 보고 만든 명령인데 문서는 이미 개정 0이다"},
+        {batch_body(manifest(a + "," + a), "BM1BM2"),
+         "assets/a.bmp: 같은 경로에 다른 내용을 두 번 보냈습니다."},
+    };
+    for (const auto& c : cases) EXPECT_EQ(error(send(c.body)), c.message);
+
+    const std::string add =
+        R"(,"label":"디자인","commands":[{"op":"add_media","id":"m","kind":"image","path":"assets/a.bmp"}])";
+    const JsonValue made = send(batch_body(manifest(a + "," + a, add), "BM1BM1"));
+    EXPECT_EQ(error(made), "");
+    EXPECT_EQ(*made.find("label"), JsonValue("디자인"));
+    EXPECT_EQ(json_text(*made.find("files")),
+              R"([{"bytes":3,"created":true,"kind":"image","path":"assets/a.bmp","sha256":")" +
+                  digest_hex(sha256("BM1")) + R"("}])");
+    // Without edits files alone come, and one that is there already stays.
+    const JsonValue again = send(batch_body(manifest(a), "BM1"));
+    EXPECT_EQ(*again.find("label"), JsonValue("파일 가져오기"));
+    EXPECT_EQ(*again.find("files")->get<JsonValue::Array>()->front().find("created"), JsonValue(false));
+    EXPECT_EQ(error(send(batch_body(manifest(b + "," + a), "BM1BM2"))),
+              "assets/a.bmp에 내용이 다른 파일이 이미 있습니다.");
+    // The same ID again: the edit is refused, and what came with it goes.
+    EXPECT_EQ(error(send(batch_body(manifest(b, add), "BM1")), "code"), "id_taken");
+    EXPECT_EQ(std::distance(fs::directory_iterator(assets), fs::directory_iterator()), 1);
+    fs::remove(assets / "a.bmp");
+    EXPECT_EQ(error(send(batch_body(manifest(R"({"path":"assets/A.bmp","size":3})"), "BM1")), "code"),
+              "path_in_use");
+}
+
+TEST_F(Tools, ComposeAndCheckFilms) {
+    const std::string scenes = R"("scenes":[{"name":"하나","duration":2,"layers":[
+        {"id":"t","kind":"text","text":"안녕","x":0,"y":0,"color":"#ffffff"}]}])";
+    EXPECT_EQ(error(call("stage_compose", R"({"base_revision":1,)" + scenes + "}"), "code"),
+              "stale_revision");
+    EXPECT_EQ(error(change("stage_compose", R"({"scenes":[]})")), "장면이 한 개 이상 필요합니다.");
+    const JsonValue made = change("stage_compose", "{" + scenes + "}");
+    ASSERT_EQ(error(made), "");
+    EXPECT_EQ(*made.find("label"), JsonValue("모션 장면 만들기"));
+    EXPECT_EQ(json_text(*call("stage_check", "{}").find("issues")), "[]");
+    const std::string text = json_text(made);
+    EXPECT_EQ(
+        stage_edit_reply_text(*session, text, true),
+        R"({"applied":true,"change_count":)" +
+            std::to_string(made.find("changes")->get<JsonValue::Array>()->size()) +
+            R"(,"check":{"errors":0,"issues":[],"warnings":0},"duration":2.0,"revision":1,"scene_count":1})");
+
+    // What is missing is told once, errors first.
+    fs::remove(data / "stage-projects/fonts/PretendardVariable.ttf");
+    change("stage_batch", R"({"commands":[{"op":"add_media","id":"m","kind":"image","path":"assets/gone.png"},
+        {"op":"set_project","soundtrack":"assets/gone.wav"}]})");
+    const JsonValue check = call("stage_check", "{}");
+    std::vector<std::string> findings;
+    for (const JsonValue& issue : *check.find("issues")->get<JsonValue::Array>()) {
+        const JsonValue* code = issue.find("code");
+        findings.push_back(json_text(*issue.find("source")) + json_text(*issue.find("severity")) +
+                           (code ? json_text(*code) : json_text(*issue.find("message"))) +
+                           json_text(*issue.find("example")->get<JsonValue::Array>()->back().find("op")));
+    }
+    EXPECT_THAT(
+        findings,
+        ElementsAre(R"("asset""error""file""set_media_path")", R"("asset""error""file""remove_font")",
+                    R"("asset""error""file""set_project")", testing::StartsWith(R"("document""warning")")));
+    EXPECT_EQ(*check.find("errors"), JsonValue(3));
+    EXPECT_EQ(*check.find("warnings"), JsonValue(1));
+    // The film has changed since.
+    EXPECT_EQ(stage_edit_reply_text(*session, text, false), text);
+}
+
+TEST_F(Tools, AnswerAgentsInTexts) {
+    auto ask = [&](std::string_view name, std::string_view args, std::string_view context = "null") {
+        const ToolOutcome outcome = call_stage_tool(app, name, *parse_json(args), *parse_json(context));
+        return outcome ? std::get<std::string>(outcome->front()) : "failed " + outcome.error();
+    };
+    EXPECT_THAT(ask("stage_read", "{}"), HasSubstr("준비되지 않았습니다."));
+    app.state.manage(session);
+    const std::string args = R"({"base_revision":0,"command":{"op":"set_project","width":30}})";
+    const std::string_view reading = R"({"read_only":true})";
+    EXPECT_THAT(ask("stage_apply", args, reading), HasSubstr("읽기 전용 대화에서는 편집할 수 없습니다."));
+    EXPECT_THAT(ask("stage_summary", "{}", reading), HasSubstr(R"("revision":0)"));
+    EXPECT_THAT(ask("stage_apply", args), HasSubstr(R"("check":{"errors":0,"issues":[],"warnings":0})"));
+    EXPECT_THAT(ask("stage_apply", args),
+                HasSubstr("failed {\"error\":{\"actual\":1,\"code\":\"stale_revision\""));
+    EXPECT_THAT(ask("stage_cursor_batch", args), HasSubstr("알 수 없는 문서 도구입니다."));
+}
+
+TEST_F(Tools, ListMarksFiveAtATime) {
+    std::string commands = R"({"op":"annotate","change":{"tag":{"kind":"scenes","colors":["#ef6969"]}}})";
+    for (std::string id : {"a", "b", "c", "d", "e", "f"}) {
+        commands += R"(,{"op":"annotate","change":{"marker":{"id":")" + id +
+                    R"(","time":1,"label":"a","color":"#ef6969"}}})";
+    }
+    ASSERT_EQ(error(change("stage_batch", R"({"commands":[)" + commands + "]}")), "");
+    const struct {
+        std::string args, items;
+        JsonValue next;
+    } pages[] = {{"{}", "abcde", 5},
+                 {R"({"offset":5})", "f-", {}},
+                 {R"({"limit":2})", "ab", 2},
+                 {R"({"offset":7})", "", {}}};
+    for (const auto& page : pages) {
+        const JsonValue reply = call("stage_annotations", page.args);
+        std::string items;
+        for (const JsonValue& item : *reply.find("items")->get<JsonValue::Array>()) {
+            const JsonValue* marker = item.find("marker");
+            items += marker ? *marker->find("id")->get<std::string>() : "-";
+        }
+        EXPECT_EQ(items, page.items) << page.args;
+        EXPECT_EQ(*reply.find("next_offset"), page.next);
+        EXPECT_EQ(*reply.find("total"), JsonValue(7));
+    }
+}
+
+TEST_F(Tools, TeachAgents) {
+    const JsonValue contents = call("stage_guide", "{}");
+    std::string titles;
+    // What the guides say can be done: each example builds on the first one.
+    for (const JsonValue& topic : *contents.find("topics")->get<JsonValue::Array>()) {
+        titles += *topic.find("title")->get<std::string>() + ", ";
+        const JsonValue guide = call("stage_guide", R"({"topic":)" + json_text(*topic.find("topic")) + "}");
+        const JsonValue* example = guide.find("example");
+        if (!example) continue;
+        EXPECT_EQ(
+            error(change("stage_batch", R"({"commands":)" + json_text(*example->find("commands")) + "}")), "")
+            << titles;
+        const JsonValue check = call("stage_check", "{}");
+        EXPECT_EQ(*check.find("errors"), JsonValue(0)) << titles << json_text(check);
+        if (session->snapshot()->undo_count > 1) change("stage_undo");
+    }
+    EXPECT_EQ(titles,
+              "프로젝트와 엔진, 드로잉과 경로 마스크, 애니메이션과 키프레임, 장면과 타임라인, 재질 노드와 "
+              "분기 합성, "
+              "사용자 셰이더 작성, 효과와 합성, HTML 컴포넌트와 무대, ");
+
+    const JsonValue shader = call("stage_guide", R"({"topic":"shader"})");
+    EXPECT_EQ(*shader.find("part")->find("kind"), JsonValue("material_shader"));
+    EXPECT_EQ(*shader.find("max_loop_steps"), JsonValue(1024));
+    const JsonValue& wave = shader.find("example")->find("commands")->get<JsonValue::Array>()->at(1);
+    EXPECT_EQ(wave.find("props")->find("wgsl")->find("text")->get<std::string>()->size(), 737u);
+    const JsonValue effects = call("stage_guide", R"({"topic":"effects","part_kind":"mosaic"})");
+    EXPECT_EQ(effects.find("catalog"), nullptr);
+    EXPECT_EQ(*effects.find("part")->find("kind"), JsonValue("mosaic"));
+    EXPECT_GT(call("stage_guide", R"({"topic":"effects"})").find("catalog")->get<JsonValue::Array>()->size(),
+              50u);
+    EXPECT_EQ(call("stage_guide", R"({"part_kind":"mosaic"})").get<JsonValue::Object>()->size(), 1u);
+
+    const std::string topic_error = "stage_guide({})의 목차에서 topic을 선택하세요.";
+    EXPECT_EQ(error(call("stage_guide", R"({"topic":"Engine","part_kind":"x"})")), topic_error);
+    EXPECT_EQ(error(call("stage_guide", R"({"part_kind":5})")), "part_kind는 문자열입니다.");
+    EXPECT_EQ(error(call("stage_guide", R"({"part_kind":"x"})")),
+              "등록되지 않은 부품입니다. stage_props의 kind를 parts로 지정해 확인하세요.");
+}
+
+TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {
+    const JsonValue::Array tools = stage_tool_catalog();
+    EXPECT_EQ(tools.size(), 28u);
+    EXPECT_EQ(*tools.front().find("name"), JsonValue("stage_render"));
+    EXPECT_EQ(*tools.back().find("name"), JsonValue("stage_frame"));
+    EXPECT_EQ(stage_tool_catalog(true).size(), 25u);
+    const std::span<const ToolRow> lists[] = {stage_document_tools};
+    const ToolTable table(lists);
+    size_t known = 0;
+    for (const JsonValue& tool : tools) {
+        const JsonValue& schema = *tool.find("inputSchema");
+        const auto& properties = *schema.find("properties")->get<JsonValue::Object>();
+        for (const JsonValue& name : *schema.find("required")->get<JsonValue::Array>()) {
+            EXPECT_TRUE(properties.contains(*name.get<std::string>())) << json_text(tool);
+        }
+        const ToolRow* row = table.find(*tool.find("name")->get<std::string>(), Road::Agent);
+        known += row != nullptr;
+        if (!row || !row->checks_keys) continue;
+        EXPECT_EQ(row->keys.size(), properties.size()) << row->name;
+        EXPECT_TRUE(check_tool_arg_keys(properties, row->keys)) << row->name;
+    }
+    EXPECT_EQ(known, 20u);
+    EXPECT_EQ(json_text(*tools[11].find("inputSchema")),
+              R"({"additionalProperties":false,"properties":{},"required":[],"type":"object"})");
+    const JsonValue& time = *tools[27].find("inputSchema")->find("properties")->find("time");
+    EXPECT_EQ(json_text(time), R"({"maximum":86400.0,"minimum":0,"type":"number"})");
+    EXPECT_EQ(operation_names().size(), 49u);
 }
 
 TEST(Keys, AreCounted) {

@@ -3,12 +3,12 @@
 #include "base/match.h"
 #include "base/unicode.h"
 #include "files/project_files.h"
-#include "stage-doc/edit/apply.h"
 #include "stage-doc/records/digest.h"
+#include "stage-doc/session/apply.h"
 #include "stage-doc/session/reload.h"
 #include "stage-kinds/registry.h"
 #include "stage_session/errors.h"
-#include "stage_session/placed_files.h"
+#include "stage_session/imports.h"
 #include "stage_session/state.h"
 
 namespace app {
@@ -129,15 +129,19 @@ Outcome apply_edit(State& state, Request request) {
     return fail(std::move(error));
 }
 
-// The file is in its place before the edit looks for it.
+// Files are in their places before the edit that uses them.
 Outcome import_file(State& state, session_request::Import import, PlacedFiles& placed) {
-    if (auto moved = import.file.file.move_to(import.file.target); !moved) {
-        return fail(tool_error("copy_failed", io_error_text(moved.error()),
-                               "이름이 겹치면 name에 같은 확장자의 새 이름을 주세요."));
-    }
-    placed.add(import.file.target);
+    TRY(place_file(import.file, placed));
     if (import.request) return apply_edit(state, *std::move(import.request));
     return SessionOutcome{{"소리 원본", {}, {}, state.edit.revision}};
+}
+
+Outcome import_batch(State& state, session_request::ImportBatch import, PlacedFiles& placed) {
+    JsonValue::Array files = TRY(place_batch(std::move(import.files), placed));
+    SessionOutcome outcome = {{"파일 가져오기", {}, {}, state.edit.revision}};
+    if (import.request) outcome = TRY(apply_edit(state, *std::move(import.request)));
+    outcome.files = std::move(files);
+    return outcome;
 }
 
 Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionRequest request,
@@ -156,6 +160,7 @@ Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionR
         [&](const Save& save) { return save_film(projects, state, save.name); },
         [&](Edit edit) { return apply_edit(state, std::move(edit.request)); },
         [&](Import import) { return import_file(state, std::move(import), placed); },
+        [&](ImportBatch import) { return import_batch(state, std::move(import), placed); },
         [&](Undo) { return outcome_of(session_undo(state.edit)); },
         [&](Redo) { return outcome_of(session_redo(state.edit)); },
         [&](Jump jump) { return outcome_of(session_jump_history(state.edit, jump.position)); });

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <mutex>
 
+#include "base/sha256.h"
 #include "files/open_file.h"
 #include "files/tool_error.h"
 #include "stage-doc/command/command.h"
@@ -40,6 +41,14 @@ struct StagedFile {
     std::filesystem::path target;
 };
 
+// One of many files. When the same file lies in its place already, that one stays.
+struct BatchFile {
+    StagedFile staged;
+    std::string path;  // as documents name it
+    stage::Sha256Digest digest;
+    stage::JsonValue::Object info;  // for the reply
+};
+
 namespace session_request {
 struct Open {
     std::optional<std::string> name = {};  // none: a new film
@@ -56,15 +65,19 @@ struct Import {
     std::optional<stage::Request> request;
     StagedFile file;
 };
+struct ImportBatch {
+    std::optional<stage::Request> request;
+    std::vector<BatchFile> files;
+};
 struct Undo {};
 struct Redo {};
 struct Jump {
     uint64_t position = 0;
 };
 }  // namespace session_request
-using SessionRequest =
-    std::variant<session_request::Open, session_request::Save, session_request::Edit, session_request::Import,
-                 session_request::Undo, session_request::Redo, session_request::Jump>;
+using SessionRequest = std::variant<session_request::Open, session_request::Save, session_request::Edit,
+                                    session_request::Import, session_request::ImportBatch,
+                                    session_request::Undo, session_request::Redo, session_request::Jump>;
 
 class StageSession {
   public:

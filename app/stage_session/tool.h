@@ -16,11 +16,13 @@ namespace app {
 enum class Road : uint8_t { Page = 1, Agent = 2 };
 constexpr uint8_t both_roads = 3;
 
+struct ToolRow;
+
 struct ToolCall {
     App& app;
     StageSession& session;
     Road road;
-    std::string_view name;
+    const ToolRow& row;
     stage::JsonValue::Object args;
     stage::JsonValue context = {};  // of an agent's conversation; null without one
 
@@ -33,10 +35,12 @@ enum class TooLong : uint8_t { ReadLess, NextPage, Narrow };
 // What an agent also hears about the film after an edit.
 enum class AfterEdit : uint8_t { Nothing, Check, CheckAlone };
 
-// A picture for an agent.
+// What an agent gets: texts and pictures, or the text of an error.
 struct ToolPicture {
     std::string type, base64;
 };
+using ToolItem = std::variant<std::string, ToolPicture>;
+using ToolOutcome = stage::Result<std::vector<ToolItem>, std::string>;
 
 struct ToolRow {
     std::string_view name = {};
@@ -46,6 +50,8 @@ struct ToolRow {
     std::span<const std::string_view> keys = {};
     bool checks_keys = true;
     ToolResult<stage::JsonValue> (*run)(ToolCall& call) = nullptr;
+    // In its place, for agents alone: its answer is more than one value.
+    ToolOutcome (*show)(ToolCall& call) = nullptr;
 
     TooLong too_long = TooLong::ReadLess;
     bool cuts_labels = false;  // of undo and redo

@@ -1,0 +1,72 @@
+#include "stage_mcp/catalogue.h"
+
+#include "stage-doc/command/help.h"
+#include "stage_mcp/embedded.h"
+#include "stage_mcp/guide.h"
+
+EMBEDDED_FILE(tool_catalogue, "stage_mcp/catalogue.json")
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+using Object = JsonValue::Object;
+using Array = JsonValue::Array;
+
+// Puts what several tools share in the place of its name: "@limit".
+void fill_in(JsonValue& value, const Object& shared) {
+    if (const std::string* text = value.get<std::string>(); text && text->starts_with('@')) {
+        value = JsonValue(*shared.get(text->substr(1)));
+        fill_in(value, shared);
+    } else if (auto* array = value.get<Array>()) {
+        for (JsonValue& element : *array) fill_in(element, shared);
+    } else if (auto* object = value.get<Object>()) {
+        for (auto& [name, member] : *object) fill_in(member, shared);
+    }
+}
+
+Array build_catalogue() {
+    JsonValue file = *parse_json(embedded::tool_catalogue());
+    Object& shared = *(*file.get<Object>())["shared"].get<Object>();
+    const std::vector<std::string_view> topics = guide_topics();
+    shared["ops"] = operation_names();
+    shared["topics"] = Array(topics.begin(), topics.end());
+
+    Array tools;
+    for (JsonValue& row : *(*file.get<Object>())["tools"].get<Array>()) {
+        Object& tool = *row.get<Object>();
+        fill_in(tool["properties"], shared);
+        tools.push_back(Object{{"name", tool["name"]},
+                               {"description", tool["description"]},
+                               {"inputSchema", Object{{"type", "object"},
+                                                      {"properties", tool["properties"]},
+                                                      {"required", tool["required"]},
+                                                      {"additionalProperties", false}}}});
+    }
+    return tools;
+}
+
+}  // namespace
+
+Array operation_names() {
+    const JsonValue help = build_command_help({});
+    Array names;
+    for (const JsonValue& command : *help.find("commands")->get<Array>())
+        names.push_back(*command.find("op"));
+    return names;
+}
+
+Array stage_tool_catalog(bool live_cursor) {
+    static const Array all = build_catalogue();
+    Array tools = all;
+    if (!live_cursor) return tools;
+    std::erase_if(tools, [](const JsonValue& tool) {
+        const std::string& name = *tool.find("name")->get<std::string>();
+        return name == "stage_apply" || name == "stage_batch" || name == "stage_compose";
+    });
+    return tools;
+}
+
+}  // namespace app

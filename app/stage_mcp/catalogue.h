@@ -1,0 +1,15 @@
+// What agents are told about each tool: its description and the form of its arguments.
+#pragma once
+
+#include "base/json/value.h"
+
+namespace app {
+
+// All tools of the stage as "tools/list" gives them, in their order. Conversations in which a person draws
+// along get none that edits past the cursors.
+stage::JsonValue::Array stage_tool_catalog(bool live_cursor = false);
+
+// Of all edit commands, in the order of their help.
+stage::JsonValue::Array operation_names();
+
+}  // namespace app

@@ -1,0 +1,17 @@
+// Compositions as edits.
+#pragma once
+
+#include "stage_mcp/compose_input.h"
+#include "stage_session/tool.h"
+
+namespace app {
+
+// Appends scenes to the end of the film, as one step.
+ToolResult<stage::JsonValue> stage_compose(ToolCall& call);
+
+// The arguments for "stage_batch". A film without any font gets `font`, the path of the default one.
+ToolResult<stage::JsonValue::Object> compose_commands(const compose::Composition& composition,
+                                                      const stage::Project& project,
+                                                      const std::optional<std::string>& font);
+
+}  // namespace app

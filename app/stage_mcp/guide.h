@@ -1,0 +1,13 @@
+// How to work with the stage, in eight topics.
+#pragma once
+
+#include "stage_session/tool.h"
+
+namespace app {
+
+ToolResult<stage::JsonValue> stage_guide(ToolCall& call);
+
+// The names of the topics, in order.
+std::vector<std::string_view> guide_topics();
+
+}  // namespace app
