@@ -67,7 +67,7 @@ StageResult<PickResult> pick_layer(DrawingThreadState& state, double x, double y
     if (!inside) return result;
     const auto found = find_layer_at(document, result.frame, {x, y});
     if (!found) return fail(engine_error_record(found.error()));
-    if (*found) result.layer = (*found)->layer, result.parents = (*found)->ancestors;
+    if (*found) result.layer = (*found)->layer, result.parents = (*found)->ancestors();
     return result;
 }
 

@@ -15,13 +15,17 @@ namespace stage {
 
 namespace {
 
-// Where the groups around a layer put it, and how far they fade it.
-Result<LayerTransform, EngineError> place_groups(const LayerScope& scope, const LayerEntry& entry) {
-    LayerTransform all;
-    for (const CheckedLayer* group : entry.groups) {
-        const LayerTransform one = TRY(
-            compute_layer_transform(TRY(evaluate_layer_props(scope.document, *group, scope.moment.local))));
+// Where the groups around a layer put it, and how far they fade it. Each group is evaluated once.
+Result<LayerTransform, EngineError> place_groups(const LayerScope& scope, GroupMoment* groups) {
+    std::vector<GroupMoment*> unknown;
+    for (; groups && !groups->placed; groups = groups->outer) unknown.push_back(groups);
+    LayerTransform all = groups ? *groups->placed : LayerTransform();
+    for (size_t i = unknown.size(); i-- > 0;) {
+        const EvaluatedLayerProps props =
+            TRY(evaluate_layer_props(scope.document, *unknown[i]->group, scope.moment.local));
+        const LayerTransform one = TRY(compute_layer_transform(props));
         all = {all.transform * one.transform, all.opacity * one.opacity};
+        unknown[i]->placed = all;
     }
     return all;
 }
@@ -29,14 +33,11 @@ Result<LayerTransform, EngineError> place_groups(const LayerScope& scope, const 
 std::shared_ptr<const LayerPickInfo> pick_info(const LayerEntry& entry, const LayerPicture& picture) {
     const Affine to_content = inverse(picture.content.placement);
     LayerPickInfo info = {.layer = entry.layer->layer->id,
-                          .ancestors = {},
+                          .groups = entry.groups ? entry.groups->chain : nullptr,
                           .anchor = to_content * picture.anchor,
                           .to_content = to_content,
                           .locked = entry.layer->layer->locked};
-    for (const CheckedLayer* group : entry.groups) {
-        info.ancestors.push_back(group->layer->id);
-        info.locked |= group->layer->locked;
-    }
+    info.locked |= info.groups && info.groups->locked;
     return std::make_shared<const LayerPickInfo>(std::move(info));
 }
 
@@ -50,7 +51,7 @@ std::optional<SceneLayer> invisible_layer(const DocLayer& layer) {
 Result<std::optional<SceneLayer>, EngineError> evaluate_layer_node(const LayerScope& scope,
                                                                    const LayerEntry& entry) {
     const DocLayer& layer = *entry.layer->layer;
-    const LayerTransform groups = TRY(place_groups(scope, entry));
+    const LayerTransform groups = TRY(place_groups(scope, entry.groups));
     if (groups.invisible()) return invisible_layer(layer);
     const std::optional<LayerPicture> picture = TRY(build_blended_content(scope, *entry.layer));
     if (!picture) return invisible_layer(layer);
@@ -68,7 +69,7 @@ Result<std::optional<SceneLayer>, EngineError> evaluate_layer_node(const LayerSc
 // Several layers can be cut by the same one: it is evaluated once. One that draws nothing hides everything.
 Result<SceneLayer, EngineError> evaluate_matte(const LayerScope& scope, std::string_view id,
                                                const CheckedLayer* surface) {
-    const std::optional<LayerEntry> entry = TRY(find_layer_entry(scope.moment, id, surface));
+    const std::optional<LayerEntry> entry = TRY(find_layer_entry(scope.document, scope.moment, id, surface));
     if (!entry) return make_empty_layer_node();
     auto known = scope.moment.mattes.find(entry->layer);
     if (known == scope.moment.mattes.end()) {
@@ -154,7 +155,7 @@ Result<std::optional<SceneLayer>, EngineError> evaluate_layer(const LayerScope& 
 
 Result<std::optional<SceneLayer>, EngineError> evaluate_effect_input(const LayerScope& scope,
                                                                      std::string_view id) {
-    const CheckedLayer* layer = TRY(find_input_layer(scope.moment, id));
+    const CheckedLayer* layer = TRY(find_input_layer(scope.document, scope.moment, id));
     if (!layer) return std::nullopt;
     if (const auto known = scope.moment.inputs.find(layer); known != scope.moment.inputs.end())
         return known->second;

@@ -57,7 +57,8 @@ struct KeptPartsContent {
 
 // A layer that no time changes, with all that is done to its picture.
 struct StillLayer {
-    std::vector<LayerPtr> chain;  // the groups around it, outermost first, and the layer
+    LayerPtr layer;
+    GroupChainPtr groups;
     BuildSettings settings;
     ContentPtr picture;              // of a still that the layer shows
     std::optional<SceneLayer> node;  // none: nothing shows
@@ -78,6 +79,7 @@ struct LayerMemory {
     std::optional<KeptPartsContent> parts;
     std::map<std::string, KeptPicture, std::less<>> pictures;  // by medium or artboard
     std::optional<StillLayer> still;
+    GroupChainPtr chain;  // of a group: itself and those around it
     // What was made last, given out again when the new one is equal. Two of each, since a blend of two frames
     // needs both.
     std::array<ContentPtr, 2> group, staged;

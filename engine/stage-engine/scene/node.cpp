@@ -1,10 +1,31 @@
 #include "stage-engine/scene/node.h"
 
+#include <algorithm>
+
 #include "base/match.h"
+#include "stage-doc/records/records.h"
 #include "stage-core/limits.h"
 #include "stage-engine/error.h"
 
 namespace stage {
+
+GroupChain::GroupChain(LayerPtr group, GroupChainPtr outer)
+    : group(std::move(group)), outer(std::move(outer)) {
+    locked = this->group->locked || (this->outer && this->outer->locked);
+}
+
+// One after the other: each would end the next one otherwise, and a long chain the stack.
+GroupChain::~GroupChain() {
+    while (outer && outer.use_count() == 1)
+        outer = std::exchange(const_cast<GroupChain&>(*outer).outer, nullptr);
+}
+
+std::vector<std::string> LayerPickInfo::ancestors() const {
+    std::vector<std::string> ids;
+    for (const GroupChain* at = groups.get(); at; at = at->outer.get()) ids.push_back(at->group->id);
+    std::ranges::reverse(ids);
+    return ids;
+}
 
 SceneLayer wrap_layer_content(LayerContent content) {
     return {.content = std::make_shared<const LayerContent>(std::move(content))};

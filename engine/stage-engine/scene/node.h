@@ -21,6 +21,7 @@
 
 namespace stage {
 
+struct DocLayer;
 struct EngineError;
 struct LayerContent;
 struct EffectNode;   // scene/effect_nodes.h
@@ -30,13 +31,27 @@ struct Composition;  // composition.h: shape parts with pictures that must be re
 // Contents never change once a layer holds them: caches know a content by its object.
 using ContentPtr = std::shared_ptr<const LayerContent>;
 
+// A group that only places and fades its layers, and those around it. All layers in it share one object, which
+// stays as long as the groups do.
+struct GroupChain {
+    std::shared_ptr<const DocLayer> group;
+    std::shared_ptr<const GroupChain> outer;
+    bool locked = false;  // one of them
+
+    GroupChain(std::shared_ptr<const DocLayer> group, std::shared_ptr<const GroupChain> outer);
+    ~GroupChain();
+};
+using GroupChainPtr = std::shared_ptr<const GroupChain>;
+
 // Who a layer is, for picking and for its place in space.
 struct LayerPickInfo {
     std::string layer;
-    std::vector<std::string> ancestors;  // outermost first
-    Point anchor;                        // in content pixels
-    Affine to_content;                   // from the layer's own space, in which its paths are given
+    GroupChainPtr groups;
+    Point anchor;       // in content pixels
+    Affine to_content;  // from the layer's own space, in which its paths are given
     bool locked = false;
+
+    std::vector<std::string> ancestors() const;  // the groups' names, outermost first
 };
 
 struct SceneLayer {

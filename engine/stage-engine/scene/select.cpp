@@ -9,10 +9,13 @@ namespace stage {
 
 namespace {
 
-struct Chain {
-    const CheckedLayer* surface = nullptr;    // the nearest group with a picture of its own
-    std::vector<const CheckedLayer*> groups;  // below it, outermost first
-};
+bool exists_at(const Moment& moment, const DocLayer& layer) {
+    const ArtboardContext& context = moment.context;
+    const double start = context.offset + layer.range.start, end = context.offset + layer.range.end;
+    if (!moment.on_frame) return start <= context.time && context.time < end;
+    const FpsParts fps = context.timeline->project().fps;
+    return frame_of_bound(fps, start) <= context.frame && context.frame < frame_of_bound(fps, end);
+}
 
 Result<const CheckedLayer*, EngineError> find_parent(const Moment& moment, const DocLayer& layer) {
     if (!layer.parent) return nullptr;
@@ -20,22 +23,47 @@ Result<const CheckedLayer*, EngineError> find_parent(const Moment& moment, const
     return invalid(fill("부모 그룹 {}가 없다", *layer.parent));
 }
 
-Result<Chain, EngineError> find_chain(const Moment& moment, const DocLayer& layer) {
-    Chain chain;
-    const CheckedLayer* parent = TRY(find_parent(moment, layer));
-    for (; parent && !parent->needs_surface; parent = TRY(find_parent(moment, *parent->layer)))
-        chain.groups.push_back(parent);
-    std::ranges::reverse(chain.groups);
-    chain.surface = parent;
-    return chain;
+GroupMoment describe_group(PreparedDocument& document, const Moment& moment, const CheckedLayer& group,
+                           GroupMoment* around) {
+    const DocLayer& layer = *group.layer;
+    const bool exists = exists_at(moment, layer), exists_at_all = exists && (!around || around->exists_at_all);
+    if (group.needs_surface) return {.group = &group, .surface = &group, .exists_at_all = exists_at_all};
+
+    GroupMoment made{.group = &group, .surface = around ? around->surface : nullptr};
+    if (around && around->chain) made.outer = around;
+    const GroupMoment* outer = made.outer;
+    made.exists = exists && (!outer || outer->exists);
+    made.shows = exists && layer.visible && (!outer || outer->shows);
+    made.exists_at_all = exists_at_all;
+    made.moves = group.has_channels() || (outer && outer->moves);
+    made.previewed = document.preview_overrides.contains(layer.id) || (outer && outer->previewed);
+    GroupChainPtr& chain = document.caches.layers[layer.id].chain;
+    const GroupChainPtr outer_chain = outer ? outer->chain : nullptr;
+    if (!chain || chain->group != group.layer || chain->outer != outer_chain)
+        chain = std::make_shared<const GroupChain>(group.layer, outer_chain);
+    made.chain = chain;
+    return made;
 }
 
-bool exists_at(const Moment& moment, const DocLayer& layer) {
-    const ArtboardContext& context = moment.context;
-    const double start = context.offset + layer.range.start, end = context.offset + layer.range.end;
-    if (!moment.on_frame) return start <= context.time && context.time < end;
-    const FpsParts fps = context.timeline->project().fps;
-    return frame_of_bound(fps, start) <= context.frame && context.frame < frame_of_bound(fps, end);
+// The group around a layer; null: there is none.
+Result<GroupMoment*, EngineError> find_group(PreparedDocument& document, Moment& moment,
+                                             const DocLayer& layer) {
+    std::vector<const CheckedLayer*> unknown;
+    const CheckedLayer* parent = TRY(find_parent(moment, layer));
+    while (parent && !moment.groups.contains(parent)) {
+        unknown.push_back(parent);
+        parent = TRY(find_parent(moment, *parent->layer));
+    }
+    GroupMoment* around = parent ? &moment.groups.at(parent) : nullptr;
+    for (size_t i = unknown.size(); i-- > 0;) {
+        GroupMoment made = describe_group(document, moment, *unknown[i], around);
+        around = &moment.groups.emplace(unknown[i], std::move(made)).first->second;
+    }
+    return around;
+}
+
+LayerEntry entry_in(const CheckedLayer* layer, GroupMoment* group) {
+    return {layer, group && group->chain ? group : nullptr};
 }
 
 // A sound has no picture, nor has a group whose layers stand on their own.
@@ -49,7 +77,7 @@ bool has_picture(const Moment& moment, const CheckedLayer& layer) {
 
 }  // namespace
 
-Result<Moment, EngineError> collect_layer_entries(const PreparedDocument& document,
+Result<Moment, EngineError> collect_layer_entries(PreparedDocument& document,
                                                   const ArtboardContext& context) {
     const Project& project = document.project();
     const FpsParts fps = project.fps;
@@ -62,35 +90,33 @@ Result<Moment, EngineError> collect_layer_entries(const PreparedDocument& docume
                                   .fps = fps,
                                   .space = project.working_space,
                                   .fonts = document.caches.fonts}};
-    const auto shows = [&](const CheckedLayer& layer) {
-        return layer.layer->visible && exists_at(moment, *layer.layer);
-    };
     for (const LayerPtr& record : context.artboard->layers) {
         if (!record->visible || !exists_at(moment, *record)) continue;
         const CheckedLayer* layer = context.timeline->find_layer(record->id);
         if (!layer || !has_picture(moment, *layer)) continue;
-        Chain chain = TRY(find_chain(moment, *record));
-        if (std::ranges::all_of(chain.groups, [&](const CheckedLayer* group) { return shows(*group); }))
-            moment.shown[chain.surface].push_back({layer, std::move(chain.groups)});
+        GroupMoment* group = TRY(find_group(document, moment, *record));
+        if (!group || group->shows)
+            moment.shown[group ? group->surface : nullptr].push_back(entry_in(layer, group));
     }
     return moment;
 }
 
-Result<std::optional<LayerEntry>, EngineError> find_layer_entry(const Moment& moment, std::string_view id,
+Result<std::optional<LayerEntry>, EngineError> find_layer_entry(PreparedDocument& document, Moment& moment,
+                                                                std::string_view id,
                                                                 const CheckedLayer* surface) {
     const CheckedLayer* layer = moment.context.timeline->find_layer(id);
     if (!layer || !has_picture(moment, *layer) || !exists_at(moment, *layer->layer)) return std::nullopt;
-    Chain chain = TRY(find_chain(moment, *layer->layer));
-    const auto exists = [&](const CheckedLayer* group) { return exists_at(moment, *group->layer); };
-    if (chain.surface != surface || !std::ranges::all_of(chain.groups, exists)) return std::nullopt;
-    return LayerEntry{layer, std::move(chain.groups)};
+    GroupMoment* group = TRY(find_group(document, moment, *layer->layer));
+    if ((group ? group->surface : nullptr) != surface || (group && !group->exists)) return std::nullopt;
+    return entry_in(layer, group);
 }
 
-Result<const CheckedLayer*, EngineError> find_input_layer(const Moment& moment, std::string_view id) {
+Result<const CheckedLayer*, EngineError> find_input_layer(PreparedDocument& document, Moment& moment,
+                                                          std::string_view id) {
     const CheckedLayer* layer = moment.context.timeline->find_layer(id);
-    for (const CheckedLayer* around = layer; around; around = TRY(find_parent(moment, *around->layer)))
-        if (!exists_at(moment, *around->layer)) return nullptr;
-    return layer;
+    if (!layer || !exists_at(moment, *layer->layer)) return nullptr;
+    const GroupMoment* group = TRY(find_group(document, moment, *layer->layer));
+    return group && !group->exists_at_all ? nullptr : layer;
 }
 
 }  // namespace stage

@@ -9,11 +9,8 @@ namespace stage {
 namespace {
 
 bool is_previewed(const PreparedDocument& document, const LayerEntry& entry) {
-    const auto has_overrides = [&](const CheckedLayer* layer) {
-        return document.preview_overrides.contains(layer->layer->id);
-    };
-    return !document.preview_overrides.empty() &&
-           (has_overrides(entry.layer) || std::ranges::any_of(entry.groups, has_overrides));
+    return document.preview_overrides.contains(entry.layer->layer->id) ||
+           (entry.groups && entry.groups->previewed);
 }
 
 // Of a layer that shows a still; null for all others.
@@ -24,10 +21,8 @@ ContentPtr shown_picture(const PreparedDocument& document, const DocLayer& layer
     return found == document.caches.stills.end() ? nullptr : found->second.content;
 }
 
-bool same_chain(const std::vector<LayerPtr>& chain, const LayerEntry& entry) {
-    return chain.size() == entry.groups.size() + 1 && chain.back() == entry.layer->layer &&
-           std::ranges::equal(entry.groups, std::span(chain).first(entry.groups.size()), {},
-                              &CheckedLayer::layer);
+GroupChainPtr chain_of(const LayerEntry& entry) {
+    return entry.groups ? entry.groups->chain : nullptr;
 }
 
 bool has_still_parts(const CheckedPartLists& parts) {
@@ -50,7 +45,7 @@ bool is_still(const PreparedDocument& document, const LayerEntry& entry,
     const LayerType type = layer_type(layer.kind);
     const bool draws_itself = type == LayerType::Shape || type == LayerType::Solid || type == LayerType::Text;
     return (draws_itself || shown_picture(document, layer)) && !layer.mask && layer.clips.empty() &&
-           !entry.layer->has_channels() && std::ranges::none_of(entry.groups, &CheckedLayer::has_channels) &&
+           !entry.layer->has_channels() && !(entry.groups && entry.groups->moves) &&
            !(layer.transform_3d && !layer.transform_3d->channels.empty()) &&
            has_still_parts(entry.layer->parts) && !(node && has_moving_effects(*node));
 }
@@ -61,7 +56,7 @@ const StillLayer* find_still_layer(const LayerScope& scope, const LayerEntry& en
     const auto memory = scope.document.caches.layers.find(entry.layer->layer->id);
     if (memory == scope.document.caches.layers.end() || !memory->second.still) return nullptr;
     const StillLayer& still = *memory->second.still;
-    const bool holds = same_chain(still.chain, entry) && still.settings == scope.moment.settings &&
+    const bool holds = still.layer == entry.layer->layer && still.groups == chain_of(entry) && still.settings == scope.moment.settings &&
                        !is_previewed(scope.document, entry) &&
                        still.picture == shown_picture(scope.document, *entry.layer->layer);
     return holds ? &still : nullptr;
@@ -70,13 +65,12 @@ const StillLayer* find_still_layer(const LayerScope& scope, const LayerEntry& en
 void keep_still_layer(const LayerScope& scope, const LayerEntry& entry,
                       const std::optional<SceneLayer>& node) {
     if (is_previewed(scope.document, entry) || !is_still(scope.document, entry, node)) return;
-    StillLayer still = {.chain = {},
-                        .settings = scope.moment.settings,
-                        .picture = shown_picture(scope.document, *entry.layer->layer),
-                        .node = node};
-    for (const CheckedLayer* group : entry.groups) still.chain.push_back(group->layer);
-    still.chain.push_back(entry.layer->layer);
-    scope.document.caches.layers[entry.layer->layer->id].still = std::move(still);
+    scope.document.caches.layers[entry.layer->layer->id].still =
+        StillLayer{.layer = entry.layer->layer,
+                   .groups = chain_of(entry),
+                   .settings = scope.moment.settings,
+                   .picture = shown_picture(scope.document, *entry.layer->layer),
+                   .node = node};
 }
 
 }  // namespace stage

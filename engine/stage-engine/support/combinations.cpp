@@ -6,87 +6,13 @@
 
 #include "stage-engine/scene/stages.h"
 #include "stage-engine/support/canvas_work.h"
+#include "stage-engine/support/inherited.h"
 #include "stage-engine/support/part_references.h"
 #include "stage-engine/support/rules.h"
 #include "stage-engine/support/support.h"
 
 namespace stage {
 namespace {
-
-bool is_visible(const DocVersion& document, const DocLayer& layer) {
-    for (const DocLayer* at = &layer; at; at = at->parent ? find_layer(document, *at->parent) : nullptr) {
-        if (!at->visible) return false;
-    }
-    return true;
-}
-
-// ---- Artboards that are drawn at the canvas's resolution
-
-// Whether the layer is drawn on the canvas itself: a group that changes its picture keeps its layers to
-// itself.
-bool lies_on_canvas(const DocVersion& document, const DocLayer& layer) {
-    for (const DocLayer* at = &layer; at->parent;) {
-        at = find_layer(document, *at->parent);
-        if (!at) return true;
-        if (group_needs_surface(*at) && find_canvas_work(*at).changes_picture) return false;
-    }
-    return true;
-}
-
-class ExpandedArtboard {
-  public:
-    explicit ExpandedArtboard(const DocVersion& document) : document_(document) {}
-
-    // Whether it holds a layer that needs a canvas of its own.
-    bool needs_canvas(std::string_view id) {
-        const DocArtboard* artboard = find_artboard(document_, id);
-        if (!artboard || !seen_.insert(artboard).second) return false;
-        return std::ranges::any_of(artboard->layers, [&](const LayerPtr& layer) {
-            if (!is_visible(document_, *layer) || !lies_on_canvas(document_, *layer)) return false;
-            const CanvasWork work = find_canvas_work(*layer);
-            if (work.adjusts || work.reads_backdrop || work.is_cut || work.stands_in_space) return true;
-            const auto* shown = std::get_if<layer_kind::Artboard>(&layer->kind);
-            return shown && !work.changes_picture && needs_canvas(shown->artboard);
-        });
-    }
-
-  private:
-    const DocVersion& document_;
-    std::set<const DocArtboard*> seen_;
-};
-
-void check_own_work(Issues& issues, const DocVersion& document, const DocLayer& layer) {
-    const CanvasWork work = find_canvas_work(layer);
-    const auto refuse = [&](const char* message) { push_error(issues, layer.id, {}, message); };
-    if (work.stands_in_space && (work.adjusts || work.reads_backdrop)) {
-        refuse(refusal::plane_with_backdrop);
-    }
-    if (work.stands_in_space && work.is_continuous) {
-        refuse(refusal::continuous_with_work);
-    }
-    if (work.adjusts && work.blends) {
-        refuse(refusal::blended_adjustment);
-    }
-    const auto* shown = std::get_if<layer_kind::Artboard>(&layer.kind);
-    if (shown && work.is_continuous && ExpandedArtboard(document).needs_canvas(shown->artboard)) {
-        refuse(refusal::expanded_with_canvas);
-    }
-}
-
-// Hidden layers are drawn where others are cut by them.
-void check_with_mattes(Issues& issues, const DocVersion& document, const DocLayer& layer,
-                       std::set<const DocLayer*>& seen) {
-    if (!seen.insert(&layer).second) return;
-    check_own_work(issues, document, layer);
-    const auto check_matte = [&](std::string_view id) {
-        const DocLayer* matte = find_layer(document, id);
-        if (matte && !is_visible(document, *matte)) check_with_mattes(issues, document, *matte, seen);
-    };
-    if (layer.mask) check_matte(layer.mask->layer);
-    for (const Clip& clip : layer.clips) check_matte(clip.layer);
-}
-
-// ---- When they show
 
 constexpr TimeRange always = {-INFINITY, INFINITY};
 // Then it is enough to know that the rest is shown some time.
@@ -103,7 +29,12 @@ struct Place {
 class CombinationCheck {
   public:
     CombinationCheck(Issues& issues, const DocVersion& document, const TimeRange& shown)
-        : issues_(issues), document_(document) {
+        : issues_(issues),
+          document_(document),
+          visible_(document, true, [](bool around, const DocLayer& layer) { return around && layer.visible; }),
+          on_canvas_(document, true, [](bool around, const DocLayer& layer) {
+              return around && !(group_needs_surface(layer) && find_canvas_work(layer).changes_picture);
+          }) {
         const bool timed = shown != always;
         for (const DocScene& scene : document.project.scenes)
             show(scene.artboard, timed ? std::optional(0.0) : std::nullopt,
@@ -137,10 +68,7 @@ class CombinationCheck {
             range.end = std::min(range.end, *place.shift + layer.range.end);
         }
         if (!(range.start < range.end)) return;
-        if (checked_.insert(&layer).second && is_visible(document_, layer)) {
-            std::set<const DocLayer*> seen;
-            check_with_mattes(issues_, document_, layer, seen);
-        }
+        if (visible_.of(layer)) check_with_mattes(layer);
         const auto mapping = read_layer_time_props(layer);
         const bool mapped = !mapping || *mapping;
         if (const auto* shown = std::get_if<layer_kind::Artboard>(&layer.kind)) {
@@ -151,8 +79,54 @@ class CombinationCheck {
             show(id, mapped ? std::nullopt : place.shift, range);
     }
 
+    // Hidden layers are drawn where others are cut by them.
+    void check_with_mattes(const DocLayer& first) {
+        std::vector<const DocLayer*> waiting = {&first};
+        while (!waiting.empty()) {
+            const DocLayer& layer = *waiting.back();
+            waiting.pop_back();
+            if (!checked_.insert(&layer).second) continue;
+            check_own_work(layer);
+            const auto add_matte = [&](std::string_view id) {
+                const DocLayer* matte = find_layer(document_, id);
+                if (matte && !visible_.of(*matte)) waiting.push_back(matte);
+            };
+            if (layer.mask) add_matte(layer.mask->layer);
+            for (const Clip& clip : layer.clips) add_matte(clip.layer);
+        }
+    }
+
+    void check_own_work(const DocLayer& layer) {
+        const CanvasWork work = find_canvas_work(layer);
+        const auto refuse = [&](const char* message) { push_error(issues_, layer.id, {}, message); };
+        if (work.stands_in_space && (work.adjusts || work.reads_backdrop)) refuse(refusal::plane_with_backdrop);
+        if (work.stands_in_space && work.is_continuous) refuse(refusal::continuous_with_work);
+        if (work.adjusts && work.blends) refuse(refusal::blended_adjustment);
+        const auto* shown = std::get_if<layer_kind::Artboard>(&layer.kind);
+        if (shown && work.is_continuous && needs_canvas(shown->artboard))
+            refuse(refusal::expanded_with_canvas);
+    }
+
+    // Whether an artboard that is drawn at the canvas's resolution holds a layer that needs a canvas of its own.
+    bool needs_canvas(std::string_view id) {
+        const DocArtboard* artboard = find_artboard(document_, id);
+        if (!artboard) return false;
+        if (const auto known = needs_canvas_.find(artboard); known != needs_canvas_.end()) return known->second;
+        needs_canvas_[artboard] = false;  // for artboards that lie in themselves
+        return needs_canvas_[artboard] = std::ranges::any_of(artboard->layers, [&](const LayerPtr& layer) {
+                   // A group that changes its picture keeps its layers to itself.
+                   if (!visible_.of(*layer) || !on_canvas_.around(*layer)) return false;
+                   const CanvasWork work = find_canvas_work(*layer);
+                   if (work.adjusts || work.reads_backdrop || work.is_cut || work.stands_in_space) return true;
+                   const auto* shown = std::get_if<layer_kind::Artboard>(&layer->kind);
+                   return shown && !work.changes_picture && needs_canvas(shown->artboard);
+               });
+    }
+
     Issues& issues_;
     const DocVersion& document_;
+    Inherited<bool> visible_, on_canvas_;
+    std::unordered_map<const DocArtboard*, bool> needs_canvas_;
     std::vector<Place> waiting_;
     std::set<Place> known_;
     std::set<const DocLayer*> checked_;

@@ -4,6 +4,7 @@
 
 #include "base/message.h"
 #include "stage-core/limits.h"
+#include "stage-engine/support/inherited.h"
 #include "stage-engine/support/part_references.h"
 #include "stage-engine/support/rules.h"
 
@@ -33,7 +34,12 @@ struct ArtboardTime {
 
 class Nesting {
   public:
-    Nesting(Issues& issues, const DocVersion& document) : issues_(issues), document_(document) {}
+    Nesting(Issues& issues, const DocVersion& document)
+        : issues_(issues),
+          document_(document),
+          surfaces_(document, 0, [](uint32_t around, const DocLayer& layer) {
+              return around + group_needs_surface(layer);
+          }) {}
 
     // From the scenes down. False when an artboard lies too deep, or within itself.
     bool walk();
@@ -47,7 +53,6 @@ class Nesting {
 
     const ShownList& shown_in(const DocArtboard& artboard);
     void add_pictures(ShownList& shown, const DocLayer& layer);
-    uint32_t count_surfaces(const DocLayer& layer) const;
 
     uint64_t count_artboard(const DocArtboard& artboard);
     uint64_t count_layer(const DocLayer& layer, const ShownList& shown, uint32_t level);
@@ -56,27 +61,17 @@ class Nesting {
 
     Issues& issues_;
     const DocVersion& document_;
+    Inherited<uint32_t> surfaces_;  // groups with pictures of their own, the layer among them
     std::unordered_map<const DocArtboard*, ShownList> shown_;
     std::unordered_map<const DocArtboard*, uint64_t> counts_;
     std::unordered_map<const DocLayer*, uint64_t> layer_counts_;  // of those that use others
 };
 
-// How many groups with pictures of their own lie around the layer.
-uint32_t Nesting::count_surfaces(const DocLayer& layer) const {
-    uint32_t count = 0;
-    for (const DocLayer* at = &layer; at->parent;) {
-        at = find_layer(document_, *at->parent);
-        if (!at) break;
-        count += group_needs_surface(*at);
-    }
-    return count;
-}
-
 // Those that the layer's shapes are filled with.
 void Nesting::add_pictures(ShownList& shown, const DocLayer& layer) {
     for (const auto& [part, id] : find_shown_pictures(layer)) {
         if (const DocArtboard* artboard = find_artboard(document_, id)) {
-            shown.push_back({artboard, &layer, 1 + count_surfaces(layer)});
+            shown.push_back({artboard, &layer, 1 + surfaces_.around(layer)});
         } else if (!find_media(document_, id)) {
             push_error(issues_, part->id, {}, fill("도형이 참조한 그림판이나 원본 {}가 없다", id));
         }
@@ -90,7 +85,7 @@ const ShownList& Nesting::shown_in(const DocArtboard& artboard) {
     for (const LayerPtr& layer : artboard.layers) {
         if (auto* kind = std::get_if<layer_kind::Artboard>(&layer->kind)) {
             if (const DocArtboard* inner = find_artboard(document_, kind->artboard)) {
-                shown.push_back({inner, layer.get(), 1 + count_surfaces(*layer)});
+                shown.push_back({inner, layer.get(), 1 + surfaces_.around(*layer)});
             }
         }
         add_pictures(shown, *layer);
