@@ -20,19 +20,21 @@ class EffectGraph {
   public:
     EffectGraph(FrameRenderer& renderer, EffectRuntime& runtime, const LayerCanvas& canvas,
                 const Stages& stages, const EffectRegions& regions, const Affine& to_canvas,
-                const Picture& below)
+                const Picture& below, double scale)
         : renderer_(renderer),
           runtime_(runtime),
           canvas_(canvas),
           stages_(stages),
           regions_(regions),
           to_canvas_(to_canvas),
-          below_(below) {}
+          below_(below),
+          scale_(scale) {}
 
     Result<EffectTexture, EngineError> run(EffectTexture picture) {
         const FrameSpec& frame = renderer_.frame;
         context_ = {.frame = uint64_t(frame.frame),
-                    .time = stages_.effect_time.value_or(time_of_frame(frame.fps, frame.frame))};
+                    .time = stages_.effect_time.value_or(time_of_frame(frame.fps, frame.frame)),
+                    .scale = float(scale_)};
         if (!std::isfinite(context_.time)) return invalid("효과 시각이 유한하지 않다");
         for (const auto& node : stages_.effects)
             for (const std::string_view name : {input_keys(*node).input_a, input_keys(*node).input_b})
@@ -133,6 +135,7 @@ class EffectGraph {
     const EffectRegions& regions_;
     const Affine to_canvas_;
     const Picture& below_;
+    const double scale_;
     EffectContext context_;
     EffectTexture original_, current_;
     std::map<std::string_view, EffectTexture> outputs_;
@@ -140,21 +143,59 @@ class EffectGraph {
     bool whole_ = true;
 };
 
+// Particles and the filters of surfaces count in the layer's own pixels.
+bool fits_drafts(const Stages& stages) {
+    return !stages.plane && std::ranges::all_of(stages.effects, [](const auto& node) {
+        return std::holds_alternative<EffectPass>(node->kind);
+    });
+}
+
+// The layer as a draft shows it, with texels as large as the draft's pixels.
+Result<DrawnLayer, EngineError> reduce(FrameRenderer& renderer, const DrawnLayer& drawn) {
+    const auto side = [&](uint32_t side) {
+        return uint32_t(std::max(std::round(side * renderer.frame.scale), 1.0));
+    };
+    const uint32_t width = drawn.picture.width(), height = drawn.picture.height();
+    const FrameSize small{side(width), side(height)};
+    const Point texel{double(width) / small.width, double(height) / small.height};
+    const LayerCanvas canvas{.area = whole_area(small)};
+    return DrawnLayer{.picture = TRY(place_texture_on_canvas(renderer, canvas, drawn,
+                                                             Affine::scale(1 / texel.x, 1 / texel.y))),
+                      .texel = texel};
+}
+
+std::optional<PixelRect> reduce(const std::optional<PixelRect>& region, Point texel) {
+    if (!region || texel == Point{1, 1}) return region;
+    const double left = std::floor(region->x / texel.x), top = std::floor(region->y / texel.y);
+    return PixelRect{int32_t(left), int32_t(top), uint32_t(std::ceil(region->right() / texel.x) - left),
+                     uint32_t(std::ceil(region->bottom() / texel.y) - top)};
+}
+
 }  // namespace
 
 Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const LayerCanvas& canvas,
-                                                  const SceneLayer& layer, const DrawnLayer& drawn,
+                                                  const SceneLayer& layer, const DrawnLayer& whole,
                                                   const Picture& below, const EffectRegions& regions) {
     const Stages& stages = stages_of(*layer.content);
     if (stages.effects.size() > max_layer_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
     const Affine corner = Affine::translate({-double(canvas.area.x), -double(canvas.area.y)});
-    const Affine to_canvas = stages.adjustment ? corner : corner * layer.transform;
-    EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, regions, to_canvas, below);
+    const double draft = renderer.frame.scale;
+    const bool reduces = draft < 1 && !stages.adjustment && fits_drafts(stages);
+    const DrawnLayer drawn = reduces ? TRY(reduce(renderer, whole)) : whole;
+    // The frame's own canvas is as small as the draft.
+    const double scale = reduces || (stages.adjustment && canvas.depth == 0) ? draft : 1;
+    EffectRegions parts = regions;
+    for (std::optional<PixelRect>& output : parts.outputs) output = reduce(output, drawn.texel);
+    const Affine to_canvas =
+        stages.adjustment ? corner : corner * layer.transform * Affine::scale(drawn.texel.x, drawn.texel.y);
+    EffectGraph graph(renderer, *TRY(effect_runtime(renderer)), canvas, stages, parts, to_canvas, below,
+                      scale);
     const EffectTexture result = TRY(graph.run({drawn.picture, drawn.x, drawn.y}));
     if (result.picture.representation() != renderer.compositor.working())
         return invalid("효과가 작업 형식이 아닌 텍스처를 반환했다");
-    return DrawnLayer{result.picture, result.x, result.y, stages.adjustment,
-                      graph.whole() ? std::nullopt : regions.seen};
+    return DrawnLayer{
+        result.picture, result.x, result.y, stages.adjustment, graph.whole() ? std::nullopt : regions.seen,
+        drawn.texel};
 }
 
 }  // namespace stage

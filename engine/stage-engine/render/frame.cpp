@@ -14,7 +14,8 @@ namespace {
 void begin_frame(FrameRenderer& renderer, const FrameSpec& frame) {
     const FrameSpec& before = renderer.frame;
     if (before.gamma != frame.gamma || before.final_quality != frame.final_quality ||
-        before.transparent != frame.transparent || before.background != frame.background) {
+        before.transparent != frame.transparent || before.background != frame.background ||
+        before.scale != frame.scale) {
         renderer.layers = {};
         renderer.finished = {};
     }

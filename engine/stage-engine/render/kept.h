@@ -1,6 +1,7 @@
 // What a renderer keeps from frame to frame, so that only what changed is drawn again.
 #pragma once
 
+#include "curve/affine.h"
 #include "stage-core/pixels.h"
 #include "stage-gpu/picture.h"
 
@@ -13,6 +14,7 @@ struct DrawnLayer {
     bool on_canvas = false;
     // The part of the layer's grid that it was drawn for; none: all of it. See regions.h.
     std::optional<PixelRect> region = {};
+    Point texel{1, 1};  // its size in the layer's pixels: drafts have larger ones
 };
 
 // Whoever wants a drawing again holds one of these. It can be gone by then.

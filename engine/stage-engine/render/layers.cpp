@@ -68,7 +68,8 @@ class CanvasBuilder {
                                  blend.preserve != blend_.preserve))
             TRY(draw());
         blend_ = blend;
-        const Affine moved = Affine::translate({double(drawn.x), double(drawn.y)});
+        const Affine moved =
+            Affine::scale(drawn.texel.x, drawn.texel.y) * Affine::translate({double(drawn.x), double(drawn.y)});
         const Affine corner = Affine::translate({-double(canvas_.area.x), -double(canvas_.area.y)});
         layers_.push_back({.transform = corner * (drawn.on_canvas ? moved : layer.transform * moved),
                            .width = drawn.picture.width(),

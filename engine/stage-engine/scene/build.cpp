@@ -81,6 +81,7 @@ Result<Scene, EngineError> build_preview_scene(PreparedDocument& document, int64
     spec.width = scaled_side(across, scale);
     spec.height = scaled_side(down, scale);
     spec.optics.shutter_samples = 1;
+    spec.scale = scale;
 
     const auto shown = TRY(find_scene_at_frame(*document.checked, frame));
     const auto overlay = TRY(find_overlay_at_frame(*document.checked, frame));

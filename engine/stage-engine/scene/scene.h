@@ -19,6 +19,7 @@ struct FrameSpec {
     bool transparent = false;    // the picture keeps its alpha
     bool final_quality = false;  // for exports
     bool gamma = false;          // the document's working space holds sRGB-encoded values
+    double scale = 1;            // its pixels for each of the document's: drafts have fewer
 };
 Result<void, EngineError> check_frame_spec(const FrameSpec& frame);
 
