@@ -1,0 +1,125 @@
+// Written by `app-driver --page-types`: a test compares it with the program's commands.
+export interface AddressArgs {
+  url: string
+}
+export interface AttachArgs {
+  events: Channel
+  frames: Channel
+}
+export interface Channel {
+  channel: number
+}
+export interface ConfigureArgs {
+  config: ViewerConfig
+}
+export interface ControlEntry {
+  id: string
+  sample: unknown
+  matrix: [number, number, number, number, number, number]
+  plane?: ControlPlane | null
+  points: Array<[number, number]>
+  pickable: boolean
+}
+export interface ControlPlane {
+  local: [number, number, number, number, number, number]
+  projection: [[number, number, number], [number, number, number], [number, number, number]]
+  world: [number, number, number, number, number, number]
+}
+export interface ControlsArgs {
+  revision: number
+  frame: number
+}
+export interface PickArgs {
+  x: number
+  y: number
+  frame: number
+}
+export interface PickResult {
+  frame: number
+  x: number
+  y: number
+  layer: string | null
+  parents: Array<string>
+  method: string
+  approximate: boolean
+}
+export interface PlayArgs {
+  bounds?: [number, number] | null
+}
+export interface PreviewArgs {
+  revision: number
+  frame: number
+  commands: Array<unknown>
+  interactive?: boolean | null
+  transforms?: Array<PreviewTransform> | null
+}
+export interface PreviewTransform {
+  id: string
+  matrix: [number, number, number, number, number, number]
+}
+export interface SaveTextArgs {
+  path: string
+  contents: string
+}
+export interface SeekArgs {
+  seconds: number
+  scrubbing: boolean
+  seq: number
+}
+export interface StageDocumentArgs {
+  name: string
+  args: unknown
+}
+export interface StageSampleArgs {
+  revision: number
+  target: string
+  seconds: number
+}
+export interface TemplateArgs {
+  templateId: string
+}
+export interface ViewerConfig {
+  source: 'document' | 'pattern'
+  transport: 'invoke' | 'channel' | 'protocol' | 'jpeg'
+  projectWidth: number
+  projectHeight: number
+  draftScale: number
+  playFinal: boolean
+  freeRun: boolean
+  maxInflight: number
+  jpegQuality: number
+}
+export interface ViewerInfo {
+  projectWidth: number
+  projectHeight: number
+  fpsNum: number
+  fpsDen: number
+  frameCount: number
+  revision: number | null
+  grid: [number, number] | null
+  gpu: string
+  backend: string
+  config: ViewerConfig
+}
+
+export interface Commands {
+  app_quit_ready: { args: {}; reply: unknown }
+  open_external: { args: AddressArgs; reply: unknown }
+  save_text: { args: SaveTextArgs; reply: unknown }
+  stage_ack: { args: {}; reply: unknown }
+  stage_attach: { args: AttachArgs; reply: ViewerInfo }
+  stage_clock: { args: {}; reply: number }
+  stage_configure: { args: ConfigureArgs; reply: ViewerInfo }
+  stage_controls: { args: ControlsArgs; reply: Array<ControlEntry> }
+  stage_default_font: { args: {}; reply: string }
+  stage_document: { args: StageDocumentArgs; reply: unknown }
+  stage_import_batch: { args: ArrayBuffer; reply: unknown }
+  stage_pause: { args: {}; reply: unknown }
+  stage_pick: { args: PickArgs; reply: PickResult }
+  stage_play: { args: PlayArgs; reply: unknown }
+  stage_preview_effect: { args: PreviewArgs; reply: ArrayBuffer }
+  stage_sample: { args: StageSampleArgs; reply: unknown }
+  stage_seek: { args: SeekArgs; reply: unknown }
+  stage_take_frame: { args: {}; reply: ArrayBuffer }
+  template_soundtrack_path: { args: TemplateArgs; reply: string }
+}
