@@ -92,7 +92,11 @@ MediaResult<DecodedImage> decode_still_with_ffmpeg(const Ffmpeg& ffmpeg, const f
     return finish_rgba8_image(still.size.width, still.size.height, std::move(still.pixels), {}, false);
 }
 
-MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const fs::path& file) {
+MediaResult<DecodedImage> decode_image_file(const Ffmpeg& given, const fs::path& file) {
+    const auto find_ffmpeg = [&]() -> MediaResult<Ffmpeg> {
+        if (!given.program.empty()) return given;
+        return Ffmpeg{TRY(locate_ffmpeg()), given.cancel};
+    };
     TRY(identify_file(file));
     std::ifstream in(file, std::ios::binary);
     if (!in) return io_error(errno);
@@ -103,11 +107,11 @@ MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const fs::path
     std::string_view head(bytes, sizeof bytes), brand = head.substr(8);
     if (head.substr(4, 4) == "ftyp") {
         if (is_one_of(brand, {"mif1", "heic", "heix", "hevc", "hevx"})) return decode_heic_file(file);
-        if (brand == "avif") return decode_avif_file(ffmpeg, file);
+        if (brand == "avif") return decode_avif_file(TRY(find_ffmpeg()), file);
     }
-    if (head.starts_with("8BPS")) return decode_still_with_ffmpeg(ffmpeg, file, "psd_pipe");
+    if (head.starts_with("8BPS")) return decode_still_with_ffmpeg(TRY(find_ffmpeg()), file, "psd_pipe");
     if (is_one_of(head.substr(0, 4), {"SDPX", "XPDS"})) {
-        return decode_still_with_ffmpeg(ffmpeg, file, "dpx_pipe");
+        return decode_still_with_ffmpeg(TRY(find_ffmpeg()), file, "dpx_pipe");
     }
     return decode_by_codec(head, file);
 }

@@ -8,7 +8,8 @@
 
 namespace stage {
 
-// Any picture file, upright and in sRGB, whatever its format, orientation and colour profile.
+// Any picture file, upright and in sRGB, whatever its format, orientation and colour profile. The
+// few that ffmpeg has to read are read by the one that this machine has, unless one is given.
 MediaResult<DecodedImage> decode_image_file(const Ffmpeg& ffmpeg, const std::filesystem::path& file);
 
 }  // namespace stage

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cmath>
 #include <exception>
+#include <fstream>
 
 #include "base/parallel.h"
 #include "stage-media/still/exr.h"
@@ -23,6 +24,26 @@ struct Windows {
     Box shown, stored;  // both include their last row and column
     uint32_t width = 0, height = 0;
 };
+
+// The library takes memory for an attribute before it reads it, however short the file is.
+bool has_fitting_attributes(const std::filesystem::path& path) {
+    std::ifstream in(path, std::ios::binary);
+    in.seekg(0, std::ios::end);
+    const std::streamoff size = in.tellg();
+    in.seekg(4);
+    uint32_t version = 0, length = 0;
+    in.read(reinterpret_cast<char*>(&version), sizeof version);
+    const bool several_parts = version & 0x1000;
+    do {
+        for (std::string name, type; std::getline(in, name, '\0') && !name.empty();) {
+            std::getline(in, type, '\0');
+            in.read(reinterpret_cast<char*>(&length), sizeof length);
+            if (!in || length > size - in.tellg()) return false;
+            in.seekg(length, std::ios::cur);
+        }
+    } while (several_parts && in && in.peek() != 0);
+    return bool(in);
+}
 
 uint32_t length(int first, int last) {
     return uint32_t(std::clamp<int64_t>(int64_t(last) - first + 1, 0, UINT32_MAX));
@@ -112,6 +133,7 @@ MediaResult<DecodedImage> convert_exr_image(std::span<const float> pixels, uint3
 }
 
 MediaResult<DecodedImage> decode_exr(const std::filesystem::path& path) try {
+    if (!has_fitting_attributes(path)) return read_failure("EXR header is damaged");
     exr::InputFile file(path.c_str());
     const exr::Header& header = file.header();
     Windows windows = TRY(check_windows(header.displayWindow(), header.dataWindow()));

@@ -276,7 +276,7 @@ TEST(Stills, ClaimsAreChecked) {
     const struct {
         uint16_t tag;
         uint32_t value;
-    } fields[] = {{256, 16}, {257, 16}, {258, 8},       {259, 1},       {262, 1},
+    } fields[] = {{256, 16}, {257, 16},      {258, 8},       {259, 1}, {262, 1},
                   {277, 1},  {322, 1 << 20}, {323, 1 << 20}, {324, 8}, {325, 16}};
     std::string tiff = "II*\0\x08\0\0\0\x0a\0"s;
     for (auto [tag, value] : fields) {
@@ -285,6 +285,9 @@ TEST(Stills, ClaimsAreChecked) {
     }
     EXPECT_THAT(test::error_text(decode("a.tif", tiff + std::string(64, '\0'))),
                 HasSubstr("TIFF picture is damaged"));
+
+    const std::string exr = "\x76\x2f\x31\x01\2\0\0\0writer\0string\0\4\0\0\x7f"s + "test";
+    EXPECT_THAT(test::error_text(decode("a.exr", exr)), HasSubstr("EXR header is damaged"));
 
     jpeg_compress_struct jpeg = {};
     jpeg_error_mgr errors = {};
