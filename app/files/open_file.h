@@ -42,12 +42,16 @@ FileResult<struct stat> file_info(const OpenFile& file);
 // Calls `use` with piece after piece, from the beginning on.
 FileResult<void> read_pieces(const OpenFile& file, const std::function<void(std::string_view)>& use);
 
+// Begins the names of all unfinished files, so that no list shows them.
+inline constexpr std::string_view temporary_prefix = ".tmp";
+
 // A new file under a name of its own in a folder, removed when let go of unless it was moved to its place.
 class TemporaryFile {
   public:
     // Its name is the prefix, six random characters and the suffix.
     static FileResult<TemporaryFile> create(const std::filesystem::path& folder,
-                                            std::string_view prefix = ".tmp", std::string_view suffix = {});
+                                            std::string_view prefix = temporary_prefix,
+                                            std::string_view suffix = {});
     TemporaryFile(TemporaryFile&& other) noexcept;
     TemporaryFile& operator=(TemporaryFile&& other) noexcept;
     ~TemporaryFile();

@@ -144,4 +144,17 @@ ToolResult<fs::path> stage_project_write_path(const fs::path& projects, std::str
     return parent.path / name;
 }
 
+void remove_left_over_files(const fs::path& projects) {
+    std::error_code error;
+    std::vector<fs::path> found;
+    if (fs::is_symlink(projects, error)) return;
+    fs::recursive_directory_iterator entry(projects, fs::directory_options::skip_permission_denied, error);
+    for (; !error && entry != fs::end(entry); entry.increment(error)) {
+        const bool is_ours = entry->path().filename().native().starts_with(temporary_prefix);
+        std::error_code none;
+        if (is_ours && fs::is_regular_file(entry->symlink_status(none))) found.push_back(entry->path());
+    }
+    for (const fs::path& path : found) fs::remove(path, error);
+}
+
 }  // namespace app

@@ -50,4 +50,7 @@ ToolResult<std::optional<OpenFile>> open_project_file_nofollow(const std::filesy
 ToolResult<std::filesystem::path> stage_project_write_path(const std::filesystem::path& projects,
                                                            std::string_view folder);
 
+// Unfinished files that an earlier run of the program left there when it was killed. Before anything writes.
+void remove_left_over_files(const std::filesystem::path& projects);
+
 }  // namespace app

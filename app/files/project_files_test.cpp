@@ -205,6 +205,9 @@ TEST_F(ProjectFiles, ANewFileIsCompleteOrGone) {
     }
     ::setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_EQ(**read_project_file_text(target), "new");
+    write("assets/.tmpaB3xYz.png");
+    remove_left_over_files(projects);
+    EXPECT_TRUE(fs::is_empty(projects / "assets"));
     size_t files = 0;
     for (const auto& entry : fs::directory_iterator(projects)) files += entry.is_regular_file();
     EXPECT_EQ(files, 1u);

@@ -37,8 +37,9 @@ ToolResult<ToolCall> prepare_call(App& app, StageSession& session, Road road, st
     auto* object = args.get<JsonValue::Object>();
     if (!object) return fail(shape_error("인수는 객체여야 합니다."));
     const ToolRow* row = find_tool(app, name, road);
-    if (!row)
+    if (!row) {
         return fail(shape_error("알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."));
+    }
     const JsonValue* read_only = context.find("read_only");
     if (!row->reads && read_only && *read_only == JsonValue(true)) {
         return fail(shape_error("읽기 전용 대화에서는 편집할 수 없습니다."));
@@ -47,8 +48,14 @@ ToolResult<ToolCall> prepare_call(App& app, StageSession& session, Road road, st
     return ToolCall{app, session, road, *row, std::move(*object), std::move(context)};
 }
 
+ToolResult<JsonValue> run_tool(ToolCall& call) try {
+    return call.row.run(call);
+} catch (const std::exception& error) {
+    return fail(broken_off_error(error));
+}
+
 ToolResult<std::string> answer_agent(ToolCall& call) {
-    std::string text = TRY(stage_reply_text(call.row, TRY(call.row.run(call))));
+    std::string text = TRY(stage_reply_text(call.row, TRY(run_tool(call))));
     if (call.row.after == AfterEdit::Nothing) return text;
     return stage_edit_reply_text(call.session, std::move(text), call.row.after == AfterEdit::CheckAlone);
 }
@@ -58,7 +65,7 @@ ToolResult<std::string> answer_agent(ToolCall& call) {
 ToolResult<JsonValue> dispatch_stage_document_tool(App& app, StageSession& session, std::string_view name,
                                                    JsonValue args) {
     ToolCall call = TRY(prepare_call(app, session, Road::Page, name, std::move(args), {}));
-    return call.row.run(call);
+    return run_tool(call);
 }
 
 ToolOutcome call_stage_tool(App& app, std::string_view name, JsonValue args, JsonValue context) {

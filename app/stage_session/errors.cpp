@@ -86,4 +86,8 @@ ToolError no_session_error() {
     return tool_error("session", "문서 세션이 준비되지 않았습니다.", "앱 시작 후 다시 시도하세요.");
 }
 
+ToolError broken_off_error(const std::exception& error) {
+    return tool_error("worker", error.what(), "stage_summary로 현재 상태를 다시 확인하세요.");
+}
+
 }  // namespace app

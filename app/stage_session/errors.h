@@ -17,5 +17,7 @@ stage::JsonValue::Object edit_outcome_json(const stage::EditOutcome& outcome);
 
 // The program has no open film, or not yet.
 ToolError no_session_error();
+// Something broke off with an exception. What it worked on is as it was.
+ToolError broken_off_error(const std::exception& error);
 
 }  // namespace app

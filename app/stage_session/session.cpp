@@ -56,6 +56,7 @@ Result<std::shared_ptr<StageSession>, std::string> StageSession::create(fs::path
     if (!edit) return fail(fmt_edit_error(edit.error()));
     state.edit = *std::move(edit);
     state.saved = TRY(hash_project_json(state.edit.document()));
+    remove_left_over_files(projects);
     return std::shared_ptr<StageSession>(new StageSession(std::move(projects), std::move(state)));
 }
 
@@ -199,12 +200,13 @@ ToolResult<JsonValue> stage_session_request(App& app, StageSession& session, uin
     Outcome outcome =
         run_request(session.projects_, *state, session.snapshot()->dirty, std::move(request), placed);
     if (!outcome) {
-        if (std::string errors = placed.remove(); !errors.empty())
-            outcome.error().json["cleanup_error"] = errors;
+        const std::string errors = placed.remove();
+        if (!errors.empty()) outcome.error().json["cleanup_error"] = errors;
         return fail(std::move(outcome).error());
     }
     const bool dirty = TRY(document_digest(state->edit.document())) != state->saved;
     JsonValue reply = reply_of(*std::move(outcome), *state, dirty);
+    std::string event = json_text(reply);
     const bool publishes = publishes_always || state->revision() != base_revision;
     SnapshotPtr snapshot = publishes ? build_document_snapshot(*state, session.projects_, dirty) : nullptr;
 
@@ -216,10 +218,10 @@ ToolResult<JsonValue> stage_session_request(App& app, StageSession& session, uin
         session.snapshot_.swap(snapshot);
     }
     // Under the lock, so that everybody hears of revisions in their order. It is only queued there.
-    app.events.emit("stage://changed", json_text(reply));
+    app.events.emit("stage://changed", std::move(event));
     return reply;
 } catch (const std::exception& error) {
-    return fail(tool_error("worker", error.what(), "stage_summary로 현재 상태를 다시 확인하세요."));
+    return fail(broken_off_error(error));
 }
 
 }  // namespace app
