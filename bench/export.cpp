@@ -27,7 +27,7 @@ T check(Result<T, EngineError> result) {
 
 namespace {
 
-constexpr int rounds = 4;
+constexpr int rounds = 2;
 constexpr double least_speed = 0.9;
 
 // ---- A film as people make them

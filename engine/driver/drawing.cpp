@@ -79,9 +79,6 @@ Result<int64_t, Error> frame_number(const Request& request, std::string_view nam
 Result<FilmSettings, Error> film_settings(const Request& request, const PreparedDocument& document) {
     FilmSettings settings;
     settings.path = TRY(request.text("out"));
-    auto program = locate_ffmpeg();
-    if (!program) return fail(driver::error_of(fmt_media_error(program.error())));
-    settings.ffmpeg.program = *std::move(program);
     if (request.source("format")) {
         const std::string name = TRY(request.text("format"));
         const auto format = std::ranges::find(formats, name, &std::pair<std::string_view, VideoCodec>::first);
@@ -134,12 +131,20 @@ Answer frame_picture(Driver& driver, const Request& request) {
 }
 
 Answer export_film(Driver& driver, const Request& request) {
-    // It is asked for its version meanwhile.
-    const auto ffmpeg = std::async(std::launch::async, [] { return locate_ffmpeg().has_value(); });
     const int64_t first = request.source("start") ? TRY(frame_number(request, "start")) : 0;
+    // Whether it is an ffmpeg is only asked while it already encodes.
+    auto located = std::async(std::launch::async, [] { return locate_ffmpeg(); });
     return with_document(driver, first, [&](FrameRenderer& renderer, PreparedDocument& document) -> Answer {
         FilmSettings settings = TRY(film_settings(request, document));
-        return TRY(engine(write_film(renderer, document, std::move(settings))));
+        settings.ffmpeg.program = guess_ffmpeg();
+        auto written = write_film(renderer, document, settings);
+        const auto program = located.get();
+        if (!program) return fail(driver::error_of(fmt_media_error(program.error())));
+        if (*program != settings.ffmpeg.program) {
+            settings.ffmpeg.program = *program;
+            written = write_film(renderer, document, settings);
+        }
+        return TRY(engine(std::move(written)));
     });
 }
 

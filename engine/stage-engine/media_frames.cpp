@@ -75,12 +75,11 @@ Result<MediaFrame, EngineError> load_video_frame(OpenVideo& video, double time) 
 
 // ---- Stills
 
-Result<MediaFrame, EngineError> load_still(PreparedDocument& document, const Ffmpeg& ffmpeg,
-                                           const DocMedia& media) {
+Result<MediaFrame, EngineError> load_still(PreparedDocument& document, const DocMedia& media) {
     auto known = document.caches.stills.find(media.id);
     if (known != document.caches.stills.end()) return MediaFrame{known->second.content, {}};
     FileIdentity file = TRY(find_media_file(document, media));
-    DecodedImage image = TRY(decode_image_file(ffmpeg, file.path));
+    DecodedImage image = TRY(decode_image_file(document.caches.ffmpeg.value_or(Ffmpeg()), file.path));
     auto pixels = std::make_shared<const Pixels>(std::move(image.pixels));
     ContentPtr content = make_content(std::move(pixels), {image.width, image.height}, true);
     document.caches.stills.emplace(media.id, StillPicture{std::move(file), content});
@@ -105,12 +104,11 @@ Result<MediaFrame, EngineError> load_layer_media_frame(PreparedDocument& documen
                                                        double source_time) {
     const DocMedia* media = find_media(*document.checked->version, id);
     if (!media) return invalid(fill("미디어 {}가 없다", id));
-    const Ffmpeg ffmpeg = TRY(find_ffmpeg(document));
     switch (media->kind) {
         case MediaKind::Audio:
             return invalid("소리 파일을 이미지로 사용할 수 없습니다");
         case MediaKind::Image:
-            return load_still(document, ffmpeg, *media);
+            return load_still(document, *media);
         case MediaKind::Video:
             break;
     }

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "base/memory.h"
 #include "base/parallel.h"
 #include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"
@@ -119,8 +120,7 @@ std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
         [&](const PixelMemory& m) { return m.size >= bytes && m.size - bytes <= bytes / 4; });
     if (!memory) {
         memory = std::make_unique<PixelMemory>();
-        // Vectors of any instruction set may start at the first pixel.
-        memory->data.reset(static_cast<uint8_t*>(std::aligned_alloc(64, (bytes + 63) / 64 * 64)));
+        memory->data.reset(static_cast<uint8_t*>(allocate_memory(bytes)));
         if (!memory->data) throw std::bad_alloc();
         memory->size = bytes;
     }

@@ -55,6 +55,13 @@ std::string try_ffmpeg(const fs::path& program) {
 
 }  // namespace
 
+fs::path guess_ffmpeg() {
+    std::error_code error;
+    for (const fs::path& candidate : list_candidates({}).paths)
+        if (fs::is_regular_file(candidate, error)) return fs::absolute(candidate, error);
+    return {};
+}
+
 MediaResult<fs::path> locate_ffmpeg(const std::optional<fs::path>& path) {
     Candidates candidates = list_candidates(path);
     std::string tried = fill("{}, {}", candidates.label, "ffmpeg");

@@ -346,11 +346,10 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
     const PictureRows draw = source.rows_here();
     const PixelBytes from = draw ? nullptr : TRY(source.pixels(*compositor.gpu));
     const auto rows = [=, &loops = loops()](uint32_t begin, uint32_t end, uint8_t* to) {
-        const auto drawn = std::make_unique_for_overwrite<uint8_t[]>(draw ? band * width * 8 : 0);
+        const auto drawn = std::make_unique_for_overwrite<uint8_t[]>(draw ? width * 8 : 0);
         for (uint32_t y = begin; y < end; ++y, to += width * 4) {
-            const uint32_t row = (y - begin) % band;
-            if (draw && row == 0) draw(y, std::min(y + band, end), drawn.get());
-            const uint8_t* pixels = draw ? drawn.get() + row * width * 8 : from.get() + y * width * 8;
+            if (draw) draw(y, y + 1, drawn.get());
+            const uint8_t* pixels = draw ? drawn.get() : from.get() + y * width * 8;
             loops.encode_row(to, reinterpret_cast<const uint16_t*>(pixels), uint32_t(width), y, params);
         }
     };

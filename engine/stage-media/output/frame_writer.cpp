@@ -45,7 +45,8 @@ void FrameWriter::stop() {
         std::lock_guard guard(lock_);
         last_ = true;
     }
-    changed_.notify_all();
+    frames_.notify_all();
+    turns_.notify_all();
     for (std::thread& thread : threads_) thread.join();
     threads_.clear();
 }
@@ -53,12 +54,11 @@ void FrameWriter::stop() {
 void FrameWriter::work() {
     std::unique_lock guard(lock_);
     for (;;) {
-        changed_.wait(guard, [&] { return closed_ || last_ || !waiting_.empty(); });
+        frames_.wait(guard, [&] { return closed_ || last_ || !waiting_.empty(); });
         if (closed_ || waiting_.empty()) return;
         FrameMaker make = std::move(waiting_.front());
         waiting_.pop_front();
         const uint64_t number = begun_++;
-        changed_.notify_all();
         guard.unlock();
         FrameBytes frame;
         bool failed = false;
@@ -69,7 +69,7 @@ void FrameWriter::work() {
         }
         make = nullptr;  // lets go of what the frame was made from
         guard.lock();
-        changed_.wait(guard, [&] { return closed_ || written_ == number; });
+        turns_.wait(guard, [&] { return closed_ || written_ == number; });
         if (closed_) return;
         if (failed) {
             result_ = output_error("메모리가 부족하다");
@@ -78,7 +78,8 @@ void FrameWriter::work() {
             write_now(guard, frame.data ? frame : lent_.back());
         }
         ++written_;
-        changed_.notify_all();
+        turns_.notify_all();
+        if (closed_) frames_.notify_all();
     }
 }
 
@@ -104,11 +105,11 @@ void FrameWriter::forget_read_frames() {
 
 bool FrameWriter::write(FrameMaker frame) {
     std::unique_lock guard(lock_);
-    changed_.wait(guard, [&] { return closed_ || begun_ + waiting_.size() < written_ + threads_.size(); });
+    turns_.wait(guard, [&] { return closed_ || begun_ + waiting_.size() < written_ + threads_.size(); });
     if (closed_) return false;
     waiting_.push_back(std::move(frame));
     guard.unlock();
-    changed_.notify_all();
+    frames_.notify_one();
     return true;
 }
 

@@ -44,7 +44,7 @@ class FrameWriter {
     ChildProcess encoder_;
     std::deque<FrameBytes> lent_;  // the encoder may still read them. Used by whose turn it is
     std::mutex lock_;
-    std::condition_variable changed_;
+    std::condition_variable frames_, turns_;  // for threads without a frame, and for those that wait to write
     std::deque<FrameMaker> waiting_;
     uint64_t begun_ = 0, written_ = 0;  // frames
     bool last_ = false, closed_ = false;

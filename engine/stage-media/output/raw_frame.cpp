@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "base/memory.h"
 #include "stage-media/output/yuv_rows.h"
 
 namespace stage {
@@ -19,8 +20,7 @@ class FrameMemory {
             std::atomic_thread_fence(std::memory_order_acquire);  // after its last reader
             return one;
         }
-        // Vectors of any instruction set may start at the first pixel.
-        auto* fresh = static_cast<uint8_t*>(std::aligned_alloc(64, (size + 63) / 64 * 64));
+        auto* fresh = static_cast<uint8_t*>(allocate_memory(size));
         if (!fresh) throw std::bad_alloc();
         return all_.emplace_back(fresh, &std::free);
     }
