@@ -125,10 +125,14 @@ std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
         memory->size = bytes;
     }
     memory->used = gpu.pool->frame;
+    gpu.pool->pixels_in_use += memory->size;
     uint8_t* data = memory->data.get();
     std::shared_ptr<PixelMemory> owner(memory.release(), [pool = std::weak_ptr(gpu.pool)](PixelMemory* m) {
         std::unique_ptr<PixelMemory> back(m);
-        if (auto to = pool.lock()) to->pixels.put(std::move(back));
+        const auto to = pool.lock();
+        if (!to) return;
+        to->pixels_in_use -= back->size;
+        to->pixels.put(std::move(back));
     });
     return {owner, data};
 }

@@ -109,6 +109,7 @@ class DecodedPictures {
 struct GpuPool {
     IdleObjects<PooledTexture> textures;
     IdleObjects<PixelMemory> pixels;
+    std::atomic<uint64_t> pixels_in_use = 0;  // bytes
     DecodedPictures decoded;
     std::atomic<uint64_t> frame = 0;
     // Bytes, see max_kept_bytes.

@@ -3,10 +3,15 @@
 #include "stage-engine/render/state.h"
 #include "stage-engine/sound/timeline.h"
 #include "stage-engine/support/support.h"
+#include "stage-gpu/pool.h"
 #include "stage-media/resize.h"
 
 namespace stage {
 namespace {
+
+// Frames that the output's threads draw hold all the pictures that they consist of. When these take more than so
+// many bytes, a frame is drawn before the next one begins.
+constexpr uint64_t max_pixels_in_use = 1 << 30;
 
 // The plain H.264 writer takes what the others take as well, but its frames are always opaque.
 bool is_plain(const FilmSettings& settings) {
@@ -104,6 +109,8 @@ Result<bool, EngineError> advance_film(FilmExport& film) {
         Scene scene = TRY(plan_frame_scene(*film.document, film.settings.start + film.drawn, true));
         scene.frame.transparent = film.settings.alpha;
         next = TRY(start_frame(*film.renderer, scene));
+        StageGpu& gpu = *film.renderer->gpu;
+        if (!next->read && gpu.pool->pixels_in_use > max_pixels_in_use) next->encoded.draw(gpu);
         ++film.drawn;
     }
     if (film.pending) TRY(write_pending(film));
