@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer } from './document'
-import { moveLayer, removeLayers, setValue, toggleKey, trimLayer } from './edits'
+import { moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
 
 const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
 const layer = (more: Partial<Layer> = {}): Layer => ({
@@ -11,6 +11,12 @@ const layer = (more: Partial<Layer> = {}): Layer => ({
 test('a value goes into a key where there are keys', () => {
   expect(setValue(layer(), 'opacity', 0.5, 1.5)).toEqual({ op: 'set_key', path: { target: 'a', prop: 'opacity' }, time: 1.5, value: 0.5 })
   expect(setValue(layer(), 'rotation', 5, 1.5)).toEqual({ op: 'set_prop', path: { target: 'a', prop: 'rotation' }, value: 5 })
+})
+test('a shorter text loses the movements of characters that it no longer has', () => {
+  const text = layer({ kind: { type: 'text' }, char_channels: [0, 1, 2].map(start => ({ prop: 'offset.y', start, end: start + 1, keys: [key(0)] })) })
+  const commands = setText(text, '안녕', 0)
+  expect(commands.map(command => command.op)).toEqual(['clear_channel', 'set_prop'])
+  expect(commands[0]).toMatchObject({ path: { sub: { type: 'chars', start: 2, end: 3 } } })
 })
 test('the key button takes away the key of this frame', () => {
   expect(toggleKey(layer(), 'opacity', 1, 2.01, 1 / 60)).toMatchObject({ op: 'remove_key', time: 2 })

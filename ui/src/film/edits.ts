@@ -11,6 +11,16 @@ export function setValue(owner: Owner, prop: string, value: Value, time: number)
   return keysOf(owner, prop).length ? { op: 'set_key', path, time, value } : { op: 'set_prop', path, value }
 }
 
+// Characters that go take their own movements along.
+export function setText(layer: Layer, text: string, time: number): Command[] {
+  const length = [...new Intl.Segmenter().segment(text)].length
+  const lost = (layer.char_channels ?? []).filter(channel => channel.end > length)
+  return [
+    ...lost.map(({ prop, start, end }) => ({ op: 'clear_channel', path: { target: layer.id, prop, sub: { type: 'chars', start, end } } })),
+    setValue(layer, 'text', { text }, time),
+  ]
+}
+
 // The key button: a key here goes, elsewhere one comes.
 export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command {
   const path = { target: owner.id, prop }

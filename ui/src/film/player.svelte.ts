@@ -1,12 +1,12 @@
 // The playhead, and the way to the thread that draws: seeks, playing, and the frames that come back.
 import { call, closeChannel, host, openChannel } from '../native/native'
+import type { ViewerInfo } from '../native/commands'
 import { readHead, headSize, type FrameHead } from '../native/frames'
 import { refusal } from '../native/errors'
 import { film } from './film.svelte'
 import { endOf, type Layer } from './document'
 import { boardTime, frameAt, frameOfBound, sceneAt, secondsOf } from './time'
 
-export interface ViewerInfo { projectWidth: number; projectHeight: number; frameCount: number; revision: number | null; gpu: string }
 type ViewerEvent =
   | { kind: 'info'; info: ViewerInfo }
   | { kind: 'state'; playing: boolean; frame: number }
@@ -15,6 +15,10 @@ type ViewerEvent =
 
 // Where frames are shown. Beneath the page the program shows them itself.
 export interface Screen { show(pixels: Blob | ImageData): Promise<void> }
+
+const config = {
+  source: 'document', projectWidth: 1920, projectHeight: 1080, draftScale: 0.5, playFinal: false, freeRun: false, maxInflight: 2, jpegQuality: 88,
+} as const
 
 class Player {
   #frame = $state(0)
@@ -65,9 +69,8 @@ class Player {
     const events = openChannel((event: ViewerEvent) => this.#heard(event))
     const frames = picture ?? openChannel(() => {})
     try {
-      const config = { transport: picture ? 'channel' : 'jpeg', maxInflight: 2, jpegQuality: 88 }
-      await call('stage_configure', { config })
-      const info = await call<ViewerInfo>('stage_attach', { events, frames })
+      await call('stage_configure', { config: { ...config, transport: picture ? 'channel' : 'jpeg' } })
+      const info = await call('stage_attach', { events, frames })
       this.#told(info)
       this.ready = true
       if (this.frame) this.seek(this.frame)
@@ -102,7 +105,7 @@ class Player {
     do {
       this.#waits = false
       try {
-        const packet = await call<ArrayBuffer>('stage_take_frame')
+        const packet = await call('stage_take_frame')
         const head = readHead(packet)
         if (head) {
           await this.screen?.show(new Blob([packet.slice(headSize)], { type: 'image/jpeg' }))

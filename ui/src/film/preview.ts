@@ -1,18 +1,18 @@
 // What an edit would look like while a drag goes on. One question at a time; the newest one replaces those that wait.
+import type { PreviewTransform } from '../native/commands'
 import { call } from '../native/native'
 import type { Command } from './film.svelte'
 import { film } from './film.svelte'
 import { player } from './player.svelte'
 
-export interface Moved { id: string; matrix: number[] }
 const previewable = new Set(['set_prop', 'reset_prop', 'set_key', 'set_key_interp', 'add_part'])
 
 class Preview {
-  #next: { commands: Command[]; transforms: Moved[] } | null = null
+  #next: { commands: Command[]; transforms: PreviewTransform[] } | null = null
   #busy = false
   #shown = false
 
-  show(commands: Command[], transforms: Moved[] = []) {
+  show(commands: Command[], transforms: PreviewTransform[] = []) {
     if (player.playing || commands.length > 512 || !commands.every(command => previewable.has(command.op))) return
     this.#next = { commands, transforms }
     if (!this.#busy) this.#work()
@@ -33,7 +33,7 @@ class Preview {
     for (let asked; (asked = this.#next); ) {
       this.#next = null
       const args = { revision: film.revision, frame: player.frame, interactive: true, ...asked }
-      const pixels = await call<ArrayBuffer>('stage_preview_effect', args, player.picture ?? undefined).catch(() => null)
+      const pixels = await call('stage_preview_effect', args, player.picture ?? undefined).catch(() => null)
       if (!pixels || pixels.byteLength < 8) continue
       // A drag that ended meanwhile has its own frame on the way.
       const head = new DataView(pixels)
@@ -48,6 +48,6 @@ export const preview = new Preview()
 
 // The present frame as a picture of at most 960 pixels, for dialogs.
 export async function stillUrl(): Promise<string | null> {
-  const bytes = await call<ArrayBuffer>('stage_preview_effect', { revision: film.revision, frame: player.frame, commands: [], interactive: false }).catch(() => null)
+  const bytes = await call('stage_preview_effect', { revision: film.revision, frame: player.frame, commands: [], interactive: false }).catch(() => null)
   return bytes?.byteLength ? URL.createObjectURL(new Blob([bytes], { type: 'image/png' })) : null
 }

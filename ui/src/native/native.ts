@@ -1,4 +1,5 @@
 // The way to the program: commands by POST, events and channels as lists that it hands to `hear`.
+import type { Commands } from './commands'
 import { refusal } from './errors'
 
 interface PageHost { key: string; window: string; picture: boolean; development: boolean }
@@ -24,9 +25,15 @@ async function post(path: string, body: BodyInit, headers: Record<string, string
 
 const json = { 'content-type': 'application/json' }
 
+// Commands whose answers are whatever their tool says, and those that the program doesn't list yet.
+type Free = 'stage_document' | 'stage_sample' | 'stage_output' | 'stage_export' | 'stage_audio' | 'stage_scene_thumbnail' | 'editor_mcp_rpc_reply'
+
 // `picture`: the number of a picture that takes the answer's pixels.
-export const call = <T = unknown>(name: string, args: object = {}, picture?: number) =>
-  post(`/ipc/${name}`, JSON.stringify(args), picture === undefined ? json : { ...json, 'x-picture': `${picture}` }) as Promise<T>
+export function call<Name extends Exclude<keyof Commands, Free>>(name: Name, args?: Commands[Name]['args'], picture?: number): Promise<Commands[Name]['reply']>
+export function call<T = unknown>(name: Free, args?: object): Promise<T>
+export function call(name: string, args: object = {}, picture?: number): Promise<unknown> {
+  return post(`/ipc/${name}`, JSON.stringify(args), picture === undefined ? json : { ...json, 'x-picture': `${picture}` })
+}
 
 export const shell = <T = unknown>(operation: string, args: object = {}) =>
   post(`/shell/${operation}`, JSON.stringify(args), json) as Promise<T>

@@ -3,9 +3,22 @@ import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
 import { player } from '../../film/player.svelte'
 import type { Value } from '../../film/document'
-import type { Matrix, Point } from './geometry'
+import type { ControlEntry } from '../../native/commands'
+import { apply, bounds, invert, type Point } from './geometry'
 
-export interface Control { id: string; sample: Record<string, Value>; matrix: Matrix; points: Point[]; pickable: boolean; plane?: object }
+export type Control = ControlEntry & { sample: Record<string, Value> }
+
+// A text's picture leaves room for any glyph: 1.5 font sizes around each pen. Its outline here is that of the letters.
+function textual(entry: Control): Control {
+  const size = entry.sample['font.size']
+  const back = typeof size === 'number' && !entry.plane ? invert(entry.matrix) : null
+  if (!back || typeof size !== 'number') return entry
+  const box = bounds(entry.points.map(point => apply(back, point)))
+  const [left, top, right, bottom] = [box.left + 1.46 * size, box.top + 0.7 * size, box.right - 0.92 * size, box.bottom - 1.26 * size]
+  if (left >= right || top >= bottom) return entry
+  const points = ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(entry.matrix, point))
+  return { ...entry, points }
+}
 
 class Controls {
   entries = $state.raw<Control[]>([])
@@ -24,9 +37,9 @@ class Controls {
       for (let asked = ''; asked !== this.#wanted; ) {
         asked = this.#wanted
         const [frame, revision] = asked.split(' ').map(Number) as [number, number]
-        const entries = await call<Control[]>('stage_controls', { revision, frame }).catch(() => null)
+        const entries = await (call('stage_controls', { revision, frame }) as Promise<Control[]>).catch(() => null)
         if (!entries || asked !== this.#wanted) continue
-        this.entries = entries
+        this.entries = entries.map(textual)
         this.frame = frame
         this.revision = revision
       }
@@ -35,7 +48,7 @@ class Controls {
     }
   }
   follow = () => {
-    if (player.ready && !player.playing && player.frames && player.shownRevision === film.revision) this.ask(player.frame, film.revision)
+    if (player.ready && !player.playing && player.frame < player.frames && player.shownRevision === film.revision) this.ask(player.frame, film.revision)
   }
 }
 export const controls = new Controls()
