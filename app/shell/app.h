@@ -25,6 +25,9 @@ const CommandTable& app_commands();
 const CommandTable& shell_operations();
 void answer_operation(App& app, PageRequest request);
 
+// Puts the stage's tools into the program's state, for pages and agents.
+void manage_stage_tools(App& app);
+
 // What a page loads: its own files with their policy.
 WebReply load_page_file(const std::string& path);
 

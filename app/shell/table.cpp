@@ -1,8 +1,10 @@
-// All named commands of the program.
+// All named commands and tools of the program.
 #include "shell/app.h"
 #include "shell/commands.h"
 #include "stage_bridge/bridge.h"
 #include "stage_mcp/tool_table.h"
+#include "stage_studio/commands.h"
+#include "stage_studio/render_queue.h"
 
 namespace app {
 
@@ -11,9 +13,18 @@ const CommandTable& app_commands() {
         shell_commands,
         stage_viewer_commands,
         stage_document_commands,
+        stage_output_commands,
+        stage_sound_commands,
+        stage_media_commands,
+        stage_picture_commands,
     };
     static const CommandTable table(lists);
     return table;
+}
+
+void manage_stage_tools(App& app) {
+    static const std::span<const ToolRow> lists[] = {stage_document_tools, stage_render_tools};
+    app.state.manage(std::make_shared<ToolTable>(lists));
 }
 
 }  // namespace app

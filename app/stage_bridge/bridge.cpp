@@ -98,8 +98,12 @@ std::optional<PageBytes> StageBridge::take_frame() {
 }
 
 void StageBridge::stop() {
-    std::lock_guard guard(lock_);
-    if (!thread_.joinable()) return;
+    std::thread thread;
+    {
+        std::lock_guard guard(lock_);
+        thread.swap(thread_);
+    }
+    if (!thread.joinable()) return;
     std::deque<StageRequest> dropped;
     {
         std::lock_guard channel_guard(shared_->lock);
@@ -107,7 +111,7 @@ void StageBridge::stop() {
         dropped.swap(shared_->requests);
         shared_->wake.notify_one();
     }
-    thread_.join();
+    thread.join();
 }
 
 // ---- Frames for others
@@ -119,13 +123,12 @@ ToolResult<RenderedFrame> stage_request_pixels(App& app, FrameSelector at, bool 
     }
     const auto bridge = app.state.find<StageBridge>();
     if (!bridge) return fail(ToolError(StageThreadError{"무대 뷰어가 앱에 등록되지 않았다"}));
-    const auto draw = [at, final_quality](DrawingThreadState& state) {
-        return render_selected_frame(state, at, final_quality);
+    const auto draw = [=](DrawingThreadState& state) {
+        return render_selected_frame(state, at, final_quality, scale);
     };
-    RenderedFrame frame =
-        TRY(ask_stage<RenderedFrame>(*bridge, draw, "무대 그리기 스레드가 제때 답하지 않았다", 60s));
-    if (scale == 1) return frame;
-
+    const auto [frame, drawn_scale] =
+        TRY(ask_stage<SelectedFrame>(*bridge, draw, "무대 그리기 스레드가 제때 답하지 않았다", 60s));
+    if (scale == drawn_scale) return frame;
     // Here and not on the drawing thread, which has a film to play.
     const auto reduced = [scale](uint32_t side) { return uint32_t(std::max(std::round(scale * side), 1.0)); };
     const FrameSize size{reduced(frame.width), reduced(frame.height)};

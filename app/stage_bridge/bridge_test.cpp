@@ -63,7 +63,7 @@ TEST_F(Viewer, ShowsTheFilmAndItsEdits) {
     EXPECT_THAT(middle(*first), testing::ElementsAre(255, 0, 0));
 
     stage.call("stage_ack");
-    stage.edit(R"({"op":"set_prop","path":{"target":"box","prop":"fill.color"},"value":"#0000ff"})");
+    stage.set("box", "fill.color", R"("#0000ff")");
     EXPECT_THAT(stage.next_event("info"), HasSubstr(R"("frameCount":120)"));
     std::optional<PageBytes> changed = stage.next_frame();
     while (changed && middle(*changed)[0] == 255) changed = stage.next_frame();
@@ -141,9 +141,9 @@ TEST_F(Viewer, PicksTheFrontLayerThatIsFree) {
     const auto pick = [&](const char* point) { return stage.call("stage_pick", point); };
     EXPECT_EQ(pick(R"({"x":10,"y":10,"frame":-1})"),
               R"({"frame":119,"x":10.0,"y":10.0,"layer":"front","parents":[],"method":"bounds","approximate":false})");
-    stage.edit(R"({"op":"set_prop","path":{"target":"front","prop":"opacity"},"value":0})");
+    stage.set("front", "opacity", "0");
     EXPECT_THAT(pick(R"({"x":10,"y":10,"frame":0})"), HasSubstr(R"("layer":"box")"));
-    stage.edit(R"({"op":"set_layer","layer":"box","locked":true})");
+    stage.edit(R"({"op":"set_locked","layer":"box","locked":true})");
     EXPECT_THAT(pick(R"({"x":10,"y":10,"frame":0})"), HasSubstr(R"("layer":null)"));
     EXPECT_THAT(pick(R"({"x":1920,"y":10,"frame":0})"), HasSubstr(R"("layer":null)"));
 }

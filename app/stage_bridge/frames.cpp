@@ -32,7 +32,7 @@ GpuEvents gpu_events(const DrawingThreadState& state) {
 StageResult<FrameRenderer*> frame_renderer(DrawingThreadState& state) {
     if (state.device_lost->exchange(false)) {
         // Pictures that lay on the device are gone with it.
-        state.renderer.reset(), state.preview_renderer.reset(), state.gpu.reset();
+        state.renderer.reset(), state.side_renderer.reset(), state.gpu.reset();
         state.document.reset(), state.preview.reset(), state.caches = {};
         if (auto synced = sync_prepared_document(state); !synced) return fail(std::move(synced).error());
     }
@@ -47,12 +47,23 @@ StageResult<FrameRenderer*> frame_renderer(DrawingThreadState& state) {
     return state.renderer.get();
 }
 
+StageResult<FrameRenderer*> side_renderer(DrawingThreadState& state) {
+    TRY(frame_renderer(state));
+    if (!state.side_renderer) state.side_renderer = create_frame_renderer(state.gpu);
+    return state.side_renderer.get();
+}
+
+StageResult<RenderedFrame> draw_scene(FrameRenderer& renderer, const Result<Scene, EngineError>& scene) {
+    if (!scene) return fail(engine_error_record(scene.error()));
+    auto frame = render_and_read_frame(renderer, *scene);
+    if (!frame) return fail(engine_error_record(frame.error()));
+    return *std::move(frame);
+}
+
 StageResult<RenderedFrame> render_document_frame(DrawingThreadState& state, int64_t frame, bool final_quality) {
     FrameRenderer& renderer = *TRY(frame_renderer(state));
     PreparedDocument& document = *TRY(document_at_frame(state, frame));
-    auto rendered = render_frame_pixels(renderer, document, frame, final_quality);
-    if (!rendered) return fail(engine_error_record(rendered.error()));
-    return *std::move(rendered);
+    return draw_scene(renderer, plan_frame_scene(document, frame, final_quality));
 }
 
 // ---- Playing

@@ -79,7 +79,7 @@ bool can_move_alone(const DocVersion& version, const CheckedLayer* checked) {
 
 bool can_move(const SceneLayer& layer) {
     const auto& kind = layer.content->kind;
-    return !layer.pick->locked && layer.pick->ancestors.empty() &&
+    return !layer.pick->locked && !layer.pick->groups &&
            (std::holds_alternative<VectorContent>(kind) || std::holds_alternative<PaintContent>(kind) ||
             std::holds_alternative<PictureContent>(kind));
 }
@@ -193,34 +193,24 @@ StageResult<PreparedDocument*> prepare_edited(DrawingThreadState& state, const P
     return &*state.preview;
 }
 
-StageResult<RenderedFrame> draw(FrameRenderer& renderer, const Result<Scene, EngineError>& scene) {
-    if (!scene) return fail(engine_error_record(scene.error()));
-    auto frame = render_and_read_frame(renderer, *scene);
-    if (!frame) return fail(engine_error_record(frame.error()));
-    return *std::move(frame);
-}
-
 }  // namespace
 
 StageResult<RenderedFrame> draw_preview(DrawingThreadState& state, const PreviewArgs& args) {
     const bool interactive = args.interactive.value_or(false);
-    TRY(frame_renderer(state));
-    // A renderer of its own: the viewer's keeps the film as it was, and goes on with it when the drag ends.
-    if (!state.preview_renderer) state.preview_renderer = create_frame_renderer(state.gpu);
-    FrameRenderer& renderer = *state.preview_renderer;
+    FrameRenderer& renderer = *TRY(side_renderer(state));
     if (interactive) {
         const auto session = state.app.state.find<StageSession>();
         const uint64_t revision = session ? session->snapshot()->revision : args.revision;
         if (revision != args.revision) {
             return fail(session_error(edit_error::StaleRevision{args.revision, revision}));
         }
-        if (const std::optional<Scene> scene = build_fast_preview(state, args)) return draw(renderer, *scene);
+        if (const std::optional<Scene> scene = build_fast_preview(state, args)) return draw_scene(renderer, *scene);
     }
     PreparedDocument& document = *TRY(prepare_edited(state, args));
     if (interactive) {
-        return draw(renderer, build_frame_scene(document, args.frame, preview_scale(document.project())));
+        return draw_scene(renderer, build_frame_scene(document, args.frame, preview_scale(document.project())));
     }
-    return draw(renderer, plan_frame_scene(document, args.frame, true));
+    return draw_scene(renderer, plan_frame_scene(document, args.frame, true));
 }
 
 }  // namespace app

@@ -9,10 +9,9 @@ class Preview : public testing::Test {
   protected:
     void SetUp() override {
         stage.add_scene(4);
-        // 400 x 400 in the middle of the picture.
-        stage.edit(R"({"op":"add_layer","id":"box","artboard":"main","name":"","kind":{"type":"shape","shape":"rect"},)"
-                   R"("range":{"start":0,"end":4}},)"
-                   R"({"op":"set_prop","path":{"target":"box","prop":"fill.color"},"value":"#ff0000"})");
+        stage.add_solid("box", "#ff0000", 400, 400);
+        stage.set("box", "position.x", "760");
+        stage.set("box", "position.y", "340");
     }
     // The colour at a pixel of an interactive preview, or the refusal.
     std::string color(const std::string& commands, int x, int y, const std::string& more = "") {
@@ -28,7 +27,7 @@ class Preview : public testing::Test {
 };
 
 constexpr const char* move_right =
-    R"({"op":"set_prop","path":{"target":"box","prop":"position.x"},"value":1600})";
+    R"({"op":"set_prop","path":{"target":"box","prop":"position.x"},"value":1400})";
 
 TEST_F(Preview, ShowsEditsWithoutMakingThem) {
     const uint64_t revision = stage.session->snapshot()->revision;
@@ -39,7 +38,7 @@ TEST_F(Preview, ShowsEditsWithoutMakingThem) {
     EXPECT_EQ(color(paint, 480, 270), "blue");
     EXPECT_EQ(color(std::string(paint) + "," + move_right, 800, 270), "blue");
     EXPECT_EQ(stage.session->snapshot()->revision, revision);
-    EXPECT_EQ(color(R"({"op":"reset_prop","path":{"target":"box","prop":"position.x"}})", 480, 270), "red");
+    EXPECT_EQ(color(R"({"op":"reset_prop","path":{"target":"box","prop":"position.x"}})", 50, 270), "red");
 }
 
 TEST_F(Preview, ShowsDraggedTransforms) {
@@ -49,13 +48,13 @@ TEST_F(Preview, ShowsDraggedTransforms) {
     ASSERT_TRUE(controls) << entries;
     const auto& entry = controls->get<stage::JsonValue::Array>()->at(0);
     EXPECT_EQ(*entry.find("id"), "box");
-    EXPECT_EQ(entry.find("sample")->find("position.x")->number(), 960);
+    EXPECT_EQ(entry.find("sample")->find("position.x")->number(), 760);
     EXPECT_EQ(entry.find("points")->get<stage::JsonValue::Array>()->size(), 4);
 
-    const char* key = R"({"op":"set_key","path":{"target":"box","prop":"position.x"},"time":0,"value":1600})";
-    EXPECT_EQ(color(key, 800, 270, R"(,"transforms":[["box",[1,0,0,1,1600,540]]])"), "red");
-    EXPECT_EQ(color(key, 800, 270, R"(,"transforms":[{"id":"box","matrix":[1,0,0,0,1600,540]}])"), "red");
-    EXPECT_THAT(color(key, 800, 270, R"(,"transforms":[["box",[1,0,0,1,1600]]])"), HasSubstr("length"));
+    const char* key = R"({"op":"set_key","path":{"target":"box","prop":"position.x"},"time":0,"value":1400})";
+    EXPECT_EQ(color(key, 800, 270, R"(,"transforms":[["box",[1,0,0,1,1400,340]]])"), "red");
+    EXPECT_EQ(color(key, 800, 270, R"(,"transforms":[{"id":"box","matrix":[1,0,0,0,1400,340]}])"), "red");
+    EXPECT_THAT(color(key, 800, 270, R"(,"transforms":[["box",[1,0,0,1,1400]]])"), HasSubstr("length"));
 }
 
 TEST_F(Preview, RefusesWhatItCantShow) {

@@ -3,6 +3,7 @@
 
 #include "base/message.h"
 #include "stage_bridge/thread.h"
+#include "stage-engine/scene/build.h"
 
 namespace app {
 
@@ -159,10 +160,16 @@ StageResult<int64_t> select_frame(const DrawingThreadState& state, const FrameSe
 
 }  // namespace
 
-StageResult<RenderedFrame> render_selected_frame(DrawingThreadState& state, const FrameSelector& at,
-                                                 bool final_quality) {
+StageResult<SelectedFrame> render_selected_frame(DrawingThreadState& state, const FrameSelector& at,
+                                                 bool final_quality, double scale) {
     stage_viewer_refresh(state);
-    return render_document_frame(state, TRY(select_frame(state, at)), final_quality);
+    FrameRenderer& renderer = *TRY(side_renderer(state));
+    const int64_t frame = TRY(select_frame(state, at));
+    PreparedDocument& document = *TRY(document_at_frame(state, frame));
+    const bool small = !final_quality && scale < 1;  // drafts needn't be drawn at full size first
+    const auto scene = small ? build_frame_scene(document, frame, scale)
+                             : plan_frame_scene(document, frame, final_quality);
+    return SelectedFrame{TRY(draw_scene(renderer, scene)), small ? scale : 1};
 }
 
 }  // namespace app

@@ -56,11 +56,17 @@ class TestStage {
                          R"("new_artboard_id":"main"})",
                          seconds));
     }
-    void add_solid(std::string_view id, std::string_view color, double seconds = 4) {
+    // From the upper left corner on.
+    void add_solid(std::string_view id, std::string_view color, int width = 1920, int height = 1080) {
         edit(stage::fill(R"({"op":"add_layer","id":"{}","artboard":"main","name":"","kind":{"type":"solid"},)"
-                         R"("range":{"start":0,"end":{}}},{"op":"set_prop","path":{"target":"{}",)"
-                         R"("prop":"fill.color"},"value":"{}"})",
-                         id, seconds, id, color));
+                         R"("range":{"start":0,"end":4}})",
+                         id));
+        set(id, "fill.color", stage::quoted(color));
+        set(id, "size.width", std::to_string(width));
+        set(id, "size.height", std::to_string(height));
+    }
+    void set(std::string_view id, std::string_view prop, std::string_view value) {
+        edit(stage::fill(R"({"op":"set_prop","path":{"target":"{}","prop":"{}"},"value":{}})", id, prop, value));
     }
 
     // The next message that fits, skipping others; nothing after some seconds.

@@ -67,7 +67,7 @@ struct DrawingThreadState {
 
     stage::SharedGpu gpu = {};
     std::shared_ptr<std::atomic<bool>> device_lost = std::make_shared<std::atomic<bool>>(false);
-    std::shared_ptr<stage::FrameRenderer> renderer = {}, preview_renderer = {};
+    std::shared_ptr<stage::FrameRenderer> renderer = {}, side_renderer = {};
     std::optional<stage::PreparedDocument> preview = {};  // of the last one that needed an edited copy
 
     std::deque<std::shared_ptr<StageOutputJob>> output_queue = {};
@@ -94,6 +94,10 @@ StageThreadError engine_error_record(const stage::EngineError& error);
 // ---- Frames (frames.cpp)
 
 StageResult<stage::FrameRenderer*> frame_renderer(DrawingThreadState& state);
+// For previews and single frames: the viewer's own keeps the film as it was, and goes on with it at once.
+StageResult<stage::FrameRenderer*> side_renderer(DrawingThreadState& state);
+StageResult<stage::RenderedFrame> draw_scene(stage::FrameRenderer& renderer,
+                                             const stage::Result<stage::Scene, stage::EngineError>& scene);
 StageResult<stage::RenderedFrame> render_document_frame(DrawingThreadState& state, int64_t frame,
                                                         bool final_quality);
 // Moves the playhead, and shows a frame when one is due. False when none was sent.
@@ -113,8 +117,12 @@ void pause(DrawingThreadState& state);
 void seek(DrawingThreadState& state, double seconds, bool scrubbing, uint32_t seq);
 // Looks at the open film, and tells the page when it is another version.
 void stage_viewer_refresh(DrawingThreadState& state);
-StageResult<stage::RenderedFrame> render_selected_frame(DrawingThreadState& state, const FrameSelector& at,
-                                                        bool final_quality);
+struct SelectedFrame {
+    stage::RenderedFrame frame;
+    double scale = 1;  // at which it was drawn
+};
+StageResult<SelectedFrame> render_selected_frame(DrawingThreadState& state, const FrameSelector& at,
+                                                 bool final_quality, double scale);
 
 // ---- Exports (exports.cpp)
 

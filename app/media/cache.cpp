@@ -1,0 +1,99 @@
+#include "media/cache.h"
+
+#include <sys/stat.h>
+
+#include <future>
+#include <map>
+#include <mutex>
+
+#include "base/files.h"
+#include "files/open_file.h"
+#include "files/tool_error.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+Result<fs::path, std::string> editor_cache_dir() {
+    const fs::path folder = TRY(app_data_dir()) / "editor" / "cache";
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) return fail(io_error_text(error));
+    return folder;
+}
+
+std::string file_change_stamp(const fs::path& path) {
+    struct stat info;
+    if (::stat(path.c_str(), &info) != 0) return "0";
+    const int64_t changed = info.st_mtim.tv_sec * 1000 + info.st_mtim.tv_nsec / 1'000'000;
+    return std::to_string(info.st_size) + std::to_string(std::max<int64_t>(changed, 0));
+}
+
+CacheJob new_cache_job(std::string key, fs::path source) {
+    std::string stamp = file_change_stamp(source);
+    return {std::move(key), std::move(source), std::move(stamp)};
+}
+
+void prune_cache_siblings(const fs::path& folder, const std::string& key, const fs::path& keep) {
+    std::error_code error;
+    for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+        const std::string name = at->path().filename();
+        const bool is_sibling =
+            name.size() > key.size() && name.starts_with(key) && (name[key.size()] == '-' || name[key.size()] == '.');
+        const bool is_kept =
+            !keep.empty() && (at->path() == keep || at->path().extension() != keep.extension());
+        std::error_code ignored;
+        if (is_sibling && !is_kept) fs::remove(at->path(), ignored);
+    }
+}
+
+namespace {
+
+std::mutex commit_lock;
+
+// What can't be stored is made again the next time.
+void commit_cache_file(const CacheJob& job, const fs::path& file, const std::string& bytes) {
+    auto temporary = TemporaryFile::create(file.parent_path(), file.stem().native() + ".", ".part");
+    if (!temporary || !temporary->write(bytes)) return;
+    std::lock_guard guard(commit_lock);
+    if (file_change_stamp(job.source) != job.stamp || !temporary->move_to(file, true)) return;
+    prune_cache_siblings(file.parent_path(), job.key, file);
+}
+
+std::mutex running_lock;
+std::map<fs::path, std::shared_future<CachedBytes>> running;
+
+CachedBytes read_or_make_alone(const CacheJob& job, const fs::path& file, const std::function<CachedBytes()>& make) {
+    if (auto stored = read_file(file)) return *std::move(stored);
+    std::string made = TRY(make());
+    if (file_change_stamp(job.source) == job.stamp) commit_cache_file(job, file, made);
+    return made;
+}
+
+}  // namespace
+
+CachedBytes read_or_make(const CacheJob& job, const fs::path& folder, const std::string& kind,
+                         const std::function<CachedBytes()>& make) {
+    const fs::path file = folder / (job.key + "-" + job.stamp + "." + kind);
+    std::promise<CachedBytes> promise;
+    std::shared_future<CachedBytes> others;
+    {
+        std::lock_guard guard(running_lock);
+        const auto [at, is_first] = running.try_emplace(file);
+        if (is_first) {
+            at->second = promise.get_future();
+        } else {
+            others = at->second;
+        }
+    }
+    if (others.valid()) return others.get();
+    CachedBytes bytes = read_or_make_alone(job, file, make);
+    promise.set_value(bytes);
+    std::lock_guard guard(running_lock);
+    running.erase(file);
+    return bytes;
+}
+
+}  // namespace app

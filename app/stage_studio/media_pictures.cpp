@@ -1,0 +1,195 @@
+// What a film's media are, and small pictures of them.
+#include <cmath>
+
+#include "base/message.h"
+#include "base/sha256.h"
+#include "files/asset_probe.h"
+#include "files/project_files.h"
+#include "media/cache.h"
+#include "stage-core/id.h"
+#include "stage-media/resize.h"
+#include "stage-media/still/decode.h"
+#include "stage-media/still/encode.h"
+#include "stage-media/video/probe.h"
+#include "stage_session/errors.h"
+#include "stage_session/session.h"
+#include "stage_studio/commands.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+struct MediaArgs {
+    std::string media;
+};
+constexpr JsonMember media_members[] = {json_member<&MediaArgs::media>("media", Required)};
+constexpr JsonRecord media_record = {"MediaArgs", media_members};
+
+struct TileArgs {
+    std::string media;
+    uint32_t tile = 0;
+};
+constexpr JsonMember tile_members[] = {json_member<&TileArgs::media>("media", Required),
+                                       json_member<&TileArgs::tile>("tile", Required)};
+constexpr JsonRecord tile_record = {"TileArgs", tile_members};
+
+}  // namespace app
+template <>
+constexpr stage::JsonForm<app::MediaArgs> stage::json_form<app::MediaArgs> =
+    record_form<app::MediaArgs>(app::media_record);
+template <>
+constexpr stage::JsonForm<app::TileArgs> stage::json_form<app::TileArgs> =
+    record_form<app::TileArgs>(app::tile_record);
+
+namespace app {
+namespace {
+
+constexpr uint32_t media_tiles = 60;         // of a video, each as long as the others
+constexpr double max_image_thumbnail = 180;  // pixels of the longer side
+
+struct MediaSource {
+    fs::path path;
+    MediaKind kind = {};
+};
+
+CachedBytes no_facts() {
+    return fail(std::string("미디어 정보를 읽지 못했습니다"));
+}
+
+Result<Ffmpeg, std::string> find_studio_ffmpeg() {
+    if (auto path = find_ffmpeg()) return Ffmpeg{*std::move(path)};
+    return fail(std::string("FFmpeg를 찾지 못했습니다"));
+}
+
+Result<MediaSource, std::string> resolve_media_source(const Caller& caller, const std::string& id) {
+    if (const auto checked = check_id(id); !checked) return fail(fmt_id_error(checked.error()));
+    const auto session = caller.find<StageSession>();
+    if (!session) return fail(no_session_error().text());
+    const SnapshotPtr snapshot = session->snapshot();
+    const std::vector<DocMedia>& media = snapshot->document().media;
+    const auto at = std::ranges::find(media, id, &DocMedia::id);
+    if (at == media.end()) return fail(std::string("등록된 미디어가 없습니다"));
+    constexpr AssetKind kinds[] = {AssetKind::Video, AssetKind::Image, AssetKind::Audio};  // by MediaKind
+    const auto path = resolve_project_asset_path(session->projects(), at->path, kinds[size_t(at->kind)]);
+    if (!path) return fail(path.error().text());
+    return MediaSource{*path, at->kind};
+}
+
+// The folders below the cache have two digits, so that none gets too many files.
+CachedBytes read_cached(const MediaSource& source, std::string_view label, const std::string& kind,
+                        const std::function<CachedBytes(const std::string& stamp)>& make) {
+    const std::string digest = digest_hex(sha256(source.path.native()));
+    const fs::path folder = TRY(editor_cache_dir()) / "stage" / digest.substr(0, 2);
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) return fail(io_error_text(error));
+    const CacheJob job = new_cache_job(fill("s_{}_{}", digest, label), source.path);
+    return read_or_make(job, folder, kind, [&] { return make(job.stamp); });
+}
+
+// ---- Facts
+
+JsonValue number_or_null(double number) {
+    return std::isfinite(number) ? JsonValue(number) : JsonValue();
+}
+
+CachedBytes probe_facts(const MediaSource& source, const std::string& stamp) {
+    const Ffmpeg ffmpeg = TRY(find_studio_ffmpeg());
+    JsonValue::Object facts = {{"duration", 0.0}, {"fps", 0.0},      {"has_audio", false},
+                               {"height", 0},     {"stamp", stamp}, {"width", 0}};
+    if (source.kind == MediaKind::Audio) {
+        const auto duration = verify_asset_content(source.path, AssetKind::Audio);
+        if (!duration) return no_facts();
+        facts["duration"] = number_or_null(duration->value_or(0));
+        facts["has_audio"] = true;
+        return json_text(facts);
+    }
+    const RunLimiter::Place place = ffmpeg_probe_limiter().take();
+    if (source.kind == MediaKind::Image) {
+        const auto image = decode_image_file(ffmpeg, source.path);
+        if (!image) return no_facts();
+        facts["width"] = image->width, facts["height"] = image->height;
+        return json_text(facts);
+    }
+    const auto probe = probe_video(ffmpeg, source.path);
+    if (!probe) return no_facts();
+    facts["duration"] = number_or_null(probe->duration);
+    facts["fps"] = number_or_null(double(probe->rate_num) / probe->rate_den);
+    facts["has_audio"] = probe->has_audio;
+    facts["width"] = probe->width, facts["height"] = probe->height;
+    return json_text(facts);
+}
+
+CachedBytes read_media_info(const MediaSource& source) {
+    return read_cached(source, "v1", "json",
+                       [&](const std::string& stamp) { return probe_facts(source, stamp); });
+}
+
+// ---- Pictures
+
+CachedBytes image_thumbnail(const MediaSource& source) {
+    const auto image = decode_image_file(TRY(find_studio_ffmpeg()), source.path);
+    if (!image) return fail(std::string("미리보기 프레임이 없습니다"));
+    const double scale = std::min(max_image_thumbnail / std::max(image->width, image->height), 1.0);
+    const auto side = [scale](uint32_t length) { return uint32_t(std::max(std::round(scale * length), 1.0)); };
+    const FrameSize size{side(image->width), side(image->height)};
+    std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4);
+    resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);
+    return encode_png(size, pixels);
+}
+
+// The middle of a tile, but never behind the last picture.
+double tile_time(const JsonValue& info, uint32_t tile) {
+    const double duration = info.find("duration")->number().value_or(0), fps = info.find("fps")->number().value_or(0);
+    const double frame = fps > 0 ? 1 / fps : 1.0 / 30;
+    return std::min(duration * (tile + 0.5) / media_tiles, std::max(duration - frame, 0.0));
+}
+
+CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
+    const auto info = parse_json(TRY(read_media_info(source)));
+    if (!info) return no_facts();
+    ChildCommand command = new_tool_command(TRY(find_studio_ffmpeg()).program);
+    command.add({"-hide_banner", "-nostdin", "-threads", "1", "-protocol_whitelist", "file", "-format_whitelist",
+                 "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi"});
+    if (const double time = tile_time(*info, tile); time > 0) command.add({"-ss", fixed_number(time, 6)});
+    command.add({"-i", source.path.native(), "-map", "0:V:0", "-frames:v", "1", "-an", "-vf",
+                 "scale=160:90:force_original_aspect_ratio=decrease", "-threads", "1", "-f", "image2pipe", "-c:v",
+                 "png", "pipe:1"});
+    command.time_limit = std::chrono::seconds(60);
+    const auto run = run_child(std::move(command), 1 << 20);
+    if (!run) return fail(io_error_text(run.error()));
+    if (!run->exit.succeeded() || run->output.empty()) return fail(std::string("미리보기 프레임이 없습니다"));
+    return run->output;
+}
+
+// ---- Commands
+
+Answer<JsonText> stage_media_info(Caller& caller, const MediaArgs& args) {
+    return JsonText{TRY(read_media_info(TRY(resolve_media_source(caller, args.media))))};
+}
+
+Answer<PageBytes> stage_media_thumbnail(Caller& caller, const TileArgs& args) {
+    const MediaSource source = TRY(resolve_media_source(caller, args.media));
+    const bool is_video = source.kind == MediaKind::Video;
+    if (args.tile >= media_tiles || (args.tile > 0 && !is_video) || source.kind == MediaKind::Audio) {
+        return fail(Refusal("잘못된 미리보기 위치입니다"));
+    }
+    const auto make = [&](const std::string&) {
+        const RunLimiter::Place place = ffmpeg_extract_limiter().take();
+        return is_video ? video_thumbnail(source, args.tile) : image_thumbnail(source);
+    };
+    return PageBytes{.type = "image/png", .head = TRY(read_cached(source, fill("poster{}", args.tile), "png", make))};
+}
+
+constexpr CommandRow rows[] = {
+    row<stage_media_info>("stage_media_info"),
+    row<stage_media_thumbnail>("stage_media_thumbnail"),
+};
+
+}  // namespace
+
+const std::span<const CommandRow> stage_media_commands = rows;
+
+}  // namespace app

@@ -1,0 +1,86 @@
+// Small pictures of the film, and the colours of a frame.
+#include <array>
+
+#include "stage_bridge/bridge.h"
+#include "stage_session/errors.h"
+#include "stage_studio/commands.h"
+#include "stage_studio/sound.h"
+
+namespace app {
+
+using namespace stage;
+
+struct FrameArgs {
+    uint64_t revision = 0;
+    int64_t frame = 0;
+};
+constexpr JsonMember frame_members[] = {json_member<&FrameArgs::revision>("revision", Required),
+                                        json_member<&FrameArgs::frame>("frame", Required)};
+constexpr JsonRecord frame_record = {"FrameArgs", frame_members};
+
+}  // namespace app
+template <>
+constexpr stage::JsonForm<app::FrameArgs> stage::json_form<app::FrameArgs> =
+    record_form<app::FrameArgs>(app::frame_record);
+
+namespace app {
+namespace {
+
+constexpr double max_thumbnail_side = 160;
+
+using Histogram = std::array<std::array<uint32_t, 256>, 3>;
+
+Histogram count_rgb_histogram(const RenderedFrame& frame) {
+    Histogram counts = {};
+    for (const uint8_t *at = frame.pixels.get(), *end = at + frame.bytes(); at != end; at += 4) {
+        for (size_t channel = 0; channel < 3; ++channel) ++counts[channel][at[channel]];
+    }
+    return counts;
+}
+
+// What `draw` gives of a version that is still the film's when it is done.
+template <class T>
+Answer<T> draw_at(Caller& caller, uint64_t revision, const std::function<ToolResult<T>(const Project&)>& draw) {
+    const auto session = caller.find<StageSession>();
+    if (!session) return fail(Refusal(no_session_error()));
+    const SnapshotPtr snapshot = TRY(snapshot_at(*session, revision));
+    auto drawn = draw(snapshot->document());
+    if (!drawn) return fail(Refusal(drawn.error().text()));
+    TRY(snapshot_at(*session, revision));
+    return *std::move(drawn);
+}
+
+Answer<PageBytes> stage_scene_thumbnail(Caller& caller, const FrameArgs& args) {
+    return PageBytes{.type = "image/png",
+                     .head = TRY(draw_at<std::string>(caller, args.revision, [&](const Project& project) {
+                         const double side = std::max(project.width, project.height);
+                         return stage_request_frame(caller.app, FrameAt{args.frame, args.revision}, false,
+                                                    std::min(max_thumbnail_side / side, 1.0));
+                     }))};
+}
+
+Answer<JsonText> stage_rgb_histogram(Caller& caller, const FrameArgs& args) {
+    const RenderedFrame frame = TRY(draw_at<RenderedFrame>(caller, args.revision, [&](const Project&) {
+        return stage_request_pixels(caller.app, FrameAt{args.frame, args.revision}, true, 1);
+    }));
+    JsonWriter out;
+    out.begin_array();
+    for (const auto& channel : count_rgb_histogram(frame)) {
+        out.begin_array();
+        for (uint32_t count : channel) out.integer(count);
+        out.end_array();
+    }
+    out.end_array();
+    return JsonText{out.take()};
+}
+
+constexpr CommandRow rows[] = {
+    row<stage_scene_thumbnail>("stage_scene_thumbnail"),
+    row<stage_rgb_histogram>("stage_rgb_histogram"),
+};
+
+}  // namespace
+
+const std::span<const CommandRow> stage_picture_commands = rows;
+
+}  // namespace app
