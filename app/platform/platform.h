@@ -37,11 +37,14 @@ struct WindowSettings {
     bool menu_bar = false;    // with the item that quits
     bool popover = false;     // no window of its own: it hangs on the one that shows it
     bool runs_hidden = false;  // its page keeps its pace while nobody sees it
+    uint32_t color = 0x131313;  // beneath the page, until that names its own
 };
 
 struct WindowState {
     std::string title;
-    int width = 0, height = 0;  // of the page
+    int width = 0, height = 0;              // of the page
+    int outer_width = 0, outer_height = 0;  // of the window, while it isn't maximized
+    uint32_t color = 0;
     double scale = 1;
     bool dark = false, visible = false, focused = false, maximized = false, fullscreen = false;
 };

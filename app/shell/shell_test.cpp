@@ -10,6 +10,7 @@
 #include "shell/instance.h"
 #include "shell/lifecycle.h"
 #include "shell/policy.h"
+#include "shell/saved_window.h"
 #include "system/tools.h"
 
 namespace app {
@@ -118,6 +119,17 @@ TEST(Shell, PagesWriteOnlyWhereAPersonPointed) {
     shell.app.state.find<ChosenFiles>()->add(folder.path / "a.html");
     EXPECT_EQ(save(folder.path / "a.html"), "null");
     EXPECT_EQ(stage::read_file(folder.path / "a.html").value(), "text");
+}
+
+TEST(Shell, TheMainWindowOpensAsItWasLeft) {
+    Folder folder;
+    Shell shell;
+    shell.ask("set_window_size", R"({"width":1300.4,"height":1e9})");
+    shell.ask("set_background", R"({"color":"#f0f1f2"})");
+    save_window(*shell.platform);
+    WindowSettings main = {.label = "main", .title = "", .page = "/", .min_width = 1400};
+    restore_window(*shell.platform, main);
+    EXPECT_THAT((std::array{main.width, main.height, int(main.color)}), ElementsAre(1400, 8192, 0xf0f1f2));
 }
 
 TEST(Shell, OpensWebAddressesOnly) {

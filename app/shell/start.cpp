@@ -10,7 +10,7 @@
 #include "shell/instance.h"
 #include "shell/lifecycle.h"
 #include "shell/policy.h"
-#include "shell/window_sizes.h"
+#include "shell/saved_window.h"
 #include "stage_bridge/bridge.h"
 #include "system/tools.h"
 
@@ -68,7 +68,7 @@ void open_windows(App& app) {
                            .min_height = 640,
                            .menu_bar = true,
                            .runs_hidden = true};
-    restore_size(main);
+    restore_window(*platform, main);
     platform->open_window(main);
     platform->open_window({.label = "context-menu",
                            .title = "menu",
@@ -131,6 +131,7 @@ int app_run(AppSetup setup) {
     app.state.manage(std::make_shared<Lifecycle>());
     app.state.manage(std::make_shared<ChosenFiles>());
     app.state.manage(std::make_shared<StageBridge>(app));
+    manage_stage_tools(app);
     if (setup.prepare) setup.prepare(app);
     if (const auto done = app_setup(app, *data); !done) {
         return report(fill("Failed to setup app: {}", done.error()));
@@ -139,7 +140,7 @@ int app_run(AppSetup setup) {
     if (!platform) return report("error while running the application: there is no display");
     app.state.manage(platform);
     const int code = platform->run(app, make_host(app, setup));
-    if (setup.has_windows) save_sizes(*platform);
+    if (setup.has_windows) save_window(*platform);
     return code;
 }
 

@@ -15,7 +15,7 @@ struct Picture {
 struct Pictures {
     GtkWidget parent_instance;
     std::map<uint64_t, Picture>* pictures;
-    GdkRGBA color;
+    uint32_t color;
 };
 
 namespace {
@@ -28,7 +28,9 @@ void pictures_init(Pictures* self) { self->pictures = new std::map<uint64_t, Pic
 void snapshot_pictures(GtkWidget* widget, GtkSnapshot* snapshot) {
     const auto* self = reinterpret_cast<Pictures*>(widget);
     const graphene_rect_t all = {{0, 0}, {float(gtk_widget_get_width(widget)), float(gtk_widget_get_height(widget))}};
-    gtk_snapshot_append_color(snapshot, &self->color, &all);
+    const uint32_t rgb = self->color;
+    const GdkRGBA color = {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
+    gtk_snapshot_append_color(snapshot, &color, &all);
     for (const auto& [channel, picture] : *self->pictures) {
         if (!picture.texture || picture.clip.size.width <= 0 || picture.clip.size.height <= 0) continue;
         gtk_snapshot_push_clip(snapshot, &picture.clip);
@@ -54,9 +56,12 @@ void pictures_class_init(PicturesClass* type) {
 Pictures* new_pictures() { return static_cast<Pictures*>(g_object_new(pictures_get_type(), nullptr)); }
 
 void set_pictures_color(Pictures* self, uint32_t rgb) {
-    self->color = {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
+    if (self->color == rgb) return;
+    self->color = rgb;
     gtk_widget_queue_draw(widget_of(self));
 }
+
+uint32_t pictures_color(const Pictures* self) { return self->color; }
 
 void place_picture(Pictures* self, uint64_t channel, const graphene_rect_t& frame, const graphene_rect_t& clip) {
     Picture& picture = (*self->pictures)[channel];

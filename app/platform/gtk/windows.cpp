@@ -172,6 +172,7 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     const PageWindow* main = settings.popover ? find("main") : nullptr;
     made.view = new_view(settings, main ? main->view : nullptr);
     made.pictures = new_pictures();
+    set_pictures_color(made.pictures, settings.color);
     made.overlay = gtk_overlay_new();
     gtk_overlay_set_child(GTK_OVERLAY(made.overlay), widget_of(made.pictures));
     gtk_overlay_add_overlay(GTK_OVERLAY(made.overlay), GTK_WIDGET(made.view));
@@ -222,10 +223,12 @@ std::optional<WindowState> GtkPlatform::window_state(const std::string& label) c
     WindowState state = {.title = window->settings.title,
                          .width = gtk_widget_get_width(view),
                          .height = gtk_widget_get_height(view),
+                         .color = pictures_color(window->pictures),
                          .scale = double(gtk_widget_get_scale_factor(view)),
                          .dark = bool(dark),
                          .visible = bool(gtk_widget_get_mapped(window->shell))};
     if (GtkWindow* shell = window->window()) {
+        gtk_window_get_default_size(shell, &state.outer_width, &state.outer_height);
         state.focused = gtk_window_is_active(shell);
         state.maximized = gtk_window_is_maximized(shell);
         state.fullscreen = gtk_window_is_fullscreen(shell);
@@ -279,6 +282,9 @@ void GtkPlatform::place_popover(const std::string& label, const std::string& own
 void GtkPlatform::set_dark(std::optional<bool> dark) {
     GtkSettings* settings = gtk_settings_get_default();
     if (!dark) return gtk_settings_reset_property(settings, "gtk-application-prefer-dark-theme");
+    gboolean is_dark = false;
+    g_object_get(settings, "gtk-application-prefer-dark-theme", &is_dark, nullptr);
+    if (is_dark == *dark) return;  // it would style everything anew
     g_object_set(settings, "gtk-application-prefer-dark-theme", gboolean(*dark), nullptr);
 }
 

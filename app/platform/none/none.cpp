@@ -52,6 +52,9 @@ void PlainPlatform::open_window(const WindowSettings& settings) {
     windows_[settings.label] = {.title = settings.title,
                                 .width = settings.width,
                                 .height = settings.height,
+                                .outer_width = settings.width,
+                                .outer_height = settings.height,
+                                .color = settings.color,
                                 .visible = settings.visible,
                                 .maximized = settings.maximized};
 }
@@ -86,7 +89,7 @@ void PlainPlatform::act_on_window(const std::string& label, WindowAction action)
 
 void PlainPlatform::resize_window(const std::string& label, int width, int height) {
     const auto at = windows_.find(label);
-    if (at != windows_.end()) at->second.width = width, at->second.height = height;
+    if (at != windows_.end()) at->second.width = at->second.outer_width = width, at->second.height = at->second.outer_height = height;
 }
 
 void PlainPlatform::set_dark(std::optional<bool> dark) {

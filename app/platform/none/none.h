@@ -30,7 +30,7 @@ class PlainPlatform : public Platform {
     void resize_window(const std::string& label, int width, int height) override;
     void place_popover(const std::string&, const std::string&, int, int) override {}
     void set_dark(std::optional<bool> dark) override;
-    void set_background(const std::string&, uint32_t) override {}
+    void set_background(const std::string& label, uint32_t rgb) override { windows_[label].color = rgb; }
     // Without pictures all bytes go to the page.
     void place_picture(const Channel&, const Place&, const Place&) override {}
     void remove_picture(const Channel&) override {}
