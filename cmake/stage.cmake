@@ -49,3 +49,21 @@ function(stage_program name)
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE stage_options ${ARG_LINK})
 endfunction()
+
+# stage_fuzzer(<name> SOURCES <files>... LINK <library> [COVER <libraries>...])
+# makes a program for tools/fuzz, which alone builds it. It looks for inputs that reach new places of the covered
+# libraries, by default of the linked one.
+function(stage_fuzzer name)
+  if(NOT STAGE_FUZZER)
+    return()
+  endif()
+  cmake_parse_arguments(ARG "" "LINK" "SOURCES;COVER" ${ARGN})
+  stage_program(${name} SOURCES ${ARG_SOURCES} ${PROJECT_SOURCE_DIR}/cmake/fuzz_coverage.cpp
+    LINK ${ARG_LINK} ${STAGE_FUZZER})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
+  target_compile_definitions(${name} PRIVATE STAGE_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
+  target_link_options(${name} PRIVATE -Wl,--wrap=__sanitizer_cov_trace_pc)
+  foreach(library ${ARG_LINK} ${ARG_COVER})
+    target_compile_options(${library} PRIVATE -fsanitize-coverage=trace-pc)
+  endforeach()
+endfunction()
