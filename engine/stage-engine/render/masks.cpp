@@ -8,7 +8,9 @@
 #include "base/message.h"
 #include "curve/flatten.h"
 #include "stage-engine/render/stages.h"
+#include "stage-engine/render/vector.h"
 #include "stage-gpu/masks.h"
+#include "stage-gpu/matte.h"
 
 namespace stage {
 namespace {
@@ -77,6 +79,39 @@ Result<StageTexture, EngineError> draw_feather_map(FrameRenderer& renderer, cons
     return TRY(picture.texture(*renderer.gpu));
 }
 
+// Most masks only cut. Such a one is a matte that is drawn by its path, which costs a software driver a tenth.
+// None: it must be softened, faded or joined with those before it.
+std::optional<MatteMode> as_matte(const PathMask& mask, bool first) {
+    const MaskCombine mode{*mask.mode};
+    const bool multiplies = first || mode == MaskCombine::Subtract || mode == MaskCombine::Intersect;
+    if (!multiplies || mask.expansion != 0 || mask.feather_x != 0 || mask.feather_y != 0 ||
+        mask.opacity != 1 || !mask.points.empty())
+        return std::nullopt;
+    const bool outside = mask.inverted != (mode == MaskCombine::Subtract);
+    return outside ? MatteMode::AlphaInverted : MatteMode::Alpha;
+}
+
+// None: one of the masks does more than to cut.
+Result<std::optional<Picture>, EngineError> cut_by_paths(FrameRenderer& renderer, const Picture& picture,
+                                                         std::span<const PathMask> masks) {
+    const LayerCanvas canvas{.area = {0, 0, picture.width(), picture.height()}};
+    std::vector<std::pair<const PathMask*, MatteMode>> plain;
+    for (const PathMask& mask : masks) {
+        if (!mask.mode) continue;
+        const auto mode = as_matte(mask, plain.empty());
+        if (!mode) return std::nullopt;
+        plain.push_back({&mask, *mode});
+    }
+    Picture cut = picture;
+    for (const auto& [mask, mode] : plain) {
+        const DrawList items{FillItem{mask->path, {}, {1, 1, 1, 1}, mask->rule}};
+        const DrawnLayer drawn = TRY(paint_vectors(renderer, picture.width(), picture.height(), items));
+        const TrackMatte matte{TRY(place_texture_on_canvas(renderer, canvas, drawn, {})), mode};
+        cut = TRY(apply_track_mattes(renderer.compositor, cut, {&matte, 1}));
+    }
+    return cut;
+}
+
 }  // namespace
 
 Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const Picture& picture,
@@ -84,11 +119,12 @@ Result<Picture, EngineError> apply_layer_masks(FrameRenderer& renderer, const Pi
     const uint32_t width = picture.width(), height = picture.height();
     std::vector<PathMask> masks = set.paths;
     std::ranges::move(TRY(read_mask_part(set)), std::back_inserter(masks));
+    for (size_t i = 0; i < masks.size(); ++i) TRY(check_mask(i, masks[i]));
+    if (auto cut = TRY(cut_by_paths(renderer, picture, masks))) return *std::move(cut);
+
     GpuCommands commands(*renderer.gpu);
     StageTexture coverage;
-    for (size_t i = 0; i < masks.size(); ++i) {
-        const PathMask& mask = masks[i];
-        TRY(check_mask(i, mask));
+    for (const PathMask& mask : masks) {
         if (!mask.mode) continue;
         StageTexture drawn = TRY(paint_mask(renderer, mask, width, height));
         if (mask.expansion != 0) drawn = TRY(expand_mask(commands, drawn, mask.expansion));
