@@ -39,12 +39,6 @@ void add_issues(Array& findings, const Issues& issues, std::string_view source, 
 
 // ---- Files
 
-constexpr AssetKind asset_kind(MediaKind kind) {
-    return kind == MediaKind::Video   ? AssetKind::Video
-           : kind == MediaKind::Image ? AssetKind::Image
-                                      : AssetKind::Audio;
-}
-
 // Finds the film's files. What the engine can't find either is taken out of `copy`, so that it isn't told
 // twice.
 void check_files(Array& findings, const fs::path& projects, const Project& project, Project& copy) {

@@ -8,12 +8,13 @@
 #include "stage_mcp/read_tools.h"
 #include "stage_mcp/session_tools.h"
 #include "stage_mcp/tool_table.h"
+#include "stage_mcp/view_tools.h"
 
 namespace app {
 
 namespace {
 
-constexpr uint8_t page_only = uint8_t(Road::Page);
+constexpr uint8_t page_only = uint8_t(Road::Page), agent_only = uint8_t(Road::Agent);
 
 constexpr std::string_view get_keys[] = {"id", "include_keys"};
 constexpr std::string_view paging_keys[] = {"offset", "limit"};
@@ -68,6 +69,7 @@ constexpr ToolRow rows[] = {
      .keys = asset_keys,
      .run = stage_assets,
      .too_long = TooLong::NextPage},
+    {.name = "stage_frame", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_frame},
     edit_row("stage_import", stage_import),
     edit_row("stage_new", stage_new),
     edit_row("stage_open", stage_open),

@@ -526,6 +526,11 @@ TEST_F(Tools, AnswerAgentsInTexts) {
     EXPECT_THAT(ask("stage_apply", args),
                 HasSubstr("failed {\"error\":{\"actual\":1,\"code\":\"stale_revision\""));
     EXPECT_THAT(ask("stage_cursor_batch", args), HasSubstr("알 수 없는 문서 도구입니다."));
+    EXPECT_THAT(ask("stage_frame", R"({"quality":"draft","time":-1})"), HasSubstr("quality는 preview 또는"));
+    for (std::string_view wrong :
+         {"{}", R"({"time":86400.5})", R"({"time":"1"})", R"({"time":1,"scale":1})"}) {
+        EXPECT_THAT(ask("stage_frame", wrong), HasSubstr("time에 프로젝트 시각을")) << wrong;
+    }
 }
 
 TEST_F(Tools, ListMarksFiveAtATime) {
@@ -616,7 +621,7 @@ TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {
         EXPECT_EQ(row->keys.size(), properties.size()) << row->name;
         EXPECT_TRUE(check_tool_arg_keys(properties, row->keys)) << row->name;
     }
-    EXPECT_EQ(known, 20u);
+    EXPECT_EQ(known, 21u);
     EXPECT_EQ(json_text(*tools[11].find("inputSchema")),
               R"({"additionalProperties":false,"properties":{},"required":[],"type":"object"})");
     const JsonValue& time = *tools[27].find("inputSchema")->find("properties")->find("time");

@@ -7,12 +7,18 @@
 #include <mutex>
 
 #include "base/sha256.h"
+#include "files/names.h"
 #include "files/open_file.h"
-#include "files/tool_error.h"
 #include "stage-doc/command/command.h"
 #include "stage-doc/session/session.h"
 
 namespace app {
+
+constexpr AssetKind asset_kind(stage::MediaKind kind) {
+    return kind == stage::MediaKind::Video   ? AssetKind::Video
+           : kind == stage::MediaKind::Image ? AssetKind::Image
+                                             : AssetKind::Audio;
+}
 
 struct DocumentSnapshot {
     stage::VersionPtr version;
