@@ -13,6 +13,14 @@
 namespace stage {
 namespace {
 
+// A name for each.
+template <auto& names, auto last>
+constexpr bool is_complete = names.size() == size_t(last) + 1 && !names.back().empty();
+static_assert(is_complete<blend_mode_names, BlendMode::LinearDodgeClamped>);
+static_assert(is_complete<layer_type_names, LayerType::Artboard>);
+static_assert(is_complete<part_list_names, PartList::Modifiers>);
+static_assert(is_complete<matte_mode_names, MatteMode::LumaInverted>);
+
 TEST(Id, TakesOnlyPlainNames) {
     const std::string hangul = "가가가가가가가가가가가가가가가가가가가가가가", long_id(65, 'a');
     for (const std::string& id :

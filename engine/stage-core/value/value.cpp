@@ -8,6 +8,13 @@
 
 namespace stage {
 
+// So that value_kind tells the truth.
+template <class T>
+constexpr ValueKind kind_of = ValueKind(place_among<PropValue, T>);
+static_assert(kind_of<bool> == ValueKind::Bool && kind_of<double> == ValueKind::Number &&
+              kind_of<Rgba> == ValueKind::Color && kind_of<std::string> == ValueKind::Text &&
+              kind_of<PathValue> == ValueKind::Path && kind_of<GradientValue> == ValueKind::Gradient);
+
 std::string_view value_kind_label(ValueKind kind) {
     static constexpr std::string_view labels[] = {"참거짓", "숫자", "색", "글", "경로", "그러데이션"};
     return labels[size_t(kind)];

@@ -34,7 +34,8 @@ constexpr JsonMember bend_members[] = {
     json_member<&vertex_edit::Bend::pos>("pos", Required),
 };
 
-// Records that say in a member of their own which alternative of a variant they are.
+// Records that say in a member of their own which alternative of a variant they are: by its name, or by its
+// place, which therefore stays.
 struct TaggedForm {
     std::string_view name;
     std::span<const std::string_view> tags;
@@ -44,11 +45,13 @@ constexpr std::string_view tag_member = "type";
 
 constexpr std::string_view sub_target_tags[] = {"chars"};
 constexpr JsonRecord sub_target_records[] = {{"Chars", char_range_members}};
+static_assert(std::size(sub_target_records) == std::variant_size_v<SubTarget>);
 constexpr TaggedForm sub_target = {"SubTarget", sub_target_tags, sub_target_records};
 
 constexpr std::string_view vertex_edit_tags[] = {"insert", "remove", "move", "bend"};
 constexpr JsonRecord vertex_edit_records[] = {
     {"Insert", insert_members}, {"Remove", remove_members}, {"Move", move_members}, {"Bend", bend_members}};
+static_assert(std::size(vertex_edit_records) == std::variant_size_v<VertexEdit>);
 constexpr TaggedForm vertex_edit_form = {"VertexEdit", vertex_edit_tags, vertex_edit_records};
 
 // The name of an alternative, or its number.
