@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 
 #include "base/files.h"
 #include "platform/none/none.h"
@@ -144,6 +145,27 @@ TEST_F(Tools, OneOfTwoRequestsOnARevisionWins) {
     // An edit that changes nothing is no news.
     change("stage_apply", R"({"command":{"op":"set_project","width":1920}})");
     EXPECT_EQ(events.size(), 1u);
+}
+
+TEST_F(Tools, RequestsTakeTurns) {
+    std::vector<std::future<bool>> requests;
+    for (int i = 0; i < 8; ++i) {
+        requests.push_back(std::async(std::launch::async, [&] {
+            bool won = false;
+            // Until each has changed the film once.
+            while (!won)
+                won = error(change("stage_apply",
+                                   R"({"command":{"op":"add_artboard","name":"","width":1,"height":1}})"))
+                          .empty();
+            return won;
+        }));
+    }
+    for (auto& request : requests) request.get();
+    EXPECT_EQ(session->snapshot()->document().artboards.size(), 8u);
+    ASSERT_EQ(events.size(), 8u);
+    for (size_t i = 0; i < events.size(); ++i) {
+        EXPECT_EQ(*parse_json(events[i])->find("revision"), JsonValue(i + 1));
+    }
 }
 
 TEST_F(Tools, SaveOpenAndBeginFilms) {
