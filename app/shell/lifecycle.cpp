@@ -1,21 +1,36 @@
 #include "shell/lifecycle.h"
 
+#include <cstdio>
 #include <thread>
+
+#include "stage_session/recovery.h"
 
 namespace app {
 
 using namespace std::chrono_literals;
 
+namespace {
+
+// A page that hangs has saved nothing.
+void leave(App& app) {
+    if (const auto session = app.state.find<StageSession>()) {
+        const auto saved = save_recovery_copy(*session);
+        if (!saved) std::fprintf(stderr, "%s\n", saved.error().c_str());
+    }
+    app.state.find<Platform>()->exit(0);
+}
+
+}  // namespace
+
 void request_exit(App& app) {
     const auto life = app.state.find<Lifecycle>();
-    const auto platform = app.state.find<Platform>();
-    if (life->app_quitting) return platform->exit(0);
+    if (life->app_quitting) return leave(app);
     if (life->quit_requested.exchange(true)) return;
     app.events.emit("app://quitting", "null");
-    std::thread([life, platform] {
+    std::thread([life, &app] {
         std::this_thread::sleep_for(life->patience);
         life->app_quitting = true;
-        platform->exit(0);
+        leave(app);
     }).detach();
 }
 
@@ -23,7 +38,7 @@ void finish_exit(App& app) {
     const auto life = app.state.find<Lifecycle>();
     if (!life->quit_requested) return;
     life->app_quitting = true;
-    app.state.find<Platform>()->exit(0);
+    leave(app);
 }
 
 bool may_close(App& app, const std::string& window) {
