@@ -6,8 +6,8 @@
 #include "base/files.h"
 #include "base/parallel.h"
 #include "best_time.h"
-#include "stage-text/fonts.h"
-#include "stage-text/shape.h"
+#include "stage-text/fonts/fonts.h"
+#include "stage-text/layout/shape.h"
 
 namespace {
 

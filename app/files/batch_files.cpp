@@ -3,7 +3,7 @@
 #include "files/asset_probe.h"
 #include "files/project_files.h"
 #include "stage-media/still/size.h"
-#include "stage-text/fonts.h"
+#include "stage-text/fonts/fonts.h"
 
 namespace app {
 

@@ -5,7 +5,7 @@
 #include "base/parallel.h"
 #include "stage-engine/project_files.h"
 #include "stage-engine/scene/text_source.h"
-#include "stage-text/fonts.h"
+#include "stage-text/fonts/fonts.h"
 
 namespace stage {
 namespace {
@@ -23,7 +23,8 @@ Result<SharedBytes, TextError> read_font(const std::filesystem::path& folder, co
     if (file->size > max_font_bytes) return unreadable("파일이 너무 크다");
     auto bytes = read_file(file->path.native());
     if (!bytes) return unreadable(bytes.error());
-    const auto* begin = reinterpret_cast<const uint8_t*>(bytes->data());  // between equal types it is one copy
+    const auto* begin =
+        reinterpret_cast<const uint8_t*>(bytes->data());  // between equal types it is one copy
     return std::make_shared<const std::vector<uint8_t>>(begin, begin + bytes->size());
 }
 

@@ -1,6 +1,6 @@
 #include "curve/rect.h"
-#include "stage-text/check.h"
-#include "stage-text/paint.h"
+#include "stage-text/check/check.h"
+#include "stage-text/paint/paint.h"
 
 namespace stage {
 namespace {

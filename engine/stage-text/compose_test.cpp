@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "stage-text/frame.h"
+#include "stage-text/frame/frame.h"
 #include "stage-text/testing.h"
 
 namespace stage {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/files.h"
-#include "stage-text/frame.h"
+#include "stage-text/frame/frame.h"
 
 namespace stage::testing {
 

@@ -5,7 +5,7 @@
 
 #include "base/clusters.h"
 #include "base/message.h"
-#include "stage-text/fonts.h"
+#include "stage-text/fonts/fonts.h"
 
 namespace stage {
 
@@ -46,7 +46,7 @@ Value chosen(const Choice<Value> (&choices)[count], std::string_view name) {
     return found ? found->second : choices[0].second;
 }
 
-// Fonts that the design rules fall back to, as far as the document has them.
+// Fonts that the figma rules fall back to, as far as the document has them.
 constexpr std::string_view design_fallbacks[] = {"Inter", "Noto Sans KR", "Pretendard", "Pretendard Variable",
                                                  "Noto Color Emoji"};
 
@@ -78,9 +78,9 @@ Result<LineHeight, EngineError> read_line_height(const StyledProps& style) {
 }
 
 Result<std::vector<std::string>, EngineError> read_families(const DocumentFonts& fonts,
-                                                            const StyledProps& style, bool design_rules) {
+                                                            const StyledProps& style, bool figma_rules) {
     std::vector<std::string> families = {TRY(find_document_font(fonts, TRY(style.text("font.family"))))};
-    if (!design_rules) return families;
+    if (!figma_rules) return families;
     for (std::string_view family : design_fallbacks)
         if (std::ranges::find(families, family) == families.end() &&
             is_font_family_registered(*fonts.registry, family))
@@ -89,10 +89,10 @@ Result<std::vector<std::string>, EngineError> read_families(const DocumentFonts&
 }
 
 Result<TextSpan, EngineError> read_span(const DocumentFonts& fonts, const StyledProps& style,
-                                        std::string_view text, bool design_rules) {
+                                        std::string_view text, bool figma_rules) {
     TextSpan span;
     span.text = text;
-    span.families = TRY(read_families(fonts, style, design_rules));
+    span.families = TRY(read_families(fonts, style, figma_rules));
     span.line_height = TRY(read_line_height(style));
     const std::string decoration = TRY(style.text("text.decoration"));
     span.underline = decoration == "underline";

@@ -3,7 +3,7 @@
 
 #include "stage-engine/fonts.h"
 #include "stage-engine/props.h"
-#include "stage-text/layout.h"
+#include "stage-text/layout/layout.h"
 
 namespace stage {
 

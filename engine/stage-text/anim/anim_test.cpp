@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "stage-text/anim/animate.h"
-#include "stage-text/shape.h"
+#include "stage-text/layout/shape.h"
 #include "stage-text/testing.h"
 
 namespace stage {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "stage-text/anim/selector.h"
-#include "stage-text/frame.h"
+#include "stage-text/frame/frame.h"
 
 namespace stage {
 

@@ -5,9 +5,9 @@
 #include "base/message.h"
 #include "base/unicode.h"
 #include "stage-text/anim/animate.h"
-#include "stage-text/justify.h"
-#include "stage-text/ranges.h"
-#include "stage-text/style.h"
+#include "stage-text/check/ranges.h"
+#include "stage-text/frame/justify.h"
+#include "stage-text/layout/style.h"
 
 namespace stage {
 namespace {

@@ -4,7 +4,7 @@
 #include <array>
 #include <span>
 
-#include "stage-text/block.h"
+#include "stage-text/frame/block.h"
 
 namespace stage {
 

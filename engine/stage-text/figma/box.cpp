@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "stage-text/analysis.h"
-#include "stage-text/paragraphs.h"
+#include "stage-text/frame/paragraphs.h"
+#include "stage-text/layout/analysis.h"
 
 namespace stage {
 namespace {

@@ -1,8 +1,8 @@
-// Text boxes that break, space and place their lines as design tools do. The layout only shapes their
+// Text boxes that break, space and place their lines as the figma rules say. The layout only shapes their
 // paragraphs, each as one endless line.
 #pragma once
 
-#include "stage-text/frame.h"
+#include "stage-text/frame/frame.h"
 
 namespace stage {
 

@@ -67,7 +67,7 @@ TEST(FigmaBox, BreaksLines) {
     EXPECT_EQ(lines_of(spaced), (std::vector<std::string>{"aa ", "b"}));  // none behind the last letter
 }
 
-TEST(FigmaBox, RoundsAsDesignToolsDo) {
+TEST(FigmaBox, RoundsByItsOwnRules) {
     const ComposedFrame frame = frame_of(source_of("aa.\na"));
     EXPECT_EQ(frame.width, 30);
     EXPECT_THAT(tops(frame), ElementsAre(0, 24));

@@ -1,8 +1,8 @@
 // libFuzzer on the check of font files, and on text set in what it lets through. Built by hand: see run.
 #include <cstdlib>
 
-#include "stage-text/fonts.h"
-#include "stage-text/layout.h"
+#include "stage-text/fonts/fonts.h"
+#include "stage-text/layout/layout.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     using namespace stage;

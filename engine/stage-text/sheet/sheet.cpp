@@ -6,7 +6,7 @@
 #include "base/files.h"
 #include "stage-media/still/encode.h"
 #include "stage-paint/painter.h"
-#include "stage-text/fonts.h"
+#include "stage-text/fonts/fonts.h"
 
 using namespace stage;
 

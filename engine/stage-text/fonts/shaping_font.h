@@ -1,0 +1,70 @@
+// The fonts of a registry as the shaping library wants them.
+#pragma once
+
+#include <hb.h>
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "stage-text/fonts/fonts.h"
+#include "stage-text/layout/layout.h"
+
+namespace stage {
+
+struct DestroyShaping {
+    void operator()(hb_blob_t* blob) const { hb_blob_destroy(blob); }
+    void operator()(hb_face_t* face) const { hb_face_destroy(face); }
+    void operator()(hb_font_t* font) const { hb_font_destroy(font); }
+    void operator()(hb_set_t* set) const { hb_set_destroy(set); }
+    void operator()(hb_buffer_t* buffer) const { hb_buffer_destroy(buffer); }
+};
+template <class T>
+using ShapingPtr = std::unique_ptr<T, DestroyShaping>;
+
+// What is common to all positions on a face's variation axes, and what tells the faces of a family apart.
+struct ShapingFace {
+    ShapingPtr<hb_face_t> face;
+    uint32_t glyph_count = 0;
+    float width = 100;  // percent
+    float min_weight = 400, max_weight = 400;
+    bool italic = false;
+};
+
+// A face at a position on its axes. Never changes, so that many threads may shape with it.
+struct ShapingFont {
+    ShapingPtr<hb_font_t> font;
+    FontFace face;
+    std::string family;
+    std::vector<int16_t> coords;
+    double em = 1000;                             // in the font's units
+    float ascent = 0, descent = 0, line_gap = 0;  // in font sizes
+    uint32_t glyph_count = 0;
+    bool has_colors = false;
+    bool embolden = false, slant = false;  // what the face itself can't give
+};
+using SharedFont = std::shared_ptr<const ShapingFont>;
+
+// Keeps the fonts of a registry, so that a text finds them again.
+class ShapingFonts {
+  public:
+    // The face of each family that is nearest to the style, in the order of the families.
+    std::vector<SharedFont> choose(const std::vector<FontFaceInfo>& faces,
+                                   const std::vector<std::string>& families, const LayoutStyleRun& style);
+    void clear();
+
+  private:
+    SharedFont open(const FontFaceInfo& face, const LayoutStyleRun& style);
+
+    struct Key {
+        const ShapingFace* face;
+        std::vector<std::pair<FontTag, float>> axes;
+        bool embolden, slant;
+        auto operator<=>(const Key&) const = default;
+    };
+    std::mutex mutex_;
+    std::map<Key, SharedFont> fonts_;
+};
+
+}  // namespace stage

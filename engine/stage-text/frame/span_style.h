@@ -1,0 +1,29 @@
+// Spans as the layout wants them.
+#pragma once
+
+#include "stage-text/fonts/font_check.h"
+#include "stage-text/layout/layout.h"
+
+namespace stage {
+
+struct CaseResult {
+    std::string text;
+    bool small_capitals = false;  // capitals that must be drawn smaller
+};
+CaseResult apply_text_case(std::string_view text, TextCase letter_case, bool has_small_caps);
+
+// What the layout doesn't know of a span's style.
+struct SpanMeasures {
+    double stretch = 1;  // of its height against its width
+    double size = 0;     // the font size, before it was made smaller or wider
+    double shift = 0;    // of the baseline, upwards
+};
+
+struct SpanStyleRun {
+    LayoutStyleRun run;  // without its range
+    SpanMeasures measures;
+};
+SpanStyleRun build_layout_style_run(const TextSpan& span, const FontMetrics& face, bool has_small_caps,
+                                    bool small_capitals, double scale);
+
+}  // namespace stage
