@@ -19,6 +19,16 @@ namespace {
 constexpr uint32_t width = 1920, height = 1080;
 constexpr PixelRepresentation working = PixelRepresentation::LinearPremul16F;
 
+// Soft stripes of all colours, transparent between them.
+Picture stripes(uint32_t width, uint32_t height) {
+    auto texels = std::make_shared<std::vector<_Float16>>(size_t(width) * height * 4);
+    for (size_t i = 0; i < texels->size(); ++i) {
+        const float alpha = std::clamp(std::sin(float(i / 4 % width) / 40) + 0.5f, 0.f, 1.f);
+        (*texels)[i] = _Float16(i % 4 == 3 ? alpha : alpha * float(i * (i % 4 + 1) % 997) / 997);
+    }
+    return {PixelBytes(texels, reinterpret_cast<uint8_t*>(texels->data())), width, height, working};
+}
+
 template <class Work>
 double measure(EffectRuntime& runtime, Work&& work) {
     double best = 1e9;
@@ -45,7 +55,9 @@ double measure_effect(EffectRuntime& runtime, const EffectTexture& input, std::s
 double measure_copy(EffectRuntime& runtime, const EffectTexture& input, const PixelRect& target) {
     return measure(runtime, [&]() -> Result<EffectTexture, EffectError> {
         PassContext run{.context = {}, .node = {}};
-        const PassImage copy = TRY(pad_region(run, {0, input.rect()}, target, EdgeRule::Mirror));
+        // By one texel: nothing would have to be copied otherwise.
+        const PixelRect moved = {target.x + 1, target.y, target.width, target.height};
+        const PassImage copy = TRY(pad_region(run, {0, input.rect()}, moved, EdgeRule::Mirror));
         return draw_passes(runtime, run, {&input, 1}, copy);
     });
 }
@@ -79,9 +91,7 @@ Effort count_effort(EffectRuntime& runtime, const EffectTexture& input, std::str
 }
 
 void bench_small_layer(EffectRuntime& runtime) {
-    const auto texture = create_stage_texture(*runtime.gpu, "bench", 320, 200);
-    if (!texture) return;
-    const EffectTexture layer{Picture(*texture, working), 800, 400};
+    const EffectTexture layer{stripes(320, 200), 800, 400};
     std::puts("320 x 200 in 1920 x 1080: passes, pixels (of the layer's), loops, shaders; copy of as many");
     const std::pair<std::string_view, EffectSettings> cases[] = {
         {"gaussian_blur", {{"blurriness", 200.0}}},
@@ -99,7 +109,6 @@ void bench_small_layer(EffectRuntime& runtime) {
     }
 }
 
-// Milliseconds of processor time for a frame.
 void bench_film(const SharedGpu& gpu) {
     const auto renderer = create_frame_renderer(gpu);
     EngineCaches caches;
@@ -124,9 +133,8 @@ int main() {
     const auto gpu = create_stage_gpu();
     if (!gpu) return std::puts(fmt_gpu_error(gpu.error()).c_str()), 1;
     const auto runtime = create_effect_runtime(*gpu);
-    const auto texture = create_stage_texture(**gpu, "bench", width, height);
-    if (!runtime || !texture) return std::puts("the device has no memory"), 1;
-    const EffectTexture input{Picture(*texture, working), 0, 0};
+    if (!runtime) return std::puts(fmt_effect_error(runtime.error()).c_str()), 1;
+    const EffectTexture input{stripes(width, height), 0, 0};
 
     bench_film(*gpu);
     bench_small_layer(**runtime);

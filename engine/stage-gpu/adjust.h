@@ -1,12 +1,12 @@
 // Adjustment layers: the picture below them, changed where they cover it.
 #pragma once
 
-#include "stage-gpu/picture.h"
+#include "stage-gpu/canvas/compositor.h"
 
 namespace stage {
 
 // From `original` towards `processed` by the alpha of `layer` times the opacity.
-Result<Picture, GpuResourceError> run_adjustment_pass(StageGpu& gpu, const Picture& original,
+Result<Picture, GpuResourceError> run_adjustment_pass(const Compositor& compositor, const Picture& original,
                                                       const Picture& processed, const Picture& layer,
                                                       float opacity);
 

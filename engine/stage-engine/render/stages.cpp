@@ -93,7 +93,7 @@ Result<DrawnLayer, EngineError> adjust(FrameRenderer& renderer, const LayerCanva
     if (PixelRect{processed.x, processed.y, picture.width(), picture.height()} != area)
         processed = TRY(place_on_canvas(renderer, canvas, processed, {}));
     return DrawnLayer{
-        TRY(run_adjustment_pass(*renderer.gpu, below, processed.picture, coverage.picture, layer.opacity)),
+        TRY(run_adjustment_pass(renderer.compositor, below, processed.picture, coverage.picture, layer.opacity)),
         area.x, area.y, true};
 }
 

@@ -211,17 +211,35 @@ bool is_changed(const Tokens& tokens, size_t at) {
     }
 }
 
-// Adds up the iterations of a function and of everything that it calls. It keeps its own stack: a long chain
+struct ShaderCost {
+    uint64_t turns = 1;       // of all loops
+    uint64_t reads = 0;       // of pictures, times the turns around them
+    uint64_t code_reads = 0;  // as they stand in the code, with that of called functions
+    uint64_t code_words = 0;
+    uint64_t loop_reads = 0;  // the most of them within one loop, however deep
+};
+
+bool reads_picture(std::string_view name) {
+    constexpr std::string_view readers[] = {"src", "src_clamp", "src_texel", "backdrop"};
+    // The functions that these are made of are there for authors too.
+    const bool common = name.starts_with("fx_at") || name.starts_with("fx_load") || name == "fx_texel" ||
+                        name == "fx_mix" || name == "fx_sample" || name == "fx_grid";
+    return (common && name != "fx_atan2") || std::ranges::find(readers, name) != std::end(readers);
+}
+
+// Adds up the cost of a function and of everything that it calls. It keeps its own stack: a long chain
 // of tiny functions would overflow the program's.
 class CostCounter {
   public:
     CostCounter(const Tokens& tokens, const Functions& functions) : tokens_(tokens), functions_(functions) {}
 
-    Result<uint64_t, std::string> shader_cost(std::string_view name) {
+    Result<ShaderCost, std::string> shader_cost(std::string_view name) {
         enter(name);
         while (!calls_.empty()) {
             Call& call = calls_.back();
             if (call.at >= call.end) {
+                leave_loops(call);
+                call.cost.code_words = add(call.cost.code_words, call.end - functions_.at(call.name).begin);
                 costs_[call.name] = call.cost;
                 active_.erase(call.name);
                 calls_.pop_back();
@@ -240,9 +258,26 @@ class CostCounter {
     struct Call {
         std::string_view name;
         size_t at, end;
-        uint64_t cost = 1;
+        ShaderCost cost = {};
         std::vector<OpenLoop> loops = {};
+        uint64_t loop_reads = 0;  // in the outermost loop that is open
     };
+
+    static void leave_loops(Call& call) {
+        while (!call.loops.empty() && call.at >= call.loops.back().end) call.loops.pop_back();
+        if (!call.loops.empty()) return;
+        call.cost.loop_reads = std::max(call.cost.loop_reads, std::exchange(call.loop_reads, 0));
+    }
+
+    static void add_call(Call& call, uint64_t factor, const ShaderCost& called) {
+        ShaderCost& cost = call.cost;
+        cost.turns = add(cost.turns, multiply(factor, called.turns));
+        cost.reads = add(cost.reads, multiply(factor, called.reads));
+        cost.code_reads = add(cost.code_reads, called.code_reads);
+        cost.code_words = add(cost.code_words, called.code_words);
+        cost.loop_reads = std::max(cost.loop_reads, called.loop_reads);
+        if (!call.loops.empty()) call.loop_reads = add(call.loop_reads, called.code_reads);
+    }
 
     void enter(std::string_view name) {
         const Body& body = functions_.at(name);
@@ -251,7 +286,7 @@ class CostCounter {
     }
 
     Result<void, std::string> step(Call& call) {
-        while (!call.loops.empty() && call.at >= call.loops.back().end) call.loops.pop_back();
+        leave_loops(call);
         const uint64_t factor = call.loops.empty() ? 1 : call.loops.back().factor;
         const ShaderToken& token = tokens_[call.at];
         if (token.is_word("for")) return enter_loop(call, factor);
@@ -264,7 +299,10 @@ class CostCounter {
             enter(token.text);  // and come back to this token when its cost is known
             return {};
         }
-        if (called) call.cost = add(call.cost, multiply(factor, costs_[token.text]));
+        if (called)
+            add_call(call, factor, costs_[token.text]);
+        else if (token.kind == ShaderToken::Kind::Word && reads_picture(token.text))
+            add_call(call, factor, {.turns = 0, .reads = 1, .code_reads = 1});
         ++call.at;
         return {};
     }
@@ -279,7 +317,7 @@ class CostCounter {
                     fill("{}줄: 반복 변수 {}을(를) 몸통에서 바꿀 수 없다", tokens_[i].line, loop.variable));
         }
         const uint64_t turns = multiply(factor, loop.count);
-        call.cost = add(call.cost, turns);
+        call.cost.turns = add(call.cost.turns, turns);
         call.loops.push_back({end, turns});
         call.at = loop.body;
         return {};
@@ -289,7 +327,7 @@ class CostCounter {
     const Functions& functions_;
     std::vector<Call> calls_;
     std::set<std::string_view> active_;
-    std::map<std::string_view, uint64_t> costs_;
+    std::map<std::string_view, ShaderCost> costs_;
 };
 
 }  // namespace
@@ -299,9 +337,25 @@ Result<void, std::string> check_shader_subset(std::string_view code) {
     TRY(check_words(tokens));
     const Functions functions = TRY(list_functions(tokens));
     if (!functions.contains("effect")) return fail(std::string("fn effect(p: vec2f) -> vec4f 가 없다"));
-    const uint64_t cost = TRY(CostCounter(tokens, functions).shader_cost("effect"));
+    const uint64_t cost = TRY(CostCounter(tokens, functions).shader_cost("effect")).turns;
     if (cost <= max_shader_iterations) return {};
     return fail(fill("픽셀 하나에 반복이 {}번 돈다. {}번까지 받는다", cost, max_shader_iterations));
+}
+
+Result<void, std::string> check_software_cost(std::string_view code) {
+    const Tokens tokens = TRY(read_shader_tokens(code));
+    const Functions functions = TRY(list_functions(tokens));
+    const ShaderCost cost = TRY(CostCounter(tokens, functions).shader_cost("effect"));
+    const struct {
+        std::string_view what;
+        uint64_t count, most;
+    } limits[] = {{"반복 하나의 몸통에서 그림을 {}번 읽는다", cost.loop_reads, max_loop_reads},
+                  {"코드에서 그림을 {}번 읽는다", cost.code_reads, max_code_reads},
+                  {"부르는 함수까지 코드가 {}낱말이다", cost.code_words, max_code_words},
+                  {"픽셀 하나에 그림을 {}번 읽는다", cost.reads, max_pixel_reads}};
+    for (const auto& [what, count, most] : limits)
+        if (count > most) return fail(fill("GPU가 없는 장치에는 셰이더가 너무 무겁다. {}({}까지)", fill(what, count), most));
+    return {};
 }
 
 }  // namespace stage

@@ -89,6 +89,21 @@ TEST(ShaderSubset, CountsLoops) {
     EXPECT_EQ(verdict(helper + in_effect(loop("var i = 0; i < 16; i++", "a();"))), "");
 }
 
+// What keeps the compiler of a software driver busy for minutes.
+TEST(ShaderSubset, CountsReadsForTheProcessor) {
+    const auto fits = [](std::string_view functions, std::string_view body) {
+        return check_software_cost(std::string(functions) + in_effect(body)).has_value();
+    };
+    const std::string three = "src(p); src_clamp(p); src_texel(q);", loop = "for (var i = 0; i < 8; i++) {";
+    const std::string twice = "fn f() { " + three + " } fn g() { f(); f(); }\n";
+    EXPECT_TRUE(fits("", loop + three + "} " + loop + three + "}"));
+    EXPECT_FALSE(fits("", loop + three + three + "}"));
+    EXPECT_FALSE(fits("", loop + three + loop + three + "} }"));
+    EXPECT_TRUE(fits(twice, "g(); " + loop + "f(); }"));
+    EXPECT_FALSE(fits(twice, loop + "g(); }"));
+    EXPECT_FALSE(fits("", "for (var i = 0; i < 600; i++) { src(p); backdrop(p); }"));
+}
+
 // Code behind any line break is compiled, so it must be checked.
 TEST(ShaderSubset, EndsLineCommentsWhereTheCompilerDoes) {
     for (std::string_view end : {"\n", "\r", "\v", "\f", "\u0085", "\u2028", "\u2029"})

@@ -139,6 +139,10 @@ Result<std::shared_ptr<const CustomEffect>, EffectError> register_custom_effect(
     const std::shared_ptr<CustomEffect> effect = make_effect(manifest);
     if (auto checked = check_effect(*effect); !checked) return fail(EffectError::Shader{checked.error()});
 
+    if (runtime.gpu->software && !manifest.loop)
+        if (auto cheap = check_software_cost(manifest.code); !cheap)
+            return fail(EffectError::Shader{cheap.error()});
+
     forget_shader_kind(runtime, effect->kind);
     // A shader that is drawn by its loop isn't needed.
     if (!(runtime.on_cpu && manifest.loop)) TRY(compile(runtime, *effect));

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "stage-fx/loops/params.h"
+#include "stage-gpu/canvas/executor.h"
 
 namespace stage {
 namespace {
@@ -52,18 +53,9 @@ namespace avx512 {
 
 }  // namespace
 
-int pass_loop_lanes = 16;
-
 const PassLoops& pass_loops() {
 #ifdef __x86_64__
-    static const int lanes = [] {
-        if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("f16c")) return 4;
-        const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
-                          __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
-        return wide ? 16 : 8;
-    }();
-    if (const int allowed = std::min(lanes, pass_loop_lanes); allowed >= 8)
-        return allowed >= 16 ? avx512::loops : avx2::loops;
+    if (const int lanes = loop_lanes(); lanes >= 8) return lanes >= 16 ? avx512::loops : avx2::loops;
 #endif
     return any_processor::loops;
 }

@@ -41,7 +41,4 @@ struct PassLoops {
 };
 const PassLoops& pass_loops();
 
-// Tests set it: the loops of older processors, which work on 8 or 4 pixels at a time.
-extern int pass_loop_lanes;
-
 }  // namespace stage

@@ -2,6 +2,7 @@
 #include "stage-fx/loops/loops.h"
 
 #include "stage-fx/test_pictures.h"
+#include "stage-gpu/canvas/executor.h"
 
 namespace stage {
 namespace {
@@ -12,11 +13,11 @@ void expect_same_on_all(std::string_view kind, const EffectSettings& settings, f
     const TestPicture picture = colored_disc(place), behind = colored_disc({-40, -20, 130, 110});
     const auto draw = [&](int lanes) {
         const bool on_cpu = std::exchange(test_runtime().on_cpu, lanes > 0);
-        pass_loop_lanes = lanes;
+        canvas_lanes = lanes;
         const EffectContext context{.time = 0.3, .region = PixelRect{-30, -30, 110, 90}};
         TestPicture drawn = run_effect(kind, settings, picture, context, &behind);
         test_runtime().on_cpu = on_cpu;
-        pass_loop_lanes = 16;
+        canvas_lanes = 16;
         return drawn;
     };
     std::string where(kind);

@@ -75,10 +75,14 @@ struct CanvasExecutor {
     Made (*fill)(const Compositor&, const FillPlan&);
     Made (*mattes)(const Compositor&, const Picture& source, std::span<const TrackMatte>);
     Made (*encode)(const Compositor&, const Picture& source, const EncodeParams&);
+    Made (*adjust)(const Compositor&, const Picture& original, const Picture& processed, const Picture& layer,
+                   float opacity);
 };
 extern const CanvasExecutor canvas_on_gpu, canvas_on_cpu;
 
-// Tests set it: the loops of older processors, which work on 8 or 4 pixels at a time.
+// On how many pixels loops work at a time: 4, 8 or 16.
+int loop_lanes();
+// Tests set it: the loops of older processors.
 extern int canvas_lanes;
 
 }  // namespace stage

@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+#include "stage-gpu/adjust.h"
 #include "stage-gpu/encode.h"
 #include "stage-gpu/matte.h"
 #include "stage-gpu/test_pictures.h"
@@ -89,6 +90,15 @@ TEST_F(Fill, Refuses) {
     EXPECT_EQ(
         fmt_gpu_resource_error(render_fill(create_compositor(*gpu), 0, 100, SolidFill{red}, false).error()),
         "캔버스 크기 0×100가 잘못됐다. 각 변은 1~8192픽셀이어야 한다");
+}
+
+TEST_F(Matte, AdjustsWhereALayerCovers) {
+    const auto picture = [](int seed) {
+        return random_picture(45, 30, PixelRepresentation::LinearPremul16F, seed);
+    };
+    expect_same(false, [&](const Compositor& on) {
+        return run_adjustment_pass(on, picture(1), picture(2), picture(3), 0.7f);
+    });
 }
 
 TEST_F(Matte, MultipliesByEachInTurn) {

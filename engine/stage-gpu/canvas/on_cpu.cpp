@@ -74,6 +74,8 @@ struct CanvasLoops {
     void (*decode_floats)(const SourceTexels&, uint32_t x, uint32_t y, uint32_t count, float* to);
     void (*fill_row)(const FillPlan&, uint16_t* to, uint32_t y);
     void (*matte_row)(uint16_t* to, const uint16_t* source, const uint16_t* matte, uint32_t count, MatteMode);
+    void (*adjust_row)(uint16_t* to, const uint16_t* processed, const uint16_t* layer, uint32_t count,
+                       float opacity);
     void (*encode_row)(uint8_t* to, const uint16_t* source, uint32_t count, uint32_t y, const EncodeParams&);
 };
 
@@ -130,14 +132,7 @@ namespace avx512 {
 
 const CanvasLoops& loops() {
 #ifdef __x86_64__
-    static const int lanes = [] {
-        if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("f16c")) return 4;
-        const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
-                          __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
-        return wide ? 16 : 8;
-    }();
-    if (const int allowed = std::min(lanes, canvas_lanes); allowed >= 8)
-        return allowed >= 16 ? avx512::loops : avx2::loops;
+    if (const int lanes = loop_lanes(); lanes >= 8) return lanes >= 16 ? avx512::loops : avx2::loops;
 #endif
     return any_processor::loops;
 }
@@ -339,6 +334,26 @@ Made multiply_mattes(const Compositor& compositor, const Picture& source,
     return Picture(std::move(memory), source.width(), source.height(), source.representation());
 }
 
+Made adjust(const Compositor& compositor, const Picture& original, const Picture& processed,
+            const Picture& layer, float opacity) {
+    StageGpu& gpu = *compositor.gpu;
+    const PixelBytes from = TRY(original.pixels(gpu)), changed = TRY(processed.pixels(gpu)),
+                     cover = TRY(layer.pixels(gpu));
+    auto memory = working_memory(compositor, original.width(), original.height());
+    const size_t row = size_t(original.width()) * 8;
+    each_band(original.height(), [&](uint32_t begin, uint32_t end) {
+        for (size_t at = begin * row; at < end * row; at += row) {
+            std::memcpy(memory.get() + at, from.get() + at, row);
+            const auto texels = [at](const PixelBytes& p) {
+                return reinterpret_cast<const uint16_t*>(p.get() + at);
+            };
+            loops().adjust_row(reinterpret_cast<uint16_t*>(memory.get() + at), texels(changed), texels(cover),
+                               original.width(), opacity);
+        }
+    });
+    return Picture(std::move(memory), original.width(), original.height(), original.representation());
+}
+
 // Waits until somebody needs it. A canvas that nobody has looked at yet is encoded as it is drawn, and never leaves
 // the processor's caches.
 Made encode(const Compositor& compositor, const Picture& source, const EncodeParams& params) {
@@ -360,6 +375,21 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
 }  // namespace
 
 int canvas_lanes = 16;
-const CanvasExecutor canvas_on_cpu{draw_canvas, draw_fill, multiply_mattes, encode};
+
+int loop_lanes() {
+#ifdef __x86_64__
+    static const int lanes = [] {
+        if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("f16c")) return 4;
+        const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
+                          __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
+        return wide ? 16 : 8;
+    }();
+    return std::min(lanes, canvas_lanes);
+#else
+    return 4;
+#endif
+}
+
+const CanvasExecutor canvas_on_cpu{draw_canvas, draw_fill, multiply_mattes, encode, adjust};
 
 }  // namespace stage

@@ -4,6 +4,7 @@
 #include "stage-gpu/canvas/blend.h"
 #include "stage-gpu/canvas/executor.h"
 #include "stage-gpu/fullscreen.h"
+#include "stage-gpu/shaders/adjust.wgsl.h"
 #include "stage-gpu/shaders/canvas.wgsl.h"
 #include "stage-gpu/shaders/encode.wgsl.h"
 #include "stage-gpu/shaders/fill.wgsl.h"
@@ -154,8 +155,21 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
                    params.premul > 0 ? PixelRepresentation::SrgbPremul8 : PixelRepresentation::SrgbStraight8);
 }
 
+Made adjust(const Compositor& compositor, const Picture& original, const Picture& processed,
+            const Picture& layer, float opacity) {
+    StageGpu& gpu = *compositor.gpu;
+    GpuCommands commands(gpu);
+    const float amount[] = {opacity, 0, 0, 0};
+    StageTexture adjusted = TRY(
+        draw_texture(commands, {"adjustment", shaders::adjust, "adjust", original.width(), original.height()},
+                     bytes_of(amount),
+                     {TRY(original.texture(gpu)), TRY(processed.texture(gpu)), TRY(layer.texture(gpu))}));
+    TRY(commands.submit());
+    return Picture(adjusted, original.representation());
+}
+
 }  // namespace
 
-const CanvasExecutor canvas_on_gpu{render_canvas_batches, draw_fill, multiply_mattes, encode};
+const CanvasExecutor canvas_on_gpu{render_canvas_batches, draw_fill, multiply_mattes, encode, adjust};
 
 }  // namespace stage
