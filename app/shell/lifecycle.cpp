@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "stage_session/recovery.h"
+#include "stage_studio/render_queue.h"
 
 namespace app {
 
@@ -27,6 +28,7 @@ void request_exit(App& app) {
     if (life->app_quitting) return leave(app);
     if (life->quit_requested.exchange(true)) return;
     app.events.emit("app://quitting", "null");
+    render_queue(app)->cancel_all();  // their files go while the pages finish
     std::thread([life, &app] {
         std::this_thread::sleep_for(life->patience);
         life->app_quitting = true;

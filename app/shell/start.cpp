@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "agents/run_registry.h"
 #include "base/files.h"
 #include "base/message.h"
+#include "editor_mcp/server.h"
 #include "platform/assets.h"
 #include "shell/app.h"
 #include "shell/chosen_files.h"
@@ -30,6 +32,8 @@ Result<void, std::string> app_setup(App& app, const fs::path& data) {
     app.state.manage(session);
     // Device, document and first frame are then ready when the page is.
     refresh_stage(app);
+    app.state.manage(std::make_shared<AgentRunRegistry>());
+    editor_mcp_server_start(app);
     return {};
 }
 

@@ -83,8 +83,18 @@ void on_page_ended(WebKitWebView* view, WebKitWebProcessTerminationReason, gpoin
     }, g_object_ref(view), g_object_unref);
 }
 
-void on_load_changed(WebKitWebView*, WebKitLoadEvent event, gpointer window) {
-    if (event == WEBKIT_LOAD_STARTED) remove_all_pictures(static_cast<PageWindow*>(window)->pictures);
+// Popovers share the main page's process: they wait until that has shown what it opened with.
+gboolean load_popovers(gpointer) {
+    for (const auto& [label, window] : platform->windows) {
+        if (window->settings.popover && !webkit_web_view_get_uri(window->view)) platform->load_page(*window);
+    }
+    return G_SOURCE_REMOVE;
+}
+
+void on_load_changed(WebKitWebView*, WebKitLoadEvent event, gpointer data) {
+    const auto& window = *static_cast<PageWindow*>(data);
+    if (event == WEBKIT_LOAD_STARTED) remove_all_pictures(window.pictures);
+    if (event == WEBKIT_LOAD_FINISHED && window.settings.label == "main") g_timeout_add(500, load_popovers, nullptr);
 }
 
 gboolean on_close_request(GtkWindow*, gpointer data) {
@@ -182,7 +192,7 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     g_signal_connect(made.view, "web-process-terminated", G_CALLBACK(on_page_ended), &made);
     g_signal_connect(made.view, "load-changed", G_CALLBACK(on_load_changed), &made);
     accept_files(*this, made);
-    load_page(made);
+    if (!main) load_page(made);
     settings.popover ? build_popover(made) : build_window(made);
 }
 
