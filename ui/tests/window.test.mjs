@@ -51,7 +51,8 @@ const opacity = `document.querySelector('[role=spinbutton][aria-label="불투명
 
 test('an example in the window', { timeout: 240000 }, async () => {
   await until(`window.hear && document.body.innerText.length > 20`)
-  await run('location.reload()')  // the films came after the program
+  await run('window.old = true, location.reload()')  // the films came after the program
+  await until('!window.old')
   await click('a, button', 'hello')
   await until(`document.querySelector('[role=treeitem]')`)
   await program.ask({ do: 'events', wait: 1 })
@@ -69,7 +70,9 @@ test('an example in the window', { timeout: 240000 }, async () => {
 
   const before = await until(opacity)
   const [x, y] = await place('[role=spinbutton][aria-label="불투명도"]')
-  await pointer([[x, y, 'down'], [x - 10, y], [x - 20, y], [x - 40, y], [x - 40, y, 'up']])
+  await pointer([[x, y, 'down'], [x - 5, y]])
+  for (let by = 10; by <= 60; by += 5) await pointer([[x - by, y]])  // a hand isn't faster
+  await pointer([[x - 60, y, 'up']])
   await until(`${opacity} !== '${before}'`)
   await picture('dragged')
   await keys('Control+z')
