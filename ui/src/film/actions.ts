@@ -6,6 +6,7 @@ import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
 import { player } from './player.svelte'
 import { selection } from './selection.svelte'
+import { noteFilm } from './recent'
 import { sound } from './sound.svelte'
 import { snap } from './time'
 import type { Layer } from './document'
@@ -32,11 +33,13 @@ export function afterSaving(next: () => void) {
 }
 // Another film takes the place of this one, whose unsaved changes are gone.
 export async function openFilm(file: string) {
+  await noteFilm()
   await film.open(file, true)
   selection.clear()
   player.rewind()
 }
 export async function newFilm() {
+  await noteFilm()
   await film.create(true)
   selection.clear()
   player.rewind()

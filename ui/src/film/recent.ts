@@ -16,7 +16,10 @@ async function small(url: string): Promise<string | null> {
   return canvas.toDataURL('image/jpeg', 0.72)
 }
 
-export async function noteFilm() {
+// Pictures are a nicety: no fault of theirs may hold anybody up.
+export const noteFilm = () => note().catch(() => {})
+
+async function note() {
   const name = film.file ?? ''
   const { scenes } = film.project
   if (film.revision < 0 || !scenes.length) return
