@@ -231,7 +231,7 @@ struct ParticleView : View {
 
 Result<void, ThreeDError> check_piece(const CloudParticle::Piece& piece,
                                       const std::optional<FrameSize>& source) {
-    if (!source) return three_d_fail("입자 조각을 읽을 텍스처가 없다");
+    if (!source) return three_d_fail(no_piece_picture);
     if (piece.width == 0 || piece.height == 0 || uint64_t(piece.x) + piece.width > source->width ||
         uint64_t(piece.y) + piece.height > source->height)
         return three_d_fail("입자 조각이 비었거나 텍스처 범위를 벗어났다");

@@ -9,6 +9,8 @@
 
 namespace stage {
 
+constexpr const char* no_piece_picture = "입자 조각을 읽을 텍스처가 없다";
+
 // A record of the cloud shader. Positions and radii are in sixteenths of a pixel, colours (linear,
 // premultiplied) and directions in 65536ths.
 struct Instance {

@@ -52,6 +52,7 @@ size_t count_unchanged(FrameRenderer& renderer, const LayerCache& cache,
 
 // Pictures that wait for their canvas, those of all unfinished canvases together.
 constexpr size_t max_waiting_bytes = 192 << 20;
+constexpr size_t max_waiting_texture = 20 << 20;  // one of full HD may wait
 
 // Collects neighbours that blend alike, so that they need one pass.
 class CanvasBuilder {
@@ -77,6 +78,9 @@ class CanvasBuilder {
                            .picture = drawn.picture,
                            .opacity = layer.opacity,
                            .blend = layer.blend});
+        // The textures of large pictures would pile up, and the work of a software driver with them.
+        if (renderer_.gpu->software && drawn.picture.bytes() > max_waiting_texture)
+            TRY(drawn.picture.pixels(*renderer_.gpu));
         waiting_bytes_ += drawn.picture.bytes();
         renderer_.waiting_bytes += drawn.picture.bytes();
         if (renderer_.waiting_bytes > max_waiting_bytes) TRY(draw()).draw(*renderer_.gpu);

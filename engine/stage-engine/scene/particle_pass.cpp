@@ -61,13 +61,15 @@ Result<Picture, EngineError> draw_particles(CloudRenderer& renderer, const Parti
                           (look.columns > texture.width() || look.rows > texture.height());
     if (too_fine) return fail(SimError(SimError::Message{"조각 격자 오류"}));
     std::vector<CloudParticle> particles;
-    if (!textured || texture) {
+    // A layer that doesn't show at this time shows nothing; one that was never named is an error.
+    if (!textured || texture || pass.inputs.empty()) {
         particles.reserve(pass.frame->samples.size());
         for (const ParticleSample& sample : pass.frame->samples) {
             CloudParticle particle = {
                 .position = sample.position, .size = sample.size, .color = sample.color, .piece = {}};
             if (textured) {
-                const auto piece = piece_of(look, texture, sample.id);
+                const auto piece =
+                    texture ? piece_of(look, texture, sample.id) : CloudParticle::Piece{0, 0, 1, 1};
                 particle.piece = piece;
                 particle.angle = sample.angle;
                 particle.size *= double(std::max(piece.width, piece.height)) / piece.width;

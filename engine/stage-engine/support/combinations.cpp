@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "stage-3d/instances.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-engine/support/canvas_work.h"
 #include "stage-engine/support/inherited.h"
@@ -105,6 +106,8 @@ class CombinationCheck {
         const auto* shown = std::get_if<layer_kind::Artboard>(&layer.kind);
         if (shown && work.is_continuous && needs_canvas(shown->artboard))
             refuse(refusal::expanded_with_canvas);
+        for (const Part* look : find_missing_textures(layer))
+            push_error(issues_, look->id, {}, no_piece_picture);
     }
 
     // Whether an artboard that is drawn at the canvas's resolution holds a layer that needs a canvas of its own.

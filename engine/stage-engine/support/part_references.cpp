@@ -21,6 +21,13 @@ std::vector<PartReference> find_references(const DocLayer& layer, PartList list,
     return found;
 }
 
+bool lacks_layer(const Part& part) {
+    if (part.kind != "sim_layer" && part.kind != "sim_fragment") return false;
+    const PropValue* value = part.props.get("layer");
+    const std::string* id = value ? std::get_if<std::string>(value) : nullptr;
+    return !id || id->empty();
+}
+
 }  // namespace
 
 std::vector<PartReference> find_shown_pictures(const DocLayer& layer) {
@@ -28,6 +35,16 @@ std::vector<PartReference> find_shown_pictures(const DocLayer& layer) {
 }
 std::vector<PartReference> find_texture_layers(const DocLayer& layer) {
     return find_references(layer, PartList::Effects, "layer");
+}
+
+std::vector<const Part*> find_missing_textures(const DocLayer& layer) {
+    std::vector<const Part*> found;
+    const auto parts = layer.parts.find(PartList::Effects);
+    if (parts == layer.parts.end()) return found;
+    for (const Part& simulation : parts->second)
+        for (const Part& part : simulation.children)
+            if (simulation.enabled && part.enabled && lacks_layer(part)) found.push_back(&part);
+    return found;
 }
 
 }  // namespace stage

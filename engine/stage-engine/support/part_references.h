@@ -12,5 +12,7 @@ struct PartReference {
 // Of the enabled parts, in their order.
 std::vector<PartReference> find_shown_pictures(const DocLayer& layer);
 std::vector<PartReference> find_texture_layers(const DocLayer& layer);
+// Looks of particles that should name a layer, but don't.
+std::vector<const Part*> find_missing_textures(const DocLayer& layer);
 
 }  // namespace stage

@@ -98,6 +98,17 @@ TEST(Support, RefusesWhatNoFrameCouldShow) {
         EXPECT_EQ(findings(small_project(cases[i].first)), cases[i].second) << "case " << i;
 }
 
+TEST(Support, MissesThePictureOfParticles) {
+    const auto with_look = [](PropMap props) {
+        return findings(small_project(on("top", [=](DocLayer& l) {
+            l.parts[PartList::Effects] = {test_part(
+                "sim", "sim_particles", {}, {test_part("point", "sim_point"), test_part("look", "sim_layer", props)})};
+        })));
+    };
+    EXPECT_EQ(with_look({}), "[오류] look: 입자 조각을 읽을 텍스처가 없다\n");
+    EXPECT_EQ(with_look({{"layer", "below"}}), "");
+}
+
 TEST(Support, LetsOtherFramesBeDrawn) {
     const Project project = small_project(on("top", [](DocLayer& l) {
         l.transform_3d = Transform3D();

@@ -220,11 +220,11 @@ struct ShaderCost {
 };
 
 bool reads_picture(std::string_view name) {
-    constexpr std::string_view readers[] = {"src", "src_clamp", "src_texel", "backdrop"};
+    constexpr std::string_view readers[] = {"src",      "src_clamp", "src_texel", "backdrop",
+                                            "fx_texel", "fx_mix",    "fx_sample", "fx_grid"};
     // The functions that these are made of are there for authors too.
-    const bool common = name.starts_with("fx_at") || name.starts_with("fx_load") || name == "fx_texel" ||
-                        name == "fx_mix" || name == "fx_sample" || name == "fx_grid";
-    return (common && name != "fx_atan2") || std::ranges::find(readers, name) != std::end(readers);
+    const bool common = (name.starts_with("fx_at") && name.size() == 6) || name.starts_with("fx_load");
+    return common || std::ranges::find(readers, name) != std::end(readers);
 }
 
 // Adds up the cost of a function and of everything that it calls. It keeps its own stack: a long chain
