@@ -1,5 +1,6 @@
 // Documents as pictures and films.
 #include <algorithm>
+#include <functional>
 #include <future>
 
 #include "base/files.h"
@@ -51,21 +52,23 @@ Result<void, Error> open_device(Drawing& drawing) {
     return {};
 }
 
-// Calls use(renderer, document) with the document as it is now. `frame` is the first that will be drawn.
+// Waits for the device.
+using FindRenderer = std::function<Result<FrameRenderer*, Error>()>;
+
+// Calls use(document, find_renderer) with the document as it is now, while the device is still being opened.
 template <class Use>
-auto with_document(Driver& driver, int64_t frame, Use&& use)
-    -> decltype(use(std::declval<FrameRenderer&>(), std::declval<PreparedDocument&>())) {
+auto with_document(Driver& driver, Use&& use)
+    -> decltype(use(std::declval<PreparedDocument&>(), std::declval<FindRenderer>())) {
     if (!driver.drawing) driver.drawing = std::make_shared<Drawing>();
     Drawing& drawing = *driver.drawing;
-    const bool is_first = !drawing.gpu;
-    auto device = std::async(std::launch::async, open_device, std::ref(drawing));
+    const auto device = std::async(std::launch::async, open_device, std::ref(drawing)).share();
     CheckedDocumentPtr checked = TRY(
         engine(check_engine_document(driver.session.current, driver.folder, drawing.caches.document.get())));
     PreparedDocument document = TRY(engine(prepare_engine_document(std::move(checked), drawing.caches)));
-    // Reads pictures and videos while the device is opened. If that fails, it will again.
-    if (is_first) (void)plan_frame_scene(document, frame, true);
-    TRY(device.get());
-    auto result = use(*drawing.renderer, document);
+    auto result = use(document, [&]() -> Result<FrameRenderer*, Error> {
+        TRY(Result<void, Error>(device.get()));
+        return drawing.renderer.get();
+    });
     drawing.caches = prune_engine_caches(std::move(document));
     return result;
 }
@@ -100,13 +103,16 @@ Result<FilmSettings, Error> film_settings(const Request& request, const Prepared
     return settings;
 }
 
-Result<int64_t, EngineError> write_film(FrameRenderer& renderer, PreparedDocument& document,
-                                        FilmSettings settings) {
-    FilmExport film = TRY(start_film(renderer, document, std::move(settings)));
-    while (TRY(advance_film(film))) {
+Result<int64_t, Error> write_film(PreparedDocument& document, const FindRenderer& find_renderer,
+                                  const FilmSettings& settings) {
+    FilmExport film = TRY(engine(start_film(document, settings)));
+    // Reads pictures and videos while encoder and device start. If that fails, it will again.
+    (void)plan_frame_scene(document, settings.start, true);
+    film.renderer = TRY(find_renderer());
+    while (TRY(engine(advance_film(film)))) {
     }
     const int64_t frames = film.written;
-    TRY(finish_film(std::move(film)));
+    TRY(engine(finish_film(std::move(film))));
     return frames;
 }
 
@@ -120,9 +126,11 @@ Answer unsupported_features(Driver& driver, const Request&) {
 Answer frame_picture(Driver& driver, const Request& request) {
     const std::string out = TRY(request.text("out"));
     const int64_t number = TRY(frame_number(request, "frame"));
-    const RenderedFrame frame =
-        TRY(with_document(driver, number, [&](FrameRenderer& renderer, PreparedDocument& document) {
-            return engine(render_frame_pixels(renderer, document, number, true));
+    const RenderedFrame frame = TRY(with_document(
+        driver,
+        [&](PreparedDocument& document, const FindRenderer& find_renderer) -> Result<RenderedFrame, Error> {
+            const Scene scene = TRY(engine(plan_frame_scene(document, number, true)));
+            return engine(render_and_read_frame(*TRY(find_renderer()), scene));
         }));
     auto png = encode_png({frame.width, frame.height}, {frame.pixels.get(), frame.bytes()});
     if (!png) return fail(driver::error_of(png.error()));
@@ -131,21 +139,21 @@ Answer frame_picture(Driver& driver, const Request& request) {
 }
 
 Answer export_film(Driver& driver, const Request& request) {
-    const int64_t first = request.source("start") ? TRY(frame_number(request, "start")) : 0;
     // Whether it is an ffmpeg is only asked while it already encodes.
     auto located = std::async(std::launch::async, [] { return locate_ffmpeg(); });
-    return with_document(driver, first, [&](FrameRenderer& renderer, PreparedDocument& document) -> Answer {
-        FilmSettings settings = TRY(film_settings(request, document));
-        settings.ffmpeg.program = guess_ffmpeg();
-        auto written = write_film(renderer, document, settings);
-        const auto program = located.get();
-        if (!program) return fail(driver::error_of(fmt_media_error(program.error())));
-        if (*program != settings.ffmpeg.program) {
-            settings.ffmpeg.program = *program;
-            written = write_film(renderer, document, settings);
-        }
-        return TRY(engine(std::move(written)));
-    });
+    return with_document(driver,
+                         [&](PreparedDocument& document, const FindRenderer& find_renderer) -> Answer {
+                             FilmSettings settings = TRY(film_settings(request, document));
+                             settings.ffmpeg.program = guess_ffmpeg();
+                             auto frames = write_film(document, find_renderer, settings);
+                             const auto program = located.get();
+                             if (!program) return fail(driver::error_of(fmt_media_error(program.error())));
+                             if (*program != settings.ffmpeg.program) {
+                                 settings.ffmpeg.program = *program;
+                                 frames = write_film(document, find_renderer, settings);
+                             }
+                             return TRY(std::move(frames));
+                         });
 }
 
 }  // namespace stage::driver

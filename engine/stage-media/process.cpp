@@ -22,9 +22,11 @@ ChildCommand make_ffmpeg_command(const Ffmpeg& ffmpeg) {
     ChildCommand command{ffmpeg.program};
     command.arguments = {"-hide_banner", "-nostdin", "-nostats", "-xerror"};
     // ffmpeg allocates each frame anew. By default the system takes such large memory back at once, and
-    // clearing it for the next frame costs a tenth of an export. Large pages save as much again.
+    // clearing it for the next frame costs a tenth of an export. Large pages save as much again, as long as
+    // its threads share them.
     command.environment = {{"MALLOC_MMAP_THRESHOLD_", "1073741824"},
                            {"MALLOC_TRIM_THRESHOLD_", "1073741824"},
+                           {"MALLOC_ARENA_MAX", "1"},
                            {"GLIBC_TUNABLES", "glibc.malloc.hugetlb=1"}};
     // A file on a dead drive would keep it waiting for ever.
     command.idle_limit = std::chrono::minutes(5);

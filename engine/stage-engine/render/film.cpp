@@ -9,8 +9,8 @@
 namespace stage {
 namespace {
 
-// Frames that the output's threads draw hold all the pictures that they consist of. When these take more than so
-// many bytes, a frame is drawn before the next one begins.
+// Frames that the output's threads draw hold all the pictures that they consist of. When these take more than
+// so many bytes, a frame is drawn before the next one begins.
 constexpr uint64_t max_pixels_in_use = 1 << 30;
 
 // The plain H.264 writer takes what the others take as well, but its frames are always opaque.
@@ -83,6 +83,12 @@ AudioMixRequest cut_sound(AudioMixRequest sound, double start, double end) {
 
 Result<FilmExport, EngineError> start_film(FrameRenderer& renderer, PreparedDocument& document,
                                            FilmSettings settings) {
+    FilmExport film = TRY(start_film(document, std::move(settings)));
+    film.renderer = &renderer;
+    return film;
+}
+
+Result<FilmExport, EngineError> start_film(PreparedDocument& document, FilmSettings settings) {
     document.caches.ffmpeg = settings.ffmpeg;  // so that cancelling ends its decoders too
     const Project& project = document.project();
     TRY(check_shown_combinations(*document.checked->version, {time_of_frame(project.fps, settings.start),
@@ -99,8 +105,8 @@ Result<FilmExport, EngineError> start_film(FrameRenderer& renderer, PreparedDocu
         TRY(is_plain(settings) ? start_mp4_output(settings.ffmpeg, settings.path, output, sound.has_value())
                                : start_video_output(settings.ffmpeg, settings.path, output));
     const int64_t frames = std::max<int64_t>(settings.end - settings.start, 0);
-    return FilmExport{&renderer, &document, std::move(settings), std::move(writer), std::move(sound),
-                      {},        {},        frames};
+    return FilmExport{nullptr, &document, std::move(settings), std::move(writer), std::move(sound), {},
+                      {},      frames};
 }
 
 Result<bool, EngineError> advance_film(FilmExport& film) {

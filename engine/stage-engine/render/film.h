@@ -42,6 +42,8 @@ struct FilmExport {
 // The renderer and the document must outlive the film, and nobody else may use them meanwhile.
 Result<FilmExport, EngineError> start_film(FrameRenderer& renderer, PreparedDocument& document,
                                            FilmSettings settings);
+// The same for those who make `renderer` while the encoder starts, and set it before the first frame.
+Result<FilmExport, EngineError> start_film(PreparedDocument& document, FilmSettings settings);
 // Draws a frame and writes the one before it. False when all are written.
 Result<bool, EngineError> advance_film(FilmExport& film);
 Result<std::filesystem::path, EngineError> finish_film(FilmExport film);

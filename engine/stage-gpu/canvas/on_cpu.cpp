@@ -205,6 +205,13 @@ PixelBytes decode_rows(const Compositor& compositor, const SourceTexels& source,
     return memory;
 }
 
+// Each copy is twice as long as the one before.
+void fill_pixels(uint8_t* to, size_t bytes, uint64_t pixel) {
+    std::memcpy(to, &pixel, sizeof pixel);
+    for (size_t done = sizeof pixel; done < bytes; done *= 2)
+        std::memcpy(to + done, to, std::min(done, bytes - done));
+}
+
 // All that rows of a canvas are drawn from.
 struct CanvasWork {
     uint32_t width, height;
@@ -227,8 +234,7 @@ struct CanvasWork {
             decode(compositor, draw, to.source, filtered);
         }
         const BlendMode mode = BlendMode(draw.params.mode);
-        if (to.whole_pixels && !is_stencil(mode))
-            to.scissor = within_layer(to);
+        if (to.whole_pixels && !is_stencil(mode)) to.scissor = within_layer(to);
         draws.push_back(to);
         return {};
     }
@@ -265,7 +271,7 @@ struct CanvasWork {
             if (base)
                 std::memcpy(to, base.get() + size_t(y) * width * 8, bytes);
             else
-                std::fill_n(reinterpret_cast<uint64_t*>(to), bytes / 8, background);
+                fill_pixels(to, bytes, background);
             loops->draw_rows({reinterpret_cast<uint16_t*>(to), width, y, draws}, y, y + rows);
             to += bytes;
         }
@@ -354,8 +360,8 @@ Made adjust(const Compositor& compositor, const Picture& original, const Picture
     return Picture(std::move(memory), original.width(), original.height(), original.representation());
 }
 
-// Waits until somebody needs it. A canvas that nobody has looked at yet is encoded as it is drawn, and never leaves
-// the processor's caches.
+// Waits until somebody needs it. A canvas that nobody has looked at yet is encoded as it is drawn, and never
+// leaves the processor's caches.
 Made encode(const Compositor& compositor, const Picture& source, const EncodeParams& params) {
     const size_t width = source.width();
     const PictureRows draw = source.rows_here();
