@@ -1,4 +1,4 @@
-// Running one effect of a layer on the GPU.
+// Running one effect of a layer.
 #pragma once
 
 #include "stage-core/value/key.h"

@@ -1,4 +1,4 @@
-// The GPU side of effects: compiled shaders, and the passes of a run drawn one after another.
+// What carries effects out: compiled shaders, and the passes of a run drawn one after another.
 #pragma once
 
 #include <map>

@@ -10,6 +10,7 @@
 #include <cstring>
 #include <vector>
 
+#include "base/simd_level.h"
 #include "stage-fx/loops/params.h"
 #include "stage-gpu/canvas/executor.h"
 
@@ -25,9 +26,9 @@ struct Packed {
 // Calls with many vectors as arguments would cost more than the functions.
 #define ALWAYS_INLINE __attribute__((always_inline))
 #define LANES 4
-namespace any_processor {
+namespace basic {
 #include "stage-fx/loops/all.inc"
-}  // namespace any_processor
+}  // namespace basic
 #undef LANES
 
 #ifdef __x86_64__
@@ -54,10 +55,7 @@ namespace avx512 {
 }  // namespace
 
 const PassLoops& pass_loops() {
-#ifdef __x86_64__
-    if (const int lanes = loop_lanes(); lanes >= 8) return lanes >= 16 ? avx512::loops : avx2::loops;
-#endif
-    return any_processor::loops;
+    return SIMD_CHOOSE(loops);
 }
 
 }  // namespace stage

@@ -1,8 +1,8 @@
 // Loops and shaders are each other's test: the same passes must give the same texels.
 #include "stage-fx/loops/loops.h"
 
+#include "base/simd_level.h"
 #include "stage-fx/test_pictures.h"
-#include "stage-gpu/canvas/executor.h"
 
 namespace stage {
 namespace {
@@ -11,20 +11,20 @@ namespace {
 void expect_same_on_all(std::string_view kind, const EffectSettings& settings, float tolerance) {
     const PixelRect place = {-13, 5, 61, 47};
     const TestPicture picture = colored_disc(place), behind = colored_disc({-40, -20, 130, 110});
-    const auto draw = [&](int lanes) {
-        const bool on_cpu = std::exchange(test_runtime().on_cpu, lanes > 0);
-        canvas_lanes = lanes;
+    const auto draw = [&](std::optional<SimdLevel> level) {
+        const bool on_cpu = std::exchange(test_runtime().on_cpu, level.has_value());
+        if (level) limit_simd_level(*level);
         const EffectContext context{.time = 0.3, .region = PixelRect{-30, -30, 110, 90}};
         TestPicture drawn = run_effect(kind, settings, picture, context, &behind);
         test_runtime().on_cpu = on_cpu;
-        canvas_lanes = 16;
+        limit_simd_level(SimdLevel::Avx512);
         return drawn;
     };
     std::string where(kind);
     for (const auto& [name, value] : settings) where += ", " + std::string(name);
-    const TestPicture shaded = draw(0);
-    for (int lanes : {4, 8, 16})
-        expect_same(draw(lanes), shaded, tolerance, where + " on lanes: " + std::to_string(lanes));
+    const TestPicture shaded = draw({});
+    for (SimdLevel level : {SimdLevel::Basic, SimdLevel::Avx2, SimdLevel::Avx512})
+        expect_same(draw(level), shaded, tolerance, where + " at level: " + std::to_string(int(level)));
 }
 
 std::string text(const char* text) {

@@ -16,6 +16,11 @@ fn linear_light(c: vec3f) -> vec3f {
     return select(pow((c + 0.055) / 1.055, vec3f(2.4)), c / 12.92, c <= vec3f(0.04045));
 }
 
+// Not by `pow`, which knows no negative numbers.
+fn bell(x: f32) -> f32 {
+    return exp(-x * x);
+}
+
 // A curve from one height to another, with the slopes that it has there.
 fn hermite(t: f32, from_y: f32, from_slope: f32, to_y: f32, to_slope: f32) -> f32 {
     let s = t * t;
@@ -43,14 +48,14 @@ fn paint_tide(at: vec2f) -> vec3f {
 
     // A fold in front, which the light reaches from the right.
     let fold = 830.0 + 70.0 * fx_sin(at.x * 0.006 + 0.8) - 0.12 * at.x;
-    let lit = exp(-pow((y - fold) / 34.0, 2.0)) * smoothstep(120.0, 700.0, at.x);
+    let lit = bell((y - fold) / 34.0) * smoothstep(120.0, 700.0, at.x);
     sea += vec3f(34.0, 92.0, 150.0) * lit;
-    sea += vec3f(20.0, 60.0, 70.0) * (smoothstep(480.0, 778.0, at.x) * exp(-pow((depth - 90.0) / 70.0, 2.0)));
+    sea += vec3f(20.0, 60.0, 70.0) * (smoothstep(480.0, 778.0, at.x) * bell((depth - 90.0) / 70.0));
 
     // Thin lines run along the crest, and one bright one lies on it.
-    let lines = exp(-pow((depth - 22.0) / 5.0, 2.0)) + 0.6 * exp(-pow((depth - 47.0) / 7.0, 2.0));
+    let lines = bell((depth - 22.0) / 5.0) + 0.6 * bell((depth - 47.0) / 7.0);
     sea += vec3f(60.0, 66.0, 54.0) * lines;
-    let shine = vec3f(250.0, 246.0, 226.0) * (0.55 * P.sheen * exp(-pow((depth - 3.0) / 6.0, 2.0)));
+    let shine = vec3f(250.0, 246.0, 226.0) * (0.55 * P.sheen * bell((depth - 3.0) / 6.0));
     return mix(sky, sea, smoothstep(-3.0, 3.0, depth)) + shine;
 }
 
