@@ -1,8 +1,10 @@
 // link: stage_studio stage_bridge
-// The viewer with a page that takes every frame at once: how many of a film's frames it shows, how soon it shows an
-// edit, what an export costs beside it, and whether memory stays level. With a number of seconds as argument it
-// plays so long; ten minutes tell more about memory.
+// The viewer with a page that takes every frame at once: how many of a film's frames it shows, how soon it
+// shows an edit, what an export costs beside it, and whether memory stays level. With a number of seconds as
+// argument it plays so long: ten minutes tell more about memory. With a second one it only edits.
 #include <cstdio>
+#include <cstring>
+#include <ctime>
 #include <fstream>
 #include <thread>
 
@@ -27,7 +29,11 @@ namespace {
 
 template <class T, class Error>
 T must(Result<T, Error> result) {
-    if (!result) std::fputs("a step of the benchmark failed\n", stderr), std::exit(2);
+    if (!result) {
+        if constexpr (requires { result.error().text(); }) std::fputs(result.error().text().c_str(), stderr);
+        std::fputs("a step of the benchmark failed\n", stderr);
+        std::_Exit(2);
+    }
     if constexpr (!std::is_void_v<T>) return *std::move(result);
 }
 
@@ -50,7 +56,8 @@ LayerPtr enlarged(const DocLayer& layer) {
             large->channels[prop] = doubled(*keys);
         } else {
             const PropValue* value = layer.props.get(prop);
-            large->props[prop] = (value ? std::get<double>(*value) : std::string_view(prop).starts_with("s")) * 2.0;
+            large->props[prop] =
+                (value ? std::get<double>(*value) : std::string_view(prop).starts_with("s")) * 2.0;
         }
     }
     return large;
@@ -59,7 +66,8 @@ Project enlarged(Project project) {
     project.width *= 2, project.height *= 2;
     for (DocArtboard& artboard : project.artboards) {
         artboard.width *= 2, artboard.height *= 2;
-        for (size_t i = 0; i < artboard.layers.size(); ++i) artboard.layers.set(i, enlarged(*artboard.layers[i]));
+        for (size_t i = 0; i < artboard.layers.size(); ++i)
+            artboard.layers.set(i, enlarged(*artboard.layers[i]));
     }
     return project;
 }
@@ -68,7 +76,9 @@ Project many_layers(int count) {
     std::vector<DocLayer> layers;
     for (int i = 0; i < count; ++i) {
         DocLayer layer = test_layer(fill("box-{}", i));
-        layer.props = {{"position.x", 60.0 * (i % 30)}, {"position.y", 50.0 * (i / 30)}, {"rotation", double(i)},
+        layer.props = {{"position.x", 60.0 * (i % 30)},
+                       {"position.y", 50.0 * (i / 30)},
+                       {"rotation", double(i)},
                        {"fill.color", Rgba{float(i % 7) / 7, float(i % 11) / 11, 1, 1}}};
         layers.push_back(std::move(layer));
     }
@@ -92,7 +102,7 @@ struct Program {
             const auto* event = std::get_if<std::string>(&message.payload);
             if (event && event->contains(R"("kind":"error")")) std::puts(event->c_str());
             if (message.channel != 2) return;
-            last_frame = Clock::now();
+            std::memcpy(&drawing_ms, std::get<PageBytes>(message.payload).head.data() + 40, 4);
             ++frames;
             call("stage_ack");
         });
@@ -109,10 +119,11 @@ struct Program {
         bridge->stop();
         fs::remove_all(folder);
     }
+    // A refusal comes from a thread that has ended, or shows as frames that are missing.
     void call(std::string_view name, std::string args = "{}") {
         for (const CommandRow& row : stage_viewer_commands) {
             Caller caller{state, "main"};
-            if (row.name == name) must(row.run(row, caller, Upload{.bytes = std::move(args)}));
+            if (row.name == name) (void)row.run(row, caller, Upload{.bytes = std::move(args)});
         }
     }
 
@@ -121,7 +132,7 @@ struct Program {
     std::shared_ptr<StageSession> session;
     std::shared_ptr<StageBridge> bridge;
     std::atomic<int> frames = 0;
-    std::atomic<Clock::time_point> last_frame = {};
+    float drawing_ms = 0;  // of the last frame
 };
 
 double memory_mb() {
@@ -140,27 +151,36 @@ bool plays(const char* name, const Project& film, const char* files, double seco
     const auto start = Clock::now();
     std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
     const double share = (program.frames - shown) / (ms_since(start) / 1000 * film.fps.per_second());
-    std::printf("%s: %.0f %% of its frames; memory %.0f MB, then %.0f MB\n", name, share * 100, before, memory_mb());
+    std::printf("%s: %.0f %% of its frames; memory %.0f MB, then %.0f MB\n", name, share * 100, before,
+                memory_mb());
     return share >= 0.95;
 }
 
 bool shows_edits_at_once() {
     Program program(many_layers(600));
-    std::vector<double> times;
+    std::vector<double> times, edits, drawings;
+    const std::clock_t busy = std::clock();
     for (int i = 0; i < 40; ++i) {
         const int shown = program.frames;
-        const auto request = must(parse_command_request(
-            fill(R"({"commands":[{"op":"set_prop","path":{"target":"box-{}","prop":"position.x"},"value":{}}]})",
-                 i * 13, 10 * i + 5)));
+        const auto request = must(parse_command_request(fill(
+            R"({"commands":[{"op":"set_prop","path":{"target":"box-{}","prop":"position.x"},"value":{}}]})",
+            i * 13, 10 * i + 5)));
         const auto start = Clock::now();
         must(stage_session_request(program.state, *program.session, program.session->snapshot()->revision,
                                    session_request::Edit{request}));
+        edits.push_back(ms_since(start));
         while (program.frames == shown) std::this_thread::sleep_for(100us);
         times.push_back(ms_since(start));
+        drawings.push_back(program.drawing_ms);
         std::this_thread::sleep_for(20ms);
     }
-    std::ranges::sort(times);
-    std::printf("an edit among 600 layers: %.1f ms (median), %.1f ms (nine of ten)\n", times[20], times[36]);
+    for (auto* list : {&times, &edits, &drawings}) std::ranges::sort(*list);
+    std::printf(
+        "an edit among 600 layers: %.1f ms (median), %.1f ms (nine of ten); of it the edit %.1f, the drawing "
+        "%.1f; "
+        "%.1f ms of all processors\n",
+        times[20], times[36], edits[20], drawings[20],
+        double(std::clock() - busy) / CLOCKS_PER_SEC * 1000 / double(times.size()));
     return times[20] < 50;
 }
 
@@ -171,11 +191,14 @@ double export_alone(const Project& film, const fs::path& folder) {
     const auto start = Clock::now();
     EngineCaches caches;
     caches.ffmpeg = ffmpeg;
-    PreparedDocument document = must(prepare_engine_document(must(check_engine_document(film, folder)), caches));
+    PreparedDocument document =
+        must(prepare_engine_document(must(check_engine_document(film, folder)), caches));
     const auto renderer = create_frame_renderer(must(create_stage_gpu()));
-    FilmExport job = must(start_film(*renderer, document,
-                                     {.path = folder / "alone.mp4", .ffmpeg = ffmpeg, .quality = Crf{18}, .end = 150}));
-    while (must(advance_film(job))) {}
+    FilmExport job =
+        must(start_film(*renderer, document,
+                        {.path = folder / "alone.mp4", .ffmpeg = ffmpeg, .quality = Crf{18}, .end = 150}));
+    while (must(advance_film(job))) {
+    }
     must(finish_film(std::move(job)));
     return ms_since(start);
 }
@@ -184,7 +207,8 @@ bool exports_beside_viewer(const Project& film, const char* files) {
     Program program(film, files);
     const double alone = export_alone(film, program.folder);
     const auto start = Clock::now();
-    const JsonValue args = JsonValue::Object{{"base_revision", program.session->snapshot()->revision}, {"name", "film.mp4"}};
+    const JsonValue args =
+        JsonValue::Object{{"base_revision", program.session->snapshot()->revision}, {"name", "film.mp4"}};
     must(stage_render(program.state, *program.session, args));
     const auto status = render_queue(program.state)->find(1)->status;
     double slowest = 0;  // answer of the viewer
@@ -197,8 +221,9 @@ bool exports_beside_viewer(const Project& film, const char* files) {
         active = status->is_active();
     }
     const double beside = ms_since(start);
-    std::printf("an export: %.0f ms, by the engine alone %.0f ms; meanwhile the viewer answers within %.0f ms\n",
-                beside, alone, slowest);
+    std::printf(
+        "an export: %.0f ms, by the engine alone %.0f ms; meanwhile the viewer answers within %.0f ms\n",
+        beside, alone, slowest);
     return status->state == app::OutputState::Completed && beside < 1.2 * alone;
 }
 
@@ -209,6 +234,7 @@ int main(int count, char** arguments) {
     const double seconds = count > 1 ? std::atof(arguments[1]) : 5;
     const Project film = must(load_document("examples/film/project.json", test_registry()));
     const Project hello = must(load_document("examples/hello/project.json", test_registry()));
+    if (count > 2) return !shows_edits_at_once();
     bool good = plays("film at 1920 x 1080", enlarged(film), "examples/film", seconds);
     good &= plays("hello", hello, "examples/hello", seconds);
     good &= shows_edits_at_once();

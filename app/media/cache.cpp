@@ -40,8 +40,8 @@ void prune_cache_siblings(const fs::path& folder, const std::string& key, const 
     std::error_code error;
     for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
         const std::string name = at->path().filename();
-        const bool is_sibling =
-            name.size() > key.size() && name.starts_with(key) && (name[key.size()] == '-' || name[key.size()] == '.');
+        const bool is_sibling = name.size() > key.size() && name.starts_with(key) &&
+                                (name[key.size()] == '-' || name[key.size()] == '.');
         const bool is_kept =
             !keep.empty() && (at->path() == keep || at->path().extension() != keep.extension());
         std::error_code ignored;
@@ -65,7 +65,8 @@ void commit_cache_file(const CacheJob& job, const fs::path& file, const std::str
 std::mutex running_lock;
 std::map<fs::path, std::shared_future<CachedBytes>> running;
 
-CachedBytes read_or_make_alone(const CacheJob& job, const fs::path& file, const std::function<CachedBytes()>& make) {
+CachedBytes read_or_make_alone(const CacheJob& job, const fs::path& file,
+                               const std::function<CachedBytes()>& make) {
     if (auto stored = read_file(file)) return *std::move(stored);
     std::string made = TRY(make());
     if (file_change_stamp(job.source) == job.stamp) commit_cache_file(job, file, made);

@@ -24,8 +24,9 @@ struct CacheJob {
 };
 CacheJob new_cache_job(std::string key, std::filesystem::path source);
 
-// The file `<key>-<stamp>.<kind>` in the folder, else what `make` gives, which is stored there unless the source has
-// changed meanwhile. Whoever asks for the same file at the same time gets the same answer. Failures aren't kept.
+// The file `<key>-<stamp>.<kind>` in the folder, else what `make` gives, which is stored there unless the
+// source has changed meanwhile. Whoever asks for the same file at the same time gets the same answer.
+// Failures aren't kept.
 using CachedBytes = stage::Result<std::string, std::string>;
 CachedBytes read_or_make(const CacheJob& job, const std::filesystem::path& folder, const std::string& kind,
                          const std::function<CachedBytes()>& make);

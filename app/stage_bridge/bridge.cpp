@@ -6,9 +6,9 @@
 #include <cstdio>
 
 #include "base/message.h"
-#include "stage_bridge/thread.h"
 #include "stage-media/resize.h"
 #include "stage-media/still/encode.h"
+#include "stage_bridge/thread.h"
 
 namespace app {
 
@@ -48,7 +48,8 @@ namespace {
 // When there is something to do although nobody asks. None: never.
 std::optional<Clock::time_point> next_turn(const DrawingThreadState& state, bool showed_frame) {
     const auto now = Clock::now();
-    if (state.export_draws) return now;
+    const bool export_waits = !state.running_export && !state.output_queue.empty();
+    if (state.export_draws || export_waits) return now;
     if (!state.playing) {
         return state.pending_render == PendingRender::None ? std::nullopt : std::optional(now + 500ms);
     }
@@ -70,7 +71,8 @@ void StageBridge::start() {
         DrawingThreadState state{app, shared->latest_frame, post};
         bool showed_frame = false;
         // A flood of requests mustn't hold up an export.
-        while (auto requests = shared->take(next_turn(state, showed_frame), state.export_draws ? 64 : SIZE_MAX)) {
+        while (auto requests =
+                   shared->take(next_turn(state, showed_frame), state.export_draws ? 64 : SIZE_MAX)) {
             for (StageRequest& request : *requests) request(state);
             showed_frame = stage_viewer_tick(state);
             advance_exports(state);

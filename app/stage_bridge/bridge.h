@@ -1,5 +1,5 @@
-// The drawing thread as the rest of the program sees it: requests go in, frames come out. It alone uses the GPU
-// and holds the prepared document. The first request starts it.
+// The drawing thread as the rest of the program sees it: requests go in, frames come out. It alone uses the
+// GPU and holds the prepared document. The first request starts it.
 #pragma once
 
 #include <chrono>
@@ -53,7 +53,8 @@ class StageBridge {
 
 // The answer of `work`, which runs on the drawing thread. An answer that comes too late is dropped.
 template <class T>
-StageResult<T> ask_stage(StageBridge& bridge, std::move_only_function<StageResult<T>(DrawingThreadState&)> work,
+StageResult<T> ask_stage(StageBridge& bridge,
+                         std::move_only_function<StageResult<T>(DrawingThreadState&)> work,
                          std::string_view silence = "무대 그리기 스레드가 답하지 않는다",
                          std::chrono::seconds limit = std::chrono::seconds(30)) {
     std::promise<StageResult<T>> reply;
@@ -79,13 +80,15 @@ struct FrameAt {
 using FrameSelector = std::variant<FrameAt, double>;  // or seconds
 
 // A frame's pixels, or as a PNG, at a scale of at most 1. Both wait up to a minute.
-ToolResult<stage::RenderedFrame> stage_request_pixels(App& app, FrameSelector at, bool final_quality, double scale);
+ToolResult<stage::RenderedFrame> stage_request_pixels(App& app, FrameSelector at, bool final_quality,
+                                                      double scale);
 ToolResult<std::string> stage_request_frame(App& app, FrameSelector at, bool final_quality, double scale);
 
 // Puts an export into the thread's queue. False when the thread is gone: the job then counts as failed.
 bool queue_stage_output(App& app, std::shared_ptr<StageOutputJob> job);
 
-// Sends the thread a request to look at the open film, so that device and document are ready when the page is.
+// Sends the thread a request to look at the open film, so that device and document are ready when the page
+// is.
 void refresh_stage(App& app);
 
 // The viewer's commands: stage_attach, stage_configure, stage_play, …

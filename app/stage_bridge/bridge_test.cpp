@@ -11,8 +11,12 @@ using testing::StartsWith;
 constexpr const char* attach = R"({"events":{"channel":1},"frames":{"channel":2}})";
 constexpr const char* by_channel = R"({"config":{"transport":"channel"}})";
 
-int64_t frame_of(const PageBytes& packet) { return head_value<int64_t>(packet, 16); }
-uint32_t flags_of(const PageBytes& packet) { return head_value<uint32_t>(packet, 56); }
+int64_t frame_of(const PageBytes& packet) {
+    return head_value<int64_t>(packet, 16);
+}
+uint32_t flags_of(const PageBytes& packet) {
+    return head_value<uint32_t>(packet, 56);
+}
 
 class Viewer : public testing::Test {
   protected:
@@ -29,7 +33,8 @@ TEST(FrameClock, ThePlayheadNeverDrifts) {
     const auto start = Clock::now();
     const stage::FpsParts fps;
     const auto after = [&](double seconds) {
-        const auto now = start + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
+        const auto now =
+            start + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
         return seconds_since(start, next_frame_time(fps, start, now));
     };
     EXPECT_NEAR(after(0), 1 / 30.0, 1e-8);
@@ -139,8 +144,9 @@ TEST_F(Viewer, PicksTheFrontLayerThatIsFree) {
     open_film();
     stage.add_solid("front", "#00ff00");
     const auto pick = [&](const char* point) { return stage.call("stage_pick", point); };
-    EXPECT_EQ(pick(R"({"x":10,"y":10,"frame":-1})"),
-              R"({"frame":119,"x":10.0,"y":10.0,"layer":"front","parents":[],"method":"bounds","approximate":false})");
+    EXPECT_EQ(
+        pick(R"({"x":10,"y":10,"frame":-1})"),
+        R"({"frame":119,"x":10.0,"y":10.0,"layer":"front","parents":[],"method":"bounds","approximate":false})");
     stage.set("front", "opacity", "0");
     EXPECT_THAT(pick(R"({"x":10,"y":10,"frame":0})"), HasSubstr(R"("layer":"box")"));
     stage.edit(R"({"op":"set_locked","layer":"box","locked":true})");

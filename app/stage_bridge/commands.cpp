@@ -1,9 +1,9 @@
 // The viewer's commands.
 #include <cmath>
 
+#include "stage-media/still/encode.h"
 #include "stage_bridge/packet.h"
 #include "stage_bridge/thread.h"
-#include "stage-media/still/encode.h"
 
 namespace app {
 
@@ -60,7 +60,8 @@ constexpr JsonRecord controls_record = {"ControlsArgs", controls_members};
 namespace stage {
 
 template <>
-constexpr JsonForm<app::AttachArgs> json_form<app::AttachArgs> = record_form<app::AttachArgs>(app::attach_record);
+constexpr JsonForm<app::AttachArgs> json_form<app::AttachArgs> =
+    record_form<app::AttachArgs>(app::attach_record);
 template <>
 constexpr JsonForm<app::ConfigureArgs> json_form<app::ConfigureArgs> =
     record_form<app::ConfigureArgs>(app::configure_record);

@@ -3,13 +3,13 @@
 
 #include <cmath>
 
-#include "stage_bridge/thread.h"
 #include "stage-doc/records/digest.h"
 #include "stage-engine/scene/bounds.h"
 #include "stage-engine/scene/build.h"
 #include "stage-engine/scene/layer_props.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-kinds/layer_props.h"
+#include "stage_bridge/thread.h"
 
 namespace app {
 
@@ -28,7 +28,8 @@ StageThreadError sampling_error(std::string message) {
     return {std::move(message)};
 }
 
-StageResult<JsonValue> sample_layer(const PreparedDocument& document, const CheckedLayer& layer, double time) {
+StageResult<JsonValue> sample_layer(const PreparedDocument& document, const CheckedLayer& layer,
+                                    double time) {
     const auto props = evaluate_layer_props(document, layer, time);
     if (!props) return fail(sampling_error(fmt_engine_error(props.error())));
     JsonValue::Object sample;
@@ -56,7 +57,8 @@ class LocalTimes {
         const DocVersion& version = *document_.checked->version;
         const auto place = find_layer_place(version.project, version.index, layer);
         for (const auto& context : contexts_) {
-            if (!place || !context || context->artboard != &version.project.artboards[place->artboard]) continue;
+            if (!place || !context || context->artboard != &version.project.artboards[place->artboard])
+                continue;
             return context->time - context->offset;
         }
         return std::nullopt;
@@ -92,7 +94,8 @@ bool can_be_pointed_at(const SceneLayer& layer) {
     return !plane || !plane->projection.points.empty();
 }
 
-StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, uint64_t revision, int64_t frame) {
+StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, uint64_t revision,
+                                                     int64_t frame) {
     stage_viewer_refresh(state);
     PreparedDocument& document = *TRY(open_document(state));
     if (state.info.revision != revision) return fail(StageThreadError{"다른 문서 개정입니다"});

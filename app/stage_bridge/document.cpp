@@ -1,7 +1,7 @@
 // The open film, ready to be drawn.
 #include "base/message.h"
-#include "stage_bridge/thread.h"
 #include "stage-engine/project_files.h"
+#include "stage_bridge/thread.h"
 #include "system/tools.h"
 
 namespace app {
@@ -10,7 +10,8 @@ using namespace stage;
 
 namespace {
 
-constexpr std::string_view engine_hint = "stage_check로 지원하지 않는 기능이나 깨진 파일이 없는지 확인하세요.";
+constexpr std::string_view engine_hint =
+    "stage_check로 지원하지 않는 기능이나 깨진 파일이 없는지 확인하세요.";
 
 bool is_same_document(const DocumentSnapshot& a, const DocumentSnapshot& b) {
     return a.revision == b.revision && a.file == b.file;
@@ -34,9 +35,9 @@ StageResult<void> check_document_asset_paths(const std::filesystem::path& folder
     if (project.fonts.empty() && project.media.empty()) return {};
     std::error_code error;
     if (std::filesystem::canonical(folder, error).empty()) {
-        return fail(StageThreadError{
-            fill("문서 폴더 {}를 열 수 없다: {}", folder.native(), io_error_text(error)), "file",
-            "문서를 저장한 폴더가 있는지 확인하세요."});
+        return fail(
+            StageThreadError{fill("문서 폴더 {}를 열 수 없다: {}", folder.native(), io_error_text(error)),
+                             "file", "문서를 저장한 폴더가 있는지 확인하세요."});
     }
     for (const DocFont& font : project.fonts) TRY(check_asset_path(folder, "글꼴", font.family, font.path));
     for (const DocMedia& media : project.media) TRY(check_asset_path(folder, "미디어", media.id, media.path));
@@ -124,7 +125,8 @@ StageResult<PreparedDocument*> document_at_frame(DrawingThreadState& state, int6
         return fail(StageThreadError{"문서에 장면이 없다", "empty", "stage_edit로 장면을 더하세요."});
     }
     if (frame < 0 || frame >= count) {
-        return fail(StageThreadError{fill("{}번 프레임은 문서 밖이다(0~{})", frame, count - 1), "out_of_range",
+        return fail(StageThreadError{fill("{}번 프레임은 문서 밖이다(0~{})", frame, count - 1),
+                                     "out_of_range",
                                      "0부터 프레임 수 − 1 사이의 번호나 그 안의 시각을 주세요."});
     }
     return open_document(state);

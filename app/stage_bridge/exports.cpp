@@ -8,7 +8,8 @@ using namespace stage;
 
 namespace {
 
-// Runs a step on a thread that may wait, and `then` on the drawing thread. The run belongs to the step so long.
+// Runs a step on a thread that may wait, and `then` on the drawing thread. The run belongs to the step so
+// long.
 void run_apart(DrawingThreadState& state, OutputResult (*step)(OutputRun&),
                void (*then)(DrawingThreadState&, OutputRun&)) {
     state.export_draws = false;

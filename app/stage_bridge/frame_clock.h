@@ -34,7 +34,8 @@ inline double seconds_since(Clock::time_point start, Clock::time_point now) {
 }
 
 // When the next frame begins. Counted from the start of playing, so that errors don't add up.
-inline Clock::time_point next_frame_time(stage::FpsParts fps, Clock::time_point start, Clock::time_point now) {
+inline Clock::time_point next_frame_time(stage::FpsParts fps, Clock::time_point start,
+                                         Clock::time_point now) {
     const int64_t next = stage::frame_at(fps, seconds_since(start, now)) + 1;
     const std::chrono::duration<double> after(stage::time_of_frame(fps, next));
     return start + std::chrono::ceil<Clock::duration>(after);

@@ -39,7 +39,8 @@ StageResult<FrameRenderer*> frame_renderer(DrawingThreadState& state) {
     if (!state.gpu) {
         auto made = create_stage_gpu(gpu_events(state));
         if (!made) {
-            return fail(StageThreadError{fmt_gpu_error(made.error()), "gpu", "그래픽 드라이버를 확인하세요."});
+            return fail(
+                StageThreadError{fmt_gpu_error(made.error()), "gpu", "그래픽 드라이버를 확인하세요."});
         }
         state.gpu = *std::move(made);
         state.renderer = create_frame_renderer(state.gpu);
@@ -60,7 +61,8 @@ StageResult<RenderedFrame> draw_scene(FrameRenderer& renderer, const Result<Scen
     return *std::move(frame);
 }
 
-StageResult<RenderedFrame> render_document_frame(DrawingThreadState& state, int64_t frame, bool final_quality) {
+StageResult<RenderedFrame> render_document_frame(DrawingThreadState& state, int64_t frame,
+                                                 bool final_quality) {
     FrameRenderer& renderer = *TRY(frame_renderer(state));
     PreparedDocument& document = *TRY(document_at_frame(state, frame));
     return draw_scene(renderer, plan_frame_scene(document, frame, final_quality));

@@ -54,7 +54,8 @@ Result<PageBytes, std::string> jpeg_packet(FrameHead head, const RenderedFrame& 
     packet.head.resize(frame_head_size);
     TRY(append_jpeg(packet.head, {frame.width, frame.height}, {frame.pixels.get(), frame.bytes()}, quality));
     head.jpeg = true;
-    head.encode_ms = std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
+    head.encode_ms =
+        std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
     head.sent = wall_clock_ms();
     write_frame_head(head, frame.width, frame.height, packet.head.data());
     return packet;

@@ -2,10 +2,10 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "stage_bridge/thread.h"
 #include "stage-engine/scene/bounds.h"
 #include "stage-engine/scene/build.h"
 #include "stage-engine/scene/stages.h"
+#include "stage_bridge/thread.h"
 
 namespace app {
 
@@ -37,7 +37,8 @@ Result<std::shared_ptr<const LayerPickInfo>, EngineError> find_layer_at(Prepared
     Scene scene = TRY(build_frame_scene(document, frame, 1));
     const std::vector<SceneLayer> layers = TRY(order_layers_by_depth(std::move(scene.layers)));
     for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer) {
-        if (is_pickable(*layer) && contains(TRY(compute_layer_bounds(*layer)).outline, at)) return layer->pick;
+        if (is_pickable(*layer) && contains(TRY(compute_layer_bounds(*layer)).outline, at))
+            return layer->pick;
     }
     return nullptr;
 }

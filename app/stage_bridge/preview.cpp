@@ -50,7 +50,8 @@ std::optional<Scene> scene_with_values(PreparedDocument& document, const Preview
         const auto address = prop_address(command);
         const JsonValue* json = command.find("value");
         if (!address || !json) return std::nullopt;
-        const auto tree = scan_json(json_text(*json));
+        const std::string text = json_text(*json);  // the tree points into it
+        const auto tree = scan_json(text);
         auto value = read_json<PropValue>(*tree, 0, JsonDialect::Command);
         if (!value) return std::nullopt;
         overrides.push_back({std::string(address->target), std::string(address->prop), *std::move(value)});
@@ -60,7 +61,7 @@ std::optional<Scene> scene_with_values(PreparedDocument& document, const Preview
 
 // ---- Other transforms
 
-constexpr std::string_view moved_props[] = {"scale.x",  "scale.y",  "rotation",  "anchor.x",
+constexpr std::string_view moved_props[] = {"scale.x",  "scale.y",    "rotation",  "anchor.x",
                                             "anchor.y", "position.x", "position.y"};
 
 // Nothing else in the picture changes when it moves, and it keeps its own.
@@ -84,7 +85,8 @@ bool can_move(const SceneLayer& layer) {
             std::holds_alternative<PictureContent>(kind));
 }
 
-std::optional<Scene> scene_with_transforms(PreparedDocument& document, const PreviewArgs& args, double scale) {
+std::optional<Scene> scene_with_transforms(PreparedDocument& document, const PreviewArgs& args,
+                                           double scale) {
     std::map<std::string_view, Affine> moved;  // of several for one layer the last counts
     for (const auto& [id, m] : *args.transforms) moved[id] = {m[0], m[1], m[2], m[3], m[4], m[5]};
     for (const JsonValue& command : args.commands) {
@@ -95,7 +97,8 @@ std::optional<Scene> scene_with_transforms(PreparedDocument& document, const Pre
         if (std::ranges::find(moved_props, address->prop) == std::end(moved_props)) return std::nullopt;
     }
     for (const auto& [id, transform] : moved) {
-        if (!can_move_alone(*document.checked->version, document.checked->find_layer(id))) return std::nullopt;
+        if (!can_move_alone(*document.checked->version, document.checked->find_layer(id)))
+            return std::nullopt;
     }
 
     auto scene = build_frame_scene(document, args.frame, scale);
@@ -133,7 +136,8 @@ std::optional<Scene> build_fast_preview(DrawingThreadState& state, const Preview
     }
     const double scale = preview_scale(state.document->project());
     const auto sets_value = [](const JsonValue& command) { return text_at(command, "op") == "set_prop"; };
-    if (std::ranges::all_of(args.commands, sets_value)) return scene_with_values(*state.document, args, scale);
+    if (std::ranges::all_of(args.commands, sets_value))
+        return scene_with_values(*state.document, args, scale);
     return has_transforms ? scene_with_transforms(*state.document, args, scale) : std::nullopt;
 }
 
@@ -173,7 +177,8 @@ StageResult<PreparedDocument*> prepare_edited(DrawingThreadState& state, const P
     const auto session = state.app.state.find<StageSession>();
     if (!session) return fail(StageThreadError{"문서 세션이 없습니다"});
     const SnapshotPtr snapshot = session->snapshot();
-    if (snapshot->revision != args.revision || args.frame < 0 || args.frame >= frame_count(snapshot->document())) {
+    if (snapshot->revision != args.revision || args.frame < 0 ||
+        args.frame >= frame_count(snapshot->document())) {
         return fail(StageThreadError{"미리 볼 프레임이 변경되었습니다"});
     }
     if (args.commands.empty() || args.commands.size() > max_preview_commands ||
@@ -204,11 +209,13 @@ StageResult<RenderedFrame> draw_preview(DrawingThreadState& state, const Preview
         if (revision != args.revision) {
             return fail(session_error(edit_error::StaleRevision{args.revision, revision}));
         }
-        if (const std::optional<Scene> scene = build_fast_preview(state, args)) return draw_scene(renderer, *scene);
+        if (const std::optional<Scene> scene = build_fast_preview(state, args))
+            return draw_scene(renderer, *scene);
     }
     PreparedDocument& document = *TRY(prepare_edited(state, args));
     if (interactive) {
-        return draw_scene(renderer, build_frame_scene(document, args.frame, preview_scale(document.project())));
+        return draw_scene(renderer,
+                          build_frame_scene(document, args.frame, preview_scale(document.project())));
     }
     return draw_scene(renderer, plan_frame_scene(document, args.frame, true));
 }

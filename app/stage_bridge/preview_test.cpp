@@ -15,10 +15,10 @@ class Preview : public testing::Test {
     }
     // The colour at a pixel of an interactive preview, or the refusal.
     std::string color(const std::string& commands, int x, int y, const std::string& more = "") {
-        const std::string bytes = stage.call(
-            "stage_preview_effect",
-            stage::fill(R"({"revision":{},"frame":0,"interactive":true,"commands":[{}]{}})",
-                        stage.session->snapshot()->revision, commands, more));
+        const std::string bytes =
+            stage.call("stage_preview_effect",
+                       stage::fill(R"({"revision":{},"frame":0,"interactive":true,"commands":[{}]{}})",
+                                   stage.session->snapshot()->revision, commands, more));
         if (bytes.size() != 8 + 960 * 540 * 4) return bytes;
         const auto* pixel = reinterpret_cast<const uint8_t*>(bytes.data()) + 8 + (y * 960 + x) * 4;
         return pixel[0] > 200 ? "red" : pixel[2] > 200 ? "blue" : "none";
@@ -61,11 +61,13 @@ TEST_F(Preview, RefusesWhatItCantShow) {
     const std::string unsupported = R"(refused: "미리 보기에서 지원하지 않는 명령입니다")";
     EXPECT_EQ(color("", 0, 0), unsupported);
     EXPECT_EQ(color(R"({"op":"remove_layer","layer":"box"})", 0, 0), unsupported);
-    EXPECT_THAT(stage.call("stage_preview_effect", R"({"revision":0,"frame":0,"interactive":true,"commands":[]})"),
-                HasSubstr("개정 0을(를) 보고"));
+    EXPECT_THAT(
+        stage.call("stage_preview_effect", R"({"revision":0,"frame":0,"interactive":true,"commands":[]})"),
+        HasSubstr("개정 0을(를) 보고"));
     EXPECT_EQ(stage.call("stage_preview_effect", R"({"revision":0,"frame":0,"commands":[]})"),
               R"(refused: "미리 볼 프레임이 변경되었습니다")");
-    EXPECT_EQ(stage.call("stage_controls", R"({"revision":0,"frame":0})"), R"(refused: "다른 문서 개정입니다")");
+    EXPECT_EQ(stage.call("stage_controls", R"({"revision":0,"frame":0})"),
+              R"(refused: "다른 문서 개정입니다")");
 }
 
 }  // namespace

@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "stage_bridge/thread.h"
 #include "stage-engine/scene/build.h"
+#include "stage_bridge/thread.h"
 
 namespace app {
 
@@ -39,7 +39,8 @@ void send_info(DrawingThreadState& state) {
     if (!info) return;
     JsonWriter out;
     write_json(out, *info);
-    send_viewer_event(state, json_text(JsonValue::Object{{"kind", "info"}, {"info", *parse_json(out.take())}}));
+    send_viewer_event(state,
+                      json_text(JsonValue::Object{{"kind", "info"}, {"info", *parse_json(out.take())}}));
 }
 
 void send_state(DrawingThreadState& state) {
@@ -146,7 +147,8 @@ namespace {
 
 StageResult<int64_t> select_frame(const DrawingThreadState& state, const FrameSelector& at) {
     if (const auto* seconds = std::get_if<double>(&at)) {
-        if (std::isfinite(*seconds) && *seconds >= 0) return frame_at(state.info.fps, std::min(*seconds, 1e9));
+        if (std::isfinite(*seconds) && *seconds >= 0)
+            return frame_at(state.info.fps, std::min(*seconds, 1e9));
         return fail(StageThreadError{fill("시각 {}은 쓸 수 없다", *seconds), "bad_request",
                                      "0 이상의 유한한 초를 주세요."});
     }
@@ -167,8 +169,8 @@ StageResult<SelectedFrame> render_selected_frame(DrawingThreadState& state, cons
     const int64_t frame = TRY(select_frame(state, at));
     PreparedDocument& document = *TRY(document_at_frame(state, frame));
     const bool small = !final_quality && scale < 1;  // drafts needn't be drawn at full size first
-    const auto scene = small ? build_frame_scene(document, frame, scale)
-                             : plan_frame_scene(document, frame, final_quality);
+    const auto scene =
+        small ? build_frame_scene(document, frame, scale) : plan_frame_scene(document, frame, final_quality);
     return SelectedFrame{TRY(draw_scene(renderer, scene)), small ? scale : 1};
 }
 

@@ -66,7 +66,8 @@ class TestStage {
         set(id, "size.height", std::to_string(height));
     }
     void set(std::string_view id, std::string_view prop, std::string_view value) {
-        edit(stage::fill(R"({"op":"set_prop","path":{"target":"{}","prop":"{}"},"value":{}})", id, prop, value));
+        edit(stage::fill(R"({"op":"set_prop","path":{"target":"{}","prop":"{}"},"value":{}})", id, prop,
+                         value));
     }
 
     // The next message that fits, skipping others; nothing after some seconds.

@@ -4,14 +4,14 @@
 #include <atomic>
 #include <deque>
 
+#include "stage-engine/prepared.h"
+#include "stage-gpu/device.h"
 #include "stage_bridge/bridge.h"
 #include "stage_bridge/controls.h"
 #include "stage_bridge/frame_clock.h"
 #include "stage_bridge/preview.h"
 #include "stage_bridge/viewer.h"
 #include "stage_output/run.h"
-#include "stage-engine/prepared.h"
-#include "stage-gpu/device.h"
 
 namespace app {
 
@@ -49,7 +49,7 @@ struct DrawingThreadState {
     SnapshotPtr snapshot = {};
     stage::EngineCaches caches = {};  // between two versions
     std::optional<DocumentFailure> document_error = {};
-    std::optional<uint64_t> announced = {};  // the revision that the page knows
+    std::optional<uint64_t> announced = {};            // the revision that the page knows
     std::optional<std::filesystem::path> ffmpeg = {};  // once it was found and ran
 
     bool playing = false;
@@ -132,7 +132,8 @@ void advance_exports(DrawingThreadState& state);
 // ---- Questions about a frame (pick.cpp, controls.cpp, preview.cpp)
 
 StageResult<PickResult> pick_layer(DrawingThreadState& state, double x, double y, int64_t frame);
-StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, uint64_t revision, int64_t frame);
+StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, uint64_t revision,
+                                                     int64_t frame);
 StageResult<stage::RenderedFrame> draw_preview(DrawingThreadState& state, const PreviewArgs& args);
 // Has a place in the picture.
 bool can_be_pointed_at(const stage::SceneLayer& layer);

@@ -17,8 +17,8 @@ struct ViewerConfig {
     ViewerTransport transport = ViewerTransport::Invoke;
     uint32_t project_width = 1920, project_height = 1080;  // of the test pattern
     float draft_scale = 0.5f;                              // of the test pattern
-    bool play_final = false;  // at final quality while playing too
-    bool free_run = false;    // as fast as frames are taken, whatever the clock says
+    bool play_final = false;                               // at final quality while playing too
+    bool free_run = false;  // as fast as frames are taken, whatever the clock says
     uint32_t max_inflight = 2;
     uint8_t jpeg_quality = 80;
     bool operator==(const ViewerConfig&) const = default;

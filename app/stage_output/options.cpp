@@ -64,7 +64,8 @@ ToolResult<void> require(bool holds, std::string_view message) {
 ToolResult<const OutputFormat*> find_format(const RenderOptions& options, FpsParts fps) {
     const auto format = std::ranges::find(formats, options.format.value_or("mp4"), &OutputFormat::name);
     TRY(require(format != std::end(formats), "지원하지 않는 출력 형식입니다."));
-    TRY(require(!options.bitrate || (format->takes_quality && *options.bitrate > 0 && !options.crf && !options.preset),
+    TRY(require(!options.bitrate ||
+                    (format->takes_quality && *options.bitrate > 0 && !options.crf && !options.preset),
                 "bitrate는 mp4·hevc·vp9·av1의 양수 bps로 지정하고 crf와 preset은 제외하세요."));
     const double frame = 1 / fps.per_second();
     TRY(require(format->codec != VideoCodec::Gif || (frame >= 0.01 && frame <= 655.35),
@@ -78,7 +79,8 @@ ToolResult<void> check_name(const std::string& name, std::string_view extension)
     return check_project_relative_path(name);
 }
 
-ToolResult<void> set_range(StageOutputSettings& settings, const RenderOptions& options, const Project& project) {
+ToolResult<void> set_range(StageOutputSettings& settings, const RenderOptions& options,
+                           const Project& project) {
     double length = 0;
     for (const DocScene& scene : project.scenes) length = std::max(length, scene.range.end);
     const double start = options.start, end = options.end.value_or(length);
@@ -90,8 +92,10 @@ ToolResult<void> set_range(StageOutputSettings& settings, const RenderOptions& o
                    "구간에 출력할 프레임이 없습니다. 구간을 넓히세요.");
 }
 
-ToolResult<void> set_size(StageOutputSettings& settings, const RenderOptions& options, const Project& project) {
-    TRY(require(options.width.has_value() == options.height.has_value(), "width와 height를 함께 지정하세요."));
+ToolResult<void> set_size(StageOutputSettings& settings, const RenderOptions& options,
+                          const Project& project) {
+    TRY(require(options.width.has_value() == options.height.has_value(),
+                "width와 height를 함께 지정하세요."));
     settings.width = options.width.value_or(project.width);
     settings.height = options.height.value_or(project.height);
     const auto fits = [](uint32_t side) { return side >= 2 && side <= max_output_side && side % 2 == 0; };
@@ -100,7 +104,8 @@ ToolResult<void> set_size(StageOutputSettings& settings, const RenderOptions& op
                    "크기는 각각 2~8192 짝수, 최대 33,554,432픽셀입니다.");
 }
 
-ToolResult<void> set_quality(StageOutputSettings& settings, const RenderOptions& options, bool takes_quality) {
+ToolResult<void> set_quality(StageOutputSettings& settings, const RenderOptions& options,
+                             bool takes_quality) {
     const auto preset = std::ranges::find(presets, options.preset.value_or("standard"), &RenderPreset::name);
     TRY(require(preset != std::end(presets), "stage_render_status로 preset을 확인하세요."));
     settings.crf = options.crf.value_or(preset->crf);
@@ -198,11 +203,13 @@ JsonValue output_status_json(StageOutputStatus& status) {
         {"written", status.written},
     };
     if (status.state == OutputState::Failed) {
-        json["hint"] = "stage_check와 stage_assets로 원본과 엔진 지원 여부를 확인하고 새 이름으로 다시 요청하세요.";
+        json["hint"] =
+            "stage_check와 stage_assets로 원본과 엔진 지원 여부를 확인하고 새 이름으로 다시 요청하세요.";
     }
     if (const auto& html = status.html) {
-        json["html"] = JsonValue::Object{{"count", html->count}, {"frame", html->frame}, {"frames", html->frames},
-                                         {"hits", html->hits},   {"index", html->index}, {"samples", html->samples}};
+        json["html"] =
+            JsonValue::Object{{"count", html->count}, {"frame", html->frame}, {"frames", html->frames},
+                              {"hits", html->hits},   {"index", html->index}, {"samples", html->samples}};
         json["preparing"] = status.preparing;
     }
     return json;

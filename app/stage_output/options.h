@@ -20,7 +20,8 @@ struct RenderOptions {
 ToolResult<RenderOptions> read_render_options(const stage::JsonValue& args);
 
 // The first rule that is broken decides.
-ToolResult<StageOutputSettings> check_render_options(const RenderOptions& options, const stage::Project& project);
+ToolResult<StageOutputSettings> check_render_options(const RenderOptions& options,
+                                                     const stage::Project& project);
 
 stage::JsonValue render_presets_json();
 stage::JsonValue output_status_json(StageOutputStatus& status);

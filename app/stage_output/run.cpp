@@ -15,7 +15,8 @@ namespace {
 
 constexpr std::string_view cancelled_text = "렌더 취소";
 
-Result<fs::path, std::string> check_project_asset(const OutputRun& run, const std::string& path, AssetKind kind) {
+Result<fs::path, std::string> check_project_asset(const OutputRun& run, const std::string& path,
+                                                  AssetKind kind) {
     if (run.job->cancelled()) return fail(std::string(cancelled_text));
     const auto file = resolve_project_asset_path(run.job->snapshot->folder(), path, kind);
     if (!file) return fail(file.error().text());
@@ -28,9 +29,11 @@ Result<fs::path, std::string> check_project_asset(const OutputRun& run, const st
 bool is_html_draft(const DocMedia& media, const DocIndex& index) {
     constexpr std::string_view begin = "assets/html-draft-", end = ".mov";
     std::string_view id = media.path;
-    if (!id.starts_with(begin) || !id.ends_with(end) || id.size() != begin.size() + 32 + end.size()) return false;
+    if (!id.starts_with(begin) || !id.ends_with(end) || id.size() != begin.size() + 32 + end.size())
+        return false;
     id = id.substr(begin.size(), 32);
-    return std::ranges::all_of(id, [](char c) { return std::isxdigit(uint8_t(c)); }) && count_users(index, media.id) > 0;
+    return std::ranges::all_of(id, [](char c) { return std::isxdigit(uint8_t(c)); }) &&
+           count_users(index, media.id) > 0;
 }
 
 OutputResult check_document_assets(const OutputRun& run) {
@@ -41,7 +44,8 @@ OutputResult check_document_assets(const OutputRun& run) {
             return fail(fill("HTML 초안이 있는 영상은 아직 내보낼 수 없습니다: {}", media.id));
         }
     }
-    for (const DocMedia& media : project.media) TRY(check_project_asset(run, media.path, kinds[size_t(media.kind)]));
+    for (const DocMedia& media : project.media)
+        TRY(check_project_asset(run, media.path, kinds[size_t(media.kind)]));
     for (const DocFont& font : project.fonts) TRY(check_project_asset(run, font.path, AssetKind::Font));
     if (project.soundtrack) TRY(check_project_asset(run, *project.soundtrack, AssetKind::Audio));
     return {};
@@ -84,8 +88,8 @@ Result<void, EngineError> begin_film(OutputRun& run, Ffmpeg ffmpeg, fs::path sou
     const DocumentSnapshot& snapshot = *run.job->snapshot;
     EngineCaches caches;
     caches.ffmpeg = ffmpeg;
-    run.document = TRY(
-        prepare_engine_document(TRY(check_engine_document(snapshot.version, snapshot.folder())), caches));
+    run.document =
+        TRY(prepare_engine_document(TRY(check_engine_document(snapshot.version, snapshot.folder())), caches));
     run.film = TRY(start_film(*run.renderer, *run.document,
                               {.path = run.folder->path() / ("output" + settings.extension),
                                .ffmpeg = std::move(ffmpeg),

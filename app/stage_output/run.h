@@ -1,5 +1,6 @@
-// An export at work. What takes long without drawing runs on a thread that may wait: files are checked, sound is
-// read and the encoder is awaited there, while the drawing thread shows frames and draws those of the film.
+// An export at work. What takes long without drawing runs on a thread that may wait: files are checked, sound
+// is read and the encoder is awaited there, while the drawing thread shows frames and draws those of the
+// film.
 #pragma once
 
 #include "stage-engine/render/film.h"
@@ -11,7 +12,7 @@ namespace app {
 struct OutputRun {
     std::shared_ptr<StageOutputJob> job;
     std::shared_ptr<stage::FrameRenderer> renderer;  // its own: the viewer goes on with another one
-    bool in_project = false;  // the output goes to the film's own folder for exports
+    bool in_project = false;                         // the output goes to the film's own folder for exports
     std::optional<stage::TempMediaDir> folder = {};
     std::optional<stage::PreparedDocument> document = {};
     std::optional<stage::FilmExport> film = {};

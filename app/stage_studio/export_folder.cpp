@@ -57,7 +57,8 @@ bool is_folder_writable(const fs::path& folder) {
 }
 
 ToolResult<ExportFolder> current_export_folder(const fs::path& projects) {
-    if (auto custom = read_export_folder_setting(TRY(export_folder_setting_path()))) return ExportFolder{*custom, true};
+    if (auto custom = read_export_folder_setting(TRY(export_folder_setting_path())))
+        return ExportFolder{*custom, true};
     return ExportFolder{TRY(stage_project_write_path(projects, "exports"))};
 }
 

@@ -30,14 +30,16 @@ class Exports : public testing::Test {
     JsonValue tool(std::string_view name, const std::string& args) {
         for (const ToolRow& row : stage_render_tools) {
             if (row.name != name) continue;
-            ToolCall call{stage.app, *stage.session, Road::Agent, row, *stage::parse_json(args)->get<JsonValue::Object>()};
+            ToolCall call{stage.app, *stage.session, Road::Agent, row,
+                          *stage::parse_json(args)->get<JsonValue::Object>()};
             auto answer = row.run(call);
             return answer ? *answer : JsonValue(answer.error().json);
         }
         return {};
     }
     JsonValue render(const std::string& members) {
-        return tool("stage_render", stage::fill(R"({"base_revision":{},{}})", stage.session->snapshot()->revision, members));
+        return tool("stage_render",
+                    stage::fill(R"({"base_revision":{},{}})", stage.session->snapshot()->revision, members));
     }
     // The state of an export at its end.
     JsonValue ended(const JsonValue& job) {
@@ -56,7 +58,8 @@ class Exports : public testing::Test {
 };
 
 TEST_F(Exports, WriteFilmsBesideTheViewer) {
-    const JsonValue first = render(R"("name":"a.mp4")"), second = render(R"("name":"b.gif","format":"gif","end":0.2)");
+    const JsonValue first = render(R"("name":"a.mp4")"),
+                    second = render(R"("name":"b.gif","format":"gif","end":0.2)");
     EXPECT_THAT(text(first), HasSubstr(R"("status":"queued")"));
     EXPECT_THAT(text(render(R"("name":"a.mp4")")), HasSubstr("같은 이름의 출력이 진행 중입니다."));
     // Later edits don't reach it, and the viewer goes on.
@@ -73,9 +76,11 @@ TEST_F(Exports, WriteFilmsBesideTheViewer) {
 
 TEST_F(Exports, CanBeCancelledAtAnyTime) {
     stage.edit(R"({"op":"resize_scene","scene":"one","duration":600,"placement":"push"})");
-    const JsonValue running = render(R"("name":"long.mp4")"), waiting = render(R"("name":"next.mp4")");
+    const JsonValue running = render(R"("name":"long.mp4")"), waiting = render(R"("name":"next.mp4")"),
+                    last = render(R"("name":"last.mp4","end":0.1)");
     const auto cancel = [&](const JsonValue& job) {
-        return text(tool("stage_render_cancel", stage::fill(R"({"job_id":{}})", *job.find("job_id")->get<uint64_t>())));
+        return text(tool("stage_render_cancel",
+                         stage::fill(R"({"job_id":{}})", *job.find("job_id")->get<uint64_t>())));
     };
     EXPECT_THAT(cancel(waiting), HasSubstr(R"("status":"cancelled")"));
     while (*tool("stage_render_status", R"({"job_id":1})").find("written")->get<uint64_t>() < 5) {
@@ -83,9 +88,11 @@ TEST_F(Exports, CanBeCancelledAtAnyTime) {
     }
     cancel(running);
     EXPECT_THAT(text(ended(running)), HasSubstr(R"("error":null)"));
-    EXPECT_TRUE(fs::is_empty(stage.folder / "exports"));
+    EXPECT_THAT(text(ended(last)), HasSubstr("completed"));  // its turn comes at once
+    EXPECT_EQ(std::distance(fs::directory_iterator(stage.folder / "exports"), {}), 1);
     EXPECT_THAT(text(tool("stage_render_cancel", "{}")), HasSubstr("취소할 job_id가 필요합니다."));
-    EXPECT_THAT(text(tool("stage_render_status", R"({"job_id":1.0})")), HasSubstr("job_id는 양의 정수입니다."));
+    EXPECT_THAT(text(tool("stage_render_status", R"({"job_id":1.0})")),
+                HasSubstr("job_id는 양의 정수입니다."));
 }
 
 TEST_F(Exports, FourAtOnce) {
@@ -101,7 +108,8 @@ TEST_F(Exports, GoWhereTheDialogSaid) {
         return stage.call("stage_output", stage::fill(R"({"action":"info","name":"{}"})", name));
     };
     EXPECT_THAT(info("clip.mp4"), HasSubstr(R"("custom":false)"));
-    for (const char* name : {"clip.mp4", "clip (2).mp4"}) std::ofstream(stage.folder / "exports" / name) << "film";
+    for (const char* name : {"clip.mp4", "clip (2).mp4"})
+        std::ofstream(stage.folder / "exports" / name) << "film";
     EXPECT_THAT(info("clip.mp4"), HasSubstr(R"("suggestion":"clip (3).mp4")"));
     EXPECT_THAT(info("clip"), HasSubstr("파일 확장자를 확인하세요."));
     EXPECT_THAT(info("clip.MP4"), HasSubstr("짧은 영상 이름을 지정하세요."));
@@ -111,8 +119,9 @@ TEST_F(Exports, GoWhereTheDialogSaid) {
     fs::create_directory(chosen);
     ASSERT_TRUE(write_export_folder_setting(setting, chosen));
     const auto start = [&](const fs::path& folder) {
-        return stage.call("stage_export", stage::fill(R"({"folder":"{}","args":{"base_revision":{},"name":"a.mp4"}})",
-                                                      folder.native(), stage.session->snapshot()->revision));
+        return stage.call("stage_export",
+                          stage::fill(R"({"folder":"{}","args":{"base_revision":{},"name":"a.mp4"}})",
+                                      folder.native(), stage.session->snapshot()->revision));
     };
     EXPECT_THAT(start(stage.folder / "exports"), HasSubstr("저장 위치가 바뀌었습니다."));
     const std::string job = start(chosen / "");

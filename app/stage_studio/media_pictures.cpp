@@ -97,7 +97,7 @@ JsonValue number_or_null(double number) {
 
 CachedBytes probe_facts(const MediaSource& source, const std::string& stamp) {
     const Ffmpeg ffmpeg = TRY(find_studio_ffmpeg());
-    JsonValue::Object facts = {{"duration", 0.0}, {"fps", 0.0},      {"has_audio", false},
+    JsonValue::Object facts = {{"duration", 0.0}, {"fps", 0.0},     {"has_audio", false},
                                {"height", 0},     {"stamp", stamp}, {"width", 0}};
     if (source.kind == MediaKind::Audio) {
         const auto duration = verify_asset_content(source.path, AssetKind::Audio);
@@ -133,7 +133,9 @@ CachedBytes image_thumbnail(const MediaSource& source) {
     const auto image = decode_image_file(TRY(find_studio_ffmpeg()), source.path);
     if (!image) return fail(std::string("미리보기 프레임이 없습니다"));
     const double scale = std::min(max_image_thumbnail / std::max(image->width, image->height), 1.0);
-    const auto side = [scale](uint32_t length) { return uint32_t(std::max(std::round(scale * length), 1.0)); };
+    const auto side = [scale](uint32_t length) {
+        return uint32_t(std::max(std::round(scale * length), 1.0));
+    };
     const FrameSize size{side(image->width), side(image->height)};
     std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4);
     resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);
@@ -142,7 +144,8 @@ CachedBytes image_thumbnail(const MediaSource& source) {
 
 // The middle of a tile, but never behind the last picture.
 double tile_time(const JsonValue& info, uint32_t tile) {
-    const double duration = info.find("duration")->number().value_or(0), fps = info.find("fps")->number().value_or(0);
+    const double duration = info.find("duration")->number().value_or(0),
+                 fps = info.find("fps")->number().value_or(0);
     const double frame = fps > 0 ? 1 / fps : 1.0 / 30;
     return std::min(duration * (tile + 0.5) / media_tiles, std::max(duration - frame, 0.0));
 }
@@ -151,12 +154,12 @@ CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
     const auto info = parse_json(TRY(read_media_info(source)));
     if (!info) return no_facts();
     ChildCommand command = new_tool_command(TRY(find_studio_ffmpeg()).program);
-    command.add({"-hide_banner", "-nostdin", "-threads", "1", "-protocol_whitelist", "file", "-format_whitelist",
-                 "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi"});
+    command.add({"-hide_banner", "-nostdin", "-threads", "1", "-protocol_whitelist", "file",
+                 "-format_whitelist", "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi"});
     if (const double time = tile_time(*info, tile); time > 0) command.add({"-ss", fixed_number(time, 6)});
     command.add({"-i", source.path.native(), "-map", "0:V:0", "-frames:v", "1", "-an", "-vf",
-                 "scale=160:90:force_original_aspect_ratio=decrease", "-threads", "1", "-f", "image2pipe", "-c:v",
-                 "png", "pipe:1"});
+                 "scale=160:90:force_original_aspect_ratio=decrease", "-threads", "1", "-f", "image2pipe",
+                 "-c:v", "png", "pipe:1"});
     command.time_limit = std::chrono::seconds(60);
     const auto run = run_child(std::move(command), 1 << 20);
     if (!run) return fail(io_error_text(run.error()));
@@ -180,7 +183,8 @@ Answer<PageBytes> stage_media_thumbnail(Caller& caller, const TileArgs& args) {
         const RunLimiter::Place place = ffmpeg_extract_limiter().take();
         return is_video ? video_thumbnail(source, args.tile) : image_thumbnail(source);
     };
-    return PageBytes{.type = "image/png", .head = TRY(read_cached(source, fill("poster{}", args.tile), "png", make))};
+    return PageBytes{.type = "image/png",
+                     .head = TRY(read_cached(source, fill("poster{}", args.tile), "png", make))};
 }
 
 constexpr CommandRow rows[] = {

@@ -25,7 +25,8 @@ class Media : public testing::Test {
     }
     void SetUp() override {
         set_app_data_dir(stage.folder / "data");
-        make(stage.folder / "clip.mp4", {"-i", "color=red:s=320x180:r=30:d=1", "-f", "lavfi", "-i", "sine=d=2"});
+        make(stage.folder / "clip.mp4",
+             {"-i", "color=red:s=320x180:r=30:d=1", "-f", "lavfi", "-i", "sine=d=2"});
         make(stage.folder / "photo.png", {"-i", "color=blue:s=400x200", "-frames:v", "1"});
         stage.add_scene(1);
         stage.edit(R"({"op":"add_media","id":"clip","kind":"video","path":"clip.mp4"},)"
@@ -35,7 +36,8 @@ class Media : public testing::Test {
     }
     void TearDown() override { set_app_data_dir({}); }
 
-    std::string call(std::span<const CommandRow> commands, std::string_view name, const std::string& members) {
+    std::string call(std::span<const CommandRow> commands, std::string_view name,
+                     const std::string& members) {
         stage.commands = commands;
         return stage.call(name, "{" + members + "}");
     }
@@ -55,7 +57,8 @@ TEST_F(Media, Sounds) {
     EXPECT_GT(*std::max_element(samples, samples + 48000), 0.05f);
     EXPECT_EQ(sound(R"("start":24000,"solo":"film")").size(), 192000);
     EXPECT_THAT(sound(R"("start":0,"solo":"other")"), HasSubstr("솔로 미리듣기 클립이 없습니다"));
-    EXPECT_THAT(call(stage_sound_commands, "stage_audio", R"("revision":0,"start":0)"), HasSubstr("stale_revision"));
+    EXPECT_THAT(call(stage_sound_commands, "stage_audio", R"("revision":0,"start":0)"),
+                HasSubstr("stale_revision"));
 
     const std::string whole = call(stage_sound_commands, "stage_waveform", at_revision(R"("layer":null)"));
     EXPECT_EQ(whole.size(), 200);
@@ -70,12 +73,14 @@ TEST_F(Media, HaveFactsAndPictures) {
     const auto info = [&](const char* id) {
         return call(stage_media_commands, "stage_media_info", fill(R"("media":"{}")", id));
     };
-    EXPECT_THAT(info("clip"), StartsWith(R"({"duration":1.0,"fps":30.0,"has_audio":true,"height":180,"stamp":")"));
+    EXPECT_THAT(info("clip"),
+                StartsWith(R"({"duration":1.0,"fps":30.0,"has_audio":true,"height":180,"stamp":")"));
     EXPECT_THAT(info("photo"), HasSubstr(R"("width":400)"));
     EXPECT_THAT(info("none"), HasSubstr("등록된 미디어가 없습니다"));
 
     const auto picture = [&](const char* id, int tile) {
-        return call(stage_media_commands, "stage_media_thumbnail", fill(R"("media":"{}","tile":{})", id, tile));
+        return call(stage_media_commands, "stage_media_thumbnail",
+                    fill(R"("media":"{}","tile":{})", id, tile));
     };
     EXPECT_THAT(picture("clip", 59), StartsWith("\x89PNG"));
     EXPECT_THAT(picture("photo", 0), StartsWith("\x89PNG"));
@@ -85,7 +90,8 @@ TEST_F(Media, HaveFactsAndPictures) {
 
 TEST_F(Media, FramesHaveThumbnailsAndHistograms) {
     stage.add_solid("black", "#000000");
-    EXPECT_THAT(call(stage_picture_commands, "stage_scene_thumbnail", at_revision(R"("frame":3)")), StartsWith("\x89PNG"));
+    EXPECT_THAT(call(stage_picture_commands, "stage_scene_thumbnail", at_revision(R"("frame":3)")),
+                StartsWith("\x89PNG"));
     EXPECT_THAT(call(stage_picture_commands, "stage_rgb_histogram", at_revision(R"("frame":3)")),
                 StartsWith("[[2073600,0,0,"));
     EXPECT_THAT(call(stage_picture_commands, "stage_scene_thumbnail", R"("revision":1,"frame":3)"),

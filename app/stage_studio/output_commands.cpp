@@ -72,7 +72,8 @@ ToolResult<JsonValue> show_in_file_manager(const Caller& caller, const fs::path&
         TRY(require(fs::is_directory(path, error), "폴더를 찾을 수 없습니다. 저장 위치를 확인하세요."));
     }
     const auto platform = caller.find<Platform>();
-    const bool shown = platform && (select ? platform->reveal(path) : platform->open_external("file://" + path.string()));
+    const bool shown =
+        platform && (select ? platform->reveal(path) : platform->open_external("file://" + path.string()));
     TRY(require(shown, "파일 관리자에서 저장 위치를 열 수 없습니다."));
     return JsonValue();
 }
@@ -104,7 +105,8 @@ ToolResult<void> check_video_name(const std::string& name) {
     const size_t dot = name.rfind('.');
     TRY(require(dot != std::string::npos, "파일 확장자를 확인하세요."));
     const std::string extension = name.substr(dot);
-    const bool known = extension == ".mp4" || extension == ".mov" || extension == ".gif" || extension == ".webm";
+    const bool known =
+        extension == ".mp4" || extension == ".mov" || extension == ".gif" || extension == ".webm";
     return require(known && is_output_name(name, extension), "짧은 영상 이름을 지정하세요.");
 }
 
@@ -145,13 +147,15 @@ ToolResult<JsonValue> folder_info(const fs::path& projects, const std::optional<
 
 // False when the user changed their mind.
 ToolResult<bool> choose_folder(const Caller& caller, const fs::path& setting) {
-    FileQuestion question = {.title = "영상 내보내기 폴더 선택", .kind = FileQuestion::Folder, .window = caller.window};
+    FileQuestion question = {
+        .title = "영상 내보내기 폴더 선택", .kind = FileQuestion::Folder, .window = caller.window};
     std::error_code error;
     if (auto custom = read_export_folder_setting(setting); custom && fs::is_directory(*custom, error)) {
         question.folder = *custom;
     }
     const auto platform = caller.find<Platform>();
-    const std::vector<fs::path> chosen = platform ? platform->ask_for_files(question) : std::vector<fs::path>();
+    const std::vector<fs::path> chosen =
+        platform ? platform->ask_for_files(question) : std::vector<fs::path>();
     if (chosen.empty()) return false;
     const fs::path folder = fs::canonical(chosen.front(), error);
     TRY(require(!error, io_error_text(error)));
@@ -166,7 +170,8 @@ ToolResult<JsonValue> act_on_output(const Caller& caller, const OutputArgs& args
     if (args.action == "reveal") return reveal_export(caller, args.job);
     if (args.action == "project") return open_project_folder(caller, projects);
     const fs::path setting = TRY(export_folder_setting_path());
-    if (args.action == "open") return show_in_file_manager(caller, TRY(current_export_folder(projects)).path, false);
+    if (args.action == "open")
+        return show_in_file_manager(caller, TRY(current_export_folder(projects)).path, false);
     if (args.action == "choose" && !TRY(choose_folder(caller, setting))) return JsonValue();
     if (args.action == "reset") TRY(write_export_folder_setting(setting, {}));
     TRY(require(args.action == "info" || args.action == "choose" || args.action == "reset",

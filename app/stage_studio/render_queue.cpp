@@ -67,7 +67,8 @@ ToolResult<JsonValue> RenderQueue::add(App& app, std::shared_ptr<StageOutputJob>
     jobs_.push_back({status, job->cancel});
     if (queue_stage_output(app, std::move(job))) return output_status_json(*status);
     std::fputs("[stage2] 출력 작업 전달 실패: 무대 그리기 스레드가 멈췄다\n", stderr);
-    return fail(tool_error("renderer_unavailable", "출력 준비 스레드가 종료되었습니다.", "뷰어를 다시 연결하세요."));
+    return fail(
+        tool_error("renderer_unavailable", "출력 준비 스레드가 종료되었습니다.", "뷰어를 다시 연결하세요."));
 }
 
 std::optional<RenderQueue::Entry> RenderQueue::find(uint64_t job_id) {
@@ -160,9 +161,10 @@ ToolResult<JsonValue> stage_render(App& app, const StageSession& session, const 
                                "stage_summary의 최신 개정을 확인하세요."));
     }
     if (!app.state.find<StageBridge>()) {
-        return fail(tool_error("renderer_unavailable", "뷰어의 MP4 출력 스레드가 아직 연결되지 않았습니다.",
-                               "stage_save 후 stage-cli render를 쓰세요. stage_render_status의 connected가 true이면 "
-                               "앱에서 출력할 수 있습니다."));
+        return fail(
+            tool_error("renderer_unavailable", "뷰어의 MP4 출력 스레드가 아직 연결되지 않았습니다.",
+                       "stage_save 후 stage-cli render를 쓰세요. stage_render_status의 connected가 true이면 "
+                       "앱에서 출력할 수 있습니다."));
     }
     const Project& project = job->snapshot->document();
     job->settings = TRY(check_render_options(options, project));

@@ -3,8 +3,8 @@
 
 #include <deque>
 
-#include "stage_session/tool.h"
 #include "stage_output/output.h"
+#include "stage_session/tool.h"
 
 namespace app {
 

@@ -47,7 +47,8 @@ const DocLayer* find_layer(const DocVersion& version, const std::string& id) {
 // The medium of a layer that may sound; nullptr for all others.
 const DocMedia* sounding_media(const Project& project, const DocLayer* layer) {
     const auto* shown = layer ? std::get_if<layer_kind::Media>(&layer->kind) : nullptr;
-    const auto media = shown ? std::ranges::find(project.media, shown->media, &DocMedia::id) : project.media.end();
+    const auto media =
+        shown ? std::ranges::find(project.media, shown->media, &DocMedia::id) : project.media.end();
     return media == project.media.end() || media->kind == MediaKind::Image ? nullptr : &*media;
 }
 
@@ -75,7 +76,8 @@ struct SoundSource {
     Ffmpeg ffmpeg;
     PreparedDocument document;
 };
-SoundResult<SoundSource> prepare_sound(const DocumentSnapshot& snapshot, const std::optional<std::string>& solo) {
+SoundResult<SoundSource> prepare_sound(const DocumentSnapshot& snapshot,
+                                       const std::optional<std::string>& solo) {
     const Ffmpeg ffmpeg = {TRY(or_text(locate_ffmpeg(find_ffmpeg())))};
     EngineCaches caches;
     caches.ffmpeg = ffmpeg;
@@ -85,7 +87,8 @@ SoundResult<SoundSource> prepare_sound(const DocumentSnapshot& snapshot, const s
     return SoundSource{ffmpeg, TRY(or_text(prepare_engine_document(std::move(checked), caches)))};
 }
 
-SoundResult<std::optional<AudioMixPlan>> plan_sound(const StageSession& session, const DocumentSnapshot& snapshot,
+SoundResult<std::optional<AudioMixPlan>> plan_sound(const StageSession& session,
+                                                    const DocumentSnapshot& snapshot,
                                                     const std::optional<std::string>& solo) {
     if (solo) {
         TRY(check_layer_id(*solo));
@@ -139,7 +142,8 @@ SoundPeaks::SoundPeaks(double seconds) : frames_(std::llround(std::max(seconds, 
 void SoundPeaks::add(int64_t first, std::span<const float> stereo) {
     const int64_t peaks = int64_t(peaks_.size());
     for (size_t i = 0; i + 1 < stereo.size() && first < frames_; i += 2, ++first) {
-        const float loudest = std::fmax(std::abs(stereo[i]), std::abs(stereo[i + 1]));  // passes over what is no number
+        const float loudest =
+            std::fmax(std::abs(stereo[i]), std::abs(stereo[i + 1]));  // passes over what is no number
         const auto value = uint8_t(std::min(std::round(255 * (loudest > 0 ? loudest : 0)), 255.0f));
         char& peak = peaks_[size_t(first * peaks / frames_)];
         if (value > uint8_t(peak)) peak = char(value);
@@ -194,7 +198,8 @@ SoundResult<std::string> film_peaks(const StageSession& session, uint64_t revisi
     SoundPeaks peaks(end);
     StudioAudio audio;  // its own: what plays goes on
     for (int64_t at = 0; at < peaks.frames(); at += sound_chunk) {
-        const std::vector<float> frames = TRY(render_studio_audio_chunk(session, audio, revision, uint64_t(at), {}));
+        const std::vector<float> frames =
+            TRY(render_studio_audio_chunk(session, audio, revision, uint64_t(at), {}));
         if (frames.empty()) return std::string();
         peaks.add(at, frames);
     }
@@ -243,16 +248,17 @@ Answer<std::shared_ptr<StageSession>> session_of(const Caller& caller) {
 Answer<PageBytes> stage_audio(Caller& caller, const AudioArgs& args) {
     const auto session = TRY(session_of(caller));
     caller.app.state.manage(std::make_shared<StudioAudio>());  // keeps the first one
-    const std::vector<float> frames = TRY(render_studio_audio_chunk(
-        *session, *caller.find<StudioAudio>(), args.revision, args.start, args.solo));
+    const std::vector<float> frames = TRY(render_studio_audio_chunk(*session, *caller.find<StudioAudio>(),
+                                                                    args.revision, args.start, args.solo));
     return PageBytes{.head = {reinterpret_cast<const char*>(frames.data()), frames.size() * sizeof(float)}};
 }
 
 Answer<std::optional<double>> stage_audio_duration(Caller& caller, const DurationArgs& args) {
     const auto session = TRY(session_of(caller));
     const auto measure = [&]() -> ToolResult<std::optional<double>> {
-        return verify_asset_content(TRY(resolve_project_asset_path(session->projects(), args.path, AssetKind::Audio)),
-                                    AssetKind::Audio);
+        return verify_asset_content(
+            TRY(resolve_project_asset_path(session->projects(), args.path, AssetKind::Audio)),
+            AssetKind::Audio);
     };
     const auto duration = measure();
     if (!duration) return fail(Refusal(duration.error().text()));

@@ -18,11 +18,11 @@ struct StudioAudio {
     std::optional<stage::AudioMixPlan> plan = {};  // none: nothing sounds
 };
 
-// Half a second of stereo from that frame on; nothing when the film has no sound. The error is the text for pages.
-stage::Result<std::vector<float>, std::string> render_studio_audio_chunk(const StageSession& session,
-                                                                         StudioAudio& audio, uint64_t revision,
-                                                                         uint64_t start,
-                                                                         const std::optional<std::string>& solo);
+// Half a second of stereo from that frame on; nothing when the film has no sound. The error is the text for
+// pages.
+stage::Result<std::vector<float>, std::string> render_studio_audio_chunk(
+    const StageSession& session, StudioAudio& audio, uint64_t revision, uint64_t start,
+    const std::optional<std::string>& solo);
 
 // The loudest sample of every 5 ms, or of longer steps in long films: 0 to 255.
 class SoundPeaks {

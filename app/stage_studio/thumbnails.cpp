@@ -40,7 +40,8 @@ Histogram count_rgb_histogram(const RenderedFrame& frame) {
 
 // What `draw` gives of a version that is still the film's when it is done.
 template <class T>
-Answer<T> draw_at(Caller& caller, uint64_t revision, const std::function<ToolResult<T>(const Project&)>& draw) {
+Answer<T> draw_at(Caller& caller, uint64_t revision,
+                  const std::function<ToolResult<T>(const Project&)>& draw) {
     const auto session = caller.find<StageSession>();
     if (!session) return fail(Refusal(no_session_error()));
     const SnapshotPtr snapshot = TRY(snapshot_at(*session, revision));

@@ -27,12 +27,18 @@ void set_app_data_dir(fs::path folder) {
     chosen_data_dir = std::move(folder);
 }
 
+bool is_app_data_dir_chosen() {
+    std::lock_guard guard(data_dir_lock);
+    return !chosen_data_dir.empty();
+}
+
 Result<fs::path, std::string> app_data_dir() {
     {
         std::lock_guard guard(data_dir_lock);
         if (!chosen_data_dir.empty()) return chosen_data_dir;
     }
-    if (auto data = environment_path("XDG_DATA_HOME"); data && data->is_absolute()) return *data / app_identifier;
+    if (auto data = environment_path("XDG_DATA_HOME"); data && data->is_absolute())
+        return *data / app_identifier;
     if (auto home = environment_path("HOME")) return *home / ".local/share" / app_identifier;
     return fail(std::string("unknown path"));
 }

@@ -18,6 +18,7 @@ inline constexpr std::string_view app_identifier = "local.stage.Studio";
 stage::Result<std::filesystem::path, std::string> app_data_dir();
 // Tests and drivers put a folder of their own in its place, before anything asks for it.
 void set_app_data_dir(std::filesystem::path folder);
+bool is_app_data_dir_chosen();
 
 // The one that comes with the program.
 std::optional<std::filesystem::path> find_shipped_ffmpeg();
