@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <future>
 
+#include "agents/run_registry.h"
 #include "base/base64.h"
 #include "base/files.h"
 #include "base/message.h"
+#include "editor_mcp/state.h"
 #include "platform/testing.h"
 #include "shell/lifecycle.h"
 #include "system/tools.h"
@@ -70,6 +72,7 @@ Driver::Done Driver::carry_out(const JsonValue& request) {
         {"call", &Driver::call},       {"events", &Driver::events}, {"dialog", &Driver::dialog},
         {"script", &Driver::script},   {"key", &Driver::key},       {"pointer", &Driver::pointer},
         {"picture", &Driver::picture}, {"quit", &Driver::quit},     {"info", &Driver::info},
+        {"agent_run", &Driver::agent_run},
     };
     const std::string name = text_of(request, "do");
     for (const auto& [known, run] : requests) {
@@ -166,6 +169,16 @@ Driver::Done Driver::picture(const JsonValue& request) {
     return written ? Done("null") : fail(json_text(written.error()));
 }
 
+// Stands for an agent that a person started on the open film: {"id": …, "info": {…}}. Its calls come to
+// /mcp/stage/ID.
+Driver::Done Driver::agent_run(const JsonValue& request) {
+    const auto runs = app_.state.find<AgentRunRegistry>();
+    const JsonValue* info = request.find("info");
+    const std::string id = text_of(request, "id");
+    runs->set_info(id, runs->insert(id, ChatSurface::Stage), info ? *info : JsonValue());
+    return "null";
+}
+
 Driver::Done Driver::quit(const JsonValue&) {
     request_exit(app_);
     const auto lifecycle = app_.state.find<Lifecycle>();
@@ -180,8 +193,12 @@ Driver::Done Driver::info(const JsonValue&) {
         const auto windows = platform->window_labels();
         labels.set_value({windows.begin(), windows.end()});
     });
+    const auto agents = editor_mcp_state(app_);
+    std::unique_lock guard(agents->lock);
+    const uint16_t port = agents->port;
+    guard.unlock();
     return json_text(JsonValue::Object{{"data", app_data_dir().value_or("").string()},
-                                       {"mcp", nullptr},
+                                       {"mcp", port ? JsonValue(fill("http://127.0.0.1:{}", port)) : nullptr},
                                        {"media", nullptr},
                                        {"windows", labels.get_future().get()}});
 }

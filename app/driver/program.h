@@ -28,6 +28,7 @@ class Driver {
     Done key(const stage::JsonValue& request);
     Done pointer(const stage::JsonValue& request);
     Done picture(const stage::JsonValue& request);
+    Done agent_run(const stage::JsonValue& request);
     Done quit(const stage::JsonValue& request);
     Done info(const stage::JsonValue& request);
 

@@ -70,6 +70,11 @@ constexpr ToolRow rows[] = {
      .run = stage_assets,
      .too_long = TooLong::NextPage},
     {.name = "stage_frame", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_frame},
+    // The page answers these. Buttons are refused by their own rule.
+    {.name = "stage_screenshot", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_screenshot},
+    {.name = "stage_timeline", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_timeline},
+    {.name = "stage_ui", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_ui},
+    {.name = "stage_cursor", .roads = agent_only, .checks_keys = false, .show = stage_cursor},
     edit_row("stage_import", stage_import),
     edit_row("stage_new", stage_new),
     edit_row("stage_open", stage_open),

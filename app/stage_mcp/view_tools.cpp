@@ -3,9 +3,11 @@
 #include <cmath>
 
 #include "base/base64.h"
+#include "command/page_requests.h"
 #include "files/asset_probe.h"
 #include "files/project_files.h"
 #include "stage_bridge/bridge.h"
+#include "stage_mcp/check.h"
 #include "stage_session/errors.h"
 #include "stage_session/reply.h"
 
@@ -60,7 +62,86 @@ ToolResult<std::string> draw(ToolCall& call) {
     return fail(stage_edit_error_json(edit_error::StaleRevision{snapshot->revision, current}));
 }
 
+// The arguments, unless they are longer than the page is meant to read.
+std::optional<JsonValue> page_options(const ToolCall& call, size_t max_bytes) {
+    JsonValue options = call.args;
+    return json_text(options).size() <= max_bytes ? std::optional(std::move(options)) : std::nullopt;
+}
+
+// After that moment the page doesn't act on it any more: the agent has had its answer.
+JsonValue expiry(uint64_t milliseconds) { return unix_time_ms() + milliseconds; }
+
+PageReply ask_screen(ToolCall& call) {
+    auto options = page_options(call, 1024);
+    if (!options) return fail(std::string("화면 요청 형식을 확인하세요."));
+    return editor_mcp_rpc(call.app, call.row.name,
+                          JsonValue::Object{{"options", *std::move(options)}, {"expires", expiry(10000)}},
+                          std::chrono::seconds(15));
+}
+
+std::string_view text_in(const JsonValue& object, std::string_view name) {
+    const JsonValue* value = object.find(name);
+    const std::string* text = value ? value->get<std::string>() : nullptr;
+    return text ? *text : std::string_view();
+}
+
+// A run goes on from what it has changed itself; everybody else must know the film as it is.
+ToolResult<void> check_plan(const ToolCall& call) {
+    const auto base = whole_number(call.arg("base_revision"));
+    if (!base) return fail(shape_error("base_revision이 필요합니다."));
+    const uint64_t current = call.session.snapshot()->revision;
+    const bool in_run = !text_in(call.context, "run").empty();
+    if (*base != current && !(in_run && *base < current)) {
+        return fail(tool_error("revision_conflict", "작업 시작 전에 문서가 바뀌었습니다.",
+                               "stage_summary로 다시 확인하세요."));
+    }
+    if (json_text(call.args).size() > 131072) {
+        return fail(shape_error("커서 입력은 128 KiB 이하로 나누세요."));
+    }
+    return {};
+}
+
 }  // namespace
+
+ToolOutcome stage_screenshot(ToolCall& call) {
+    JsonValue reply = TRY(ask_screen(call));
+    const std::string jpeg(text_in(reply, "jpeg"));
+    if (jpeg.size() >= 8 << 20 || !jpeg.starts_with("/9j/")) {
+        return fail(std::string("편집기 JPEG를 확인하지 못했습니다."));
+    }
+    reply.get<JsonValue::Object>()->erase("jpeg");
+    return std::vector<ToolItem>{ToolPicture{"image/jpeg", jpeg}, json_text(reply)};
+}
+
+ToolOutcome stage_timeline(ToolCall& call) {
+    return std::vector<ToolItem>{json_text(TRY(ask_screen(call)))};
+}
+
+ToolOutcome stage_ui(ToolCall& call) {
+    const JsonValue* read_only = call.context.find("read_only");
+    if (text_in(call.context, "run").empty() || (read_only && *read_only == JsonValue(true))) {
+        return fail(std::string("편집 권한이 있는 앱 대화에서만 버튼을 조작할 수 있습니다."));
+    }
+    auto options = page_options(call, 2048);
+    if (!options) return fail(std::string("버튼 요청 형식을 확인해 주세요."));
+    return std::vector<ToolItem>{json_text(TRY(editor_mcp_rpc(
+        call.app, "stage_ui",
+        JsonValue::Object{{"options", *std::move(options)}, {"source", call.context}, {"expires", expiry(24000)}},
+        std::chrono::seconds(30))))};
+}
+
+ToolOutcome stage_cursor(ToolCall& call) {
+    if (const auto checked = check_plan(call); !checked) return fail(stage_error_reply_text(checked.error()));
+    auto reply = editor_mcp_rpc(
+        call.app, "stage_cursor",
+        JsonValue::Object{{"plan", call.args}, {"source", call.context}, {"expires", expiry(24000)}},
+        std::chrono::seconds(30));
+    if (!reply) {
+        return fail(stage_error_reply_text(tool_error("cursor_failed", reply.error(),
+                                                      "편집기와 stage_summary에서 적용 여부를 확인하세요.")));
+    }
+    return std::vector<ToolItem>{stage_edit_reply_text(call.session, json_text(*reply), false)};
+}
 
 ToolOutcome stage_frame(ToolCall& call) {
     auto png = draw(call);

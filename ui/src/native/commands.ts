@@ -6,6 +6,19 @@ export interface AttachArgs {
   events: Channel
   frames: Channel
 }
+export interface AudioArgs {
+  revision: number
+  start: number
+  solo?: string | null
+}
+export interface CallLogEntry {
+  id: number
+  tool: string
+  summary: string
+  ok: boolean
+  duration_ms: number
+  at: number
+}
 export interface Channel {
   channel: number
 }
@@ -28,6 +41,33 @@ export interface ControlPlane {
 export interface ControlsArgs {
   revision: number
   frame: number
+}
+export interface DurationArgs {
+  path: string
+}
+export interface ExportArgs {
+  folder: string
+  args: unknown
+}
+export interface FrameArgs {
+  revision: number
+  frame: number
+}
+export interface McpStatus {
+  running: boolean
+  port: number
+  http_url: string
+  stdio_script: string
+  tool_count: number
+  recent_calls: Array<CallLogEntry>
+}
+export interface MediaArgs {
+  media: string
+}
+export interface OutputArgs {
+  action: string
+  jobId?: number | null
+  name?: string | null
 }
 export interface PickArgs {
   x: number
@@ -57,6 +97,12 @@ export interface PreviewTransform {
   id: string
   matrix: [number, number, number, number, number, number]
 }
+export interface RpcReplyArgs {
+  reqId: string
+  ok: boolean
+  data?: unknown | null
+  error?: string | null
+}
 export interface SaveTextArgs {
   path: string
   contents: string
@@ -77,6 +123,10 @@ export interface StageSampleArgs {
 }
 export interface TemplateArgs {
   templateId: string
+}
+export interface TileArgs {
+  media: string
+  tile: number
 }
 export interface ViewerConfig {
   source: 'document' | 'pattern'
@@ -101,25 +151,41 @@ export interface ViewerInfo {
   backend: string
   config: ViewerConfig
 }
+export interface WaveformArgs {
+  revision: number
+  layer?: string | null
+}
 
 export interface Commands {
   app_quit_ready: { args: {}; reply: unknown }
+  editor_mcp_clear_logs: { args: {}; reply: unknown }
+  editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
+  editor_mcp_status: { args: {}; reply: McpStatus }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
   stage_ack: { args: {}; reply: unknown }
   stage_attach: { args: AttachArgs; reply: ViewerInfo }
+  stage_audio: { args: AudioArgs; reply: ArrayBuffer }
+  stage_audio_duration: { args: DurationArgs; reply: number | null }
   stage_clock: { args: {}; reply: number }
   stage_configure: { args: ConfigureArgs; reply: ViewerInfo }
   stage_controls: { args: ControlsArgs; reply: Array<ControlEntry> }
   stage_default_font: { args: {}; reply: string }
   stage_document: { args: StageDocumentArgs; reply: unknown }
+  stage_export: { args: ExportArgs; reply: unknown }
   stage_import_batch: { args: ArrayBuffer; reply: unknown }
+  stage_media_info: { args: MediaArgs; reply: unknown }
+  stage_media_thumbnail: { args: TileArgs; reply: ArrayBuffer }
+  stage_output: { args: OutputArgs; reply: unknown }
   stage_pause: { args: {}; reply: unknown }
   stage_pick: { args: PickArgs; reply: PickResult }
   stage_play: { args: PlayArgs; reply: unknown }
   stage_preview_effect: { args: PreviewArgs; reply: ArrayBuffer }
+  stage_rgb_histogram: { args: FrameArgs; reply: unknown }
   stage_sample: { args: StageSampleArgs; reply: unknown }
+  stage_scene_thumbnail: { args: FrameArgs; reply: ArrayBuffer }
   stage_seek: { args: SeekArgs; reply: unknown }
   stage_take_frame: { args: {}; reply: ArrayBuffer }
+  stage_waveform: { args: WaveformArgs; reply: ArrayBuffer }
   template_soundtrack_path: { args: TemplateArgs; reply: string }
 }

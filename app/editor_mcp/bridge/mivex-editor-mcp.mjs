@@ -1,0 +1,38 @@
+#!/usr/bin/env node
+// For agents that speak over their standard streams alone: passes each line on to the tool server of the running
+// program, and its answers back. An address as the first argument takes the place of the program's own.
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+
+const data = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'local.stage.Studio')
+// Read for each message: the program may be started anew meanwhile.
+const address = () => process.argv[2] ?? JSON.parse(readFileSync(join(data, 'editor-mcp.json'), 'utf8')).url
+const idOf = line => {
+  try {
+    return JSON.parse(line).id ?? null
+  } catch {
+    return null
+  }
+}
+
+async function pass(line) {
+  try {
+    const answer = await fetch(address(), { method: 'POST', headers: { 'content-type': 'application/json' }, body: line })
+    const text = await answer.text()
+    if (answer.headers.get('content-type') !== 'application/json') {
+      if (!answer.ok) throw new Error(text)
+    } else {
+      process.stdout.write(`${text}\n`)
+    }
+  } catch (failure) {
+    const id = idOf(line)
+    const error = { code: -32000, message: `The program doesn't answer: ${failure.message}` }
+    if (id !== null) process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`)
+  }
+}
+
+for await (const line of createInterface({ input: process.stdin })) {
+  if (line.trim()) pass(line)
+}

@@ -1,0 +1,187 @@
+#include "editor_mcp/json_rpc.h"
+
+#include <algorithm>
+
+#include "base/json/fault.h"
+#include "base/message.h"
+#include "editor_mcp/state.h"
+#include "stage_mcp/catalogue.h"
+#include "stage_mcp/tool_table.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+using Object = JsonValue::Object;
+using Array = JsonValue::Array;
+
+constexpr std::string_view server_name = "mivex-editor", server_version = "1.0.0";
+constexpr std::string_view default_protocol = "2025-03-26";
+
+constexpr std::string_view live_instructions =
+    "Live mode. Use stage_guide for editing guidance only. Use stage_ui for editor button discovery and clicks "
+    "including Add Scene. Use stage_cursor for drawing and animation. Use stage_summary only for missing context. "
+    "Do not retry stopped or conflicting edits. If unsupported, explain the limitation.";
+constexpr std::string_view stage_instructions =
+    "Use stage tools for the current project. Consult stage_guide for workflows, especially shader (WGSL) and "
+    "materials (node wiring). An empty scene list is valid. Use stage_cursor for collaborative drawing, paths, "
+    "masks and animation in the open editor. Use stage_compose for other new motion scenes. Edits include check "
+    "results. Use the current revision. Never open, replace, save or export a project unless requested.";
+
+std::string_view text_in(const JsonValue* object, std::string_view name) {
+    const JsonValue* value = object ? object->find(name) : nullptr;
+    const std::string* text = value ? value->get<std::string>() : nullptr;
+    return text ? *text : std::string_view();
+}
+
+// ---- Bodies
+
+bool calls_stage_tool(const JsonValue& message) {
+    return text_in(&message, "method") == "tools/call" &&
+           text_in(message.find("params"), "name").starts_with("stage_");
+}
+
+Result<void, std::string> check_json_duplicate_keys(const JsonTree& tree) {
+    for (uint32_t object = 0; object < tree.nodes.size(); ++object) {
+        if (tree[object].kind != JsonKind::Object) continue;
+        std::vector<std::pair<std::string, uint32_t>> names;
+        for (uint32_t name = object + 1; name < tree[object].next; name = tree[name + 1].next) {
+            names.emplace_back(tree.string(name), name);
+        }
+        std::ranges::sort(names);
+        const auto same = std::ranges::adjacent_find(names, {}, &std::pair<std::string, uint32_t>::first);
+        if (same == names.end()) continue;
+        const size_t end = tree[(same + 1)->second].end;
+        return fail(message_at(fill("중복 칸입니다. {}을 한 번만 적으세요.", same->first), json_place(tree.text, end)));
+    }
+    return {};
+}
+
+// ---- Methods
+
+struct McpCall {
+    App& app;
+    const McpEndpoint& endpoint;
+    JsonValue id;
+    const JsonValue* params;  // may be nullptr
+
+    bool is_live() const {
+        const JsonValue* live = endpoint.session.find("live_cursor");
+        return endpoint.stage_mode && live && *live == JsonValue(true);
+    }
+    JsonValue result(JsonValue value) const { return jsonrpc_success_response(id, std::move(value)); }
+};
+
+JsonValue initialize(const McpCall& call) {
+    const std::string_view wanted = text_in(call.params, "protocolVersion");
+    const Object unchanging = {{"listChanged", false}};
+    return call.result(Object{
+        {"capabilities", Object{{"resources", unchanging}, {"tools", unchanging}}},
+        {"instructions", call.is_live() ? live_instructions : stage_instructions},
+        {"protocolVersion", wanted.empty() ? default_protocol : wanted},
+        {"serverInfo", Object{{"name", server_name}, {"version", server_version}}},
+    });
+}
+
+JsonValue list_tools(const McpCall& call) {
+    return call.result(Object{{"tools", stage_tool_catalog(call.is_live())}});
+}
+
+JsonValue list_resources(const McpCall& call) { return call.result(Object{{"resources", Array()}}); }
+
+JsonValue read_resource(const McpCall& call) {
+    const std::string message = call.endpoint.stage_mode
+                                    ? std::string("Unknown resource")
+                                    : fill("Unknown resource URI: {}", text_in(call.params, "uri"));
+    return jsonrpc_error_response(call.id, jsonrpc_invalid_params, message);
+}
+
+// Agents that know the timeline editor's tools are led to the stage.
+ToolOutcome call_editor_tool(const McpCall& call, std::string_view name, JsonValue args) {
+    if (name == "get_editor_status") {
+        return call_stage_tool(call.app, "stage_summary", Object(), call.endpoint.session);
+    }
+    if (name == "get_scene_info" || name == "run_command" || name == "use_template") {
+        return fail(std::string(
+            "이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 stage_batch를 사용하세요."));
+    }
+    if (!name.starts_with("stage_")) return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
+    if (call.is_live() && (name == "stage_apply" || name == "stage_batch" || name == "stage_compose")) {
+        return fail(std::string(
+            "라이브 모드에서는 stage_cursor로 그려 주세요. 지원하지 않는 편집은 사용자에게 알려 주세요."));
+    }
+    return call_stage_tool(call.app, name, std::move(args), call.endpoint.session);
+}
+
+Object content_of(const ToolItem& item) {
+    if (const auto* text = std::get_if<std::string>(&item)) return {{"type", "text"}, {"text", *text}};
+    const auto& picture = std::get<ToolPicture>(item);
+    return {{"type", "image"}, {"mimeType", picture.type}, {"data", picture.base64}};
+}
+
+JsonValue call_tool(const McpCall& call) {
+    const std::string name(text_in(call.params, "name"));
+    if (call.endpoint.stage_mode && !name.starts_with("stage_")) {
+        return jsonrpc_error_response(call.id, jsonrpc_invalid_params, "Unknown stage tool");
+    }
+    const JsonValue* given = call.params ? call.params->find("arguments") : nullptr;
+    const auto start = std::chrono::steady_clock::now();
+    const ToolOutcome outcome = call_editor_tool(call, name, given ? *given : JsonValue(Object()));
+    const auto time = std::chrono::steady_clock::now() - start;
+    record_editor_mcp_call(call.app, name, outcome ? name : outcome.error(), outcome.has_value(),
+                           uint64_t(std::chrono::duration_cast<std::chrono::milliseconds>(time).count()));
+    if (!outcome) {
+        return call.result(Object{{"content", Array{content_of(outcome.error())}}, {"isError", true}});
+    }
+    Array content;
+    for (const ToolItem& item : *outcome) content.push_back(content_of(item));
+    return call.result(Object{{"content", std::move(content)}});
+}
+
+constexpr std::pair<std::string_view, JsonValue (*)(const McpCall&)> methods[] = {
+    {"ping", [](const McpCall& call) { return call.result(Object()); }},
+    {"initialize", initialize},
+    {"tools/list", list_tools},
+    {"tools/call", call_tool},
+    {"resources/list", list_resources},
+    {"resources/read", read_resource},
+};
+
+}  // namespace
+
+Result<JsonValue, std::string> parse_mcp_request_body(std::string_view body) {
+    const auto tree = scan_json(body);
+    if (!tree) return fail(message_at(tree.error().message, json_place(body, tree.error().end)));
+    JsonValue value = json_value(*tree);
+    const Array* batch = value.get<Array>();
+    if (batch ? std::ranges::any_of(*batch, calls_stage_tool) : calls_stage_tool(value)) {
+        TRY(check_json_duplicate_keys(*tree));
+    }
+    return value;
+}
+
+JsonValue jsonrpc_success_response(JsonValue id, JsonValue result) {
+    return Object{{"id", std::move(id)}, {"jsonrpc", "2.0"}, {"result", std::move(result)}};
+}
+
+JsonValue jsonrpc_error_response(JsonValue id, int code, std::string_view message) {
+    return Object{
+        {"id", std::move(id)}, {"jsonrpc", "2.0"}, {"error", Object{{"code", code}, {"message", message}}}};
+}
+
+std::optional<JsonValue> editor_mcp_handle_request(App& app, const JsonValue& request,
+                                                   const McpEndpoint& endpoint) {
+    const std::string_view method = text_in(&request, "method");
+    const JsonValue* id = request.find("id");
+    if (method.starts_with("notifications/")) return {};
+    const McpCall call = {app, endpoint, id ? *id : JsonValue(), request.find("params")};
+    for (const auto& [name, run] : methods) {
+        if (name == method) return run(call);
+    }
+    if (call.id == JsonValue()) return {};
+    return jsonrpc_error_response(call.id, jsonrpc_unknown_method, fill("Method not found: {}", method));
+}
+
+}  // namespace app

@@ -1,0 +1,175 @@
+// Messages as agents send them, and what the film's server refuses to read.
+#include "editor_mcp/json_rpc.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "agents/run_registry.h"
+#include "command/page_requests.h"
+#include "editor_mcp/server.h"
+#include "editor_mcp/state.h"
+#include "stage_session/session.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+using testing::HasSubstr;
+using testing::Not;
+
+class Agents : public testing::Test {
+  protected:
+    Agents() {
+        char name[] = "/tmp/stage-agents-XXXXXX";
+        data = ::mkdtemp(name);
+        app.state.manage(*StageSession::create(data / "stage-projects"));
+        app.state.manage(std::make_shared<AgentRunRegistry>());
+    }
+    ~Agents() override { std::filesystem::remove_all(data); }
+
+    std::string send(std::string_view message, const McpEndpoint& endpoint = {}) {
+        const auto request = parse_mcp_request_body(message);
+        if (!request) return request.error();
+        const auto answer = editor_mcp_handle_request(app, *request, endpoint);
+        return answer ? json_text(*answer) : "";
+    }
+    std::string call(std::string_view tool, std::string_view args = "{}", const McpEndpoint& endpoint = {}) {
+        return send(R"({"id":1,"method":"tools/call","params":{"name":")" + std::string(tool) +
+                        R"(","arguments":)" + std::string(args) + "}}",
+                    endpoint);
+    }
+
+    std::filesystem::path data;
+    App app;
+};
+
+TEST_F(Agents, MessagesGetTheirAnswers) {
+    const McpEndpoint stage = {.stage_mode = true};
+    const struct {
+        std::string_view message, answer;
+        McpEndpoint endpoint = {};
+    } cases[] = {
+        {R"({"id":1,"method":"notifications/initialized"})", ""},
+        {R"({"method":"ping"})", R"({"id":null,"jsonrpc":"2.0","result":{}})"},
+        {R"({"id":7})", R"("Method not found: ")"},
+        {R"({"id":7,"method":"x"})", R"({"error":{"code":-32601,"message":"Method not found: x"},"id":7,"jsonrpc":"2.0"})"},
+        {R"({"method":"x"})", ""},
+        {R"(5)", ""},
+        {R"({"id":1,"method":"initialize","params":{"protocolVersion":"1999"}})", R"("protocolVersion":"1999")"},
+        {R"({"id":1,"method":"initialize"})", R"("protocolVersion":"2025-03-26")"},
+        {R"({"id":1,"method":"resources/read"})", R"("Unknown resource URI: ")"},
+        {R"({"id":1,"method":"resources/read"})", R"("Unknown resource")", stage},
+        {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "Unknown stage tool", stage},
+        {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "scenes"},
+        {R"({"id":1,"method":"tools/call","params":{"name":"run_command"}})", R"("isError":true)"},
+        {"{", "line 1 column 1"},
+        {R"({"method":"tools/call","params":{"name":"stage_get","arguments":{"x":[{"a":1,"\u0061":2}]}}})",
+         "중복 칸입니다. a을 한 번만 적으세요. at line 1"},
+        {R"({"id":1,"id":2,"method":"ping"})", R"("id":2)"},
+    };
+    for (const auto& [message, answer, endpoint] : cases) {
+        SCOPED_TRACE(message);
+        if (answer.empty()) {
+            EXPECT_EQ(send(message, endpoint), "");
+        } else {
+            EXPECT_THAT(send(message, endpoint), HasSubstr(answer));
+        }
+    }
+    EXPECT_TRUE(parse_mcp_request_body(std::string(127, '[') + std::string(127, ']')));
+    EXPECT_FALSE(parse_mcp_request_body(std::string(128, '[') + std::string(128, ']')));
+}
+
+TEST_F(Agents, AConversationMayDoWhatItsPersonAllowed) {
+    const auto runs = app.state.find<AgentRunRegistry>();
+    const auto endpoint = [&](std::string info) {
+        runs->set_info("run", runs->insert("run", ChatSurface::Stage), *parse_json(info));
+        return *find_mcp_endpoint(app, "/mcp/stage/run");
+    };
+    const McpEndpoint reader = endpoint(R"({"run":"run","read_only":true})");
+    EXPECT_THAT(call("stage_new", R"({"base_revision":0})", reader), HasSubstr("읽기 전용 대화에서는 편집할 수 없습니다."));
+    EXPECT_THAT(call("stage_summary", "{}", reader), Not(HasSubstr("isError")));
+    EXPECT_THAT(call("stage_ui", "{}", reader), HasSubstr("편집 권한이 있는 앱 대화에서만"));
+    EXPECT_THAT(call("stage_ui"), HasSubstr("편집 권한이 있는 앱 대화에서만"));
+
+    const McpEndpoint live = endpoint(R"({"run":"run","live_cursor":true})");
+    EXPECT_THAT(call("stage_batch", "{}", live), HasSubstr("라이브 모드에서는 stage_cursor로"));
+    EXPECT_THAT(send(R"({"id":1,"method":"tools/list"})", live), Not(HasSubstr(R"("stage_batch")")));
+
+    runs->stop("run");
+    EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/stage/run"));
+    EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/stage/"));
+    EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/design"));
+}
+
+TEST_F(Agents, ThePageAnswersWhatOnlyItCanDo) {
+    app.events.listen("editor-mcp://rpc", [this](const std::string& json) {
+        const JsonValue request = *parse_json(json);
+        const std::string id = *request.find("req_id")->get<std::string>();
+        std::string data = R"({"jpeg":"/9j/AAAA","area":"viewer"})";
+        if (*request.find("action") == JsonValue("stage_timeline")) data = "null";
+        Caller page = {app, "main"};
+        const CommandRow& row = page_reply_commands[0];
+        for (int twice = 0; twice < 2; ++twice) {
+            EXPECT_TRUE(row.run(row, page, {.bytes = R"({"reqId":")" + id + R"(","ok":true,"data":)" + data + "}"}));
+        }
+    });
+    EXPECT_THAT(call("stage_screenshot"), HasSubstr(R"({"data":"/9j/AAAA","mimeType":"image/jpeg","type":"image"},{"text":"{\"area\":\"viewer\"}")"));
+    EXPECT_THAT(call("stage_timeline"), HasSubstr(R"("text":"{}")"));
+    const std::string long_text = R"({"area":")" + std::string(1100, 'x') + "\"}";
+    EXPECT_THAT(call("stage_screenshot", long_text), HasSubstr("화면 요청 형식을 확인하세요."));
+    EXPECT_THAT(call("stage_cursor", R"({"base_revision":1})"), HasSubstr("작업 시작 전에 문서가 바뀌었습니다."));
+}
+
+TEST_F(Agents, APageThatDoesNotAnswerIsGivenUp) {
+    EXPECT_THAT(editor_mcp_rpc(app, "stage_ui", {}, std::chrono::seconds(0)).error(), HasSubstr("응답 시간이 초과"));
+}
+
+TEST_F(Agents, TheLogKeepsTheLastCalls) {
+    std::vector<std::string> heard;
+    app.events.listen("editor-mcp://call-log", [&](const std::string& json) { heard.push_back(json); });
+    for (size_t i = 0; i <= max_recent_calls; ++i) call(i ? "stage_summary" : "x");
+    const auto& calls = editor_mcp_state(app)->recent_calls;
+    EXPECT_EQ(calls.size(), max_recent_calls);
+    EXPECT_EQ(calls.front().id - calls.back().id, max_recent_calls - 1);
+    EXPECT_EQ(heard.size(), max_recent_calls + 1);
+    EXPECT_THAT(heard[0], HasSubstr(R"("tool":"x","summary":"지원하지 않는 에디터 MCP 도구입니다: x","ok":false)"));
+}
+
+TEST(McpHead, OnlyOwnPagesAndLocalAgentsAreRead) {
+    const struct {
+        std::string_view method, headers;
+        std::string_view refusal = {};
+    } cases[] = {
+        {"GET", "host=LOCALHOST:47821"},
+        {"GET", "host=127.0.0.1"},
+        {"GET", "host=127.0.0.1:+80"},
+        {"GET", "", "403 Forbidden"},
+        {"GET", "host=127.0.0.1:65536", "403 Forbidden"},
+        {"GET", "host=127.0.0.1:", "403 Forbidden"},
+        {"GET", "host=[::1]:80", "403 Forbidden"},
+        {"GET", "host=example.com", "403 Forbidden"},
+        {"GET", "host=localhost|origin=app://localhost"},
+        {"GET", "host=localhost|origin=app://localhost/", "403 Forbidden"},
+        {"GET", "host=localhost|origin=null", "403 Forbidden"},
+        {"POST", "host=localhost", "415 Unsupported Media Type"},
+        {"POST", "host=localhost|content-type=Application/JSON ; charset=utf-8"},
+        {"POST", "host=localhost|content-type=text/plain", "415 Unsupported Media Type"},
+        {"GET", "host=localhost|content-length=33554433", "413 Payload Too Large"},
+        {"GET", "host=localhost|content-length=33554432"},
+    };
+    for (const auto& [method, headers, refusal] : cases) {
+        SCOPED_TRACE(headers);
+        HttpHead head = {.method = std::string(method), .target = "/mcp", .headers = {}};
+        for (std::string_view rest = headers; !rest.empty();) {
+            const std::string_view line = rest.substr(0, rest.find('|'));
+            rest.remove_prefix(std::min(rest.size(), line.size() + 1));
+            const size_t equals = line.find('=');
+            head.headers.emplace_back(line.substr(0, equals), line.substr(equals + 1));
+        }
+        EXPECT_EQ(refuse_mcp_request(head).value_or(""), refusal);
+    }
+}
+
+}  // namespace
+}  // namespace app

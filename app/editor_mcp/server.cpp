@@ -1,0 +1,238 @@
+#include "editor_mcp/server.h"
+
+#include <unistd.h>
+
+#include <charconv>
+
+#include "agents/run_registry.h"
+#include "base/message.h"
+#include "command/page_requests.h"
+#include "editor_mcp/state.h"
+#include "files/open_file.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t max_head = 65536;
+constexpr auto patience = std::chrono::seconds(30);
+
+std::string_view trim(std::string_view text) {
+    const size_t begin = text.find_first_not_of(" \t\r\n");
+    return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r\n") + 1 - begin);
+}
+
+bool same_letters(std::string_view a, std::string_view b) {
+    return std::ranges::equal(a, b, {}, [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; },
+                              [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+}
+
+// The whole text, perhaps with a "+" before it.
+template <std::unsigned_integral T>
+std::optional<T> whole(std::string_view text, int base = 10) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    T value = 0;
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), value, base);
+    return error == std::errc() && end == text.end() ? std::optional(value) : std::nullopt;
+}
+
+std::string_view header(const HttpHead& head, std::string_view name) {
+    const std::string* value = head.find(name);
+    return value ? *value : std::string_view();
+}
+
+uint64_t content_length(const HttpHead& head) {
+    return whole<uint64_t>(header(head, "content-length")).value_or(0);
+}
+
+bool is_own_host(std::string_view host) {
+    const size_t colon = host.find(':');
+    const std::string_view name = host.substr(0, colon);
+    const std::string_view port = colon == host.npos ? "80" : host.substr(colon + 1);
+    return (name == "127.0.0.1" || same_letters(name, "localhost")) && whole<uint16_t>(port);
+}
+
+// ---- Answers
+
+struct McpReply {
+    std::string_view status;
+    std::string body = {};
+    std::string_view type = "text/plain";
+    std::string headers = {};  // whole lines
+};
+
+McpReply json_reply(std::string_view status, const JsonValue& body) {
+    return {status, json_text(body), "application/json"};
+}
+
+void write_reply(HttpConnection& peer, const McpReply& reply) {
+    const bool sent = peer.write(
+        fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\n{}Cache-Control: no-cache\r\n"
+             "Connection: close\r\n\r\n",
+             reply.status, reply.type, reply.body.size(), reply.headers));
+    if (sent && !reply.body.empty()) peer.write(reply.body);
+}
+
+constexpr std::string_view too_large = "413 Payload Too Large";
+
+// ---- Bodies
+
+struct Body {
+    std::string bytes = {};
+    bool too_large = false;
+};
+
+std::optional<Body> read_chunked_body(HttpConnection& peer) {
+    Body body;
+    for (;;) {
+        const auto line = peer.read_line(max_head);
+        if (!line) return {};
+        const uint64_t size = whole<uint64_t>(trim(std::string_view(*line).substr(0, line->find(';'))), 16).value_or(0);
+        if (size == 0) {
+            peer.read_line(max_head);
+            return body;
+        }
+        if (size > max_mcp_body - body.bytes.size()) return Body{.too_large = true};
+        const auto piece = peer.read(size);
+        if (!piece || !peer.read(2)) return {};
+        body.bytes += *piece;
+    }
+}
+
+std::optional<Body> read_body(HttpConnection& peer, const HttpHead& head) {
+    const std::string_view coding = header(head, "transfer-encoding");
+    const auto letters = [](char a, char b) { return same_letters({&a, 1}, {&b, 1}); };
+    if (!std::ranges::search(coding, std::string_view("chunked"), letters).empty()) return read_chunked_body(peer);
+    auto bytes = peer.read(content_length(head));
+    return bytes ? std::optional(Body{*std::move(bytes)}) : std::nullopt;
+}
+
+// ---- Requests
+
+McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view body) {
+    const auto request = parse_mcp_request_body(body);
+    if (!request) {
+        return json_reply("400 Bad Request", jsonrpc_error_response({}, jsonrpc_parse_error,
+                                                                    fill("Invalid JSON: {}", request.error())));
+    }
+    const auto* batch = request->get<JsonValue::Array>();
+    if (!batch) {
+        const auto answer = editor_mcp_handle_request(app, *request, endpoint);
+        return answer ? json_reply("200 OK", *answer) : McpReply{"202 Accepted"};
+    }
+    JsonValue::Array answers;
+    for (const JsonValue& each : *batch) {
+        if (auto answer = editor_mcp_handle_request(app, each, endpoint)) answers.push_back(*std::move(answer));
+    }
+    return answers.empty() ? McpReply{"202 Accepted"} : json_reply("200 OK", answers);
+}
+
+// None when the peer has gone.
+std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const HttpHead& head) {
+    std::string_view path = std::string_view(head.target).substr(0, head.target.find('?'));
+    if (head.target.empty()) path = "/";
+    const McpReply not_found = {"404 Not Found", "Not Found"};
+    if (head.method == "OPTIONS") return McpReply{"204 No Content"};
+    if (head.method == "GET" && path == "/health") {
+        const auto state = editor_mcp_state(app);
+        std::lock_guard guard(state->lock);
+        return json_reply("200 OK",
+                          JsonValue::Object{{"ok", true}, {"port", state->port}, {"server", "mivex-editor-mcp"}});
+    }
+    const auto endpoint = find_mcp_endpoint(app, path);
+    if (!endpoint || (head.method != "GET" && head.method != "POST")) return not_found;
+    if (head.method == "GET") return McpReply{"405 Method Not Allowed", "", "text/plain", "Allow: POST, OPTIONS\r\n"};
+    const auto body = read_body(peer, head);
+    if (!body) return {};
+    if (body->too_large) return McpReply{too_large, std::string(too_large)};
+    return answer_messages(app, *endpoint, body->bytes);
+}
+
+void serve_mcp_connection(App& app, HttpConnection& peer) try {
+    const auto head = peer.read_head(max_head, patience);
+    if (!head) return;
+    const auto refusal = peer.is_own_user() ? refuse_mcp_request(*head) : "403 Forbidden";
+    if (refusal) return write_reply(peer, {*refusal, std::string(*refusal)});
+    auto reply = answer_request(app, peer, *head);
+    if (!reply) return;
+    if (const std::string* origin = head->find("origin")) {
+        reply->headers += fill(
+            "Access-Control-Allow-Origin: {}\r\nVary: Origin\r\nAccess-Control-Allow-Methods: GET, POST, OPTIONS\r\n"
+            "Access-Control-Allow-Headers: Content-Type, Accept, Authorization, Mcp-Session-Id\r\n",
+            *origin);
+    }
+    write_reply(peer, *reply);
+} catch (const std::exception&) {
+    // The peer sees the connection end; all others go on.
+}
+
+// ---- Start
+
+// A new file that takes the place of the old one, whatever lies there: never written through a link.
+void put_file(const fs::path& folder, std::string_view name, std::string_view text) {
+    auto file = TemporaryFile::create(folder);
+    if (file && file->write(text)) (void)file->move_to(folder / name, true);
+}
+
+void write_discovery_files(uint16_t port) {
+    const std::string text = json_text(JsonValue::Object{{"pid", getpid()},
+                                                         {"port", port},
+                                                         {"server", "mivex-editor"},
+                                                         {"updated_at", unix_time_ms()},
+                                                         {"url", fill("http://127.0.0.1:{}/mcp", port)}},
+                                       {.pretty = true});
+    // A program that runs for tests isn't the one that agents look for.
+    if (!is_app_data_dir_chosen()) put_file("/tmp", "mivex-editor-mcp.json", text);
+    if (const auto data = app_data_dir()) {
+        std::error_code error;
+        fs::create_directories(*data, error);
+        put_file(*data, "editor-mcp.json", text);
+    }
+}
+
+}  // namespace
+
+std::optional<std::string_view> refuse_mcp_request(const HttpHead& head) {
+    const std::string* origin = head.find("origin");
+    if (!is_own_host(header(head, "host")) || (origin && *origin != page_origin)) return "403 Forbidden";
+    const std::string_view type = header(head, "content-type");
+    if (head.method == "POST" && !same_letters(trim(type.substr(0, type.find(';'))), "application/json")) {
+        return "415 Unsupported Media Type";
+    }
+    if (content_length(head) > max_mcp_body) return too_large;
+    return {};
+}
+
+std::optional<McpEndpoint> find_mcp_endpoint(App& app, std::string_view path) {
+    if (path == "/" || path == "/mcp") return McpEndpoint{};
+    if (path == "/mcp/stage") return McpEndpoint{.stage_mode = true};
+    constexpr std::string_view of_run = "/mcp/stage/";
+    const auto runs = app.state.find<AgentRunRegistry>();
+    if (!runs || !path.starts_with(of_run)) return {};
+    auto session = runs->session(std::string(path.substr(of_run.size())), ChatSurface::Stage);
+    return session ? std::optional(McpEndpoint{true, *std::move(session)}) : std::nullopt;
+}
+
+void editor_mcp_server_start(App& app) {
+    const auto state = editor_mcp_state(app);
+    std::lock_guard starting(state->start_lock);
+    if (state->server) return;
+    const auto listen = [&](uint16_t port) {
+        auto server = LoopbackServer::start(port, [&app](HttpConnection& peer) { serve_mcp_connection(app, peer); });
+        if (server) state->server = *std::move(server);
+        return server.has_value();
+    };
+    for (uint16_t port = first_mcp_port; port <= last_mcp_port && !listen(port); ++port) continue;
+    if (!state->server && !listen(0)) return;
+    {
+        std::lock_guard guard(state->lock);
+        state->port = state->server->port();
+    }
+    write_discovery_files(state->server->port());
+}
+
+}  // namespace app

@@ -1,0 +1,33 @@
+#include "editor_mcp/state.h"
+
+#include <atomic>
+
+#include "command/page_requests.h"
+
+namespace app {
+
+using namespace stage;
+
+std::shared_ptr<EditorMcpState> editor_mcp_state(App& app) {
+    if (auto state = app.state.find<EditorMcpState>()) return state;
+    app.state.manage(std::make_shared<EditorMcpState>());
+    return app.state.find<EditorMcpState>();
+}
+
+void record_editor_mcp_call(App& app, std::string_view tool, std::string_view summary, bool ok,
+                            uint64_t duration_ms) {
+    static std::atomic<uint64_t> last_id = 0;
+    const CallLogEntry entry = {++last_id, std::string(tool), std::string(summary), ok, duration_ms,
+                                unix_time_ms()};
+    const auto state = editor_mcp_state(app);
+    {
+        std::lock_guard guard(state->lock);
+        state->recent_calls.push_front(entry);
+        if (state->recent_calls.size() > max_recent_calls) state->recent_calls.pop_back();
+    }
+    JsonWriter out;
+    write_record(call_log_record, out, &entry);
+    app.events.emit("editor-mcp://call-log", out.take());
+}
+
+}  // namespace app
