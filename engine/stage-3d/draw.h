@@ -31,7 +31,4 @@ Result<Picture, ThreeDError> draw_cloud_on_cpu(CloudRenderer& renderer, const Cl
 // The one that the renderer was made for.
 Result<Picture, ThreeDError> draw_cloud_instances(CloudRenderer& renderer, const CloudPicture& picture);
 
-// Tests set it: loops that any processor can run, even where this one has wider instructions.
-extern bool cloud_narrow_loops;
-
 }  // namespace stage

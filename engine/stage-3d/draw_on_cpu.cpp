@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/parallel.h"
+#include "base/simd_level.h"
 #include "stage-3d/draw.h"
 #include "stage-3d/tiles.h"
 
@@ -75,9 +76,9 @@ struct TileWork {
     uint32_t atlas_width;
 };
 
-namespace any_processor {
+namespace basic {
 #include "stage-3d/tile_loops.inc"
-}  // namespace any_processor
+}  // namespace basic
 
 #ifdef __x86_64__
 #pragma GCC push_options
@@ -90,15 +91,12 @@ namespace avx2 {
 
 void draw_tile(const TileWork& work, Tile& tile, uint16_t* to, uint32_t stride) {
 #ifdef __x86_64__
-    static const bool wide = __builtin_cpu_supports("avx2");
-    if (wide && !cloud_narrow_loops) return avx2::draw_tile(work, tile, to, stride);
+    if (simd_level() >= SimdLevel::Avx2) return avx2::draw_tile(work, tile, to, stride);
 #endif
-    any_processor::draw_tile(work, tile, to, stride);
+    basic::draw_tile(work, tile, to, stride);
 }
 
 }  // namespace
-
-bool cloud_narrow_loops = false;
 
 Result<Picture, ThreeDError> draw_cloud_on_cpu(CloudRenderer& renderer, const CloudPicture& picture) {
     PixelBytes atlas;

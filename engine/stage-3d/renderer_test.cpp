@@ -7,6 +7,7 @@
 #include <random>
 
 #include "base/parallel.h"
+#include "base/simd_level.h"
 #include "stage-3d/draw.h"
 #include "stage-3d/generate.h"
 
@@ -31,9 +32,9 @@ class CloudRendererTest : public testing::Test {
     static Picture draw_everywhere(const CloudPicture& picture) {
         const Picture first = draw_cloud_instances(*on_gpu, picture).value();
         for (bool narrow : {false, true}) {
-            cloud_narrow_loops = narrow;
+            limit_simd_level(narrow ? SimdLevel::Basic : SimdLevel::Avx512);
             const Picture other = draw_cloud_instances(*on_cpu, picture).value();
-            cloud_narrow_loops = false;
+            limit_simd_level(SimdLevel::Avx512);
             const PixelBytes a = first.pixels(*gpu).value(), b = other.pixels(*gpu).value();
             size_t differ = 0;
             for (size_t i = 0; i < first.bytes(); ++i) differ += a.get()[i] != b.get()[i];

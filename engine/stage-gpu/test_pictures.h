@@ -8,6 +8,7 @@
 #include <functional>
 #include <random>
 
+#include "base/simd_level.h"
 #include "stage-gpu/canvas/executor.h"
 
 namespace stage {
@@ -71,9 +72,9 @@ class GpuTest : public testing::Test {
         for (int i = 0; i < 4; ++i) {
             Compositor compositor = create_compositor(*gpu, i > 0);
             compositor.gamma = gamma;
-            canvas_lanes = 32 >> i;
+            limit_simd_level(SimdLevel(std::min(3 - i, 2)));
             auto result = work(compositor);
-            canvas_lanes = 16;
+            limit_simd_level(SimdLevel::Avx512);
             ASSERT_TRUE(result) << fmt_gpu_resource_error(result.error());
             made[i] = *result;
         }

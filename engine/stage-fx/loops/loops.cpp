@@ -12,7 +12,6 @@
 
 #include "base/simd_level.h"
 #include "stage-fx/loops/params.h"
-#include "stage-gpu/canvas/executor.h"
 
 namespace stage {
 namespace {

@@ -80,9 +80,4 @@ struct CanvasExecutor {
 };
 extern const CanvasExecutor canvas_on_gpu, canvas_on_cpu;
 
-// On how many pixels loops work at a time: 4, 8 or 16.
-int loop_lanes();
-// Tests set it: the loops of older processors.
-extern int canvas_lanes;
-
 }  // namespace stage

@@ -10,6 +10,7 @@
 #include <cstring>
 
 #include "base/parallel.h"
+#include "base/simd_level.h"
 #include "stage-gpu/canvas/executor.h"
 
 namespace stage {
@@ -86,7 +87,7 @@ struct CanvasLoops {
 // Each of these files builds on those before it.
 // clang-format off
 #define LANES 4
-namespace any_processor {
+namespace basic {
 #include "stage-gpu/canvas/lanes.inc"
 #include "stage-gpu/canvas/pixels.inc"
 #include "stage-gpu/canvas/source.inc"
@@ -94,7 +95,7 @@ namespace any_processor {
 #include "stage-gpu/canvas/moved.inc"
 #include "stage-gpu/canvas/blend.inc"
 #include "stage-gpu/canvas/loops.inc"
-}  // namespace any_processor
+}  // namespace basic
 #undef LANES
 
 #ifdef __x86_64__
@@ -131,10 +132,7 @@ namespace avx512 {
 // clang-format on
 
 const CanvasLoops& loops() {
-#ifdef __x86_64__
-    if (const int lanes = loop_lanes(); lanes >= 8) return lanes >= 16 ? avx512::loops : avx2::loops;
-#endif
-    return any_processor::loops;
+    return SIMD_CHOOSE(loops);
 }
 
 using Made = CanvasExecutor::Made;
@@ -379,22 +377,6 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
 }
 
 }  // namespace
-
-int canvas_lanes = 16;
-
-int loop_lanes() {
-#ifdef __x86_64__
-    static const int lanes = [] {
-        if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("f16c")) return 4;
-        const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
-                          __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
-        return wide ? 16 : 8;
-    }();
-    return std::min(lanes, canvas_lanes);
-#else
-    return 4;
-#endif
-}
 
 const CanvasExecutor canvas_on_cpu{draw_canvas, draw_fill, multiply_mattes, encode, adjust};
 

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "base/parallel.h"
-#include "stage-paint/raster/simd_level.h"
+#include "base/simd_level.h"
 #include "stage-paint/raster/testing.h"
 
 namespace stage {
@@ -291,9 +291,9 @@ TEST(Raster, ThreadsAndInstructionsChangeNoByte) {
     std::vector<std::vector<uint8_t>> results;
     for (const size_t threads : {1, 8})
         for (const auto level :
-             {raster::SimdLevel::Basic, raster::SimdLevel::Avx2, raster::SimdLevel::Avx512}) {
+             {SimdLevel::Basic, SimdLevel::Avx2, SimdLevel::Avx512}) {
             set_parallel_threads(threads);
-            raster::limit_simd_level(level);
+            limit_simd_level(level);
             std::vector<uint8_t>& bytes = results.emplace_back(4 * (width + room) * height, uint8_t(77));
             VectorRenderer renderer;
             ASSERT_TRUE(renderer.draw(list, {}, {bytes.data(), width, height, 4 * (width + room)}));
@@ -301,7 +301,7 @@ TEST(Raster, ThreadsAndInstructionsChangeNoByte) {
             ASSERT_TRUE(renderer.draw(list, {}, {bytes.data(), width, height, 4 * (width + room)}));
         }
     set_parallel_threads(0);
-    raster::limit_simd_level(raster::SimdLevel::Avx512);
+    limit_simd_level(SimdLevel::Avx512);
     for (const auto& bytes : results) EXPECT_TRUE(bytes == results[0]);
     for (uint32_t y = 0; y < height; ++y) {
         const auto row = results[0].begin() + 4 * ((width + room) * y + width);

@@ -9,7 +9,7 @@
 
 #include <immintrin.h>
 
-#include "stage-paint/raster/simd_level.h"
+#include "base/simd_level.h"
 
 #define SIMD_INLINE __attribute__((always_inline)) inline
 
@@ -39,8 +39,3 @@
 #undef SIMD_SET
 #undef SIMD_BYTES
 #pragma GCC pop_options
-
-#define SIMD_CHOOSE(function)                             \
-    (simd_level() == SimdLevel::Avx512 ? avx512::function \
-     : simd_level() == SimdLevel::Avx2 ? avx2::function   \
-                                       : basic::function)

@@ -1,18 +1,23 @@
-#include "stage-paint/raster/simd_level.h"
+#include "base/simd_level.h"
 
 #include <algorithm>
 #include <atomic>
 
-namespace stage::raster {
-
+namespace stage {
 namespace {
 
 SimdLevel find_level() {
+#ifdef __x86_64__
     __builtin_cpu_init();
-    if (!__builtin_cpu_supports("avx2") || !__builtin_cpu_supports("bmi2")) return SimdLevel::Basic;
+    const bool avx2 = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("bmi2") &&
+                      __builtin_cpu_supports("f16c");
+    if (!avx2) return SimdLevel::Basic;
     const bool wide = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") &&
                       __builtin_cpu_supports("avx512dq") && __builtin_cpu_supports("avx512vl");
     return wide ? SimdLevel::Avx512 : SimdLevel::Avx2;
+#else
+    return SimdLevel::Basic;
+#endif
 }
 
 const SimdLevel found = find_level();
@@ -28,4 +33,4 @@ void limit_simd_level(SimdLevel limit) {
     level = std::min(found, limit);
 }
 
-}  // namespace stage::raster
+}  // namespace stage
