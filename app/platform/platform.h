@@ -41,7 +41,7 @@ struct WindowSettings {
 };
 
 struct WindowState {
-    std::string title;
+    std::string title, page = {};
     int width = 0, height = 0;              // of the page
     int outer_width = 0, outer_height = 0;  // of the window, while it isn't maximized
     uint32_t color = 0;

@@ -60,7 +60,7 @@ class GtkPlatform final : public Platform {
 
     void register_schemes();
     WebKitWebView* new_view(const WindowSettings& settings, WebKitWebView* related);
-    void load_page(PageWindow& window);
+    void load_page(const PageWindow& window);
     void deliver_messages();
     // Pages that are built anew while the program runs are loaded again.
     void follow_pages();

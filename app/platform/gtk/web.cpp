@@ -5,6 +5,7 @@
 #include "base/json/write.h"
 #include "platform/asset_store.h"
 #include "platform/gtk/platform.h"
+#include "system/tools.h"
 
 namespace app {
 
@@ -224,6 +225,15 @@ WebKitUserContentManager* new_content(const std::string& label) {
     return content;
 }
 
+// What pages keep lies with the rest of the application's data.
+WebKitNetworkSession* page_storage() {
+    static WebKitNetworkSession* session = [] {
+        const std::filesystem::path data = app_data_dir().value_or(std::filesystem::temp_directory_path());
+        return webkit_network_session_new((data / "pages").c_str(), (data / "pages/cache").c_str());
+    }();
+    return session;
+}
+
 }  // namespace
 
 void GtkPlatform::register_schemes() {
@@ -244,7 +254,8 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     WebKitWebsitePolicies* policies =
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
     auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content,
-                                              "website-policies", policies, "related-view", related, nullptr));
+                                              "website-policies", policies, "related-view", related, related ? nullptr : "network-session",
+                                              related ? nullptr : page_storage(), nullptr));
     g_object_unref(content);
     g_object_unref(policies);
     g_object_set_data_full(G_OBJECT(view), "label", new std::string(window.label),
@@ -265,7 +276,7 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     return view;
 }
 
-void GtkPlatform::load_page(PageWindow& window) {
+void GtkPlatform::load_page(const PageWindow& window) {
     webkit_web_view_load_uri(window.view, (std::string(page_origin) + window.settings.page).c_str());
 }
 

@@ -69,7 +69,7 @@ void accept_files(GtkPlatform& platform, const PageWindow& window) {
 
 GtkPlatform* platform;  // the program has one
 
-void on_page_ended(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer data) {
+void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer data) {
     auto& window = *static_cast<PageWindow*>(data);
     remove_all_pictures(window.pictures);
     const auto now = std::chrono::steady_clock::now();
@@ -77,10 +77,10 @@ void on_page_ended(WebKitWebView* view, WebKitWebProcessTerminationReason, gpoin
     window.ends.push_back(now);
     // A page that ends whenever it is loaded must not keep the machine busy.
     const guint pause = window.ends.size() < 3 ? 0 : 30'000;
-    g_timeout_add_full(G_PRIORITY_DEFAULT, pause, [](gpointer view) -> gboolean {
-        webkit_web_view_reload(WEBKIT_WEB_VIEW(view));
+    g_timeout_add_full(G_PRIORITY_DEFAULT, pause, [](gpointer label) -> gboolean {
+        if (const PageWindow* window = platform->find(*static_cast<std::string*>(label))) platform->load_page(*window);
         return G_SOURCE_REMOVE;
-    }, g_object_ref(view), g_object_unref);
+    }, new std::string(window.settings.label), [](gpointer label) { delete static_cast<std::string*>(label); });
 }
 
 // Popovers share the main page's process: they wait until that has shown what it opened with.
@@ -95,6 +95,13 @@ void on_load_changed(WebKitWebView*, WebKitLoadEvent event, gpointer data) {
     const auto& window = *static_cast<PageWindow*>(data);
     if (event == WEBKIT_LOAD_STARTED) remove_all_pictures(window.pictures);
     if (event == WEBKIT_LOAD_FINISHED && window.settings.label == "main") g_timeout_add(500, load_popovers, nullptr);
+}
+
+// A page that must be loaded again comes back where it was.
+void on_address(WebKitWebView* view, GParamSpec*, gpointer window) {
+    const std::string_view address = webkit_web_view_get_uri(view) ? webkit_web_view_get_uri(view) : "";
+    if (!address.starts_with(page_origin)) return;
+    static_cast<PageWindow*>(window)->settings.page = address.substr(page_origin.size());
 }
 
 gboolean on_close_request(GtkWindow*, gpointer data) {
@@ -190,6 +197,7 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     made.page_contents = gtk_widget_paintable_new(GTK_WIDGET(made.view));
     g_signal_connect_swapped(made.page_contents, "invalidate-contents", G_CALLBACK(on_page_repainted), made.pictures);
     g_signal_connect(made.view, "web-process-terminated", G_CALLBACK(on_page_ended), &made);
+    g_signal_connect(made.view, "notify::uri", G_CALLBACK(on_address), &made);
     g_signal_connect(made.view, "load-changed", G_CALLBACK(on_load_changed), &made);
     accept_files(*this, made);
     if (!main) load_page(made);
@@ -231,6 +239,7 @@ std::optional<WindowState> GtkPlatform::window_state(const std::string& label) c
     gboolean dark = false;
     g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &dark, nullptr);
     WindowState state = {.title = window->settings.title,
+                         .page = window->settings.page,
                          .width = gtk_widget_get_width(view),
                          .height = gtk_widget_get_height(view),
                          .color = pictures_color(window->pictures),

@@ -50,6 +50,7 @@ Result<void, std::string> PlainPlatform::open_external(const std::string& addres
 
 void PlainPlatform::open_window(const WindowSettings& settings) {
     windows_[settings.label] = {.title = settings.title,
+                                .page = settings.page,
                                 .width = settings.width,
                                 .height = settings.height,
                                 .outer_width = settings.width,
