@@ -3,14 +3,11 @@
 
 #include <cstddef>
 #include <memory>
+#include <new>
 #include <type_traits>
 #include <vector>
 
 namespace stage {
-
-// In large pages where the list is long: first touching a page costs more than filling it.
-void* allocate_raw(size_t bytes);
-void free_raw(void* memory);
 
 template <class T>
 struct RawAllocator {
@@ -21,8 +18,8 @@ struct RawAllocator {
     RawAllocator(const RawAllocator<U>&) {}
     bool operator==(const RawAllocator&) const = default;
 
-    T* allocate(size_t count) { return static_cast<T*>(allocate_raw(count * sizeof(T))); }
-    void deallocate(T* memory, size_t) { free_raw(memory); }
+    T* allocate(size_t count) { return static_cast<T*>(::operator new(count * sizeof(T))); }
+    void deallocate(T* memory, size_t) { ::operator delete(memory); }
 
     template <class U>
     void construct(U*) {
