@@ -1,11 +1,15 @@
 // Everything that a person can ask of the editor, once: buttons, menus, shortcuts and agents read this list.
-import { floating, type MenuItem } from '../kit/floating.svelte'
+import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
 import { router } from '../kit/router.svelte'
 import { editor, type Tool } from './ui.svelte'
 import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
 import { player } from './player.svelte'
+import { groupLayers, ungroupLayer } from './groups'
+import { keyActions, removeChosenKeys } from './keyactions'
+import { toggleKeyed } from './opened.svelte'
 import { selection } from './selection.svelte'
+import { newId } from './parts'
 import { noteFilm } from './recent'
 import { sound } from './sound.svelte'
 import { snap } from './time'
@@ -49,6 +53,7 @@ export async function save() {
   await film.save().then(() => floating.say('저장했습니다'), failure => floating.complain(failure.message))
 }
 async function remove() {
+  if (removeChosenKeys()) return
   const layers = free()
   if (!layers.length) return
   const text = layers.length > 1 ? `레이어 ${layers.length}개를 지웠습니다` : `“${layers[0]!.name}” 레이어를 지웠습니다`
@@ -60,6 +65,19 @@ async function duplicate() {
     const added = [...film.layers.keys()].filter(id => !before.has(id) && !film.layer(film.layer(id)?.parent ?? '')?.id)
     if (added.length) selection.all(added)
   }
+}
+async function group() {
+  const layers = free()
+  const board = layers[0] && film.layers.get(layers[0].id)?.board
+  if (!board) return
+  const id = newId('group')
+  if (await film.change('그룹으로 묶기', groupLayers(board, layers, id))) selection.only(id)
+}
+function ungroup() {
+  const groups = free().filter(layer => layer.kind.type === 'group')
+  const commands = groups.map(layer => ungroupLayer(film.layers.get(layer.id)!.board, layer))
+  if (commands.includes(null)) floating.complain('크기나 회전을 바꾼 그룹은 풀 수 없습니다. 먼저 처음 값으로 되돌리세요.')
+  else film.change('그룹 풀기', commands.flatMap(list => list!))
 }
 // After the scene under the playhead, with an artboard of its own.
 async function addScene() {
@@ -91,6 +109,7 @@ const tool = (tool: Tool, name: string, icon: string, keys: string): Action => (
 })
 
 export const actions = {
+  ...keyActions,
   home: { name: '처음 화면', area: 'editor', icon: 'house', run: () => router.go('/') },
   library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (innerWidth < 1280 ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
   new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => newFilm().catch(failure => floating.complain(failure.message))) },
@@ -124,6 +143,9 @@ export const actions = {
   range_end: { name: '재생 구간 끝', area: 'timeline', keys: 'O', run: () => player.mark(null, player.frame + 1) },
   range_clear: { name: '재생 구간 풀기', area: 'timeline', run: () => (player.bounds = null), enabled: () => player.bounds !== null },
 
+  keyed: { name: '키 있는 속성 보이기', area: 'timeline', keys: 'U', run: () => toggleKeyed(selection.layers, film.board(player.scene)?.layers ?? []) },
+  group: { name: '그룹으로 묶기', area: 'timeline', icon: 'folder', keys: 'Ctrl+G', run: group, enabled: some },
+  ungroup: { name: '그룹 풀기', area: 'timeline', keys: 'Ctrl+Shift+G', run: ungroup, enabled: () => selection.layers.some(layer => layer.kind.type === 'group') },
   add_scene: { name: '장면 더하기', area: 'timeline', icon: 'plus', run: addScene },
   all: { name: '모두 고르기', area: 'timeline', keys: 'Ctrl+A', run: () => selection.all(film.board(player.scene)?.layers.map(layer => layer.id) ?? []) },
   duplicate: { name: '복제', area: 'timeline', icon: 'copy', keys: 'Ctrl+D', run: duplicate, enabled: some },
@@ -157,3 +179,10 @@ export function menuItem(id: ActionId, more: Partial<MenuItem> = {}): MenuItem {
   const { name, icon, keys, enabled } = action(id)
   return { name, icon, keys, disabled: !(enabled?.() ?? true), run: () => act(id), ...more }
 }
+
+export const layerMenu = (layer: Layer): MenuEntry[] => [
+  menuItem('copy'), menuItem('cut'), menuItem('paste'), menuItem('duplicate'), 'line',
+  menuItem('split'), menuItem('rename'), menuItem('group'), ...(layer.kind.type === 'group' ? [menuItem('ungroup')] : []), 'line',
+  menuItem('visible', { name: layer.visible ? '숨기기' : '보이기', icon: layer.visible ? 'eye-off' : 'eye' }),
+  menuItem('locked', { name: layer.locked ? '잠금 풀기' : '잠그기' }), 'line', menuItem('remove', { danger: true }),
+]

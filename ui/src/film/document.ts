@@ -94,7 +94,11 @@ export function layerTree(layers: Layer[], open: (id: string) => boolean): TreeR
   for (let index = layers.length; index--; ) {
     const layer = layers[index]!
     if (!layer.parent || !known.has(layer.parent)) roots.push(layer)
-    else children.set(layer.parent, [...(children.get(layer.parent) ?? []), layer])
+    else {
+      const own = children.get(layer.parent)
+      if (own) own.push(layer)
+      else children.set(layer.parent, [layer])
+    }
   }
   const rows: TreeRow[] = []
   const add = (layer: Layer, depth: number) => {

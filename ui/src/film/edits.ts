@@ -43,6 +43,8 @@ export function moveLayer(layer: Layer, by: number): Command[] {
   ]
 }
 
+export const duplicateId = (layer: Layer): Command => ({ op: 'duplicate_layer', layer: layer.id })
+
 // Trimming the start of a film or sound skips what is cut off.
 export function trimLayer(layer: Layer, range: Range): Command[] {
   const by = range.start - layer.range.start
@@ -64,6 +66,11 @@ export function removeLayers(layers: Layer[]): Command[] {
 }
 
 export const hasKeys = (owner: Owner) => Object.values(owner.channels ?? {}).some(channel => channel.keys.length)
-export const keyTimes = (layer: Layer): number[] =>
-  [...new Set([layer as Owner, ...partsOf(layer)].flatMap(owner => Object.values(owner.channels ?? {}).flatMap(channel => channel.keys.map(key => key.time))))].sort((a, b) => a - b)
+// Layers never change: what was read out of one holds as long as it does.
+const times = new WeakMap<Layer, number[]>()
+export function keyTimes(layer: Layer): number[] {
+  let list = times.get(layer)
+  if (!list) times.set(layer, (list = [...new Set([layer as Owner, ...partsOf(layer)].flatMap(owner => Object.values(owner.channels ?? {}).flatMap(channel => channel.keys.map(key => key.time))))].sort((a, b) => a - b)))
+  return list
+}
 export { isLayer }

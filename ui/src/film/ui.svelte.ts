@@ -1,12 +1,26 @@
 // What of the editor is open, and which tool is in hand.
 import { Pref } from './prefs.svelte'
 
+interface Span { from: number; to: number }
+export interface TimelineView {
+  span: Span; whole: Span; width: number  // what is seen of the scene, in its own seconds, and on how many pixels
+  top: number; height: number; rowHeight: number; rows: { id: string; name: string; open: boolean }[]
+}
+export interface TimelineHandle {
+  zoom(by: number): void
+  fit(): void
+  look(): TimelineView
+  show(span: Span, top: number): void
+  open(layer: string, on: boolean): void
+}
+
 export type Tool = 'select' | 'hand' | 'rect' | 'ellipse'
 
 class EditorState {
   tool = $state<Tool>('select')
   dialog = $state<'export' | 'save' | 'open' | null>(null)
   renaming = $state<string | null>(null)  // a layer whose name is typed in
+  curves = $state(false)  // they take the place of the bars
   snapping = new Pref('snapping', true)
   handles = new Pref('handles', true)
   library = new Pref('library', true)
@@ -14,7 +28,7 @@ class EditorState {
   libraryOver = $state(false)  // opened over the viewer in a small window
   zoom = $state<number | null>(null)  // null: the whole picture fits
   pan = $state.raw<[number, number]>([0, 0])
-  timeline = $state.raw<{ zoom(by: number): void; fit(): void } | null>(null)
+  timeline = $state.raw<TimelineHandle | null>(null)
   // Asked before unsaved work is lost; the answer runs what was wanted.
   leaving = $state.raw<(() => void) | null>(null)
 }

@@ -1,13 +1,16 @@
 // Ruler and lanes on their canvases: functions of what is seen, without any state.
 import { lookColor, lookOf, type Fps, type Layer, type Marker, type Media, type Range } from '../../film/document'
 import { keyTimes } from '../../film/edits'
-import { rowHeight, type Row } from './rows'
+import type { Filling } from './fillings.svelte'
+import { rowHeight, type PropRow, type Row } from './rows'
 import { ticks, toX, type Span } from './scale'
 
 export type Color = (name: string) => string
 export interface Lanes {
   rows: Row[]; top: number; width: number; height: number; span: Span
-  selected: ReadonlySet<string>; media: Media[]; whole: Range; time: number; half: number
+  selected: ReadonlySet<string>; media: Media[]; whole: Range; half: number
+  picked: (row: PropRow, time: number) => boolean; keysBy: number; keysStay: boolean
+  filling: (layer: Layer) => Filling | undefined
   rangeOf: (layer: Layer) => Range; shift: (layer: Layer) => number
 }
 
@@ -52,6 +55,30 @@ function diamond(pen: CanvasRenderingContext2D, x: number, y: number, half: numb
   pen.closePath()
 }
 
+function drawStrip(pen: CanvasRenderingContext2D, strip: NonNullable<Filling['strip']>, [a, b]: [number, number], range: Range, y: number, width: number) {
+  const high = rowHeight - 6
+  const wide = Math.round((high * 16) / 9)
+  for (let x = a + 2 + Math.max(0, Math.floor((-a - 2) / wide)) * wide; x < Math.min(b, width); x += wide) {
+    const picture = strip.tile(strip.from + ((x + wide / 2 - a) / (b - a)) * (range.end - range.start) * strip.speed)
+    if (!picture) continue
+    // Cut to the shape of the others.
+    const cut = Math.min(picture.height, (picture.width * 9) / 16)
+    pen.drawImage(picture, 0, (picture.height - cut) / 2, picture.width, cut, x, y, wide, high)
+  }
+}
+export function drawWave(pen: CanvasRenderingContext2D, peaks: Uint8Array, [a, b]: [number, number], middle: number, half: number, width: number, ink: string) {
+  pen.fillStyle = ink
+  pen.globalAlpha *= 0.7
+  for (let x = Math.max(a, 0); x < Math.min(b, width); x++) {
+    let loud = 0
+    const end = Math.ceil(((x + 1 - a) / (b - a)) * peaks.length)
+    for (let at = Math.floor(((x - a) / (b - a)) * peaks.length); at < end; at++) loud = Math.max(loud, peaks[at]!)
+    const high = Math.max(0.5, (loud / 255) * half)
+    pen.fillRect(x, middle - high, 1, 2 * high)
+  }
+  pen.globalAlpha /= 0.7
+}
+
 function bar(pen: CanvasRenderingContext2D, lanes: Lanes, layer: Layer, y: number, color: Color) {
   const { span, width } = lanes
   const range = lanes.rangeOf(layer)
@@ -67,6 +94,9 @@ function bar(pen: CanvasRenderingContext2D, lanes: Lanes, layer: Layer, y: numbe
   pen.clip()
   pen.fillStyle = color(on ? `${look}-bar-on` : `${look}-bar`)
   pen.fillRect(a, y + 3, Math.max(2, b - a), rowHeight - 6)
+  const filling = lanes.filling(layer)
+  if (filling?.strip) drawStrip(pen, filling.strip, [a, b], range, y + 3, width)
+  if (filling?.peaks) drawWave(pen, filling.peaks, [a, b], y + rowHeight / 2, rowHeight / 2 - 4, width, color(`${look}-ink`))
   pen.fillStyle = color(`${look}-ink`)
   pen.fillRect(a, y + 3, 2, rowHeight - 6)
   pen.restore()
@@ -91,22 +121,41 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
       if (row.open) continue
       pen.fillStyle = color('text')
       pen.globalAlpha = 0.8
-      for (const time of keyTimes(row.layer)) diamond(pen, Math.round(toX(time + by, span, width)) + 0.5, middle, 3.5), pen.fill()
+      let last = -Infinity
+      for (const time of keyTimes(row.layer)) {
+        const x = Math.round(toX(time + by, span, width)) + 0.5
+        if (x === last || x < -4 || x > width + 4) continue
+        diamond(pen, (last = x), middle, 3.5)
+        pen.fill()
+      }
       pen.globalAlpha = 1
       continue
     }
     const xs = row.keys.map(key => Math.round(toX(key.time + by, span, width)) + 0.5)
     pen.fillStyle = color('key-weak')
-    if (xs.length > 1) pen.fillRect(xs[0]!, Math.floor(middle), xs.at(-1)! - xs[0]!, 1)
+    if (xs.length > 1) pen.fillRect(Math.max(-1, xs[0]!), Math.floor(middle), Math.min(width, xs.at(-1)!) - Math.max(-1, xs[0]!), 1)
+    // Chosen ones lie on top, where they would come to stand.
+    const chosen: number[] = []
+    let last = -Infinity
     row.keys.forEach((key, at) => {
-      const here = on && Math.abs(key.time - lanes.time) <= lanes.half
-      diamond(pen, xs[at]!, middle, here ? 8 : 6.4)
-      pen.fillStyle = color(here ? 'accent' : 'key')
-      pen.fill()
-      if (!here) return
-      diamond(pen, xs[at]!, middle, 5.6)
-      pen.fillStyle = color('now')
+      if (lanes.picked(row, key.time)) {
+        chosen.push(Math.round(toX(key.time + by + lanes.keysBy, span, width)) + 0.5)
+        if (lanes.keysBy && !lanes.keysStay) return
+      }
+      const x = xs[at]!
+      if (x < -8 || x > width + 8 || x === last) return
+      last = x
+      diamond(pen, x, middle, 6.4)
+      pen.fillStyle = color('key')
       pen.fill()
     })
+    for (const x of chosen) {
+      diamond(pen, x, middle, 8)
+      pen.fillStyle = color('accent')
+      pen.fill()
+      diamond(pen, x, middle, 5.6)
+      pen.fillStyle = color('now')
+      pen.fill()
+    }
   }
 }

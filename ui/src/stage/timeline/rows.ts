@@ -1,5 +1,7 @@
 // The timeline's rows: layers, and below an open one its properties that have keys.
-import { isLayer, layerTree, partsOf, type Key, type Layer, type Owner } from '../../film/document'
+import { isLayer, keysOf, layerTree, partsOf, type Key, type Layer, type Owner } from '../../film/document'
+import { keyAt, keyTimes } from '../../film/edits'
+import type { KeyRef } from '../../film/keys'
 import { partLabel, propLabel } from '../../film/labels'
 
 export const rowHeight = 24
@@ -8,8 +10,15 @@ export interface LayerRow { kind: 'layer'; id: string; layer: Layer; depth: numb
 export interface PropRow { kind: 'prop'; id: string; layer: Layer; owner: Owner; props: string[]; name: string; depth: number; keys: Key[] }
 export type Row = LayerRow | PropRow
 
-// .x and .y share a row, as in the inspector.
+// Layers never change: their rows hold as long as they do.
+const known = new WeakMap<Layer, PropRow[]>()
 function keyedRows(layer: Layer, depth: number): PropRow[] {
+  let rows = known.get(layer)
+  if (!rows || (rows[0] && rows[0].depth !== depth)) known.set(layer, (rows = readRows(layer, depth)))
+  return rows
+}
+// .x and .y share a row, as in the inspector.
+function readRows(layer: Layer, depth: number): PropRow[] {
   return [layer as Owner, ...partsOf(layer)].flatMap(owner => {
     const part = isLayer(owner) ? undefined : owner.kind
     const groups = new Map<string, string[]>()
@@ -35,12 +44,18 @@ export function timelineRows(layers: Layer[], open: (id: string) => boolean, sea
   const tree = wanted
     ? layers.filter(layer => layer.name.toLowerCase().includes(wanted)).reverse().map(layer => ({ layer, depth: 0, children: false }))
     : layerTree(layers, open)
-  return tree.flatMap(({ layer, depth, children }): Row[] => {
-    const keyed = keyedRows(layer, depth)
+  const rows: Row[] = []
+  for (const { layer, depth, children } of tree) {
     const isOpen = open(layer.id)
-    return [{ kind: 'layer', id: layer.id, layer, depth, opens: children || keyed.length > 0, open: isOpen }, ...(isOpen ? keyed : [])]
-  })
+    rows.push({ kind: 'layer', id: layer.id, layer, depth, opens: children || keyTimes(layer).length > 0, open: isOpen })
+    if (isOpen) rows.push(...keyedRows(layer, depth))
+  }
+  return rows
 }
+
+// The keys that a diamond of a row stands for.
+export const refsAt = (row: PropRow, time: number): KeyRef[] =>
+  row.props.flatMap(prop => { const key = keyAt(keysOf(row.owner, prop), time); return key ? [{ owner: row.owner.id, prop, time: key.time }] : [] })
 
 // What puts a layer before or after another row, as seen: the topmost layer is the last one in the document.
 export function dropLayer(layers: Layer[], moved: Layer, target: Layer, where: 'above' | 'below' | 'into') {

@@ -1,0 +1,14 @@
+// Which layers are unfolded in the timeline.
+import { SvelteSet } from 'svelte/reactivity'
+import type { Layer } from './document'
+import { keyTimes } from './edits'
+
+export const openLayers = new SvelteSet<string>()
+export const toggleLayer = (id: string) => void (openLayers.delete(id) || openLayers.add(id))
+
+// Shows what has keys: of the selected layers, or of all. The second time folds them again.
+export function toggleKeyed(selected: Layer[], all: Layer[]) {
+  const ids = (selected.length ? selected : all).filter(layer => keyTimes(layer).length).map(layer => layer.id)
+  const open = ids.every(id => openLayers.has(id))
+  for (const id of ids) open ? openLayers.delete(id) : openLayers.add(id)
+}

@@ -1,0 +1,27 @@
+// A drag starts after 3 px. `end` hears whether it went anywhere and whether it holds: Escape and a lost pointer
+// take it back.
+export function drag(event: PointerEvent, move: (event: PointerEvent) => void, end: (kept: boolean, moved: boolean) => void) {
+  const [target, x, y] = [event.currentTarget as HTMLElement, event.clientX, event.clientY]
+  const over = new AbortController()
+  const { signal } = over
+  let moved = false
+  const stop = (kept: boolean) => {
+    over.abort()
+    end(kept, moved)
+  }
+  target.setPointerCapture(event.pointerId)
+  target.addEventListener('pointermove', event => {
+    // A release outside the window sends a move without buttons.
+    if (!event.buttons) return
+    moved ||= Math.hypot(event.clientX - x, event.clientY - y) >= 3
+    if (moved) move(event)
+  }, { signal })
+  target.addEventListener('pointerup', () => stop(true), { signal })
+  target.addEventListener('pointercancel', () => stop(false), { signal })
+  addEventListener('keydown', event => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    event.preventDefault()
+    stop(false)
+  }, { capture: true, signal })
+}

@@ -1,0 +1,69 @@
+// What bars show of their media: pictures of a film, the loudness of a sound. Asked for when a bar is seen.
+import type { Layer } from '../../film/document'
+import { film } from '../../film/film.svelte'
+import { call } from '../../native/native'
+
+export interface Filling {
+  peaks?: Uint8Array  // over the whole bar
+  strip?: { from: number; speed: number; tile: (seconds: number) => ImageBitmap | undefined }  // of source time
+}
+const tiles = 60  // pictures of each film
+const most = 400  // bars and pictures that are remembered
+
+class Fillings {
+  turn = $state(0)  // changes when something has come
+  #made = new Map<string, Uint8Array | ImageBitmap | number | null>()  // null: on its way, or there is none
+  #names = new WeakMap<Layer, string>()
+  #queue: (() => Promise<void>)[] = []
+  #busy = false
+
+  of = (layer: Layer): Filling | undefined => {
+    if (layer.kind.type !== 'media') return undefined
+    const media = film.project.media?.find(item => item.id === layer.kind.media)
+    if (!media) return undefined
+    if (media.kind === 'audio') {
+      // Only what changes the sound asks for it again.
+      let name = this.#names.get(layer)
+      if (!name) {
+        const heard = Object.entries({ ...layer.props, ...layer.channels }).filter(([prop]) => /^(audio|media|time)\./.test(prop))
+        this.#names.set(layer, (name = `wave ${media.path} ${JSON.stringify([layer.range.end - layer.range.start, heard])}`))
+      }
+      const peaks = this.#get(name, async () => new Uint8Array(await call('stage_waveform', { revision: film.revision, layer: layer.id })))
+      return peaks instanceof Uint8Array && peaks.length ? { peaks } : undefined
+    }
+    const length = media.kind === 'image' ? 0 : this.#get(`length ${media.path}`, async () => Number((await call('stage_media_info', { media: media.id }) as { duration: number }).duration))
+    if (typeof length !== 'number') return undefined
+    const { props = {} } = layer
+    const timed = Object.keys(props).some(name => name.startsWith('time.'))
+    const [from, speed] = (timed ? ['time.source_in', 'time.speed'] : ['media.source_in', 'media.speed']).map(name => props[name]) as (number | undefined)[]
+    const tile = (seconds: number) => {
+      const index = length ? Math.max(0, Math.min(tiles - 1, Math.floor((seconds / length) * tiles))) : 0
+      const picture = this.#get(`tile ${media.path} ${index}`, async () => createImageBitmap(new Blob([await call('stage_media_thumbnail', { media: media.id, tile: index })])))
+      return picture instanceof ImageBitmap ? picture : undefined
+    }
+    return { strip: { from: from ?? 0, speed: speed ?? 1, tile } }
+  }
+
+  #get(name: string, make: () => Promise<Uint8Array | ImageBitmap | number>) {
+    const known = this.#made.get(name)
+    if (known !== undefined) return known
+    this.#made.set(name, null)
+    // The oldest go first; what is still seen is asked for again.
+    if (this.#made.size > most) this.#made.delete(this.#made.keys().next().value!)
+    this.#queue.push(async () => {
+      const made = await make().catch(() => null)
+      if (made === null) return
+      this.#made.set(name, made)
+      this.turn++
+    })
+    if (!this.#busy) this.#work()
+    return null
+  }
+  async #work() {
+    this.#busy = true
+    // The newest first: that is what is looked at.
+    for (let next; (next = this.#queue.pop()); ) await next()
+    this.#busy = false
+  }
+}
+export const fillings = new Fillings()
