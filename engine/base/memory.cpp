@@ -13,11 +13,12 @@ constexpr size_t large_page = 2 << 20;
 }  // namespace
 
 void* allocate_memory(size_t size) {
-    const size_t unit = size < large_page ? 64 : large_page;
-    const size_t whole = (size + unit - 1) / unit * unit;
-    void* memory = whole < size ? nullptr : std::aligned_alloc(unit, whole);
-    if (memory && unit == large_page)
-        ::madvise(memory, whole, MADV_HUGEPAGE);  // if refused, small pages will do
+    void* memory = nullptr;
+    const bool is_large = size >= large_page;
+    if (::posix_memalign(&memory, is_large ? large_page : 64, size ? size : 1) != 0) return nullptr;
+    // What goes beyond whole large pages keeps small ones, or it could take twice the memory. If the system
+    // refuses, small ones do for all.
+    if (is_large) ::madvise(memory, size / large_page * large_page, MADV_HUGEPAGE);
     return memory;
 }
 
