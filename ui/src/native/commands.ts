@@ -11,14 +11,6 @@ export interface AudioArgs {
   start: number
   solo?: string | null
 }
-export interface CallLogEntry {
-  id: number
-  tool: string
-  summary: string
-  ok: boolean
-  duration_ms: number
-  at: number
-}
 export interface Channel {
   channel: number
 }
@@ -52,14 +44,6 @@ export interface ExportArgs {
 export interface FrameArgs {
   revision: number
   frame: number
-}
-export interface McpStatus {
-  running: boolean
-  port: number
-  http_url: string
-  stdio_script: string
-  tool_count: number
-  recent_calls: Array<CallLogEntry>
 }
 export interface MediaArgs {
   media: string
@@ -96,12 +80,6 @@ export interface PreviewArgs {
 export interface PreviewTransform {
   id: string
   matrix: [number, number, number, number, number, number]
-}
-export interface RpcReplyArgs {
-  reqId: string
-  ok: boolean
-  data?: unknown | null
-  error?: string | null
 }
 export interface SaveTextArgs {
   path: string
@@ -158,9 +136,6 @@ export interface WaveformArgs {
 
 export interface Commands {
   app_quit_ready: { args: {}; reply: unknown }
-  editor_mcp_clear_logs: { args: {}; reply: unknown }
-  editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
-  editor_mcp_status: { args: {}; reply: McpStatus }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
   stage_ack: { args: {}; reply: unknown }
