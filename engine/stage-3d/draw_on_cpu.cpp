@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "base/parallel.h"
-#include "base/simd_level.h"
+#include "base/simd.h"
 #include "stage-3d/draw.h"
 #include "stage-3d/tiles.h"
 
@@ -76,24 +76,12 @@ struct TileWork {
     uint32_t atlas_width;
 };
 
-namespace basic {
-#include "stage-3d/tile_loops.inc"
-}  // namespace basic
-
-#ifdef __x86_64__
-#pragma GCC push_options
-#pragma GCC target("avx2")
-namespace avx2 {
-#include "stage-3d/tile_loops.inc"
-}  // namespace avx2
-#pragma GCC pop_options
-#endif
+#pragma GCC diagnostic ignored "-Wpsabi"  // templates are made at the end of this file
+#define SIMD_FILE "stage-3d/tile_loops.inc"
+#include "base/simd_sets.inc"
 
 void draw_tile(const TileWork& work, Tile& tile, uint16_t* to, uint32_t stride) {
-#ifdef __x86_64__
-    if (simd_level() >= SimdLevel::Avx2) return avx2::draw_tile(work, tile, to, stride);
-#endif
-    basic::draw_tile(work, tile, to, stride);
+    SIMD_CHOOSE(draw_tile)(work, tile, to, stride);
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include <random>
 
 #include "base/parallel.h"
-#include "base/simd_level.h"
+#include "base/simd.h"
 #include "stage-3d/draw.h"
 #include "stage-3d/generate.h"
 

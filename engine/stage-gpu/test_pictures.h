@@ -8,7 +8,7 @@
 #include <functional>
 #include <random>
 
-#include "base/simd_level.h"
+#include "base/simd.h"
 #include "stage-gpu/canvas/executor.h"
 
 namespace stage {

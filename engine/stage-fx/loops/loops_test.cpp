@@ -1,7 +1,7 @@
 // Loops and shaders are each other's test: the same passes must give the same texels.
 #include "stage-fx/loops/loops.h"
 
-#include "base/simd_level.h"
+#include "base/simd.h"
 #include "stage-fx/test_pictures.h"
 
 namespace stage {

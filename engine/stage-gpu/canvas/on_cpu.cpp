@@ -1,16 +1,11 @@
 // Canvas work as loops on all cores, several pixels at a time.
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wuninitialized"  // gcc 12 finds them in its own header
-#include <immintrin.h>
-#pragma GCC diagnostic pop
-
 #include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstring>
 
 #include "base/parallel.h"
-#include "base/simd_level.h"
+#include "base/simd.h"
 #include "stage-gpu/canvas/executor.h"
 
 namespace stage {
@@ -80,56 +75,8 @@ struct CanvasLoops {
     void (*encode_row)(uint8_t* to, const uint16_t* source, uint32_t count, uint32_t y, const EncodeParams&);
 };
 
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wpsabi"  // vectors are passed only within this file
-// Calls with many vectors as arguments would cost more than the functions.
-#define ALWAYS_INLINE __attribute__((always_inline))
-// Each of these files builds on those before it.
-// clang-format off
-#define LANES 4
-namespace basic {
-#include "stage-gpu/canvas/lanes.inc"
-#include "stage-gpu/canvas/pixels.inc"
-#include "stage-gpu/canvas/source.inc"
-#include "stage-gpu/canvas/filter.inc"
-#include "stage-gpu/canvas/moved.inc"
-#include "stage-gpu/canvas/blend.inc"
-#include "stage-gpu/canvas/loops.inc"
-}  // namespace basic
-#undef LANES
-
-#ifdef __x86_64__
-#pragma GCC push_options
-#pragma GCC target("avx2,f16c")
-#define LANES 8
-namespace avx2 {
-#include "stage-gpu/canvas/lanes.inc"
-#include "stage-gpu/canvas/pixels.inc"
-#include "stage-gpu/canvas/source.inc"
-#include "stage-gpu/canvas/filter.inc"
-#include "stage-gpu/canvas/moved.inc"
-#include "stage-gpu/canvas/blend.inc"
-#include "stage-gpu/canvas/loops.inc"
-}  // namespace avx2
-#undef LANES
-#pragma GCC pop_options
-
-#pragma GCC push_options
-#pragma GCC target("avx2,f16c,avx512f,avx512bw,avx512dq,avx512vl,prefer-vector-width=512")
-#define LANES 16
-namespace avx512 {
-#include "stage-gpu/canvas/lanes.inc"
-#include "stage-gpu/canvas/pixels.inc"
-#include "stage-gpu/canvas/source.inc"
-#include "stage-gpu/canvas/filter.inc"
-#include "stage-gpu/canvas/moved.inc"
-#include "stage-gpu/canvas/loops.inc"
-}  // namespace avx512
-#undef LANES
-#pragma GCC pop_options
-#endif
-#pragma GCC diagnostic pop
-// clang-format on
+#define SIMD_FILE "stage-gpu/canvas/all.inc"
+#include "base/simd_sets.inc"
 
 const CanvasLoops& loops() {
     return SIMD_CHOOSE(loops);

@@ -1,7 +1,8 @@
-// The blend modes of blend.h. Included by simd.h for each instruction set.
+// The blend modes of blend.h. Included for each instruction set.
 //
 // All colours are premultiplied. `s` is the group and `d` what lies below. A mix gives the colour where both
 // are, times both alphas: so its formulas are those of the straight colours, multiplied through.
+#include "stage-paint/raster/simd_types.h"
 #include "stage-paint/raster/rows.h"
 
 namespace stage::raster::SIMD_SET {

@@ -6,9 +6,10 @@
 #include <numeric>
 
 #include "base/parallel.h"
+#include "base/simd.h"
 
-#define STAGE_SIMD_FILE "stage-paint/raster/blur_loops.h"
-#include "stage-paint/raster/simd.h"
+#define SIMD_FILE "stage-paint/raster/blur_loops.h"
+#include "base/simd_sets.inc"
 
 namespace stage::raster {
 

@@ -1,5 +1,7 @@
-// Rows of pixels with four channels of 16 bits, 8 of them behind the point. Included by simd.h for each
+// Rows of pixels with four channels of 16 bits, 8 of them behind the point. Included for each
 // instruction set. Rows may be read and written up to a whole vector beyond their end.
+#include "stage-paint/raster/simd_types.h"
+
 namespace stage::raster::SIMD_SET {
 
 constexpr int pairs = SIMD_BYTES / 8;                             // such pixels in a vector

@@ -4,8 +4,10 @@
 #include <cmath>
 #include <cstdlib>
 
-#define STAGE_SIMD_FILE "stage-paint/raster/fill_loops.h"
-#include "stage-paint/raster/simd.h"
+#include "base/simd.h"
+
+#define SIMD_FILE "stage-paint/raster/fill_loops.h"
+#include "base/simd_sets.inc"
 
 namespace stage::raster {
 

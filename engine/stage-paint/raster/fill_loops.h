@@ -1,4 +1,5 @@
-// The brushes of fill.h. Included by simd.h for each instruction set.
+// The brushes of fill.h. Included for each instruction set.
+#include "stage-paint/raster/simd_types.h"
 #include "stage-paint/raster/sources.h"
 #include "stage-paint/raster/sweep.h"
 

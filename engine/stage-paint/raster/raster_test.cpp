@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "base/parallel.h"
-#include "base/simd_level.h"
+#include "base/simd.h"
 #include "stage-paint/raster/testing.h"
 
 namespace stage {

@@ -1,4 +1,4 @@
-// Vectors of one instruction set. Included by simd.h only, once for each.
+// Vectors of one instruction set. Included once for each.
 namespace stage::raster::SIMD_SET {
 
 constexpr int lanes = SIMD_BYTES / 4;  // one for each pixel

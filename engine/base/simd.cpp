@@ -1,4 +1,4 @@
-#include "base/simd_level.h"
+#include "base/simd.h"
 
 #include <algorithm>
 #include <atomic>
