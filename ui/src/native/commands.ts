@@ -11,6 +11,14 @@ export interface AudioArgs {
   start: number
   solo?: string | null
 }
+export interface CallLogEntry {
+  id: number
+  tool: string
+  summary: string
+  ok: boolean
+  duration_ms: number
+  at: number
+}
 export interface Channel {
   channel: number
 }
@@ -44,6 +52,14 @@ export interface ExportArgs {
 export interface FrameArgs {
   revision: number
   frame: number
+}
+export interface McpStatus {
+  running: boolean
+  port: number
+  http_url: string
+  stdio_script: string
+  tool_count: number
+  recent_calls: Array<CallLogEntry>
 }
 export interface MediaArgs {
   media: string
@@ -81,6 +97,12 @@ export interface PreviewTransform {
   id: string
   matrix: [number, number, number, number, number, number]
 }
+export interface RpcReplyArgs {
+  reqId: string
+  ok: boolean
+  data?: unknown | null
+  error?: string | null
+}
 export interface SaveTextArgs {
   path: string
   contents: string
@@ -89,6 +111,9 @@ export interface SeekArgs {
   seconds: number
   scrubbing: boolean
   seq: number
+}
+export interface SnapshotArgs {
+  rect: [number, number, number, number]
 }
 export interface StageDocumentArgs {
   name: string
@@ -136,6 +161,9 @@ export interface WaveformArgs {
 
 export interface Commands {
   app_quit_ready: { args: {}; reply: unknown }
+  editor_mcp_clear_logs: { args: {}; reply: unknown }
+  editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
+  editor_mcp_status: { args: {}; reply: McpStatus }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
   stage_ack: { args: {}; reply: unknown }
@@ -147,6 +175,7 @@ export interface Commands {
   stage_controls: { args: ControlsArgs; reply: Array<ControlEntry> }
   stage_default_font: { args: {}; reply: string }
   stage_document: { args: StageDocumentArgs; reply: unknown }
+  stage_editor_snapshot: { args: SnapshotArgs; reply: string }
   stage_export: { args: ExportArgs; reply: unknown }
   stage_import_batch: { args: ArrayBuffer; reply: unknown }
   stage_media_info: { args: MediaArgs; reply: unknown }
