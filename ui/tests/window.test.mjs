@@ -74,6 +74,7 @@ test('an example in the window', { timeout: 240000 }, async () => {
   for (let by = 10; by <= 60; by += 5) await pointer([[x - by, y]])  // a hand isn't faster
   await pointer([[x - 60, y, 'up']])
   await until(`${opacity} !== '${before}'`)
+  await until(`document.querySelector('.hist button')`)
   await picture('dragged')
   await keys('Control+z')
   await until(`${opacity} === '${before}'`)

@@ -14,7 +14,8 @@ function textual(entry: Control): Control {
   const back = typeof size === 'number' && !entry.plane ? invert(entry.matrix) : null
   if (!back || typeof size !== 'number') return entry
   const box = bounds(entry.points.map(point => apply(back, point)))
-  const [left, top, right, bottom] = [box.left + 1.46 * size, box.top + 0.7 * size, box.right - 0.92 * size, box.bottom - 1.26 * size]
+  const wide = /[\u1100-\u11ff\u2e80-\uffdc]\s*$/.test(String(entry.sample.text ?? ''))  // the last letter begins at the last pen
+  const [left, top, right, bottom] = [box.left + 1.46 * size, box.top + 0.7 * size, box.right - (wide ? 0.58 : 0.92) * size, box.bottom - 1.26 * size]
   if (left >= right || top >= bottom) return entry
   const points = ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(entry.matrix, point))
   return { ...entry, points }
@@ -24,6 +25,7 @@ class Controls {
   entries = $state.raw<Control[]>([])
   frame = $state(-1)
   revision = $state(-1)
+  readonly current = $derived(this.entries.length > 0 && !player.playing)
   readonly byId = $derived(new Map(this.entries.map(entry => [entry.id, entry])))
   #busy = false
   #wanted = ''
@@ -46,6 +48,10 @@ class Controls {
     } finally {
       this.#busy = false
     }
+  }
+  // After an edit: handles stay where a drag left them until the thread tells the new places.
+  async caughtUp() {
+    for (let wait = 0; wait < 20 && (this.revision !== film.revision || this.frame !== player.frame); wait++) await new Promise(done => setTimeout(done, 16))
   }
   follow = () => {
     if (player.ready && !player.playing && player.frame < player.frames && player.shownRevision === film.revision) this.ask(player.frame, film.revision)
