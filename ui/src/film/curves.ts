@@ -115,7 +115,7 @@ export function handlesOf(from: Key, to: Key): { out: Handle; in: Handle } | nul
   }
 }
 
-const tidy = (value: number) => Number(value.toPrecision(9))
+const tidy = (value: number) => Number(value.toPrecision(6))
 const within = (value: number) => tidy(Math.min(1, Math.max(0, value)))
 
 // The interpolation that has its handles there. Between equal values only offsets can bend a curve.

@@ -1,5 +1,5 @@
 // Copying, cutting, pasting and removing, of keys or of layers, and what is done to chosen keys.
-import { floating, type MenuEntry } from '../kit/floating.svelte'
+import type { MenuEntry } from '../kit/floating.svelte'
 import type { Action } from './actions'
 import { pasteLayers, withChildren } from './copy'
 import { interps, type InterpType } from './curves'
@@ -9,6 +9,7 @@ import { canGo, copyKeys, pasteKeys, removeKeys, setInterp, setTangent, type Cop
 import { keying } from './keying.svelte'
 import { choiceLabel } from './labels'
 import { newId } from './parts'
+import { offerBack } from './offer.svelte'
 import { player } from './player.svelte'
 import { samples } from './samples.svelte'
 import { selection } from './selection.svelte'
@@ -47,12 +48,12 @@ export function removeChosenKeys(): boolean {
   if (!keying.some) return false
   const count = keying.free.reduce((sum, { picked }) => sum + picked.length, 0)
   if (count) film.change('키 지우기', removeKeys(keying.free)).then(done => {
-    if (done) floating.say(`키 ${count}개를 지웠습니다`, { name: '되돌리기', run: () => film.move('stage_undo') })
+    if (done) offerBack(`키 ${count}개를 지웠습니다`)
   })
   return true
 }
 
-export const changeInterp = (type: InterpType) => film.change(`움직임 “${choiceLabel('key.interp', type)}”`, setInterp(keying.free, type))
+export const changeInterp = (type: InterpType, list = keying.free) => film.change(`움직임 “${choiceLabel('key.interp', type)}”`, setInterp(list, type))
 
 export const keyMenu = (): MenuEntry[] => {
   const picked = keying.free.flatMap(one => one.picked)

@@ -1,7 +1,7 @@
 // A drag starts after 3 px. `end` hears whether it went anywhere and whether it holds: Escape and a lost pointer
 // take it back.
-export function drag(event: PointerEvent, move: (event: PointerEvent) => void, end: (kept: boolean, moved: boolean) => void) {
-  const [target, x, y] = [event.currentTarget as HTMLElement, event.clientX, event.clientY]
+export function drag(event: PointerEvent, move: (event: PointerEvent) => void, end: (kept: boolean, moved: boolean) => void, target = event.currentTarget as GlobalEventHandlers & Element) {
+  const [x, y] = [event.clientX, event.clientY]
   const over = new AbortController()
   const { signal } = over
   let moved = false
@@ -10,7 +10,7 @@ export function drag(event: PointerEvent, move: (event: PointerEvent) => void, e
     end(kept, moved)
   }
   target.setPointerCapture(event.pointerId)
-  target.addEventListener('pointermove', event => {
+  target.addEventListener('pointermove', (event: PointerEvent) => {
     // A release outside the window sends a move without buttons.
     if (!event.buttons) return
     moved ||= Math.hypot(event.clientX - x, event.clientY - y) >= 3

@@ -47,8 +47,9 @@ class Floating {
   }
 
   // An error stays until it is closed, an offer to take something back for 6 s.
-  say(text: string, action?: Toast['action']) {
+  say(text: string, action?: Toast['action']): number {
     this.#add({ id: ++this.#next, text, bad: false, action }, 6000)
+    return this.#next
   }
   complain(text: string, action?: Toast['action']) {
     if (this.toasts.some(toast => toast.bad && toast.text === text)) return

@@ -46,7 +46,7 @@ export function drawRuler(pen: CanvasRenderingContext2D, width: number, height: 
   }
 }
 
-function diamond(pen: CanvasRenderingContext2D, x: number, y: number, half: number) {
+export function diamond(pen: CanvasRenderingContext2D, x: number, y: number, half: number) {
   pen.beginPath()
   pen.moveTo(x, y - half)
   pen.lineTo(x + half, y)

@@ -1,0 +1,26 @@
+// The curves of a layer: those of the row in hand have colours, all others stand back.
+import { isNumeric } from '../../film/curves'
+import { isLayer, keysOf, partsOf, type Layer, type Owner } from '../../film/document'
+import { partLabel, propLabel } from '../../film/labels'
+import { scaleOf, type Curve } from './graph'
+
+const rowOf = (prop: string) => prop.replace(/\.[xy]$/, '')
+const hues = ['text-ink', 'media-ink', 'artboard-ink']
+
+export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } | null): Curve[] {
+  const all = [layer as Owner, ...partsOf(layer)].flatMap(owner =>
+    Object.keys(owner.channels ?? {}).filter(prop => isNumeric(keysOf(owner, prop))).map(prop => ({ owner, prop })))
+  const active = all.find(({ owner, prop }) => owner.id === wanted?.owner && prop === wanted.prop) ?? all[0]
+  const beside = all.filter(({ owner, prop }) => owner === active?.owner && rowOf(prop) === rowOf(active.prop))
+  return all.map(({ owner, prop }) => {
+    const part = isLayer(owner) ? undefined : owner
+    const place = beside.findIndex(one => one.owner === owner && one.prop === prop)
+    const keys = keysOf(owner, prop)
+    return {
+      owner, prop, keys, scale: scaleOf(keys),
+      name: part ? `${part.name || partLabel(part.kind)} · ${propLabel(prop, part.kind)}` : propLabel(prop),
+      look: owner === active?.owner && prop === active.prop ? 'active' : place < 0 ? 'other' : 'beside',
+      color: hues[place] ?? 'key-weak',
+    }
+  })
+}
