@@ -1,6 +1,7 @@
 // What pages ask about the open film.
 #include "stage_mcp/default_font.h"
 #include "stage_mcp/import_batch.h"
+#include "stage_mcp/snapshot.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
 #include "stage_session/sample.h"
@@ -90,6 +91,7 @@ constexpr CommandRow rows[] = {
     row<stage_default_font>("stage_default_font"),
     row<stage_import_batch>("stage_import_batch", Thread::Worker, pages,
                             4 + max_manifest_bytes + max_batch_bytes),
+    row<stage_editor_snapshot>("stage_editor_snapshot"),
 };
 
 }  // namespace

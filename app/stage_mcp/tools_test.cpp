@@ -10,6 +10,7 @@
 #include "stage_mcp/check.h"
 #include "stage_mcp/import_batch.h"
 #include "stage_mcp/read_tools.h"
+#include "stage_mcp/snapshot.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_session/recovery.h"
 #include "stage_session/reply.h"
@@ -23,6 +24,14 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+
+TEST(EditorSnapshot, HasABoundedSize) {
+    EXPECT_EQ(snapshot_size({0, 0, 400, 300}), (FrameSize{600, 450}));
+    EXPECT_EQ(snapshot_size({10, 20, 3200, 800}), (FrameSize{1600, 400}));
+    EXPECT_EQ(snapshot_size({0, 0, 0.5, 10}), std::nullopt);
+    EXPECT_EQ(snapshot_size({-1, 0, 10, 10}), std::nullopt);
+    EXPECT_EQ(snapshot_size({0, 0, 40000, 10}), std::nullopt);
+}
 
 class Tools : public testing::Test {
   protected:
@@ -643,7 +652,7 @@ TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {
         EXPECT_EQ(row->keys.size(), properties.size()) << row->name;
         EXPECT_TRUE(check_tool_arg_keys(properties, row->keys)) << row->name;
     }
-    EXPECT_EQ(known, 21u);
+    EXPECT_EQ(known, 25u);  // the other three export
     EXPECT_EQ(json_text(*tools[11].find("inputSchema")),
               R"({"additionalProperties":false,"properties":{},"required":[],"type":"object"})");
     const JsonValue& time = *tools[27].find("inputSchema")->find("properties")->find("time");

@@ -21,7 +21,7 @@ export const routes: Record<string, [title: string, load: Load]> = {
   '/sound/connect': ['소리 연결', later],
   '/video': ['영상 자료', later],
   '/settings': ['설정', () => import('./pages/Settings.svelte')],
-  '/mcp': ['도구 서버', later],
+  '/mcp': ['도구 서버', () => import('./pages/Mcp.svelte')],
   '/stage2-lab': ['뷰어 측정', later],
   '/window/menu': ['메뉴', later],
   '/window/agent': ['에이전트', later],

@@ -26,5 +26,7 @@ export function refusal(failure: unknown): Refusal {
   }
   const outer = (failure ?? {}) as Record<string, unknown>
   const inner = (typeof outer.error === 'object' && outer.error ? outer.error : outer) as Record<string, unknown>
-  return new Refusal(text(inner.code), text(inner.message) || '알 수 없는 문제가 생겼습니다', text(outer.hint), inner.detail ?? inner)
+  // Of a batch the place of the edit at fault stands outside.
+  const detail = inner.detail ?? (outer.index === undefined ? inner : { ...inner, index: outer.index })
+  return new Refusal(text(inner.code), text(inner.message) || '알 수 없는 문제가 생겼습니다', text(outer.hint), detail)
 }

@@ -1,0 +1,30 @@
+// A picture of a part of the editor, for agents that want to see it.
+#pragma once
+
+#include <array>
+
+#include "command/command.h"
+#include "stage-core/pixels.h"
+
+namespace app {
+
+// Left, top, width and height in the page.
+using PageRect = std::array<double, 4>;
+struct SnapshotArgs {
+    PageRect rect = {};
+};
+inline constexpr stage::JsonMember snapshot_members[] = {
+    stage::json_member<&SnapshotArgs::rect>("rect", stage::Required)};
+inline constexpr stage::JsonRecord snapshot_record = {"SnapshotArgs", snapshot_members};
+
+// The longer side gets 1600 pixels, but nothing is enlarged by more than half. None for a rectangle that no page
+// has.
+std::optional<stage::FrameSize> snapshot_size(const PageRect& rect);
+
+// A JPEG in base64.
+Answer<std::string> stage_editor_snapshot(Caller& caller, const SnapshotArgs& args);
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::SnapshotArgs> stage::json_form<app::SnapshotArgs> =
+    record_form<app::SnapshotArgs>(app::snapshot_record);

@@ -1,0 +1,99 @@
+// What agents see of the editor, and how they work in it, in the program's own window: pictures of its areas, the
+// timeline, its buttons, and drawing along. APP_DRIVER names the program; PICTURES a folder for what they saw.
+import assert from 'node:assert/strict'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import { startDisplay, startProgram } from './program.mjs'
+
+const pictures = process.env.PICTURES
+let display, program, agent
+
+before(async () => {
+  display = await startDisplay()
+  program = await startProgram(process.env.APP_DRIVER, [], { ...display, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
+  await program.ask({ do: 'agent_run', id: 'run', info: { run: 'run', read_only: false } })
+  agent = new Client({ name: 'tests', version: '1' })
+  await agent.connect(new StreamableHTTPClientTransport(new URL('/mcp/stage/run', (await program.ask({ do: 'info' })).mcp)))
+})
+after(() => {
+  program?.stop()
+  display?.stop()
+})
+
+const run = text => program.ask({ do: 'script', text })
+async function until(text, seconds = 20) {
+  for (let left = seconds * 20; left > 0; --left) {
+    if (await run(text)) return
+    await sleep(50)
+  }
+  assert.fail(`never true: ${text}`)
+}
+const call = (name, args = {}) => agent.callTool({ name, arguments: args })
+async function use(name, args) {
+  const { content, isError } = await call(name, args)
+  assert.ok(!isError, `${name}: ${content[0].text}`)
+  return JSON.parse(content.at(-1).text)
+}
+async function look(area) {
+  const { content, isError } = await call('stage_screenshot', { area })
+  assert.ok(!isError, content[0].text)
+  assert.equal(content[0].mimeType, 'image/jpeg')
+  if (pictures) {
+    mkdirSync(pictures, { recursive: true })
+    writeFileSync(join(pictures, `agent-${area}.jpg`), Buffer.from(content[0].data, 'base64'))
+  }
+  return JSON.parse(content[1].text)
+}
+
+test('an agent works in the open editor', { timeout: 180000 }, async () => {
+  await until(`window.hear && document.body.innerText.length > 20`)
+  // Another page can't answer, and says which one can.
+  assert.match((await call('stage_timeline')).content[0].text, /\/editor/)
+  await run(`history.pushState(null, '', '/editor'); dispatchEvent(new PopStateEvent('popstate')); 1`)
+  await until(`document.querySelector('[data-area=timeline]')`)
+
+  const { revision } = await use('stage_summary')
+  const found = await use('stage_ui', { query: '장면 더하기' })
+  assert.equal(found.buttons[0].button, 'add_scene')
+  const pressed = await use('stage_ui', { button: 'add_scene', base_revision: found.revision })
+  assert.equal(pressed.revision, revision + 1)
+  assert.match((await call('stage_ui', { button: 'add_scene', base_revision: revision })).content[0].text, /다시 조회/)
+
+  const drawn = await use('stage_cursor', {
+    base_revision: pressed.revision,
+    lanes: [
+      { agent: '하늘', steps: [
+        { tool: 'rect', id: 'sky', points: [[0, 0], [1920, 1080]], color: '#203a5c' },
+        { tool: 'star', id: 'star', points: [[1300, 200], [1600, 500]], color: '#FFD070' },
+        { tool: 'key', id: 'star', prop: 'opacity', value: 0, time: 0 },
+        { tool: 'key', id: 'star', prop: 'opacity', value: 1, time: 1, ease: 'out' },
+      ] },
+      { agent: '땅', steps: [
+        { tool: 'pen', id: 'hill', points: [[0, 1080], [0, 800, 0, 0, 300, -200], [1920, 850, -400, -200, 0, 0], [1920, 1080]], closed: true, color: '#2f6b4f' },
+        { tool: 'arrow', id: 'arrow', points: [[300, 600], [700, 400]], color: '#ffffff', stroke: 12 },
+        { tool: 'mask', id: 'cut', target: 'sky', points: [[0, 0], [1920, 0], [1920, 1000], [0, 1000]], feather: 20 },
+        { tool: 'text', id: 'title', points: [[200, 150]], text: '함께 그린 장면', size: 120 },
+      ] },
+    ],
+  })
+  assert.deepEqual([drawn.applied, drawn.failed], [8, undefined])
+  assert.equal(drawn.check?.errors ?? 0, 0)
+  const failed = await use('stage_cursor', { base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'rect', id: 'sky', points: [[0, 0], [9, 9]] }] }] })
+  assert.deepEqual([failed.applied, failed.failed.lane, failed.failed.step], [0, 1, 1])
+
+  const timeline = await use('stage_timeline', { zoom: 4, time: 2.5, layer: 'star', keys: true })
+  assert.deepEqual([timeline.zoom, Math.round((timeline.from + timeline.to) * 50) / 100], [4, 2.5])
+  assert.ok(timeline.layers.some(({ id, open }) => id === 'star' && open))
+  assert.equal((await use('stage_timeline', { time: 2, seek: true })).time, 2)
+
+  for (const area of ['editor', 'viewer', 'timeline', 'inspector', 'library']) await look(area)
+  // Its calls stand in the list that a person sees.
+  await run(`history.pushState(null, '', '/mcp'); dispatchEvent(new PopStateEvent('popstate')); 1`)
+  await until(`document.body.innerText.includes('함께 그리기')`)
+  await sleep(300)  // painted
+  if (pictures) await program.ask({ do: 'picture', out: join(pictures, 'agent-calls.png') })
+})
