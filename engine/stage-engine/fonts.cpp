@@ -4,7 +4,7 @@
 #include "base/message.h"
 #include "base/parallel.h"
 #include "stage-engine/project_files.h"
-#include "stage-engine/scene/text_source.h"
+#include "stage-engine/scene/drawing/text_source.h"
 #include "stage-text/fonts/fonts.h"
 
 namespace stage {

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "stage-engine/content_key.h"
+#include "stage-engine/document/content_key.h"
 #include "stage-engine/support/rules.h"
 
 namespace stage {

@@ -10,7 +10,7 @@
 // One thread at a time uses a prepared document.
 #pragma once
 
-#include "stage-engine/caches.h"
+#include "stage-engine/document/caches.h"
 
 namespace stage {
 

@@ -52,7 +52,6 @@ class Picture {
     void draw(StageGpu& gpu) const;
 
   private:
-
     struct Places;
     std::shared_ptr<Places> places_;
     uint32_t width_ = 0, height_ = 0;

@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "base/match.h"
-#include "stage-engine/composition.h"
 #include "stage-engine/render/stages.h"
 #include "stage-engine/render/vector.h"
 #include "stage-engine/scene/compare.h"
-#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/drawing/composition.h"
+#include "stage-engine/scene/effects/effect_nodes.h"
 #include "stage-engine/scene/stages.h"
 
 namespace stage {
@@ -47,7 +47,9 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Laye
             return DrawnLayer{TRY(render_cloud(*TRY(cloud_renderer(renderer)), *c.scene))};
         },
         [](const PictureContent& c) -> Drawn { return DrawnLayer{c.picture}; },
-        [](const StagedContent&) -> Drawn { return invalid("한 레이어의 연산은 Stages 하나에 순서대로 넣어야 한다"); });
+        [](const StagedContent&) -> Drawn {
+            return invalid("한 레이어의 연산은 Stages 하나에 순서대로 넣어야 한다");
+        });
 }
 
 // Whether the slot shows what the layer shows now, apart from how much of it.

@@ -11,7 +11,6 @@
 namespace stage {
 namespace {
 
-
 // ---- What was drawn before
 
 bool same_layer(const SceneLayer& a, const SceneLayer& b) {
@@ -35,8 +34,8 @@ std::vector<LayerSlot> claim_slots(std::vector<LayerSlot> old, std::span<const V
     return slots;
 }
 
-size_t count_unchanged(FrameRenderer& renderer, const LayerCache& cache,
-                       std::span<const VisibleLayer> layers, uint64_t moment) {
+size_t count_unchanged(FrameRenderer& renderer, const LayerCache& cache, std::span<const VisibleLayer> layers,
+                       uint64_t moment) {
     const size_t count = std::min(cache.slots.size(), layers.size());
     for (size_t i = 0; i < count; ++i) {
         const SceneLayer &before = cache.slots[i].layer, &now = layers[i].layer;
@@ -69,8 +68,8 @@ class CanvasBuilder {
                                  blend.preserve != blend_.preserve))
             TRY(draw());
         blend_ = blend;
-        const Affine moved =
-            Affine::scale(drawn.texel.x, drawn.texel.y) * Affine::translate({double(drawn.x), double(drawn.y)});
+        const Affine moved = Affine::scale(drawn.texel.x, drawn.texel.y) *
+                             Affine::translate({double(drawn.x), double(drawn.y)});
         const Affine corner = Affine::translate({-double(canvas_.area.x), -double(canvas_.area.y)});
         layers_.push_back({.transform = corner * (drawn.on_canvas ? moved : layer.transform * moved),
                            .width = drawn.picture.width(),

@@ -79,8 +79,8 @@ Result<StageTexture, EngineError> draw_feather_map(FrameRenderer& renderer, cons
     return TRY(picture.texture(*renderer.gpu));
 }
 
-// Most masks only cut. Such a one is a matte that is drawn by its path, which costs a software driver a tenth.
-// None: it must be softened, faded or joined with those before it.
+// Most masks only cut. Such a one is a matte that is drawn by its path, which costs a software driver a
+// tenth. None: it must be softened, faded or joined with those before it.
 std::optional<MatteMode> as_matte(const PathMask& mask, bool first) {
     const MaskCombine mode{*mask.mode};
     const bool multiplies = first || mode == MaskCombine::Subtract || mode == MaskCombine::Intersect;

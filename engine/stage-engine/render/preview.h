@@ -2,7 +2,7 @@
 #pragma once
 
 #include "stage-engine/prepared.h"
-#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/effects/effect_nodes.h"
 #include "stage-engine/scene/scene.h"
 
 namespace stage {

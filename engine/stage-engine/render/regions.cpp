@@ -5,7 +5,7 @@
 
 #include "curve/measure.h"
 #include "stage-engine/render/layers.h"
-#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/effects/effect_nodes.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-fx/run.h"
 
@@ -29,7 +29,8 @@ std::optional<PixelRect> map_rect(const PixelRect& rect, const Affine& by, doubl
     const Point low{rect.x - margin, rect.y - margin};
     const Point high{rect.right() + margin, rect.bottom() + margin};
     Box mapped;
-    for (const Point corner : {low, Point{high.x, low.y}, high, Point{low.x, high.y}}) mapped.add(by * corner);
+    for (const Point corner : {low, Point{high.x, low.y}, high, Point{low.x, high.y}})
+        mapped.add(by * corner);
     return rect_between(std::floor(mapped.min.x) - 1, std::floor(mapped.min.y) - 1,
                         std::ceil(mapped.max.x) + 1, std::ceil(mapped.max.y) + 1);
 }

@@ -1,6 +1,6 @@
 #include "stage-engine/render/stages.h"
 
-#include "stage-engine/scene/plane.h"
+#include "stage-engine/scene/space/plane.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-gpu/adjust.h"
 #include "stage-gpu/matte.h"
@@ -72,8 +72,7 @@ Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanv
     const PixelRect picture{drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()};
     if (!plane.view && picture != whole_area(measure_layer_node(layer)))
         return invalid("크기가 바뀐 효과 결과를 투영하려면 원래 카메라와 평면 설정이 필요하다");
-    const DrawnPlane seen =
-        TRY(project_picture(plane, picture, layer.transform, canvas.area));
+    const DrawnPlane seen = TRY(project_picture(plane, picture, layer.transform, canvas.area));
     if (seen.area.empty()) return DrawnLayer{};
     const Picture projected =
         TRY(render_projected_plane(*renderer.gpu, seen.area.width, seen.area.height, seen.projection,
@@ -92,9 +91,9 @@ Result<DrawnLayer, EngineError> adjust(FrameRenderer& renderer, const LayerCanva
     const Picture& picture = processed.picture;
     if (PixelRect{processed.x, processed.y, picture.width(), picture.height()} != area)
         processed = TRY(place_on_canvas(renderer, canvas, processed, {}));
-    return DrawnLayer{
-        TRY(run_adjustment_pass(renderer.compositor, below, processed.picture, coverage.picture, layer.opacity)),
-        area.x, area.y, true};
+    return DrawnLayer{TRY(run_adjustment_pass(renderer.compositor, below, processed.picture, coverage.picture,
+                                              layer.opacity)),
+                      area.x, area.y, true};
 }
 
 }  // namespace

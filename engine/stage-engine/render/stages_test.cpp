@@ -9,9 +9,10 @@ namespace {
 TEST(Stages, DrawsPlanesWithAProjectionOfTheirOwn) {
     const auto renderer = create_frame_renderer(test_gpu());
     // The right side of the content lies twice as far away as the left one.
-    LayerPlane plane{.projection = {.points = {{0, 0, 1, 1, 1}, {8, 0, 5, 1, 2}, {8, 8, 5, 5, 2}, {0, 8, 1, 9, 1}},
-                                    .matrix = {{{1.125, 0, 1}, {0.125, 1, 1}, {0.125, 0, 1}}}},
-                     .view = {}};
+    LayerPlane plane{
+        .projection = {.points = {{0, 0, 1, 1, 1}, {8, 0, 5, 1, 2}, {8, 8, 5, 5, 2}, {0, 8, 1, 9, 1}},
+                       .matrix = {{{1.125, 0, 1}, {0.125, 1, 1}, {0.125, 0, 1}}}},
+        .view = {}};
     const auto shown = [&](std::vector<std::shared_ptr<const EffectNode>> effects) -> std::string {
         SceneLayer layer = wrap_layer_content({PaintContent{8, 8, SolidFill{{1, 0, 0, 1}}}});
         layer.transform = Affine::scale(2, 2);

@@ -17,9 +17,9 @@ struct LayerCache;
 
 // A layer as it was drawn.
 struct LayerSlot {
-    SceneLayer layer{};    // holds its content: no other one can get the same address
-    PixelRect canvas{};    // on which it was drawn
-    uint64_t moment = 0;   // when it was drawn, for what moves by itself
+    SceneLayer layer{};   // holds its content: no other one can get the same address
+    PixelRect canvas{};   // on which it was drawn
+    uint64_t moment = 0;  // when it was drawn, for what moves by itself
     KeptPtr drawn{};
     std::unique_ptr<LayerCache> inner{};  // of the layers that it consists of
 };

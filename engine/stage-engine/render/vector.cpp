@@ -7,8 +7,8 @@
 #include "base/match.h"
 #include "base/message.h"
 #include "stage-core/limits.h"
-#include "stage-engine/composition.h"
-#include "stage-engine/scene/drawing.h"
+#include "stage-engine/scene/drawing/composition.h"
+#include "stage-engine/scene/drawing/drawing.h"
 #include "stage-gpu/check.h"
 #include "stage-gpu/encode.h"
 
@@ -16,7 +16,6 @@ namespace stage {
 namespace {
 
 using Invalid = GpuResourceError::Invalid;
-
 
 std::string affine_text(const Affine& m) {
     return debug_holder("Affine", number_list({m.a, m.b, m.c, m.d, m.e, m.f}), false);
@@ -74,14 +73,14 @@ Result<DrawList, GpuResourceError> transform_draw_list(const DrawList& items, co
 }
 
 Result<DrawnLayer, EngineError> paint_vectors(FrameRenderer& renderer, uint32_t width, uint32_t height,
-                                              const DrawList& items,
-                                              const std::optional<PixelRect>& wanted) {
+                                              const DrawList& items, const std::optional<PixelRect>& wanted) {
     StageGpu& gpu = *renderer.gpu;
     const uint32_t largest = gpu.limits.maxTextureDimension2D;
     if (width == 0 || height == 0 || std::max(width, height) > std::min(largest, max_drawing_side))
         return fail(PaintError{PaintError::BadSize{width, height}});
     const auto memory = [&](size_t bytes) { return create_pixel_memory(gpu, bytes); };
-    PaintedPart part = TRY(paint_draw_list_part(renderer.painter, items, width, height, largest, memory, wanted));
+    PaintedPart part =
+        TRY(paint_draw_list_part(renderer.painter, items, width, height, largest, memory, wanted));
     if (part.area.empty()) return DrawnLayer{};
     return DrawnLayer{.picture = Picture(std::move(part.pixels), part.area.width, part.area.height,
                                          PixelRepresentation::SrgbPremul8),
@@ -95,7 +94,8 @@ Result<DrawnLayer, EngineError> render_vector_layer(FrameRenderer& renderer, con
     TRY(check_canvas_size(*renderer.gpu, width, height));
     if (transform.determinant() == 0 || !is_finite(transform) || !is_finite(inverse(transform)))
         return fail(Invalid{fill("벡터 레이어의 변환을 역변환할 수 없다. {}", affine_text(transform))});
-    const DrawList placed = TRY(transform_draw_list(items, Affine::translate({-double(x), -double(y)}) * transform));
+    const DrawList placed =
+        TRY(transform_draw_list(items, Affine::translate({-double(x), -double(y)}) * transform));
     auto drawn = paint_vectors(renderer, width, height, placed);
     if (!drawn)
         return fail(Invalid{fill("벡터 레이어를 최종 크기 {}×{}에 그리지 못했다. {}", width, height,

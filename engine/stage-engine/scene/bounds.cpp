@@ -6,8 +6,8 @@
 #include "base/message.h"
 #include "curve/measure.h"
 #include "stage-engine/error.h"
-#include "stage-engine/scene/drawing.h"
-#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/drawing/drawing.h"
+#include "stage-engine/scene/effects/effect_nodes.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-fx/run.h"
 

@@ -50,7 +50,8 @@ struct Comparison {
         const auto same_matte = [this](const LayerMatte& one, const LayerMatte& other) {
             return one.mode == other.mode && compare_layers(one.layer, other.layer);
         };
-        const bool moves = std::ranges::any_of(a.effects, [](const auto& node) { return time_driven(*node); });
+        const bool moves =
+            std::ranges::any_of(a.effects, [](const auto& node) { return time_driven(*node); });
         return a.continuous == b.continuous && a.adjustment == b.adjustment &&
                (!moves || a.effect_time == b.effect_time) && same_object_or(a.plane, b.plane, same_plane) &&
                same_object_or(a.masks, b.masks, same_masks) &&

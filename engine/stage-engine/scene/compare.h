@@ -1,7 +1,7 @@
 // Whether layers of two evaluations show the same.
 #pragma once
 
-#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/effects/effect_nodes.h"
 
 namespace stage {
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "base/match.h"
-#include "stage-engine/media_frames.h"
+#include "stage-engine/document/media_frames.h"
 #include "stage-engine/scene/bounds.h"
-#include "stage-engine/scene/clouds.h"
 #include "stage-engine/scene/compare.h"
-#include "stage-engine/scene/drawn.h"
+#include "stage-engine/scene/drawing/drawn.h"
+#include "stage-engine/scene/drawing/shape_content.h"
 #include "stage-engine/scene/evaluate.h"
-#include "stage-engine/shape_content.h"
+#include "stage-engine/scene/space/clouds.h"
 
 namespace stage {
 
@@ -96,8 +96,8 @@ Done show_artboard(const ContentBuild& build, std::string_view id) {
     } else {
         inner.offset += build.layer.layer->range.start;
     }
-    build.picture.content = {TRY(build_artboard_content(build.scope.document, inner, build.scope.depth + 1,
-                                                        build.memory().group))};
+    build.picture.content = {TRY(
+        build_artboard_content(build.scope.document, inner, build.scope.depth + 1, build.memory().group))};
     return {};
 }
 

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "stage-engine/scene/drawing.h"
+#include "stage-engine/scene/drawing/drawing.h"
 #include "stage-engine/scene/layer_props.h"
 #include "stage-engine/scene/select.h"
 

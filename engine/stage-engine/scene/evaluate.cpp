@@ -5,9 +5,9 @@
 #include "base/message.h"
 #include "stage-core/limits.h"
 #include "stage-engine/scene/compare.h"
-#include "stage-engine/scene/effect_graph.h"
+#include "stage-engine/scene/effects/effect_graph.h"
 #include "stage-engine/scene/frame_blend.h"
-#include "stage-engine/scene/space.h"
+#include "stage-engine/scene/space/space.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-engine/scene/still.h"
 
@@ -191,8 +191,7 @@ Result<ContentPtr, EngineError> build_artboard_content(PreparedDocument& documen
                                                        const ArtboardContext& context, uint32_t depth,
                                                        std::array<ContentPtr, 2>& kept) {
     const DocArtboard& artboard = *context.artboard;
-    ShownArtboard& shown =
-        document.shown_artboards[{&artboard, context.frame, context.offset, context.time}];
+    ShownArtboard& shown = document.shown_artboards[{&artboard, context.frame, context.offset, context.time}];
     // Deeper down it may nest too deep.
     if (!shown.content || shown.depth < depth) {
         std::vector<SceneLayer> layers = TRY(build_artboard_layers(document, context, depth));

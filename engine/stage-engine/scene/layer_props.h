@@ -1,8 +1,8 @@
 // A layer's properties at a time, and its place among its neighbours.
 #pragma once
 
+#include "stage-engine/document/props.h"
 #include "stage-engine/prepared.h"
-#include "stage-engine/props.h"
 
 namespace stage {
 

@@ -5,7 +5,7 @@
 #include <map>
 
 #include "stage-doc/records/records.h"
-#include "stage-engine/part_tree.h"
+#include "stage-engine/document/part_tree.h"
 #include "stage-engine/scene/node.h"
 #include "stage-shape/resources.h"
 #include "stage-sim/system.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/match.h"
-#include "stage-doc/records/records.h"
 #include "stage-core/limits.h"
+#include "stage-doc/records/records.h"
 #include "stage-engine/error.h"
 
 namespace stage {
@@ -53,8 +53,7 @@ Result<void, EngineError> transform_layer_tree(SceneLayer& layer, const Affine& 
         return {};
     }
     StagedContent copy = *staged;
-    for (LayerMatte& matte : copy.stages.mattes)
-        TRY(transform_layer_tree(matte.layer, by, moved, depth + 1));
+    for (LayerMatte& matte : copy.stages.mattes) TRY(transform_layer_tree(matte.layer, by, moved, depth + 1));
     const ContentPtr before =
         std::exchange(layer.content, std::make_shared<const LayerContent>(std::move(copy)));
     moved.emplace(before, layer.content);

@@ -31,8 +31,8 @@ struct Composition;  // composition.h: shape parts with pictures that must be re
 // Contents never change once a layer holds them: caches know a content by its object.
 using ContentPtr = std::shared_ptr<const LayerContent>;
 
-// A group that only places and fades its layers, and those around it. All layers in it share one object, which
-// stays as long as the groups do.
+// A group that only places and fades its layers, and those around it. All layers in it share one object,
+// which stays as long as the groups do.
 struct GroupChain {
     std::shared_ptr<const DocLayer> group;
     std::shared_ptr<const GroupChain> outer;
@@ -90,7 +90,8 @@ struct PlaneView {
 struct LayerPlane {
     PlaneProjection projection;  // of the content, onto what the layer's transform carries to the canvas
     // It gave the projection, and gives another one where effects have changed the picture's size. None: the
-    // projection came from outside, holds for the content's size only, and is drawn at the canvas's resolution.
+    // projection came from outside, holds for the content's size only, and is drawn at the canvas's
+    // resolution.
     std::optional<PlaneView> view;
     double depth = 0;      // by which planes are ordered
     bool pickable = true;  // false: whoever looks for the layer under a point passes over it

@@ -4,11 +4,11 @@
 #include "base/match.h"
 #include "base/message.h"
 #include "stage-doc/check/test_project.h"
-#include "stage-engine/composition.h"
 #include "stage-engine/prepared.h"
 #include "stage-engine/scene/build.h"
-#include "stage-engine/scene/drawing.h"
-#include "stage-engine/scene/effect_graph.h"
+#include "stage-engine/scene/drawing/composition.h"
+#include "stage-engine/scene/drawing/drawing.h"
+#include "stage-engine/scene/effects/effect_graph.h"
 
 namespace stage {
 namespace {
@@ -277,7 +277,8 @@ TEST(Scene, ShowsArtboardsInShapes) {
 
     const auto layers = document.layers();
     const Composition& composition = *std::get<CompositionContent>((*layers)[0].content->kind).composition;
-    EXPECT_EQ(describe(std::get<GroupContent>(composition.artboards.at("inner")->kind).layers), "red paint 100×100\n");
+    EXPECT_EQ(describe(std::get<GroupContent>(composition.artboards.at("inner")->kind).layers),
+              "red paint 100×100\n");
     const auto pixels = std::make_shared<const std::vector<uint8_t>>(100 * 100 * 4, 255);
     const auto items =
         compose_draw_list(composition, std::vector{RenderedArtboard{"inner", pixels, 100, 100}});

@@ -26,7 +26,8 @@ Result<const CheckedLayer*, EngineError> find_parent(const Moment& moment, const
 GroupMoment describe_group(PreparedDocument& document, const Moment& moment, const CheckedLayer& group,
                            GroupMoment* around) {
     const DocLayer& layer = *group.layer;
-    const bool exists = exists_at(moment, layer), exists_at_all = exists && (!around || around->exists_at_all);
+    const bool exists = exists_at(moment, layer),
+               exists_at_all = exists && (!around || around->exists_at_all);
     if (group.needs_surface) return {.group = &group, .surface = &group, .exists_at_all = exists_at_all};
 
     GroupMoment made{.group = &group, .surface = around ? around->surface : nullptr};

@@ -3,9 +3,9 @@
 
 #include <unordered_map>
 
+#include "stage-core/limits.h"
 #include "stage-engine/prepared.h"
 #include "stage-engine/scene/layer_props.h"
-#include "stage-core/limits.h"
 #include "stage-engine/scene/node.h"
 
 namespace stage {
@@ -14,7 +14,8 @@ namespace stage {
 struct GroupMoment {
     const CheckedLayer* group;
     const CheckedLayer* surface;  // the nearest group with a picture of its own, perhaps this one
-    GroupMoment* outer = nullptr;  // the next one that lies in the same picture. None for groups with a picture
+    GroupMoment* outer =
+        nullptr;  // the next one that lies in the same picture. None for groups with a picture
     GroupChainPtr chain = {};
     // Whether the layers exist, and whether they show, as far as it depends on the groups in their picture.
     bool exists = true, shows = true;
@@ -43,8 +44,7 @@ struct Moment {
     std::unordered_map<const CheckedLayer*, std::optional<SceneLayer>> mattes = {}, inputs = {};
 };
 
-Result<Moment, EngineError> collect_layer_entries(PreparedDocument& document,
-                                                  const ArtboardContext& context);
+Result<Moment, EngineError> collect_layer_entries(PreparedDocument& document, const ArtboardContext& context);
 
 // A layer that another one asks for, whether it is hidden or not. None when it stands in the picture of
 // another group than `surface`, or doesn't exist at that time.

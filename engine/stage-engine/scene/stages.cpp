@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "stage-engine/error.h"
-#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/effects/effect_nodes.h"
 
 namespace stage {
 

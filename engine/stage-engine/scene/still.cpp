@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "stage-engine/scene/effect_nodes.h"
+#include "stage-engine/scene/effects/effect_nodes.h"
 
 namespace stage {
 
@@ -56,8 +56,8 @@ const StillLayer* find_still_layer(const LayerScope& scope, const LayerEntry& en
     const auto memory = scope.document.caches.layers.find(entry.layer->layer->id);
     if (memory == scope.document.caches.layers.end() || !memory->second.still) return nullptr;
     const StillLayer& still = *memory->second.still;
-    const bool holds = still.layer == entry.layer->layer && still.groups == chain_of(entry) && still.settings == scope.moment.settings &&
-                       !is_previewed(scope.document, entry) &&
+    const bool holds = still.layer == entry.layer->layer && still.groups == chain_of(entry) &&
+                       still.settings == scope.moment.settings && !is_previewed(scope.document, entry) &&
                        still.picture == shown_picture(scope.document, *entry.layer->layer);
     return holds ? &still : nullptr;
 }

@@ -2,7 +2,7 @@
 // pieces in which one runs evenly along the other.
 #pragma once
 
-#include "stage-engine/time_map.h"
+#include "stage-engine/document/time_map.h"
 #include "stage-media/audio/clip.h"
 
 namespace stage {

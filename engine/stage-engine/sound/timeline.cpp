@@ -4,8 +4,8 @@
 
 #include "base/message.h"
 #include "stage-core/limits.h"
-#include "stage-engine/media_frames.h"
-#include "stage-engine/props.h"
+#include "stage-engine/document/media_frames.h"
+#include "stage-engine/document/props.h"
 #include "stage-engine/sound/volume.h"
 
 namespace stage {

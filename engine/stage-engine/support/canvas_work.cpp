@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "stage-engine/scene/effect_graph.h"
+#include "stage-engine/scene/effects/effect_graph.h"
 
 namespace stage {
 namespace {

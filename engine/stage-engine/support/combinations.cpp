@@ -32,7 +32,8 @@ class CombinationCheck {
     CombinationCheck(Issues& issues, const DocVersion& document, const TimeRange& shown)
         : issues_(issues),
           document_(document),
-          visible_(document, true, [](bool around, const DocLayer& layer) { return around && layer.visible; }),
+          visible_(document, true,
+                   [](bool around, const DocLayer& layer) { return around && layer.visible; }),
           on_canvas_(document, true, [](bool around, const DocLayer& layer) {
               return around && !(group_needs_surface(layer) && find_canvas_work(layer).changes_picture);
           }) {
@@ -100,7 +101,8 @@ class CombinationCheck {
     void check_own_work(const DocLayer& layer) {
         const CanvasWork work = find_canvas_work(layer);
         const auto refuse = [&](const char* message) { push_error(issues_, layer.id, {}, message); };
-        if (work.stands_in_space && (work.adjusts || work.reads_backdrop)) refuse(refusal::plane_with_backdrop);
+        if (work.stands_in_space && (work.adjusts || work.reads_backdrop))
+            refuse(refusal::plane_with_backdrop);
         if (work.stands_in_space && work.is_continuous) refuse(refusal::continuous_with_work);
         if (work.adjusts && work.blends) refuse(refusal::blended_adjustment);
         const auto* shown = std::get_if<layer_kind::Artboard>(&layer.kind);
@@ -110,17 +112,20 @@ class CombinationCheck {
             push_error(issues_, look->id, {}, no_piece_picture);
     }
 
-    // Whether an artboard that is drawn at the canvas's resolution holds a layer that needs a canvas of its own.
+    // Whether an artboard that is drawn at the canvas's resolution holds a layer that needs a canvas of its
+    // own.
     bool needs_canvas(std::string_view id) {
         const DocArtboard* artboard = find_artboard(document_, id);
         if (!artboard) return false;
-        if (const auto known = needs_canvas_.find(artboard); known != needs_canvas_.end()) return known->second;
+        if (const auto known = needs_canvas_.find(artboard); known != needs_canvas_.end())
+            return known->second;
         needs_canvas_[artboard] = false;  // for artboards that lie in themselves
         return needs_canvas_[artboard] = std::ranges::any_of(artboard->layers, [&](const LayerPtr& layer) {
                    // A group that changes its picture keeps its layers to itself.
                    if (!visible_.of(*layer) || !on_canvas_.around(*layer)) return false;
                    const CanvasWork work = find_canvas_work(*layer);
-                   if (work.adjusts || work.reads_backdrop || work.is_cut || work.stands_in_space) return true;
+                   if (work.adjusts || work.reads_backdrop || work.is_cut || work.stands_in_space)
+                       return true;
                    const auto* shown = std::get_if<layer_kind::Artboard>(&layer->kind);
                    return shown && !work.changes_picture && needs_canvas(shown->artboard);
                });

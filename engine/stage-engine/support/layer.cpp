@@ -3,7 +3,7 @@
 #include <ranges>
 
 #include "base/message.h"
-#include "stage-engine/scene/clouds.h"
+#include "stage-engine/scene/space/clouds.h"
 #include "stage-engine/support/rules.h"
 #include "stage-engine/support/support.h"
 #include "stage-kinds/effects.h"

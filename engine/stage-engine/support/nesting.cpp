@@ -23,8 +23,8 @@ struct Shown {
 
 using ShownList = std::vector<Shown>;
 
-// However often a frame shows an artboard at one time, it is drawn once. `shift`: how far its clock is behind.
-// The scene's clock is 0, and each layer that maps its time has one of its own.
+// However often a frame shows an artboard at one time, it is drawn once. `shift`: how far its clock is
+// behind. The scene's clock is 0, and each layer that maps its time has one of its own.
 struct ArtboardTime {
     const DocArtboard* artboard;
     uint64_t clock;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "stage-engine/checked.h"
+#include "stage-engine/document/checked.h"
 #include "stage-engine/support/part_references.h"
 
 namespace stage {

@@ -1,7 +1,7 @@
 // The rules of the support check, one subject each.
 #pragma once
 
-#include "stage-engine/checked_layer.h"
+#include "stage-engine/document/checked_layer.h"
 
 namespace stage {
 
@@ -19,8 +19,8 @@ void check_layer_support(Issues& issues, const DocVersion& document, const DocAr
 // Its parts; the first thing that is wrong with them.
 Result<void, EngineError> check_parts_support(const DocVersion& document, const DocArtboard& artboard,
                                               const LayerDraft& draft);
-// Ways to draw a layer that exclude each other, in all that the scenes lead to. They stop only the frames that
-// show them.
+// Ways to draw a layer that exclude each other, in all that the scenes lead to. They stop only the frames
+// that show them.
 void check_combinations(Issues& issues, const DocVersion& document);
 
 // All that the scenes lead to: how deep artboards lie in each other, how many layers that makes, and whether

@@ -1,5 +1,5 @@
-// What a document holds that this engine can't draw: such a document stays valid, but shows nothing, or, where
-// layers do to each other what can't be combined, nothing as long as they show.
+// What a document holds that this engine can't draw: such a document stays valid, but shows nothing, or,
+// where layers do to each other what can't be combined, nothing as long as they show.
 #pragma once
 
 #include <filesystem>

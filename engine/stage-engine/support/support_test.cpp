@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "stage-doc/check/test_project.h"
-#include "stage-engine/checked.h"
+#include "stage-engine/document/checked.h"
 
 namespace stage {
 namespace {
@@ -101,8 +101,9 @@ TEST(Support, RefusesWhatNoFrameCouldShow) {
 TEST(Support, MissesThePictureOfParticles) {
     const auto with_look = [](PropMap props) {
         return findings(small_project(on("top", [=](DocLayer& l) {
-            l.parts[PartList::Effects] = {test_part(
-                "sim", "sim_particles", {}, {test_part("point", "sim_point"), test_part("look", "sim_layer", props)})};
+            l.parts[PartList::Effects] = {
+                test_part("sim", "sim_particles", {},
+                          {test_part("point", "sim_point"), test_part("look", "sim_layer", props)})};
         })));
     };
     EXPECT_EQ(with_look({}), "[오류] look: 입자 조각을 읽을 텍스처가 없다\n");

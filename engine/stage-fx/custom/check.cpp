@@ -354,7 +354,9 @@ Result<void, std::string> check_software_cost(std::string_view code) {
                   {"부르는 함수까지 코드가 {}낱말이다", cost.code_words, max_code_words},
                   {"픽셀 하나에 그림을 {}번 읽는다", cost.reads, max_pixel_reads}};
     for (const auto& [what, count, most] : limits)
-        if (count > most) return fail(fill("GPU가 없는 장치에는 셰이더가 너무 무겁다. {}({}까지)", fill(what, count), most));
+        if (count > most)
+            return fail(
+                fill("GPU가 없는 장치에는 셰이더가 너무 무겁다. {}({}까지)", fill(what, count), most));
     return {};
 }
 

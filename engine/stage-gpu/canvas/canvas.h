@@ -25,8 +25,9 @@ struct BlendContext {
 
 struct CanvasSettings {
     uint32_t width = 0, height = 0;
-    uint16_t x = 0, y = 0;  // of its corner, where it is a part of a larger canvas: noise is counted from there
-    Rgba background{};      // sRGB, straight alpha
+    uint16_t x = 0,
+             y = 0;     // of its corner, where it is a part of a larger canvas: noise is counted from there
+    Rgba background{};  // sRGB, straight alpha
     Picture base{};  // in the working space and of the canvas's size; drawn first, in place of the background
     bool final_quality = true;  // exports filter scaled layers with more samples than previews
     BlendContext blend{};

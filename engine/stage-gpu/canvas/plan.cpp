@@ -68,8 +68,7 @@ Result<CanvasRect, GpuResourceError> touched_pixels(const CanvasLayer& layer,
     if (!is_finite(low) || !is_finite(high))
         return fail(Invalid{fill("레이어 경계가 유한하지 않다. 계산된 경계는 {}",
                                  number_list({low.x, low.y, high.x, high.y}))});
-    if (is_stencil(layer.blend))
-        return CanvasRect{0, 0, settings.width, settings.height};
+    if (is_stencil(layer.blend)) return CanvasRect{0, 0, settings.width, settings.height};
     auto within = [](double v, uint32_t size) { return uint32_t(std::clamp<double>(v, 0, size)); };
     uint32_t x0 = within(std::floor(low.x), settings.width), x1 = within(std::ceil(high.x), settings.width);
     uint32_t y0 = within(std::floor(low.y), settings.height), y1 = within(std::ceil(high.y), settings.height);

@@ -1,0 +1,17 @@
+// What shape, solid and text layers draw by themselves, without parts.
+#pragma once
+
+#include "stage-engine/document/props.h"
+#include "stage-engine/prepared.h"
+#include "stage-engine/scene/drawing/drawing.h"
+
+namespace stage {
+
+// Drawn only when a property that shapes it has changed: moving, turning and fading a layer costs nothing.
+Result<PlacedContent, EngineError> build_drawn_content(PreparedDocument& document,
+                                                       const EvaluatedLayerProps& props);
+
+// text_drawing.cpp
+Result<PlacedContent, EngineError> draw_text(const DocumentFonts& fonts, const EvaluatedLayerProps& props);
+
+}  // namespace stage

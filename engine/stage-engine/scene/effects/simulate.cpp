@@ -1,0 +1,86 @@
+#include "stage-engine/scene/effects/simulate.h"
+
+#include "base/message.h"
+#include "stage-engine/scene/evaluate.h"
+#include "stage-engine/support/support.h"
+#include "stage-sim/build.h"
+#include "stage-sim/step.h"
+
+namespace stage {
+
+namespace {
+
+Result<ParticlesConfig, EngineError> particles_at(const PartNode& part, FrameSize canvas, double time) {
+    const SimContext context = {.view = {},
+                                .picture = cpu_colour_source_unsupported,
+                                .width = canvas.width,
+                                .height = canvas.height,
+                                .time = time};
+    std::optional<SimConfig> config = TRY(build_sim_config(context, part));
+    if (auto* particles = config ? std::get_if<ParticlesConfig>(&*config) : nullptr)
+        return std::move(*particles);
+    return invalid(fill("아직 지원하지 않음. 시뮬레이션 {}", part.kind));
+}
+
+bool has_keys(const CheckedPartTree& tree) {
+    return !tree.channels.empty() || std::ranges::any_of(tree.children, has_keys);
+}
+
+// The configuration at each step. A part without keys has the same one all the time.
+ConfigAt config_of(const CheckedPartTree& tree, FrameSize canvas, const ParticlesConfig& now) {
+    using Config = Result<SharedSimConfig, std::string>;
+    if (!has_keys(tree)) return checked_config_at([config = now.system](double) -> Config { return config; });
+    return checked_config_at([&tree, canvas](double time) -> Config {
+        const auto text = [](const EngineError& error) { return fail(fmt_engine_error(error)); };
+        const Result<PartNode, EngineError> part = evaluate_part_tree(tree, time);
+        if (!part) return text(part.error());
+        const Result<ParticlesConfig, EngineError> config = particles_at(*part, canvas, time);
+        if (!config) return text(config.error());
+        return config->system;
+    });
+}
+
+KeptSimulation& find_simulation(const LayerScope& scope, const CheckedLayer& layer, const Part& part,
+                                FrameSize canvas) {
+    KeptSimulation& kept = scope.document.caches.layers[layer.layer->id].simulations[part.id];
+    if (kept.key != 0 && kept.canvas == canvas && kept.part == part) return kept;
+    return kept = {.part = part, .canvas = canvas, .key = kept.key + 1, .state = {}, .step = {}, .node = {}};
+}
+
+Result<std::vector<EffectInput>, EngineError> read_texture(const LayerScope& scope, const CheckedLayer& owner,
+                                                           const std::optional<std::string>& layer) {
+    if (!layer || layer->empty()) return std::vector<EffectInput>();
+    if (*layer == owner.layer->id)
+        return invalid(fill("효과 {}의 입력 칸 '{}'이 비었거나 중복 또는 자기 참조다", *layer, "texture"));
+    return std::vector{EffectInput{"texture", TRY(evaluate_effect_input(scope, *layer))}};
+}
+
+}  // namespace
+
+Result<std::shared_ptr<const EffectNode>, EngineError> build_particle_node(const LayerScope& scope,
+                                                                           const CheckedLayer& layer,
+                                                                           const PartNode& part,
+                                                                           FrameSize canvas) {
+    const double time = scope.moment.local;
+    ParticlesConfig now = TRY(particles_at(part, canvas, time));
+    const uint32_t step = TRY(sim_step_at(time));
+    // Simulations are never children of other parts.
+    const std::vector<CheckedPartTree>& trees = layer.parts.at(PartList::Effects).trees;
+    const auto tree = std::ranges::find(trees, part.id, [](const CheckedPartTree& t) { return t.part->id; });
+    KeptSimulation& kept = find_simulation(scope, layer, *tree->part, canvas);
+    const bool same_step = kept.step == step && !now.look_layer;
+    if (same_step && std::get<ParticlePass>(kept.node->kind).mercury == now.mercury) return kept.node;
+
+    ParticleFrame frame =
+        TRY(step_particle_system(kept.state, kept.key, step, config_of(*tree, canvas, now)));
+    if (now.mercury) flatten_mercury(frame);
+    ParticlePass pass = {.width = canvas.width,
+                         .height = canvas.height,
+                         .frame = std::make_shared<const ParticleFrame>(std::move(frame)),
+                         .mercury = now.mercury,
+                         .inputs = TRY(read_texture(scope, layer, now.look_layer))};
+    kept.step = step;
+    return kept.node = std::make_shared<const EffectNode>(EffectNode{std::move(pass)});
+}
+
+}  // namespace stage
