@@ -15,17 +15,17 @@ export function withChildren(board: Artboard, ids: ReadonlySet<string>): Layer[]
 const channels = (target: string, channels: Channels = {}): Command[] =>
   Object.entries(channels).filter(([, { keys }]) => keys.length).map(([prop, { keys }]) => ({ op: 'set_channel', path: { target, prop }, keys }))
 
+export const addParts = (layer: string, list: string, parts: Part[], newId: (start: string) => string, parent?: string): Command[] => parts.flatMap(part => {
+  const id = newId('part')
+  const { kind, name, enabled, props } = part
+  return [{ op: 'add_part', id, layer, list, kind, enabled, ...(parent && { parent }), ...(name && { name }), ...(props && { props }) }, ...channels(id, part.channels), ...addParts(layer, list, part.children ?? [], newId, id)]
+})
+
 // Parents, mattes and clips stay where the artboard has them or they were copied too.
 export function pasteLayers(layers: Layer[], board: Artboard, newId: (start: string) => string): { commands: Command[]; ids: string[] } {
   const ids = new Map(layers.map(layer => [layer.id, newId('layer')]))
   const there = new Set(board.layers.map(layer => layer.id))
   const find = (id: string | undefined) => id && (ids.get(id) ?? (there.has(id) ? id : undefined))
-
-  const addParts = (layer: string, list: string, parts: Part[], parent?: string): Command[] => parts.flatMap(part => {
-    const id = newId('part')
-    const { kind, name, enabled, props } = part
-    return [{ op: 'add_part', id, layer, list, kind, enabled, ...(parent && { parent }), ...(name && { name }), ...(props && { props }) }, ...channels(id, part.channels), ...addParts(layer, list, part.children ?? [], id)]
-  })
 
   const made = layers.flatMap((layer): Command[] => {
     const id = ids.get(layer.id)!
@@ -38,7 +38,7 @@ export function pasteLayers(layers: Layer[], board: Artboard, newId: (start: str
       ...(text_styles ? [{ op: 'set_text_styles', layer: id, styles: text_styles }] : []),
       ...channels(id, layer.channels),
       ...(layer.char_channels ?? []).map(({ prop, start, end, keys }) => ({ op: 'set_channel', path: { target: id, prop, sub: { type: 'chars', start, end } }, keys })),
-      ...partLists.flatMap(list => addParts(id, list, layer.parts?.[list] ?? [])),
+      ...partLists.flatMap(list => addParts(id, list, layer.parts?.[list] ?? [], newId)),
     ]
   })
   // What points at other layers, when all are there.

@@ -143,6 +143,13 @@ class Player {
   }
   seekTo = (seconds: number, scrubbing = false) => this.seek(frameAt(seconds, film.project.fps), scrubbing)
   step = (by: number) => this.seek(this.frame + by)
+  // To the next of some times, which count from where `at` is now.
+  toNext(times: number[], at: number, by: 1 | -1) {
+    const frame = secondsOf(1, film.project.fps)
+    const [half, sorted] = [0.4 * frame, [...times].sort((a, b) => a - b)]
+    const next = by > 0 ? sorted.find(time => time > at + half) : sorted.findLast(time => time < at - half)
+    if (next !== undefined) this.seekTo(this.seconds + next - at + frame / 25)
+  }
 
   play() {
     if (!this.frames) return

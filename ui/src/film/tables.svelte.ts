@@ -31,6 +31,7 @@ class Tables {
     }
     this.parts = new Map(parts.map(part => [part.kind, part]))
   }
+  get textStyles(): Def[] { return this.layers.text_styles ?? [] }
   of = (owner: Owner): Def[] => (isLayer(owner) ? this.layers[owner.kind.type] : this.parts.get(owner.kind)?.props) ?? []
 }
 export const tables = new Tables()

@@ -17,6 +17,9 @@ export function readColor(text: string, alpha = 'ff'): string | null {
 export const alphaOf = (color: string) => pair(color, 7)
 export const withAlpha = (color: string, alpha: number) => color.slice(0, 7) + byte(alpha)
 
+// Between two colours, digit pair by digit pair.
+export const mix = (from: string, to: string, part: number) => `#${[1, 3, 5, 7].map(at => byte(pair(from, at) + (pair(to, at) - pair(from, at)) * part)).join('')}`
+
 export function toHsva(color: string): Hsva {
   const [r, g, b] = [pair(color, 1), pair(color, 3), pair(color, 5)]
   const v = Math.max(r, g, b)
