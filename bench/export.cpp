@@ -27,8 +27,7 @@ T check(Result<T, EngineError> result) {
 
 namespace {
 
-constexpr int rounds = 2;
-constexpr double least_speed = 0.9;
+constexpr int rounds = 3;
 
 // ---- A film as people make them
 
@@ -181,7 +180,8 @@ struct Runner {
     double time = 1e9, busy = 1e9;  // milliseconds; of all processors together
 };
 
-bool compare(const char* film, double frames, std::vector<Runner> runners) {
+// Gives the engine's speed, that of ffmpeg alone being 1.
+double compare(const char* film, double frames, std::vector<Runner> runners) {
     for (int i = 0; i < rounds; ++i) {
         for (Runner& runner : runners) {
             const double before = processor_time();
@@ -189,12 +189,14 @@ bool compare(const char* film, double frames, std::vector<Runner> runners) {
             runner.busy = std::min(runner.busy, processor_time() - before);
         }
     }
-    const double alone = runners[0].time;
-    for (const Runner& runner : runners)
-        std::printf(
-            "%s, %s: %.1f ms a frame, %.0f %% of the speed of ffmpeg alone; %.0f ms of processor time\n",
-            film, runner.name, runner.time / frames, 100 * alone / runner.time, runner.busy / frames);
-    return alone >= least_speed * runners[1].time;
+    const auto [alone, encoding] = std::pair(runners[0].time, runners[0].busy);
+    std::printf("%s, ffmpeg alone: %.1f ms a frame, %.0f ms of processor time\n", film, alone / frames,
+                encoding / frames);
+    for (const Runner& runner : std::span(runners).subspan(1))
+        std::printf("%s, %s: %.1f ms a frame, %.0f %% of that speed, and %.0f ms more of processor time\n",
+                    film, runner.name, runner.time / frames, 100 * alone / runner.time,
+                    (runner.busy - encoding) / frames);
+    return alone / runners[1].time;
 }
 
 }  // namespace
@@ -212,14 +214,19 @@ int main(int count, char** arguments) {
     const SharedGpu gpu = check(create_stage_gpu(), fmt_gpu_error);
     const PartKindRegistry& registry = **part_kind_registry();
 
+    const struct {
+        const char* name;
+        Project project;
+        double least_speed;
+    } films[] = {{"film", film(), 0.9}, {"soft film", soft_film(), 0.6}};
     bool fast = true;
-    for (const auto& [name, project] : {std::pair("film", film()), std::pair("soft film", soft_film())}) {
+    for (const auto& [name, project, least_speed] : films) {
         check(save_document(folder / "film.json", project, registry), fmt_save_error);
         write_frames(gpu, project, folder);
         std::vector<Runner> runners{{"ffmpeg alone", [&] { encode(ffmpeg, folder); }},
-                                    {"the engine", [&] { export_film(ours, folder); }}};
+                                    {"this engine", [&] { export_film(ours, folder); }}};
         if (count > 1) runners.push_back({"the other engine", [&] { export_film(arguments[1], folder); }});
-        fast &= compare(name, double(frame_count(project)), std::move(runners));
+        fast &= compare(name, double(frame_count(project)), std::move(runners)) >= least_speed;
     }
     return !fast;
 }

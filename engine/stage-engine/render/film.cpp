@@ -1,5 +1,7 @@
 #include "stage-engine/render/film.h"
 
+#include <new>
+
 #include "stage-engine/render/state.h"
 #include "stage-engine/sound/timeline.h"
 #include "stage-engine/support/support.h"
@@ -68,6 +70,21 @@ Result<void, EngineError> write_pending(FilmExport& film) {
     return {};
 }
 
+Result<bool, EngineError> draw_and_write(FilmExport& film) {
+    std::optional<PendingFrame> next;
+    if (film.drawn < film.frames) {
+        Scene scene = TRY(plan_frame_scene(*film.document, film.settings.start + film.drawn, true));
+        scene.frame.transparent = film.settings.alpha;
+        next = TRY(start_frame(*film.renderer, scene));
+        StageGpu& gpu = *film.renderer->gpu;
+        if (!next->read && gpu.pool->pixels_in_use > max_pixels_in_use) next->encoded.draw(gpu);
+        ++film.drawn;
+    }
+    if (film.pending) TRY(write_pending(film));
+    film.pending = std::move(next);
+    return film.written < film.frames;
+}
+
 }  // namespace
 
 AudioMixRequest cut_sound(AudioMixRequest sound, double start, double end) {
@@ -110,18 +127,11 @@ Result<FilmExport, EngineError> start_film(PreparedDocument& document, FilmSetti
 }
 
 Result<bool, EngineError> advance_film(FilmExport& film) {
-    std::optional<PendingFrame> next;
-    if (film.drawn < film.frames) {
-        Scene scene = TRY(plan_frame_scene(*film.document, film.settings.start + film.drawn, true));
-        scene.frame.transparent = film.settings.alpha;
-        next = TRY(start_frame(*film.renderer, scene));
-        StageGpu& gpu = *film.renderer->gpu;
-        if (!next->read && gpu.pool->pixels_in_use > max_pixels_in_use) next->encoded.draw(gpu);
-        ++film.drawn;
+    try {
+        return draw_and_write(film);
+    } catch (const std::bad_alloc&) {
+        return invalid("프레임을 그릴 메모리가 부족하다");
     }
-    if (film.pending) TRY(write_pending(film));
-    film.pending = std::move(next);
-    return film.written < film.frames;
 }
 
 Result<std::filesystem::path, EngineError> finish_film(FilmExport film) {

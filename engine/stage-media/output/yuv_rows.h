@@ -13,7 +13,8 @@ constexpr size_t yuv_bytes(FrameSize size) {
     return size_t(size.width) * size.height / 2 * 3;
 }
 
-// Opaque 8-bit sRGB to yuv420p of BT.709 in limited range, to the bit as ffmpeg's scaler makes it from rgba.
+// Opaque 8-bit sRGB to yuv420p of BT.709 in limited range, with the filter and the rounding of ffmpeg's
+// scaler.
 class YuvRows {
   public:
     // Both sides are even. `planes` has room for yuv_bytes(size).
