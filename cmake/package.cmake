@@ -5,6 +5,7 @@ set_target_properties(stage PROPERTIES INSTALL_RPATH "$ORIGIN/../lib/stage")
 install(TARGETS stage DESTINATION bin)
 get_target_property(webgpu_file webgpu IMPORTED_LOCATION)
 install(PROGRAMS ${webgpu_file} DESTINATION lib/stage)
+install(PROGRAMS app/editor_mcp/bridge/mivex-editor-mcp.mjs DESTINATION share/stage/mcp)
 install(FILES app/shell/desktop/${identifier}.desktop DESTINATION share/applications)
 install(FILES app/shell/desktop/${identifier}.svg DESTINATION share/icons/hicolor/scalable/apps)
 

@@ -153,9 +153,10 @@ std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const Htt
 }
 
 void serve_mcp_connection(App& app, HttpConnection& peer) try {
-    const auto head = peer.read_head(max_head, patience);
+    const bool is_own_user = peer.is_own_user();  // others mustn't hold a place for long
+    const auto head = peer.read_head(max_head, is_own_user ? patience : std::chrono::seconds(1));
     if (!head) return;
-    const auto refusal = peer.is_own_user() ? refuse_mcp_request(*head) : "403 Forbidden";
+    const auto refusal = is_own_user ? refuse_mcp_request(*head) : "403 Forbidden";
     if (refusal) return write_reply(peer, {*refusal, std::string(*refusal)});
     auto reply = answer_request(app, peer, *head);
     if (!reply) return;

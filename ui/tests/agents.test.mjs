@@ -1,7 +1,7 @@
 // Command-line agents on the running program, through the protocol's own client: they read the film, make one out of
 // nothing, and are refused what they may not do. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
-import { readFileSync } from 'node:fs'
+import { readFileSync, readdirSync } from 'node:fs'
 import http from 'node:http'
 import net from 'node:net'
 import { join } from 'node:path'
@@ -170,6 +170,7 @@ test('another user of this machine is refused', { skip: process.getuid() !== 0 &
 })
 
 const memory = () => Number(readFileSync(`/proc/${program.child.pid}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1])
+const files = () => readdirSync(`/proc/${program.child.pid}/fd`).length
 const threads = () => Number(readFileSync(`/proc/${program.child.pid}/status`, 'utf8').match(/Threads:\s+(\d+)/)[1])
 
 test('a thousand calls leave nothing behind', { timeout: 120000 }, async () => {
@@ -186,10 +187,11 @@ test('a thousand calls leave nothing behind', { timeout: 120000 }, async () => {
     }
   }
   await calls(200)
-  const before = [memory(), threads()]
+  const before = [memory(), threads(), files()]
   await calls(1000)
   assert.ok(memory() - before[0] < 8000, `${memory() - before[0]} KB more`)
   assert.ok(threads() <= before[1] + 2)
+  assert.ok(files() <= before[2] + 2)
 })
 
 test('twelve agents never see half an edit', { timeout: 120000 }, async () => {
