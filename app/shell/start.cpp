@@ -14,7 +14,9 @@
 #include "shell/policy.h"
 #include "shell/saved_window.h"
 #include "stage_bridge/bridge.h"
+#include "system/database.h"
 #include "system/tools.h"
+#include "system/workers.h"
 
 namespace fs = std::filesystem;
 
@@ -26,6 +28,16 @@ namespace {
 
 constexpr uint64_t max_json = 64 << 20;  // of arguments: a whole document fits with room to spare
 
+// Makes a new file, or brings an old one up to date, before anything asks for it. Nothing waits for the disk here:
+// who comes sooner does the same.
+void prepare_database() {
+    run_on_worker([] {
+        const auto path = main_db_path();
+        const auto database = path ? open_main_db(*path) : fail(path.error());
+        if (!database) std::fputs(fill("대기열을 이어서 하지 못했어요: {}\n", database.error()).c_str(), stderr);
+    });
+}
+
 // What pages and agents expect to be there from their first request on.
 Result<void, std::string> app_setup(App& app, const fs::path& data) {
     const auto session = TRY(StageSession::create(data / "stage-projects"));
@@ -33,6 +45,7 @@ Result<void, std::string> app_setup(App& app, const fs::path& data) {
     // Device, document and first frame are then ready when the page is.
     refresh_stage(app);
     app.state.manage(std::make_shared<AgentRunRegistry>());
+    prepare_database();
     editor_mcp_server_start(app);
     return {};
 }

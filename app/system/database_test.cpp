@@ -1,0 +1,167 @@
+#include "system/database.h"
+
+#include <gmock/gmock.h>
+#include <sqlite3.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "base/message.h"
+
+namespace app {
+namespace {
+
+namespace fs = std::filesystem;
+using stage::fill;
+
+class MainDb : public testing::Test {
+  protected:
+    void SetUp() override {
+        // In memory: these tests end programs, not machines, and a disk would take a minute to flush it all.
+        const fs::path memory = "/dev/shm";
+        std::string name = (fs::exists(memory) ? memory : fs::temp_directory_path()) / "database-test-XXXXXX";
+        folder = mkdtemp(name.data());
+        file = folder / "data" / "main.db";
+    }
+    void TearDown() override { fs::remove_all(folder); }
+
+    // With a finished and an unfinished job, and a message from before there was anything extra.
+    void make_version(size_t version) {
+        fs::remove_all(file.parent_path());
+        fs::create_directories(file.parent_path());
+        auto database = *Database::open(file);
+        for (size_t i = 0; i < version; ++i) ASSERT_TRUE(database.run(std::string(main_db_steps[i])));
+        ASSERT_TRUE(database.run(fill("PRAGMA user_version = {}", version)));
+        if (version == 0) return;
+        ASSERT_TRUE(database.run(std::string(local_knowledge_tables)));
+        ASSERT_TRUE(database.run(
+            "INSERT INTO video_jobs (id, source, done, created_at) VALUES ('old', '', 1, 1), ('new', '', 0, 1);"
+            "INSERT INTO video_transcript VALUES ('old', 0, 0, 1, 'hello');"
+            "INSERT INTO local_chat (room, role, body, created_at) VALUES ('r', 'user', 'hello', 1);"));
+    }
+
+    // Names and forms of all tables, and what is left of the rows.
+    std::string describe() {
+        auto database = open_main_db(file);
+        if (!database) return database.error();
+        std::string text;
+        for (const char* query : {"PRAGMA user_version", "SELECT sql FROM sqlite_master WHERE sql NOT NULL ORDER BY name",
+                                  "SELECT count(*) FROM video_jobs"}) {
+            const auto rows = database->query(query);
+            for (const SqlRow& row : *rows) {
+                const auto* sql = std::get_if<std::string>(&row[0]);
+                text += (sql ? *sql : std::to_string(std::get<int64_t>(row[0]))) + "\n";
+            }
+        }
+        return text;
+    }
+
+    fs::path folder, file;
+};
+
+SqlValue ask(Database& database, std::string_view query) {
+    return (*database.query(query)).at(0).at(0);
+}
+
+TEST_F(MainDb, BringsEachVersionUpToDateAndKeepsItsRows) {
+    const std::string empty = describe();
+    EXPECT_THAT(empty, testing::StartsWith("5\n"));
+    for (size_t version = 1; version <= main_db_version; ++version) {
+        SCOPED_TRACE(version);
+        make_version(version);
+        EXPECT_EQ(describe(), empty.substr(0, empty.size() - 2) + "2\n");
+        Database database = *open_main_db(file);
+        const bool was_marked = version < main_db_version;
+        EXPECT_EQ(ask(database, "SELECT domain FROM video_jobs WHERE id = 'new'"),
+                  SqlValue(was_marked ? "auto" : "fashion"));
+        EXPECT_EQ(ask(database, "SELECT domain FROM video_jobs WHERE id = 'old'"), SqlValue("fashion"));
+        EXPECT_EQ(ask(database, "SELECT extra FROM local_chat"), SqlValue("{}"));
+        ASSERT_TRUE(database.query("DELETE FROM video_jobs WHERE id = ?1", {"old"}));
+        EXPECT_EQ(ask(database, "SELECT count(*) FROM video_transcript"), SqlValue(int64_t(0)));
+    }
+}
+
+TEST_F(MainDb, LeavesLaterVersionsAloneAndSaysWhatFailed) {
+    make_version(1);
+    ASSERT_TRUE(Database::open(file)->run("ALTER TABLE video_items ADD COLUMN box TEXT"));
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        EXPECT_EQ(open_main_db(file).error(), "DB 표를 고치지 못했어요: duplicate column name: box");
+    }
+    Database database = *Database::open(file);
+    EXPECT_EQ(ask(database, "PRAGMA user_version"), SqlValue(int64_t(1)));
+    ASSERT_TRUE(database.run("PRAGMA user_version = 7"));
+    EXPECT_THAT(describe(), testing::StartsWith("7\n"));
+    EXPECT_THAT(open_main_db(folder).error(), testing::StartsWith("DB를 열지 못했어요: "));
+}
+
+// ---- Other programs
+
+// Ends with 0 when the file could be opened.
+pid_t open_in_child(const fs::path& file, int start = -1) {
+    const pid_t child = fork();
+    if (child != 0) return child;
+    char begin;
+    if (start >= 0) (void)!read(start, &begin, 1);
+    const auto database = open_main_db(file);
+    if (!database) std::fputs((database.error() + "\n").c_str(), stderr);
+    _exit(database ? 0 : 1);
+}
+
+TEST_F(MainDb, ManyProgramsMayOpenANewFileAtOnce) {
+    const std::string alone = describe();
+    for (int round = 0; round < 10; ++round) {
+        fs::remove_all(file.parent_path());
+        int start[2];
+        ASSERT_EQ(pipe(start), 0);
+        std::vector<pid_t> children;
+        for (int i = 0; i < 6; ++i) children.push_back(open_in_child(file, start[0]));
+        ASSERT_EQ(write(start[1], "start!", 6), 6);
+        for (const pid_t child : children) {
+            int status = 0;
+            waitpid(child, &status, 0);
+            EXPECT_EQ(status, 0) << "round " << round;
+        }
+        close(start[0]), close(start[1]);
+        ASSERT_EQ(describe(), alone);
+    }
+}
+
+int statements_left = 0;
+
+int end_at_statement(unsigned, void*, void*, void*) {
+    if (statements_left-- == 0) raise(SIGKILL);
+    return 0;
+}
+
+// SQLite calls it for each new connection.
+int watch_statements(sqlite3* connection, char**, const void*) {
+    return sqlite3_trace_v2(connection, SQLITE_TRACE_STMT, end_at_statement, nullptr);
+}
+
+TEST_F(MainDb, SurvivesAProgramThatEndsAtAnyStatement) {
+    for (const size_t version : {0, 1, 4}) {
+        make_version(version);
+        const std::string whole = describe();
+        for (int last = 0;; ++last) {
+            make_version(version);
+            const pid_t child = fork();
+            if (child == 0) {
+                statements_left = last;
+                sqlite3_auto_extension(reinterpret_cast<void (*)()>(watch_statements));
+                _exit(open_main_db(file) ? 0 : 1);
+            }
+            int status = 0;
+            waitpid(child, &status, 0);
+            ASSERT_EQ(describe(), whole) << "version " << version << ", statement " << last;
+            if (WIFEXITED(status)) {
+                EXPECT_EQ(status, 0);
+                EXPECT_GT(last, 10);
+                break;
+            }
+        }
+    }
+}
+
+}  // namespace
+}  // namespace app
