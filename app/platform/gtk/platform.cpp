@@ -6,6 +6,7 @@
 #include <clocale>
 
 #include "base/message.h"
+#include "platform/gtk/secrets.h"
 
 namespace app {
 
@@ -26,6 +27,7 @@ GtkPlatform::GtkPlatform() : feed([this] { on_main([this] { deliver_messages(); 
 
 int GtkPlatform::run(App& application, PageHost page_host) {
     app = &application;
+    app->state.manage(create_secret_service());
     host = std::move(page_host);
     app->events.set_pages([this](PageMessage message) { feed.push(std::move(message)); });
     register_schemes();

@@ -1,6 +1,7 @@
 #include "platform/none/none.h"
 
 #include "base/message.h"
+#include "platform/secrets.h"
 
 namespace app {
 
@@ -8,7 +9,8 @@ using namespace stage;
 
 std::shared_ptr<Platform> create_plain_platform() { return std::make_shared<PlainPlatform>(); }
 
-int PlainPlatform::run(App&, PageHost host) {
+int PlainPlatform::run(App& app, PageHost host) {
+    app.state.manage(create_secret_memory());
     host_ = std::move(host);
     host_.start();
     for (std::unique_lock guard(lock_);;) {
