@@ -7,8 +7,10 @@
 
 #include "base/message.h"
 #include "curve/flatten.h"
+#include "stage-engine/render/soft_mask.h"
 #include "stage-engine/render/stages.h"
 #include "stage-engine/render/vector.h"
+#include "stage-gpu/canvas/executor.h"
 #include "stage-gpu/masks.h"
 #include "stage-gpu/matte.h"
 
@@ -79,14 +81,16 @@ Result<StageTexture, EngineError> draw_feather_map(FrameRenderer& renderer, cons
     return TRY(picture.texture(*renderer.gpu));
 }
 
+bool is_soft(const PathMask& mask) {
+    return mask.feather_x != 0 || mask.feather_y != 0;
+}
+
 // Most masks only cut. Such a one is a matte that is drawn by its path, which costs a software driver a
-// tenth. None: it must be softened, faded or joined with those before it.
+// tenth. None: it must be grown, faded or joined with those before it.
 std::optional<MatteMode> as_matte(const PathMask& mask, bool first) {
     const MaskCombine mode{*mask.mode};
     const bool multiplies = first || mode == MaskCombine::Subtract || mode == MaskCombine::Intersect;
-    if (!multiplies || mask.expansion != 0 || mask.feather_x != 0 || mask.feather_y != 0 ||
-        mask.opacity != 1 || !mask.points.empty())
-        return std::nullopt;
+    if (!multiplies || mask.expansion != 0 || mask.opacity != 1 || !mask.points.empty()) return std::nullopt;
     const bool outside = mask.inverted != (mode == MaskCombine::Subtract);
     return outside ? MatteMode::AlphaInverted : MatteMode::Alpha;
 }
@@ -99,13 +103,16 @@ Result<std::optional<Picture>, EngineError> cut_by_paths(FrameRenderer& renderer
     for (const PathMask& mask : masks) {
         if (!mask.mode) continue;
         const auto mode = as_matte(mask, plain.empty());
-        if (!mode) return std::nullopt;
+        if (!mode || (is_soft(mask) && renderer.compositor.executor != &canvas_on_cpu)) return std::nullopt;
         plain.push_back({&mask, *mode});
     }
     Picture cut = picture;
     for (const auto& [mask, mode] : plain) {
         const DrawList items{FillItem{mask->path, {}, {1, 1, 1, 1}, mask->rule}};
-        const DrawnLayer drawn = TRY(paint_vectors(renderer, picture.width(), picture.height(), items));
+        DrawnLayer drawn = TRY(paint_vectors(renderer, picture.width(), picture.height(), items));
+        if (drawn.picture && is_soft(*mask))
+            drawn = soften_mask(*renderer.gpu, drawn, {picture.width(), picture.height()}, mask->feather_x,
+                                mask->feather_y, renderer.compositor.working());
         const TrackMatte matte{TRY(place_texture_on_canvas(renderer, canvas, drawn, {})), mode};
         cut = TRY(apply_track_mattes(renderer.compositor, cut, {&matte, 1}));
     }
