@@ -4,6 +4,7 @@ import { router } from '../kit/router.svelte'
 import { editor, type Tool } from './ui.svelte'
 import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
+import { offerBack } from './offer.svelte'
 import { player } from './player.svelte'
 import { groupLayers, ungroupLayer } from './groups'
 import { keyActions, removeChosenKeys } from './keyactions'
@@ -57,7 +58,7 @@ async function remove() {
   const layers = free()
   if (!layers.length) return
   const text = layers.length > 1 ? `레이어 ${layers.length}개를 지웠습니다` : `“${layers[0]!.name}” 레이어를 지웠습니다`
-  if (await film.change('레이어 지우기', removeLayers(layers))) floating.say(text, { name: '되돌리기', run: () => film.move('stage_undo') })
+  if (await film.change('레이어 지우기', removeLayers(layers))) offerBack(text)
 }
 async function duplicate() {
   const before = new Set(film.layers.keys())
@@ -97,14 +98,12 @@ export function toggle(layer: Layer | undefined, member: 'visible' | 'locked') {
   const ids = selection.set.has(layer.id) ? selection.ids : [layer.id]
   film.change(label, ids.map(layer => (member === 'locked' ? { op: 'set_locked', layer, locked: value } : { op: 'set_layer', layer, visible: value })))
 }
-function toKey(by: 1 | -1) {
-  const times = selection.layers.flatMap(keyTimes).sort((a, b) => a - b)
-  const half = 0.4 / (film.project.fps.num / film.project.fps.den)
-  const at = selection.layer ? player.timeOf(selection.layer) : player.boardTime
-  const next = by > 0 ? times.find(time => time > at + half) : times.findLast(time => time < at - half)
-  if (next !== undefined) player.seekTo(player.seconds + next - at + half / 10)
-}
-const tool = (tool: Tool, name: string, icon: string, keys: string): Action => ({
+const toKey = (by: 1 | -1) => player.toNext(selection.layers.flatMap(keyTimes), selection.layer ? player.timeOf(selection.layer) : player.boardTime, by)
+const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): Action => ({
+  name, icon, area: 'viewer', enabled: () => free().length > (mode === 'distribute' ? 2 : 1),
+  run: () => film.change(name, [{ op: 'align_layers', layers: free().map(layer => layer.id), axis, mode }]),
+})
+const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => ({
   name, icon, keys, area: 'viewer', run: () => (editor.tool = tool), on: () => editor.tool === tool,
 })
 
@@ -124,6 +123,24 @@ export const actions = {
   hand: tool('hand', '화면 옮기기', 'hand', 'H'),
   rect: tool('rect', '사각형', 'square', 'R'),
   ellipse: tool('ellipse', '타원', 'circle', 'E'),
+  line: tool('line', '선', 'minus', 'Shift+L'),
+  arrow: tool('arrow', '화살표', 'move-up-right', 'Shift+A'),
+  polygon: tool('polygon', '다각형', 'hexagon'),
+  star: tool('star', '별', 'star'),
+  pen: tool('pen', '펜', 'pen-tool', 'P'),
+  pencil: tool('pencil', '연필', 'pencil', 'Shift+P'),
+  mask: tool('mask', '마스크', 'circle-dashed', 'M'),
+  text: tool('text', '글', 'type', 'T'),
+  anchor: tool('anchor', '기준점 옮기기', 'move', 'Y'),
+  align_left: align('x', 'min', '왼쪽으로 맞추기', 'align-start-vertical'),
+  align_center: align('x', 'center', '가로 가운데로 맞추기', 'align-center-vertical'),
+  align_right: align('x', 'max', '오른쪽으로 맞추기', 'align-end-vertical'),
+  align_top: align('y', 'min', '위로 맞추기', 'align-start-horizontal'),
+  align_middle: align('y', 'center', '세로 가운데로 맞추기', 'align-center-horizontal'),
+  align_bottom: align('y', 'max', '아래로 맞추기', 'align-end-horizontal'),
+  spread_x: align('x', 'distribute', '가로로 고르게 놓기', 'align-horizontal-distribute-center'),
+  spread_y: align('y', 'distribute', '세로로 고르게 놓기', 'align-vertical-distribute-center'),
+  grid: { name: '안내선', area: 'viewer', icon: 'grid-3x3', run: () => (editor.grid.value = !editor.grid.value), on: () => editor.grid.value },
   fit: { name: '화면에 맞추기', area: 'viewer', keys: 'Shift+1', run: () => { editor.zoom = null; editor.pan = [0, 0] } },
   snapping: { name: '달라붙기', area: 'viewer', icon: 'magnet', run: () => (editor.snapping.value = !editor.snapping.value), on: () => editor.snapping.value },
   handles: { name: '외곽선과 손잡이', area: 'viewer', icon: 'layers', run: () => (editor.handles.value = !editor.handles.value), on: () => editor.handles.value },

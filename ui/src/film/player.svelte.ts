@@ -32,6 +32,7 @@ class Player {
   // The frame that the picture shows, and the revision that the thread has.
   shown = $state(-1)
   shownRevision = $state(-1)
+  drawnRevision = -1  // what the thread had when the picture came
   failure = $state.raw<{ message: string; code: string } | null>(null)
   ready = $state(false)
   jumps = $state(0)  // how often a seek took the playhead elsewhere
@@ -122,6 +123,7 @@ class Player {
     call('stage_ack').catch(() => {})
     this.failure = null
     this.shown = head.frame
+    this.drawnRevision = this.shownRevision
     this.#answered = Math.max(this.#answered, head.seq)
     // What an older seek brought must not pull the playhead back.
     if (!head.playing || head.seq < this.#seq) return

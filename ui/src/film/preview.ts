@@ -11,6 +11,7 @@ class Preview {
   #next: { commands: Command[]; transforms: PreviewTransform[] } | null = null
   #busy = false
   #shown = false
+  #turn = 0  // each drag has its own
 
   show(commands: Command[], transforms: PreviewTransform[] = []) {
     if (player.playing || commands.length > 512 || !commands.every(command => previewable.has(command.op))) return
@@ -20,11 +21,13 @@ class Preview {
   // The drag was taken back: the film's own frame returns. After an edit it comes by itself.
   drop() {
     this.#next = null
+    this.#turn++
     if (this.#shown) player.seek(player.frame)
     this.#shown = false
   }
   done() {
     this.#next = null
+    this.#turn++
     this.#shown = false
   }
 
@@ -32,9 +35,10 @@ class Preview {
     this.#busy = true
     for (let asked; (asked = this.#next); ) {
       this.#next = null
+      const turn = this.#turn
       const args = { revision: film.revision, frame: player.frame, interactive: true, ...asked }
       const pixels = await call('stage_preview_effect', args, player.picture ?? undefined).catch(() => null)
-      if (!pixels || pixels.byteLength < 8) continue
+      if (!pixels || pixels.byteLength < 8 || turn !== this.#turn) continue
       // A drag that ended meanwhile has its own frame on the way.
       const head = new DataView(pixels)
       const [width, height] = [head.getUint32(0, true), head.getUint32(4, true)]

@@ -14,7 +14,7 @@ export interface TimelineHandle {
   open(layer: string, on: boolean): void
 }
 
-export type Tool = 'select' | 'hand' | 'rect' | 'ellipse'
+export type Tool = 'select' | 'hand' | 'rect' | 'ellipse' | 'line' | 'arrow' | 'polygon' | 'star' | 'pen' | 'pencil' | 'mask' | 'text' | 'anchor'
 
 class EditorState {
   tool = $state<Tool>('select')
@@ -22,6 +22,7 @@ class EditorState {
   renaming = $state<string | null>(null)  // a layer whose name is typed in
   curves = $state(false)  // they take the place of the bars
   snapping = new Pref('snapping', true)
+  grid = new Pref('grid', false)  // thirds and the safe area, over the picture
   handles = new Pref('handles', true)
   library = new Pref('library', true)
   below = new Pref<'history' | 'checks'>('library-below', 'history')  // what the library shows in its lower half

@@ -2,23 +2,29 @@
 import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
 import { player } from '../../film/player.svelte'
-import type { Value } from '../../film/document'
+import { listOf, type Value } from '../../film/document'
 import type { ControlEntry } from '../../native/commands'
 import { apply, bounds, invert, type Point } from './geometry'
+import { drawnBox, type Box } from './outline'
 
 export type Control = ControlEntry & { sample: Record<string, Value> }
 
-// A text's picture leaves room for any glyph: 1.5 font sizes around each pen. Its outline here is that of the letters.
-function textual(entry: Control): Control {
+const boxed = (entry: Control, { left, top, right, bottom }: Box): Control =>
+  left < right && top < bottom ? { ...entry, points: ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(entry.matrix, point)) } : entry
+
+// Outlines as people see them. A text's picture leaves room for any glyph (1.5 font sizes around each pen), a drawn
+// shape's is the whole canvas.
+function close(entry: Control): Control {
+  const layer = film.layer(entry.id)
+  if (entry.plane || !layer) return entry
+  const shapes = listOf(layer, 'shapes')
+  const drawn = shapes.length ? drawnBox(shapes, player.timeOf(layer)) : null
+  if (drawn) return boxed(entry, drawn)
   const size = entry.sample['font.size']
-  const back = typeof size === 'number' && !entry.plane ? invert(entry.matrix) : null
+  const back = typeof size === 'number' ? invert(entry.matrix) : null
   if (!back || typeof size !== 'number') return entry
   const box = bounds(entry.points.map(point => apply(back, point)))
-  const wide = /[\u1100-\u11ff\u2e80-\uffdc]\s*$/.test(String(entry.sample.text ?? ''))  // the last letter begins at the last pen
-  const [left, top, right, bottom] = [box.left + 1.46 * size, box.top + 0.7 * size, box.right - (wide ? 0.58 : 0.92) * size, box.bottom - 1.26 * size]
-  if (left >= right || top >= bottom) return entry
-  const points = ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(entry.matrix, point))
-  return { ...entry, points }
+  return boxed(entry, { left: box.left + 1.46 * size, top: box.top + 0.7 * size, right: box.right - 0.92 * size, bottom: box.bottom - 1.26 * size })
 }
 
 class Controls {
@@ -41,7 +47,7 @@ class Controls {
         const [frame, revision] = asked.split(' ').map(Number) as [number, number]
         const entries = await (call('stage_controls', { revision, frame }) as Promise<Control[]>).catch(() => null)
         if (!entries || asked !== this.#wanted) continue
-        this.entries = entries.map(textual)
+        this.entries = entries.map(close)
         this.frame = frame
         this.revision = revision
       }
@@ -49,9 +55,10 @@ class Controls {
       this.#busy = false
     }
   }
-  // After an edit: handles stay where a drag left them until the thread tells the new places.
+  // After an edit: what a drag left stays until the picture and the outlines have it.
   async caughtUp() {
-    for (let wait = 0; wait < 20 && (this.revision !== film.revision || this.frame !== player.frame); wait++) await new Promise(done => setTimeout(done, 16))
+    const there = () => player.drawnRevision >= film.revision && this.revision === film.revision && this.frame === player.frame
+    for (let wait = 0; wait < 120 && !there() && !player.playing; wait++) await new Promise(done => setTimeout(done, 16))
   }
   follow = () => {
     if (player.ready && !player.playing && player.frame < player.frames && player.shownRevision === film.revision) this.ask(player.frame, film.revision)

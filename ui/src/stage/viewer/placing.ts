@@ -81,3 +81,22 @@ export function snapStep(box: [number, number], lines: number[], reach: number):
   }
   return best
 }
+
+// Turns the layer about its anchor, by how far the pointer went around it.
+export function turned(placement: Placement, full: Matrix, from: Point, to: Point, steps: boolean): Placement {
+  const pivot = apply(full, [placement.anchorX, placement.anchorY])
+  const angle = ([x, y]: Point) => (Math.atan2(y - pivot[1], x - pivot[0]) * 180) / Math.PI
+  let by = angle(to) - angle(from)
+  if (full[0] * full[3] - full[1] * full[2] < 0) by = -by  // seen in a mirror
+  by = ((by + 540) % 360) - 180
+  const rotation = placement.rotation + by
+  return { ...placement, rotation: steps ? Math.round(rotation / 15) * 15 : rotation }
+}
+
+// Another anchor, while the picture stays where it is.
+export function anchored(placement: Placement, full: Matrix, parent: Matrix, to: Point): Placement {
+  const [own, outer] = [invert(full), invert(parent)]
+  if (!own || !outer) return placement
+  const [[anchorX, anchorY], [x, y]] = [apply(own, to), apply(outer, to)]
+  return { ...placement, anchorX, anchorY, x, y }
+}

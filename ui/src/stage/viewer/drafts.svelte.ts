@@ -1,0 +1,162 @@
+// What a drawing tool has in hand: shown by the page until it ends as one edit.
+import type { Value } from '../../film/document'
+import { film, type Command } from '../../film/film.svelte'
+import { newId } from '../../film/parts'
+import { planned } from '../../film/plan'
+import { player } from '../../film/player.svelte'
+import { preview } from '../../film/preview'
+import { selection } from '../../film/selection.svelte'
+import { editor, type Tool } from '../../film/ui.svelte'
+import { drag } from '../../kit/drag'
+import { floating } from '../../kit/floating.svelte'
+import { bending } from './bending.svelte'
+import { controls } from './controls.svelte'
+import { bounds, invert, type Point } from './geometry'
+import { distance, ellipse, segments, smoothed, transformed, type Path } from './paths'
+import { fullOf, placer } from './placer.svelte'
+import { view } from './view.svelte'
+
+const close = 9  // page pixels around the first point that close a path
+
+class Drafts {
+  box = $state.raw<{ tool: Tool; from: Point; to: Point } | null>(null)
+  path = $state.raw<Path | null>(null)  // of the pen, the pencil or a mask
+  hover = $state.raw<Point | null>(null)  // where the next point would be
+
+  down(event: PointerEvent, target: SVGElement) {
+    const { tool } = editor
+    if (tool === 'pen' || tool === 'mask') return this.#point(event, target)
+    if (tool === 'pencil') return this.#pencil(event, target)
+    // Boxes lie on whole pixels.
+    const at = (event: PointerEvent) => placer.snapped(view.at(event), event).map(Math.round) as Point
+    const start = at(event)
+    drag(event, event => {
+      let [from, to] = [start, at(event)]
+      if (event.shiftKey) to = tool === 'line' || tool === 'arrow' ? octant(from, to) : square(from, to)
+      if (event.altKey) from = [2 * from[0] - to[0], 2 * from[1] - to[1]]
+      this.box = { tool, from, to }
+      placer.told = `${Math.round(Math.abs(to[0] - from[0]))} × ${Math.round(Math.abs(to[1] - from[1]))}`
+    }, async (kept, moved) => {
+      placer.guides = { x: [], y: [] }
+      placer.told = ''
+      if (kept && moved && this.box) await add(tool, [this.box.from, this.box.to])
+      this.box = null
+    }, target)
+  }
+
+  #pencil(event: PointerEvent, target: SVGElement) {
+    const line: Point[] = [view.at(event)]
+    drag(event, event => {
+      const next = event.getCoalescedEvents?.() ?? [event]
+      for (const each of next.length ? next : [event]) line.push(view.at(each))
+      this.path = { closed: false, points: line.map(pos => ({ pos })) }
+    }, async (kept, moved) => {
+      const closed = distance(line[0]!, line.at(-1)!) * view.rect.scale < close && line.length > 12
+      if (kept && moved) await add('pencil', smoothed(closed ? [...line.slice(0, -1), line[0]!] : line, 1.5 / view.rect.scale), closed)
+      this.path = null
+    }, target)
+  }
+
+  // A click sets a corner, a drag its handles. A mask that begins with a drag is an ellipse.
+  #point(event: PointerEvent, target: SVGElement) {
+    const masked = editor.tool === 'mask' ? this.#masked(event) : null
+    if (editor.tool === 'mask' && !masked) return
+    const before = this.path
+    const at = placer.snapped(view.at(event), event)
+    placer.guides = { x: [], y: [] }
+    const [first] = before?.points ?? []
+    const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.rect.scale < close
+    if (!closing) this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
+    const round = masked && !before
+    drag(event, event => {
+      const to = view.at(event)
+      if (round) {
+        this.path = ellipse(at, event.shiftKey ? square(at, to) : to)
+        preview.show(this.#mask(masked, this.path))
+        return
+      }
+      const out: Point = [to[0] - (closing ? first!.pos : at)[0], to[1] - (closing ? first!.pos : at)[1]]
+      const handles = { in: [-out[0], -out[1]] as Point, out }
+      const points = [...this.path!.points]
+      const index = closing ? 0 : points.length - 1
+      points[index] = { ...points[index]!, ...handles }
+      this.path = { closed: !!closing, points }
+    }, async (kept, moved) => {
+      if (!kept) {
+        this.path = before
+        return preview.drop()
+      }
+      if (closing) this.path = { ...this.path!, closed: true }
+      if (closing || (round && moved)) await this.finish()
+    }, target)
+  }
+  #masked(event: PointerEvent) {
+    const layer = selection.layer
+    if (layer && !layer.locked && controls.byId.has(layer.id)) return layer
+    floating.say(layer?.locked ? '잠긴 레이어에는 마스크를 그릴 수 없습니다' : '마스크를 씌울 레이어를 먼저 고르세요')
+    event.preventDefault()
+    return null
+  }
+  #mask(layer: NonNullable<typeof selection.layer>, path: Path, id?: string): Command[] {
+    const into = invert(fullOf(layer))
+    return into ? [{ op: 'add_part', ...(id && { id }), layer: layer.id, list: 'masks', kind: 'path_mask', props: { path: transformed({ ...path, closed: true }, into) as Value } }] : []
+  }
+
+  // Enter, Escape, a double click and another tool end a path; what is too short was none.
+  async finish() {
+    const { path } = this
+    this.hover = null
+    if (!path) return
+    const tool = editor.tool === 'mask' ? 'mask' : 'pen'
+    if (tool === 'mask' && selection.layer && path.points.length > 1 && segments(path).length) {
+      const id = newId('mask')
+      await film.change('마스크 그리기', this.#mask(selection.layer, path, id))
+      preview.done()
+      this.path = null
+      editor.tool = 'select'
+      if (film.parts.has(id)) bending.open(id)
+    } else {
+      if (path.points.length > 1) await add('pen', path.points, path.closed)
+      this.path = null
+    }
+  }
+  back() {
+    const points = this.path?.points.slice(0, -1) ?? []
+    this.path = points.length ? { closed: false, points } : null
+  }
+}
+export const drafts = new Drafts()
+
+const square = (from: Point, to: Point): Point => {
+  const side = Math.max(Math.abs(to[0] - from[0]), Math.abs(to[1] - from[1]))
+  return [from[0] + side * (Math.sign(to[0] - from[0]) || 1), from[1] + side * (Math.sign(to[1] - from[1]) || 1)]
+}
+function octant(from: Point, to: Point): Point {
+  const angle = Math.round(Math.atan2(to[1] - from[1], to[0] - from[0]) / (Math.PI / 4)) * (Math.PI / 4)
+  const length = distance(from, to)
+  return [from[0] + length * Math.cos(angle), from[1] + length * Math.sin(angle)]
+}
+
+const tidy = (value: number) => Math.round(value * 100) / 100
+
+// The same drawings as agents make, turning about their middle.
+async function add(tool: Tool, points: Point[] | Path['points'], closed = false) {
+  const [board, scene] = [film.board(player.scene), player.scene]
+  if (!board || !scene) return
+  const start = scene.source_in ?? 0
+  const id = newId('layer')
+  const list = points.map(point => (Array.isArray(point) ? point : [...point.pos, ...(point.in ?? [0, 0]), ...(point.out ?? [0, 0])]).map(tidy))
+  const place = { board: board.id, range: { start, end: start + scene.range.end - scene.range.start }, time: player.boardTime, find: film.layer }
+  const [step] = planned({ base_revision: film.revision, lanes: [{ agent: '', steps: [{ tool, id, points: list, closed }] }] }, place)
+  const [layer, ...parts] = step!.commands
+  const props = layer!.props as Record<string, number>
+  if (parts.length) {
+    const box = bounds(points.map(point => (Array.isArray(point) ? point : point.pos)) as Point[])
+    const [x, y] = [tidy((box.left + box.right) / 2), tidy((box.top + box.bottom) / 2)]
+    Object.assign(props, { 'anchor.x': x, 'anchor.y': y, 'position.x': x, 'position.y': y })
+  }
+  const made = await film.change(`${layer!.name} 그리기`, [layer!, ...parts])
+  if (made) selection.only(id)
+  if (tool !== 'pen' && tool !== 'pencil') editor.tool = 'select'
+  await controls.caughtUp()
+}

@@ -1,0 +1,163 @@
+// Drags that move, size, turn and anchor the selected layers: shown live, one edit when they end.
+import { keysOf, type Layer, type Value } from '../../film/document'
+import { setValue } from '../../film/edits'
+import { film, type Command } from '../../film/film.svelte'
+import { preview } from '../../film/preview'
+import { samples } from '../../film/samples.svelte'
+import { selection } from '../../film/selection.svelte'
+import { editor } from '../../film/ui.svelte'
+import { drag } from '../../kit/drag'
+import { numberText } from '../../kit/expression'
+import { controls } from './controls.svelte'
+import { apply, bounds, multiply, ownMatrix, type Matrix, type Placement, type Point } from './geometry'
+import { anchored, frameOf, handlePoint, moved, parentMatrix, placementOf, resize, snapStep, turned, type Frame } from './placing'
+import { view } from './view.svelte'
+
+// Fixed values come from the film: after an edit the thread tells them later.
+export function valuesOf(layer: Layer): Record<string, Value | undefined> {
+  const fixed = Object.entries(layer.props ?? {}).filter(([prop]) => !keysOf(layer, prop).length)
+  return { ...controls.byId.get(layer.id)?.sample, ...Object.fromEntries(fixed) }
+}
+export const parentOf = (layer: Layer) => parentMatrix(layer, film.layer, valuesOf)
+export const fullOf = (layer: Layer) => multiply(parentOf(layer), ownMatrix(placementOf(valuesOf(layer))))
+
+const members = { x: 'position.x', y: 'position.y', scaleX: 'scale.x', scaleY: 'scale.y', rotation: 'rotation', anchorX: 'anchor.x', anchorY: 'anchor.y' } as const
+const near = 6  // page pixels within which things snap
+
+export interface Shown { layer: Layer; frame: Frame; placement: Placement; parent: Matrix }
+
+class Placer {
+  #next = $state.raw(new Map<string, Placement>())  // until the film has them
+  guides = $state.raw<{ x: number[]; y: number[] }>({ x: [], y: [] })
+  told = $state('')
+
+  readonly shown = $derived.by((): Shown[] => {
+    if (!controls.current || !editor.handles.value) return []
+    return selection.layers.flatMap(layer => {
+      const control = controls.byId.get(layer.id)
+      if (!control || control.plane) return []
+      const parent = parentOf(layer)
+      const placement = placementOf(control.sample)
+      const frame = frameOf(control.points, multiply(parent, ownMatrix(placement)))
+      const next = this.#next.get(layer.id)
+      if (!frame || !next) return frame ? [{ layer, frame, placement, parent }] : []
+      const full = multiply(parent, ownMatrix(next))
+      const { left, top, right, bottom } = frame.box
+      const corners = ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(full, point))
+      return [{ layer, frame: { ...frame, corners, full }, placement: next, parent }]
+    })
+  })
+
+  #commands(): Command[] {
+    return [...this.#next].flatMap(([id, next]) => {
+      const layer = film.layer(id)
+      if (!layer) return []
+      const old = placementOf(valuesOf(layer))
+      return (Object.entries(members) as [keyof typeof members, string][]).flatMap(([member, prop]) => {
+        const value = Number(next[member].toFixed(member.startsWith('scale') ? 4 : 2))
+        return Math.abs(value - old[member]) > 1e-6 ? [setValue(layer, prop, value, samples.time(layer))] : []
+      })
+    })
+  }
+  #show(next: [string, Placement][]) {
+    this.#next = new Map(next)
+    preview.show(this.#commands(), next.flatMap(([id, placement]) => {
+      const layer = film.layer(id)
+      return layer ? [{ id, matrix: multiply(parentOf(layer), ownMatrix(placement)) }] : []
+    }))
+  }
+  // Runs a drag; `move` gives the new places.
+  #run(event: PointerEvent, target: SVGElement, label: string, move: (at: Point, event: PointerEvent) => [string, Placement][], clicked: () => void = () => {}) {
+    drag(event, event => this.#show(move(view.at(event), event)), async (kept, moved) => {
+      this.guides = { x: [], y: [] }
+      this.told = ''
+      const mine = this.#next
+      const commands = kept && moved ? this.#commands() : []
+      if (kept && !moved) clicked()
+      if (commands.length) {
+        await film.change(label, commands)
+        preview.done()
+        await controls.caughtUp()
+      } else if (moved) preview.drop()
+      // The next drag may have begun.
+      if (this.#next === mine) this.#next = new Map()
+    }, target)
+  }
+
+  // Lines that edges and middles snap to: the film's and those of other layers.
+  lines(axis: 'x' | 'y'): number[] {
+    const [low, high] = axis === 'x' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
+    const size = axis === 'x' ? film.project.width : film.project.height
+    const others = controls.entries.filter(entry => !selection.set.has(entry.id)).slice(0, 60).map(entry => bounds(entry.points))
+    return [0, size / 2, size, ...others.flatMap(box => [box[low], (box[low] + box[high]) / 2, box[high]])]
+  }
+  // The nearest point on such a line, for one point in hand.
+  snapped([x, y]: Point, event: PointerEvent): Point {
+    if (!editor.snapping.value || event.ctrlKey) {
+      this.guides = { x: [], y: [] }
+      return [x, y]
+    }
+    const reach = near / view.rect.scale
+    const [nearX, nearY] = [snapStep([x, x], this.lines('x'), reach), snapStep([y, y], this.lines('y'), reach)]
+    this.guides = { x: nearX ? [nearX.line] : [], y: nearY ? [nearY.line] : [] }
+    return [x + (nearX?.by ?? 0), y + (nearY?.by ?? 0)]
+  }
+
+  move(event: PointerEvent, target: SVGElement, clicked?: () => void) {
+    const start = view.at(event)
+    const layers = selection.layers
+      .filter(layer => !layer.locked && controls.byId.has(layer.id) && !(layer.parent && selection.set.has(layer.parent)))
+      .map(layer => this.shown.find(shown => shown.layer === layer) ?? { layer, frame: null, placement: placementOf(valuesOf(layer)), parent: parentOf(layer) })
+    const box = bounds(layers.flatMap(({ layer, frame }) => frame?.corners ?? controls.byId.get(layer.id)!.points))
+    const [xs, ys] = [this.lines('x'), this.lines('y')]
+    this.#run(event, target, '위치 옮기기', (at, event) => {
+      let [dx, dy] = [at[0] - start[0], at[1] - start[1]]
+      if (event.shiftKey) Math.abs(dx) > Math.abs(dy) ? (dy = 0) : (dx = 0)
+      this.guides = { x: [], y: [] }
+      if (editor.snapping.value && !event.ctrlKey) {
+        const reach = near / view.rect.scale
+        const x = dx || !event.shiftKey ? snapStep([box.left + dx, box.right + dx], xs, reach) : null
+        const y = dy || !event.shiftKey ? snapStep([box.top + dy, box.bottom + dy], ys, reach) : null
+        if (x) dx += x.by
+        if (y) dy += y.by
+        this.guides = { x: x ? [x.line] : [], y: y ? [y.line] : [] }
+      } else [dx, dy] = [Math.round(dx), Math.round(dy)]
+      const next = layers.map(({ layer, placement, parent }): [string, Placement] => [layer.id, moved(placement, parent, [dx, dy])])
+      const last = next.at(-1)?.[1]
+      if (last) this.told = `${numberText(last.x, 0)}, ${numberText(last.y, 0)}`
+      return next
+    }, clicked)
+  }
+
+  size(event: PointerEvent, { layer, frame, placement }: Shown, handle: Point) {
+    const straight = Math.abs(frame.full[1]) < 1e-6 && Math.abs(frame.full[2]) < 1e-6
+    const grip = handlePoint(frame, handle)
+    const start = view.at(event)
+    this.#run(event, event.currentTarget as SVGElement, '크기 바꾸기', (at, event) => {
+      let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
+      if (straight && !event.shiftKey) to = this.snapped(to, event)
+      const next = resize(placement, frame, handle, to, event.shiftKey, event.altKey)
+      this.told = `${numberText(next.scaleX * 100, 0)}%, ${numberText(next.scaleY * 100, 0)}%`
+      return [[layer.id, next]]
+    })
+  }
+  turn(event: PointerEvent, { layer, frame, placement }: Shown) {
+    const start = view.at(event)
+    this.#run(event, event.currentTarget as SVGElement, '회전', (at, event) => {
+      const next = turned(placement, frame.full, start, at, event.shiftKey)
+      this.told = `${numberText(next.rotation, 1)}°`
+      return [[layer.id, next]]
+    })
+  }
+  // It snaps to the box's corners, edges and middle.
+  anchor(event: PointerEvent, { layer, frame, placement, parent }: Shown) {
+    const places = [-1, 0, 1].flatMap(x => [-1, 0, 1].map(y => handlePoint(frame, [x, y])))
+    this.#run(event, event.currentTarget as SVGElement, '기준점 옮기기', (at, event) => {
+      const near = editor.snapping.value && !event.ctrlKey ? places.find(place => Math.hypot(place[0] - at[0], place[1] - at[1]) * view.rect.scale < 8) : undefined
+      const next = anchored(placement, frame.full, parent, near ?? at)
+      this.told = `${numberText(next.anchorX, 0)}, ${numberText(next.anchorY, 0)}`
+      return [[layer.id, next]]
+    })
+  }
+}
+export const placer = new Placer()

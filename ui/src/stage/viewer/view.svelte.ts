@@ -1,0 +1,27 @@
+// Where the film lies in the page.
+import { film } from '../../film/film.svelte'
+import { editor } from '../../film/ui.svelte'
+import { pictureRect } from './fit'
+import { apply, type Matrix, type Point } from './geometry'
+
+class View {
+  room = $state.raw<HTMLElement | null>(null)
+  size = $state.raw({ width: 800, height: 450 })
+  readonly rect = $derived(pictureRect(this.size, film.project, editor.zoom, editor.pan))
+
+  toPage = ([x, y]: Point): Point => [this.rect.left + x * this.rect.scale, this.rect.top + y * this.rect.scale]
+  toFilm = (x: number, y: number): Point => {
+    const box = this.room!.getBoundingClientRect()
+    return [(x - box.left - this.rect.left) / this.rect.scale, (y - box.top - this.rect.top) / this.rect.scale]
+  }
+  at = (event: MouseEvent): Point => this.toFilm(event.clientX, event.clientY)
+  // A corner list for SVG, on half pixels: lines stay sharp.
+  polygon = (points: Point[]) => points.map(point => this.toPage(point).map(value => Math.round(value * 2) / 2).join()).join(' ')
+  // What turns a layer's own points into the page's.
+  matrix = ([a, b, c, d, e, f]: Matrix): Matrix => {
+    const { scale } = this.rect
+    return [a * scale, b * scale, c * scale, d * scale, ...this.toPage([e, f])]
+  }
+  curve = (matrix: Matrix) => (point: Point) => apply(this.matrix(matrix), point)
+}
+export const view = new View()

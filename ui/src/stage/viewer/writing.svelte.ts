@@ -1,0 +1,101 @@
+// Text that is being typed on the picture.
+import type { Layer, Value } from '../../film/document'
+import { setText, setValue } from '../../film/edits'
+import { film, type Command } from '../../film/film.svelte'
+import { newId } from '../../film/parts'
+import { player } from '../../film/player.svelte'
+import { preview } from '../../film/preview'
+import { samples } from '../../film/samples.svelte'
+import { selection } from '../../film/selection.svelte'
+import { editor } from '../../film/ui.svelte'
+import { drag } from '../../kit/drag'
+import { floating } from '../../kit/floating.svelte'
+import { call } from '../../native/native'
+import { refusal } from '../../native/errors'
+import { controls } from './controls.svelte'
+import { drafts } from './drafts.svelte'
+import type { Matrix, Point } from './geometry'
+import { fullOf, placer, valuesOf } from './placer.svelte'
+import { view } from './view.svelte'
+
+export interface Written { layer: Layer | null; full: Matrix; values: Record<string, Value | undefined> }
+
+class Writing {
+  it = $state.raw<Written | null>(null)
+  text = $state('')
+  #before = ''
+
+  // A click writes in one line, a dragged box breaks lines at its width.
+  begin(event: PointerEvent, surface: SVGElement, hit: Promise<string | null>) {
+    event.preventDefault()
+    if (this.it) return void this.end()
+    const from = view.at(event)
+    drag(event, event => (drafts.box = { tool: 'text', from, to: view.at(event) }), async (kept, moved) => {
+      const box = drafts.box
+      drafts.box = null
+      if (!kept) return
+      const layer = moved ? undefined : film.layer((await hit) ?? '')
+      if (layer?.kind.type === 'text' && !layer.locked) return this.open(layer)
+      const width = moved && box ? Math.abs(box.to[0] - from[0]) : 0
+      const at: Point = width > 20 && box ? [Math.min(from[0], box.to[0]), Math.min(from[1], box.to[1])] : from
+      this.#start(at, width > 20 ? width : 0)
+    }, surface)
+  }
+  #start([x, y]: Point, width: number) {
+    const size = Math.max(8, Math.round(film.project.height * 0.06))
+    const top = width ? y : y - size * 0.6  // a click points at the middle of the line
+    const values: Record<string, Value> = {
+      'position.x': Math.round(x), 'position.y': Math.round(top), 'font.size': size, 'font.weight': 600, 'fill.color': '#ffffffff',
+      ...(width ? { 'text.box': { text: 'auto_height' }, 'text.width': Math.round(width) } : {}),
+    }
+    this.text = this.#before = ''
+    this.it = { layer: null, full: [1, 0, 0, 1, Math.round(x), Math.round(top)], values }
+  }
+  open(layer: Layer) {
+    if (!controls.byId.has(layer.id)) return
+    selection.only(layer.id)
+    const values = valuesOf(layer)
+    const { text } = values
+    this.text = this.#before = typeof text === 'object' && 'text' in text ? text.text : ''
+    this.it = { layer, full: fullOf(layer), values }
+    // The page writes in the film's stead.
+    preview.show([setValue(layer, 'opacity', 0, samples.time(layer))])
+  }
+
+  async end() {
+    const [it, text] = [this.it, this.text]
+    if (!it) return
+    editor.tool = 'select'
+    placer.told = ''
+    const { layer } = it
+    if (text === this.#before || (!text.trim() && !layer)) {
+      this.it = null
+      if (layer) preview.drop()
+      return
+    }
+    if (!layer) await this.#add(it, text)
+    else if (text.trim()) await film.change('글 바꾸기', setText(layer, text, samples.time(layer)))
+    else await film.change('글 지우기', [{ op: 'remove_layer', layer: layer.id, with_children: true }])
+    preview.done()
+    await controls.caughtUp()
+    if (this.it === it) this.it = null
+  }
+  async #add({ values }: Written, text: string) {
+    const [board, scene] = [film.board(player.scene), player.scene]
+    if (!board || !scene) return
+    const start = scene.source_in ?? 0
+    const id = newId('text')
+    try {
+      // A film begins without fonts.
+      const font: Command[] = film.project.fonts?.length ? [] : [{ op: 'add_font', family: 'Pretendard', path: await call('stage_default_font') }]
+      await film.edit('글 쓰기', [...font, {
+        op: 'add_layer', id, artboard: board.id, name: text.trim().split('\n')[0]!.slice(0, 40), kind: { type: 'text' },
+        range: { start, end: start + scene.range.end - scene.range.start }, props: { ...values, text: { text } },
+      }])
+      selection.only(id)
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+  }
+}
+export const writing = new Writing()
