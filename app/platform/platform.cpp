@@ -6,8 +6,16 @@ using Files = std::vector<std::filesystem::path>;
 
 void Platform::keep_dropped(Files files) {
     std::lock_guard guard(answers_lock_);
-    dropped_ = std::move(files);
+    dropped_ = kept_ = std::move(files);
     dropped_at_ = std::chrono::steady_clock::now();
+}
+
+bool Platform::offer_kept(size_t index) {
+    std::lock_guard guard(answers_lock_);
+    if (index >= kept_.size()) return false;
+    dropped_ = {kept_[index]};
+    dropped_at_ = std::chrono::steady_clock::now();
+    return true;
 }
 
 void Platform::answer_next_question(Files files) {

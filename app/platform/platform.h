@@ -91,6 +91,8 @@ class Platform {
     // Files that were dropped on a window answer the next question for files to open, if it comes soon: the page
     // that was told of them asks at once.
     void keep_dropped(std::vector<std::filesystem::path> files);
+    // One of the files kept last answers the next question, as often as it takes: false when there is none.
+    bool offer_kept(size_t index);
     // For tests: the next question of any kind is answered so, without a dialog.
     void answer_next_question(std::vector<std::filesystem::path> files);
 
@@ -126,7 +128,7 @@ class Platform {
   private:
     std::mutex answers_lock_;
     std::deque<std::vector<std::filesystem::path>> answers_;
-    std::vector<std::filesystem::path> dropped_;
+    std::vector<std::filesystem::path> dropped_, kept_;
     std::chrono::steady_clock::time_point dropped_at_;
 };
 

@@ -78,12 +78,21 @@ struct OpenFilesArgs {
     std::string title;
     bool many = false;
     std::vector<FileFilter> filters;
+    bool keep = false;  // as if they had been dropped
 };
 inline constexpr stage::JsonMember open_files_args_members[] = {
     stage::json_member<&OpenFilesArgs::title>("title", stage::Always),
     stage::json_member<&OpenFilesArgs::many>("many", stage::Always),
-    stage::json_member<&OpenFilesArgs::filters>("filters", stage::Always, stage::list_of<filter_form>)};
+    stage::json_member<&OpenFilesArgs::filters>("filters", stage::Always, stage::list_of<filter_form>),
+    stage::json_member<&OpenFilesArgs::keep>("keep", stage::Sparse)};
 inline constexpr stage::JsonRecord open_files_args = {"OpenFilesArgs", open_files_args_members};
+
+struct KeptFileArgs {
+    uint64_t index = 0;
+};
+inline constexpr stage::JsonMember kept_file_args_members[] = {
+    stage::json_member<&KeptFileArgs::index>("index", stage::Required)};
+inline constexpr stage::JsonRecord kept_file_args = {"KeptFileArgs", kept_file_args_members};
 
 struct SaveFileArgs {
     std::string title, name;
@@ -128,6 +137,9 @@ inline constexpr JsonForm<app::EmitToArgs> json_form<app::EmitToArgs> = record_f
 template <>
 inline constexpr JsonForm<app::OpenFilesArgs> json_form<app::OpenFilesArgs> =
     record_form<app::OpenFilesArgs>(app::open_files_args);
+template <>
+inline constexpr JsonForm<app::KeptFileArgs> json_form<app::KeptFileArgs> =
+    record_form<app::KeptFileArgs>(app::kept_file_args);
 template <>
 inline constexpr JsonForm<app::SaveFileArgs> json_form<app::SaveFileArgs> =
     record_form<app::SaveFileArgs>(app::save_file_args);

@@ -47,8 +47,16 @@ std::vector<std::string> texts(const std::vector<std::filesystem::path>& files) 
 
 Answer<std::vector<std::string>> open_files(Caller& caller, OpenFilesArgs args) {
     const auto kind = args.many ? FileQuestion::OpenMany : FileQuestion::Open;
-    return texts(caller.find<Platform>()->ask_for_files(
-        {.title = args.title, .filters = std::move(args.filters), .kind = kind, .window = caller.window}));
+    const auto platform = caller.find<Platform>();
+    const auto files = platform->ask_for_files(
+        {.title = args.title, .filters = std::move(args.filters), .kind = kind, .window = caller.window});
+    if (args.keep) platform->keep_dropped(files);
+    return texts(files);
+}
+
+// Files that were dropped or chosen together are imported one by one.
+Answer<bool> offer_file(Caller& caller, const KeptFileArgs& args) {
+    return caller.find<Platform>()->offer_kept(args.index);
 }
 
 Answer<std::optional<std::string>> save_file(Caller& caller, SaveFileArgs args) {
@@ -134,6 +142,7 @@ constexpr CommandRow rows[] = {
     row<emit>("emit", Thread::Main),
     row<emit_to>("emit_to", Thread::Main),
     row<open_files>("open_files"),
+    row<offer_file>("offer_file", Thread::Main),
     row<save_file>("save_file"),
     row<list_windows>("list_windows", Thread::Main),
     row<act<WindowAction::Show>>("show_window", Thread::Main),
