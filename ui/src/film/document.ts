@@ -88,6 +88,8 @@ export interface TreeRow { layer: Layer; depth: number; children: boolean }
 
 // Layers as a list shows them: the topmost first, children below their parent, closed parents without theirs.
 export function layerTree(layers: Layer[], open: (id: string) => boolean): TreeRow[] {
+  // Most films are flat.
+  if (!layers.some(layer => layer.parent)) return layers.map((_, index) => ({ layer: layers[layers.length - 1 - index]!, depth: 0, children: false }))
   const known = new Set(layers.map(layer => layer.id))
   const children = new Map<string, Layer[]>()
   const roots: Layer[] = []

@@ -2,6 +2,7 @@
 import { call, on } from '../native/native'
 import { refusal } from '../native/errors'
 import { floating } from '../kit/floating.svelte'
+import { ahead } from './ahead'
 import { layersToRead, replaceLayer, type Change } from './changes'
 import { complete, endOf, listOf, partLists, partsIn, type Artboard, type Layer, type Project, type Scene, type Stored, type Value } from './document'
 import { share } from './share'
@@ -18,7 +19,9 @@ export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
 export const tool = <T = unknown>(name: string, args: object = {}) => call<T>('stage_document', { name, args })
 
 class Film {
-  project = $state.raw<Project>(empty)
+  #confirmed = $state.raw<Project>(empty)
+  #ahead = $state.raw<Command[][]>([])  // edits on their way
+  readonly project = $derived(this.#ahead.reduce(ahead, this.#confirmed))
   revision = $state(-1)  // -1: not read yet
   file = $state<string | null>(null)
   dirty = $state(false)
@@ -67,7 +70,7 @@ class Film {
           const answer = await tool<Header & { document: Stored; history: { labels: string[]; index: number } }>('stage_read')
           if (answer.revision < this.revision) continue
           const { labels, index } = answer.history
-          this.project = share(this.project, complete(answer.document))
+          this.#confirmed = share(this.project, complete(answer.document))
           this.#head(answer)
           this.#history(labels, index)
           this.failure = null
@@ -106,7 +109,7 @@ class Film {
       if (outcome.revision <= this.revision) return
       // Steps back and forth, and whatever else came in between, need the whole history.
       if (answers.some(answer => answer.revision !== outcome.revision || answer.kind !== 'layer' || answer.redo !== null)) return await this.read()
-      this.project = answers.reduce((project, { item }) => replaceLayer(project, share(this.layer(item.id), item)), this.project)
+      this.#confirmed = answers.reduce((project, { item }) => replaceLayer(project, share(this.layer(item.id), item)), this.#confirmed)
       const labels = [...this.steps.slice(0, this.at).map(step => step.label), answers[0]!.undo ?? outcome.label]
       this.#history(labels, labels.length)
       this.#head(outcome)
@@ -116,8 +119,9 @@ class Film {
   }
 
   // One request after the other, each with the revision that the one before left; done when the mirror has it.
-  #request(name: string, args: object): Promise<Outcome> {
-    const ask = () => tool<Outcome>(name, { base_revision: Math.max(this.#sent, this.revision), ...args })
+  #request = (name: string, args: object) => this.turn(base_revision => tool<Outcome>(name, { base_revision, ...args }))
+  turn<Reply extends Outcome>(send: (base_revision: number) => Promise<Reply>): Promise<Reply> {
+    const ask = () => send(Math.max(this.#sent, this.revision))
     this.#asked++
     const turn = this.#queue.then(async () => {
       try {
@@ -136,7 +140,7 @@ class Film {
     this.#queue = turn.catch(() => {})
     return turn.then(outcome => this.#reached(outcome)).finally(() => this.#asked--)
   }
-  async #reached(outcome: Outcome): Promise<Outcome> {
+  async #reached<Reply extends Outcome>(outcome: Reply): Promise<Reply> {
     if (this.revision >= outcome.revision) return outcome
     await new Promise<void>(done => {
       this.#waiting.push({ revision: outcome.revision, done })
@@ -156,9 +160,11 @@ class Film {
     }
     mine.forEach(([path, value]) => held.set(path, value))
     if (mine.length) this.#held = held
+    this.#ahead = [...this.#ahead, commands]
     try {
       return await this.#request(commands.length > 128 ? 'stage_cursor_batch' : 'stage_batch', { label, commands })
     } finally {
+      this.#ahead = this.#ahead.filter(other => other !== commands)
       if (mine.length) {
         const left = new Map(this.#held)
         for (const [path, value] of mine) if (left.get(path) === value) left.delete(path)

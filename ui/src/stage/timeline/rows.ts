@@ -39,6 +39,16 @@ function readRows(layer: Layer, depth: number): PropRow[] {
   })
 }
 
+const heads = new WeakMap<Layer, LayerRow>()
+function layerRow(layer: Layer, depth: number, children: boolean, open: boolean): LayerRow {
+  const row = heads.get(layer)
+  const opens = children || keyTimes(layer).length > 0
+  if (row?.depth === depth && row.opens === opens && row.open === open) return row
+  const next: LayerRow = { kind: 'layer', id: layer.id, layer, depth, opens, open }
+  heads.set(layer, next)
+  return next
+}
+
 export function timelineRows(layers: Layer[], open: (id: string) => boolean, search = ''): Row[] {
   const wanted = search.trim().toLowerCase()
   const tree = wanted
@@ -47,7 +57,7 @@ export function timelineRows(layers: Layer[], open: (id: string) => boolean, sea
   const rows: Row[] = []
   for (const { layer, depth, children } of tree) {
     const isOpen = open(layer.id)
-    rows.push({ kind: 'layer', id: layer.id, layer, depth, opens: children || keyTimes(layer).length > 0, open: isOpen })
+    rows.push(layerRow(layer, depth, children, isOpen))
     if (isOpen) rows.push(...keyedRows(layer, depth))
   }
   return rows
