@@ -34,6 +34,12 @@ TEST(RenderOptions, WhatIsLeftOutComesFromTheFilm) {
     EXPECT_TRUE(settings->audio);
 }
 
+TEST(RenderOptions, AListHasAllOfThem) {
+    EXPECT_TRUE(read_render_options(
+        *parse_json(R"([1,"a.mp4",0,null,null,null,null,null,null,null,null,null])")));
+    EXPECT_FALSE(read_render_options(*parse_json(R"([1,"a.mp4"])")));
+}
+
 TEST(RenderOptions, RefusesWhatCantBeWritten) {
     const std::pair<std::string, std::string> cases[] = {
         {R"("name":"clip.mp4","start":0.1,"end":8.3)", ""},

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json/value.h"
 #include "base/message.h"
+#include "base/unicode.h"
 #include "files/open_file.h"
 #include "files/project_files.h"
 #include "system/tools.h"
@@ -32,6 +33,9 @@ std::optional<fs::path> read_export_folder_setting(const fs::path& file) {
 }
 
 ToolResult<void> write_export_folder_setting(const fs::path& file, const std::optional<fs::path>& folder) {
+    if (folder && !is_utf8(folder->native())) {
+        return fail(shape_error("path contains invalid UTF-8 characters"));
+    }
     std::error_code error;
     fs::create_directories(file.parent_path(), error);
     if (error) return fail(shape_error(io_error_text(error)));
