@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "base/message.h"
+#include "editor_mcp/catalogue.h"
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
 #include "stage_mcp/catalogue.h"
@@ -18,7 +19,11 @@ struct McpStatus {
     uint16_t port = 0;
     std::string http_url;
     std::string stdio_script;  // empty when it isn't installed
-    uint64_t tool_count = 0;
+    bool frontend_connected = false;
+    std::string active_job_id;
+    int64_t current_frame = 0;
+    std::string view_mode;
+    uint64_t tool_count = 0;  // at that address
     std::vector<CallLogEntry> recent_calls;  // the newest first
 };
 constexpr JsonForm<uint16_t> port_form = unsigned_form<uint16_t>("u16");
@@ -27,14 +32,27 @@ constexpr JsonMember mcp_status_members[] = {
     json_member<&McpStatus::port>("port", Required, port_form),
     json_member<&McpStatus::http_url>("http_url", Required),
     json_member<&McpStatus::stdio_script>("stdio_script", Required),
+    json_member<&McpStatus::frontend_connected>("frontend_connected", Required),
+    json_member<&McpStatus::active_job_id>("active_job_id", Required),
+    json_member<&McpStatus::current_frame>("current_frame", Required),
+    json_member<&McpStatus::view_mode>("view_mode", Required),
     json_member<&McpStatus::tool_count>("tool_count", Required),
     json_member<&McpStatus::recent_calls>("recent_calls", Required)};
 constexpr JsonRecord mcp_status_record = {"McpStatus", mcp_status_members};
+
+struct McpSyncArgs {
+    JsonValue payload;
+};
+constexpr JsonMember mcp_sync_members[] = {json_member<&McpSyncArgs::payload>("payload", Required)};
+constexpr JsonRecord mcp_sync_record = {"McpSyncArgs", mcp_sync_members};
 
 }  // namespace app
 template <>
 constexpr stage::JsonForm<app::McpStatus> stage::json_form<app::McpStatus> =
     record_form<app::McpStatus>(app::mcp_status_record);
+template <>
+constexpr stage::JsonForm<app::McpSyncArgs> stage::json_form<app::McpSyncArgs> =
+    record_form<app::McpSyncArgs>(app::mcp_sync_record);
 namespace app {
 namespace {
 
@@ -51,14 +69,41 @@ std::string find_stdio_script() {
 
 Answer<McpStatus> editor_mcp_status(Caller& caller) {
     editor_mcp_server_start(caller.app);
+    const uint64_t tools =
+        has_timeline_project(caller.app) ? editor_mcp_tool_catalog().size() : stage_tool_catalog().size();
     const auto state = editor_mcp_state(caller.app);
     std::lock_guard guard(state->lock);
     return McpStatus{.running = state->port != 0,
                      .port = state->port,
                      .http_url = fill("http://127.0.0.1:{}/mcp", state->port),
                      .stdio_script = find_stdio_script(),
-                     .tool_count = stage_tool_catalog().size(),
+                     .frontend_connected = state->frontend_connected,
+                     .active_job_id = state->active_job_id,
+                     .current_frame = state->current_frame,
+                     .view_mode = state->view_mode,
+                     .tool_count = tools,
                      .recent_calls = {state->recent_calls.begin(), state->recent_calls.end()}};
+}
+
+// What the timeline editor shows. Members that are absent or of another type leave what was.
+Answer<void> editor_mcp_sync_state(Caller& caller, McpSyncArgs args) {
+    const auto text = [&](std::string_view name) {
+        const JsonValue* value = args.payload.find(name);
+        return value ? value->get<std::string>() : nullptr;
+    };
+    const auto state = editor_mcp_state(caller.app);
+    std::lock_guard guard(state->lock);
+    state->frontend_connected = true;
+    if (const auto* job = text("active_job_id"); job && !job->empty()) state->active_job_id = *job;
+    const JsonValue* composition = args.payload.find("composition");
+    if (composition && composition->get<JsonValue::Object>()) state->composition = *composition;
+    if (const JsonValue* frame = args.payload.find("current_frame")) {
+        const auto* positive = frame->get<uint64_t>();
+        if (positive && *positive <= uint64_t(INT64_MAX)) state->current_frame = int64_t(*positive);
+        if (const auto* negative = frame->get<int64_t>()) state->current_frame = *negative;
+    }
+    if (const auto* mode = text("view_mode")) state->view_mode = *mode;
+    return {};
 }
 
 Answer<void> editor_mcp_clear_logs(Caller& caller) {
@@ -70,6 +115,7 @@ Answer<void> editor_mcp_clear_logs(Caller& caller) {
 
 constexpr CommandRow rows[] = {
     row<editor_mcp_status>("editor_mcp_status"),
+    row<editor_mcp_sync_state>("editor_mcp_sync_state"),
     row<editor_mcp_clear_logs>("editor_mcp_clear_logs"),
 };
 

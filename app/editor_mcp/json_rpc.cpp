@@ -4,6 +4,8 @@
 
 #include "base/json/fault.h"
 #include "base/message.h"
+#include "editor_mcp/catalogue.h"
+#include "editor_mcp/instructions.h"
 #include "editor_mcp/state.h"
 #include "stage_mcp/catalogue.h"
 #include "stage_mcp/tool_table.h"
@@ -19,16 +21,6 @@ using Array = JsonValue::Array;
 
 constexpr std::string_view server_name = "mivex-editor", server_version = "1.0.0";
 constexpr std::string_view default_protocol = "2025-03-26";
-
-constexpr std::string_view live_instructions =
-    "Live mode. Use stage_guide for editing guidance only. Use stage_ui for editor button discovery and clicks "
-    "including Add Scene. Use stage_cursor for drawing and animation. Use stage_summary only for missing context. "
-    "Do not retry stopped or conflicting edits. If unsupported, explain the limitation.";
-constexpr std::string_view stage_instructions =
-    "Use stage tools for the current project. Consult stage_guide for workflows, especially shader (WGSL) and "
-    "materials (node wiring). An empty scene list is valid. Use stage_cursor for collaborative drawing, paths, "
-    "masks and animation in the open editor. Use stage_compose for other new motion scenes. Edits include check "
-    "results. Use the current revision. Never open, replace, save or export a project unless requested.";
 
 std::string_view text_in(const JsonValue* object, std::string_view name) {
     const JsonValue* value = object ? object->find(name) : nullptr;
@@ -66,6 +58,7 @@ struct McpCall {
     const McpEndpoint& endpoint;
     JsonValue id;
     const JsonValue* params;  // may be nullptr
+    bool has_timeline;        // knows the timeline editor's tools too
 
     bool is_live() const {
         const JsonValue* live = endpoint.session.find("live_cursor");
@@ -79,14 +72,17 @@ JsonValue initialize(const McpCall& call) {
     const Object unchanging = {{"listChanged", false}};
     return call.result(Object{
         {"capabilities", Object{{"resources", unchanging}, {"tools", unchanging}}},
-        {"instructions", call.is_live() ? live_instructions : stage_instructions},
+        {"instructions", call.is_live()        ? live_instructions
+                         : call.has_timeline ? editor_instructions
+                                             : stage_instructions},
         {"protocolVersion", wanted.empty() ? default_protocol : wanted},
         {"serverInfo", Object{{"name", server_name}, {"version", server_version}}},
     });
 }
 
 JsonValue list_tools(const McpCall& call) {
-    return call.result(Object{{"tools", stage_tool_catalog(call.is_live())}});
+    return call.result(
+        Object{{"tools", call.has_timeline ? editor_mcp_tool_catalog() : stage_tool_catalog(call.is_live())}});
 }
 
 JsonValue list_resources(const McpCall& call) { return call.result(Object{{"resources", Array()}}); }
@@ -98,12 +94,12 @@ JsonValue read_resource(const McpCall& call) {
     return jsonrpc_error_response(call.id, jsonrpc_invalid_params, message);
 }
 
-// Agents that know the timeline editor's tools are led to the stage.
+// Agents that know the timeline editor's tools are led to the stage while no project is open there.
 ToolOutcome call_editor_tool(const McpCall& call, std::string_view name, JsonValue args) {
-    if (name == "get_editor_status") {
+    if (!call.has_timeline && name == "get_editor_status") {
         return call_stage_tool(call.app, "stage_summary", Object(), call.endpoint.session);
     }
-    if (name == "get_scene_info" || name == "run_command" || name == "use_template") {
+    if (!call.has_timeline && (name == "get_scene_info" || name == "run_command" || name == "use_template")) {
         return fail(std::string(
             "이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 stage_batch를 사용하세요."));
     }
@@ -176,7 +172,8 @@ std::optional<JsonValue> editor_mcp_handle_request(App& app, const JsonValue& re
     const std::string_view method = text_in(&request, "method");
     const JsonValue* id = request.find("id");
     if (method.starts_with("notifications/")) return {};
-    const McpCall call = {app, endpoint, id ? *id : JsonValue(), request.find("params")};
+    const bool has_timeline = !endpoint.stage_mode && has_timeline_project(app);
+    const McpCall call = {app, endpoint, id ? *id : JsonValue(), request.find("params"), has_timeline};
     for (const auto& [name, run] : methods) {
         if (name == method) return run(call);
     }

@@ -3,10 +3,12 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "agents/run_registry.h"
 #include "command/page_requests.h"
+#include "editor_mcp/commands.h"
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
 #include "stage_session/session.h"
@@ -119,6 +121,35 @@ TEST_F(Agents, ThePageAnswersWhatOnlyItCanDo) {
     const std::string long_text = R"({"area":")" + std::string(1100, 'x') + "\"}";
     EXPECT_THAT(call("stage_screenshot", long_text), HasSubstr("화면 요청 형식을 확인하세요."));
     EXPECT_THAT(call("stage_cursor", R"({"base_revision":1})"), HasSubstr("작업 시작 전에 문서가 바뀌었습니다."));
+}
+
+TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
+    const auto listed = [&](const McpEndpoint& endpoint = {}) {
+        const JsonValue reply = *parse_json(send(R"({"id":1,"method":"tools/list"})", endpoint));
+        return *reply.find("result")->find("tools")->get<JsonValue::Array>();
+    };
+    const auto tell = [&](std::string payload) {
+        Caller page = {app, "main"};
+        const auto row = std::ranges::find(editor_mcp_commands, "editor_mcp_sync_state", &CommandRow::name);
+        EXPECT_TRUE(row->run(*row, page, {.bytes = R"({"payload":)" + payload + "}"}));
+    };
+    tell(R"({"composition":null,"current_frame":12.5,"view_mode":5})");
+    EXPECT_EQ(listed().size(), 28u);
+    tell(R"({"composition":{},"current_frame":-3,"view_mode":""})");
+    EXPECT_EQ(editor_mcp_state(app)->current_frame, -3);
+
+    const JsonValue::Array tools = listed();
+    ASSERT_EQ(tools.size(), 59u);
+    EXPECT_EQ(listed({.stage_mode = true}).size(), 28u);
+    EXPECT_EQ(*tools[0].find("name"), JsonValue("get_editor_status"));
+    EXPECT_EQ(*tools[30].find("name"), JsonValue("run_command"));
+    EXPECT_EQ(json_text(*tools[0].find("inputSchema")), R"({"properties":{},"type":"object"})");
+    EXPECT_EQ(std::ranges::count_if(tools.begin(), tools.begin() + 31, [](const JsonValue& tool) {
+                  return tool.find("inputSchema")->find("required") != nullptr;
+              }), 19);
+    EXPECT_THAT(json_text(tools), Not(HasSubstr("\"@")));
+    EXPECT_THAT(send(R"({"id":1,"method":"initialize"})"), HasSubstr("`edit_timeline`"));
+    EXPECT_THAT(call("get_scene_info"), HasSubstr("지원하지 않는 에디터 MCP 도구입니다: get_scene_info"));
 }
 
 TEST_F(Agents, APageThatDoesNotAnswerIsGivenUp) {

@@ -14,6 +14,12 @@ std::shared_ptr<EditorMcpState> editor_mcp_state(App& app) {
     return app.state.find<EditorMcpState>();
 }
 
+bool has_timeline_project(App& app) {
+    const auto state = editor_mcp_state(app);
+    std::lock_guard guard(state->lock);
+    return state->composition != JsonValue();
+}
+
 void record_editor_mcp_call(App& app, std::string_view tool, std::string_view summary, bool ok,
                             uint64_t duration_ms) {
     static std::atomic<uint64_t> last_id = 0;

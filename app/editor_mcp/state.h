@@ -1,4 +1,5 @@
-// What the program knows of its tool server: its port, and the last calls that agents made.
+// What the program knows of its tool server: its port, the last calls that agents made, and what the timeline
+// editor's page shows.
 #pragma once
 
 #include <deque>
@@ -33,9 +34,17 @@ struct EditorMcpState {
     uint16_t port = 0;                      // 0 until the server listens
     std::mutex start_lock;                  // then `lock`
     std::unique_ptr<LoopbackServer> server;
+
+    stage::JsonValue composition;  // null until the page has opened a timeline project
+    std::string active_job_id = "__blank__", view_mode = "render";
+    int64_t current_frame = 0;
+    bool frontend_connected = false;  // the page has told something
 };
 // Made when it is first asked for.
 std::shared_ptr<EditorMcpState> editor_mcp_state(App& app);
+
+// From then on agents get the timeline editor's tools beside the stage's.
+bool has_timeline_project(App& app);
 
 // Notes a finished call and tells the pages.
 void record_editor_mcp_call(App& app, std::string_view tool, std::string_view summary, bool ok,

@@ -15,18 +15,6 @@ namespace {
 using Object = JsonValue::Object;
 using Array = JsonValue::Array;
 
-// Puts what several tools share in the place of its name: "@limit".
-void fill_in(JsonValue& value, const Object& shared) {
-    if (const std::string* text = value.get<std::string>(); text && text->starts_with('@')) {
-        value = JsonValue(*shared.get(text->substr(1)));
-        fill_in(value, shared);
-    } else if (auto* array = value.get<Array>()) {
-        for (JsonValue& element : *array) fill_in(element, shared);
-    } else if (auto* object = value.get<Object>()) {
-        for (auto& [name, member] : *object) fill_in(member, shared);
-    }
-}
-
 Array build_catalogue() {
     JsonValue file = *parse_json(embedded::tool_catalogue());
     Object& shared = *(*file.get<Object>())["shared"].get<Object>();
@@ -37,7 +25,7 @@ Array build_catalogue() {
     Array tools;
     for (JsonValue& row : *(*file.get<Object>())["tools"].get<Array>()) {
         Object& tool = *row.get<Object>();
-        fill_in(tool["properties"], shared);
+        fill_in_shared(tool["properties"], shared);
         tools.push_back(Object{{"name", tool["name"]},
                                {"description", tool["description"]},
                                {"inputSchema", Object{{"type", "object"},
@@ -49,6 +37,17 @@ Array build_catalogue() {
 }
 
 }  // namespace
+
+void fill_in_shared(JsonValue& value, const Object& shared) {
+    if (const std::string* text = value.get<std::string>(); text && text->starts_with('@')) {
+        value = JsonValue(*shared.get(text->substr(1)));
+        fill_in_shared(value, shared);
+    } else if (auto* array = value.get<Array>()) {
+        for (JsonValue& element : *array) fill_in_shared(element, shared);
+    } else if (auto* object = value.get<Object>()) {
+        for (auto& [name, member] : *object) fill_in_shared(member, shared);
+    }
+}
 
 Array operation_names() {
     const JsonValue help = build_command_help({});

@@ -9,6 +9,9 @@ namespace app {
 // along get none that edits past the cursors.
 stage::JsonValue::Array stage_tool_catalog(bool live_cursor = false);
 
+// Puts what several tools share in the place of its name: "@limit".
+void fill_in_shared(stage::JsonValue& value, const stage::JsonValue::Object& shared);
+
 // Of all edit commands, in the order of their help.
 stage::JsonValue::Array operation_names();
 

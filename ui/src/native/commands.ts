@@ -58,8 +58,15 @@ export interface McpStatus {
   port: number
   http_url: string
   stdio_script: string
+  frontend_connected: boolean
+  active_job_id: string
+  current_frame: number
+  view_mode: string
   tool_count: number
   recent_calls: Array<CallLogEntry>
+}
+export interface McpSyncArgs {
+  payload: unknown
 }
 export interface MediaArgs {
   media: string
@@ -164,6 +171,7 @@ export interface Commands {
   editor_mcp_clear_logs: { args: {}; reply: unknown }
   editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
   editor_mcp_status: { args: {}; reply: McpStatus }
+  editor_mcp_sync_state: { args: McpSyncArgs; reply: unknown }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
   stage_ack: { args: {}; reply: unknown }
