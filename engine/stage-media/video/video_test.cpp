@@ -97,6 +97,13 @@ TEST(Video, EachFrameOfAMatroskaFilmIsShown) {
     auto entry = open_video(test::ffmpeg(), test::make(folder, "a.mkv", numbered("64x48", 40, 30)));
     ASSERT_TRUE(entry) << test::error_text(entry);
     for (int n = 0; n < 40; ++n) EXPECT_EQ(frame_at(entry->probe, n / 30.), uint64_t(n)) << n;
+
+    // Others count whole frames, and leave some out. None is shown before its time.
+    VideoProbe coarse;
+    coarse.tick = 1. / 15;
+    coarse.times = {0, 1. / 15, 3. / 15};
+    for (const auto& [time, frame] : {std::pair(1. / 30, 0u), {2. / 30, 1u}, {5. / 30, 1u}, {6. / 30, 2u}})
+        EXPECT_EQ(frame_at(coarse, time), frame) << time;
 }
 
 // The largest difference of two pictures.
