@@ -2,7 +2,6 @@
 
 #include <new>
 
-#include "base/parallel.h"
 #include "stage-engine/render/state.h"
 #include "stage-engine/sound/timeline.h"
 #include "stage-engine/support/support.h"
@@ -74,7 +73,6 @@ Result<void, EngineError> write_pending(FilmExport& film) {
 Result<bool, EngineError> draw_and_write(FilmExport& film) {
     std::optional<PendingFrame> next;
     if (film.drawn < film.frames) {
-        const AloneOnThread alone(is_ahead_of_encoder(film.output));
         Scene scene = TRY(plan_frame_scene(*film.document, film.settings.start + film.drawn, true));
         scene.frame.transparent = film.settings.alpha;
         next = TRY(start_frame(*film.renderer, scene));
