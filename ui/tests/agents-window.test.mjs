@@ -63,6 +63,7 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   assert.equal(pressed.revision, revision + 1)
   assert.match((await call('stage_ui', { button: 'add_scene', base_revision: revision })).content[0].text, /다시 조회/)
 
+  const seen = pictures && sleep(1200).then(() => program.ask({ do: 'picture', out: join(pictures, 'agent-draws.png') }))
   const drawn = await use('stage_cursor', {
     base_revision: pressed.revision,
     lanes: [
@@ -80,10 +81,22 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
       ] },
     ],
   })
+  await seen
   assert.deepEqual([drawn.applied, drawn.failed], [8, undefined])
   assert.equal(drawn.check?.errors ?? 0, 0)
   const failed = await use('stage_cursor', { base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'rect', id: 'sky', points: [[0, 0], [9, 9]] }] }] })
   assert.deepEqual([failed.applied, failed.failed.lane, failed.failed.step], [0, 1, 1])
+
+  // An older plan is carried out unless what it names has changed.
+  const edited = await use('stage_apply', { base_revision: drawn.revision, command: { op: 'set_layer', layer: 'hill', name: '언덕' } })
+  const select = id => ({ base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'select', id }] }] })
+  await until(`document.body.innerText.includes('언덕')`)
+  assert.match((await call('stage_cursor', select('hill'))).content[0].text, /그 사이 대상이 바뀌었습니다: hill/)
+  assert.equal((await use('stage_cursor', select('star'))).applied, 1)
+
+  const [field] = (await use('stage_ui', { query: '회전' })).buttons.filter(({ action }) => action === 'drag')
+  const dragged = await use('stage_ui', { button: field.button, base_revision: edited.revision, dx: 40, dy: 0 })
+  assert.equal(dragged.revision, edited.revision + 1)
 
   const timeline = await use('stage_timeline', { zoom: 4, time: 2.5, layer: 'star', keys: true })
   assert.deepEqual([timeline.zoom, Math.round((timeline.from + timeline.to) * 50) / 100], [4, 2.5])
