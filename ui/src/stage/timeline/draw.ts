@@ -73,7 +73,8 @@ export function drawWave(pen: CanvasRenderingContext2D, peaks: Uint8Array, [a, b
     let loud = 0
     const end = Math.ceil(((x + 1 - a) / (b - a)) * peaks.length)
     for (let at = Math.floor(((x - a) / (b - a)) * peaks.length); at < end; at++) loud = Math.max(loud, peaks[at]!)
-    const high = Math.max(0.5, (loud / 255) * half)
+    // Quiet places stay visible.
+    const high = Math.max(0.5, (loud / 255) ** 0.7 * half)
     pen.fillRect(x, middle - high, 1, 2 * high)
   }
   pen.globalAlpha /= 0.7

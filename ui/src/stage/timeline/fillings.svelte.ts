@@ -14,7 +14,7 @@ class Fillings {
   turn = $state(0)  // changes when something has come
   #made = new Map<string, Uint8Array | ImageBitmap | number | null>()  // null: on its way, or there is none
   #names = new WeakMap<Layer, string>()
-  #queue: (() => Promise<void>)[] = []
+  #queue: { name: string; ask: () => Promise<void> }[] = []
   #busy = false
 
   of = (layer: Layer): Filling | undefined => {
@@ -50,19 +50,20 @@ class Fillings {
     this.#made.set(name, null)
     // The oldest go first; what is still seen is asked for again.
     if (this.#made.size > most) this.#made.delete(this.#made.keys().next().value!)
-    this.#queue.push(async () => {
+    this.#queue.push({ name, ask: async () => {
       const made = await make().catch(() => null)
       if (made === null) return
       this.#made.set(name, made)
       this.turn++
-    })
+    } })
+    // What has scrolled away long ago isn't waited for.
+    if (this.#queue.length > 90) this.#made.delete(this.#queue.shift()!.name)
     if (!this.#busy) this.#work()
     return null
   }
   async #work() {
     this.#busy = true
-    // The newest first: that is what is looked at.
-    for (let next; (next = this.#queue.pop()); ) await next()
+    for (let next; (next = this.#queue.shift()); ) await next.ask()
     this.#busy = false
   }
 }
