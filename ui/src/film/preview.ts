@@ -50,8 +50,8 @@ class Preview {
 }
 export const preview = new Preview()
 
-// The present frame as a picture of at most 960 pixels, for dialogs.
+// The present frame as a small picture, for dialogs.
 export async function stillUrl(): Promise<string | null> {
-  const bytes = await call('stage_preview_effect', { revision: film.revision, frame: player.frame, commands: [], interactive: false }).catch(() => null)
+  const bytes = await call<ArrayBuffer>('stage_scene_thumbnail', { revision: film.revision, frame: player.frame }).catch(() => null)
   return bytes?.byteLength ? URL.createObjectURL(new Blob([bytes], { type: 'image/png' })) : null
 }

@@ -1,4 +1,4 @@
-// The way to the program: commands by POST, events and channels as lists that it hands to `hear`.
+// The way to the program, as bridge.md tells it: commands by POST, events and channels as lists that it hands to `hear`.
 import type { Commands } from './commands'
 import { refusal } from './errors'
 
