@@ -12,8 +12,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A page that hangs has saved nothing.
+// Once, whoever comes first: the page that is ready, or the clock. A page that hangs has saved nothing.
 void leave(App& app) {
+    if (app.state.find<Lifecycle>()->app_quitting.exchange(true)) return;
     if (const auto session = app.state.find<StageSession>()) {
         const auto saved = save_recovery_copy(*session);
         if (!saved) std::fprintf(stderr, "%s\n", saved.error().c_str());
@@ -25,22 +26,17 @@ void leave(App& app) {
 
 void request_exit(App& app) {
     const auto life = app.state.find<Lifecycle>();
-    if (life->app_quitting) return leave(app);
     if (life->quit_requested.exchange(true)) return;
     app.events.emit("app://quitting", "null");
     render_queue(app)->cancel_all();  // their files go while the pages finish
     std::thread([life, &app] {
         std::this_thread::sleep_for(life->patience);
-        life->app_quitting = true;
         leave(app);
     }).detach();
 }
 
 void finish_exit(App& app) {
-    const auto life = app.state.find<Lifecycle>();
-    if (!life->quit_requested) return;
-    life->app_quitting = true;
-    leave(app);
+    if (app.state.find<Lifecycle>()->quit_requested) leave(app);
 }
 
 bool may_close(App& app, const std::string& window) {

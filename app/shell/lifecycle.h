@@ -9,7 +9,7 @@ namespace app {
 
 struct Lifecycle {
     std::atomic<bool> quit_requested = false;
-    std::atomic<bool> app_quitting = false;  // further requests end the program
+    std::atomic<bool> app_quitting = false;  // nobody is waited for any more
     std::chrono::milliseconds patience = std::chrono::seconds(2);
 };
 
