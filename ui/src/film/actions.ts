@@ -5,6 +5,7 @@ import { editor, type Tool } from './ui.svelte'
 import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
 import { offerBack } from './offer.svelte'
+import { imports } from './imports.svelte'
 import { player } from './player.svelte'
 import { groupLayers, ungroupLayer } from './groups'
 import { keyActions, removeChosenKeys } from './keyactions'
@@ -111,6 +112,7 @@ export const actions = {
   ...keyActions,
   home: { name: '처음 화면', area: 'editor', icon: 'house', run: () => router.go('/') },
   library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (innerWidth < 1280 ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
+  import: { name: '가져오기', area: 'library', icon: 'plus', keys: 'Ctrl+I', run: () => imports.choose() },
   new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => newFilm().catch(failure => floating.complain(failure.message))) },
   open: { name: '열기', area: 'editor', icon: 'folder-open', keys: 'Ctrl+O', run: () => (editor.dialog = 'open') },
   save: { name: '저장', area: 'editor', icon: 'save', keys: 'Ctrl+S', run: save },

@@ -9,3 +9,7 @@ export const choiceLabel = (prop: string, choice: string, part?: string): string
   (part && all[`${part}.${prop}=${choice}`]) ?? all[`${prop}=${choice}`] ?? all[`*=${choice}`] ?? choice
 export const partLabel = (kind: string): string => all[kind] ?? kind
 export const kindLabel = (type: string): string => all[`layer.kind=${type}`] ?? type
+
+// Steps that the program named itself, after their one edit.
+const steps: Record<string, string> = { add_media: '자료 가져오기', add_font: '글꼴 가져오기' }
+export const stepLabel = (label: string): string => steps[label] ?? label

@@ -4,7 +4,7 @@ import { film } from '../../film/film.svelte'
 import { player } from '../../film/player.svelte'
 import { listOf, type Value } from '../../film/document'
 import type { ControlEntry } from '../../native/commands'
-import { apply, bounds, invert, type Point } from './geometry'
+import { apply, bounds, inside, invert, type Point } from './geometry'
 import { drawnBox, type Box } from './outline'
 
 export type Control = ControlEntry & { sample: Record<string, Value> }
@@ -33,6 +33,8 @@ class Controls {
   revision = $state(-1)
   readonly current = $derived(this.entries.length > 0 && !player.playing)
   readonly byId = $derived(new Map(this.entries.map(entry => [entry.id, entry])))
+  // The topmost first.
+  under = (point: Point): Control[] => this.entries.filter(entry => entry.pickable && inside(entry.points, point)).reverse()
   #busy = false
   #wanted = ''
 

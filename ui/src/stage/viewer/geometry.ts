@@ -30,3 +30,12 @@ export const bounds = (points: Point[]) => {
   const [xs, ys] = [points.map(point => point[0]), points.map(point => point[1])]
   return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) }
 }
+
+export function inside(points: Point[], [x, y]: Point): boolean {
+  let odd = false
+  for (let i = 0, j = points.length - 1; i < points.length; j = i++) {
+    const [a, b] = [points[i]!, points[j]!]
+    if (a[1] > y !== b[1] > y && x < ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]) + a[0]) odd = !odd
+  }
+  return odd
+}

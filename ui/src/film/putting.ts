@@ -1,0 +1,97 @@
+// Media, artboards and effects put into the film by hand.
+import starts from './effects.json'
+import { floating } from '../kit/floating.svelte'
+import { refusal } from '../native/errors'
+import { spot, type Place } from './carrying.svelte'
+import { listOf, type Artboard, type Layer, type Media, type Props, type Value } from './document'
+import { film, type Command } from './film.svelte'
+import { partLabel } from './labels'
+import { mediaFacts } from './media.svelte'
+import { newId } from './parts'
+import { boardLayer, filmSong, mediaLayer, stemOf } from './place'
+import { player } from './player.svelte'
+import { selection } from './selection.svelte'
+import { tables } from './tables.svelte'
+import { snap } from './time'
+
+export async function putMedia(list: Media[], place: Pick<Place, 'at' | 'time'> = {}) {
+  const where = spot(place)
+  if (!where || !list.length) return
+  where.range.start = snap(where.range.start, film.project.fps)
+  try {
+    const made = await Promise.all(list.map(async media => { const id = newId('layer'); return [id, mediaLayer(media, await mediaFacts.ask(media), where, film.project, id)] as const }))
+    const label = list.length > 1 ? `${list.length}개 놓기` : `“${stemOf(list[0]!.path)}” 놓기`
+    if (await film.change(label, made.map(([, command]) => command))) selection.all(made.map(([id]) => id))
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+}
+export async function putSong(media: Media) {
+  const facts = await mediaFacts.ask(media).catch(failure => void floating.complain(refusal(failure).message))
+  if (facts) film.change('배경음 깔기', filmSong(media, facts, film.project, film.length, newId))
+}
+export async function putBoard(board: Artboard, place: Pick<Place, 'at' | 'time'> = {}) {
+  const where = spot(place)
+  if (where) await film.change(`“${board.name}” 놓기`, [boardLayer(board, where, film.project)])
+}
+
+// Effects
+
+// Those with a picture, in the order of the library, with what they begin with where their defaults change nothing.
+export const offered = Object.keys(starts)
+const begin = starts as Record<string, Props>
+
+export const isParticles = (kind: string) => kind.startsWith('sim_')
+
+// Particles that come without an emitter of their own get one.
+const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => object]> = {
+  sim_particles: ['sim_point', ({ width, height }) => ({ 'position.x': width / 2, 'position.y': height / 2, spread: 360, rate: 60 })],
+}
+function effect(layer: string, kind: string, more: Props = {}): Command[] {
+  const id = newId('effect')
+  const emitter = emitters[kind]
+  return [
+    { op: 'add_part', id, layer, list: kind === 'path_mask' ? 'masks' : 'effects', kind, props: { ...begin[kind], ...more } },
+    ...(emitter ? [{ op: 'add_part', layer, list: 'effects', parent: id, kind: emitter[0], props: emitter[1](film.project) }] : []),
+  ]
+}
+export function takes(layer: Layer | undefined, kind: string): boolean {
+  const def = tables.parts.get(kind)
+  if (!layer || layer.locked || !def) return false
+  return (!def.layers.length || def.layers.includes(layer.kind.type)) && !(layer.kind.type === 'media' && film.project.media?.find(({ id }) => id === layer.kind.media)?.kind === 'audio')
+}
+// What has a middle begins in the layer's.
+function middle(layer: Layer): [number, number] {
+  const value = (name: string) => Number(layer.props?.[name] ?? 0)
+  if (value('size.width') && !listOf(layer, 'shapes').length) return [value('size.width') / 2, value('size.height') / 2]
+  return [value('anchor.x'), value('anchor.y')]
+}
+function round(rx: number, ry: number): Value {
+  const [bx, by] = [0.5523 * rx, 0.5523 * ry]
+  return { closed: true, points: [
+    { pos: [rx, 0], in: [-bx, 0], out: [bx, 0] }, { pos: [2 * rx, ry], in: [0, -by], out: [0, by] },
+    { pos: [rx, 2 * ry], in: [bx, 0], out: [-bx, 0] }, { pos: [0, ry], in: [0, by], out: [0, -by] },
+  ] }
+}
+export function effectOn(layer: Layer, kind: string): Command[] {
+  const [x, y] = middle(layer)
+  const has = (name: string) => tables.parts.get(kind)?.props.some(def => def.name === name)
+  if (kind === 'path_mask') return effect(layer.id, kind, { path: round(x || 100, y || 100) })
+  return effect(layer.id, kind, has('center_x') ? { center_x: x, center_y: y } : {})
+}
+
+// Onto these layers; particles without one fill the picture.
+export async function putEffect(kind: string, layers: Layer[]) {
+  const fitting = layers.filter(layer => takes(layer, kind) && (!isParticles(kind) || layer.kind.type === 'solid'))
+  if (fitting.length) return void film.change(`${partLabel(kind)} 더하기`, fitting.flatMap(layer => effectOn(layer, kind)))
+  if (!isParticles(kind)) return void floating.say(layers.length ? '이 레이어에는 쓸 수 없습니다' : '효과를 더할 레이어를 먼저 고르세요')
+  const where = spot({ time: player.scene?.source_in ?? 0 })
+  if (!where) return
+  const id = newId('layer')
+  const { width, height } = film.project
+  const made = await film.change(`${partLabel(kind)} 더하기`, [
+    { op: 'add_layer', id, artboard: where.board, name: partLabel(kind), kind: { type: 'solid' }, range: where.range, props: { 'size.width': width, 'size.height': height, 'fill.color': '#00000000' } },
+    ...effect(id, kind),
+  ])
+  if (made) selection.only(id)
+}
