@@ -128,7 +128,8 @@ bool HttpConnection::write(std::string_view bytes) {
     return true;
 }
 
-// The kernel's table of connections names the owner of each end.
+// The kernel's tables of connections name the owner of each end. Programs with IPv6 sockets stand in a table of
+// their own, also when they speak IPv4.
 bool HttpConnection::is_own_user() const {
     sockaddr_in peer = {}, here = {};
     socklen_t size = sizeof peer;
@@ -140,13 +141,19 @@ bool HttpConnection::is_own_user() const {
         std::snprintf(text, sizeof text, "%08X:%04X", address.sin_addr.s_addr, ntohs(address.sin_port));
         return std::string(text);
     };
-    std::ifstream table("/proc/net/tcp");
-    std::string line;
-    while (std::getline(table, line)) {
-        std::istringstream words(line);
-        std::string number, local, remote, skipped, owner;
-        words >> number >> local >> remote >> skipped >> skipped >> skipped >> skipped >> owner;
-        if (local == entry(peer) && remote == entry(here)) return owner == std::to_string(getuid());
+    const std::pair<const char*, std::string> tables[] = {{"/proc/net/tcp", ""},
+                                                          {"/proc/net/tcp6", "0000000000000000FFFF0000"}};
+    for (const auto& [file, prefix] : tables) {
+        std::ifstream table(file);
+        std::string line;
+        while (std::getline(table, line)) {
+            std::istringstream words(line);
+            std::string number, local, remote, skipped, owner;
+            words >> number >> local >> remote >> skipped >> skipped >> skipped >> skipped >> owner;
+            if (local == prefix + entry(peer) && remote == prefix + entry(here)) {
+                return owner == std::to_string(getuid());
+            }
+        }
     }
     return false;
 }

@@ -130,8 +130,8 @@ test('agents without addresses use the script', async () => {
 })
 
 // The status of a request as it stands, or nothing when the server hangs up.
-const send = (head, body = '') => new Promise(resolve => {
-  const socket = net.connect(new URL(address).port, '127.0.0.1', () => socket.write(`${head.join('\r\n')}\r\n\r\n${body}`))
+const send = (head, body = '', from = '127.0.0.1') => new Promise(resolve => {
+  const socket = net.connect(new URL(address).port, from, () => socket.write(`${head.join('\r\n')}\r\n\r\n${body}`))
   let answer = ''
   socket.on('data', data => (answer += data)).on('close', () => resolve(answer)).on('error', () => {})
 })
@@ -158,6 +158,8 @@ test('strangers are refused', { timeout: 60000 }, async () => {
   for (const [headers, body, answer] of cases) assert.match(await post(headers, body), answer, headers.join(' ').slice(0, 200))
   assert.match(await send(['GET /mcp HTTP/1.1', host]), /^HTTP\/1.1 405.*Allow: POST, OPTIONS/s)
   assert.match(await send(['GET /health?x HTTP/1.1', host]), /"ok":true/)
+  // Some programs speak IPv4 through IPv6 sockets.
+  assert.match(await send(['GET /health HTTP/1.1', host], '', '::ffff:127.0.0.1'), /"ok":true/)
   assert.match(await send(['OPTIONS /x HTTP/1.1', host]), /^HTTP\/1.1 204/)
   assert.match(await send(['POST /mcp/stage/nobody HTTP/1.1', host, json]), /^HTTP\/1.1 404/)
   assert.equal(JSON.parse(readFileSync(join(program.data, 'editor-mcp.json'))).url, `${address}/mcp`)
