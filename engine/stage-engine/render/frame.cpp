@@ -112,6 +112,8 @@ Result<Picture, EngineError> draw_scene(FrameRenderer& renderer, const Scene& sc
     std::vector<Picture> samples{TRY(composite_sample_layers(renderer, scene.layers))};
     for (const auto& layers : scene.samples) {
         const bool same = !layers || std::ranges::equal(*layers, scene.layers, compare_layer_samples);
+        // Until it is drawn, a sample holds the pictures of all its layers.
+        if (!same) samples.back().draw(*renderer.gpu);
         samples.push_back(same ? samples.front() : TRY(composite_sample_layers(renderer, *layers)));
     }
     const Picture drawn = TRY(average_samples(renderer, samples));
