@@ -61,19 +61,17 @@ async function remove() {
   const text = layers.length > 1 ? `레이어 ${layers.length}개를 지웠습니다` : `“${layers[0]!.name}” 레이어를 지웠습니다`
   if (await film.change('레이어 지우기', removeLayers(layers))) offerBack(text)
 }
-async function duplicate() {
-  const before = new Set(film.layers.keys())
-  if (await film.change('레이어 복제', selection.ids.map(layer => ({ op: 'duplicate_layer', layer })))) {
-    const added = [...film.layers.keys()].filter(id => !before.has(id) && !film.layer(film.layer(id)?.parent ?? '')?.id)
-    if (added.length) selection.all(added)
-  }
+function duplicate() {
+  const roots = selection.layers.filter(layer => !layer.parent || !selection.set.has(layer.parent))
+  const copies = roots.map(layer => ({ op: 'duplicate_layer', layer: layer.id, id: newId('layer') }))
+  selection.expect(copies.map(copy => copy.id), film.change('레이어 복제', copies))
 }
 async function group() {
   const layers = free()
   const board = layers[0] && film.layers.get(layers[0].id)?.board
   if (!board) return
   const id = newId('group')
-  if (await film.change('그룹으로 묶기', groupLayers(board, layers, id))) selection.only(id)
+  await selection.expect([id], film.change('그룹으로 묶기', groupLayers(board, layers, id)))
 }
 function ungroup() {
   const groups = free().filter(layer => layer.kind.type === 'group')

@@ -34,7 +34,7 @@ async function paste() {
     const board = film.board(player.scene)
     if (!board) return
     const { commands, ids } = pasteLayers(copied.layers, board, newId)
-    if (await film.change('레이어 붙이기', commands)) selection.all(ids)
+    await selection.expect(ids, film.change('레이어 붙이기', commands))
     return
   }
   const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])

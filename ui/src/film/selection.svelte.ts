@@ -20,6 +20,12 @@ class Selection {
     this.#ids = ids
     this.#from = ids[0] ?? null
   }
+  // Layers that are being made are selected as soon as they are there; a key pressed meanwhile meets no others.
+  async expect(ids: string[], made: Promise<unknown>) {
+    const before = this.#ids
+    this.all(ids)
+    if (!(await made)) this.#ids = before
+  }
   clear() {
     this.all([])
   }
