@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "editor_mcp/state.h"
+#include "media/server.h"
 #include "platform/testing.h"
 #include "shell/lifecycle.h"
 #include "system/tools.h"
@@ -198,9 +199,12 @@ Driver::Done Driver::info(const JsonValue&) {
     const uint16_t port = agents->port;
     guard.unlock();
     return json_text(JsonValue::Object{{"data", app_data_dir().value_or("").string()},
-                                       {"mcp", port ? JsonValue(fill("http://127.0.0.1:{}", port)) : nullptr},
-                                       {"media", nullptr},
+                                       {"mcp", address(port)},
+                                       {"media", address(media_server_port())},
                                        {"windows", labels.get_future().get()}});
 }
 
 }  // namespace app
+    const auto address = [](uint16_t port) {
+        return port ? JsonValue(fill("http://127.0.0.1:{}", port)) : JsonValue();
+    };

@@ -24,6 +24,17 @@ Result<fs::path, std::string> editor_cache_dir() {
     return folder;
 }
 
+void remove_unfinished_files() {
+    const auto folder = editor_cache_dir();
+    if (!folder) return;
+    std::error_code error, ignored;
+    const auto long_ago = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    for (fs::recursive_directory_iterator at(*folder, error), end; !error && at != end; at.increment(error)) {
+        const bool is_old = at->path().extension() == ".part" && at->last_write_time(ignored) < long_ago;
+        if (is_old) fs::remove(at->path(), ignored);
+    }
+}
+
 std::string file_change_stamp(const fs::path& path) {
     struct stat info;
     if (::stat(path.c_str(), &info) != 0) return "0";
@@ -49,16 +60,62 @@ void prune_cache_siblings(const fs::path& folder, const std::string& key, const 
     }
 }
 
+// ---- Items of the library
+
 namespace {
 
-std::mutex commit_lock;
+std::mutex commit_lock;  // for the jobs as well: what is made for one that has gone isn't stored
+std::map<std::string, MediaJobPtr> media_jobs;
+
+}  // namespace
+
+const MediaProbe& MediaJob::probe() const {
+    std::call_once(once_, [this] {
+        probe_ = probe_media_file(cache.source).value_or(MediaProbe{.matrix = "bt709"});
+        if (probe_.matrix.empty()) probe_.matrix = "bt709";
+    });
+    return probe_;
+}
+
+MediaJobPtr register_media_job(const std::string& id, const fs::path& source, double duration) {
+    CacheJob cache = new_cache_job(id, source);
+    cache.standalone = false;
+    std::lock_guard guard(commit_lock);
+    MediaJobPtr& job = media_jobs[id];
+    const bool is_same =
+        job && job->cache.source == source && job->cache.stamp == cache.stamp && job->duration == duration;
+    if (!is_same) job = std::make_shared<MediaJob>(std::move(cache), duration);
+    return job;
+}
+
+MediaJobPtr lookup_media_cache_job(const std::string& id) {
+    std::lock_guard guard(commit_lock);
+    const auto at = media_jobs.find(id);
+    return at == media_jobs.end() ? nullptr : at->second;
+}
+
+void forget_media_job(const std::string& id, const fs::path& folder) {
+    std::lock_guard guard(commit_lock);
+    media_jobs.erase(id);
+    prune_cache_siblings(folder, id);
+}
+
+// ---- Files
+
+namespace {
+
+bool is_current(const CacheJob& job) {
+    if (file_change_stamp(job.source) != job.stamp) return false;
+    const auto at = media_jobs.find(job.key);
+    return job.standalone || (at != media_jobs.end() && at->second->cache.stamp == job.stamp);
+}
 
 // What can't be stored is made again the next time.
 void commit_cache_file(const CacheJob& job, const fs::path& file, const std::string& bytes) {
     auto temporary = TemporaryFile::create(file.parent_path(), file.stem().native() + ".", ".part");
     if (!temporary || !temporary->write(bytes)) return;
     std::lock_guard guard(commit_lock);
-    if (file_change_stamp(job.source) != job.stamp || !temporary->move_to(file, true)) return;
+    if (!is_current(job) || !temporary->move_to(file, true)) return;
     prune_cache_siblings(file.parent_path(), job.key, file);
 }
 
@@ -66,18 +123,22 @@ std::mutex running_lock;
 std::map<fs::path, std::shared_future<CachedBytes>> running;
 
 CachedBytes read_or_make_alone(const CacheJob& job, const fs::path& file,
-                               const std::function<CachedBytes()>& make) {
+                               const std::function<Result<MadeBytes, std::string>()>& make) {
     if (auto stored = read_file(file)) return *std::move(stored);
-    std::string made = TRY(make());
-    if (file_change_stamp(job.source) == job.stamp) commit_cache_file(job, file, made);
-    return made;
+    MadeBytes made = TRY(make());
+    if (made.keep && file_change_stamp(job.source) == job.stamp) commit_cache_file(job, file, made.bytes);
+    return std::move(made.bytes);
 }
 
 }  // namespace
 
+fs::path cache_file(const CacheJob& job, const fs::path& folder, const std::string& kind) {
+    return folder / (job.key + "-" + job.stamp + "." + kind);
+}
+
 CachedBytes read_or_make(const CacheJob& job, const fs::path& folder, const std::string& kind,
-                         const std::function<CachedBytes()>& make) {
-    const fs::path file = folder / (job.key + "-" + job.stamp + "." + kind);
+                         const std::function<Result<MadeBytes, std::string>()>& make) {
+    const fs::path file = cache_file(job, folder, kind);
     std::promise<CachedBytes> promise;
     std::shared_future<CachedBytes> others;
     {

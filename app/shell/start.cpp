@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "editor_mcp/server.h"
+#include "media/cache.h"
 #include "platform/assets.h"
 #include "shell/app.h"
 #include "shell/chosen_files.h"
@@ -28,13 +29,14 @@ namespace {
 
 constexpr uint64_t max_json = 64 << 20;  // of arguments: a whole document fits with room to spare
 
-// Makes a new file, or brings an old one up to date, before anything asks for it. Nothing waits for the disk here:
-// who comes sooner does the same.
-void prepare_database() {
+// Makes the database, or brings it up to date, before anything asks for it. Nothing waits for the disk here: who
+// comes sooner does the same.
+void prepare_files() {
     run_on_worker([] {
         const auto path = main_db_path();
         const auto database = path ? open_main_db(*path) : fail(path.error());
         if (!database) std::fputs(fill("대기열을 이어서 하지 못했어요: {}\n", database.error()).c_str(), stderr);
+        remove_unfinished_files();
     });
 }
 
@@ -45,7 +47,7 @@ Result<void, std::string> app_setup(App& app, const fs::path& data) {
     // Device, document and first frame are then ready when the page is.
     refresh_stage(app);
     app.state.manage(std::make_shared<AgentRunRegistry>());
-    prepare_database();
+    prepare_files();
     editor_mcp_server_start(app);
     return {};
 }

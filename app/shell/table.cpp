@@ -1,6 +1,7 @@
 // All named commands and tools of the program.
 #include "command/page_requests.h"
 #include "editor_mcp/commands.h"
+#include "media/library.h"
 #include "shell/app.h"
 #include "shell/commands.h"
 #include "stage_bridge/bridge.h"
@@ -20,6 +21,7 @@ const CommandTable& app_commands() {
         stage_media_commands,
         stage_picture_commands,
         page_reply_commands,
+        editor_media_commands,
         editor_mcp_commands,
     };
     static const CommandTable table(lists);

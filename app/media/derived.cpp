@@ -1,0 +1,163 @@
+#include "media/derived.h"
+
+#include <atomic>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <thread>
+
+#include "base/message.h"
+#include "base/number_text.h"
+#include "files/tool_error.h"
+#include "stage-media/resize.h"
+#include "stage-media/still/decode.h"
+#include "stage-media/still/encode.h"
+#include "stage-media/still/still.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+using Made = Result<MadeBytes, std::string>;
+
+std::string jpeg_thumbnail_filter(uint32_t height, std::string_view matrix) {
+    const std::string scale = fill("scale=-2:'trunc(min({},ih)/2)*2'", height);
+    if (matrix == "bt601") return scale + ":out_range=pc,format=yuvj420p";
+    return scale + fill(":out_range=tv,format=yuv420p,colormatrix={}:bt601,scale=in_range=tv:out_range=pc,"
+                        "format=yuvj420p",
+                        matrix);
+}
+
+// ---- Film strips
+
+namespace {
+
+constexpr int strip_frames = 60;
+constexpr uint32_t strip_height = 72;
+
+using Strip = std::map<int, Still>;
+
+// Nothing where the file has no picture at that time; an error where it can't be read.
+Result<std::optional<Still>, std::string> extract_strip_frame(const MediaJob& job, const std::string& filter, int i) {
+    const std::string time = fixed_number((i + 0.5) * job.duration / strip_frames, 3);
+    ChildCommand command = TRY(media_command(job.cache.source, {"-v", "error", "-threads", "1", "-ss", time}));
+    command.add({"-map", "0:V:0", "-frames:v", "1", "-vf", filter, "-f", "image2pipe", "-c:v", "mjpeg", "-q:v", "4",
+                 "-"});
+    const RunLimiter::Place place = ffmpeg_extract_limiter().take();
+    auto run = run_child(std::move(command), 16 << 20);
+    if (!run) return fail(io_error_text(run.error()));
+    if (!run->exit.succeeded()) return fail(std::string());
+    if (run->output.empty()) return std::nullopt;
+    auto still = decode_jpeg(run->output);
+    if (!still) return fail(std::string());
+    return *std::move(still);
+}
+
+// A place whose picture is missing shows the one before it.
+Made join_strip(const Strip& frames, bool is_whole) {
+    const FrameSize first = frames.begin()->second.size;
+    const FrameSize size = {first.width * strip_frames, first.height};
+    std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4);
+    for (int i = 0; i < strip_frames; ++i) {
+        auto at = frames.upper_bound(i);
+        const Still& still = at == frames.begin() ? at->second : std::prev(at)->second;
+        const uint32_t left = uint32_t(i) * first.width, width = std::min(still.size.width, size.width - left);
+        for (uint32_t y = 0; y < std::min(still.size.height, size.height); ++y) {
+            std::memcpy(&pixels[(size_t(y) * size.width + left) * 4], &still.pixels[size_t(y) * still.size.width * 4],
+                        size_t(width) * 4);
+        }
+    }
+    std::string jpeg;
+    TRY(append_jpeg(jpeg, size, pixels, 80));
+    return MadeBytes(std::move(jpeg), is_whole);
+}
+
+Made build_media_filmstrip(const MediaJob& job) {
+    static std::mutex one_strip;  // a long list of films would else show all its strips late
+    std::lock_guard strip_guard(one_strip);
+    if (!find_ffmpeg()) return fail(std::string("내장 FFmpeg 을 찾지 못했어요"));
+    const std::string filter = jpeg_thumbnail_filter(strip_height, job.probe().matrix);
+    Strip frames;
+    std::mutex lock;
+    std::atomic<int> next = 0, failures = 0;
+    const auto work = [&] {
+        for (int i; (i = next++) < strip_frames;) {
+            auto frame = extract_strip_frame(job, filter, i);
+            if (!frame) ++failures;
+            std::lock_guard guard(lock);
+            if (frame && *frame) frames.emplace(i, **std::move(frame));
+        }
+    };
+    {
+        std::vector<std::jthread> workers;
+        for (int i = 0; i < 8; ++i) workers.emplace_back(work);  // as many run as the limiter allows
+    }
+    if (frames.empty()) return fail(std::string("장면을 읽지 못했어요"));
+    return join_strip(frames, failures == 0);
+}
+
+// ---- Sound
+
+Made compute_media_peaks(const MediaJob& job) {
+    const RunLimiter::Place place = ffmpeg_extract_limiter().take();
+    ChildCommand command = TRY(media_command(job.cache.source, {"-v", "error"}));
+    command.add({"-vn", "-ac", "1", "-ar", "16000", "-f", "s16le", "-"});
+    command.output = true;
+    auto child = start_child(command);
+    if (!child) return fail(io_error_text(child.error()));
+    std::string peaks;
+    std::vector<uint8_t> piece(32000);
+    for (;;) {
+        const auto size = child->read_full(piece);
+        if (!size || *size < 2) break;
+        append_peaks(peaks, {reinterpret_cast<const char*>(piece.data()), *size});
+    }
+    const auto end = child->wait();
+    const bool succeeded = end && end->succeeded();
+    if (!succeeded && peaks.empty()) return fail(std::string("소리를 읽지 못했어요"));
+    return MadeBytes(std::move(peaks), succeeded);
+}
+
+// ---- Pictures
+
+Made make_image_thumbnail(const MediaJob& job) {
+    constexpr double largest_side = 480;
+    const auto image = decode_image_file({find_ffmpeg().value_or("")}, job.cache.source);
+    if (!image) return fail(std::string());
+    const double scale = std::min(largest_side / std::max(image->width, image->height), 1.0);
+    const auto side = [scale](uint32_t length) { return uint32_t(std::max(std::round(scale * length), 1.0)); };
+    const FrameSize size = {side(image->width), side(image->height)};
+    std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4);
+    resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);
+    return MadeBytes(TRY(encode_png(size, pixels)));
+}
+
+}  // namespace
+
+void append_peaks(std::string& peaks, std::string_view samples) {
+    constexpr size_t block = 160 * 2;  // 10 ms
+    for (; samples.size() >= 2; samples.remove_prefix(std::min(block, samples.size()))) {
+        int loudest = 0;
+        for (size_t i = 0; i + 1 < std::min(block, samples.size()); i += 2) {
+            int16_t sample;
+            std::memcpy(&sample, samples.data() + i, 2);
+            loudest = std::max(loudest, std::abs(int(sample)));
+        }
+        peaks += char(uint8_t(std::min(loudest * 255 / 32768, 255)));
+    }
+}
+
+CachedBytes editor_filmstrip_cached(const MediaJob& job, const fs::path& folder) {
+    return read_or_make(job.cache, folder, "jpg", [&] { return build_media_filmstrip(job); });
+}
+
+CachedBytes media_peaks_cached(const MediaJob& job, const fs::path& folder) {
+    return read_or_make(job.cache, folder, "peaks", [&] { return compute_media_peaks(job); });
+}
+
+CachedBytes editor_thumbnail_cached(const MediaJob& job, const fs::path& folder) {
+    return read_or_make(job.cache, folder, "png", [&] { return make_image_thumbnail(job); });
+}
+
+}  // namespace app

@@ -1,0 +1,20 @@
+// What a timeline shows of a medium: a strip of its pictures, its sound's outline, a small picture. Each is made
+// once for each state of its file.
+#pragma once
+
+#include "media/cache.h"
+
+namespace app {
+
+// A strip of 60 pictures side by side, as JPEG; 72 pixels high.
+CachedBytes editor_filmstrip_cached(const MediaJob& job, const std::filesystem::path& folder);
+// A byte for each 10 ms of sound, 255 at full scale.
+CachedBytes media_peaks_cached(const MediaJob& job, const std::filesystem::path& folder);
+// A PNG of at most 480 pixels a side.
+CachedBytes editor_thumbnail_cached(const MediaJob& job, const std::filesystem::path& folder);
+
+// For ffmpeg: never enlarged, with the colours that a JPEG has.
+std::string jpeg_thumbnail_filter(uint32_t height, std::string_view matrix);
+void append_peaks(std::string& peaks, std::string_view samples);
+
+}  // namespace app

@@ -1,0 +1,195 @@
+#include "media/library.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "base/files.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "files/open_file.h"
+#include "media/derived.h"
+#include "media/kinds.h"
+#include "media/server.h"
+#include "stage-media/still/decode.h"
+#include "system/tools.h"
+#include "system/workers.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view columns = "id, project_id, kind, name, path, duration, width, height, fps, has_audio";
+
+MediaAnswer<Database> open_media_table() {
+    Database database = TRY(open_main_db(TRY(main_db_path())));
+    TRY(database.run("CREATE TABLE IF NOT EXISTS editor_media ("
+                     "id TEXT PRIMARY KEY, project_id TEXT NOT NULL, kind TEXT NOT NULL, name TEXT NOT NULL, "
+                     "path TEXT NOT NULL, duration REAL NOT NULL, width INTEGER NOT NULL, height INTEGER NOT NULL, "
+                     "fps REAL NOT NULL, has_audio INTEGER NOT NULL, created_at INTEGER NOT NULL);"
+                     "CREATE INDEX IF NOT EXISTS editor_media_project ON editor_media(project_id);"));
+    return database;
+}
+
+bool read(const SqlValue& value, std::string& text) {
+    const auto* found = std::get_if<std::string>(&value);
+    return found ? text = *found, true : false;
+}
+bool read(const SqlValue& value, double& number) {
+    const auto* found = std::get_if<double>(&value);
+    return found ? number = *found, true : false;
+}
+bool read(const SqlValue& value, uint32_t& number) {
+    const auto* found = std::get_if<int64_t>(&value);
+    return found && *found >= 0 && *found <= UINT32_MAX ? number = uint32_t(*found), true : false;
+}
+bool read(const SqlValue& value, bool& flag) {
+    const auto* found = std::get_if<int64_t>(&value);
+    return found ? flag = *found != 0, true : false;
+}
+
+// None when something in the row has another type.
+std::optional<EditorMediaEntry> read_row(const SqlRow& row) {
+    EditorMediaEntry entry;
+    const bool is_whole = read(row[0], entry.id) && read(row[1], entry.project_id) && read(row[2], entry.kind) &&
+                          read(row[3], entry.name) && read(row[4], entry.path) && read(row[5], entry.duration) &&
+                          read(row[6], entry.width) && read(row[7], entry.height) && read(row[8], entry.fps) &&
+                          read(row[9], entry.has_audio);
+    return is_whole ? std::optional(std::move(entry)) : std::nullopt;
+}
+
+MediaAnswer<void> write_row(const EditorMediaEntry& entry) {
+    Database database = TRY(open_media_table());
+    TRY(database.query(fill("INSERT OR REPLACE INTO editor_media ({}, created_at) VALUES (?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11)",
+                            columns),
+                       {entry.id, entry.project_id, entry.kind, entry.name, entry.path, entry.duration,
+                        int64_t(entry.width), int64_t(entry.height), entry.fps, int64_t(entry.has_audio),
+                        int64_t(unix_time_ms())}));
+    return {};
+}
+
+// Fills what isn't in the row, and lets the media server know the item.
+MediaAnswer<void> attach_editor_media_urls(EditorMediaEntry& entry) {
+    const MediaServerHandle server = TRY(media_server_ensure());
+    const MediaJobPtr job = register_media_job(entry.id, entry.path, entry.duration);
+    const auto url = [&](std::string_view form) {
+        return fill("http://127.0.0.1:{}/{}/{}/{}-{}", server.port, media_url_signature(server.key, "editor", entry.id),
+                    form, entry.id, job->cache.stamp);
+    };
+    std::error_code error;
+    entry.missing = !fs::exists(entry.path, error);
+    entry.url = url("efile");
+    if (entry.kind != "audio") entry.strip_url = url(entry.kind == "video" ? "estrip" : "ethumb");
+    return {};
+}
+
+// ---- Import
+
+std::optional<FrameSize> picture_size(const fs::path& path) {
+    if (media_mime_type(path) == "image/svg+xml") {
+        const auto text = read_file(path, 64 << 20);
+        return text ? svg_intrinsic_size(to_utf8(*text)) : std::nullopt;
+    }
+    const auto image = decode_image_file({find_ffmpeg().value_or("")}, path);
+    return image ? std::optional(FrameSize{image->width, image->height}) : std::nullopt;
+}
+
+MediaAnswer<MediaProbe> measure(std::string_view kind, const fs::path& path) {
+    const RunLimiter::Place place = ffmpeg_probe_limiter().take();
+    if (const auto size = kind == "image" ? picture_size(path) : std::nullopt) {
+        return MediaProbe{.width = size->width, .height = size->height};
+    }
+    MediaProbe probe = TRY(probe_media_file(path));
+    if (kind == "image") {
+        probe.duration = 0;
+    } else if (probe.duration <= 0 && (probe.has_video || probe.has_audio)) {
+        probe.duration = measure_duration(path);
+    }
+    return probe;
+}
+
+// What a page shows of a new item, made before it asks; then it is told.
+void prepare_media(App& app, const MediaJobPtr& job, std::string_view kind, bool has_audio) {
+    run_on_worker([&app, job, is_video = kind == "video", has_audio] {
+        if (const auto folder = editor_cache_dir()) {
+            std::jthread peaks, strip;
+            if (has_audio) peaks = std::jthread([&] { (void)media_peaks_cached(*job, *folder); });
+            if (is_video) strip = std::jthread([&] { (void)editor_filmstrip_cached(*job, *folder); });
+        }
+        app.events.emit("editor-media://ready", json_text(job->cache.key));
+    });
+}
+
+}  // namespace
+
+MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::string& project_id, const std::string& id,
+                                                       const std::string& name, const fs::path& path) {
+    const auto kind = media_kind(path);
+    if (!kind) return fail(fill("지원하지 않는 파일이에요: {}", name));
+    // Nothing but a file of this computer: ffmpeg would also take addresses and lists of files.
+    std::error_code error;
+    const auto unreadable = fail(fill("읽을 수 없는 파일이에요: {}", name));
+    if (!path.is_absolute() || !fs::is_regular_file(path, error)) return unreadable;
+    const MediaProbe probe = TRY(measure(*kind, path));
+    if (*kind != "image" && probe.duration <= 0) return unreadable;
+    EditorMediaEntry entry = {.id = id,
+                              .project_id = project_id,
+                              .kind = std::string(*kind == "video" && !probe.has_video ? "audio" : *kind),
+                              .name = name,
+                              .path = path,
+                              .duration = probe.duration,
+                              .width = probe.width,
+                              .height = probe.height,
+                              .fps = probe.fps,
+                              .has_audio = probe.has_audio};
+    TRY(write_row(entry));
+    TRY(attach_editor_media_urls(entry));
+    if (const MediaJobPtr job = lookup_media_cache_job(id)) prepare_media(app, job, entry.kind, entry.has_audio);
+    return entry;
+}
+
+// ---- Reading and removing
+
+MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id) {
+    Database database = TRY(open_media_table());
+    const auto rows = TRY(database.query(fill("SELECT {} FROM editor_media WHERE id = ?1", columns), {id}));
+    if (rows.empty()) return fail(std::string("미디어를 찾지 못했어요"));
+    auto entry = read_row(rows[0]);
+    if (!entry) return fail(std::string("미디어를 찾지 못했어요"));
+    TRY(attach_editor_media_urls(*entry));
+    return *std::move(entry);
+}
+
+MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id) {
+    Database database = TRY(open_media_table());
+    std::vector<EditorMediaEntry> entries;
+    for (const SqlRow& row : TRY(database.query(
+             fill("SELECT {} FROM editor_media WHERE project_id = ?1 ORDER BY created_at", columns), {project_id}))) {
+        if (auto entry = read_row(row)) entries.push_back(*std::move(entry));
+    }
+    // A project made from a video job has that job's video.
+    const std::string own = "j" + project_id;
+    if (is_video_job_id(project_id) && std::ranges::find(entries, own, &EditorMediaEntry::id) == entries.end()) {
+        const auto video = video_job_media_file(TRY(app_data_dir()) / "videos" / project_id);
+        auto entry = video ? import_editor_media_file(app, project_id, own, "원본 영상", *video) : fail(std::string());
+        if (entry) entries.insert(entries.begin(), *std::move(entry));
+    }
+    for (EditorMediaEntry& entry : entries) TRY(attach_editor_media_urls(entry));
+    return entries;
+}
+
+MediaAnswer<void> remove_editor_media_item(const std::string& id) {
+    const auto is_known = [](char c) { return c == '_' || is_video_job_id({&c, 1}); };
+    if (id.empty() || id.size() > 79 || !std::ranges::all_of(id, is_known)) {
+        return fail(std::string("잘못된 미디어예요"));
+    }
+    Database database = TRY(open_media_table());
+    TRY(database.query("DELETE FROM editor_media WHERE id = ?1", {id}));
+    forget_media_job(id, TRY(editor_cache_dir()));
+    return {};
+}
+
+}  // namespace app

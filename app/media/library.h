@@ -1,0 +1,36 @@
+// The films, pictures and sounds that were brought into a project of the timeline: one row for each.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "command/command.h"
+#include "system/database.h"
+
+namespace app {
+
+struct EditorMediaEntry {
+    std::string id, project_id, kind, name, path;
+    double duration = 0;  // seconds; 0 for pictures
+    uint32_t width = 0, height = 0;
+    double fps = 0;
+    bool has_audio = false;
+    // Not in the row:
+    bool missing = false;             // the file has gone
+    std::string url = {}, strip_url = {};  // on the media server
+};
+template <class T>
+using MediaAnswer = stage::Result<T, std::string>;  // the error is a text for users
+
+// Measures a file and writes its row, in place of one with that id. Its strip and outline are made behind that;
+// pages are then told.
+MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::string& project_id, const std::string& id,
+                                                       const std::string& name, const std::filesystem::path& path);
+MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id);
+MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id);
+// The file itself stays.
+MediaAnswer<void> remove_editor_media_item(const std::string& id);
+
+extern const std::span<const CommandRow> editor_media_commands;
+
+}  // namespace app

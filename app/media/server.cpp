@@ -1,0 +1,283 @@
+#include "media/server.h"
+
+#include <fcntl.h>
+#include <sys/random.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <mutex>
+#include <vector>
+
+#include "base/message.h"
+#include "base/number_text.h"
+#include "base/sha256.h"
+#include "files/open_file.h"
+#include "files/tool_error.h"
+#include "media/byte_range.h"
+#include "media/derived.h"
+#include "media/frames.h"
+#include "media/kinds.h"
+#include "system/loopback.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+// ---- Addresses
+
+std::string media_url_signature(std::string_view key, std::string_view scope, std::string_view value) {
+    std::string text(key);
+    text.append(1, '\0').append(scope).append(1, '\0').append(value);
+    return digest_hex(sha256(text)).substr(0, 32);
+}
+
+std::optional<std::string_view> media_query_value(std::string_view query, std::string_view name) {
+    while (!query.empty()) {
+        const std::string_view piece = query.substr(0, query.find('&'));
+        const size_t equals = piece.find('=');
+        if (equals != piece.npos && piece.substr(0, equals) == name) return piece.substr(equals + 1);
+        query.remove_prefix(std::min(piece.size() + 1, query.size()));
+    }
+    return std::nullopt;
+}
+
+double media_query_number(std::string_view query, std::string_view name, double otherwise) {
+    const auto text = media_query_value(query, name);
+    const auto number = text ? parse_number(*text) : std::nullopt;
+    return number && std::isfinite(*number) ? *number : otherwise;
+}
+
+bool is_video_job_id(std::string_view id) {
+    const auto is_known = [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+    };
+    return !id.empty() && std::ranges::all_of(id, is_known);
+}
+
+std::optional<fs::path> video_job_media_file(const fs::path& folder) {
+    for (const char* name :
+         {"video.mp4", "video.webm", "video.mov", "video.mkv", "video_only.mp4", "video_only.mkv"}) {
+        std::error_code error;
+        if (fs::is_regular_file(folder / name, error)) return folder / name;
+    }
+    return std::nullopt;
+}
+
+namespace {
+
+// In time that doesn't tell where they differ.
+bool is_signature(std::string_view given, std::string_view right) {
+    if (given.size() != right.size()) return false;
+    unsigned char difference = 0;
+    for (size_t i = 0; i < given.size(); ++i) difference |= static_cast<unsigned char>(given[i] ^ right[i]);
+    return difference == 0;
+}
+
+// ---- Answers
+
+constexpr std::string_view any_page = "Access-Control-Allow-Origin: *\r\n", last_line = "Connection: close\r\n\r\n";
+
+void send_bare(HttpConnection& peer, std::string_view status, std::string_view headers = "") {
+    peer.write(fill("HTTP/1.1 {}\r\n{}{}", status, headers, last_line));
+}
+
+void send_bytes(HttpConnection& peer, const HttpHead& head, std::string_view status, std::string_view type,
+                std::string_view body, bool cacheable = false) {
+    const bool sent = peer.write(fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\n{}Cache-Control: {}\r\n{}",
+                                      status, type, body.size(), any_page,
+                                      cacheable ? "public, max-age=86400" : "no-store", last_line));
+    if (sent && head.method != "HEAD") peer.write(body);
+}
+
+void send_nothing(HttpConnection& peer, const HttpHead& head) {
+    send_bytes(peer, head, "404 Not Found", "text/plain", "");
+}
+
+std::optional<std::string_view> range_of(const HttpHead& head) {
+    const auto at = std::ranges::find(head.headers, "range", &std::pair<std::string, std::string>::first);
+    return at == head.headers.end() ? std::nullopt : std::optional<std::string_view>(at->second);
+}
+
+void send_file(HttpConnection& peer, const HttpHead& head, const fs::path& path) {
+    const OpenFile file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    const auto info = file ? file_info(file) : fail(last_file_error());
+    if (!info || !S_ISREG(info->st_mode)) return;
+    const uint64_t size = uint64_t(info->st_size);
+    if (size == 0) return send_bare(peer, "404 Not Found");
+    const auto range = find_byte_range(range_of(head), size);
+    if (!range) {
+        return send_bare(peer, "416 Range Not Satisfiable", fill("Content-Range: bytes */{}\r\n{}", size, any_page));
+    }
+    std::string part;
+    if (range->is_part) part = fill("Content-Range: bytes {}-{}/{}\r\n", range->begin, range->end - 1, size);
+    const bool sent = peer.write(
+        fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\nAccept-Ranges: bytes\r\n{}"
+             "Cache-Control: no-cache\r\n{}{}",
+             range->is_part ? "206 Partial Content" : "200 OK", media_mime_type(path), range->end - range->begin,
+             any_page, part, last_line));
+    if (!sent || head.method == "HEAD") return;
+    std::vector<char> piece(65536);
+    for (uint64_t at = range->begin; at < range->end;) {
+        const size_t wanted = size_t(std::min<uint64_t>(piece.size(), range->end - at));
+        const ssize_t got = pread(file.number(), piece.data(), wanted, off_t(at));
+        if (got <= 0 || !peer.write({piece.data(), size_t(got)})) return;
+        at += uint64_t(got);
+    }
+}
+
+// ---- Items of the media library
+
+struct ItemRequest {
+    MediaJobPtr job;
+    std::string_view stamp, query;
+};
+using SendItem = void (*)(HttpConnection&, const HttpHead&, const ItemRequest&);
+
+void send_source(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
+    send_file(peer, head, item.job->cache.source);
+}
+
+// May be kept by the page when it was stored here under the very state that the address names.
+void send_derived(HttpConnection& peer, const HttpHead& head, const ItemRequest& item, const fs::path& folder,
+                  std::string_view kind, std::string_view bytes) {
+    const CacheJob& cache = item.job->cache;
+    const bool cacheable = item.stamp == cache.stamp && is_there(cache_file(cache, folder, std::string(kind)));
+    send_bytes(peer, head, "200 OK", kind == "png" ? "image/png" : "image/jpeg", bytes, cacheable);
+}
+
+void send_strip(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
+    const auto folder = editor_cache_dir();
+    const auto strip = folder ? editor_filmstrip_cached(*item.job, *folder) : fail(folder.error());
+    strip ? send_derived(peer, head, item, *folder, "jpg", *strip) : send_nothing(peer, head);
+}
+
+void send_thumbnail(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
+    const auto folder = editor_cache_dir();
+    const auto picture = folder ? editor_thumbnail_cached(*item.job, *folder) : fail(folder.error());
+    picture ? send_derived(peer, head, item, *folder, "png", *picture) : send_source(peer, head, item);
+}
+
+void send_frame(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
+    const auto number = [&](std::string_view name, double otherwise, double least, double most) {
+        return std::clamp(media_query_number(item.query, name, otherwise), least, most);
+    };
+    const double fps = number("fps", 60, 1, 240);
+    const uint32_t height = uint32_t(number("h", 2160, 64, 4320));
+    FrameJpeg frame;
+    if (const double time = media_query_number(item.query, "t", INFINITY); std::isfinite(time)) {
+        frame = editor_frame_at_time(*item.job, height, uint32_t(number("k", 0, 0, UINT32_MAX)),
+                                     media_query_number(item.query, "rev", 0) > 0, time, fps);
+    } else {
+        const FrameStreamKey key = {.media = item.job->cache.key,
+                                    .stamp = item.job->cache.stamp,
+                                    .source_start = uint64_t(std::round(number("ss", 0, 0, 1e9) * 1e6)),
+                                    .rate = uint32_t(std::round(fps * 1000)),
+                                    .speed = uint32_t(std::round(number("sp", 1, 0.25, 4) * 1000)),
+                                    .height = height};
+        frame = editor_frame_by_index(*item.job, key, uint64_t(number("f", 0, 0, 1e12)));
+    }
+    frame ? send_bytes(peer, head, "200 OK", "image/jpeg", *frame) : send_nothing(peer, head);
+}
+
+constexpr std::pair<std::string_view, SendItem> item_forms[] = {
+    {"efile", send_source}, {"estrip", send_strip}, {"ethumb", send_thumbnail}, {"eframe", send_frame}};
+
+bool is_media_key(std::string_view key) {
+    const auto is_known = [](char c) { return c == '_' || is_video_job_id({&c, 1}); };
+    return !key.empty() && key.size() < 80 && std::ranges::all_of(key, is_known);
+}
+
+// ---- Requests
+
+struct Target {
+    std::string_view parts[3], query;
+};
+std::optional<Target> read_target(std::string_view text) {
+    Target target;
+    if (const size_t mark = text.find('?'); mark != text.npos) {
+        target.query = text.substr(mark + 1);
+        text = text.substr(0, mark);
+    }
+    text.remove_prefix(std::min(text.find_first_not_of('/'), text.size()));
+    for (size_t i = 0; i < 3; ++i) {
+        const size_t slash = text.find('/');
+        if ((slash == text.npos) != (i == 2)) return std::nullopt;
+        target.parts[i] = text.substr(0, slash);
+        if (i < 2) text.remove_prefix(slash + 1);
+    }
+    return target;
+}
+
+void send_job_video(HttpConnection& peer, const HttpHead& head, const std::string& key, std::string_view signature,
+                    std::string_view id, const fs::path& videos) {
+    if (!is_signature(signature, media_url_signature(key, "job", id))) return send_bare(peer, "403 Forbidden");
+    if (!is_video_job_id(id)) return send_bare(peer, "400 Bad Request");
+    const auto file = video_job_media_file(videos / id);
+    file ? send_file(peer, head, *file) : send_bare(peer, "404 Not Found");
+}
+
+void send_item(HttpConnection& peer, const HttpHead& head, const std::string& key, const Target& target) {
+    const auto [signature, form, name] = target.parts;
+    const auto at = std::ranges::find(item_forms, form, &std::pair<std::string_view, SendItem>::first);
+    const size_t dash = name.find('-');
+    const std::string_view id = name.substr(0, dash);
+    if (at == std::end(item_forms) || id.empty() || !is_signature(signature, media_url_signature(key, "editor", id))) {
+        return send_bare(peer, "403 Forbidden");
+    }
+    const MediaJobPtr job = is_media_key(id) ? lookup_media_cache_job(std::string(id)) : nullptr;
+    std::error_code error;
+    if (!job || !fs::is_regular_file(job->cache.source, error)) return send_nothing(peer, head);
+    at->second(peer, head, {job, dash == name.npos ? "" : name.substr(dash + 1), target.query});
+}
+
+void serve_connection(HttpConnection& peer, const std::string& key, const fs::path& videos) try {
+    const auto head = peer.read_head(8192, std::chrono::seconds(5));
+    if (!head) return;
+    if (head->method == "OPTIONS") {
+        return send_bare(peer, "204 No Content",
+                         fill("{}Access-Control-Allow-Methods: GET, HEAD, OPTIONS\r\n"
+                              "Access-Control-Allow-Headers: Range\r\n",
+                              any_page));
+    }
+    if (head->method != "GET" && head->method != "HEAD") return send_bare(peer, "405 Method Not Allowed");
+    const auto target = read_target(head->target);
+    if (!target) return send_bare(peer, "403 Forbidden");
+    const auto& [first, second, third] = target->parts;
+    first == "media" ? send_job_video(peer, *head, key, second, third, videos) : send_item(peer, *head, key, *target);
+} catch (const std::exception&) {
+    // The peer sees the connection end; all others go on.
+}
+
+std::mutex start_lock;
+MediaServerHandle handle;  // port 0 until it runs
+
+}  // namespace
+
+Result<MediaServerHandle, std::string> media_server_ensure(const fs::path& videos) {
+    std::lock_guard guard(start_lock);
+    if (handle.port) return handle;
+    const auto failure = [](std::string_view reason) {
+        return fail(fill("로컬 영상 스트리밍 포트를 열지 못했어요: {}", reason));
+    };
+    std::string key(32, '\0');
+    if (getrandom(key.data(), key.size(), 0) != ssize_t(key.size())) return failure(io_error_text(last_file_error()));
+    auto server =
+        LoopbackServer::start(0, [key, videos](HttpConnection& peer) { serve_connection(peer, key, videos); });
+    if (!server) return failure(server.error());
+    handle = {server->release()->port(), std::move(key)};  // runs until the process ends
+    return handle;
+}
+
+Result<MediaServerHandle, std::string> media_server_ensure() {
+    return media_server_ensure(TRY(app_data_dir()) / "videos");
+}
+
+uint16_t media_server_port() {
+    std::lock_guard guard(start_lock);
+    return handle.port;
+}
+
+}  // namespace app

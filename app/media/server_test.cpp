@@ -1,0 +1,180 @@
+// The media library on real files, and its server asked by friends and strangers.
+#include "media/server.h"
+
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <condition_variable>
+#include <fstream>
+#include <set>
+
+#include "base/message.h"
+#include "base/process.h"
+#include "media/frames.h"
+#include "media/library.h"
+#include "stage-media/still/still.h"
+#include "system/tools.h"
+
+namespace app {
+namespace {
+
+namespace fs = std::filesystem;
+using stage::fill;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class Media : public testing::Test {
+  protected:
+    static void SetUpTestSuite() {
+        std::string name = fs::temp_directory_path() / "media-test-XXXXXX";
+        folder = mkdtemp(name.data());
+        set_app_data_dir(folder / "data");
+        fs::create_directories(folder / "data/videos/job1");
+        // A second of film: a picture each 0.1 s that gets lighter, with a tone.
+        make({"-f", "lavfi", "-i", "color=black:s=160x90:r=10:d=1,format=gray,geq=lum='N*20+20'", "-f", "lavfi", "-i",
+              "sine=d=1", "-pix_fmt", "yuv420p", "-c:a", "aac", "film.mp4"});
+        server = *media_server_ensure();
+    }
+    static void TearDownTestSuite() { fs::remove_all(folder); }
+
+    static void make(std::initializer_list<std::string_view> arguments) {
+        stage::ChildCommand command{find_ffmpeg()->string(), {"-v", "error"}};
+        command.add(arguments);
+        command.folder = folder;
+        ASSERT_TRUE(stage::run_child(command)->exit.succeeded());
+    }
+
+    // What the server says to these bytes, up to its end.
+    static std::string send(std::string_view bytes) {
+        const int peer = socket(AF_INET, SOCK_STREAM, 0);
+        sockaddr_in address = {};
+        address.sin_family = AF_INET, address.sin_port = htons(server.port);
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        EXPECT_EQ(connect(peer, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        (void)!write(peer, bytes.data(), bytes.size());
+        shutdown(peer, SHUT_WR);
+        std::string answer;
+        char piece[65536];
+        for (ssize_t size; (size = read(peer, piece, sizeof piece)) > 0;) answer.append(piece, size_t(size));
+        close(peer);
+        return answer;
+    }
+    static std::string get(const std::string& url, std::string_view headers = "", std::string_view method = "GET") {
+        const size_t path = url.starts_with("http") ? url.find('/', 7) : 0;
+        return send(fill("{} {} HTTP/1.1\r\n{}\r\n", method, url.substr(path), headers));
+    }
+    static std::string body(const std::string& answer) { return answer.substr(answer.find("\r\n\r\n") + 4); }
+    static std::string job_url(const std::string& id) {
+        return fill("/media/{}/{}?s=1", media_url_signature(server.key, "job", id), id);
+    }
+
+    static inline fs::path folder;
+    static inline MediaServerHandle server;
+    App app;
+};
+
+TEST_F(Media, ServesPartsOfSignedFilesOnly) {
+    std::ofstream(folder / "data/videos/job1/video.webm") << "other";
+    std::ofstream(folder / "data/videos/job1/video.mp4") << "0123456789";
+    const std::string url = job_url("job1");
+    EXPECT_THAT(get(url), testing::AllOf(StartsWith("HTTP/1.1 200 OK\r\nContent-Type: video/mp4\r\nContent-Length: 10\r\n"),
+                                         testing::EndsWith("\r\n\r\n0123456789")));
+    EXPECT_THAT(get("//" + url, "rAnge:  bytes=2-4 \r\n"),
+                testing::AllOf(StartsWith("HTTP/1.1 206 "), HasSubstr("Content-Range: bytes 2-4/10\r\n"),
+                               testing::EndsWith("\r\n\r\n234")));
+    EXPECT_THAT(get(url, "Range: bytes=10-\r\n"),
+                testing::AllOf(StartsWith("HTTP/1.1 416 "), HasSubstr("Content-Range: bytes */10\r\n")));
+    EXPECT_EQ(body(get(url, "", "HEAD")), "");
+    EXPECT_THAT(get(url, "", "OPTIONS"), StartsWith("HTTP/1.1 204 "));
+
+    std::string forged = url;
+    forged[8] = forged[8] == '0' ? '1' : '0';
+    const std::pair<std::string, const char*> refused[] = {
+        {forged, "403"},
+        {"/media//job1", "403"},
+        {"/media/x", "403"},
+        {"/", "403"},
+        {url.substr(0, url.find('?')) + "/..", "403"},
+        {job_url("../../etc"), "403"},
+        {job_url(".."), "400"},
+        {job_url("a-b"), "400"},
+        {job_url("%2e%2e"), "400"},
+        {job_url("job2"), "404"},
+        // One kind of address doesn't open the other.
+        {fill("/{}/efile/job1-0", media_url_signature(server.key, "job", "job1")), "403"},
+        {fill("/{}/efile/job1-0", media_url_signature(server.key, "editor", "job1")), "404"},
+    };
+    for (const auto& [path, status] : refused) EXPECT_THAT(get(path), StartsWith(fill("HTTP/1.1 {} ", status))) << path;
+    EXPECT_THAT(get(url, "", "POST"), StartsWith("HTTP/1.1 405 "));
+    EXPECT_THAT(get(url, "", "get"), StartsWith("HTTP/1.1 405 "));
+    EXPECT_EQ(get("/" + std::string(9000, 'a')), "");
+    EXPECT_EQ(send("GET /\xff HTTP/1.1\r\n\r\n"), "");
+    EXPECT_EQ(send("GET / HTTP/1.1\r\n"), "");  // it ends too early
+}
+
+TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
+    const std::string id = "m1_0";
+    std::mutex lock;
+    std::condition_variable came;
+    std::string ready;
+    app.events.listen("editor-media://ready", [&](const std::string& json) {
+        std::lock_guard guard(lock);
+        ready = json;
+        came.notify_all();
+    });
+    const auto entry = import_editor_media_file(app, "p", id, "film", folder / "film.mp4");
+    ASSERT_TRUE(entry) << entry.error();
+    EXPECT_EQ(std::tuple(entry->kind, entry->width, entry->height, entry->fps, entry->has_audio),
+              std::tuple("video", 160u, 90u, 10.0, true));
+    {
+        std::unique_lock guard(lock);
+        ASSERT_TRUE(came.wait_for(guard, std::chrono::seconds(60), [&] { return ready == "\"m1_0\""; }));
+    }
+    const std::string strip = get(entry->strip_url);
+    EXPECT_THAT(strip, HasSubstr("public, max-age=86400"));
+    const auto still = stage::decode_jpeg(body(strip));
+    ASSERT_TRUE(still);
+    EXPECT_EQ(std::pair(still->size.width, still->size.height), std::pair(60 * 128u, 72u));
+
+    const auto light = [&](const std::string& query) {
+        std::string url = entry->url;
+        const auto frame = stage::decode_jpeg(body(get(url.replace(url.find("efile"), 5, "eframe") + "?" + query)));
+        return frame ? int(frame->pixels[0]) : -1;
+    };
+    EXPECT_GT(light("f=8&fps=10"), light("f=3&fps=10") + 80);
+    EXPECT_NEAR(light("t=0.8&fps=30"), light("f=8&fps=10"), 3);
+    EXPECT_NEAR(light("f=1e300&fps=nan&h=-5"), light("f=9&fps=10"), 3);  // behind the end: the last one
+    clear_frame_streams();
+
+    EXPECT_EQ(body(get(entry->url)).size(), fs::file_size(folder / "film.mp4"));
+    EXPECT_EQ(list_editor_media(app, "p")->size(), 1u);
+    EXPECT_EQ(remove_editor_media_item("m-1").error(), "잘못된 미디어예요");
+    EXPECT_TRUE(remove_editor_media_item(id));
+    EXPECT_THAT(get(entry->url), StartsWith("HTTP/1.1 404 "));
+    EXPECT_EQ(load_editor_media(id).error(), "미디어를 찾지 못했어요");
+    EXPECT_TRUE(fs::exists(folder / "film.mp4"));
+    for (const auto& left : fs::directory_iterator(folder / "data/editor/cache")) ADD_FAILURE() << left.path();
+}
+
+TEST_F(Media, TakesNothingButFilesOfThisComputer) {
+    std::ofstream(folder / "list.mp4") << "#EXTM3U\n#EXTINF:1,\nfilm.mp4\n";
+    std::ofstream(folder / "drawing.svg") << "<svg viewBox='0 0 64 32'/>";
+    const auto error = [&](const fs::path& path) {
+        const auto entry = import_editor_media_file(app, "p", "m2_0", "name", path);
+        return entry ? "" : entry.error();
+    };
+    EXPECT_EQ(error(folder / "film.txt"), "지원하지 않는 파일이에요: name");
+    for (const fs::path& path : {fs::path("http://127.0.0.1/a.mp4"), fs::path("concat:a.mp4|b.mp4"),
+                                 folder / "gone.png", folder / "list.mp4"}) {
+        EXPECT_EQ(error(path), "읽을 수 없는 파일이에요: name") << path;
+    }
+    const auto drawing = import_editor_media_file(app, "p", "m2_1", "drawing", folder / "drawing.svg");
+    ASSERT_TRUE(drawing);
+    EXPECT_EQ(std::pair(drawing->width, drawing->height), std::pair(64u, 32u));
+    EXPECT_THAT(get(drawing->strip_url), HasSubstr("image/svg+xml"));  // shown by itself
+}
+
+}  // namespace
+}  // namespace app
