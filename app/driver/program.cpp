@@ -11,6 +11,7 @@
 #include "media/server.h"
 #include "platform/testing.h"
 #include "shell/lifecycle.h"
+#include "stage_bridge/thread.h"
 #include "system/tools.h"
 
 namespace app {
@@ -56,6 +57,7 @@ Result<std::string, std::string> describe(const PageBytes& bytes, const std::str
 Driver::Driver(App& app) : app_(app) {
     app.events.watch_pages([this](const PageMessage& message) {
         std::lock_guard guard(lock_);
+        if (!keeps_messages_) return;
         if (messages_.size() == max_messages) messages_.pop_front();
         messages_.push_back(message);
         heard_.notify_all();
@@ -73,7 +75,7 @@ Driver::Done Driver::carry_out(const JsonValue& request) {
         {"call", &Driver::call},       {"events", &Driver::events}, {"dialog", &Driver::dialog},
         {"script", &Driver::script},   {"key", &Driver::key},       {"pointer", &Driver::pointer},
         {"picture", &Driver::picture}, {"quit", &Driver::quit},     {"info", &Driver::info},
-        {"agent_run", &Driver::agent_run},
+        {"agent_run", &Driver::agent_run}, {"measure", &Driver::measure}, {"shown", &Driver::shown},
     };
     const std::string name = text_of(request, "do");
     for (const auto& [known, run] : requests) {
@@ -180,6 +182,29 @@ Driver::Done Driver::agent_run(const JsonValue& request) {
     return "null";
 }
 
+// Keeps no more messages, whose frames would fill the memory. With "ready" the viewer draws nothing more: it shows
+// the present frame again and again.
+Driver::Done Driver::measure(const JsonValue& request) {
+    {
+        std::lock_guard guard(lock_);
+        keeps_messages_ = false;
+        messages_.clear();
+    }
+    const bool ready = request.find("ready") != nullptr;
+    app_.state.find<StageBridge>()->send([ready](DrawingThreadState& state) {
+        state.ready_frame.reset();
+        auto frame = ready ? render_document_frame(state, state.current_frame, false) : fail(StageThreadError());
+        if (frame) state.ready_frame = *std::move(frame);
+    });
+    return "null";
+}
+
+// When the main window showed new pictures of the film, in milliseconds since 1970.
+Driver::Done Driver::shown(const JsonValue&) {
+    const auto times = shown_pictures();
+    return json_text(JsonValue(JsonValue::Array(times.begin(), times.end())));
+}
+
 Driver::Done Driver::quit(const JsonValue&) {
     request_exit(app_);
     const auto lifecycle = app_.state.find<Lifecycle>();
@@ -198,6 +223,9 @@ Driver::Done Driver::info(const JsonValue&) {
     std::unique_lock guard(agents->lock);
     const uint16_t port = agents->port;
     guard.unlock();
+    const auto address = [](uint16_t port) {
+        return port ? JsonValue(fill("http://127.0.0.1:{}", port)) : JsonValue();
+    };
     return json_text(JsonValue::Object{{"data", app_data_dir().value_or("").string()},
                                        {"mcp", address(port)},
                                        {"media", address(media_server_port())},
@@ -205,6 +233,3 @@ Driver::Done Driver::info(const JsonValue&) {
 }
 
 }  // namespace app
-    const auto address = [](uint16_t port) {
-        return port ? JsonValue(fill("http://127.0.0.1:{}", port)) : JsonValue();
-    };

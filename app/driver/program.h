@@ -31,11 +31,14 @@ class Driver {
     Done agent_run(const stage::JsonValue& request);
     Done quit(const stage::JsonValue& request);
     Done info(const stage::JsonValue& request);
+    Done measure(const stage::JsonValue& request);
+    Done shown(const stage::JsonValue& request);
 
     App& app_;
     std::mutex lock_;
     std::condition_variable heard_;
     std::deque<PageMessage> messages_;  // not asked for yet
+    bool keeps_messages_ = true;
 };
 
 }  // namespace app

@@ -5,12 +5,17 @@
 
 namespace app {
 
+// What a page loads: its own files with their policy.
+WebReply load_page_file(const std::string& path);
+
 struct AppSetup {
     std::function<std::shared_ptr<Platform>()> make_platform;
     // Puts stand-ins into the application's state, before anything is started.
     std::function<void(App&)> prepare = {};
     // On the main thread, once the windows are open.
     std::function<void(App&)> started = {};
+    std::string page = "/";  // that the main window opens with
+    std::function<WebReply(const std::string& path)> load = load_page_file;
     bool has_windows = true;
     bool may_wait_for_pages = true;  // on quitting, up to 2 s
 };
@@ -27,9 +32,6 @@ void answer_operation(App& app, PageRequest request);
 
 // Puts the stage's tools into the program's state, for pages and agents.
 void manage_stage_tools(App& app);
-
-// What a page loads: its own files with their policy.
-WebReply load_page_file(const std::string& path);
 
 inline constexpr std::string_view product_name = "Mivex", app_version = "0.1.0";
 

@@ -78,11 +78,11 @@ uint64_t max_body(const std::string& command) {
     return row && row->max_upload ? row->max_upload : max_json;
 }
 
-void open_windows(App& app) {
+void open_windows(App& app, const std::string& page) {
     const auto platform = app.state.find<Platform>();
     WindowSettings main = {.label = "main",
                            .title = std::string(product_name),
-                           .page = "/",
+                           .page = page,
                            .min_width = 1024,
                            .min_height = 640,
                            .menu_bar = true,
@@ -102,10 +102,10 @@ PageHost make_host(App& app, const AppSetup& setup) {
     return {
         .start =
             [&] {
-                if (setup.has_windows) open_windows(app);
+                if (setup.has_windows) open_windows(app, setup.page);
                 if (setup.started) setup.started(app);
             },
-        .load = load_page_file,
+        .load = setup.load,
         .stage = [&](const std::string& path) { return load_stage_frame(app, path); },
         .asset = load_local_file,
         .max_body = max_body,

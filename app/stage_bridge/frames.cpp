@@ -64,6 +64,10 @@ StageResult<RenderedFrame> draw_scene(FrameRenderer& renderer, const Result<Scen
 StageResult<RenderedFrame> render_document_frame(DrawingThreadState& state, int64_t frame,
                                                  bool final_quality) {
     FrameRenderer& renderer = *TRY(frame_renderer(state));
+    if (state.ready_frame) {
+        state.ready_frame->frame = frame;
+        return *state.ready_frame;
+    }
     PreparedDocument& document = *TRY(document_at_frame(state, frame));
     return draw_scene(renderer, plan_frame_scene(document, frame, final_quality));
 }

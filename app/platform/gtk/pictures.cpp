@@ -1,11 +1,14 @@
 #include "platform/gtk/pictures.h"
 
+#include <utility>
+
 namespace app {
 
 namespace {
 
 struct Picture {
     GdkTexture* texture = nullptr;
+    bool is_new = false;  // nobody has seen it
     graphene_rect_t frame = {}, clip = {};
     graphene_rect_t next_frame = {}, next_clip = {};
 };
@@ -16,6 +19,7 @@ struct Pictures {
     GtkWidget parent_instance;
     std::map<uint64_t, Picture>* pictures;
     uint32_t color;
+    uint64_t drawn;
 };
 
 namespace {
@@ -26,16 +30,17 @@ G_DEFINE_TYPE(Pictures, pictures, GTK_TYPE_WIDGET)
 void pictures_init(Pictures* self) { self->pictures = new std::map<uint64_t, Picture>; }
 
 void snapshot_pictures(GtkWidget* widget, GtkSnapshot* snapshot) {
-    const auto* self = reinterpret_cast<Pictures*>(widget);
+    auto* self = reinterpret_cast<Pictures*>(widget);
     const graphene_rect_t all = {{0, 0}, {float(gtk_widget_get_width(widget)), float(gtk_widget_get_height(widget))}};
     const uint32_t rgb = self->color;
     const GdkRGBA color = {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
     gtk_snapshot_append_color(snapshot, &color, &all);
-    for (const auto& [channel, picture] : *self->pictures) {
+    for (auto& [channel, picture] : *self->pictures) {
         if (!picture.texture || picture.clip.size.width <= 0 || picture.clip.size.height <= 0) continue;
         gtk_snapshot_push_clip(snapshot, &picture.clip);
         gtk_snapshot_append_texture(snapshot, picture.texture, &picture.frame);
         gtk_snapshot_pop(snapshot);
+        self->drawn += std::exchange(picture.is_new, false);
     }
 }
 
@@ -96,9 +101,12 @@ void show_pixels(Pictures* self, uint64_t channel, PageBytes& bytes) {
     g_clear_object(&at->second.texture);
     at->second.texture = gdk_memory_texture_new(int(bytes.width), int(bytes.height),
                                                 GDK_MEMORY_R8G8B8A8_PREMULTIPLIED, data, bytes.width * size_t(4));
+    at->second.is_new = true;
     g_bytes_unref(data);
     gtk_widget_queue_draw(widget_of(self));
 }
+
+uint64_t drawn_pictures(const Pictures* self) { return self->drawn; }
 
 void on_page_repainted(Pictures* self) {
     bool moved = false;

@@ -23,6 +23,9 @@ bool has_picture(const Pictures* pictures, uint64_t channel);
 // Takes the pixels; the head stays.
 void show_pixels(Pictures* pictures, uint64_t channel, PageBytes& bytes);
 
+// How many of them the window has drawn since it opened.
+uint64_t drawn_pictures(const Pictures* pictures);
+
 void on_page_repainted(Pictures* pictures);
 
 }  // namespace app

@@ -108,4 +108,30 @@ Result<void, std::string> move_pointer(App& app, const std::string& label, const
     return run_xdotool(std::move(arguments));
 }
 
+namespace {
+std::mutex shown_lock;
+std::vector<double> shown;
+uint64_t noted = 0;
+}  // namespace
+
+void watch_pictures(App& app, const std::string& label) {
+    GtkPlatform* platform = windows_of(app);
+    const PageWindow* window = platform ? platform->find(label) : nullptr;
+    GdkFrameClock* clock = window ? gtk_widget_get_frame_clock(widget_of(window->pictures)) : nullptr;
+    if (!clock) return;
+    const auto on_painted = +[](GdkFrameClock*, gpointer pictures) {
+        const uint64_t drawn = drawn_pictures(static_cast<Pictures*>(pictures));
+        if (std::exchange(noted, drawn) == drawn) return;
+        const std::chrono::duration<double, std::milli> now = std::chrono::system_clock::now().time_since_epoch();
+        std::lock_guard guard(shown_lock);
+        shown.push_back(now.count());
+    };
+    g_signal_connect_object(clock, "after-paint", G_CALLBACK(on_painted), window->pictures, G_CONNECT_DEFAULT);
+}
+
+std::vector<double> shown_pictures() {
+    std::lock_guard guard(shown_lock);
+    return std::exchange(shown, {});
+}
+
 }  // namespace app
