@@ -199,7 +199,8 @@ int main(int count, char** arguments) {
                         .started =
                             [](app::App& app) {
                                 std::thread([&app] {
-                                    app::Driver driver(app);
+                                    // It hears events for as long as the program runs, asked or not.
+                                    app::Driver& driver = *new app::Driver(app);
                                     std::string line;
                                     while (std::getline(std::cin, line)) {
                                         std::cout << driver.answer(line) << std::endl;

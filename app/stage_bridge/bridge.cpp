@@ -63,7 +63,7 @@ std::optional<Clock::time_point> next_turn(const DrawingThreadState& state, bool
 
 void StageBridge::start() {
     shared_ = std::make_shared<Shared>();
-    thread_ = std::thread([&app = app_, shared = shared_] {
+    const auto draw = [&app = app_, shared = shared_] {
         pthread_setname_np(pthread_self(), "stage2-viewer");
         const auto post = [channel = std::weak_ptr(shared)](StageRequest request) {
             if (const auto open = channel.lock()) open->push(std::move(request));
@@ -78,7 +78,13 @@ void StageBridge::start() {
             advance_exports(state);
         }
         if (state.running_export) state.running_export->job->cancel->cancel();
-    });
+    };
+    try {
+        thread_ = std::thread(draw);
+    } catch (const std::system_error& error) {
+        std::fprintf(stderr, "[stage2] 그리기 스레드를 띄우지 못했다: %s\n", error.what());
+        shared_->closed = true;  // who asks it is told so
+    }
     app_.events.listen("stage://changed", [shared = std::weak_ptr(shared_)](const std::string&) {
         if (auto channel = shared.lock()) channel->push(stage_viewer_refresh);
     });

@@ -3,6 +3,7 @@
 #include "files/project_files.h"
 #include "platform/platform.h"
 #include "stage_output/options.h"
+#include "stage_session/errors.h"
 #include "stage_studio/commands.h"
 #include "stage_studio/export_folder.h"
 #include "stage_studio/render_queue.h"
@@ -43,7 +44,7 @@ namespace {
 
 ToolResult<std::shared_ptr<StageSession>> session_of(const Caller& caller) {
     if (auto session = caller.find<StageSession>()) return session;
-    return fail(tool_error("session", "문서 세션이 준비되지 않았습니다.", "앱 시작 후 다시 시도하세요."));
+    return fail(no_session_error());
 }
 
 ToolResult<void> require(bool holds, std::string_view message) {
