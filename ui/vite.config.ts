@@ -6,6 +6,10 @@ export default defineConfig({
   cacheDir: '../node_modules/.vite',
   server: { fs: { allow: ['..'] } },
   plugins: [svelte({ compilerOptions: { runes: true } })],
-  build: { outDir: 'build', emptyOutDir: true, target: 'safari17', assetsDir: 'app', modulePreload: { polyfill: false }, chunkSizeWarningLimit: 300 },
+  build: {
+    outDir: 'build', emptyOutDir: true, target: 'safari17', assetsDir: 'app', modulePreload: { polyfill: false }, chunkSizeWarningLimit: 300,
+    // The compiler of components puts notes for the bundler where it doesn't look for them.
+    rollupOptions: { onwarn: (warning, warn) => { if (warning.code !== 'INVALID_ANNOTATION') warn(warning) } },
+  },
   test: { include: ['src/**/*.test.ts'] },
 })
