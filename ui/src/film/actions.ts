@@ -83,7 +83,9 @@ function ungroup() {
 async function addScene() {
   const at = player.scene?.range.end ?? 0
   const made = await film.change('장면 더하기', [{ op: 'add_scene', name: `장면 ${film.project.scenes.length + 1}`, at, duration: 5, placement: 'push' }])
-  if (made) player.seekTo(at)
+  if (!made) return
+  selection.clear()
+  player.seekTo(at)
 }
 const each = (label: string, change: (layer: Layer) => Command[]) => {
   const commands = free().flatMap(change)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer } from './document'
-import { moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
+import { keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
 
 const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
 const layer = (more: Partial<Layer> = {}): Layer => ({
@@ -35,4 +35,9 @@ test('trimming a film skips its beginning', () => {
 })
 test('removing a group names its children only once', () => {
   expect(removeLayers([layer({ id: 'b', parent: 'a' }), layer()])).toEqual([{ op: 'remove_layer', layer: 'a', with_children: true }])
+})
+test('keys in source time stay where they are when their bar moves', () => {
+  const timed = layer({ props: { 'time.speed': 2, 'time.source_in': 0.5 }, parts: { effects: [{ id: 'glow', kind: 'glow', enabled: true, channels: { size: { keys: [key(3)] } } }] } })
+  expect(moveLayer(timed, 1).map(command => (command.path as { target: string } | undefined)?.target)).toEqual([undefined, 'glow'])
+  expect(keyTimes(timed)).toEqual([1.25, 1.75, 3])
 })

@@ -1,5 +1,6 @@
 // Edits that panels share, as commands. No state: a test can run them.
 import { isLayer, keysOf, partsOf, type Key, type Layer, type Owner, type Range, type Value } from './document'
+import { clockOf, fromKeyTime } from './clocks'
 import type { Command } from './film.svelte'
 
 const near = 1e-6
@@ -36,7 +37,8 @@ export function moveLayer(layer: Layer, by: number): Command[] {
   const owners: Owner[] = [layer, ...partsOf(layer)]
   return [
     { op: 'set_layer_range', layer: layer.id, range },
-    ...owners.flatMap(owner =>
+    // Source time moves along by itself.
+    ...owners.filter(owner => !clockOf(layer, owner)).flatMap(owner =>
       Object.entries(owner.channels ?? {})
         .filter(([, channel]) => channel.keys.length)
         .map(([prop, channel]) => ({ op: 'set_channel', path: { target: owner.id, prop }, keys: shifted(channel.keys, by) }))),
@@ -66,11 +68,16 @@ export function removeLayers(layers: Layer[]): Command[] {
 }
 
 export const hasKeys = (owner: Owner) => Object.values(owner.channels ?? {}).some(channel => channel.keys.length)
-// Layers never change: what was read out of one holds as long as it does.
+// When a layer has keys, in its artboard's time. Layers never change: what was read out of one holds as long.
 const times = new WeakMap<Layer, number[]>()
 export function keyTimes(layer: Layer): number[] {
   let list = times.get(layer)
-  if (!list) times.set(layer, (list = [...new Set([layer as Owner, ...partsOf(layer)].flatMap(owner => Object.values(owner.channels ?? {}).flatMap(channel => channel.keys.map(key => key.time))))].sort((a, b) => a - b)))
+  if (list) return list
+  const all = [layer as Owner, ...partsOf(layer)].filter(hasKeys).flatMap(owner => {
+    const clock = clockOf(layer, owner)
+    return Object.values(owner.channels!).flatMap(channel => channel.keys.map(key => fromKeyTime(clock, key.time)))
+  })
+  times.set(layer, (list = [...new Set(all)].sort((a, b) => a - b)))
   return list
 }
 export { isLayer }

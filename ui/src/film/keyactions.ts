@@ -5,7 +5,7 @@ import { pasteLayers, withChildren } from './copy'
 import { interps, type InterpType } from './curves'
 import { partsOf, type Layer, type Owner } from './document'
 import { film } from './film.svelte'
-import { canGo, copyKeys, pasteKeys, removeKeys, setInterp, setTangent, type CopiedKeys } from './keys'
+import { canGo, copyKeys, pasteKeys, removeKeys, setInterp, setTangent, type Chosen, type CopiedKeys } from './keys'
 import { keying } from './keying.svelte'
 import { choiceLabel } from './labels'
 import { newId } from './parts'
@@ -53,7 +53,7 @@ export function removeChosenKeys(): boolean {
   return true
 }
 
-export const changeInterp = (type: InterpType, list = keying.free) => film.change(`움직임 “${choiceLabel('key.interp', type)}”`, setInterp(list, type))
+export const changeInterp = (type: InterpType, list: Chosen[] = keying.free) => film.change(`움직임 “${choiceLabel('key.interp', type)}”`, setInterp(list, type))
 
 export const keyMenu = (): MenuEntry[] => {
   const picked = keying.free.flatMap(one => one.picked)

@@ -1,4 +1,5 @@
 // Which keys are selected, and the one curve that is in hand.
+import { clockOf } from './clocks'
 import { isNumeric, valueAt } from './curves'
 import { isLayer, partsOf, type Key, type Layer, type Owner } from './document'
 import { film } from './film.svelte'
@@ -27,7 +28,10 @@ class Keying {
   #refs = $state.raw<KeyRef[]>([])  // only those of selected layers count
   curve = $state.raw<{ owner: string; prop: string } | null>(null)
 
-  readonly list = $derived(this.#refs.length ? chosen(this.#refs, ownerOf).filter(({ owner }) => selection.set.has(layerOf(owner)?.id ?? '')) : [])
+  readonly list = $derived(this.#refs.length ? chosen(this.#refs, ownerOf).flatMap(one => {
+    const layer = layerOf(one.owner)
+    return layer && selection.set.has(layer.id) ? [{ ...one, speed: clockOf(layer, one.owner)?.speed ?? 1 }] : []
+  }) : [])
   readonly refs = $derived(this.list.flatMap(({ owner, prop, picked }) => picked.map(({ time }): KeyRef => ({ owner: owner.id, prop, time }))))
   readonly ids = $derived(new Set(this.refs.map(refId)))
   readonly some = $derived(this.refs.length > 0)
@@ -48,9 +52,14 @@ class Keying {
     if (add) this.#refs = all ? this.refs.filter(ref => !ids.has(refId(ref))) : [...this.refs.filter(ref => !ids.has(refId(ref))), ...refs]
     else if (!all) this.#refs = refs
   }
+  speed({ owner: id }: KeyRef): number {
+    const owner = ownerOf(id)
+    const layer = owner && layerOf(owner)
+    return (layer && clockOf(layer, owner)?.speed) ?? 1
+  }
   // After a move the same keys stand elsewhere.
   follow(refs: KeyRef[], by: number) {
-    this.#refs = refs.map(ref => ({ ...ref, time: Math.max(0, ref.time + by) }))
+    this.#refs = refs.map(ref => ({ ...ref, time: Math.max(0, ref.time + by * this.speed(ref)) }))
   }
 }
 export const keying = new Keying()

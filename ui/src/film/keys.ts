@@ -8,7 +8,7 @@ export interface KeyRef { owner: string; prop: string; time: number }
 export const refId = ({ owner, prop, time }: KeyRef) => `${owner} ${prop} ${time}`
 
 // Keys of one property, as they were chosen.
-export interface Chosen { owner: Owner; prop: string; keys: Key[]; picked: Key[] }
+export interface Chosen { owner: Owner; prop: string; keys: Key[]; picked: Key[]; speed?: number }  // of its clock
 export function chosen(refs: KeyRef[], ownerOf: (id: string) => Owner | undefined): Chosen[] {
   const groups = new Map<string, Chosen>()
   for (const { owner: id, prop, time } of refs) {
@@ -26,17 +26,20 @@ export function chosen(refs: KeyRef[], ownerOf: (id: string) => Owner | undefine
 }
 const pathOf = ({ owner, prop }: Pick<Chosen, 'owner' | 'prop'>) => ({ target: owner.id, prop })
 
+// How far chosen keys can go towards the start.
+export const earliest = (list: Chosen[]) => Math.min(...list.flatMap(({ picked, speed = 1 }) => (speed > 0 ? picked.map(key => key.time / speed) : [Infinity])))
+
 // Later or earlier together. Keys that stand where others land make room; `copy` leaves the old ones.
-export function moved({ keys, picked }: Chosen, by: number, copy = false): Key[] {
+export function moved({ keys, picked, speed = 1 }: Chosen, by: number, copy = false): Key[] {
   const gone = new Set(copy ? [] : picked)
-  const next = picked.map(key => ({ ...key, time: Math.max(0, key.time + by) }))
+  const next = picked.map(key => ({ ...key, time: Math.max(0, key.time + by * speed) }))
   const taken = new Set(next.map(key => Math.round(key.time * 1e6)))
   return [...keys.filter(key => !gone.has(key) && !taken.has(Math.round(key.time * 1e6))), ...next].sort((a, b) => a.time - b.time)
 }
 export function moveKeys(list: Chosen[], by: number, copy = false): Command[] {
   return list.map((one): Command => {
     const keys = moved(one, by, copy)
-    if (one.picked.length === 1 && keys.length === one.keys.length && !copy) return { op: 'move_key', path: pathOf(one), time: one.picked[0]!.time, to: Math.max(0, one.picked[0]!.time + by) }
+    if (one.picked.length === 1 && keys.length === one.keys.length && !copy) return { op: 'move_key', path: pathOf(one), time: one.picked[0]!.time, to: Math.max(0, one.picked[0]!.time + by * (one.speed ?? 1)) }
     return { op: 'set_channel', path: pathOf(one), keys }
   })
 }

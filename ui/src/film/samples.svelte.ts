@@ -1,5 +1,6 @@
 // Values of keyed properties under the playhead.
 import { call } from '../native/native'
+import { clockOf, toKeyTime } from './clocks'
 import { isLayer, keysOf, partsOf, type Owner, type Value } from './document'
 import { hasKeys } from './edits'
 import { film } from './film.svelte'
@@ -12,17 +13,13 @@ class Samples {
   #busy = false
   #again = false
 
-  // When the owner's keys are looked at and set. Drawn layers and their shapes move in source time where they have one.
+  // When the owner's keys are looked at and set.
   time(owner: Owner): number {
     const part = isLayer(owner) ? null : film.parts.get(owner.id)
     const layer = isLayer(owner) ? owner : part?.layer
     if (!layer) return player.calmTime
     const now = player.calmTimeOf(layer)
-    if ((part && part.list !== 'shapes') || !['shape', 'solid', 'text'].includes(layer.kind.type)) return now
-    const timed = Object.keys(layer.props ?? {}).some(name => name.startsWith('time.'))
-    if (!timed) return now
-    const { 'time.source_in': from = 0, 'time.speed': speed = 1 } = layer.props as Record<string, number>
-    return Math.max(0, from + (now - layer.range.start) * speed)
+    return Math.max(0, toKeyTime(clockOf(layer, owner), now))
   }
 
   follow = () => {

@@ -1,4 +1,5 @@
 // The curves of a layer: those of the row in hand have colours, all others stand back.
+import { clockOf } from '../../film/clocks'
 import { isNumeric } from '../../film/curves'
 import { isLayer, keysOf, partsOf, type Layer, type Owner } from '../../film/document'
 import { partLabel, propLabel } from '../../film/labels'
@@ -17,7 +18,7 @@ export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } |
     const place = beside.findIndex(one => one.owner === owner && one.prop === prop)
     const keys = keysOf(owner, prop)
     return {
-      owner, prop, keys, scale: scaleOf(keys),
+      owner, prop, keys, scale: scaleOf(keys), clock: clockOf(layer, owner),
       name: part ? `${part.name || partLabel(part.kind)} · ${propLabel(prop, part.kind)}` : propLabel(prop),
       look: owner === active?.owner && prop === active.prop ? 'active' : place < 0 ? 'other' : 'beside',
       color: hues[place] ?? 'key-weak',

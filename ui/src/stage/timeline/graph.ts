@@ -1,15 +1,19 @@
 // Value curves: where they stand and how they are drawn. Each has its own scale; the one in hand has the labels.
 import { between, handlesOf, valueAt, type Handle } from '../../film/curves'
+import { toKeyTime, type Clock } from '../../film/clocks'
 import type { Key, Owner } from '../../film/document'
 import type { Color } from './draw'
 import { diamond } from './draw'
-import { padding, toX, type Span } from './scale'
+import { padding, toSeconds, toX, type Span } from './scale'
 
 export interface Scale { low: number; high: number }
 export type Look = 'active' | 'beside' | 'other'
-export interface Curve { owner: Owner; prop: string; name: string; keys: Key[]; scale: Scale; look: Look; color: string }
+export interface Curve { owner: Owner; prop: string; name: string; keys: Key[]; scale: Scale; look: Look; color: string; clock: Clock | null }
 
 const edge = 0.12  // of the height, free above and below
+
+// What is seen, in the time that the curve's keys count in.
+export const spanOf = ({ clock }: Pick<Curve, 'clock'>, span: Span): Span => (clock ? { from: toKeyTime(clock, span.from), to: toKeyTime(clock, span.to) } : span)
 
 export const toY = (value: number, { low, high }: Scale, height: number) => height * (1 - edge - ((value - low) / (high - low)) * (1 - 2 * edge))
 export const toValue = (y: number, { low, high }: Scale, height: number) => low + ((1 - edge - y / height) / (1 - 2 * edge)) * (high - low)
@@ -50,7 +54,8 @@ export function marks({ low, high }: Scale): number[] {
 export interface Arm { curve: Curve; index: number; side: 'out' | 'in'; handle: Handle; x: number; y: number }
 
 // Handles of chosen keys on the curve in hand.
-export function arms(curve: Curve, picked: (time: number) => boolean, span: Span, width: number, height: number): Arm[] {
+export function arms(curve: Curve, picked: (time: number) => boolean, seen: Span, width: number, height: number): Arm[] {
+  const span = spanOf(curve, seen)
   return curve.keys.flatMap((key, index): Arm[] => {
     if (!picked(key.time)) return []
     const [before, after] = [curve.keys[index - 1], curve.keys[index + 1]]
@@ -72,8 +77,9 @@ export function drawGraph(pen: CanvasRenderingContext2D, { curves, arms, picked,
   const order = { other: 0, beside: 1, active: 2 }
   const sorted = [...curves].sort((a, b) => order[a.look] - order[b.look])
   for (const curve of sorted) {
+    const seen = spanOf(curve, span)
     pen.beginPath()
-    for (let x = padding; x <= width - padding; x++) pen.lineTo(x, toY(valueAt(curve.keys, span.from + ((x - padding) / (width - 2 * padding)) * (span.to - span.from)), curve.scale, height))
+    for (let x = padding; x <= width - padding; x++) pen.lineTo(x, toY(valueAt(curve.keys, toSeconds(x, seen, width)), curve.scale, height))
     pen.strokeStyle = color(curve.color)
     pen.lineWidth = curve.look === 'active' ? 2.25 : 1.5
     pen.lineJoin = 'round'
@@ -96,11 +102,11 @@ export function drawGraph(pen: CanvasRenderingContext2D, { curves, arms, picked,
   for (const { curve, index, x, y } of arms) {
     const key = curve.keys[index]!
     pen.beginPath()
-    pen.moveTo(toX(key.time, span, width), toY(key.value as number, curve.scale, height))
+    pen.moveTo(toX(key.time, spanOf(curve, span), width), toY(key.value as number, curve.scale, height))
     pen.lineTo(x, y)
     pen.stroke()
   }
-  for (const curve of sorted) if (curve.look !== 'other') drawKeys(pen, curve, time => picked(curve, time), span, width, height, color)
+  for (const curve of sorted) if (curve.look !== 'other') drawKeys(pen, curve, time => picked(curve, time), spanOf(curve, span), width, height, color)
   pen.fillStyle = color('now')
   for (const { x, y } of arms) {
     pen.beginPath()
@@ -115,7 +121,7 @@ function drawNames(pen: CanvasRenderingContext2D, curves: Curve[], width: number
   pen.textAlign = 'right'
   const taken: number[] = []
   for (const curve of [...curves].reverse()) {
-    let y = toY(valueAt(curve.keys, span.to), curve.scale, height) - 11
+    let y = toY(valueAt(curve.keys, spanOf(curve, span).to), curve.scale, height) - 11
     while (taken.some(other => Math.abs(other - y) < 14)) y += 14
     taken.push(y)
     pen.fillStyle = color('panel')

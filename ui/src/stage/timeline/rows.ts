@@ -1,4 +1,5 @@
 // The timeline's rows: layers, and below an open one its properties that have keys.
+import { clockOf, fromKeyTime, toKeyTime, type Clock } from '../../film/clocks'
 import { isLayer, keysOf, layerTree, partsOf, type Key, type Layer, type Owner } from '../../film/document'
 import { keyAt, keyTimes } from '../../film/edits'
 import type { KeyRef } from '../../film/keys'
@@ -7,7 +8,7 @@ import { partLabel, propLabel } from '../../film/labels'
 export const rowHeight = 24
 
 export interface LayerRow { kind: 'layer'; id: string; layer: Layer; depth: number; opens: boolean; open: boolean }
-export interface PropRow { kind: 'prop'; id: string; layer: Layer; owner: Owner; props: string[]; name: string; depth: number; keys: Key[] }
+export interface PropRow { kind: 'prop'; id: string; layer: Layer; owner: Owner; props: string[]; name: string; depth: number; keys: Key[]; clock: Clock | null }  // keys in the artboard's time
 export type Row = LayerRow | PropRow
 
 // Layers never change: their rows hold as long as they do.
@@ -20,6 +21,7 @@ function keyedRows(layer: Layer, depth: number): PropRow[] {
 // .x and .y share a row, as in the inspector.
 function readRows(layer: Layer, depth: number): PropRow[] {
   return [layer as Owner, ...partsOf(layer)].flatMap(owner => {
+    const clock = clockOf(layer, owner)
     const part = isLayer(owner) ? undefined : owner.kind
     const groups = new Map<string, string[]>()
     for (const [prop, { keys }] of Object.entries(owner.channels ?? {})) {
@@ -29,9 +31,9 @@ function readRows(layer: Layer, depth: number): PropRow[] {
     }
     return [...groups].map(([group, props]): PropRow => {
       const label = propLabel(props[0]!, part).replace(props[0] === group ? /$^/ : / ?[XY]$/, '')
-      const times = new Map(props.flatMap(prop => owner.channels![prop]!.keys).map(key => [key.time, key]))
+      const times = new Map(props.flatMap(prop => owner.channels![prop]!.keys).map(key => [key.time, clock ? { ...key, time: fromKeyTime(clock, key.time) } : key]))
       return {
-        kind: 'prop', id: `${owner.id} ${group}`, layer, owner, props, depth,
+        kind: 'prop', id: `${owner.id} ${group}`, layer, owner, props, depth, clock,
         name: part ? `${(!isLayer(owner) && owner.name) || partLabel(part)} · ${label}` : label,
         keys: [...times.values()].sort((a, b) => a.time - b.time),
       }
@@ -65,7 +67,7 @@ export function timelineRows(layers: Layer[], open: (id: string) => boolean, sea
 
 // The keys that a diamond of a row stands for.
 export const refsAt = (row: PropRow, time: number): KeyRef[] =>
-  row.props.flatMap(prop => { const key = keyAt(keysOf(row.owner, prop), time); return key ? [{ owner: row.owner.id, prop, time: key.time }] : [] })
+  row.props.flatMap(prop => { const key = keyAt(keysOf(row.owner, prop), toKeyTime(row.clock, time)); return key ? [{ owner: row.owner.id, prop, time: key.time }] : [] })
 
 // What puts a layer before or after another row, as seen: the topmost layer is the last one in the document.
 export function dropLayer(layers: Layer[], moved: Layer, target: Layer, where: 'above' | 'below' | 'into') {
