@@ -2,7 +2,7 @@
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star', 'shape_bezier']
 const operators = ['shape_trim', 'shape_repeat', 'shape_round', 'shape_offset', 'shape_offset_copies', 'shape_merge', 'shape_pucker', 'shape_twist', 'shape_zigzag', 'shape_wiggle', 'shape_wiggle_transform']
 const paints = ['shape_fill', 'shape_stroke']
-const brushes = ['shape_solid', 'shape_linear', 'shape_radial', 'shape_conic', 'shape_diamond', 'shape_pattern']
+const brushes = ['shape_solid', 'shape_linear', 'shape_radial', 'shape_conic', 'shape_diamond']
 const forces = ['sim_gravity', 'sim_wind', 'sim_drag', 'sim_turbulence', 'sim_attractor', 'sim_vortex', 'sim_plane', 'sim_floor']
 const emitters = ['sim_point', 'sim_line', 'sim_box', 'sim_sphere', 'sim_grid', 'sim_burst']
 const looks = ['sim_dot', 'sim_circle', 'sim_streak']

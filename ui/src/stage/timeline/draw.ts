@@ -133,11 +133,16 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
       continue
     }
     const xs = row.keys.map(key => Math.round(toX(key.time + by, span, width)) + 0.5)
-    pen.fillStyle = color('key-weak')
-    if (xs.length > 1) pen.fillRect(Math.max(-1, xs[0]!), Math.floor(middle), Math.min(width, xs.at(-1)!) - Math.max(-1, xs[0]!), 1)
     // Chosen ones lie on top, where they would come to stand.
     const chosen: number[] = []
     let last = -Infinity
+    let [first, end] = [xs[0] ?? 0, xs.at(-1) ?? 0]
+    if (lanes.keysBy) {
+      const moved = row.keys.map((key, at) => (lanes.picked(row, key.time) ? Math.round(toX(key.time + by + lanes.keysBy, span, width)) + 0.5 : xs[at]!))
+      ;[first, end] = [Math.min(...moved), Math.max(...moved)]
+    }
+    pen.fillStyle = color('key-weak')
+    if (xs.length > 1) pen.fillRect(Math.max(-1, first), Math.floor(middle), Math.min(width, end) - Math.max(-1, first), 1)
     row.keys.forEach((key, at) => {
       if (lanes.picked(row, key.time)) {
         chosen.push(Math.round(toX(key.time + by + lanes.keysBy, span, width)) + 0.5)
