@@ -102,7 +102,7 @@ test('curves bend and change their kind', async () => {
   await row(/^위치/).click()
   await page.keyboard.press('Shift+F3')
   const lanes = await page.locator('.lanes').first().boundingBox()
-  const point = async (seconds, value) => [(await at(seconds))[0], lanes.y + lanes.height * (0.88 - ((value - 100) / 800) * 0.76)]
+  const point = async (seconds, value) => [(await at(seconds))[0], lanes.y + lanes.height * 0.12 + (lanes.height * 0.88 - 50) * (1 - (value - 100) / 800)]
   await page.mouse.click(...(await point(3, 500)))
   await drag(await point(3, 500), await point(3, 700), { held: ['Shift'], name: 'curve' })
   await comes(async () => Math.abs((await keys('moon', 'position.x'))[1][1] - 700) < 8, true)

@@ -10,13 +10,15 @@ export interface Scale { low: number; high: number }
 export type Look = 'active' | 'beside' | 'other'
 export interface Curve { owner: Owner; prop: string; name: string; keys: Key[]; scale: Scale; look: Look; color: string; clock: Clock | null }
 
-const edge = 0.12  // of the height, free above and below
+// Free above the curves, and below them, where the buttons are.
+const above = (height: number) => height * 0.12
+const room = (height: number) => height - above(height) - Math.min(height * 0.4, Math.max(height * 0.12, 50))
 
 // What is seen, in the time that the curve's keys count in.
 export const spanOf = ({ clock }: Pick<Curve, 'clock'>, span: Span): Span => (clock ? { from: toKeyTime(clock, span.from), to: toKeyTime(clock, span.to) } : span)
 
-export const toY = (value: number, { low, high }: Scale, height: number) => height * (1 - edge - ((value - low) / (high - low)) * (1 - 2 * edge))
-export const toValue = (y: number, { low, high }: Scale, height: number) => low + ((1 - edge - y / height) / (1 - 2 * edge)) * (high - low)
+export const toY = (value: number, { low, high }: Scale, height: number) => above(height) + room(height) * (1 - (value - low) / (high - low))
+export const toValue = (y: number, { low, high }: Scale, height: number) => low + (1 - (y - above(height)) / room(height)) * (high - low)
 
 // All that a curve reaches, between its keys too.
 const known = new WeakMap<Key[], Scale>()
