@@ -2,6 +2,10 @@
 
 #include <signal.h>
 
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
 namespace app {
 
 using namespace stage;
@@ -69,8 +73,19 @@ void AgentRunRegistry::stop(const std::string& id) {
 }
 
 void AgentRunRegistry::stop_agent_runs() {
-    std::lock_guard guard(lock_);
-    for (auto& [id, run] : runs_) end(run);
+    std::vector<pid_t> groups;
+    {
+        std::lock_guard guard(lock_);
+        for (auto& [id, run] : runs_) {
+            end(run);
+            if (run.pid && *run.pid > 1) groups.push_back(*run.pid);
+        }
+    }
+    const auto is_there = [](pid_t group) { return kill(-group, 0) == 0; };
+    for (int turn = 0; turn < 33 && std::ranges::any_of(groups, is_there); ++turn) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    }
+    for (pid_t group : groups) kill(-group, SIGKILL);
 }
 
 std::optional<JsonValue> AgentRunRegistry::session(const std::string& id, ChatSurface surface) const {

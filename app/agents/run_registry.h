@@ -38,6 +38,7 @@ class AgentRunRegistry {
     void remove(const std::string& id, uint64_t serial);
 
     void stop(const std::string& id);
+    // All of them, for good: returns when their programs have gone, after 1 s by force.
     void stop_agent_runs();
 
     // What a tool call of that run may do. None unless it runs on that surface.

@@ -8,8 +8,10 @@
 namespace app {
 namespace {
 
-pid_t start_sleeper() {
+pid_t start_sleeper(bool is_deaf = false) {
+    if (is_deaf) signal(SIGTERM, SIG_IGN);
     const pid_t pid = fork();
+    signal(SIGTERM, is_deaf && pid == 0 ? SIG_IGN : SIG_DFL);
     if (pid == 0) {
         setpgid(0, 0);
         for (;;) pause();
@@ -17,9 +19,9 @@ pid_t start_sleeper() {
     setpgid(pid, pid);
     return pid;
 }
-bool was_ended(pid_t pid) {
+bool was_ended(pid_t pid, int by = SIGTERM) {
     int status = 0;
-    return waitpid(pid, &status, 0) == pid && WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM;
+    return waitpid(pid, &status, 0) == pid && WIFSIGNALED(status) && WTERMSIG(status) == by;
 }
 
 TEST(AgentRunRegistry, ARunThatTakesTheIdOfAnotherStopsItAndKeepsItsOwnEntry) {
@@ -47,6 +49,14 @@ TEST(AgentRunRegistry, AStoppedRunGetsNoProgramAndNoTools) {
     EXPECT_FALSE(runs.set_pid("a", serial, 1234567));
     EXPECT_EQ(runs.find("a")->pid, std::nullopt);
     EXPECT_EQ(runs.session("a", ChatSurface::Stage), std::nullopt);
+}
+
+TEST(AgentRunRegistry, AProgramThatDoesNotListenIsEndedByForce) {
+    AgentRunRegistry runs;
+    const pid_t pid = start_sleeper(true);
+    EXPECT_TRUE(runs.set_pid("a", runs.insert("a", ChatSurface::Stage), pid));
+    runs.stop_agent_runs();
+    EXPECT_TRUE(was_ended(pid, SIGKILL));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "base/unicode.h"
 #include "command/page_requests.h"
 
 namespace app {
@@ -23,8 +24,9 @@ bool has_timeline_project(App& app) {
 void record_editor_mcp_call(App& app, std::string_view tool, std::string_view summary, bool ok,
                             uint64_t duration_ms) {
     static std::atomic<uint64_t> last_id = 0;
-    const CallLogEntry entry = {++last_id, std::string(tool), std::string(summary), ok, duration_ms,
-                                unix_time_ms()};
+    // An agent may send names of many megabytes.
+    const CallLogEntry entry = {++last_id, std::string(truncate_chars(tool, 80)),
+                                std::string(truncate_chars(summary, 2000)), ok, duration_ms, unix_time_ms()};
     const auto state = editor_mcp_state(app);
     {
         std::lock_guard guard(state->lock);

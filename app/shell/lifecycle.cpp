@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <thread>
 
+#include "agents/run_registry.h"
 #include "stage_session/recovery.h"
 #include "stage_studio/render_queue.h"
 
@@ -12,6 +13,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
+// Their programs would outlive this one.
+void stop_agents(App& app) {
+    if (const auto runs = app.state.find<AgentRunRegistry>()) runs->stop_agent_runs();
+}
+
 // Once, whoever comes first: the page that is ready, or the clock. A page that hangs has saved nothing.
 void leave(App& app) {
     if (app.state.find<Lifecycle>()->app_quitting.exchange(true)) return;
@@ -19,6 +25,7 @@ void leave(App& app) {
         const auto saved = save_recovery_copy(*session);
         if (!saved) std::fprintf(stderr, "%s\n", saved.error().c_str());
     }
+    stop_agents(app);
     app.state.find<Platform>()->exit(0);
 }
 
@@ -30,7 +37,9 @@ void request_exit(App& app) {
     app.events.emit("app://quitting", "null");
     render_queue(app)->cancel_all();  // their files go while the pages finish
     std::thread([life, &app] {
-        std::this_thread::sleep_for(life->patience);
+        const auto end = std::chrono::steady_clock::now() + life->patience;
+        stop_agents(app);
+        std::this_thread::sleep_until(end);
         leave(app);
     }).detach();
 }

@@ -58,8 +58,7 @@ const std::string* HttpHead::find(std::string_view name) const {
 HttpConnection::~HttpConnection() {
     // What the peer still sends would otherwise reset the connection before it has read the answer.
     shutdown(socket_, SHUT_WR);
-    char rest[4096];
-    while (recv(socket_, rest, sizeof rest, MSG_DONTWAIT) > 0) continue;
+    for (const auto end = Clock::now() + 1s; fill(end);) buffer_.clear();
     close(socket_);
 }
 
@@ -185,20 +184,26 @@ stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::star
             shared->free.acquire();
             const int socket = accept4(shared->socket, nullptr, nullptr, SOCK_CLOEXEC);
             if (socket < 0) {
+                const int error = errno;
                 shared->free.release();
-                if (errno == EINVAL || errno == EBADF) return;  // shut down
+                if (error == EINVAL || error == EBADF) return;  // shut down
                 std::this_thread::sleep_for(50ms);
                 continue;
             }
             const timeval patience = {30, 0};  // with a peer that doesn't read
             setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
-            std::thread([shared, socket] {
-                {
-                    HttpConnection connection(socket);
-                    shared->serve(connection);
-                }
+            try {
+                std::thread([shared, socket] {
+                    {
+                        HttpConnection connection(socket);
+                        shared->serve(connection);
+                    }
+                    shared->free.release();
+                }).detach();
+            } catch (const std::system_error&) {  // no thread left: later ones may find one
+                close(socket);
                 shared->free.release();
-            }).detach();
+            }
         }
     }).detach();
     auto server = std::make_unique<LoopbackServer>();
