@@ -6,7 +6,6 @@
 #include <cerrno>
 
 #include "base/unicode.h"
-#include "system/tools.h"
 
 namespace app {
 
@@ -49,15 +48,6 @@ std::pair<std::string_view, std::string> split_path(std::string_view relative) {
 }
 
 }  // namespace
-
-Result<fs::path, std::string> stage_projects_dir() {
-    return TRY(app_data_dir()) / "stage-projects";
-}
-
-ToolResult<void> require_project_directory(const fs::path& path) {
-    TRY(open_folder(path));
-    return {};
-}
 
 ToolResult<fs::path> project_file_path(const fs::path& projects, std::string_view name) {
     TRY(stage_project_name_check(name));

@@ -11,17 +11,11 @@
 
 namespace app {
 
-// Where films are saved: <data>/stage-projects.
-stage::Result<std::filesystem::path, std::string> stage_projects_dir();
-
 // The path of a film's own file, which may not exist yet; makes the folder.
 ToolResult<std::filesystem::path> project_file_path(const std::filesystem::path& projects,
                                                     std::string_view name);
 // None when there is no such file.
 ToolResult<std::optional<std::string>> read_project_file_text(const std::filesystem::path& path);
-
-// A folder itself, not a link to one.
-ToolResult<void> require_project_directory(const std::filesystem::path& path);
 
 struct ProjectFolder {
     OpenFile handle;

@@ -107,13 +107,6 @@ std::optional<fs::path> find_ffmpeg() {
     return find_tool_in_search_path({"ffmpeg"});
 }
 
-std::optional<fs::path> find_ffprobe() {
-    if (auto ffmpeg = find_shipped_ffmpeg(); ffmpeg && is_file(ffmpeg->parent_path() / "ffprobe")) {
-        return ffmpeg->parent_path() / "ffprobe";
-    }
-    return find_tool_in_search_path({"ffprobe"});
-}
-
 // ---- Limits
 
 // Two runs at least, so that one long one doesn't hold up everything; beyond eight the disk is the limit.

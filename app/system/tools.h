@@ -24,7 +24,6 @@ bool is_app_data_dir_chosen();
 std::optional<std::filesystem::path> find_shipped_ffmpeg();
 // That one, else the first in the tool folders.
 std::optional<std::filesystem::path> find_ffmpeg();
-std::optional<std::filesystem::path> find_ffprobe();
 
 // Where tools of the user are looked for, in this order. Read anew each time.
 std::vector<std::filesystem::path> tool_search_dirs();

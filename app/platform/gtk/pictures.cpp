@@ -86,8 +86,6 @@ void remove_all_pictures(Pictures* self) {
     while (!self->pictures->empty()) remove_picture(self, self->pictures->begin()->first);
 }
 
-bool has_picture(const Pictures* self, uint64_t channel) { return self->pictures->contains(channel); }
-
 // The texture holds the sender's own pixels. Films are opaque, so these may pass for premultiplied, which spares
 // GTK a conversion.
 void show_pixels(Pictures* self, uint64_t channel, PageBytes& bytes) {

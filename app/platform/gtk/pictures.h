@@ -19,7 +19,6 @@ uint32_t pictures_color(const Pictures* pictures);
 void place_picture(Pictures* pictures, uint64_t channel, const graphene_rect_t& frame, const graphene_rect_t& clip);
 void remove_picture(Pictures* pictures, uint64_t channel);
 void remove_all_pictures(Pictures* pictures);
-bool has_picture(const Pictures* pictures, uint64_t channel);
 // Takes the pixels; the head stays.
 void show_pixels(Pictures* pictures, uint64_t channel, PageBytes& bytes);
 
