@@ -15,13 +15,14 @@ const CommandTable& app_commands() {
     static const std::span<const CommandRow> lists[] = {
         shell_commands,
         stage_viewer_commands,
+        stage_lab_commands,
         stage_document_commands,
         stage_output_commands,
         stage_sound_commands,
         stage_media_commands,
         stage_picture_commands,
-        page_reply_commands,
         editor_media_commands,
+        page_reply_commands,
         editor_mcp_commands,
     };
     static const CommandTable table(lists);

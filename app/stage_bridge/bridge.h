@@ -93,5 +93,7 @@ void refresh_stage(App& app);
 
 // The viewer's commands: stage_attach, stage_configure, stage_play, …
 extern const std::span<const CommandRow> stage_viewer_commands;
+// Of the page that measures it.
+extern const std::span<const CommandRow> stage_lab_commands;
 
 }  // namespace app

@@ -3,6 +3,7 @@
 
 #include "base/message.h"
 #include "stage_bridge/packet.h"
+#include "stage_bridge/pattern.h"
 #include "stage_bridge/thread.h"
 
 namespace app {
@@ -63,11 +64,11 @@ StageResult<RenderedFrame> draw_scene(FrameRenderer& renderer, const Result<Scen
 
 StageResult<RenderedFrame> render_document_frame(DrawingThreadState& state, int64_t frame,
                                                  bool final_quality) {
-    FrameRenderer& renderer = *TRY(frame_renderer(state));
     if (state.ready_frame) {
         state.ready_frame->frame = frame;
         return *state.ready_frame;
     }
+    FrameRenderer& renderer = *TRY(frame_renderer(state));
     PreparedDocument& document = *TRY(document_at_frame(state, frame));
     return draw_scene(renderer, plan_frame_scene(document, frame, final_quality));
 }
@@ -124,7 +125,8 @@ bool deliver_packet(DrawingThreadState& state, PageBytes packet, const FrameHead
 
 bool show_frame(DrawingThreadState& state, bool final_quality) {
     const auto start = Clock::now();
-    const auto frame = render_document_frame(state, state.render_frame, final_quality);
+    const auto render = state.config.source == ViewerSource::Pattern ? render_test_pattern : render_document_frame;
+    const auto frame = render(state, state.render_frame, final_quality);
     if (!frame) {
         send_viewer_error(state, frame.error());
         return false;
@@ -165,8 +167,8 @@ bool stage_viewer_tick(DrawingThreadState& state) {
     if (state.playing) advance_playhead(state, now);
     if (state.inflight >= state.config.inflight_limit()) return false;
     const PendingRender wanted = std::exchange(state.pending_render, PendingRender::None);
-    if (wanted == PendingRender::None || state.config.source == ViewerSource::Pattern) return false;
-    if (state.info.frame_count == 0 && !state.document_error) return false;
+    if (wanted == PendingRender::None) return false;
+    if (state.source().frame_count == 0 && !state.document_error) return false;
     return show_frame(state, wanted == PendingRender::Final);
 }
 

@@ -22,7 +22,7 @@ export const routes: Record<string, [title: string, load: Load]> = {
   '/video': ['영상 자료', later],
   '/settings': ['설정', () => import('./pages/Settings.svelte')],
   '/mcp': ['도구 서버', () => import('./pages/Mcp.svelte')],
-  '/stage2-lab': ['뷰어 측정', later],
+  '/stage2-lab': ['뷰어 측정', () => import('./pages/Lab.svelte')],
   '/window/menu': ['메뉴', later],
   '/window/agent': ['에이전트', later],
   '/window/html-render': ['HTML 그리기', later],

@@ -45,6 +45,21 @@ export interface ControlsArgs {
 export interface DurationArgs {
   path: string
 }
+export interface EditorMediaEntry {
+  id: string
+  project_id: string
+  kind: string
+  name: string
+  path: string
+  duration: number
+  width: number
+  height: number
+  fps: number
+  has_audio: boolean
+  missing: boolean
+  url: string
+  strip_url: string
+}
 export interface ExportArgs {
   folder: string
   args: unknown
@@ -52,6 +67,19 @@ export interface ExportArgs {
 export interface FrameArgs {
   revision: number
   frame: number
+}
+export interface LabFrame {
+  bytes: number
+  height: number | null
+  width: number | null
+}
+export interface LabFrameArgs {
+  frame: number
+  scale: number
+  finalQuality: boolean
+}
+export interface LabReportArgs {
+  report: unknown
 }
 export interface McpStatus {
   running: boolean
@@ -70,6 +98,20 @@ export interface McpSyncArgs {
 }
 export interface MediaArgs {
   media: string
+}
+export interface MediaImportArgs {
+  projectId: string
+  paths: Array<string>
+}
+export interface MediaItemArgs {
+  id: string
+}
+export interface MediaProjectArgs {
+  projectId: string
+}
+export interface MediaRelinkArgs {
+  id: string
+  path: string
 }
 export interface OutputArgs {
   action: string
@@ -172,6 +214,12 @@ export interface Commands {
   editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
   editor_mcp_status: { args: {}; reply: McpStatus }
   editor_mcp_sync_state: { args: McpSyncArgs; reply: unknown }
+  editor_media_import: { args: MediaImportArgs; reply: Array<EditorMediaEntry> }
+  editor_media_list: { args: MediaProjectArgs; reply: Array<EditorMediaEntry> }
+  editor_media_origin: { args: {}; reply: string }
+  editor_media_peaks: { args: MediaItemArgs; reply: ArrayBuffer }
+  editor_media_relink: { args: MediaRelinkArgs; reply: EditorMediaEntry }
+  editor_media_remove: { args: MediaItemArgs; reply: unknown }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
   stage_ack: { args: {}; reply: unknown }
@@ -186,6 +234,9 @@ export interface Commands {
   stage_editor_snapshot: { args: SnapshotArgs; reply: string }
   stage_export: { args: ExportArgs; reply: unknown }
   stage_import_batch: { args: ArrayBuffer; reply: unknown }
+  stage_lab_demo: { args: {}; reply: string }
+  stage_lab_png: { args: LabFrameArgs; reply: LabFrame }
+  stage_lab_report: { args: LabReportArgs; reply: string }
   stage_media_info: { args: MediaArgs; reply: unknown }
   stage_media_thumbnail: { args: TileArgs; reply: ArrayBuffer }
   stage_output: { args: OutputArgs; reply: unknown }
