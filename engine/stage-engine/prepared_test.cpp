@@ -59,5 +59,30 @@ TEST(Prepared, ChecksWhatAnEditConcerns) {
               "[오류] rect_0: 아직 지원하지 않음. 통과 그룹을 클립 원본으로 쓰기(그룹에 isolate를 켠다)");
 }
 
+// A film of many shots has no ffmpeg for each of them.
+TEST(Prepared, ClosesTheVideosThatWereShown) {
+    constexpr int shots = 7;
+    Project project = shapes_project(0);
+    for (int i = 0; i < shots; ++i) {
+        const std::string id = "shot" + std::to_string(i);
+        project.media.push_back({id, MediaKind::Video, "media/sea.mp4"});
+        DocLayer layer = test_layer("on-" + id, layer_kind::Media{id});
+        layer.range = {i * 0.1, (i + 1) * 0.1};
+        add_layer(project, layer);
+    }
+    EngineCaches caches;
+    auto document =
+        prepare_engine_document(*check_engine_document(project, STAGE_SOURCE_DIR "/examples/film"), caches);
+    ASSERT_TRUE(document) << fmt_engine_error(document.error());
+    const auto is_open = [](const auto& video) { return video.second.entry.decoder != nullptr; };
+    for (int i = 0; i < shots; ++i) {
+        const auto scene = build_frame_scene(*document, i * 3 + 1, 1);
+        ASSERT_TRUE(scene) << fmt_engine_error(scene.error());
+        EXPECT_EQ(scene->layers.size(), 1u) << i;
+    }
+    EXPECT_LE(std::ranges::count_if(document->caches.videos, is_open), 6);
+    EXPECT_TRUE(build_frame_scene(*document, 1, 1));  // back to the first
+}
+
 }  // namespace
 }  // namespace stage

@@ -13,6 +13,7 @@ namespace stage {
 struct StillPicture {
     FileIdentity source;
     ContentPtr content;
+    uint64_t used = 0;  // the moment that showed it last
 };
 
 struct VideoPicture {
@@ -23,6 +24,7 @@ struct VideoPicture {
 struct OpenVideo {
     MediaEntry entry;
     std::deque<VideoPicture> recent;  // those handed out last, the newest first
+    uint64_t used = 0;                // the moment that showed it last
 };
 
 struct EngineCaches {
@@ -32,6 +34,7 @@ struct EngineCaches {
     std::unordered_map<std::string, StillPicture> stills;  // by media
     std::unordered_map<std::string, OpenVideo> videos;
     std::unordered_map<std::string, LayerMemory> layers;
+    uint64_t moment = 0;  // how many were evaluated
 };
 
 }  // namespace stage

@@ -1,6 +1,9 @@
 #include "stage-engine/document/media_frames.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
+#include <ranges>
 
 #include "base/message.h"
 #include "stage-media/still/decode.h"
@@ -77,16 +80,70 @@ Result<MediaFrame, EngineError> load_video_frame(OpenVideo& video, double time) 
 
 Result<MediaFrame, EngineError> load_still(PreparedDocument& document, const DocMedia& media) {
     auto known = document.caches.stills.find(media.id);
-    if (known != document.caches.stills.end()) return MediaFrame{known->second.content, {}};
+    if (known != document.caches.stills.end()) {
+        known->second.used = document.caches.moment;
+        return MediaFrame{known->second.content, {}};
+    }
     FileIdentity file = TRY(find_media_file(document, media));
     DecodedImage image = TRY(decode_image_file(document.caches.ffmpeg.value_or(Ffmpeg()), file.path));
     auto pixels = std::make_shared<const Pixels>(std::move(image.pixels));
     ContentPtr content = make_content(std::move(pixels), {image.width, image.height}, true);
-    document.caches.stills.emplace(media.id, StillPicture{std::move(file), content});
+    document.caches.stills.emplace(media.id, StillPicture{std::move(file), content, document.caches.moment});
     return MediaFrame{std::move(content), {}};
 }
 
+// ---- What isn't shown any more
+
+// An album has more pictures than memory has room for, and a film more shots than there can be decoders.
+constexpr uint64_t max_idle_still_bytes = 512 << 20;
+constexpr size_t max_idle_videos = 4;
+
+// What the last moment didn't show, the latest first.
+template <class Media>
+std::vector<typename Media::iterator> find_idle(Media& media, uint64_t moment) {
+    std::vector<typename Media::iterator> idle;
+    for (auto at = media.begin(); at != media.end(); ++at)
+        if (at->second.used < moment) idle.push_back(at);
+    std::ranges::sort(idle, std::greater(), [](const auto& at) { return at->second.used; });
+    return idle;
+}
+
+bool drop_idle_stills(EngineCaches& caches) {
+    uint64_t bytes = 0;
+    bool dropped = false;
+    for (const auto& still : find_idle(caches.stills, caches.moment)) {
+        bytes += std::get<PictureContent>(still->second.content->kind).picture.bytes();
+        if (bytes <= max_idle_still_bytes) continue;
+        caches.stills.erase(still);
+        dropped = true;
+    }
+    return dropped;
+}
+
+bool close_idle_videos(EngineCaches& caches) {
+    bool closed = false;
+    for (const auto& video : find_idle(caches.videos, caches.moment) | std::views::drop(max_idle_videos)) {
+        if (video->second.recent.empty()) continue;
+        video->second.recent.clear();
+        rest_video(video->second.entry);
+        closed = true;
+    }
+    return closed;
+}
+
 }  // namespace
+
+void begin_media_moment(EngineCaches& caches) {
+    const bool dropped = drop_idle_stills(caches), closed = close_idle_videos(caches);
+    if (dropped || closed) {
+        for (auto& [id, memory] : caches.layers) {  // which hold what they showed
+            memory.parts.reset(), memory.still.reset();
+            memory.pictures.clear();
+            memory.group = memory.staged = {};
+        }
+    }
+    ++caches.moment;
+}
 
 Result<OpenVideo*, EngineError> open_media_entry(PreparedDocument& document, const DocMedia& media) {
     const Ffmpeg ffmpeg = TRY(find_ffmpeg(document));
@@ -112,7 +169,9 @@ Result<MediaFrame, EngineError> load_layer_media_frame(PreparedDocument& documen
         case MediaKind::Video:
             break;
     }
-    return load_video_frame(*TRY(open_media_entry(document, *media)), source_time);
+    OpenVideo& video = *TRY(open_media_entry(document, *media));
+    video.used = document.caches.moment;
+    return load_video_frame(video, source_time);
 }
 
 }  // namespace stage

@@ -11,6 +11,10 @@ struct MediaFrame {
     std::optional<TimeRange> shown;
 };
 
+// Another moment of the document follows. Of what the last one didn't show, the pictures and decoders stay as
+// long as there is room.
+void begin_media_moment(EngineCaches& caches);
+
 // A still, whatever the time, or the picture of a video at a time of the video. The same picture is the same
 // object as long as it is asked for.
 Result<MediaFrame, EngineError> load_layer_media_frame(PreparedDocument& document, std::string_view media,

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/message.h"
+#include "stage-engine/document/media_frames.h"
 #include "stage-engine/scene/evaluate.h"
 
 namespace stage {
@@ -62,6 +63,7 @@ Result<std::vector<SceneLayer>, EngineError> evaluate_frame_samples(PreparedDocu
                                                                     std::optional<double> time) {
     std::vector<SceneLayer> layers;
     document.shown_artboards.clear();
+    begin_media_moment(document.caches);
     for (const ArtboardContext* context : {scene, overlay}) {
         if (!context) continue;
         const ArtboardContext moment = time ? TRY(move_to_sample(*context, *time)) : *context;

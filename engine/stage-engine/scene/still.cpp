@@ -14,11 +14,13 @@ bool is_previewed(const PreparedDocument& document, const LayerEntry& entry) {
 }
 
 // Of a layer that shows a still; null for all others.
-ContentPtr shown_picture(const PreparedDocument& document, const DocLayer& layer) {
+ContentPtr shown_picture(PreparedDocument& document, const DocLayer& layer) {
     const auto* media = std::get_if<layer_kind::Media>(&layer.kind);
     if (!media) return nullptr;
     const auto found = document.caches.stills.find(media->media);
-    return found == document.caches.stills.end() ? nullptr : found->second.content;
+    if (found == document.caches.stills.end()) return nullptr;
+    found->second.used = document.caches.moment;
+    return found->second.content;
 }
 
 GroupChainPtr chain_of(const LayerEntry& entry) {
@@ -39,7 +41,7 @@ bool has_moving_effects(const SceneLayer& node) {
            });
 }
 
-bool is_still(const PreparedDocument& document, const LayerEntry& entry,
+bool is_still(PreparedDocument& document, const LayerEntry& entry,
               const std::optional<SceneLayer>& node) {
     const DocLayer& layer = *entry.layer->layer;
     const LayerType type = layer_type(layer.kind);

@@ -162,6 +162,13 @@ MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::
     return entry;
 }
 
+void rest_video(MediaEntry& entry) {
+    entry.decoder.reset();
+    entry.cache.clear();
+    entry.behind.clear();
+    entry.spare = {};
+}
+
 MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time) {
     if (!(time >= -1e-6 && time <= entry.probe.duration + 1e-6)) {
         return invalid_media(fill("영상 범위 밖의 시각 {}초", time));

@@ -48,6 +48,9 @@ constexpr size_t default_cache_bytes = 16777216;
 MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
                                    size_t cache_bytes = default_cache_bytes);
 
+// Ends the decoder and lets go of all pictures. The next one to be asked for starts it anew.
+void rest_video(MediaEntry& entry);
+
 // The picture that is shown at a time, in seconds since the first frame. Reading on to the next frames is
 // cheap; any other jump starts ffmpeg anew.
 MediaResult<DecodedFrame> start_video_decoder(MediaEntry& entry, double time);
