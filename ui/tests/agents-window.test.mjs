@@ -10,6 +10,7 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import { startDisplay, startProgram } from './program.mjs'
 
 const pictures = process.env.PICTURES
+if (pictures) mkdirSync(pictures, { recursive: true })
 let display, program, agent
 
 before(async () => {
@@ -42,10 +43,7 @@ async function look(area) {
   const { content, isError } = await call('stage_screenshot', { area })
   assert.ok(!isError, content[0].text)
   assert.equal(content[0].mimeType, 'image/jpeg')
-  if (pictures) {
-    mkdirSync(pictures, { recursive: true })
-    writeFileSync(join(pictures, `agent-${area}.jpg`), Buffer.from(content[0].data, 'base64'))
-  }
+  if (pictures) writeFileSync(join(pictures, `agent-${area}.jpg`), Buffer.from(content[0].data, 'base64'))
   return JSON.parse(content[1].text)
 }
 
@@ -86,6 +84,13 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   assert.equal(drawn.check?.errors ?? 0, 0)
   const failed = await use('stage_cursor', { base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'rect', id: 'sky', points: [[0, 0], [9, 9]] }] }] })
   assert.deepEqual([failed.applied, failed.failed.lane, failed.failed.step], [0, 1, 1])
+
+  // With its conversation a plan ends that is being drawn.
+  const stopped = use('stage_cursor', { base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'pencil', id: 'late', points: Array.from({ length: 20 }, (_, i) => [i * 50, i * 20]) }] }] })
+  await until(`document.querySelector('.cursor')`)
+  await run(`hear([['event', 'agent-chat://event', { run_id: 'run', kind: 'done', stopped: true, error: null }]]); 1`)
+  const { applied, failed: why } = await stopped
+  assert.deepEqual([applied, /중지/.test(why.message), (await use('stage_summary')).revision], [0, true, drawn.revision])
 
   // An older plan is carried out unless what it names has changed.
   const edited = await use('stage_apply', { base_revision: drawn.revision, command: { op: 'set_layer', layer: 'hill', name: '언덕' } })

@@ -99,7 +99,7 @@ class AgentCursors {
   shown = $state.raw<Cursor[]>([])
 
   // Each to its next point, all at once; a long plan isn't slower than a short one.
-  async play(plan: Plan, steps: Planned[]) {
+  async play(plan: Plan, steps: Planned[], isStopped: () => boolean) {
     const paths = plan.lanes.map((_, lane) => steps.filter(step => step.lane === lane).flatMap(step => step.path))
     const turns = Math.min(12, Math.max(...paths.map(path => path.length)))
     for (let turn = 0; turn < turns; ++turn) {
@@ -109,6 +109,7 @@ class AgentCursors {
         return point ? [{ name: `${agent}`.slice(0, 40), x: point[0], y: point[1] }] : []
       })
       await sleep(180)
+      if (isStopped()) throw new Error('작업이 중지되어 그리지 않았습니다.')
     }
   }
 }
@@ -141,14 +142,17 @@ async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Place 
   return { commands, place: { board, range, time: scene?.artboard === board ? player.boardTime : start, find } }
 }
 
-async function draw({ plan }: CursorRequest) {
+async function draw({ plan, source }: CursorRequest) {
   checkPlan(plan)
   const { commands, place } = await prepare(plan)
   const steps = planned(plan, place)
   const names = plan.lanes.map(({ agent }) => agent).join(', ').slice(0, 80)
   const starts = steps.map((_, at) => commands.length + steps.slice(0, at).reduce((sum, step) => sum + step.commands.length, 0))
+  // Nothing is drawn any more for a conversation that has ended or was stopped.
+  let isStopped = false
+  const off = on('agent-chat://event', ({ run_id, kind }) => { isStopped ||= kind === 'done' && run_id === source?.run })
   try {
-    await cursors.play(plan, steps)
+    await cursors.play(plan, steps, () => isStopped)
     const all = [...commands, ...steps.flatMap(step => step.commands)]
     const revision = all.length ? (await film.edit(`${names}: 함께 그리기`, all)).revision : film.revision
     selection.all(steps.filter(({ id }) => film.layer(id)).slice(-1).map(({ id }) => id))
@@ -160,6 +164,7 @@ async function draw({ plan }: CursorRequest) {
     const step = steps[starts.findLastIndex(start => start <= fault)]
     return { applied: 0, revision: film.revision, failed: { code, message, ...(step && { lane: step.lane + 1, step: step.step + 1, id: step.id }) } }
   } finally {
+    off()
     cursors.shown = []
   }
 }

@@ -78,5 +78,6 @@ export async function press({ button, base_revision, dx = 0, dy = 0 }: ButtonOpt
   if (drag && found.action !== 'drag') throw new Error('끌 수 없는 버튼입니다.')
   await (drag ? move(found.element!, dx, dy) : found.press())
   await sleep(150)  // what it began shows by then
+  for (let left = 100; left > 0 && film.busy; --left) await sleep(50)
   return { pressed: found.name, area: found.area, revision: film.revision }
 }

@@ -1,4 +1,5 @@
 // The open film as pages see it. Only the program's answers change it: panels send edits and wait for their event.
+import { untrack } from 'svelte'
 import { call, on } from '../native/native'
 import { refusal } from '../native/errors'
 import { floating } from '../kit/floating.svelte'
@@ -35,6 +36,7 @@ class Film {
   #held = $state.raw(new Map<string, Value>())
   #queue: Promise<unknown> = Promise.resolve()
   #asked = 0  // own requests under way
+  get busy() { return this.#asked > 0 }
   #sent = -1  // the revision that the last one left
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null
@@ -150,8 +152,9 @@ class Film {
     return outcome
   }
 
-  // One batch is one undo step. What it sets shows at once.
-  async edit(label: string, commands: Command[]): Promise<Outcome> {
+  // One batch is one undo step. What it sets shows at once. Whoever sends it from an effect isn't run again by it.
+  edit = (label: string, commands: Command[]): Promise<Outcome> => untrack(() => this.#edit(label, commands))
+  async #edit(label: string, commands: Command[]): Promise<Outcome> {
     const held = new Map(this.#held)
     const mine: [string, Value][] = []
     for (const command of commands) {
