@@ -1,3 +1,6 @@
+// While one goes on, Escape belongs to it.
+export const dragging = { now: false }
+
 // A drag starts after 3 px. `end` hears whether it went anywhere and whether it holds: Escape and a lost pointer
 // take it back.
 export function drag(event: PointerEvent, move: (event: PointerEvent) => void, end: (kept: boolean, moved: boolean) => void, target = event.currentTarget as GlobalEventHandlers & Element) {
@@ -5,7 +8,10 @@ export function drag(event: PointerEvent, move: (event: PointerEvent) => void, e
   const over = new AbortController()
   const { signal } = over
   let moved = false
+  dragging.now = true
   const stop = (kept: boolean) => {
+    // After all who hear the same key.
+    setTimeout(() => (dragging.now = false))
     over.abort()
     end(kept, moved)
   }

@@ -12,7 +12,7 @@ import { floating } from '../../kit/floating.svelte'
 import { bending } from './bending.svelte'
 import { controls } from './controls.svelte'
 import { bounds, invert, type Point } from './geometry'
-import { distance, ellipse, segments, smoothed, transformed, type Path } from './paths'
+import { distance, ellipse, smoothed, transformed, type Path } from './paths'
 import { fullOf, placer } from './placer.svelte'
 import { view } from './view.svelte'
 
@@ -21,6 +21,8 @@ const close = 9  // page pixels around the first point that close a path
 class Drafts {
   box = $state.raw<{ tool: Tool; from: Point; to: Point } | null>(null)
   path = $state.raw<Path | null>(null)  // of the pen, the pencil or a mask
+  leaving = $state.raw<Path | null>(null)  // shown until the film has it
+  #masks = false
   hover = $state.raw<Point | null>(null)  // where the next point would be
 
   down(event: PointerEvent, target: SVGElement) {
@@ -61,6 +63,7 @@ class Drafts {
   #point(event: PointerEvent, target: SVGElement) {
     const masked = editor.tool === 'mask' ? this.#masked(event) : null
     if (editor.tool === 'mask' && !masked) return
+    this.#masks = !!masked
     const before = this.path
     const at = placer.snapped(view.at(event), event)
     placer.guides = { x: [], y: [] }
@@ -105,20 +108,18 @@ class Drafts {
   // Enter, Escape, a double click and another tool end a path; what is too short was none.
   async finish() {
     const { path } = this
-    this.hover = null
-    if (!path) return
-    const tool = editor.tool === 'mask' ? 'mask' : 'pen'
-    if (tool === 'mask' && selection.layer && path.points.length > 1 && segments(path).length) {
+    const layer = this.#masks ? selection.layer : undefined
+    this.path = this.hover = null
+    if (!path || path.points.length < 2) return
+    this.leaving = path
+    if (this.#masks) {
       const id = newId('mask')
-      await film.change('마스크 그리기', this.#mask(selection.layer, path, id))
+      if (layer) await film.change('마스크 그리기', this.#mask(layer, path, id))
       preview.done()
-      this.path = null
-      editor.tool = 'select'
+      if (editor.tool === 'mask') editor.tool = 'select'
       if (film.parts.has(id)) bending.open(id)
-    } else {
-      if (path.points.length > 1) await add('pen', path.points, path.closed)
-      this.path = null
-    }
+    } else await add('pen', path.points, path.closed)
+    if (this.leaving === path) this.leaving = null
   }
   back() {
     const points = this.path?.points.slice(0, -1) ?? []

@@ -1,0 +1,141 @@
+// A title film of three scenes, made from nothing by keys and pointer alone: an imported picture and song, a drawn
+// path, a mask, text that moves, an effect; then exported. PAGE_SERVER names the program that serves the pages.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { chromium } from 'playwright-core'
+import { startProgram } from './program.mjs'
+
+const media = name => fileURLToPath(new URL(`../../examples/film/media/${name}`, import.meta.url))
+const faults = []
+let program, browser, page
+
+before(async () => {
+  program = await startProgram(process.env.PAGE_SERVER)
+  const address = await program.line()
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
+  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+  page.setDefaultTimeout(20000)
+  page.on('pageerror', error => faults.push(error.message))
+  await page.goto(new URL('/', address).href)
+})
+after(async () => {
+  await browser?.close()
+  program?.stop()
+})
+
+const film = async () => (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_read', args: {} } })).document
+const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
+const press = keys => page.keyboard.press(keys)
+
+// Places are parts of the picture's width and height.
+async function at([x, y]) {
+  const box = await page.locator('.room canvas').boundingBox()
+  return [box.x + box.width * x, box.y + box.height * y]
+}
+async function drag(from, to, leave = () => page.mouse.up()) {
+  await page.mouse.move(...(await at(from)))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(to)), { steps: 6 })
+  await leave()
+}
+const click = async (place, options) => page.mouse.click(...(await at(place)), options)
+async function carry(name, to) {
+  const box = await page.getByRole('button', { name }).boundingBox()
+  await page.mouse.move(box.x + 40, box.y + box.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 6 })
+  await page.mouse.up()
+}
+
+test('a film from nothing', { timeout: 240000 }, async () => {
+  await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
+  await page.getByRole('button', { name: /^장면 1/ }).waitFor()
+
+  // The first scene: a picture with an effect, cut out by a mask.
+  await program.ask({ do: 'dialog', paths: [media('lake.webp'), media('music.ogg')] })
+  await press('Control+i')
+  await page.getByRole('button', { name: 'music.ogg' }).waitFor()
+  await carry('lake.webp', await at([0.5, 0.5]))
+  await step('“lake” 놓기')
+  await page.getByRole('tab', { name: '효과' }).click()
+  await page.locator('[data-effect=glow]').click()
+  await step('빛 더하기')
+  await press('m')
+  await drag([0.3, 0.3], [0.7, 0.7])
+  await step('마스크 그리기')
+  await drag([0.5, 0.3], [0.5, 0.26])
+  await step('점 옮기기')
+  await press('Escape')
+
+  // The second: a path from the pen, its line bent. Escape takes a drag back.
+  await press('End')
+  await page.locator('[data-action=add_scene]').click()
+  await page.getByRole('button', { name: /^장면 2/ }).waitFor()
+  await press('p')
+  for (const place of [[0.2, 0.7], [0.5, 0.3], [0.8, 0.7], [0.2, 0.7]]) await click(place)
+  await step('펜 그리기')
+  await press('v')
+  await page.locator('[data-grip]').first().waitFor()
+  await click([0.5, 0.5], { clickCount: 2 })
+  await page.locator('[data-vertex]').first().waitFor()
+  await drag([0.65, 0.5], [0.75, 0.4], async () => { await press('Escape'); await page.mouse.up() })
+  await step('펜 그리기')
+  await drag([0.65, 0.5], [0.75, 0.4])
+  await step('곡선 바꾸기')
+  await press('Escape')
+
+  // The third: a title, typed as Korean is, that comes in from the side.
+  await press('End')
+  await page.locator('[data-action=add_scene]').click()
+  await page.getByRole('button', { name: /^장면 3/ }).waitFor()
+  await press('t')
+  await click([0.2, 0.5])
+  await page.getByRole('textbox', { name: '글', exact: true }).waitFor()
+  const typing = await page.context().newCDPSession(page)
+  for (const [syllable, ...parts] of [['첫', 'ㅊ', '처'], ['눈', 'ㄴ', '누']]) {
+    for (const text of [...parts, syllable]) await typing.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+    await typing.send('Input.insertText', { text: syllable })
+  }
+  await press('Escape')
+  await step('글 쓰기')
+  await page.locator('[data-grip]').first().waitFor()
+  await page.getByRole('button', { name: /위치.*키/ }).first().click()
+  await step('위치 키 넣기')
+  for (let count = 0; count < 3; count++) await press('Shift+ArrowRight')
+  await drag([0.23, 0.5], [0.5, 0.4])
+  await step('위치 옮기기')
+  await page.locator('[data-stop="1"]').waitFor()
+
+  // A song below all of it.
+  await page.getByRole('tab', { name: '자료', exact: true }).click()
+  await page.getByRole('button', { name: 'music.ogg' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '영상 전체에 깔기' }).click()
+  await step('배경음 깔기')
+
+  const { scenes, artboards, overlay, media: files } = await film()
+  const [lake, path, title] = scenes.map(({ artboard }) => artboards.find(({ id }) => id === artboard).layers[0])
+  assert.deepEqual(files.map(({ kind }) => kind), ['image', 'audio'])
+  assert.deepEqual([lake.parts.effects[0].kind, lake.parts.masks[0].kind], ['glow', 'path_mask'])
+  const bent = path.parts.shapes[0].children[0].props.path
+  assert.ok(bent.closed && bent.points.length === 3 && bent.points[1].out[0] > 0)
+  assert.equal(title.props.text.text, '첫눈')
+  assert.deepEqual(title.channels['position.x'].keys.map(({ time }) => time), [0, 1])
+  assert.equal(artboards.find(({ id }) => id === overlay).layers[0].kind.type, 'media')
+
+  await press('Control+s')
+  await page.getByLabel('영상 이름').fill('첫눈')
+  await press('Enter')
+  await page.getByRole('button', { name: '첫눈', exact: true }).first().waitFor()
+  await press('Control+m')
+  await page.getByRole('dialog', { name: '내보내기' }).getByRole('button', { name: '확인용' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '내보내기' }).click()
+  await page.getByRole('button', { name: /첫눈.*폴더에서 보기/ }).waitFor({ timeout: 150000 })
+  const probe = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_type:format=duration', '-of', 'json', join(program.data, 'stage-projects', 'exports', '첫눈.mp4')])
+  const { streams, format } = JSON.parse(probe)
+  assert.deepEqual(streams.map(({ codec_type }) => codec_type).sort(), ['audio', 'video'])
+  assert.ok(Math.abs(format.duration - 15) < 0.1)
+  assert.deepEqual(faults, [])
+})
