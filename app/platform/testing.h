@@ -18,7 +18,7 @@ struct PointerStep {
 stage::Result<void, std::string> move_pointer(App& app, const std::string& window,
                                               const std::vector<PointerStep>& steps);
 
-// Notes from now on when a window has shown a new picture of a film. On the main thread, once it is open.
+// Notes from now on when a window has shown a new picture of a film. On the main thread, before it is shown.
 void watch_pictures(App& app, const std::string& window);
 // Those times since the last call, in milliseconds since 1970, as pages have them too.
 std::vector<double> shown_pictures();

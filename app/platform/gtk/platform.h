@@ -68,6 +68,7 @@ class GtkPlatform final : public Platform {
     App* app = nullptr;
     PageHost host;
     PageFeed feed;
+    std::chrono::steady_clock::time_point last_request = {};  // of any page
     std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows;
 
   protected:

@@ -117,8 +117,7 @@ uint64_t noted = 0;
 void watch_pictures(App& app, const std::string& label) {
     GtkPlatform* platform = windows_of(app);
     const PageWindow* window = platform ? platform->find(label) : nullptr;
-    GdkFrameClock* clock = window ? gtk_widget_get_frame_clock(widget_of(window->pictures)) : nullptr;
-    if (!clock) return;
+    if (!window) return;
     const auto on_painted = +[](GdkFrameClock*, gpointer pictures) {
         const uint64_t drawn = drawn_pictures(static_cast<Pictures*>(pictures));
         if (std::exchange(noted, drawn) == drawn) return;
@@ -126,7 +125,11 @@ void watch_pictures(App& app, const std::string& label) {
         std::lock_guard guard(shown_lock);
         shown.push_back(now.count());
     };
-    g_signal_connect_object(clock, "after-paint", G_CALLBACK(on_painted), window->pictures, G_CONNECT_DEFAULT);
+    const auto watch = [](GtkWidget* pictures, gpointer on_painted) {
+        g_signal_connect_object(gtk_widget_get_frame_clock(pictures), "after-paint", GCallback(on_painted), pictures,
+                                G_CONNECT_DEFAULT);
+    };
+    g_signal_connect(widget_of(window->pictures), "realize", GCallback(+watch), gpointer(on_painted));
 }
 
 std::vector<double> shown_pictures() {

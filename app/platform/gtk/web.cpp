@@ -132,6 +132,7 @@ void run_call(GtkPlatform& platform, WebKitURISchemeRequest* request, const std:
 // Of our own scheme.
 void on_request(WebKitURISchemeRequest* request, gpointer data) {
     auto& platform = *static_cast<GtkPlatform*>(data);
+    platform.last_request = std::chrono::steady_clock::now();
     const std::string* window = label_of(webkit_uri_scheme_request_get_web_view(request));
     const std::string path = webkit_uri_scheme_request_get_path(request);
     const std::string_view method = webkit_uri_scheme_request_get_http_method(request);

@@ -85,6 +85,7 @@ void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer d
 
 // Popovers share the main page's process: they wait until that has shown what it opened with.
 gboolean load_popovers(gpointer) {
+    if (std::chrono::steady_clock::now() - platform->last_request < 500ms) return G_SOURCE_CONTINUE;
     for (const auto& [label, window] : platform->windows) {
         if (window->settings.popover && !webkit_web_view_get_uri(window->view)) platform->load_page(*window);
     }
@@ -160,7 +161,9 @@ void build_window(PageWindow& made) {
     }
     gtk_window_set_child(window, content);
     g_signal_connect(window, "close-request", G_CALLBACK(on_close_request), &made);
-    if (settings.visible) gtk_window_present(window);
+    // What the page's process needs for its own start goes first: both then begin side by side.
+    const auto present = [](gpointer window) -> gboolean { return gtk_window_present(GTK_WINDOW(window)), G_SOURCE_REMOVE; };
+    if (settings.visible) g_idle_add_full(G_PRIORITY_DEFAULT_IDLE, present, g_object_ref(window), g_object_unref);
 }
 
 void build_popover(PageWindow& made) {

@@ -70,8 +70,7 @@ class Player {
     const events = openChannel((event: ViewerEvent) => this.#heard(event))
     const frames = picture ?? openChannel(() => {})
     try {
-      await call('stage_configure', { config: { ...config, transport: picture ? 'channel' : 'jpeg' } })
-      const info = await call('stage_attach', { events, frames })
+      const [, info] = await Promise.all([call('stage_configure', { config: { ...config, transport: picture ? 'channel' : 'jpeg' } }), call('stage_attach', { events, frames })])
       this.#told(info)
       this.ready = true
       if (this.frame) this.seek(this.frame)
