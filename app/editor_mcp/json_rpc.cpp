@@ -85,12 +85,39 @@ JsonValue list_tools(const McpCall& call) {
         Object{{"tools", call.has_timeline ? editor_mcp_tool_catalog() : stage_tool_catalog(call.is_live())}});
 }
 
-JsonValue list_resources(const McpCall& call) { return call.result(Object{{"resources", Array()}}); }
+// What the timeline editor lets agents read, while a project is open there.
+struct McpResource {
+    std::string_view uri, name, about, type;
+    std::string (*read)(EditorMcpState& state);
+};
+constexpr McpResource resources[] = {
+    {"mivex://editor/scene", "Active Editor Scene Graph JSON",
+     "현재 에디터에 열려 있는 전체 마스터 컴포지션(screens, tracks, keyframes, params) JSON", "application/json",
+     [](EditorMcpState& state) {
+         std::lock_guard guard(state.lock);
+         return json_text(state.composition, {.pretty = true});
+     }},
+};
+
+JsonValue list_resources(const McpCall& call) {
+    Array list;
+    for (const McpResource& each : resources) {
+        if (!call.has_timeline) break;
+        list.push_back(Object{
+            {"uri", each.uri}, {"name", each.name}, {"description", each.about}, {"mimeType", each.type}});
+    }
+    return call.result(Object{{"resources", std::move(list)}});
+}
 
 JsonValue read_resource(const McpCall& call) {
-    const std::string message = call.endpoint.stage_mode
-                                    ? std::string("Unknown resource")
-                                    : fill("Unknown resource URI: {}", text_in(call.params, "uri"));
+    const std::string_view uri = text_in(call.params, "uri");
+    const auto* found = std::ranges::find(resources, uri, &McpResource::uri);
+    if (call.has_timeline && found != std::end(resources)) {
+        Object content = {{"uri", uri}, {"mimeType", found->type}, {"text", found->read(*editor_mcp_state(call.app))}};
+        return call.result(Object{{"contents", Array{std::move(content)}}});
+    }
+    const std::string message =
+        call.endpoint.stage_mode ? std::string("Unknown resource") : fill("Unknown resource URI: {}", uri);
     return jsonrpc_error_response(call.id, jsonrpc_invalid_params, message);
 }
 

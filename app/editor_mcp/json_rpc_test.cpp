@@ -149,6 +149,9 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
               }), 19);
     EXPECT_THAT(json_text(tools), Not(HasSubstr("\"@")));
     EXPECT_THAT(send(R"({"id":1,"method":"initialize"})"), HasSubstr("`edit_timeline`"));
+    EXPECT_THAT(send(R"({"id":1,"method":"resources/list"})"), HasSubstr("mivex://editor/scene"));
+    EXPECT_THAT(send(R"({"id":1,"method":"resources/read","params":{"uri":"mivex://editor/scene"}})"),
+                HasSubstr(R"("text":"{}")"));
     EXPECT_THAT(call("get_scene_info"), HasSubstr("지원하지 않는 에디터 MCP 도구입니다: get_scene_info"));
 }
 

@@ -103,6 +103,7 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   const dragged = await use('stage_ui', { button: field.button, base_revision: edited.revision, dx: 40, dy: 0 })
   assert.equal(dragged.revision, edited.revision + 1)
 
+  assert.match((await call('stage_timeline', { zoom: 'far' })).content[0].text, /zoom/)
   const timeline = await use('stage_timeline', { zoom: 4, time: 2.5, layer: 'star', keys: true })
   assert.deepEqual([timeline.zoom, Math.round((timeline.from + timeline.to) * 50) / 100], [4, 2.5])
   assert.ok(timeline.layers.some(({ id, open }) => id === 'star' && open))

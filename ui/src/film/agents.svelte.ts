@@ -3,7 +3,7 @@ import { soon } from '../kit/canvas'
 import { call, on } from '../native/native'
 import { answer } from '../native/requests'
 import { refusal } from '../native/errors'
-import { findButtons, press, type ButtonOptions } from './buttons'
+import { checkNumbers, findButtons, press, type ButtonOptions } from './buttons'
 import type { Change } from './changes'
 import { listOf, partsIn, type Owner } from './document'
 import { film, type Command } from './film.svelte'
@@ -45,6 +45,8 @@ async function screenshot({ options: { area = 'editor' } }: Request<{ area?: str
 interface TimelineOptions { dx?: number; dy?: number; x?: number; y?: number; keys?: boolean; seek?: boolean; layer?: string; scene?: string; time?: number; zoom?: number }
 
 async function timeline({ options }: Request<TimelineOptions>) {
+  checkNumbers({ dx: options.dx, dy: options.dy, x: options.x, y: options.y, time: options.time, zoom: options.zoom })
+  if (options.zoom !== undefined && !(options.zoom >= 1 && options.zoom <= 64)) throw new Error('zoom은 1~64입니다.')
   const { dx = 0, dy = 0, keys, seek, layer, time } = options
   const scene = options.scene && options.scene !== 'project' ? film.project.scenes.find(({ id }) => id === options.scene) : undefined
   if (options.scene && options.scene !== 'project' && !scene) throw new Error('없는 장면입니다. stage_summary에서 ID를 확인하세요.')
@@ -117,8 +119,9 @@ export const cursors = new AgentCursors()
 
 function checkPlan(plan: Plan) {
   const { lanes } = plan
-  const sound = Array.isArray(lanes) && lanes.length >= 1 && lanes.length <= 4 && lanes.every(({ steps }) => Array.isArray(steps) && steps.length <= 64)
+  const sound = Array.isArray(lanes) && lanes.length >= 1 && lanes.length <= 4 && lanes.every(lane => Array.isArray(lane?.steps) && lane.steps.length <= 64)
   if (!sound) throw new Error('lanes는 커서 1~4개이고 커서마다 steps는 64단계 이하입니다.')
+  if (!lanes.every(({ steps }) => steps.every(step => typeof step?.tool === 'string' && typeof step.id === 'string'))) throw new Error('단계마다 tool과 id가 필요합니다.')
   const targets = lanes.flatMap(({ steps }) => steps.flatMap(({ id, target }) => [id, target ?? id]))
   const late = targets.find(id => (changed.get(id) ?? 0) > plan.base_revision)
   if (late || plan.base_revision < changedBefore) throw new Error(`그 사이 대상이 바뀌었습니다: ${late ?? ''}. stage_summary로 다시 확인하세요.`)

@@ -36,8 +36,15 @@ function onScreen(): Button[] {
 }
 const all = () => [...listed.map(make => make()), ...onScreen()]
 
+// What an agent sends may be anything, and the editor must not be left with it.
+export function checkNumbers(options: Record<string, unknown>) {
+  const wrong = Object.keys(options).find(name => options[name] !== undefined && !Number.isFinite(options[name]))
+  if (wrong) throw new Error(`${wrong}에 숫자를 적으세요.`)
+}
+
 export function findButtons({ query = '', offset = 0 }: ButtonOptions) {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  checkNumbers({ offset })
+  const words = `${query}`.toLowerCase().split(/\s+/).filter(Boolean)
   const found = all().filter(({ name, button }) => words.every(word => `${name} ${button}`.toLowerCase().includes(word)))
   return {
     revision: film.revision,
@@ -70,6 +77,7 @@ async function move(element: HTMLElement, dx: number, dy: number) {
 }
 
 export async function press({ button, base_revision, dx = 0, dy = 0 }: ButtonOptions) {
+  checkNumbers({ dx, dy })
   if (base_revision !== film.revision) throw new Error(`문서가 바뀌었습니다. 다시 조회하세요. 현재 개정은 ${film.revision}입니다.`)
   const found = all().find(each => each.button === button)
   if (!found) throw new Error('버튼이 없거나 바뀌었습니다. query로 다시 조회하세요.')

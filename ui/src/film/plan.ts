@@ -22,7 +22,7 @@ const corners = ({ points }: Step): [Point, Point] => {
   if (!a || !b || points!.length < 2) throw new Error('points에 드래그 시작점과 끝점이 필요합니다.')
   return [[a[0]!, a[1]!], [b[0]!, b[1]!]]
 }
-const colorOf = (step: Step, otherwise: string) => (step.color ?? otherwise).toLowerCase().replace(/^#[0-9a-f]{6}$/, '$&ff')
+const colorOf = (step: Step, otherwise: string) => `${step.color ?? otherwise}`.toLowerCase().replace(/^#[0-9a-f]{6}$/, '$&ff')
 const names: Record<string, string> = {
   rect: '사각형', ellipse: '타원', line: '선', arrow: '화살표', star: '별', polygon: '다각형', text: '글', pencil: '연필', pen: '펜', mask: '마스크',
 }
