@@ -83,7 +83,7 @@ void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer d
     }, new std::string(window.settings.label), [](gpointer label) { delete static_cast<std::string*>(label); });
 }
 
-// Popovers share the main page's process: they wait until that has shown what it opened with.
+// Popovers share the main page's process: they wait until that has shown what it opened with, and asks nothing more.
 gboolean load_popovers(gpointer) {
     if (std::chrono::steady_clock::now() - platform->last_request < 500ms) return G_SOURCE_CONTINUE;
     for (const auto& [label, window] : platform->windows) {
