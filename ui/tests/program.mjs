@@ -23,8 +23,8 @@ export async function startProgram(path, args = [], env = {}) {
       return ok
     },
     stop() {
-      child.kill()
-      rmSync(data, { recursive: true, force: true })
+      child.kill('SIGKILL')
+      rmSync(data, { recursive: true, force: true, maxRetries: 10 })  // its web view may write for another moment
     },
   }
 }
