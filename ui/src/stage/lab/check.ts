@@ -1,14 +1,14 @@
 // Opens the lab's film and asks the viewer about it: what must work, and what must be refused.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
-import { attach, type Show, type Way } from './measure'
+import { attach, type Screen, type Way } from './measure'
 
 export interface Step { name: string; ok: boolean; answer: unknown }
 
 const document = <T>(name: string, args: object = {}) => call<T>('stage_document', { name, args })
 const text = (failure: unknown) => { const { code, message, hint } = refusal(failure); return { code, message, hint } }
 
-export async function check(way: Way, show: Show, picture: { channel: number } | null, tell: (step: Step) => void): Promise<void> {
+export async function check(way: Way, screen: Screen, tell: (step: Step) => void): Promise<void> {
   async function step<T>(name: string, run: () => Promise<T>, refused = false): Promise<T> {
     try {
       const answer = await run()
@@ -29,7 +29,7 @@ export async function check(way: Way, show: Show, picture: { channel: number } |
     return revision
   })
   const opened = await step('시험 영상 열기', () => document<{ revision: number }>('stage_open', { path, base_revision: revision }))
-  const viewer = await attach(way, show, picture)
+  const viewer = await attach(way, screen)
   try {
     await step('뷰어가 새 영상을 알기', async () => {
       for (const end = Date.now() + 15000; Date.now() < end;) {

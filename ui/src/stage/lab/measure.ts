@@ -1,13 +1,16 @@
 // How fast frames reach the page by each of their ways, measured on the moving test picture.
 import type { ViewerConfig } from '../../native/commands'
 import { readHead, headSize, type FrameHead } from '../../native/frames'
-import { call, closeChannel, openChannel } from '../../native/native'
+import { call, closeChannel, openChannel, shell } from '../../native/native'
 
 export interface Way { name: string; transport: ViewerConfig['transport']; beneath?: boolean }
 export interface Row { way: string; fps: number; skipped: number; late: number; scrub: number }
 type Event = { kind: 'frame' } | { kind: 'error'; message: string } | { kind: 'state' | 'info' }
 type Shown = FrameHead & { at: number }
-export type Show = (pixels: ArrayBuffer, head: FrameHead) => unknown
+export interface Screen {
+  show(pixels: ArrayBuffer, head: FrameHead): unknown
+  place(channel: { channel: number }): unknown  // where the program draws beneath the page
+}
 
 const size = { projectWidth: 1920, projectHeight: 1080 }
 const settings = { source: 'pattern', ...size, draftScale: 1, playFinal: true, freeRun: false, maxInflight: 2, jpegQuality: 80 } as const
@@ -21,14 +24,14 @@ async function fetchFrame({ transport }: Way): Promise<ArrayBuffer> {
 }
 
 // A viewer that shows what comes by one way, and notes when it came.
-export async function attach(way: Way, show: Show, picture: { channel: number } | null) {
+export async function attach(way: Way, screen: Screen) {
   const shown: Shown[] = []
   let failure: Error | null = null
   let busy = Promise.resolve()
   async function take(packet: ArrayBuffer) {
     const head = readHead(packet)
     if (!head) return
-    if (!way.beneath) await show(packet.slice(headSize), head)
+    if (!way.beneath) await screen.show(packet.slice(headSize), head)
     shown.push({ ...head, at: Date.now() })
     call('stage_ack').catch(() => {})
   }
@@ -39,7 +42,7 @@ export async function attach(way: Way, show: Show, picture: { channel: number } 
     if (event.kind === 'frame') next(() => fetchFrame(way))
     else if (event.kind === 'error') failure = new Error(event.message)
   })
-  const frames = way.beneath ? picture! : openChannel((packet: ArrayBuffer) => next(() => packet))
+  const frames = openChannel((packet: ArrayBuffer) => next(() => packet))
   const configure = (more: Partial<ViewerConfig> = {}) => call('stage_configure', { config: { ...settings, transport: way.transport, ...more } })
   // The first that fits, or the failure that came instead.
   async function until(fits: (frame: Shown) => boolean, limit = 5000) {
@@ -51,19 +54,21 @@ export async function attach(way: Way, show: Show, picture: { channel: number } 
     throw new Error('그림이 오지 않았습니다')
   }
   await configure()
-  const info = await call('stage_attach', { events, frames })
+  if (way.beneath) await screen.place(frames)
+  await call('stage_attach', { events, frames })
   return {
-    info, shown, until, configure,
+    shown, until, configure,
     async detach() {
       await call('stage_pause')
       closeChannel(events)
-      if (frames !== picture) closeChannel(frames)
+      closeChannel(frames)
+      if (way.beneath) await shell('remove_picture', frames)
     },
   }
 }
 
-export async function measure(way: Way, show: Show, picture: { channel: number } | null, time = 2000): Promise<Row> {
-  const viewer = await attach(way, show, picture)
+export async function measure(way: Way, screen: Screen, time = 2000): Promise<Row> {
+  const viewer = await attach(way, screen)
   const { shown, until, configure } = viewer
   const play = async () => {
     shown.length = 0
