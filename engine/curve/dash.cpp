@@ -13,7 +13,7 @@ constexpr double dash_accuracy = 1e-6;
 // A dash without length is this long, so that its caps know where the path runs.
 constexpr double dot_length = 1e-6;
 // Finer patterns can't be told from a solid line, and their sums no longer grow.
-constexpr double most_lengths = 1e6;
+constexpr double max_lengths = 1e6;
 
 // Cuts stretches out of a subpath, each behind the last one.
 class Cutter {
@@ -81,7 +81,7 @@ void join_first_to_last(Path& path, size_t verb, size_t point, size_t verbs, siz
 void dash_subpath(PathView subpath, std::span<const double> lengths, double period, double phase, Path& out) {
     Cutter cutter(subpath);
     const double length = cutter.length();
-    if (length == 0 || !(length / period * double(lengths.size()) < most_lengths)) return out.append(subpath);
+    if (length == 0 || !(length / period * double(lengths.size()) < max_lengths)) return out.append(subpath);
 
     const size_t verb = out.verbs.size(), point = out.points.size();
     size_t first_verbs = 0, first_points = 0;

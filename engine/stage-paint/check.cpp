@@ -1,6 +1,7 @@
 #include "stage-paint/check.h"
 
 #include "base/message.h"
+#include "curve/dash.h"
 #include "curve/measure.h"
 #include "stage-core/limits.h"
 
@@ -10,11 +11,9 @@ namespace {
 
 using Checked = Result<void, PaintError>;
 
-constexpr int most_open_groups = 64;
-constexpr float most_sigma = 256;
-constexpr double most_dashes = 131'072;          // of an item
-constexpr uint32_t most_dashes_total = 262'144;  // of a list
-constexpr int largest_coord = 16384;
+constexpr int max_open_groups = 64;
+constexpr float max_sigma = 256;
+constexpr int max_coord = 16384;
 
 auto bad_input(std::string reason) {
     return fail(PaintError{PaintError::BadInput{std::move(reason)}});
@@ -105,7 +104,7 @@ class Checker {
         for (const DrawGlyph& glyph : run.glyphs)
             if (glyph.id >= font.face().glyph_count)
                 return bad_input(fill("글꼴 범위를 벗어난 글리프 ID {}", glyph.id));
-        const auto is_coord = [](int coord) { return coord >= -largest_coord && coord <= largest_coord; };
+        const auto is_coord = [](int coord) { return coord >= -max_coord && coord <= max_coord; };
         if (run.coords.size() > font.face().axis_count || !std::ranges::all_of(run.coords, is_coord))
             return bad_input("글꼴의 축 수 또는 정규화 좌표 범위를 벗어났다");
         TRY(font.classify_run_glyphs(run));
@@ -144,7 +143,7 @@ class Checker {
         return open(check_path_finite(push.path) && is_finite(push.transform));
     }
     Checked operator()(const PushBlur& push) {
-        if (push.sigma > most_sigma && std::isfinite(push.sigma))
+        if (push.sigma > max_sigma && std::isfinite(push.sigma))
             return unsupported("표준편차 256px 초과 흐림");
         return open(std::isfinite(push.sigma) && push.sigma > 0);
     }
@@ -157,7 +156,7 @@ class Checker {
   private:
     Checked open(bool good) {
         if (!good) return bad_input("잘못된 클립, 흐림 또는 불투명도");
-        if (++depth_ > most_open_groups) return unsupported("그리기 묶음 64단계 초과");
+        if (++depth_ > max_open_groups) return unsupported("그리기 묶음 64단계 초과");
         return {};
     }
 
@@ -171,10 +170,10 @@ class Checker {
         for (const double dash : stroke.dashes) sum += dash;
         const double scale = std::max(largest_scale(transform), 1.0);
         const double pieces = length * scale / sum * double(stroke.dashes.size()) * 0.5;
-        if (!std::isfinite(sum) || !(pieces <= most_dashes))
+        if (!std::isfinite(sum) || !(pieces <= max_dash_pieces))
             return bad_input("항목의 점선 예상 조각 수가 131,072개를 넘거나 유한하지 않다");
         dashes_ += uint32_t(std::ceil(pieces));
-        if (dashes_ > most_dashes_total)
+        if (dashes_ > max_dash_piece_total)
             return bad_input("한 번 그리는 점선 예상 조각 수가 262,144개를 넘는다");
         return {};
     }

@@ -7,13 +7,13 @@
 namespace stage {
 namespace {
 
-constexpr int most_taps = 10;      // to each side: wide blurs leave texels out
-constexpr double most_unlike = 4;  // the squared difference of black and white with their alpha
+constexpr int max_taps = 10;      // to each side: wide blurs leave texels out
+constexpr double max_unlike = 4;  // the squared difference of black and white with their alpha
 constexpr int unlike_steps = 256;
 
 struct Params {
     int32_t taps;
-    float stride, most_unlike;
+    float stride, max_unlike;
 };
 
 double read_radius(const EffectParams& params, const EffectContext& context) {
@@ -37,21 +37,21 @@ std::vector<float> build_weights(int taps, double stride, double radius, double 
         }
     for (int i = 0; i <= unlike_steps; ++i)
         weights.push_back(
-            float(std::exp(-(double(i) / unlike_steps) * most_unlike / (2 * threshold * threshold))));
+            float(std::exp(-(double(i) / unlike_steps) * max_unlike / (2 * threshold * threshold))));
     return weights;
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
                                       const EffectPlan& plan) {
     const double radius = read_radius(params, run.context);
-    const int taps = int(std::min(std::ceil(radius), double(most_taps)));
+    const int taps = int(std::min(std::ceil(radius), double(max_taps)));
     const double stride = radius / taps;
     return record_effect_pass(run, plan.output,
                               {.shader = "bilateral_blur",
                                .source = shaders::bilateral_blur,
                                .entry = stride == 1 ? "bilateral_on_texels" : "bilateral",
                                .inputs = {input},
-                               .params = pack(Params{taps, float(stride), float(most_unlike)}),
+                               .params = pack(Params{taps, float(stride), float(max_unlike)}),
                                .weights = build_weights(taps, stride, radius, params.number("threshold"))});
 }
 

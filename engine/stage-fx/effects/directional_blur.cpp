@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-constexpr int most_passes = 6;
+constexpr int max_passes = 6;
 
 struct Params {
     Vec2 step;
@@ -31,7 +31,7 @@ struct Line {
 Line read_line(const EffectParams& params, const EffectContext& context) {
     const double angle = params.number("direction") * radians_per_degree;
     const double half = params.number("blur_length") * context.scale * 0.5;
-    return {{std::sin(angle), -std::cos(angle)}, half, chain_taps(std::ceil(2 * half) + 1, most_passes)};
+    return {{std::sin(angle), -std::cos(angle)}, half, chain_taps(std::ceil(2 * half) + 1, max_passes)};
 }
 
 Result<PixelRect, EffectError> smeared_rect(const Line& line, const PixelRect& input,

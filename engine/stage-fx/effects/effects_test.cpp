@@ -78,8 +78,8 @@ TEST(Effects, TellWhenThereIsNoRoom) {
 }
 
 TEST(Effects, ChainTheirTaps) {
-    const auto chain = [](double samples, int most_passes = 4) {
-        const TapChain chain = chain_taps(samples, most_passes);
+    const auto chain = [](double samples, int max_passes = 4) {
+        const TapChain chain = chain_taps(samples, max_passes);
         return std::pair(chain.passes, chain.taps);
     };
     EXPECT_EQ(chain(1), std::pair(1, 2));

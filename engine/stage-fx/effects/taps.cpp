@@ -11,8 +11,8 @@ int TapChain::samples() const {
     return std::max(product, 2);
 }
 
-TapChain chain_taps(double samples, int most_passes) {
-    const int wanted = int(std::clamp(samples, 2.0, std::pow(8, most_passes)));
+TapChain chain_taps(double samples, int max_passes) {
+    const int wanted = int(std::clamp(samples, 2.0, std::pow(8, max_passes)));
     if (wanted <= 32) return {1, wanted};
     TapChain chain{2, 8};
     while (chain.samples() < wanted) ++chain.passes;

@@ -14,7 +14,7 @@ struct TapChain {
 };
 
 // As many samples as are wanted, or as can be had: one pass of up to 32 taps, or several of up to 8.
-TapChain chain_taps(double samples, int most_passes = 4);
+TapChain chain_taps(double samples, int max_passes = 4);
 
 // What a pass must cover so that the next can read that far around its own rectangle. `all` is as far as the
 // picture reaches; outside of it there is nothing to draw, but a pass needs at least one texel.

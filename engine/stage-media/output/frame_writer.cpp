@@ -13,12 +13,12 @@ namespace stage {
 namespace {
 
 // More would only take memory: encoders need longer for a frame than four threads for theirs.
-constexpr size_t most_threads = 4;
+constexpr size_t max_threads = 4;
 
 }  // namespace
 
 FrameWriter::FrameWriter(ChildProcess encoder) : encoder_(std::move(encoder)) {
-    const size_t wanted = std::clamp<size_t>(parallel_threads() / 2, 2, most_threads);
+    const size_t wanted = std::clamp<size_t>(parallel_threads() / 2, 2, max_threads);
     try {
         while (threads_.size() < wanted) {
             threads_.emplace_back([this] { work(); });

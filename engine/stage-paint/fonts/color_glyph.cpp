@@ -13,8 +13,8 @@ namespace {
 using Done = Result<void, std::string>;
 
 constexpr uint16_t text_color_index = 0xffff;
-constexpr int most_depth = 64, most_paints = 16'383;
-constexpr size_t most_points = 1'000'000;  // of all outlines together
+constexpr int max_depth = 64, max_paints = 16'383;
+constexpr size_t max_points = 1'000'000;  // of all outlines together
 
 auto malformed() {
     return fail(std::string("font data was absent or malformed"));
@@ -104,13 +104,13 @@ class Builder {
     Result<Path, std::string> read_outline(uint32_t glyph) {
         Path path = TRY(outline_(glyph));
         points_ += path.points.size();
-        if (points_ > most_points) return too_deep();
+        if (points_ > max_points) return too_deep();
         return path;
     }
 
     // `space` maps the paint's space to the glyph's, both in font units.
     Done add_paint(const PaintRecord& paint, int depth, const Affine& space) {
-        if (depth >= most_depth) return too_deep();
+        if (depth >= max_depth) return too_deep();
         switch (paint.format) {
             case PaintFormat::Layers:
                 return add_paint_layers(paint, depth, space);
@@ -133,7 +133,7 @@ class Builder {
 
     // Below another place of the graph. One comparison each finds every cycle before the stack is full.
     Done add_below(uint64_t at, int depth, const Affine& space) {
-        if (places_.size() >= size_t(most_depth)) return too_deep();
+        if (places_.size() >= size_t(max_depth)) return too_deep();
         if (!places_.empty() && places_[places_.size() / 2] == at)
             return fail(std::string("Paint cycle detected in COLRv1 glyph."));
         places_.push_back(at);
@@ -297,7 +297,7 @@ class Builder {
     const Affine to_em_, from_em_;  // from font units and back
     Path bounds_;
     std::vector<uint64_t> places_;  // where the walk stands
-    int paints_left_ = most_paints;
+    int paints_left_ = max_paints;
     size_t points_ = 0;
 };
 

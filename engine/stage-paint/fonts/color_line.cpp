@@ -7,7 +7,7 @@ namespace stage {
 
 namespace {
 
-constexpr int most_periods = 500;
+constexpr int max_periods = 500;
 
 PaintStop between(const PaintStop& a, const PaintStop& b, double part) {
     const float t = float(part);
@@ -41,7 +41,7 @@ class Spread {
         const double length = last - first;
         const double begin = std::floor((from - first) / length), end = std::ceil((to - first) / length);
         // Counted apart: far enough away, adding 1 changes nothing.
-        for (int i = 0; i < most_periods && begin + i < end; ++i) {
+        for (int i = 0; i < max_periods && begin + i < end; ++i) {
             const double period = begin + i;
             const bool back =
                 line.extend == ColorLine::Extend::Reflect && std::fmod(std::abs(period), 2) == 1;

@@ -11,11 +11,11 @@ namespace stage {
 
 namespace {
 
-constexpr size_t most_sets = 32;
-constexpr size_t most_bytes = 33'554'432;  // of the outlines of one face
+constexpr size_t max_sets = 32;
+constexpr size_t max_bytes = 33'554'432;  // of the outlines of one face
 constexpr size_t worth_all_cores = 32;     // glyphs to read
-constexpr size_t most_readers = 8;
-constexpr double most_embolden = 100;           // em; more is but a block of colour
+constexpr size_t max_readers = 8;
+constexpr double max_embolden = 100;           // em; more is but a block of colour
 constexpr double length_accuracy = 1 / 2048.0;  // em
 
 auto bad_font(std::string reason) {
@@ -51,7 +51,7 @@ GlyphStyle outline_style(const GlyphRun& run) {
     GlyphStyle style{.coords = used_coords(run), .stroke = {}};
     if (is_fitted(run)) style.hinted_size = double(run.size) * run.transform.a;
     if (run.embolden > 0) {
-        style.embolden = std::min(double(run.embolden) / run.size, most_embolden);
+        style.embolden = std::min(double(run.embolden) / run.size, max_embolden);
         const double pixels = run.size * largest_scale(run.transform);
         style.detail = std::exp2(std::ceil(std::log2(std::clamp(pixels, 16.0, 16384.0))));
     }
@@ -98,10 +98,10 @@ std::shared_ptr<GlyphSet> CheckedFont::take_set(const GlyphStyle& style) {
         set = *found;
         sets_.erase(found);
     }
-    if (!set || set->bytes > most_bytes) set = std::make_shared<GlyphSet>(style);
+    if (!set || set->bytes > max_bytes) set = std::make_shared<GlyphSet>(style);
     size_t bytes = set->bytes;
     for (const auto& other : sets_) bytes += other->bytes;
-    while (!sets_.empty() && (sets_.size() >= most_sets || bytes > most_bytes)) {
+    while (!sets_.empty() && (sets_.size() >= max_sets || bytes > max_bytes)) {
         bytes -= sets_.front()->bytes;
         sets_.erase(sets_.begin());
     }
@@ -132,7 +132,7 @@ Result<std::unique_ptr<CheckedFont::Reader>, std::string> CheckedFont::take_read
 
 void CheckedFont::give_reader(std::unique_ptr<Reader> reader) {
     std::lock_guard lock(readers_mutex_);
-    if (readers_.size() < most_readers) readers_.push_back(std::move(reader));
+    if (readers_.size() < max_readers) readers_.push_back(std::move(reader));
 }
 
 Result<void, PaintError> CheckedFont::read_missing(GlyphSet& set, std::span<const DrawGlyph> glyphs,

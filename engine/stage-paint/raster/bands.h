@@ -8,7 +8,7 @@ namespace stage::raster {
 
 // A run of steps, and for each band which of them may be seen there.
 struct Batch {
-    static constexpr uint32_t most_steps = 64;
+    static constexpr uint32_t max_steps = 64;
     uint32_t first = 0, count = 0;
     uint64_t* masks = nullptr;  // one for each band; bit i is step first + i
 };

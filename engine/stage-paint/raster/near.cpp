@@ -7,7 +7,7 @@ namespace stage::raster {
 namespace {
 
 constexpr double small = 4096;  // pixels: not worth splitting any more
-constexpr int most_splits = 60;
+constexpr int max_splits = 60;
 
 struct Near {
     const Affine& to_pixels;
@@ -21,7 +21,7 @@ struct Near {
                          box.min.y > seen.max.y;
         if (far || segment.verb == Verb::Line) {
             path.line_to(segment.end());
-        } else if (std::max(box.width(), box.height()) < small || splits == most_splits) {
+        } else if (std::max(box.width(), box.height()) < small || splits == max_splits) {
             append_segment(path, segment);
         } else {
             add(sub_segment(segment, 0, 0.5), splits + 1);

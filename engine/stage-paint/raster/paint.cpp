@@ -12,7 +12,7 @@ namespace {
 
 using Made = Result<const Paint*, PaintError>;
 
-constexpr double most_diamond_pixels = 33'554'432;
+constexpr double max_diamond_pixels = 33'554'432;
 constexpr int32_t diamond_colors = 2048;
 
 Affine turn_degrees(double degrees) {
@@ -92,7 +92,7 @@ struct Maker {
         const Box area = covered_area();
         if (area.empty()) return nullptr;
         const int64_t width = area.width(), height = area.height();
-        if (std::max(width, height) > context.largest_side || double(width * height) > most_diamond_pixels)
+        if (std::max(width, height) > context.largest_side || double(width * height) > max_diamond_pixels)
             return fail(PaintError{PaintError::Unsupported{
                 fill("마름모 그러데이션 범위 {}×{}가 한도를 넘었다", width, height)}});
         return gradient(PaintKind::Diamond, brush.stops, diamond, diamond_colors);

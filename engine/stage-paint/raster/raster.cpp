@@ -50,7 +50,7 @@ void split_into_batches(const std::vector<Step>& steps, std::vector<Batch>& batc
     batches.clear();
     size_t cost = enough;
     for (uint32_t i = 0; i < steps.size(); ++i) {
-        if (cost >= enough || batches.back().count == Batch::most_steps) {
+        if (cost >= enough || batches.back().count == Batch::max_steps) {
             batches.push_back({.first = i});
             cost = 0;
         }

@@ -1,14 +1,13 @@
 // Strokes as areas: aligned to one side, with markers, with dashes that fit, with a width for each side.
 #pragma once
 
+#include "curve/dash.h"
 #include "curve/overlay.h"
 #include "stage-shape/tree.h"
 
 namespace stage {
 
 constexpr double max_stroke_width = 10'000'000;
-constexpr uint64_t max_dash_pieces = 131'072;       // of one stroke, by estimate
-constexpr uint64_t max_dash_piece_total = 262'144;  // of a whole draw list
 
 struct StrokeOutline {
     Path path;

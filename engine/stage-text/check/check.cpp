@@ -32,7 +32,6 @@ Checked check_color(const std::string& owner, std::string_view property, const R
 
 namespace {
 
-constexpr double most = 1'000'000;
 constexpr double least_above_zero = std::numeric_limits<double>::min();
 
 Checked check_text_stroke(const std::string& owner, std::string_view property, const TextStroke& stroke) {
@@ -44,58 +43,59 @@ Checked check_text_stroke(const std::string& owner, std::string_view property, c
 Checked check_background(const std::string& owner, const TextBackground& background) {
     TRY(check_color(owner, "배경 칠", background.fill));
     if (background.stroke) TRY(check_text_stroke(owner, "배경 선", *background.stroke));
-    TRY(check_range(owner, "배경 모서리", background.radius, 0, most));
-    return check_range(owner, "배경 여백", background.padding, 0, most);
+    TRY(check_range(owner, "배경 모서리", background.radius, 0, max_number));
+    return check_range(owner, "배경 여백", background.padding, 0, max_number);
 }
 
 Checked check_span(const std::string& owner, const TextSpan& span) {
     constexpr RangeRow<TextSpan, double> font[] = {{&TextSpan::size, "글자 크기", 0.1, 10000},
                                                    {&TextSpan::weight, "굵기", 1, 1000}};
-    constexpr RangeRow<TextSpan, double> place[] = {{&TextSpan::baseline_shift, "기준선 이동", -most, most},
-                                                    {&TextSpan::horizontal_scale, "가로 배율", 0.01, 100},
-                                                    {&TextSpan::vertical_scale, "세로 배율", 0.01, 100}};
+    constexpr RangeRow<TextSpan, double> place[] = {
+        {&TextSpan::baseline_shift, "기준선 이동", -max_number, max_number},
+        {&TextSpan::horizontal_scale, "가로 배율", 0.01, 100},
+        {&TextSpan::vertical_scale, "세로 배율", 0.01, 100}};
     TRY(check_ranges(owner, span, font));
     for (const AxisValue& axis : span.axes)
         TRY(check_range(owner, "가변 축 값", axis.value, -100000, 100000));
     for (const Rgba& color : span.fills) TRY(check_color(owner, "칠", color));
     for (const TextStroke& stroke : span.strokes) TRY(check_text_stroke(owner, "선", stroke));
-    TRY(check_range(owner, "자간", span.letter_spacing, -most, most));
+    TRY(check_range(owner, "자간", span.letter_spacing, -max_number, max_number));
     const LineHeight& height = span.line_height;
     if (height.kind == LineHeight::Kind::Ratio)
         TRY(check_range(owner, "줄 높이 비율", height.value, least_above_zero, 100));
     if (height.kind == LineHeight::Kind::Pixels)
-        TRY(check_range(owner, "줄 높이", height.value, least_above_zero, most));
+        TRY(check_range(owner, "줄 높이", height.value, least_above_zero, max_number));
     TRY(check_ranges(owner, span, place));
     return span.background ? check_background(owner, *span.background) : Checked{};
 }
 
 Checked check_paragraph(const std::string& owner, const ParagraphStyle& style) {
     constexpr RangeRow<ParagraphStyle, double> rows[] = {
-        {&ParagraphStyle::start_indent, "시작 들여쓰기", -most, most},
-        {&ParagraphStyle::end_indent, "끝 들여쓰기", -most, most},
-        {&ParagraphStyle::first_line_indent, "첫 줄 들여쓰기", -most, most},
-        {&ParagraphStyle::space_before, "앞 간격", 0, most},
-        {&ParagraphStyle::space_after, "뒤 간격", 0, most},
-        {&ParagraphStyle::list_spacing, "목록 간격", 0, most}};
+        {&ParagraphStyle::start_indent, "시작 들여쓰기", -max_number, max_number},
+        {&ParagraphStyle::end_indent, "끝 들여쓰기", -max_number, max_number},
+        {&ParagraphStyle::first_line_indent, "첫 줄 들여쓰기", -max_number, max_number},
+        {&ParagraphStyle::space_before, "앞 간격", 0, max_number},
+        {&ParagraphStyle::space_after, "뒤 간격", 0, max_number},
+        {&ParagraphStyle::list_spacing, "목록 간격", 0, max_number}};
     TRY(check_ranges(owner, style, rows));
     if (style.level > 5) return invalid_text(property_label(owner, "들여쓰기 단계는 0~5여야 한다"));
     return {};
 }
 
 Checked check_frame(const TextSource& source) {
-    if (source.box != TextBox::Auto) TRY(check_range({}, "상자 폭", source.width, 0, most));
-    if (source.box == TextBox::Fixed) TRY(check_range({}, "상자 높이", source.height, 0, most));
+    if (source.box != TextBox::Auto) TRY(check_range({}, "상자 폭", source.width, 0, max_number));
+    if (source.box == TextBox::Fixed) TRY(check_range({}, "상자 높이", source.height, 0, max_number));
     if (source.overflow == TextOverflow::FitFontSize)
         TRY(check_range({}, "가장 작은 글자 크기", source.smallest_font_size, 0.1, 10000));
-    TRY(check_range({}, "묶음 기준점 x", source.anchor.x, -most, most));
-    TRY(check_range({}, "묶음 기준점 y", source.anchor.y, -most, most));
+    TRY(check_range({}, "묶음 기준점 x", source.anchor.x, -max_number, max_number));
+    TRY(check_range({}, "묶음 기준점 y", source.anchor.y, -max_number, max_number));
     if (!std::isfinite(source.time)) return invalid_text("시각이 유한하지 않다");
     return {};
 }
 
 Checked check_text_path(const TextPathSpec& path) {
-    TRY(check_range({}, "경로 첫 여백", path.first_margin, -most, most));
-    TRY(check_range({}, "경로 끝 여백", path.last_margin, -most, most));
+    TRY(check_range({}, "경로 첫 여백", path.first_margin, -max_number, max_number));
+    TRY(check_range({}, "경로 끝 여백", path.last_margin, -max_number, max_number));
     TRY(check_range({}, "경로 세기", path.strength, 0, 1));
     TRY(check_range({}, "경로 트림 시작", path.trim_start, 0, 1));
     TRY(check_range({}, "경로 트림 끝", path.trim_end, path.trim_start, 1));

@@ -11,6 +11,9 @@ namespace stage {
 
 using Checked = Result<void, TextError>;
 
+// Of most lengths, angles and shifts.
+constexpr double max_number = 1'000'000;
+
 std::unexpected<TextError> invalid_text(std::string text);
 
 // "{owner}의 {property}"; without an owner the property alone.

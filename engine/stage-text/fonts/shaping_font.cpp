@@ -11,7 +11,7 @@ namespace stage {
 namespace {
 
 constexpr float bold = 600;         // from here on a lighter face is emboldened
-constexpr size_t most_fonts = 256;  // an animated axis makes one for each frame
+constexpr size_t max_fonts = 256;  // an animated axis makes one for each frame
 
 // As browsers choose: a light text takes a lighter face before a bolder one, a bold text the other way round,
 // and a regular one tries up to medium first.
@@ -66,7 +66,7 @@ SharedFont ShapingFonts::open(const FontFaceInfo& face, const LayoutStyleRun& st
     for (const auto& [tag, value] : style.variations) set_axis(tag, value);
 
     std::lock_guard lock(mutex_);
-    if (fonts_.size() >= most_fonts) fonts_.clear();
+    if (fonts_.size() >= max_fonts) fonts_.clear();
     SharedFont& known = fonts_[key];
     if (known) return known;
 

@@ -13,7 +13,7 @@
 namespace stage {
 namespace {
 
-constexpr int most_attempts = 8;
+constexpr int max_attempts = 8;
 constexpr float tab_spaces = 4;
 
 std::atomic<size_t> shaped_texts = 0;
@@ -204,7 +204,7 @@ class Shaper {
         TRY(check_coords(*item.font));
         const size_t first_glyph = out_.glyphs.size();
         std::vector<uint32_t> cuts = {item.begin, item.end};
-        for (int attempt = 0; attempt < most_attempts; ++attempt) {
+        for (int attempt = 0; attempt < max_attempts; ++attempt) {
             out_.glyphs.resize(first_glyph);
             // As they are seen: the glyphs of an item lie from left to right.
             for (size_t i = 1; i < cuts.size(); ++i) {
@@ -219,7 +219,7 @@ class Shaper {
             std::ranges::sort(cuts);
         }
         return refuse(TextError::Kind::Layout,
-                      fill("{}번 다시 배치해도 글자가 두 줄로 잘리거나 글리프를 나눠 가진다", most_attempts));
+                      fill("{}번 다시 배치해도 글자가 두 줄로 잘리거나 글리프를 나눠 가진다", max_attempts));
     }
 
     void fill_buffer(hb_buffer_t* buffer, uint32_t index, uint32_t begin, uint32_t end) {

@@ -3,7 +3,7 @@
 namespace stage {
 
 // Of keys. What is kept for a character takes some ten times the room of its key.
-constexpr size_t most_bytes = 4 << 20;
+constexpr size_t max_bytes = 4 << 20;
 
 std::shared_ptr<const ShapedText> ShapeCache::find(const std::string& key) {
     std::lock_guard lock(mutex_);
@@ -16,7 +16,7 @@ std::shared_ptr<const ShapedText> ShapeCache::find(const std::string& key) {
 
 void ShapeCache::keep(std::string key, std::shared_ptr<const ShapedText> text) {
     std::lock_guard lock(mutex_);
-    if (newer_bytes_ + key.size() > most_bytes) {
+    if (newer_bytes_ + key.size() > max_bytes) {
         older_ = std::move(newer_);
         newer_.clear();
         newer_bytes_ = 0;
