@@ -131,7 +131,7 @@ ToolOutcome call_editor_tool(const McpCall& call, std::string_view name, JsonVal
             "이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 stage_batch를 사용하세요."));
     }
     if (!name.starts_with("stage_")) return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
-    if (call.is_live() && (name == "stage_apply" || name == "stage_batch" || name == "stage_compose")) {
+    if (call.is_live() && is_stage_edit_tool(name)) {
         return fail(std::string(
             "라이브 모드에서는 stage_cursor로 그려 주세요. 지원하지 않는 편집은 사용자에게 알려 주세요."));
     }

@@ -21,16 +21,6 @@ namespace {
 constexpr size_t max_head = 65536;
 constexpr auto patience = std::chrono::seconds(30);
 
-std::string_view trim(std::string_view text) {
-    const size_t begin = text.find_first_not_of(" \t\r\n");
-    return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r\n") + 1 - begin);
-}
-
-bool same_letters(std::string_view a, std::string_view b) {
-    return std::ranges::equal(a, b, {}, [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; },
-                              [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-}
-
 // The whole text, perhaps with a "+" before it.
 template <std::unsigned_integral T>
 std::optional<T> whole(std::string_view text, int base = 10) {
@@ -53,7 +43,7 @@ bool is_own_host(std::string_view host) {
     const size_t colon = host.find(':');
     const std::string_view name = host.substr(0, colon);
     const std::string_view port = colon == host.npos ? "80" : host.substr(colon + 1);
-    return (name == "127.0.0.1" || same_letters(name, "localhost")) && whole<uint16_t>(port);
+    return (name == "127.0.0.1" || small_letters(name) == "localhost") && whole<uint16_t>(port);
 }
 
 // ---- Answers
@@ -91,7 +81,7 @@ std::optional<Body> read_chunked_body(HttpConnection& peer) {
     for (;;) {
         const auto line = peer.read_line(max_head);
         if (!line) return {};
-        const uint64_t size = whole<uint64_t>(trim(std::string_view(*line).substr(0, line->find(';'))), 16).value_or(0);
+        const uint64_t size = whole<uint64_t>(trimmed(std::string_view(*line).substr(0, line->find(';'))), 16).value_or(0);
         if (size == 0) {
             peer.read_line(max_head);
             return body;
@@ -104,9 +94,7 @@ std::optional<Body> read_chunked_body(HttpConnection& peer) {
 }
 
 std::optional<Body> read_body(HttpConnection& peer, const HttpHead& head) {
-    const std::string_view coding = header(head, "transfer-encoding");
-    const auto letters = [](char a, char b) { return same_letters({&a, 1}, {&b, 1}); };
-    if (!std::ranges::search(coding, std::string_view("chunked"), letters).empty()) return read_chunked_body(peer);
+    if (small_letters(header(head, "transfer-encoding")).contains("chunked")) return read_chunked_body(peer);
     auto bytes = peer.read(content_length(head));
     return bytes ? std::optional(Body{*std::move(bytes)}) : std::nullopt;
 }
@@ -201,7 +189,7 @@ std::optional<std::string_view> refuse_mcp_request(const HttpHead& head) {
     const std::string* origin = head.find("origin");
     if (!is_own_host(header(head, "host")) || (origin && *origin != page_origin)) return "403 Forbidden";
     const std::string_view type = header(head, "content-type");
-    if (head.method == "POST" && !same_letters(trim(type.substr(0, type.find(';'))), "application/json")) {
+    if (head.method == "POST" && small_letters(trimmed(type.substr(0, type.find(';')))) != "application/json") {
         return "415 Unsupported Media Type";
     }
     if (content_length(head) > max_mcp_body) return too_large;

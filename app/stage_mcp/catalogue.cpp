@@ -57,13 +57,16 @@ Array operation_names() {
     return names;
 }
 
+bool is_stage_edit_tool(std::string_view name) {
+    return name == "stage_apply" || name == "stage_batch" || name == "stage_compose";
+}
+
 Array stage_tool_catalog(bool live_cursor) {
     static const Array all = build_catalogue();
     Array tools = all;
     if (!live_cursor) return tools;
     std::erase_if(tools, [](const JsonValue& tool) {
-        const std::string& name = *tool.find("name")->get<std::string>();
-        return name == "stage_apply" || name == "stage_batch" || name == "stage_compose";
+        return is_stage_edit_tool(*tool.find("name")->get<std::string>());
     });
     return tools;
 }

@@ -5,6 +5,9 @@
 
 namespace app {
 
+// Does it edit past the cursors with which an agent draws along?
+bool is_stage_edit_tool(std::string_view name);
+
 // All tools of the stage as "tools/list" gives them, in their order. Conversations in which a person draws
 // along get none that edits past the cursors.
 stage::JsonValue::Array stage_tool_catalog(bool live_cursor = false);

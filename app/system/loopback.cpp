@@ -24,19 +24,6 @@ namespace {
 
 constexpr auto max_wait = 30s;  // for the peer, between two pieces
 
-std::string_view trim(std::string_view text) {
-    const size_t begin = text.find_first_not_of(" \t\r\n");
-    return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r\n") + 1 - begin);
-}
-
-std::string lower(std::string_view text) {
-    std::string out(text);
-    for (char& c : out) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
-    return out;
-}
-
 sockaddr_in loopback(uint16_t port) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -46,6 +33,19 @@ sockaddr_in loopback(uint16_t port) {
 }
 
 }  // namespace
+
+std::string_view trimmed(std::string_view text) {
+    const size_t begin = text.find_first_not_of(" \t\r\n");
+    return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r\n") + 1 - begin);
+}
+
+std::string small_letters(std::string_view text) {
+    std::string out(text);
+    for (char& c : out) {
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    }
+    return out;
+}
 
 const std::string* HttpHead::find(std::string_view name) const {
     const std::string* found = nullptr;
@@ -83,7 +83,7 @@ std::optional<HttpHead> HttpConnection::read_head(size_t max_bytes, std::chrono:
             if (buffer_.size() >= max_bytes || !fill(deadline)) return {};
         }
         if (end >= max_bytes) return {};
-        const std::string_view line = trim(std::string_view(buffer_).substr(taken, end - taken));
+        const std::string_view line = trimmed(std::string_view(buffer_).substr(taken, end - taken));
         taken = end + 1;
         if (!stage::is_utf8(line)) return {};
         if (first) {
@@ -93,7 +93,7 @@ std::optional<HttpHead> HttpConnection::read_head(size_t max_bytes, std::chrono:
             buffer_.erase(0, taken);
             return head;
         } else if (const size_t colon = line.find(':'); colon != line.npos) {
-            head.headers.emplace_back(lower(trim(line.substr(0, colon))), trim(line.substr(colon + 1)));
+            head.headers.emplace_back(small_letters(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
         }
     }
 }

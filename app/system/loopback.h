@@ -15,6 +15,10 @@
 
 namespace app {
 
+// As headers are compared: without the white space around it; in small letters.
+std::string_view trimmed(std::string_view text);
+std::string small_letters(std::string_view text);
+
 struct HttpHead {
     std::string method, target;
     std::vector<std::pair<std::string, std::string>> headers;  // names in lower case
