@@ -134,7 +134,7 @@ const measures = {
   },
   async edit() {
     const program = await opened('many')
-    await run(program, `document.querySelectorAll('[role=treeitem]')[5].click()`)
+    await run(program, `document.querySelectorAll('[role=treeitem]')[5].dispatchEvent(new PointerEvent('pointerdown', { bubbles: true })), dispatchEvent(new PointerEvent('pointerup'))`)
     const times = []
     for (let at = 0; at < 31; at++) {
       await program.ask({ do: 'shown' })

@@ -43,6 +43,8 @@ class Player {
   #answered = 0
   #fetching = false
   #waits = false
+  #dropped = 0  // frames that were left out, and how many of them for each one shown
+  #lost = 0
 
   get frame() { return this.#frame }
   set frame(frame: number) {
@@ -126,8 +128,11 @@ class Player {
     this.#answered = Math.max(this.#answered, head.seq)
     // What an older seek brought must not pull the playhead back.
     if (!head.playing || head.seq < this.#seq) return
-    this.frame = head.frame
+    this.#lost += (Math.max(0, head.dropped - this.#dropped) - this.#lost) / 20
+    this.#dropped = head.dropped
     const last = this.bounds?.[1] ?? this.frames
+    // A machine that can't keep up draws the film rather than the panels' playheads.
+    if (this.#lost < 0.2 || performance.now() - this.#calmed >= 150 || head.frame >= last - 1) this.frame = head.frame
     if (!this.loop && head.frame >= last - 1) this.pause()
   }
 

@@ -61,16 +61,14 @@ class Sound {
 
   async #start() {
     const run = this.#run
-    const context = this.#open()
-    await context.resume()
+    let context: AudioContext | null = null
     const { fps } = film.project
     const bounds: [number, number] = player.bounds ? [secondsOf(player.bounds[0], fps), secondsOf(player.bounds[1], fps)] : [0, secondsOf(player.frames, fps)]
     let position = player.seconds
     let at = 0
     this.#late = 0
-    this.#measure(run)
     while (run === this.#run) {
-      if (at - context.currentTime > ahead) {
+      if (context && at - context.currentTime > ahead) {
         await new Promise(done => setTimeout(done, 100))
         continue
       }
@@ -79,6 +77,13 @@ class Sound {
       if (run !== this.#run) return
       this.heard = !!bytes?.byteLength
       if (!bytes?.byteLength) return
+      // A film without sound needs no sound card.
+      if (!context) {
+        context = this.#open()
+        await context.resume()
+        if (run !== this.#run) return
+        this.#measure(run)
+      }
       // The first one begins where the picture has got to meanwhile.
       const first = at === 0
       const skipped = first ? Math.max(0, Math.min(length - 0.01, player.seconds - start)) : 0
@@ -88,7 +93,8 @@ class Sound {
       source.buffer = this.#buffer(context, bytes)
       source.connect(this.#out!)
       source.start(at, skipped, length - skipped)
-      this.#playing = [...this.#playing.filter(item => item.at > context.currentTime - 2), { at, film: start + skipped, source }]
+      const { currentTime } = context
+      this.#playing = [...this.#playing.filter(item => item.at > currentTime - 2), { at, film: start + skipped, source }]
       at += length - skipped
       position = next
     }
@@ -111,7 +117,7 @@ class Sound {
     const now = this.#context.currentTime
     const current = this.#playing.findLast(item => item.at <= now)
     if (current) {
-      const apart = current.film + now - current.at - player.seconds
+      const apart = current.film + now - current.at - secondsOf(player.shown, film.project.fps)
       // A loop's jump isn't a drift.
       if (Math.abs(apart) < 0.4) this.#late += (apart - this.#late) * 0.2
       const peak = (meter: AnalyserNode) => {
