@@ -23,7 +23,7 @@ export const routes: Record<string, [title: string, load: Load]> = {
   '/settings': ['설정', () => import('./pages/Settings.svelte')],
   '/mcp': ['도구 서버', () => import('./pages/Mcp.svelte')],
   '/stage2-lab': ['뷰어 측정', () => import('./pages/Lab.svelte')],
-  '/window/menu': ['메뉴', later],
+  '/window/menu': ['메뉴', () => import('./pages/Menu.svelte')],
   '/window/agent': ['에이전트', later],
   '/window/html-render': ['HTML 그리기', later],
   '/window/render': ['타임라인 그리기', later],
