@@ -162,10 +162,12 @@ class Film {
       if (path && (command.op === 'set_prop' || command.op === 'set_key') && command.value !== undefined) mine.push([`${path.target} ${path.prop}`, command.value as Value])
     }
     mine.forEach(([path, value]) => held.set(path, value))
+    // Before the panels hear of it: the film is drawn anew while they are.
+    const sent = this.#request(commands.length > 128 ? 'stage_cursor_batch' : 'stage_batch', { label, commands })
     if (mine.length) this.#held = held
     this.#ahead = [...this.#ahead, commands]
     try {
-      return await this.#request(commands.length > 128 ? 'stage_cursor_batch' : 'stage_batch', { label, commands })
+      return await sent
     } finally {
       this.#ahead = this.#ahead.filter(other => other !== commands)
       if (mine.length) {
