@@ -3,6 +3,7 @@
 #include <new>
 
 #include "stage-engine/render/state.h"
+#include "stage-engine/scene/build.h"
 #include "stage-engine/sound/timeline.h"
 #include "stage-engine/support/support.h"
 #include "stage-gpu/pool.h"
@@ -130,7 +131,7 @@ Result<bool, EngineError> advance_film(FilmExport& film) {
     try {
         return draw_and_write(film);
     } catch (const std::bad_alloc&) {
-        return invalid("프레임을 그릴 메모리가 부족하다");
+        return frame_memory_error();
     }
 }
 

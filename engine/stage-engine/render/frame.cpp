@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "stage-engine/render/layers.h"
+#include "stage-engine/scene/build.h"
 #include "stage-engine/scene/compare.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-gpu/encode.h"
@@ -103,7 +104,7 @@ auto catch_shortage(FrameRenderer& renderer, const Draw& draw) -> decltype(draw(
         renderer.notes.clear();
         renderer.layers = {};
         renderer.finished = renderer.encoded = {};
-        return invalid("프레임을 그릴 메모리가 부족하다");
+        return frame_memory_error();
     }
 }
 

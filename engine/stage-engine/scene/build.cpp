@@ -36,6 +36,10 @@ uint32_t scaled_side(double side, double scale) {
 
 }  // namespace
 
+std::unexpected<EngineError> frame_memory_error() {
+    return invalid("프레임을 그릴 메모리가 부족하다");
+}
+
 FrameSpec project_frame_spec(const Project& project, int64_t frame) {
     return {.background = project.background,
             .width = project.width,
@@ -60,7 +64,7 @@ Result<std::optional<ArtboardContext>, EngineError> find_overlay_at_frame(const 
 Result<std::vector<SceneLayer>, EngineError> evaluate_frame_samples(PreparedDocument& document,
                                                                     const ArtboardContext* scene,
                                                                     const ArtboardContext* overlay,
-                                                                    std::optional<double> time) {
+                                                                    std::optional<double> time) try {
     std::vector<SceneLayer> layers;
     document.shown_artboards.clear();
     begin_media_moment(document.caches);
@@ -71,6 +75,8 @@ Result<std::vector<SceneLayer>, EngineError> evaluate_frame_samples(PreparedDocu
         std::ranges::move(built, std::back_inserter(layers));
     }
     return layers;
+} catch (const std::bad_alloc&) {  // a large picture, above all
+    return frame_memory_error();
 }
 
 Result<Scene, EngineError> build_preview_scene(PreparedDocument& document, int64_t frame,

@@ -10,6 +10,9 @@ struct CheckedDocument;
 struct PreparedDocument;  // prepared.h
 struct Project;
 
+// When memory runs out, only the frame fails that needed it.
+std::unexpected<EngineError> frame_memory_error();
+
 // The whole frame as the project sets it.
 FrameSpec project_frame_spec(const Project& project, int64_t frame);
 
