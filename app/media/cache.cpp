@@ -151,7 +151,12 @@ CachedBytes read_or_make(const CacheJob& job, const fs::path& folder, const std:
         }
     }
     if (others.valid()) return others.get();
-    CachedBytes bytes = read_or_make_alone(job, file, make);
+    CachedBytes bytes;
+    try {
+        bytes = read_or_make_alone(job, file, make);
+    } catch (const std::exception& error) {  // else nobody could ask for the file again
+        bytes = fail(std::string(error.what()));
+    }
     promise.set_value(bytes);
     std::lock_guard guard(running_lock);
     running.erase(file);

@@ -57,6 +57,7 @@ TEST_F(Cache, MakesEachFileOnceForEachStateOfItsSource) {
 TEST_F(Cache, KeepsNeitherFailuresNorWhatIsOutOfDate) {
     const CacheJob job = new_cache_job("a", folder / "source");
     EXPECT_EQ(get(job, [] { return CachedBytes(stage::fail(std::string("no"))); }), "failed");
+    EXPECT_EQ(get(job, []() -> CachedBytes { throw std::bad_alloc(); }), "failed");
     EXPECT_EQ(get(job, [&] { return write("source", "longer"), CachedBytes("old"); }), "old");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
 }

@@ -140,7 +140,9 @@ Answer<EditorMediaEntry> editor_media_relink(Caller& caller, const MediaRelinkAr
     const EditorMediaEntry old = TRY(load_editor_media(args.id));
     forget_media_job(args.id, TRY(editor_cache_dir()));
     drop_frame_streams(args.id);
-    return TRY(import_editor_media_file(caller.app, old.project_id, args.id, file_name(args.path, old.name), args.path));
+    auto entry = import_editor_media_file(caller.app, old.project_id, args.id, file_name(args.path, old.name), args.path);
+    if (!entry) (void)load_editor_media(args.id);  // the item stays as it was, and so do its addresses
+    return TRY(std::move(entry));
 }
 
 Answer<PageBytes> editor_media_peaks(Caller&, const MediaItemArgs& args) {

@@ -102,7 +102,7 @@ MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
             if (line.contains("Audio:") && !probe.has_audio) {
                 probe.has_audio = true;
                 const Words pieces = split(line, ", ");
-            probe.mono = std::ranges::find(pieces, "mono", first_word) != pieces.end();
+                probe.mono = std::ranges::find(pieces, "mono", first_word) != pieces.end();
             }
             if (in_video) read_video_line(probe, line);
         } else if (in_video && line.contains("rotation of") && (line.contains("90.00") || line.contains("270.00"))) {
@@ -176,7 +176,8 @@ std::string_view root_tag(std::string_view text) {
             if (text[at] == '"' || text[at] == '\'') at = text.find(text[at], at + 1);
             if (at != text.npos) ++at;
         }
-        if (at < text.size()) return text.substr(begin, at + 1 - begin);
+        // One that never ends is broken; looking on would take ages in a long text full of them.
+        return at < text.size() ? text.substr(begin, at + 1 - begin) : std::string_view();
     }
     return {};
 }

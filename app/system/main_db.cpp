@@ -1,4 +1,5 @@
 // Opens the application's file and brings its tables up to date.
+#include <chrono>
 #include <thread>
 
 #include "base/message.h"
@@ -18,14 +19,15 @@ Result<int64_t, std::string> read_version(Database& database) {
     return std::get<int64_t>(TRY(database.query("PRAGMA user_version"))[0][0]);
 }
 
-// Gives the version found. While others make the file or leave it, SQLite refuses at once instead of waiting.
+// Gives the version found. While others make the file or leave it, SQLite refuses at once instead of waiting; where
+// they just hold it, each try has waited already.
 Result<int64_t, std::string> begin_connection(Database& database) {
-    constexpr int max_tries = 500;
-    for (int i = 1;; ++i) {
+    const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    for (;;) {
         const Done done =
             database.run("PRAGMA journal_mode=WAL; PRAGMA busy_timeout=5000; PRAGMA foreign_keys=ON;");
         const auto version = done ? read_version(database) : fail(done.error());
-        if (version || !database.was_busy() || i == max_tries) return version;
+        if (version || !database.was_busy() || std::chrono::steady_clock::now() >= last) return version;
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
 }
