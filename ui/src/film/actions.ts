@@ -190,9 +190,18 @@ export const actions = {
 export type ActionId = keyof typeof actions
 export const action = (id: ActionId): Action => actions[id]
 
+const can = (id: ActionId) => action(id).enabled?.() ?? true
+// What can't be done yet may need the edit that is on its way: it waits a moment, and what follows keeps its turn.
+let waiting = 0
+let turn = Promise.resolve()
 export function act(id: ActionId) {
-  const { run, enabled } = action(id)
-  if (enabled?.() ?? true) run()
+  if (!waiting && (can(id) || !film.busy)) return void (can(id) && action(id).run())
+  waiting++
+  turn = turn.then(async () => {
+    await Promise.race([film.arrived, new Promise(done => setTimeout(done, 1000))])
+    waiting--
+    if (can(id)) action(id).run()
+  })
 }
 export function menuItem(id: ActionId, more: Partial<MenuItem> = {}): MenuItem {
   const { name, icon, keys, enabled } = action(id)

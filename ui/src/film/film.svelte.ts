@@ -37,6 +37,8 @@ class Film {
   #queue: Promise<unknown> = Promise.resolve()
   #asked = 0  // own requests under way
   get busy() { return this.#asked > 0 }
+  #arrived: Promise<unknown> = Promise.resolve()
+  get arrived() { return this.#arrived }  // once the film has all that was asked so far
   #sent = -1  // the revision that the last one left
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null
@@ -140,7 +142,9 @@ class Film {
       }
     })
     this.#queue = turn.catch(() => {})
-    return turn.then(outcome => this.#reached(outcome)).finally(() => this.#asked--)
+    const reached = turn.then(outcome => this.#reached(outcome)).finally(() => this.#asked--)
+    this.#arrived = reached.catch(() => {})
+    return reached
   }
   async #reached<Reply extends Outcome>(outcome: Reply): Promise<Reply> {
     if (this.revision >= outcome.revision) return outcome
