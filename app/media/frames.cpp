@@ -211,7 +211,7 @@ FrameJpeg editor_frame_at_time(const MediaJob& job, uint32_t height, uint32_t ma
                                 .mapping = mapping,
                                 .reverse = reverse};
     const double frame = std::floor((std::max(time, 0.0) + 0.5 / rate - 0.0000033) * (key.rate / 1000.0));
-    return editor_frame_by_index(job, key, uint64_t(std::clamp(frame, 0.0, 1e15)));
+    return editor_frame_by_index(job, key, uint64_t(std::clamp(frame, 0.0, max_frame)));
 }
 
 void drop_frame_streams(const std::string& media) {

@@ -17,6 +17,7 @@ struct FrameStreamKey {
     auto operator<=>(const FrameStreamKey&) const = default;
 };
 
+inline constexpr double max_frame = 1e12;  // later times don't fit into ffmpeg's microseconds
 // JPEG; nothing when there is no picture. Behind the end it is the last one.
 using FrameJpeg = std::shared_ptr<const std::string>;
 FrameJpeg editor_frame_by_index(const MediaJob& job, const FrameStreamKey& key, uint64_t frame);

@@ -182,10 +182,7 @@ MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std
 }
 
 MediaAnswer<void> remove_editor_media_item(const std::string& id) {
-    const auto is_known = [](char c) { return c == '_' || is_video_job_id({&c, 1}); };
-    if (id.empty() || id.size() > 79 || !std::ranges::all_of(id, is_known)) {
-        return fail(std::string("잘못된 미디어예요"));
-    }
+    if (!is_media_id(id)) return fail(std::string("잘못된 미디어예요"));
     Database database = TRY(open_media_table());
     TRY(database.query("DELETE FROM editor_media WHERE id = ?1", {id}));
     forget_media_job(id, TRY(editor_cache_dir()));

@@ -57,6 +57,11 @@ bool is_video_job_id(std::string_view id) {
     return !id.empty() && std::ranges::all_of(id, is_known);
 }
 
+bool is_media_id(std::string_view id) {
+    const auto is_known = [](char c) { return c == '_' || is_video_job_id({&c, 1}); };
+    return !id.empty() && id.size() < 80 && std::ranges::all_of(id, is_known);
+}
+
 std::optional<fs::path> video_job_media_file(const fs::path& folder) {
     for (const char* name :
          {"video.mp4", "video.webm", "video.mov", "video.mkv", "video_only.mp4", "video_only.mkv"}) {
@@ -177,18 +182,13 @@ void send_frame(HttpConnection& peer, const HttpHead& head, const ItemRequest& i
                                     .rate = uint32_t(std::round(fps * 1000)),
                                     .speed = uint32_t(std::round(number("sp", 1, 0.25, 4) * 1000)),
                                     .height = height};
-        frame = editor_frame_by_index(*item.job, key, uint64_t(number("f", 0, 0, 1e12)));
+        frame = editor_frame_by_index(*item.job, key, uint64_t(number("f", 0, 0, max_frame)));
     }
     frame ? send_bytes(peer, head, "200 OK", "image/jpeg", *frame) : send_nothing(peer, head);
 }
 
 constexpr std::pair<std::string_view, SendItem> item_forms[] = {
     {"efile", send_source}, {"estrip", send_strip}, {"ethumb", send_thumbnail}, {"eframe", send_frame}};
-
-bool is_media_key(std::string_view key) {
-    const auto is_known = [](char c) { return c == '_' || is_video_job_id({&c, 1}); };
-    return !key.empty() && key.size() < 80 && std::ranges::all_of(key, is_known);
-}
 
 // ---- Requests
 
@@ -227,7 +227,7 @@ void send_item(HttpConnection& peer, const HttpHead& head, const std::string& ke
     if (at == std::end(item_forms) || id.empty() || !is_signature(signature, media_url_signature(key, "editor", id))) {
         return send_bare(peer, "403 Forbidden");
     }
-    const MediaJobPtr job = is_media_key(id) ? lookup_media_cache_job(std::string(id)) : nullptr;
+    const MediaJobPtr job = is_media_id(id) ? lookup_media_cache_job(std::string(id)) : nullptr;
     std::error_code error;
     if (!job || !fs::is_regular_file(job->cache.source, error)) return send_nothing(peer, head);
     at->second(peer, head, {job, dash == name.npos ? "" : name.substr(dash + 1), target.query});

@@ -146,6 +146,7 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
     EXPECT_GT(light("f=8&fps=10"), light("f=3&fps=10") + 80);
     EXPECT_NEAR(light("t=0.8&fps=30"), light("f=8&fps=10"), 3);
     EXPECT_NEAR(light("f=1e300&fps=nan&h=-5"), light("f=9&fps=10"), 3);  // behind the end: the last one
+    EXPECT_NEAR(light("t=1e300"), light("f=9&fps=10"), 3);
     clear_frame_streams();
 
     EXPECT_EQ(body(get(entry->url)).size(), fs::file_size(folder / "film.mp4"));
