@@ -31,34 +31,54 @@ Result<void, std::string> check(const std::string& account) {
     return fail(std::string("Attribute account is invalid: cannot be empty"));
 }
 
+const std::string no_access = "Couldn't access platform secure storage: the keyring is locked";
+
+using SecretPtr = std::unique_ptr<SecretValue, decltype([](SecretValue* value) { secret_value_unref(value); })>;
+
+// Asks the person to unlock it where that is needed. Then none means that there is none: one that stays locked is
+// an error.
+Result<SecretPtr, std::string> look_up(const std::string& account) {
+    GError* error = nullptr;
+    SecretPtr value(secret_password_lookup_binary_sync(&schema, nullptr, &error, "service", service.c_str(), "account",
+                                                       account.c_str(), nullptr));
+    if (error) return fail(error_text(error));
+    if (value) return value;
+    GList* locked = secret_password_search_sync(&schema, SECRET_SEARCH_NONE, nullptr, &error, "service",
+                                                service.c_str(), "account", account.c_str(), nullptr);
+    if (error) return fail(error_text(error));
+    const bool is_there = locked != nullptr;
+    g_list_free_full(locked, g_object_unref);
+    if (is_there) return fail(no_access);
+    return value;
+}
+
 class SecretService final : public SecretStore {
   public:
     Result<void, std::string> store(const std::string& account, const std::string& secret) override {
         TRY(check(account));
         GError* error = nullptr;
         SecretValue* value = secret_value_new(secret.data(), gssize(secret.size()), "text/plain");
-        secret_password_store_binary_sync(&schema, SECRET_COLLECTION_DEFAULT, account.c_str(), value, nullptr, &error,
-                                          "service", service.c_str(), "account", account.c_str(), nullptr);
+        const bool stored = secret_password_store_binary_sync(&schema, SECRET_COLLECTION_DEFAULT, account.c_str(), value,
+                                                              nullptr, &error, "service", service.c_str(), "account",
+                                                              account.c_str(), nullptr);
         secret_value_unref(value);
         if (error) return fail(error_text(error));
+        if (!stored) return fail(no_access);  // the person didn't want to unlock it
         return {};
     }
     Result<std::optional<std::string>, std::string> read(const std::string& account) override {
         TRY(check(account));
-        GError* error = nullptr;
-        SecretValue* value = secret_password_lookup_binary_sync(
-            &schema, nullptr, &error, "service", service.c_str(), "account", account.c_str(), nullptr);
-        if (error) return fail(error_text(error));
+        const SecretPtr value = TRY(look_up(account));
         if (!value) return std::nullopt;
         gsize size = 0;
-        const char* bytes = secret_value_get(value, &size);
+        const char* bytes = secret_value_get(value.get(), &size);
         std::string secret(bytes, size);
-        secret_value_unref(value);
         if (!is_utf8(secret)) return fail(std::string("Data is not UTF-8 encoded"));
         return secret;
     }
     Result<void, std::string> remove(const std::string& account) override {
         TRY(check(account));
+        if (!TRY(look_up(account))) return {};  // what is locked would stay without a word
         GError* error = nullptr;
         secret_password_clear_sync(&schema, nullptr, &error, "service", service.c_str(), "account", account.c_str(),
                                    nullptr);
