@@ -14,6 +14,7 @@ test('what belongs together shares a row', () => {
   expect(rows([def('size.width'), def('size.height'), def('fill.color', 'color'), def('stroke.width')])).toEqual([
     '너비, 높이: size.width size.height', '채우기: fill.color', '선 굵기: stroke.width',
   ])
+  expect(rows([def('text.width'), def('text.height')])).toEqual(['상자 크기: text.width text.height'])
   expect(rows([def('color', 'color'), def('opacity'), def('spread'), def('size')], 'outer_glow')).toEqual([
     '색: color opacity', '번짐: spread', '크기: size',
   ])

@@ -14,6 +14,12 @@ const rare = /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.sourc
 
 const rareInParts = /^(node_key|input_[ab]|output_route|rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
 
+// "상자 너비" and "상자 높이" are too long for one row: together they are the box's size.
+function joined(first: string, second: string): string {
+  const [thing, side] = first.split(' ')
+  return side && second.startsWith(`${thing} `) ? `${thing} 크기` : `${first}, ${second}`
+}
+
 export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[] {
   const byName = new Map(defs.map(def => [def.name, def]))
   const taken = new Set<string>()
@@ -27,7 +33,7 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[
       if (!axes.length && (!sub || def.kind !== 'color')) continue
       taken.add(other.name)
       const name = label(def)
-      return [{ label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? `${name}, ${label(other)}` : name, defs: [def, other], axes, rare: isRare(def) }]
+      return [{ label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? joined(name, label(other)) : name, defs: [def, other], axes, rare: isRare(def) }]
     }
     return [{ label: label(def), defs: [def], axes: [], rare: isRare(def) }]
   })
