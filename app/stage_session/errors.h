@@ -12,9 +12,6 @@ ToolError stage_doc_error_to_json(const stage::LoadError& error);
 // Of a batch that an agent sent. Of a single command the batch was made for it, so the place is told without.
 ToolError stage_doc_error_reply(const stage::LoadError& error, bool is_single);
 
-// {"revision", "label", "changes", "curves"}
-stage::JsonValue::Object edit_outcome_json(const stage::EditOutcome& outcome);
-
 // The program has no open film, or not yet.
 ToolError no_session_error();
 // Something broke off with an exception. What it worked on is as it was.

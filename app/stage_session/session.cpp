@@ -5,6 +5,7 @@
 #include "files/project_files.h"
 #include "stage-doc/records/digest.h"
 #include "stage-doc/session/apply.h"
+#include "stage-doc/session/outcome.h"
 #include "stage-doc/session/reload.h"
 #include "stage-kinds/registry.h"
 #include "stage_session/errors.h"
@@ -169,7 +170,7 @@ Outcome run_request(const fs::path& projects, State& state, bool dirty, SessionR
 
 JsonValue::Object reply_of(SessionOutcome outcome, const State& state, bool dirty) {
     outcome.edit.revision = state.revision();
-    JsonValue::Object reply = edit_outcome_json(outcome.edit);
+    JsonValue::Object reply = edit_outcome_to_json(outcome.edit);
     const bool has_name = state.file && is_utf8(state.file->native());
     reply["path"] = has_name ? JsonValue(state.file->native()) : JsonValue();
     reply["dirty"] = dirty;
