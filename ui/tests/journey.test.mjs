@@ -1,25 +1,19 @@
 // A person's first film, in a real browser on the real program: begin, draw, change, undo, play, save, export.
 // PAGE_SERVER names the program that serves the pages; CHROMIUM another browser than Debian's.
 import assert from 'node:assert/strict'
-import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import readline from 'node:readline'
 import { after, before, test } from 'node:test'
 import { chromium } from 'playwright-core'
+import { startProgram } from './program.mjs'
 
-const server = process.env.PAGE_SERVER
-const data = mkdtempSync(join(tmpdir(), 'pages-'))
 const faults = []
-let program, lines, browser, page
+let program, browser, page
 
 before(async () => {
-  assert.ok(server && existsSync(server), 'PAGE_SERVER must name the page-server program')
-  program = spawn(server, ['--data', data], { stdio: ['pipe', 'pipe', 'inherit'] })
-  program.once('exit', code => { if (code) faults.push(`page-server ended with ${code}`) })
-  lines = readline.createInterface({ input: program.stdout })[Symbol.asyncIterator]()
-  const address = (await lines.next()).value
+  program = await startProgram(process.env.PAGE_SERVER)
+  program.child.once('exit', code => { if (code) faults.push(`page-server ended with ${code}`) })
+  const address = await program.line()
   browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
   page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
   page.setDefaultTimeout(20000)
@@ -28,17 +22,9 @@ before(async () => {
 })
 after(async () => {
   await browser?.close()
-  program?.kill()
-  rmSync(data, { recursive: true, force: true })
+  program?.stop()
 })
 
-// Its other way in: one request a line, one answer a line.
-async function ask(request) {
-  program.stdin.write(`${JSON.stringify(request)}\n`)
-  const { ok, error } = JSON.parse((await lines.next()).value)
-  assert.equal(error, undefined)
-  return ok
-}
 const value = name => page.getByRole('spinbutton', { name, exact: true }).first()
 const steps = () => page.locator('.hist button').allInnerTexts()
 
@@ -79,7 +65,7 @@ test('a first film', { timeout: 180000 }, async () => {
   await page.getByRole('dialog', { name: '내보내기' }).getByRole('button', { name: '확인용' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '내보내기' }).click()
   await page.getByRole('button', { name: /첫 영상.*폴더에서 보기/ }).waitFor({ timeout: 120000 })
-  assert.ok(existsSync(join(data, 'stage-projects', 'exports', '첫 영상.mp4')))
+  assert.ok(existsSync(join(program.data, 'stage-projects', 'exports', '첫 영상.mp4')))
   assert.deepEqual(faults, [])
 })
 
@@ -93,7 +79,7 @@ test('every property, part and choice has a short name', async () => {
       for (const choice of choices) if (!known(`${part}.${name}=${choice}`, `${name}=${choice}`, `*=${choice}`)) missing.push(`${part}.${name}=${choice}`)
     }
   }
-  const props = args => ask({ do: 'call', name: 'stage_document', args: { name: 'stage_props', args } })
+  const props = args => program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_props', args } })
   for (let offset = 0; offset !== null; ) {
     const { parts, next_offset } = await props({ kind: 'parts', offset })
     for (const { kind, props } of parts) {
