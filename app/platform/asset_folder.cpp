@@ -1,5 +1,6 @@
-// The front end in the folder into which it was built.
+// The front end in the folder into which it was built, or in the one that STAGE_PAGES names.
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 
 #include "base/files.h"
@@ -11,7 +12,10 @@ namespace app {
 namespace fs = std::filesystem;
 
 namespace {
-const fs::path folder = STAGE_PAGES;
+const fs::path folder = [] {
+    const char* chosen = std::getenv("STAGE_PAGES");
+    return chosen ? chosen : STAGE_PAGES;
+}();
 }
 
 fs::path stored_asset_folder() { return folder; }
