@@ -83,19 +83,23 @@ interface Common {
 interface Sized { w?: number; h?: number }
 interface Filled { fills?: readonly Paint[]; strokes?: readonly Stroke[] }
 export type Radius = number | readonly [number, number, number, number]  // from the top left on, clockwise
-interface NodeKinds {
-  frame: Sized & Filled & { nodes?: readonly Node[]; radius?: Radius; clip?: boolean; duration?: number }
-  group: { nodes?: readonly Node[]; pivot?: Point; depth?: boolean }
-  shape: Sized & Filled & { shape?: 'rect' | 'ellipse' | 'polygon' | 'star' | 'path'; radius?: Radius; points?: number; inner?: number; path?: string; evenodd?: boolean }
-  text: Sized & Filled & { text?: string; style?: TextStyle; ranges?: readonly TextRange[] }
+export interface Frame extends Readonly<Common & Sized & Filled> {
+  readonly kind: 'frame'; readonly nodes?: readonly Node[]; readonly radius?: Radius; readonly clip?: boolean
+  readonly duration?: number              // of the top frame, whose time runs for all below it
 }
+export interface Group extends Readonly<Common> {
+  readonly kind: 'group'; readonly nodes?: readonly Node[]; readonly pivot?: Point; readonly depth?: boolean
+}
+export interface Shape extends Readonly<Common & Sized & Filled> {
+  readonly kind: 'shape'; readonly shape?: 'rect' | 'ellipse' | 'polygon' | 'star' | 'path'; readonly radius?: Radius
+  readonly points?: number; readonly inner?: number; readonly path?: string; readonly evenodd?: boolean
+}
+export interface Text extends Readonly<Common & Sized & Filled> {
+  readonly kind: 'text'; readonly text?: string; readonly style?: TextStyle; readonly ranges?: readonly TextRange[]
+}
+interface NodeKinds { frame: Frame; group: Group; shape: Shape; text: Text }
 export type Kind = keyof NodeKinds
-export type NodeOf<K extends Kind> = Readonly<{ kind: K } & Common & NodeKinds[K]>
-export type Frame = NodeOf<'frame'>
-export type Group = NodeOf<'group'>
-export type Shape = NodeOf<'shape'>
-export type Text = NodeOf<'text'>
-export type Node = Frame | Group | Shape | Text
+export type Node = NodeKinds[Kind]
 export type Parent = Frame | Group
 export type Design = Readonly<{ format: 1; id: string; next?: number; p3?: boolean; nodes?: readonly Node[] }>
 
@@ -114,7 +118,7 @@ export type Form =
 export interface Row<T = unknown> { label: string; form: Form; default?: T }
 export type Table = Readonly<Record<string, Row>>
 // Every member of T has its row, and no other: one that is forgotten doesn't build.
-type TableOf<T> = { readonly [K in keyof T]-?: Row<T[K]> }
+type TableOf<T> = { readonly [K in keyof T as Exclude<K, 'kind'>]-?: Row<T[K]> }
 type TablesOf<Kinds, Shared = {}> = { readonly [K in keyof Kinds]: TableOf<Kinds[K] & Shared> }
 
 export const max_nodes = 20_000
@@ -257,7 +261,7 @@ const radius: Row<Radius | undefined> = row('모서리 반지름. 하나 또는 
 // The tables of nodes lie in each other: the list of `nodes` is filled in below.
 const node_tables: Record<string, Table> = {}
 const nodes: Row<readonly Node[] | undefined> = row('아래에서 위로 놓인 노드', list({ is: 'kinds', by: 'kind', of: node_tables }, max_nodes), [])
-export const node_kinds: TablesOf<NodeKinds, Common> = {
+export const node_kinds: TablesOf<NodeKinds> = {
   frame: { ...common, ...sized, ...filled, nodes, radius, clip: row('내용 자르기', flag, true), duration: row('길이. 맨 위 프레임만', number(1, max_duration, 'ms'), 4000) },
   group: { ...common, nodes, pivot: row('회전 중심', pair(px), [0, 0]), depth: row('돌린 자식끼리 파고들기', flag, false) },
   shape: {
