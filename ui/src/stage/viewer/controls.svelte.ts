@@ -4,7 +4,7 @@ import { film } from '../../film/film.svelte'
 import { player } from '../../film/player.svelte'
 import { listOf, type Value } from '../../film/document'
 import type { ControlEntry } from '../../native/commands'
-import { apply, bounds, inside, invert, type Point } from './geometry'
+import { apply, bounds, inside, invert, type Point } from '../../kit/geometry'
 import { drawnBox, type Box } from './outline'
 
 export type Control = ControlEntry & { sample: Record<string, Value> }

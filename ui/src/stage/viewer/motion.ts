@@ -3,7 +3,7 @@ import { handlesOf, interpOf, valueAt } from '../../film/curves'
 import { keysOf, type Interp, type Key, type Layer } from '../../film/document'
 import { keyAt } from '../../film/edits'
 import type { Command } from '../../film/film.svelte'
-import type { Point } from './geometry'
+import type { Point } from '../../kit/geometry'
 
 const axes = ['position.x', 'position.y'] as const
 export interface Stop { time: number; at: Point; in?: Point; out?: Point }

@@ -1,7 +1,7 @@
 // The box around what a shape layer draws. The program counts its whole canvas as its outline.
 import { valueAt } from '../../film/curves'
 import { keysOf, type Part } from '../../film/document'
-import { apply, bounds, ownMatrix, type Point } from './geometry'
+import { apply, bounds, ownMatrix, type Point } from '../../kit/geometry'
 import { pointAt, segments, type Path } from './paths'
 import { placementOf } from './placing'
 

@@ -1,6 +1,6 @@
 // Bézier paths as the film stores them: points with handles relative to them.
 import type { PathPoint } from '../../film/document'
-import { apply, turn, type Matrix, type Point } from './geometry'
+import { apply, turn, type Matrix, type Point } from '../../kit/geometry'
 
 export interface Path { closed: boolean; points: PathPoint[] }
 const none: Point = [0, 0]

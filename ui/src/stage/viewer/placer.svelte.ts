@@ -9,7 +9,7 @@ import { editor } from '../../film/ui.svelte'
 import { drag } from '../../kit/drag'
 import { numberText } from '../../kit/expression'
 import { controls } from './controls.svelte'
-import { apply, bounds, multiply, ownMatrix, type Matrix, type Placement, type Point } from './geometry'
+import { apply, bounds, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
 import { anchored, frameOf, handlePoint, moved, parentMatrix, placementOf, resize, snapStep, turned, type Frame } from './placing'
 import { view } from './view.svelte'
 

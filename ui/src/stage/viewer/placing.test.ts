@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { apply, multiply, ownMatrix, type Point } from './geometry'
+import { apply, multiply, ownMatrix, type Point } from '../../kit/geometry'
 import { frameOf, handlePoint, moved, resize, snapStep } from './placing'
 
 const placement = { x: 300, y: 200, scaleX: 2, scaleY: 1, rotation: 30, anchorX: 10, anchorY: 20 }

@@ -1,6 +1,6 @@
 // How drags in the viewer change a layer's place: plain values in, new values out.
 import type { Layer, Value } from '../../film/document'
-import { apply, bounds, invert, multiply, ownMatrix, turn, type Matrix, type Placement, type Point } from './geometry'
+import { apply, bounds, invert, multiply, ownMatrix, turn, type Matrix, type Placement, type Point } from '../../kit/geometry'
 
 export const identity: Matrix = [1, 0, 0, 1, 0, 0]
 

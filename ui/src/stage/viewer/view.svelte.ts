@@ -2,7 +2,7 @@
 import { film } from '../../film/film.svelte'
 import { editor } from '../../film/ui.svelte'
 import { pictureRect } from './fit'
-import { apply, type Matrix, type Point } from './geometry'
+import { apply, type Matrix, type Point } from '../../kit/geometry'
 
 class View {
   room = $state.raw<HTMLElement | null>(null)

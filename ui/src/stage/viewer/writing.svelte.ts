@@ -14,7 +14,7 @@ import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
 import { controls } from './controls.svelte'
 import { drafts } from './drafts.svelte'
-import type { Matrix, Point } from './geometry'
+import type { Matrix, Point } from '../../kit/geometry'
 import { fullOf, placer, valuesOf } from './placer.svelte'
 import { view } from './view.svelte'
 

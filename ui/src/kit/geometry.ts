@@ -3,19 +3,19 @@
 export type Point = [number, number]
 export type Matrix = [number, number, number, number, number, number]
 
-export const apply = ([a, b, c, d, e, f]: Matrix, [x, y]: Point): Point => [a * x + c * y + e, b * x + d * y + f]
-export const multiply = (m: Matrix, n: Matrix): Matrix => [
+export const apply = ([a, b, c, d, e, f]: Readonly<Matrix>, [x, y]: Readonly<Point>): Point => [a * x + c * y + e, b * x + d * y + f]
+export const multiply = (m: Readonly<Matrix>, n: Readonly<Matrix>): Matrix => [
   m[0] * n[0] + m[2] * n[1], m[1] * n[0] + m[3] * n[1],
   m[0] * n[2] + m[2] * n[3], m[1] * n[2] + m[3] * n[3],
   m[0] * n[4] + m[2] * n[5] + m[4], m[1] * n[4] + m[3] * n[5] + m[5],
 ]
-export function invert([a, b, c, d, e, f]: Matrix): Matrix | null {
+export function invert([a, b, c, d, e, f]: Readonly<Matrix>): Matrix | null {
   const size = a * d - b * c
   if (Math.abs(size) < 1e-12) return null
   return [d / size, -b / size, -c / size, a / size, (c * f - d * e) / size, (b * e - a * f) / size]
 }
 // Directions only.
-export const turn = ([a, b, c, d]: Matrix, [x, y]: Point): Point => [a * x + c * y, b * x + d * y]
+export const turn = ([a, b, c, d]: Readonly<Matrix>, [x, y]: Readonly<Point>): Point => [a * x + c * y, b * x + d * y]
 
 export interface Placement { x: number; y: number; scaleX: number; scaleY: number; rotation: number; anchorX: number; anchorY: number }
 
@@ -26,12 +26,12 @@ export function ownMatrix({ x, y, scaleX, scaleY, rotation, anchorX, anchorY }: 
   return [linear[0], linear[1], linear[2], linear[3], x - ax, y - ay]
 }
 
-export const bounds = (points: Point[]) => {
+export const bounds = (points: readonly Readonly<Point>[]) => {
   const [xs, ys] = [points.map(point => point[0]), points.map(point => point[1])]
   return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) }
 }
 
-export function inside(points: Point[], [x, y]: Point): boolean {
+export function inside(points: readonly Readonly<Point>[], [x, y]: Readonly<Point>): boolean {
   let odd = false
   for (let i = 0, j = points.length - 1; i < points.length; j = i++) {
     const [a, b] = [points[i]!, points[j]!]
