@@ -1,0 +1,100 @@
+// The user's accounts with command-line agents, and which of them the program works with: one small file.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+
+#include "base/json/record.h"
+
+namespace app {
+
+struct CliAccount {
+    std::string id = {}, provider = {}, label = {};
+    bool is_system = false;        // uses the person's own login, without a folder
+    std::string profile_dir = {};  // where the agent keeps this login
+    std::string model = {};        // empty: the provider's default
+    bool used_first = false, paused = false;
+    // What the last probe or run found.
+    bool logged_in = false;
+    std::string email = {}, plan = {};
+    std::optional<uint8_t> remaining_pct = {};
+    bool limit_reached = false;
+    std::string status_note = {};
+    int64_t updated_at = 0;  // milliseconds since 1970; 0: never asked
+
+    bool operator==(const CliAccount&) const = default;
+};
+
+struct RuntimeModelSelection {
+    std::string provider;  // a provider's, "auto", or "account:" with an account's id
+    std::string model;     // or "default"
+    std::string effort;
+
+    bool operator==(const RuntimeModelSelection&) const = default;
+    bool names(const CliAccount& account) const;  // that very account
+};
+
+struct AccountsStore {
+    std::vector<CliAccount> accounts = {};
+    std::optional<RuntimeModelSelection> selection = {};
+    std::vector<RuntimeModelSelection> effort_preferences = {};  // the last one for each model, oldest first
+
+    bool operator==(const AccountsStore&) const = default;
+    CliAccount* find(std::string_view id);
+};
+
+inline constexpr stage::JsonMember cli_account_members[] = {
+    stage::json_member<&CliAccount::id>("id", stage::Required),
+    stage::json_member<&CliAccount::provider>("provider", stage::Required),
+    stage::json_member<&CliAccount::label>("label", stage::Required),
+    stage::json_member<&CliAccount::is_system>("is_system", stage::Required),
+    stage::json_member<&CliAccount::profile_dir>("profile_dir", stage::Required),
+    stage::json_member<&CliAccount::model>("model", stage::Required),
+    stage::json_member<&CliAccount::used_first>("used_first", stage::Required),
+    stage::json_member<&CliAccount::paused>("paused", stage::Required),
+    stage::json_member<&CliAccount::logged_in>("logged_in", stage::Required),
+    stage::json_member<&CliAccount::email>("email", stage::Required),
+    stage::json_member<&CliAccount::plan>("plan", stage::Required),
+    stage::json_member<&CliAccount::remaining_pct>("remaining_pct", stage::Always,
+                                                   stage::or_null<stage::json_form<uint8_t>>),
+    stage::json_member<&CliAccount::limit_reached>("limit_reached", stage::Required),
+    stage::json_member<&CliAccount::status_note>("status_note", stage::Required),
+    stage::json_member<&CliAccount::updated_at>("updated_at", stage::Required),
+};
+inline constexpr stage::JsonRecord cli_account_record = {"CliAccount", cli_account_members,
+                                                         stage::JsonRecord::PassOver};
+inline constexpr stage::JsonMember runtime_selection_members[] = {
+    stage::json_member<&RuntimeModelSelection::provider>("provider", stage::Required),
+    stage::json_member<&RuntimeModelSelection::model>("model", stage::Required),
+    stage::json_member<&RuntimeModelSelection::effort>("effort", stage::Required),
+};
+inline constexpr stage::JsonRecord runtime_selection_record = {"RuntimeModelSelection", runtime_selection_members,
+                                                               stage::JsonRecord::PassOver};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::CliAccount> stage::json_form<app::CliAccount> =
+    record_form<app::CliAccount>(app::cli_account_record);
+template <>
+inline constexpr stage::JsonForm<app::RuntimeModelSelection> stage::json_form<app::RuntimeModelSelection> =
+    record_form<app::RuntimeModelSelection>(app::runtime_selection_record);
+namespace app {
+
+// An empty store when there is no file. One that can't be read is moved aside.
+stage::Result<AccountsStore, std::string> load_accounts_file(const std::filesystem::path& path);
+stage::Result<void, std::string> save_accounts_file(const std::filesystem::path& path, const AccountsStore& store);
+// Adds the person's own logins of installed agents and a first selection.
+void normalize_accounts(AccountsStore& store);
+
+// The one road to the file: read, repaired, changed and written, without anyone in between. A failing change writes
+// nothing. Never called while an agent runs.
+using AccountsChange = std::function<stage::Result<void, std::string>(AccountsStore&)>;
+stage::Result<AccountsStore, std::string> change_cli_accounts(const AccountsChange& change);
+stage::Result<AccountsStore, std::string> load_cli_accounts();
+
+// In which order accounts are tried, 0 first: the preferred ones, then those that work.
+int account_rank(const CliAccount& account, std::optional<std::string_view> preferred_id,
+                 std::optional<std::string_view> preferred_provider);
+
+}  // namespace app
