@@ -99,7 +99,7 @@ Result<AgentRun, std::string> run_agent(AgentCommand command) {
     return run;
 }
 
-void end_agent_runs() {
+void end_agents() {
     running_agents()->cancel();
 }
 

@@ -39,7 +39,7 @@ struct AgentRun {
 };
 stage::Result<AgentRun, std::string> run_agent(AgentCommand command);
 // Ends all that `run_agent` runs, for good.
-void end_agent_runs();
+void end_agents();
 
 // A rule that lets Claude read whatever lies in that folder.
 std::string claude_read_rule(std::string_view folder);

@@ -1,0 +1,98 @@
+#!/usr/bin/env node
+// Plays the users' agents in tests. Under the names `claude`, `codex`, `agy`, `gemini` and `xdg-terminal-exec` it
+// lies in ".local/bin" of a test's home folder (installAgents). AGENT_SCRIPT names a file that says what it does:
+//
+//     {"notes": "/tmp/x/runs.jsonl",                     for each run program, arguments, folder, environment, input
+//      "plays": [{"program": "claude", "arguments": ["-p"],       the first play that fits counts: all words are there,
+//                 "without": ["--resume"],                        none of these is,
+//                 "file": "$CLAUDE_CONFIG_DIR/login",             and there is such a file
+//                 "steps": [{"print": {"type": "result"}}, …],
+//                 "status": 1, "deaf": true}]}                    it ignores SIGTERM
+//
+// Steps: print (a text, or a value as one line), errors (a text), pause (ms), write (a file; `text`), answer (into the
+// file that Codex answers in), read (waits for a line of input), call (a tool, with `arguments`). What the last call
+// gave stands for "$result" in later lines.
+import { spawnSync } from 'node:child_process'
+import { appendFileSync, existsSync, mkdirSync, readFileSync, readSync, symlinkSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+
+const names = ['claude', 'codex', 'agy', 'gemini', 'xdg-terminal-exec']
+
+// Puts the wanted ones into a home folder, for tests that import this file. Gives the script's variable.
+export function installAgents(home, script, wanted = ['claude', 'codex', 'agy', 'xdg-terminal-exec']) {
+  const folder = join(home, '.local/bin')
+  mkdirSync(folder, { recursive: true })
+  for (const name of wanted) symlinkSync(fileURLToPath(import.meta.url), join(folder, name))
+  const file = join(home, 'agents.json')
+  writeFileSync(file, JSON.stringify({ notes: join(home, 'runs.jsonl'), ...script }))
+  return { HOME: home, AGENT_SCRIPT: file }
+}
+
+const program = basename(process.argv[1] ?? '')
+const words = process.argv.slice(2)
+const filled = (path) => path.replace(/\$([A-Z_]+)/g, (_, name) => process.env[name] ?? `no ${name}`)
+const wordAfter = (word) => words[words.indexOf(word) + 1]
+
+function toolAddress() {
+  const name = 'mivex-editor'
+  if (program === 'claude') return JSON.parse(wordAfter('--mcp-config')).mcpServers[name].url
+  if (program === 'agy') return JSON.parse(readFileSync('.agents/mcp_config.json', 'utf8')).mcpServers[name].serverUrl
+  const setting = `mcp_servers.${name}.url=`
+  return JSON.parse(words.find((word) => word.startsWith(setting)).slice(setting.length))
+}
+
+async function callTool(name, args = {}) {
+  const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name, arguments: args } })
+  const reply = await fetch(toolAddress(), { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })
+  const { result, error } = await reply.json()
+  return error ? error.message : result.content.map((part) => part.text ?? `(${part.type})`).join('\n')
+}
+
+function readLine() {
+  const byte = Buffer.alloc(1)
+  while (readSync(0, byte) && byte[0] !== 10);
+}
+
+async function play({ steps = [], status = 0, deaf = false }) {
+  if (deaf) process.on('SIGTERM', () => {})
+  let result = ''
+  const shown = (value) =>
+    typeof value === 'string'
+      ? value.replaceAll('$result', () => result)
+      : JSON.stringify(value).replaceAll('$result', () => JSON.stringify(result).slice(1, -1))
+  for (const step of steps) {
+    if ('print' in step) process.stdout.write(`${shown(step.print)}\n`)
+    if (step.errors) process.stderr.write(step.errors)
+    if (step.pause) await pause(step.pause)
+    if (step.read) readLine()
+    if (step.call) result = await callTool(step.call, step.arguments)
+    if (step.answer) writeFileSync(wordAfter('-o'), shown(step.answer))
+    if (step.write) {
+      const file = filled(step.write)
+      mkdirSync(dirname(file), { recursive: true })
+      writeFileSync(file, step.text ?? '')
+    }
+  }
+  process.exit(status)
+}
+
+if (names.includes(program)) {
+  const { notes, plays } = JSON.parse(readFileSync(process.env.AGENT_SCRIPT, 'utf8'))
+  const fits = (play) =>
+    play.program === program &&
+    (play.arguments ?? []).every((word) => words.includes(word)) &&
+    !(play.without ?? []).some((word) => words.includes(word)) &&
+    (!play.file || existsSync(filled(play.file)))
+  const found = plays.find(fits)
+  const isTalk = found?.steps?.some((step) => step.read)
+  const isTerminal = program === 'xdg-terminal-exec'
+  const input = isTalk || isTerminal ? '' : readFileSync(0, 'utf8')
+  const environment = Object.fromEntries(Object.entries(process.env).filter(([name]) => /^(HOME|PATH|XDG|CLAUDE|CODEX)/.test(name)))
+  const run = { program, arguments: words, folder: process.cwd(), environment, input }
+  appendFileSync(notes, `${JSON.stringify(run)}\n`)
+  // A terminal without a window.
+  if (isTerminal) process.exit(spawnSync(words[0], words.slice(1), { stdio: 'ignore' }).status)
+  await play(found ?? { steps: [{ errors: `${program}: nothing to play\n` }], status: 1 })
+}
