@@ -181,6 +181,11 @@ MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std
     return entries;
 }
 
+MediaAnswer<bool> is_editor_media_file(const fs::path& path) {
+    Database database = TRY(open_media_table());
+    return !TRY(database.query("SELECT 1 FROM editor_media WHERE path = ?1", {path.native()})).empty();
+}
+
 MediaAnswer<void> remove_editor_media_item(const std::string& id) {
     if (!is_media_id(id)) return fail(std::string("잘못된 미디어예요"));
     Database database = TRY(open_media_table());

@@ -28,6 +28,8 @@ MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::stri
                                                        const std::string& name, const std::filesystem::path& path);
 MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id);
 MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id);
+// Whether an item of any project is this very file.
+MediaAnswer<bool> is_editor_media_file(const std::filesystem::path& path);
 // The file itself stays.
 MediaAnswer<void> remove_editor_media_item(const std::string& id);
 

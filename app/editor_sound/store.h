@@ -1,0 +1,105 @@
+// The sound library: a row for each sound that the user brought in or had made, and its file in a folder of its own.
+// Built-in sounds have files too, but no rows. Errors are texts for users.
+#pragma once
+
+#include <functional>
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/json/record.h"
+#include "base/sha256.h"
+#include "files/open_file.h"
+#include "stage-media/temp_dir.h"
+#include "system/database.h"
+
+namespace app {
+
+template <class T>
+using SoundAnswer = stage::Result<T, std::string>;
+
+inline constexpr std::string_view sound_kinds[] = {"sfx", "bgm", "voice"};
+bool is_sound_kind(std::string_view kind);
+
+struct SoundEntry {
+    std::string key = {}, kind = {}, source = {}, title = {}, about = {};
+    std::vector<std::string> tags = {};
+    std::string path = {};
+    double seconds = 0;
+    double hit = 0;  // when an effect is at its loudest: films put that on their cue
+    int64_t uses = 0;
+    int64_t created_at = 0;  // ms since 1970
+};
+
+// The main database with the library's tables.
+SoundAnswer<Database> open_sound_db();
+// Whatever has lost its file counts as missing here and in lists.
+SoundAnswer<std::optional<SoundEntry>> get_sound_entry(Database& database, const std::string& key);
+// The newest first.
+SoundAnswer<std::vector<SoundEntry>> list_sound_entries(Database& database);
+// What holds of the rows, as SQL with values.
+SoundAnswer<std::vector<SoundEntry>> find_sound_entries(Database& database, std::string_view condition,
+                                                        const std::vector<SqlValue>& values);
+// In place of a row with the same key.
+SoundAnswer<void> upsert_sound_entry(Database& database, const SoundEntry& entry);
+
+SoundAnswer<void> rename_sound(const std::string& key, std::string_view title);
+// Its file stays where a project uses it.
+SoundAnswer<void> remove_sound(const std::string& key);
+
+// ---- Keys and files
+
+// 24 digits that stand for texts: behind a key's "own:", say, and in the names of folders.
+std::string short_hash_hex(std::initializer_list<std::string_view> parts);
+// With two decimals, for keys; empty where there is none.
+std::string optional_number_text(std::optional<double> number);
+
+// Where the sound of a key lies, by its title. Makes the folder.
+SoundAnswer<std::filesystem::path> sound_file_path(std::string_view name_key, std::string_view title,
+                                                   std::string_view extension);
+
+// A sound comes into the library in four steps: its file is written, measured, described, and then put in place.
+// Whoever fails before the last step just lets go of the file.
+//
+//     NewSoundFile file = TRY(begin_sound_file("mp3"));
+//     TRY(write_sound(file, bytes));  // or a child process writes to file.path()
+//     const SoundHit measured = TRY(detect_hit_point(file.path()));
+//     return add_sound({.key = …, .seconds = measured.seconds, …}, std::move(file));
+struct NewSoundFile {
+    stage::TempMediaDir folder;
+    TemporaryFile file;
+    std::string extension;
+
+    const std::filesystem::path& path() const { return file.path(); }
+};
+SoundAnswer<NewSoundFile> begin_sound_file(std::string extension);
+SoundAnswer<void> write_sound(NewSoundFile& file, std::string_view bytes);
+// Fills in `path` and `created_at`. A file that some project uses is never replaced: the new one then gets the next
+// free name beside it.
+SoundAnswer<SoundEntry> add_sound(SoundEntry entry, NewSoundFile file);
+
+// Reads a file piece by piece and gives its digest; the error is the system's own text.
+SoundAnswer<stage::Sha256Digest> digest_file(const std::filesystem::path& path,
+                                             const std::function<void(std::string_view)>& use = {});
+
+// ---- As pages see it
+
+inline constexpr stage::JsonMember sound_entry_members[] = {
+    stage::json_member<&SoundEntry::key>("key", stage::Required),
+    stage::json_member<&SoundEntry::kind>("kind", stage::Required),
+    stage::json_member<&SoundEntry::source>("source", stage::Required),
+    stage::json_member<&SoundEntry::title>("title", stage::Required),
+    stage::json_member<&SoundEntry::about>("about", stage::Required),
+    stage::json_member<&SoundEntry::tags>("tags", stage::Required),
+    stage::json_member<&SoundEntry::path>("path", stage::Required),
+    stage::json_member<&SoundEntry::seconds>("seconds", stage::Required),
+    stage::json_member<&SoundEntry::hit>("hit", stage::Required),
+    stage::json_member<&SoundEntry::uses>("uses", stage::Required),
+    stage::json_member<&SoundEntry::created_at>("created_at", stage::Required),
+};
+inline constexpr stage::JsonRecord sound_entry_record = {"SoundEntry", sound_entry_members};
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::SoundEntry> stage::json_form<app::SoundEntry> =
+    record_form<app::SoundEntry>(app::sound_entry_record);
