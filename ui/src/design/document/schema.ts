@@ -112,10 +112,10 @@ export type Form =
   | { is: 'text'; max: number; like?: RegExp }
   | { is: 'choice'; of: readonly string[] }
   | { is: 'tuple'; of: readonly Form[]; or?: Form }        // `or`: one value that stands for all
-  | { is: 'list'; of: Form; min?: number; max: number; rising?: boolean }  // `rising`: by time, no two at once
+  | { is: 'list'; of: Form; min?: number; max: number; fault?: (items: readonly any[]) => string | undefined }  // of the items together
   | { is: 'record'; of: Table }
   | { is: 'kinds'; by: string; of: Readonly<Record<string, Table>> }       // the member `by` tells which table
-export interface Row<T = unknown> { label: string; form: Form; default?: T }
+export interface Row<T = unknown> { label: string; form: Form; default?: T }  // without `default` it must be there
 export type Table = Readonly<Record<string, Row>>
 // Every member of T has its row, and no other: one that is forgotten doesn't build.
 type TableOf<T> = { readonly [K in keyof T as Exclude<K, 'kind'>]-?: Row<T[K]> }
@@ -140,7 +140,7 @@ const whole = (min: number, max: number): Form => ({ is: 'number', min, max, who
 const choice = (...of: readonly string[]): Form => ({ is: 'choice', of })
 const words = (max: number): Form => ({ is: 'text', max })
 const pair = (of: Form): Form => ({ is: 'tuple', of: [of, of] })
-const list = (of: Form, max: number, min = 0): Form => ({ is: 'list', of, max, min })
+const list = (of: Form, max: number, min = 0, fault?: (items: readonly any[]) => string | undefined): Form => ({ is: 'list', of, max, min, fault })
 const flag: Form = { is: 'flag' }
 const color: Form = { is: 'color' }
 const path: Form = { is: 'path' }
@@ -158,7 +158,7 @@ const ease = choice(...eases)
 const painted: TableOf<Painted> = { opacity: row('불투명도', share, 1), off: row('끄기', flag, false) }
 const ramped = (from: Point, to: Point): TableOf<Ramped & Painted> => ({
   stops: row('색', list({ is: 'tuple', of: [share, color] }, 256, 2), [[0, '#000000ff'], [1, '#ffffffff']]),
-  from: row('시작점', place, from), to: row('끝점', place, to), focus: row('초점. 없으면 시작점', place), side: row('둘째 반지름의 배율', number(0.001, 1000, 'share'), 1), ...painted,
+  from: row('시작점', place, from), to: row('끝점', place, to), focus: row('초점. 없으면 시작점', place, undefined), side: row('둘째 반지름의 배율', number(0.001, 1000, 'share'), 1), ...painted,
 })
 const middle: Point = [0.5, 0.5]
 export const paints: TablesOf<PaintKinds, Painted> = {
@@ -192,7 +192,7 @@ const shadow: TableOf<Shadow & { off?: boolean }> = {
   blend: row('혼합', blend, 'normal'), behind: row('비치는 곳에도 그리기', flag, false), ...off,
 }
 const ramp: Form = { is: 'record', of: { from: row('시작점', place, [0.5, 0]), to: row('끝점', place, [0.5, 1]), radius: row('시작 흐림', reach, 0) } satisfies TableOf<Ramp> }
-const blurred = { radius: row<number | undefined>('흐림', reach, 8), ramp: row<Ramp | undefined>('점진 흐림', ramp), ...off }
+const blurred = { radius: row<number | undefined>('흐림', reach, 8), ramp: row<Ramp | undefined>('점진 흐림', ramp, undefined), ...off }
 export const effects: TablesOf<EffectKinds, { off?: boolean }> = {
   drop_shadow: shadow,
   inner_shadow: shadow,
@@ -210,9 +210,17 @@ export const effects: TablesOf<EffectKinds, { off?: boolean }> = {
   invert: { amount: row('세기', share, 1), ...off },
 }
 
+function effectsFault(all: readonly Effect[]) {
+  const count = (...kinds: Effect['kind'][]) => all.filter(({ kind }) => kinds.includes(kind)).length
+  if (count('drop_shadow', 'inner_shadow') > max_shadows || count('noise') > max_shadows) return `그림자와 노이즈는 각각 ${max_shadows}개까지입니다`
+  if (count('blur') > 1 || count('texture') > 1 || count('invert') > 1 || count('backdrop', 'glass') > 1) return '흐림, 텍스처, 반전과 배경 흐림 또는 유리는 하나씩입니다'
+  return undefined
+}
+
 const time = number(0, max_duration, 'ms')
+const isRising = (keys: readonly Key[]) => (keys.some(({ time }, at) => at && time <= keys[at - 1]!.time) ? '키는 시각 순서이고 한 시각에 하나입니다' : undefined)
 const key: TableOf<Key> = { time: row('시각', time), value: row('값', number(-max_number, max_number)), ease: row('다음 키까지', ease, 'LINEAR') }
-const keys = (label: string): Row<readonly Key[] | undefined> => row(label, { is: 'list', of: { is: 'record', of: key }, min: 1, max: 500, rising: true })
+const keys = (label: string): Row<readonly Key[] | undefined> => row(label, list({ is: 'record', of: key }, 500, 1, isRising), undefined)
 export const tracks: TableOf<NonNullable<Motion['tracks']>> = {
   OPACITY: keys('불투명도. 곱한다'), TRANSLATION_X: keys('가로 이동. 더한다'), TRANSLATION_Y: keys('세로 이동. 더한다'), SCALE_X: keys('가로 배율. 곱한다'), SCALE_Y: keys('세로 배율. 곱한다'),
   ROTATION: keys('회전. 더한다'), WIDTH: keys('너비'), HEIGHT: keys('높이'), CORNER_RADIUS: keys('모서리 반지름'),
@@ -244,12 +252,13 @@ export const text_style: TableOf<TextStyle> = {
   'text.vertical_align': row('세로 정렬', choice('top', 'middle', 'bottom'), 'top'), 'text.overflow': row('넘친 글', choice('visible', 'hidden', 'clip', 'ellipsis'), 'visible'), 'text.max_lines': row('최대 줄 수. 0은 제한 없음', whole(0, 100_000), 0),
   'text.trim': row('세로 다듬기', choice('none', 'cap'), 'none'), 'text.direction': row('방향', choice('auto', 'ltr', 'rtl'), 'auto'),
 }
-export const range_style: TableOf<RangeStyle> = { ...letter_style, 'fill.color': row('글자 색. 없으면 채우기', color) }
+export const range_style: TableOf<RangeStyle> = { ...letter_style, 'fill.color': row('글자 색. 없으면 채우기', color, undefined) }
+const isApart = (ranges: readonly TextRange[]) => (ranges.some(({ start, end }, at) => start >= end || (at && start < ranges[at - 1]!.end)) ? '글자 범위는 순서대로이고 겹치지 않습니다' : undefined)
 const range: TableOf<TextRange> = { start: row('첫 글자', whole(0, max_letters)), end: row('끝 글자 다음', whole(1, max_letters)), style: row('모양', { is: 'record', of: range_style }) }
 
 const common: TableOf<Common> = {
   id: row('ID', id), name: row('이름', words(200), ''), hidden: row('숨김', flag, false), locked: row('잠금', flag, false),
-  effects: row('효과', list({ is: 'kinds', by: 'kind', of: effects }, 2 * max_shadows + 6), []),
+  effects: row('효과', list({ is: 'kinds', by: 'kind', of: effects }, 2 * max_shadows + 4, 0, effectsFault), []),
   motion: row('모션', { is: 'record', of: { tracks: row('키', { is: 'record', of: tracks }, {}), presets: row('프리셋', list({ is: 'kinds', by: 'style', of: preset_tables }, 100), []) } satisfies TableOf<Motion> }, {}),
   x: row('가로 위치', px, 0), y: row('세로 위치', px, 0), rotation: row('회전', angle, 0), flip: row('뒤집기', choice('none', 'x', 'y', 'xy'), 'none'), opacity: row('불투명도', share, 1),
   blend: row('혼합', choice('none', ...blends), 'none'), mask: row('뒤따르는 형제를 자르는 마스크', choice('none', 'alpha', 'luma'), 'none'),
@@ -268,7 +277,7 @@ export const node_kinds: TablesOf<NodeKinds> = {
     ...common, ...sized, ...filled, shape: row('모양', choice('rect', 'ellipse', 'polygon', 'star', 'path'), 'rect'), radius, points: row('꼭짓점 수', whole(3, 200), 5), inner: row('별의 안쪽 반지름 배율', share, 0.4),
     path: row('길. M L Q C Z와 좌표를 빈칸 하나로. 상자에 맞춰 늘인다', path, ''), evenodd: row('겹친 곳 비우기', flag, false),
   },
-  text: { ...common, ...sized, ...filled, text: row('글', words(max_letters), ''), style: row('모양', { is: 'record', of: text_style }, {}), ranges: row('글자 범위의 모양', list({ is: 'record', of: range }, 10_000), []) },
+  text: { ...common, ...sized, ...filled, text: row('글', words(max_letters), ''), style: row('모양', { is: 'record', of: text_style }, {}), ranges: row('글자 범위의 모양', list({ is: 'record', of: range }, 10_000, 0, isApart), []) },
 }
 Object.assign(node_tables, node_kinds)
 export const design_table: TableOf<Design> = {

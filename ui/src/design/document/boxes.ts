@@ -1,0 +1,75 @@
+// Where things lie: a node's own space begins at the top left of its box, a group's at its x and y.
+import { apply, bounds, multiply, ownMatrix, type Matrix, type Point } from '../../kit/geometry'
+import { childrenOf, valueOf, type Design, type Group, type Node } from './schema'
+import { wayTo } from './tree'
+
+export interface Box { x: number; y: number; w: number; h: number }
+export const identity: Matrix = [1, 0, 0, 1, 0, 0]
+
+const boxAround = (points: Point[]): Box => {
+  const { left, top, right, bottom } = bounds(points)
+  return { x: left, y: top, w: right - left, h: bottom - top }
+}
+export const cornersOf = ({ x, y, w, h }: Box): Point[] => [[x, y], [x + w, y], [x + w, y + h], [x, y + h]]
+export const middleOf = ({ x, y, w, h }: Box): Point => [x + w / 2, y + h / 2]
+
+// Boxes together, or none.
+export function union(boxes: readonly Box[]): Box | undefined {
+  if (!boxes.length) return undefined
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
+  for (const { x, y, w, h } of boxes) {
+    left = Math.min(left, x)
+    top = Math.min(top, y)
+    right = Math.max(right, x + w)
+    bottom = Math.max(bottom, y + h)
+  }
+  return { x: left, y: top, w: right - left, h: bottom - top }
+}
+
+// Records never change, so what was measured once holds.
+const contents = new WeakMap<Group, Box>()
+const outsides = new WeakMap<Node, Box>()
+
+// In its own space: the box of a frame, shape or text, what a group holds.
+export function boxOf(node: Node): Box {
+  if (node.kind !== 'group') return { x: 0, y: 0, w: valueOf(node, 'w'), h: valueOf(node, 'h') }
+  let box = contents.get(node)
+  if (!box) {
+    const [x, y] = valueOf(node, 'pivot')
+    box = union(childrenOf(node).map(boxInParent)) ?? { x, y, w: 0, h: 0 }
+    contents.set(node, box)
+  }
+  return box
+}
+// Upright around the node, in its parent's space.
+export function boxInParent(node: Node): Box {
+  let box = outsides.get(node)
+  if (!box) {
+    const [place, own] = [placeOf(node), boxOf(node)]
+    box = place[0] === 1 && place[3] === 1 ? { ...own, x: own.x + place[4], y: own.y + place[5] } : boxAround(cornersOf(own).map(corner => apply(place, corner)))
+    outsides.set(node, box)
+  }
+  return box
+}
+
+// What it turns and flips about, in its own space.
+export const centerOf = (node: Node, w?: number, h?: number): Readonly<Point> =>
+  node.kind === 'group' ? valueOf(node, 'pivot') : [(w ?? valueOf(node, 'w')) / 2, (h ?? valueOf(node, 'h')) / 2]
+
+// From the node's own space to its parent's; with another size while it moves.
+export function placeOf(node: Node, w?: number, h?: number): Matrix {
+  const [cx, cy] = centerOf(node, w, h)
+  const { x = 0, y = 0, rotation = 0, flip = 'none' } = node
+  if (!rotation && flip === 'none') return [1, 0, 0, 1, x, y]
+  return ownMatrix({ x: x + cx, y: y + cy, anchorX: cx, anchorY: cy, rotation, scaleX: flip.includes('x') ? -1 : 1, scaleY: flip.includes('y') ? -1 : 1 })
+}
+// From the space of the last node of a way to the canvas.
+export const placeOfWay = (way: readonly Node[]): Matrix => way.reduce((matrix, node) => multiply(matrix, placeOf(node)), identity)
+export const placeOnCanvas = (design: Design, id: string) => placeOfWay(wayTo(design, id))
+// The four corners as they are seen, for handles; `boxOnCanvas` is upright around them.
+export function cornersOnCanvas(design: Design, id: string): Point[] {
+  const way = wayTo(design, id)
+  const place = placeOfWay(way)
+  return way.length ? cornersOf(boxOf(way.at(-1)!)).map(corner => apply(place, corner)) : []
+}
+export const boxOnCanvas = (design: Design, id: string): Box => boxAround(cornersOnCanvas(design, id))
