@@ -1,0 +1,138 @@
+// The program refuses a whole picture for one group too many. So groups are cut here first, those that are missed least.
+import { mapBox, reachOf } from './effects'
+import type { Box } from './path'
+import type { Effect, Item, Scope } from './records'
+
+const max_scopes = 32     // around an item
+const max_nested = 12     // of those that need a picture of their own
+const max_groups = 256    // of these in a picture
+const max_margin = 512    // px of the screen that an effect may reach
+const max_elements = 2_000_000  // of all paths
+
+// What is looked at: px of the screen for one of the canvas, and a part of the canvas.
+export interface Sight { scale: number; box: Box }
+
+const drawsApart = (scope: Scope) => scope.type === 'Effect' || scope.type === 'Matte' || scope.type === 'Plane' || scope.type === 'Depth' || (scope.type === 'Blend' && scope.mode !== 'NORMAL')
+const idOf = (scope: Scope) => `${scope.type} ${scope.type === 'Effect' ? scope.fx.id : scope.id}`
+
+// By steps, so that a zoom changes few items.
+function shrinking(fx: Effect, scale: number): number {
+  const room = (max_margin / scale - 2) / Math.max(reachOf(fx) - 2, 1e-6)
+  return room >= 1 ? 1 : room > 0 ? 2 ** (Math.floor(Math.log2(room) * 2) / 2) : 0
+}
+function shrunk(fx: Effect, by: number): Effect {
+  const ramped = <T extends { ramp?: { radius: number } }>(value: T) => (value.ramp ? { ramp: { ...value.ramp, radius: value.ramp.radius * by } } : {})
+  const shadow = (one: NonNullable<Effect['shadow']>) => ({ ...one, offset: [one.offset[0] * by, one.offset[1] * by] as [number, number], radius: one.radius * by, spread: one.spread * by })
+  return {
+    ...fx, blur: fx.blur * by, ...ramped(fx),
+    ...(fx.shadow && { shadow: shadow(fx.shadow) }), ...(fx.additional && { additional: fx.additional.map(shadow) }), ...(fx.inner && { inner: fx.inner.map(shadow) }),
+    ...(fx.texture && { texture: { ...fx.texture, radius: fx.texture.radius * by } }),
+    ...(fx.backdrop && { backdrop: { ...fx.backdrop, radius: fx.backdrop.radius * by, ...ramped(fx.backdrop) } }),
+  } as Effect
+}
+
+type Scopes = readonly Scope[]
+const known = new WeakMap<Scopes, { key: string; scopes: Scopes | null }>()
+// Null: the item can't be drawn without what is cut.
+function fitted(scopes: Scopes, scale: number, dropped: ReadonlySet<string>): Scopes | null {
+  const keep = scopes.map((scope, i) => {
+    if (drawsApart(scope) && (i >= max_nested || dropped.has(idOf(scope)))) return 0
+    return scope.type === 'Effect' ? shrinking(scope.fx, scale) : 1
+  })
+  if (scopes.length <= max_scopes && keep.every(by => by === 1)) return scopes
+  const key = keep.join()
+  const before = known.get(scopes)
+  if (before?.key === key) return before.scopes
+  const lost = scopes.some((scope, i) => !keep[i] && ((scope.type === 'Matte' && scope.source) || scope.type === 'Plane'))
+  const cut = lost ? null : scopes.flatMap((scope, i) => (!keep[i] ? [] : keep[i] === 1 || scope.type !== 'Effect' ? [scope] : [{ ...scope, fx: shrunk(scope.fx, keep[i]!) }])).slice(0, max_scopes)
+  known.set(scopes, { key, scopes: cut })
+  return cut
+}
+
+const levels = new WeakMap<Scopes, number>()
+function levelOf(scopes: Scopes): number {
+  if (!scopes.length) return -1
+  let level = levels.get(scopes)
+  if (level === undefined) levels.set(scopes, level = scopes.findLastIndex(drawsApart))
+  return level
+}
+
+// The groups in sight that need a picture of their own, with the area of what they hold.
+function groupsIn(items: readonly Item[], { box: [left, top, right, bottom] }: Sight): Map<string, { count: number; area: number; scope: Scope }> {
+  const groups = new Map<string, { count: number; area: number; scope: Scope }>()
+  let open: string[] = []
+  for (const { scopes, matrix, size } of items) {
+    const level = levelOf(scopes)
+    if (level < 0) { open = []; continue }
+    const [x0, y0, x1, y1] = mapBox(matrix, [0, 0, ...size])
+    const flat = !scopes.some(scope => scope.type === 'Plane')
+    if (flat && (x1 < left || y1 < top || x0 > right || y0 > bottom)) continue
+    const ids = scopes.slice(0, level + 1).map(idOf)
+    const common = ids.findIndex((id, i) => id !== open[i])
+    ids.forEach((id, i) => {
+      const group = groups.get(id) ?? { count: 0, area: 0, scope: scopes[i]! }
+      if (common >= 0 && i >= common) group.count++
+      group.area += (x1 - x0) * (y1 - y0)
+      groups.set(id, group)
+    })
+    open = ids
+  }
+  return groups
+}
+
+const droppable = (scope: Scope) => scope.type === 'Effect' || scope.type === 'Blend'
+function tooMany(items: readonly Item[], sight: Sight): ReadonlySet<string> {
+  const groups = groupsIn(items, sight)
+  let count = 0
+  for (const group of groups.values()) count += group.count
+  const dropped = new Set<string>()
+  if (count <= max_groups) return dropped
+  for (const [id, group] of [...groups].filter(([, { scope }]) => droppable(scope)).sort((a, b) => a[1].area - b[1].area)) {
+    if (count <= max_groups) break
+    dropped.add(id)
+    count -= group.count
+  }
+  return dropped
+}
+
+const costs = new WeakMap<Item, number>()
+function costOf(item: Item): number {
+  let cost = costs.get(item)
+  if (cost === undefined) {
+    cost = 0
+    for (const { path } of item.parts) for (const letter of path) if (letter >= 'A') cost++
+    costs.set(item, cost)
+  }
+  return cost
+}
+// An element has at least four letters: most documents needn't be counted.
+function lighter(items: readonly Item[]): readonly Item[] {
+  let letters = 0
+  for (const item of items) for (const part of item.parts) letters += part.path.length
+  if (letters < max_elements * 4) return items
+  const left = new Set(items)
+  let cost = items.reduce((sum, item) => sum + costOf(item), 0)
+  for (const item of [...items].sort((a, b) => a.size[0] * a.size[1] / (costOf(a) || 1) - b.size[0] * b.size[1] / (costOf(b) || 1))) {
+    if (cost <= max_elements) break
+    left.delete(item)
+    cost -= costOf(item)
+  }
+  return items.filter(item => left.has(item))
+}
+
+const cut_items = new WeakMap<Item, { scopes: Scopes; item: Item }>()
+export function fit(items: readonly Item[], sight: Sight): readonly Item[] {
+  const some = lighter(items)
+  if (some.every(({ scopes }) => scopes.length <= max_scopes && levelOf(scopes) < 0)) return some
+  const dropped = tooMany(some, sight)
+  return some.flatMap(item => {
+    const scopes = fitted(item.scopes, sight.scale, dropped)
+    if (scopes === item.scopes) return [item]
+    if (!scopes) return []
+    const before = cut_items.get(item)
+    if (before?.scopes === scopes) return [before.item]
+    const made = { ...item, scopes }
+    cut_items.set(item, { scopes, item: made })
+    return [made]
+  })
+}

@@ -1,0 +1,225 @@
+// A document as the list of items that the program draws. What didn't change keeps its very items, so that an edit
+// costs what it changed.
+import { invert, type Matrix, multiply, type Point } from '../../kit/geometry'
+import { boxOf, centerOf, placeOf } from '../document/boxes'
+import { type Blend, childrenOf, type Design, type Node } from '../document/schema'
+import { moves, type Pose, posed } from '../motion/sample'
+import { drawText } from '../text/draw'
+import { effectOf, mapBox } from './effects'
+import { paintNode, textOf } from './paint'
+import { type Box, outlineOf } from './path'
+import { black, type Color, type Item, type Layer, type Part, type Scope } from './records'
+import { type Camera, planeOf } from './space'
+
+const least_size = 0.001  // px: a line's box has no height
+const max_planes = 32     // that cut through each other
+
+// Where a node stands: everything that its items depend on, apart from its own record.
+interface Around { matrix: Matrix; scopes: readonly Scope[]; camera: Camera | null; time?: number; planes: boolean }
+interface Entry {
+  node: Node; around: Around
+  layers: readonly Layer[]
+  own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] }  // without its children
+  inner?: readonly Scope[]  // around these
+  children?: ReadonlyMap<string, Entry>
+  items: readonly Item[]    // all of them
+}
+export interface Flat { items: readonly Item[]; entries: ReadonlyMap<string, Entry> }
+
+// Boxes
+
+// From the node's own space to its parent's, with what its motion adds.
+export function matrixOf(node: Node, pose?: Pose): Matrix {
+  const place = placeOf(node)
+  if (!pose || (pose.scale[0] === 1 && pose.scale[1] === 1)) return place
+  const [[x, y], [sx, sy]] = [centerOf(node), pose.scale]
+  return multiply(place, [sx, 0, 0, sy, x - x * sx, y - y * sy])
+}
+
+const joinedBox = (boxes: readonly Box[]): Box => boxes.length
+  ? [Math.min(...boxes.map(box => box[0])), Math.min(...boxes.map(box => box[1])), Math.max(...boxes.map(box => box[2])), Math.max(...boxes.map(box => box[3]))]
+  : [0, 0, 0, 0]
+
+const known_boxes = new WeakMap<Node, Box>()
+// All that may be seen of a node at rest, in its own space, generously.
+export function inkBox(node: Node): Box {
+  const known = known_boxes.get(node)
+  if (known) return known
+  const boxes: Box[] = []
+  if (node.kind === 'group' || (node.kind === 'frame' && node.clip === false))
+    for (const child of childrenOf(node)) if (!child.hidden) boxes.push(mapBox(matrixOf(child), inkBox(child)))
+  if (node.kind !== 'group') {
+    const lines = Math.max(0, ...(node.strokes ?? []).map(stroke => (node.kind === 'frame' ? 0 : (stroke.width ?? 1) * 2)))
+    const letters = node.kind === 'text' ? (node.style?.['font.size'] ?? 64) / 2 : 0
+    const by = lines + letters
+    boxes.push([-by, -by, (node.w ?? 100) + by, (node.h ?? 100) + by])
+  }
+  const [x0, y0, x1, y1] = joinedBox(boxes)
+  let by = 0
+  for (const effect of node.effects ?? []) {
+    const { radius = 8, blur = 8, spread = 0, x = 0, y = 0 } = effect as { radius?: number; blur?: number; spread?: number; x?: number; y?: number }
+    by += effect.kind.endsWith('shadow') ? blur + Math.abs(spread) + Math.hypot(x, y) : radius
+  }
+  const box: Box = [x0 - by, y0 - by, x1 + by, y1 + by]
+  known_boxes.set(node, box)
+  return box
+}
+
+const edgesOf = (node: Node): Box => {
+  const { x, y, w, h } = boxOf(node)
+  return [x, y, x + w, y + h]
+}
+
+// What a subtree does, known as long as its record lives
+
+function asked(test: (node: Node) => boolean) {
+  const known = new WeakMap<Node, boolean>()
+  return function ask(node: Node): boolean {
+    let answer = known.get(node)
+    if (answer === undefined) known.set(node, answer = test(node) || childrenOf(node).some(ask))
+    return answer
+  }
+}
+const moving = asked(moves)
+const plain = (blend: Blend | 'none' | undefined) => !blend || blend === 'none' || blend === 'normal'
+// Reads what lies below.
+const mixing = asked(node => !plain(node.blend) || !!node.effects?.some(effect => !effect.off && (effect.kind === 'backdrop' || effect.kind === 'glass' || (effect.kind === 'drop_shadow' && !plain(effect.blend)))))
+
+// Scopes
+
+const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b)
+// The old list, if it says the same.
+function nested(outer: readonly Scope[], own: readonly Scope[], old?: readonly Scope[]): readonly Scope[] {
+  if (!own.length) return outer
+  const kept = old?.length === outer.length + own.length && outer.every((scope, i) => old[i] === scope) && same(old.slice(outer.length), own)
+  return kept ? old : [...outer, ...own]
+}
+
+function turned({ turn }: Node) { return turn?.some(value => value) ? turn : null }
+
+// The groups around all that a node draws, outermost first; null when it can't be seen. What is left of its opacity
+// goes to a single part.
+function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { scopes: Scope[]; matrix: Matrix; opacity: number; camera: Camera | null } | null {
+  const scopes: Scope[] = []
+  let matrix = multiply(around.matrix, own)
+  let camera = around.camera
+  const turn = turned(node)
+  if (turn || around.planes) {
+    const pivot: Point = [...centerOf(node)]
+    const box = inkBox(node)
+    if (!(box[2] > box[0] && box[3] > box[1])) return null
+    const seen = camera ?? { middle: pivot, width: node.kind === 'group' ? box[2] - box[0] : node.w ?? 100, toCanvas: matrix }
+    const parent = camera ? multiply(invert(camera.toCanvas) ?? [1, 0, 0, 1, 0, 0], around.matrix) : ([1, 0, 0, 1, 0, 0] as Matrix)
+    const plane = planeOf(node.id, camera ? own : [1, 0, 0, 1, 0, 0], pivot, parent, turn ?? [0, 0, 0], seen, box)
+    if (!plane) return null
+    scopes.push(plane)
+    matrix = [1, 0, 0, 1, 0, 0]
+    camera = { middle: pivot, width: seen.width, toCanvas: matrix }
+  }
+  const { blend = 'none' } = node
+  const opacity = node.opacity ?? 1
+  const effect = effectOf(node, matrix, edgesOf(node), opacity)
+  const group = !effect && opacity < 1 && !single
+  if (!plain(blend)) scopes.push({ type: 'Blend', id: node.id, mode: blend.toUpperCase() })
+  else if ((node.kind === 'frame' || blend === 'normal') && !effect && !group && childrenOf(node).some(mixing)) scopes.push({ type: 'Blend', id: node.id, mode: 'NORMAL' })
+  if (effect) scopes.push({ type: 'Effect', fx: effect })
+  else if (group) scopes.push({ type: 'Opacity', id: node.id, opacity })
+  return { scopes, matrix, opacity: effect || group ? 1 : opacity, camera }
+}
+
+// Items
+
+const faded = ([r, g, b, a]: Color, by: number): Color => [r, g, b, a * by]
+function fade(part: Part, by: number): Part {
+  return {
+    ...part, color: faded(part.color, by),
+    ...(part.gradient && { gradient: { ...part.gradient, stops: part.gradient.stops.map(([offset, color]) => [offset, faded(color, by)]) } }),
+    ...(part.fill && { fill: { ...part.fill, opacity: part.fill.opacity * by } }),
+  }
+}
+
+const isSingle = (layers: readonly Layer[]) => layers.length === 1 && (!!layers[0]!.plain || layers[0]!.parts.length === 1)
+
+function itemsOf(node: Node, layers: readonly Layer[], matrix: Matrix, scopes: readonly Scope[], opacity: number): Item[] {
+  const size: Point = node.kind === 'group' ? [1, 1] : [Math.max(least_size, node.w ?? 100), Math.max(least_size, node.h ?? 100)]
+  return layers.map((layer, index) => {
+    const by = opacity * (layer.opacity ?? 1)
+    const placed = layer.matrix ? multiply(matrix, layer.matrix) : matrix
+    const within: readonly Scope[] = layer.clip ? [...scopes, { type: 'Clip', id: `${node.id}-line-${index}`, ...layer.clip, matrix: placed }] : scopes
+    const parts = by < 1 ? layer.parts.map(part => fade(part, by)) : layer.parts
+    const color = layer.plain ? faded(layer.plain.color, by) : parts[0]?.color ?? black
+    return { scopes: within, ellipse: !!layer.plain?.ellipse, matrix: placed, size, color, parts }
+  })
+}
+
+// Members that say where and how a node's drawing goes, not what it is.
+const placing = new Set(['name', 'locked', 'x', 'y', 'rotation', 'flip', 'opacity', 'blend', 'mask', 'turn', 'motion', 'effects', 'nodes', 'clip', 'duration'])
+function drawsAlike(a: Node, b: Node): boolean {
+  for (const list of [a, b]) for (const member in list) if (!placing.has(member) && a[member as keyof Node] !== b[member as keyof Node]) return false
+  return true
+}
+
+const sameMatrix = (a: Matrix, b: Matrix) => a === b || a.every((value, i) => value === b[i])
+const sameCamera = (a: Camera | null, b: Camera | null) => a === b || (!!a && !!b && a.width === b.width && a.middle[0] === b.middle[0] && a.middle[1] === b.middle[1] && sameMatrix(a.toCanvas, b.toCanvas))
+const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes === b.planes && sameMatrix(a.matrix, b.matrix) && sameCamera(a.camera, b.camera)
+
+function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): readonly Layer[] {
+  if (node.kind === 'group') return []
+  if (node.kind === 'text') return drawText(node, pose?.stagger)
+  return old?.layers && drawsAlike(old.node, node) ? old.layers : paintNode(node)
+}
+
+function enter(record: Node, around: Around, old: Entry | undefined): Entry {
+  if (old && old.node === record && samePlace(old.around, around) && (old.around.time === around.time || !moving(record))) return old
+  const { node, pose } = posed(record, around.time)
+  const layers = drawNode(node, pose, old)
+  const container = node.kind === 'frame' || node.kind === 'group'
+  const placed = scopesOf(node, matrixOf(node, pose), around, !container && isSingle(layers))
+  const entry: Entry = { node: record, around, layers, items: [] }
+  if (!placed || !placed.opacity) return entry
+
+  const was = old?.own
+  const scopes = nested(around.scopes, placed.scopes, was?.scopes)
+  const matrix = was && sameMatrix(was.matrix, placed.matrix) ? was.matrix : placed.matrix
+  const alike = was && old.layers === layers && was.scopes === scopes && was.matrix === matrix && was.opacity === placed.opacity
+  entry.own = alike ? was : { matrix, scopes, opacity: placed.opacity, items: itemsOf(node, layers, matrix, scopes, placed.opacity) }
+  entry.items = entry.own.items
+  if (!container || !node.nodes?.length) return entry
+
+  const inner: Around = { ...around, matrix, scopes, camera: placed.camera, planes: false }
+  if (node.kind === 'frame') {
+    if (!around.camera) inner.camera = { middle: [...centerOf(node)] as Point, width: node.w ?? 100, toCanvas: matrix }
+    if (node.clip !== false) inner.scopes = nested(scopes, [{ type: 'Clip', id: node.id, path: textOf(outlineOf(node)), matrix, evenodd: false }], old?.inner)
+  } else if (node.depth && node.nodes.length <= max_planes) {
+    inner.scopes = nested(scopes, [{ type: 'Depth', id: node.id }], old?.inner)
+    inner.planes = true
+  }
+  const content = enterAll(node.nodes, inner, old?.children)
+  entry.inner = inner.scopes
+  entry.children = content.entries
+  entry.items = [...entry.items, ...content.items]
+  return entry
+}
+
+// A mask cuts the siblings after it, up to the next one.
+function enterAll(nodes: readonly Node[], around: Around, old: ReadonlyMap<string, Entry> | undefined): Flat {
+  const entries = new Map<string, Entry>()
+  const items: Item[] = []
+  let cut: Extract<Scope, { type: 'Matte' }> | null = null
+  for (const node of nodes) {
+    const masks = !!node.mask && node.mask !== 'none'
+    if (node.hidden || (masks && around.planes)) continue
+    if (masks) cut = { type: 'Matte', id: node.id, source: true, luma: node.mask === 'luma' }
+    const before = old?.get(node.id)
+    const place: Around = cut ? { ...around, scopes: nested(around.scopes, [cut], before?.around.scopes) } : around
+    if (masks) cut = { ...cut!, source: false }
+    const entry = enter(node, place, before)
+    entries.set(node.id, entry)
+    for (const item of entry.items) items.push(item)
+  }
+  return { items, entries }
+}
+
+const canvas: Omit<Around, 'time'> = { matrix: [1, 0, 0, 1, 0, 0], scopes: [], camera: null, planes: false }
+// `old`: what this gave for the document before.
+export const flatten = (design: Design, time?: number, old?: Flat): Flat => enterAll(childrenOf(design), { ...canvas, time }, old?.entries)

@@ -1,0 +1,90 @@
+// What a node itself shows, in its own box: fills and strokes as parts of items.
+import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
+import type { Frame, Paint, Radius, Shape, Stroke } from '../document/schema'
+import { addRect, boundsOf, newPath, outlineOf, type Path, pathText } from './path'
+import { black, colorOf, type Gradient, type Layer, type Part } from './records'
+import { ringOf, strokeOutline } from './stroke'
+
+const max_stops = 2048
+const max_parts = 1024      // of one item
+export const max_elements = 100_000  // of one path
+
+type Ramped = Extract<Paint, { stops?: unknown }>
+const gradient_kinds: Readonly<Record<Ramped['kind'], string>> = { linear: 'GRADIENT_LINEAR', radial: 'GRADIENT_RADIAL', angular: 'GRADIENT_ANGULAR', diamond: 'GRADIENT_DIAMOND' }
+
+function gradientOf(paint: Ramped, [w, h]: Point, opacity: number): Gradient {
+  const linear = paint.kind === 'linear'
+  const from = paint.from ?? (linear ? [0.5, 0] : [0.5, 0.5]), to = paint.to ?? (linear ? [0.5, 1] : [1, 0.5])
+  const [x, y] = [from[0] * w, from[1] * h], [vx, vy] = [to[0] * w - x, to[1] * h - y]
+  const side = paint.side ?? 1
+  const [px, py] = [-vy * side, vx * side]
+  // A line runs from 0 to 1, everything round lies around 0.5 0.5 with the radius 0.5.
+  const matrix: Matrix = linear ? [vx, vy, px, py, x, y] : [2 * vx, 2 * vy, 2 * px, 2 * py, x - vx - px, y - vy - py]
+  const back = paint.focus && invert(matrix)
+  const stops = (paint.stops ?? [[0, '#000000ff'], [1, '#ffffffff']]).slice(0, max_stops)
+  return {
+    kind: gradient_kinds[paint.kind], matrix, stops: stops.map(([offset, color]) => [offset, colorOf(color, opacity)]),
+    ...(back && { focus: apply(back, [paint.focus![0] * w, paint.focus![1] * h]) }),
+  }
+}
+
+export function paintedPart(paint: Paint, path: string, size: Point, evenodd = false): Part {
+  const opacity = paint.opacity ?? 1
+  const rule = evenodd ? { evenodd } : {}
+  if (paint.kind === 'solid') return { path, color: colorOf(paint.color ?? '#000000ff', opacity), ...rule }
+  if (paint.kind === 'image' || paint.kind === 'pattern') return { path, color: black, ...rule, fill: { paint, size, opacity } }
+  return { path, color: black, ...rule, gradient: gradientOf(paint, size, opacity) }
+}
+
+export const seen = (paint: Paint) => !paint.off && (paint.opacity ?? 1) > 0 && !(paint.kind === 'solid' && paint.color?.endsWith('00'))
+
+const short = (path: Path): Path => (path.verbs.length > max_elements ? { verbs: path.verbs.slice(0, max_elements), points: path.points } : path)
+export const textOf = (path: Path) => pathText(short(path))
+
+export interface Outline { path: Path; evenodd?: boolean; kind?: 'rect' | 'ellipse'; radius?: Radius }
+
+// Strokes on one side of the line are twice as wide and cut off at it.
+function strokeLayer(stroke: Stroke, { path, evenodd = false, kind, radius }: Outline, size: Point): Layer {
+  const ring = kind && ringOf(kind, size[0], size[1], radius, stroke)
+  if (ring) return { parts: [paintedPart(stroke, textOf(ring), size, true)] }
+  const { align = 'center', width = 1 } = stroke
+  const open = path.verbs.length > 0 && !path.verbs.includes('Z')  // has no inside
+  if (align === 'center' || open) return { parts: [paintedPart(stroke, textOf(strokeOutline(path, stroke)), size)] }
+  const parts = [paintedPart(stroke, textOf(strokeOutline(path, stroke, width * 2)), size)]
+  if (align === 'inside') return { parts, clip: { path: textOf(path), evenodd } }
+  const around = newPath()
+  const [x0, y0, x1, y1] = boundsOf(path)
+  const far = width * 8 + 1
+  addRect(around, [x0 - far, y0 - far, x1 + far, y1 + far])
+  return { parts, clip: { path: textOf({ verbs: [...around.verbs, ...path.verbs], points: [...around.points, ...path.points] }), evenodd: true } }
+}
+
+// Neighbours without a clip share an item.
+export function joined(layers: readonly Layer[]): Layer[] {
+  const all: Layer[] = []
+  for (const layer of layers) {
+    const parts = layer.parts.filter(part => part.path.length > 1)
+    const last = all.at(-1)
+    if (!parts.length) continue
+    if (last && !last.clip && !layer.clip && !last.matrix && !layer.matrix && last.parts.length + parts.length <= max_parts) all[all.length - 1] = { parts: [...last.parts, ...parts] }
+    else all.push({ ...layer, parts: parts.slice(0, max_parts) })
+  }
+  return all
+}
+
+export function paintOutline(outline: Outline, size: Point, fills: readonly Paint[], strokes: readonly Stroke[]): Layer[] {
+  const shown = fills.filter(seen), lines = strokes.filter(stroke => seen(stroke) && (stroke.width ?? 1) > 0)
+  const [only] = shown
+  const plain = outline.kind && !outline.radius && shown.length === 1 && only!.kind === 'solid' && size[0] > 0 && size[1] > 0
+  if (plain && !lines.length) return [{ parts: [], plain: { ellipse: outline.kind === 'ellipse', color: colorOf(only!.color ?? '#000000ff', only!.opacity) } }]
+  const path = textOf(outline.path)
+  return joined([{ parts: shown.map(paint => paintedPart(paint, path, size, outline.evenodd)) }, ...lines.map(line => strokeLayer(line, outline, size))])
+}
+
+// A frame's line lies inside of it.
+export function paintNode(node: Shape | Frame): Layer[] {
+  const { w = 100, h = 100, fills = [], strokes = [] } = node
+  const kind = node.kind === 'frame' || !node.shape || node.shape === 'rect' ? 'rect' : node.shape === 'ellipse' ? 'ellipse' : undefined
+  const lines = node.kind === 'frame' ? strokes.map(stroke => ({ ...stroke, align: 'inside' as const })) : strokes
+  return paintOutline({ path: outlineOf(node), kind, radius: kind === 'rect' ? node.radius : undefined, evenodd: node.kind === 'shape' && node.evenodd }, [w, h], fills, lines)
+}

@@ -1,0 +1,40 @@
+// What the program draws a canvas from. Lengths are px of the canvas, colours shares of one with straight alpha.
+import type { Matrix, Point } from '../../kit/geometry'
+import type { Paint } from '../document/schema'
+import type { Box } from './path'
+
+export type Color = readonly [number, number, number, number]
+
+export interface Gradient { kind: string; focus?: Point; matrix: Matrix; stops: [number, Color][] }
+// A picture or repeated node, which gets its number and its place when it is sent.
+export interface Fill { paint: Extract<Paint, { kind: 'image' | 'pattern' }>; size: Point; opacity: number }
+export interface Part { path: string; color: Color; evenodd?: boolean; gradient?: Gradient; fill?: Fill }
+
+export interface Shadow { offset: Point; color: Color; radius: number; spread: number; behind: boolean; blend?: string }
+export interface Ramp { radius: number; start: Point; end: Point }
+export interface Grain { size: Point; seed: number; kind: string; color: Color; other: Color; opacity: number; density: number; blend: string }
+export interface Effect {
+  id: string; opacity: number; blur: number
+  shadow?: Shadow; additional?: Shadow[]; inner?: Shadow[]; gain?: number; invert?: number; grid?: Matrix; noise?: Grain[]
+  texture?: { size: Point; seed: number; radius: number; clip: boolean }
+  backdrop?: { radius: number; rect: Box; ramp?: Ramp; glass?: { depth: number; refraction: number; dispersion: number; angle: number; intensity: number; splay: number } }
+  ramp?: Ramp
+}
+
+export type Scope =
+  | { type: 'Depth'; id: string }
+  | { type: 'Plane'; id: string; depth?: [number, number, number]; matrix: number[]; rect: Box }
+  | { type: 'Matte'; id: string; source: boolean; luma: boolean }
+  | { type: 'Effect'; fx: Effect }
+  | { type: 'Opacity'; id: string; opacity: number }
+  | { type: 'Clip'; id: string; path: string; matrix: Matrix; evenodd: boolean }
+  | { type: 'Blend'; id: string; mode: string }
+
+export interface Item { scopes: readonly Scope[]; ellipse: boolean; matrix: Matrix; size: Point; color: Color; parts: readonly Part[] }
+
+// An item before it is placed. With a clip it is one of its own.
+export interface Layer { parts: readonly Part[]; plain?: { ellipse: boolean; color: Color }; clip?: { path: string; evenodd: boolean }; matrix?: Matrix; opacity?: number }
+
+const share = (hex: string, at: number) => Math.round(parseInt(hex.slice(at, at + 2), 16) / 255 * 1e5) / 1e5
+export const colorOf = (hex: string, opacity = 1): Color => [share(hex, 1), share(hex, 3), share(hex, 5), share(hex, 7) * opacity]
+export const black: Color = [0, 0, 0, 1]
