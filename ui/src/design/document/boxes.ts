@@ -29,6 +29,11 @@ export function union(boxes: readonly Box[]): Box | undefined {
 // Records never change, so what was measured once holds.
 const contents = new WeakMap<Group, Box>()
 const outsides = new WeakMap<Node, Box>()
+// Except those of an edit that is still under way.
+export function forgetBoxes(node: Node) {
+  if (node.kind === 'group') contents.delete(node)
+  outsides.delete(node)
+}
 
 // In its own space: the box of a frame, shape or text, what a group holds.
 export function boxOf(node: Node): Box {

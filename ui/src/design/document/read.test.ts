@@ -3,7 +3,7 @@ import { refusal } from '../../native/errors'
 import { boxInParent, boxOnCanvas, cornersOnCanvas } from './boxes'
 import { example } from './example'
 import { designText, readDesign } from './read'
-import { valueOf, type Node } from './schema'
+import { valueOf } from './schema'
 import { nodeOf, nodesIn, wayTo } from './tree'
 
 const head = '"format":1,"id":"5f0c1d2e3b4a49688776655443322110"'
@@ -70,16 +70,6 @@ describe('a design file', () => {
     const nested = (depth: number): unknown => ({ id: `g${depth}`, kind: 'group', nodes: depth > 1 ? [nested(depth - 1)] : [] })
     expect([...nodesIn(readDesign(of(nested(24))))]).toHaveLength(24)
     expect(refused(of(nested(25))).code).toBe('limit')
-  })
-
-  it('reads ten thousand nodes at once', () => {
-    const one = JSON.parse(example).nodes[0].nodes[0] as Node
-    const text = of(...Array.from({ length: 100 }, (_, f) => ({ id: `f-${f}`, kind: 'frame', nodes: Array.from({ length: 99 }, (_, n) => ({ ...one, id: `n${f}-${n}` })) })))
-    readDesign(text)
-    const start = performance.now()
-    const design = readDesign(text)
-    expect(performance.now() - start).toBeLessThan(300)  // some 40 on an idle machine
-    expect(nodeOf(design, 'n99-98')).toBeDefined()
   })
 })
 

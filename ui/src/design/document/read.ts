@@ -42,7 +42,8 @@ export function describe(form: Form): string {
     case 'choice': return `${form.of.join(', ')} 가운데 하나`
     case 'tuple': return `${form.or ? `${describe(form.or)} 또는 ` : ''}[${form.of.map(describe).join(', ')}]`
     case 'list': return `목록(${form.min ?? 0}~${form.max.toLocaleString('en')}개)`
-    case 'record': return '객체'
+    case 'record': case 'props': return '객체'
+    case 'maybe': return `${describe(form.of)} 또는 null`
     case 'kinds': return `${form.by}가 ${Object.keys(form.of).join(', ')} 가운데 하나인 객체`
   }
 }
@@ -60,6 +61,12 @@ export class Reader {
     throw new Refusal(code, `${this.place}${this.place && ': '}${message}`, hints.help, { at: this.place })
   }
 
+  in<T>(member: string, read: () => T): T {
+    this.way.push(member)
+    const result = read()
+    this.way.pop()
+    return result
+  }
   value(form: Form, value: unknown): unknown {
     if (this.fits(form, value)) {
       if (form.is === 'tuple') return Array.isArray(value) ? this.each(value, at => form.of[at]!) : value
@@ -68,7 +75,7 @@ export class Reader {
       if (form.is === 'kinds') return this.record(form.of[(value as Record<string, string>)[form.by]!]!, value as Record<string, unknown>, form.by)
       return value
     }
-    this.fail('value', `${describe(form)}이어야 합니다`)
+    this.fail('value', `값은 ${describe(form)}입니다`)
   }
 
   private fits(form: Form, value: unknown): boolean {
@@ -83,7 +90,8 @@ export class Reader {
       case 'choice': return typeof value === 'string' && form.of.includes(value)
       case 'tuple': return Array.isArray(value) ? value.length === form.of.length : !!form.or && this.fits(form.or, value)
       case 'list': return Array.isArray(value)
-      case 'record': return isRecord(value)
+      case 'record': case 'props': return isRecord(value)
+      case 'maybe': return value === null || this.fits(form.of, value)
       case 'kinds': return isRecord(value) && typeof value[form.by] === 'string' && Object.hasOwn(form.of, value[form.by] as string)
     }
   }

@@ -114,6 +114,8 @@ export type Form =
   | { is: 'tuple'; of: readonly Form[]; or?: Form }        // `or`: one value that stands for all
   | { is: 'list'; of: Form; min?: number; max: number; fault?: (items: readonly any[]) => string | undefined }  // of the items together
   | { is: 'record'; of: Table }
+  | { is: 'maybe'; of: Form }                              // or null
+  | { is: 'props' }                                        // members of whatever node it is
   | { is: 'kinds'; by: string; of: Readonly<Record<string, Table>> }       // the member `by` tells which table
 export interface Row<T = unknown> { label: string; form: Form; default?: T }  // without `default` it must be there
 export type Table = Readonly<Record<string, Row>>
