@@ -18,12 +18,15 @@ const max_planes = 32     // that cut through each other
 interface Around { matrix: Matrix; scopes: readonly Scope[]; camera: Camera | null; time?: number; planes: boolean }
 interface Entry {
   node: Node; around: Around
+  drawn: Node               // the node as it stood at its time
   layers: readonly Layer[]
+  ready: boolean            // false: fonts are still on their way
   own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] }  // without its children
   inner?: readonly Scope[]  // around these
   children?: ReadonlyMap<string, Entry>
   items: readonly Item[]    // all of them
 }
+const none: readonly never[] = []
 export interface Flat { items: readonly Item[]; entries: ReadonlyMap<string, Entry> }
 
 // Boxes
@@ -163,19 +166,19 @@ const sameMatrix = (a: Matrix, b: Matrix) => a === b || a.every((value, i) => va
 const sameCamera = (a: Camera | null, b: Camera | null) => a === b || (!!a && !!b && a.width === b.width && a.middle[0] === b.middle[0] && a.middle[1] === b.middle[1] && sameMatrix(a.toCanvas, b.toCanvas))
 const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes === b.planes && sameMatrix(a.matrix, b.matrix) && sameCamera(a.camera, b.camera)
 
-function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): readonly Layer[] {
-  if (node.kind === 'group') return []
-  if (node.kind === 'text') return drawText(node, pose?.stagger)
-  return old?.layers && drawsAlike(old.node, node) ? old.layers : paintNode(node)
+function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): { layers: readonly Layer[]; ready: boolean } {
+  if (node.kind === 'group') return { layers: none, ready: true }
+  if (old?.ready && !pose?.stagger && drawsAlike(old.drawn, node)) return old
+  return node.kind === 'text' ? drawText(node, pose?.stagger) : { layers: paintNode(node), ready: true }
 }
 
 function enter(record: Node, around: Around, old: Entry | undefined): Entry {
-  if (old && old.node === record && samePlace(old.around, around) && (old.around.time === around.time || !moving(record))) return old
+  if (old?.ready && old.node === record && samePlace(old.around, around) && (old.around.time === around.time || !moving(record))) return old
   const { node, pose } = posed(record, around.time)
-  const layers = drawNode(node, pose, old)
+  const { layers, ready } = drawNode(node, pose, old)
   const container = node.kind === 'frame' || node.kind === 'group'
   const placed = scopesOf(node, matrixOf(node, pose), around, !container && isSingle(layers))
-  const entry: Entry = { node: record, around, layers, items: [] }
+  const entry: Entry = { node: record, around, drawn: node, layers, ready, items: none }
   if (!placed || !placed.opacity) return entry
 
   const was = old?.own
@@ -197,6 +200,7 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   const content = enterAll(node.nodes, inner, old?.children)
   entry.inner = inner.scopes
   entry.children = content.entries
+  entry.ready = ready && [...content.entries.values()].every(child => child.ready)
   entry.items = [...entry.items, ...content.items]
   return entry
 }

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import type { Design, Node } from '../document/schema'
+import { fit } from './fit'
+import { flatten } from './flatten'
+import type { Scope } from './records'
+
+const design = (...nodes: Node[]): Design => ({ format: 1, id: 'a'.repeat(32), nodes })
+const red = [{ kind: 'solid', color: '#ff0000ff' }] as const
+const box = (id: string, more: object = {}): Node => ({ id, kind: 'shape', w: 10, h: 10, fills: red, ...more }) as Node
+const frame = (id: string, nodes: Node[], more: object = {}): Node => ({ id, kind: 'frame', w: 100, h: 100, nodes, ...more }) as Node
+const scopesOf = (scopes: readonly Scope[]) => scopes.map(scope => (scope.type === 'Matte' ? `Matte ${scope.source}` : scope.type === 'Blend' ? scope.mode : scope.type)).join(' ')
+
+test('scopes from the outermost in, and none that changes nothing', () => {
+  const cases: [string, Node[], string[]][] = [
+    ['a plain shape', [box('a')], ['']],
+    ['opacity of one paint', [box('a', { opacity: 0.5 })], ['']],
+    ['opacity of two', [box('a', { opacity: 0.5, fills: [...red, ...red] })], ['Opacity']],
+    ['in a frame', [frame('f', [box('a')])], ['Clip']],
+    ['that mixes', [frame('f', [box('a', { blend: 'multiply' })])], ['NORMAL Clip MULTIPLY']],
+    ['a group lets through', [{ id: 'g', kind: 'group', nodes: [box('a', { blend: 'multiply' })] }], ['MULTIPLY']],
+    ['a mask cuts what follows, up to the next', [box('a'), box('m', { mask: 'alpha' }), box('b'), box('n', { mask: 'luma' }), box('c')], ['', 'Matte true', 'Matte false', 'Matte true', 'Matte false']],
+    ['effects hold the opacity', [box('a', { opacity: 0.5, effects: [{ kind: 'blur', radius: 4 }] })], ['Effect']],
+    ['children that cut through each other', [{ id: 'g', kind: 'group', depth: true, nodes: [box('a', { turn: [0, 45, 0] }), box('b')] }], ['Depth Plane', 'Depth Plane']],
+    ['seen from the side', [box('a', { turn: [0, 90, 0] })], []],
+    ['hidden', [box('a', { hidden: true })], []],
+  ]
+  for (const [name, nodes, expected] of cases) expect(flatten(design(...nodes)).items.map(item => scopesOf(item.scopes)), name).toEqual(expected)
+})
+
+test('an edit makes new items only for what it changed', () => {
+  const nodes = Array.from({ length: 50 }, (_, i) => box(`n${i}`, { x: i }))
+  const first = flatten(design(frame('f', nodes, { fills: red })))
+  const moved = flatten(design(frame('f', nodes.with(7, box('n7', { x: 99 })), { fills: red })), undefined, first)
+  expect(moved.items.filter((item, i) => item !== first.items[i])).toHaveLength(1)
+  const named = flatten(design(frame('f', nodes.with(7, { ...nodes[7]!, name: 'x' }), { fills: red })), undefined, first)
+  expect(named.items.every((item, i) => item === first.items[i])).toBe(true)
+  const dragged = flatten(design(frame('f', nodes, { fills: red, x: 5 })), undefined, first)
+  expect(dragged.items.some((item, i) => item === first.items[i])).toBe(false)
+  expect(dragged.items[9]!.matrix).toEqual([1, 0, 0, 1, 13, 0])
+})
+
+test('what the program would refuse is cut first', () => {
+  const sight = { scale: 1, box: [-1000, -1000, 1000, 1000] as [number, number, number, number] }
+  const shadow = (blur: number) => ({ effects: [{ kind: 'drop_shadow', blur }] })
+  const margin = (scale: number) => {
+    const [item] = fit(flatten(design(box('a', shadow(100)))).items, { ...sight, scale })
+    const [scope] = item!.scopes
+    return scope?.type === 'Effect' ? scope.fx.shadow!.radius * scale : 0
+  }
+  expect(margin(1)).toBe(100)
+  expect(margin(20)).toBeLessThan(512)
+  expect(margin(20)).toBeGreaterThan(300)
+
+  const many = fit(flatten(design(...Array.from({ length: 300 }, (_, i) => box(`n${i}`, { w: i + 1, ...shadow(4) })))).items, sight)
+  expect(many).toHaveLength(300)
+  expect(many.filter(item => item.scopes.length)).toHaveLength(256)
+  expect(many.at(-1)!.scopes).toHaveLength(1)
+
+  let deep = box('a', shadow(4))
+  for (let i = 0; i < 20; i++) deep = { id: `g${i}`, kind: 'group', nodes: [deep], effects: [{ kind: 'blur', radius: 1 }] }
+  const [inner] = fit(flatten(design(deep)).items, sight)
+  expect(inner!.scopes).toHaveLength(12)
+})

@@ -1,0 +1,167 @@
+// Which font a letter is set in. Fonts are fetched when a text first needs them; until then it has none, and whoever
+// listens is told when it has.
+import { type Face, Font, type Metrics, openFace } from './face'
+import { forgetShapes, type Look } from './shape'
+
+export interface Known {
+  families: readonly string[]; style: string; weight: readonly [number, number]; italic: boolean; stretch: number; colors: boolean
+  bytes: () => Promise<ArrayBuffer | Uint8Array>
+}
+export interface Wish { family: string; face: string; weight: number; italic: boolean; spaced: boolean; smallCaps: boolean }
+
+const bold = 600       // from here on a lighter face is drawn bolder
+const max_open = 60    // files held at once
+// What letters that a font lacks are set in, as films do.
+const fallbacks = ['Inter', 'Noto Sans KR', 'Pretendard', 'Noto Color Emoji']
+
+const served = (file: string) => async () => {
+  const answer = await fetch(`/design-fonts/${file}`)
+  if (!answer.ok) throw new Error(file)
+  return answer.arrayBuffer()
+}
+const bundled = (families: string[], file: string, weight: [number, number], colors = false): Known => ({ families, style: 'Regular', weight, italic: false, stretch: 1, colors, bytes: served(file) })
+export const bundled_fonts: readonly Known[] = [
+  bundled(['Pretendard', 'Pretendard Variable'], 'PretendardVariable.ttf', [45, 930]),
+  bundled(['Inter'], 'Inter-3.19-roman.ttf', [100, 900]),
+  bundled(['Noto Color Emoji'], 'Noto-COLRv1.ttf', [400, 400], true),
+]
+
+// Loaded late: what only measures text runs without a page.
+const ask = async <T>(name: string, args: object = {}) => (await import('../../native/native')).call(name as never, args as never) as Promise<T>
+interface Listed { id: string; family: string; localizedFamily?: string; style: string; weight: number; italic: boolean; stretch: number; axes: { tag: string; min: number; max: number }[]; color: boolean }
+async function installed(): Promise<Known[]> {
+  const all = await ask<Listed[]>('design_fonts_list')
+  return all.map(({ id, family, localizedFamily, style, weight, italic, stretch, axes, color }) => {
+    const axis = axes.find(({ tag }) => tag === 'wght')
+    return {
+      families: localizedFamily ? [family, localizedFamily] : [family], style, weight: axis ? [axis.min, axis.max] : [weight, weight], italic, stretch, colors: color,
+      bytes: () => ask<ArrayBuffer>('design_font_bytes', { font: id, faceOnly: true }),
+    }
+  })
+}
+
+// As browsers choose: a light text takes a lighter face before a bolder one, a bold text the other way round, and a
+// regular one tries up to medium first.
+function weightDistance([min, max]: readonly [number, number], wanted: number): number {
+  const nearest = Math.min(max, Math.max(min, wanted)), away = nearest - wanted
+  if (wanted >= 400 && wanted <= 500 && away > 0) return nearest <= 500 ? away : away + 1000
+  return Math.abs(away) + (away && (wanted > 500) === away < 0 ? 1000 : 0)
+}
+
+const ignorable = /^\p{Default_Ignorable_Code_Point}$/u
+const isColored = (letter: string) => !letter.includes('\ufe0e') && (letter.includes('\ufe0f') || /^\p{Emoji_Presentation}/u.test(letter))
+const hasLetter = (font: Font, letter: string) => {
+  const has = (text: string) => [...text].every(one => font.hb.nominalGlyph(one.codePointAt(0)!) || ignorable.test(one))
+  return has(letter) || has(letter.normalize('NFC')) || has(letter.normalize('NFD'))
+}
+
+export class Fonts {
+  private listeners = new Set<() => void>()
+  private open = new Map<Known, Face | 'waits' | 'fails'>()
+  private made = new Map<string, Font>()
+  private looks = new Map<string, Look>()
+  private listing?: Promise<void>
+
+  constructor(private known: readonly Known[], private list?: () => Promise<readonly Known[]>) {}
+
+  changed(listener: () => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+  private change() {
+    this.looks.clear()
+    forgetShapes()
+    for (const listener of this.listeners) listener()
+  }
+
+  // All that can be chosen; those of the system come after the first asking.
+  async families(): Promise<string[]> {
+    await this.fetchList()
+    return [...new Set(this.known.map(face => face.families[0]!))].sort((a, b) => a.localeCompare(b, 'ko'))
+  }
+  styles = (family: string): Known[] => this.known.filter(face => face.families.includes(family))
+  isMissing = (family: string) => !this.listing && !this.list ? !this.styles(family).length : this.listed && !this.styles(family).length
+  private listed = false
+
+  private fetchList(): Promise<void> {
+    return this.listing ??= (this.list?.() ?? Promise.resolve([])).catch(() => []).then(more => {
+      this.known = [...this.known, ...more]
+      this.listed = true
+      if (more.length) this.change()
+    })
+  }
+
+  private choose(family: string, { face, weight, italic }: Wish): Known | null {
+    let best: Known | null = null, least = [Infinity]
+    for (const known of this.known) {
+      if (!known.families.includes(family)) continue
+      const distance = [face && known.style !== face ? 1 : 0, Math.abs(known.stretch - 1), known.italic === italic ? 0 : 1, weightDistance(known.weight, weight)]
+      const first = distance.findIndex((value, i) => value !== least[i])
+      if (first >= 0 && distance[first]! < least[first]!) [best, least] = [known, distance]
+    }
+    return best
+  }
+
+  private fetchFace(known: Known): Face | null {
+    const open = this.open.get(known)
+    if (open) return typeof open === 'object' ? open : null
+    if (this.open.size >= max_open) this.open.delete(this.open.keys().next().value!)
+    this.open.set(known, 'waits')
+    known.bytes().then(bytes => this.open.set(known, openFace(bytes)), () => this.open.set(known, 'fails')).catch(() => this.open.set(known, 'fails')).then(() => this.change())
+    return null
+  }
+
+  private fontOf(known: Known, wish: Wish): Font | null {
+    const face = this.fetchFace(known)
+    if (!face) return null
+    const axes: Record<string, number> = {}
+    const set = (tag: string, value: number) => {
+      if (!face.axes[tag]) return false
+      axes[tag] = value
+      return true
+    }
+    const light = !set('wght', wish.weight) && wish.weight >= bold && known.weight[1] < bold
+    const slanted = wish.italic && !known.italic && !set('ital', 1) && !set('slnt', -12)
+    const key = `${known.families[0]}/${known.style}/${known.italic} ${JSON.stringify(axes)} ${light} ${slanted}`
+    let font = this.made.get(key)
+    if (font?.face !== face) this.made.set(key, font = new Font(face, axes, light && !known.colors, slanted && !known.colors))
+    return font
+  }
+
+  // The measures that lines are set by.
+  metrics(wish: Wish): Metrics | null {
+    const known = this.choose(wish.family, wish)
+    return (known && this.fetchFace(known)?.metrics) ?? null
+  }
+
+  look(wish: Wish): Look {
+    const key = JSON.stringify(wish)
+    let look = this.looks.get(key)
+    if (look) return look
+    const found = new Map<string, Font | null>()
+    look = { key, spaced: wish.spaced, smallCaps: wish.smallCaps, find: letter => {
+      let font = found.get(letter)
+      if (font === undefined) found.set(letter, font = this.find(letter, wish))
+      return font
+    } }
+    this.looks.set(key, look)
+    return look
+  }
+
+  private find(letter: string, wish: Wish): Font | null {
+    if (!this.choose(wish.family, wish)) void this.fetchList()
+    const order = [...new Set([wish.family, ...fallbacks])].flatMap(family => this.choose(family, wish) ?? [])
+    if (isColored(letter)) order.sort((a, b) => Number(b.colors) - Number(a.colors))
+    let first: Font | null = null
+    for (const known of order) {
+      if (this.open.get(known) === 'fails') continue
+      const font = this.fontOf(known, wish)
+      if (!font) return null  // it comes, and tells then
+      if (hasLetter(font, letter)) return font
+      first ??= font
+    }
+    return first
+  }
+}
+
+export const fonts = new Fonts(bundled_fonts, installed)
