@@ -95,7 +95,7 @@ AgentAnswer read_claude_answer(const AgentRun& run, std::string_view model, AiUs
     const auto* is_error = json_member_of<bool>(*value, {"is_error"});
     const auto* subtype = json_member_of<std::string>(*value, {"subtype"});
     if ((is_error && *is_error) || (subtype && *subtype != "success")) {
-        return fail(result ? *result : std::string("알 수 없는 오류"));
+        return fail(std::string(text_or(result, "알 수 없는 오류")));
     }
     if (const JsonValue* answer = find_present(*value, "structured_output")) return *answer;
     if (!result) return fail(std::string("Claude CLI 응답에 결과가 없어요"));
@@ -120,7 +120,7 @@ AgentAnswer read_agy_answer(const AgentRun& run, std::string_view model, AiUsage
         if (auto answer = parse_json_answer(*response)) return *std::move(answer);
     }
     const auto* error = json_member_of<std::string>(*value, {"error"});
-    return fail(error ? *error : response ? *response : std::string("AGY 응답 오류"));
+    return fail(std::string(text_or(error, text_or(response, "AGY 응답 오류"))));
 }
 
 AgentAnswer read_gemini_answer(const AgentRun& run, std::string_view model, AiUsage& usage) {

@@ -20,6 +20,9 @@ const T* json_member_of(const stage::JsonValue& value, std::initializer_list<std
     }
     return at->get<T>();
 }
+inline std::string_view text_or(const std::string* text, std::string_view otherwise) {
+    return text ? std::string_view(*text) : otherwise;
+}
 // A whole number that fits; otherwise `fallback`.
 int64_t json_count(const stage::JsonValue& value, std::initializer_list<std::string_view> path, int64_t fallback = 0);
 

@@ -28,10 +28,10 @@ AgentCommand new_agent_command(const fs::path& program, const CliAccount& accoun
 void apply_cli_profile_env(AgentCommand& command, const CliAccount& account) {
     const AgentProvider* provider = find_agent_provider(account.provider);
     if (account.is_system || is_all_white_space(account.profile_dir) || !provider) return;
-    const fs::path folder = account.profile_dir;
+    fs::path folder = account.profile_dir;
+    if (!provider->profile_folder.empty()) folder /= provider->profile_folder;
     command.folders.push_back(folder);
-    const fs::path value = provider->profile_folder.empty() ? folder : folder / provider->profile_folder;
-    command.child.environment.push_back({std::string(provider->profile_variable), value.native()});
+    command.child.environment.push_back({std::string(provider->profile_variable), folder.native()});
     if (provider->profile_variable != "HOME") return;
     // These would lead past the new home.
     for (std::string_view name : home_overrides) command.child.environment.push_back({std::string(name), {}});

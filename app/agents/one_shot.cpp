@@ -50,8 +50,9 @@ AgentCommand claude_command(const CliAccount& account, const fs::path& program, 
     command.start_failure = "Claude CLI 실행 실패: {}";
     command.child.input_text = with_images(job, "먼저 Read 도구로 아래 이미지 파일을 모두 열어서 본 다음 답해라.\n");
     command.child.add({"-p", "--output-format", "json", "--no-session-persistence", "--model",
-                       job.model.empty() ? default_claude_model : job.model, "--effort", effort_or_high(job.effort),
-                       "--tools", job.web ? "Read,WebSearch,WebFetch" : "Read"});
+                       job.model.empty() ? default_claude_model : job.model});
+    if (!job.effort.empty()) command.child.add({"--effort", effort_or_high(job.effort)});
+    command.child.add({"--tools", job.web ? "Read,WebSearch,WebFetch" : "Read"});
     const std::vector<std::string> folders = readable_folders(job);
     // What it reads could leave the machine with a search, so it reads nothing else.
     for (const std::string& folder : folders) command.child.add({"--allowedTools", claude_read_rule(folder)});

@@ -23,12 +23,12 @@ struct AiUsage {
 
 struct OneShotJob {
     std::filesystem::path folder;  // where the agent runs, and may read
-    std::string model;
-    std::string prompt;
+    std::string model = {};
+    std::string prompt = {};
     std::vector<ReferenceImage> images = {};
     stage::JsonValue schema = {};
     bool web = false;
-    std::string effort = "high";
+    std::string effort = "high";  // empty: the agent's own
 };
 
 using AgentAnswer = stage::Result<stage::JsonValue, std::string>;

@@ -169,7 +169,7 @@ void read_agy_usage(CliAccount& account, std::string_view output) {
     const auto* response = usage ? json_member_of<std::string>(*usage, {"response"}) : nullptr;
     std::string notes;
     uint8_t least = 255;
-    for (std::string_view rest = response ? *response : ""; !rest.empty();) {
+    for (std::string_view rest = text_or(response, ""); !rest.empty();) {
         const size_t end = std::min(rest.find('\n'), rest.size());
         if (const auto limit = read_limit(rest.substr(0, end))) {
             notes += fill("{}{} {}% 남음", notes.empty() ? "" : " · ", limit->label, limit->percent);

@@ -1,0 +1,62 @@
+#include "agents/claude_code.h"
+
+#include "agents/answers.h"
+#include "base/message.h"
+#include "base/unicode.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+std::string last_lines(std::string_view text, size_t count) {
+    std::string lines;
+    for (size_t end = text.size(); end != text.npos && count;) {
+        const size_t before = end ? text.rfind('\n', end - 1) : text.npos;
+        std::string_view line = text.substr(before + 1, end - before - 1);
+        if (line.ends_with('\r')) line.remove_suffix(1);
+        if (!is_all_white_space(line)) {
+            lines = std::string(line) + (lines.empty() ? "" : "\n") + lines;
+            --count;
+        }
+        end = before;
+    }
+    return lines;
+}
+
+std::string reported(const std::string* result) {
+    const std::string_view text = text_or(result, "알 수 없는 오류");
+    if (text.contains("login") || text.contains("auth")) {
+        return "Claude Code CLI에 로그인돼 있지 않아요. 터미널에서 claude 를 실행해 로그인해 주세요";
+    }
+    return fill("Claude Code CLI 오류: {}", truncate_chars(text, 300));
+}
+
+}  // namespace
+
+AgentAnswer read_claude_code_answer(const AgentRun& run, AiUsage& usage) {
+    const std::string output = to_utf8(run.output), errors = to_utf8(run.exit.error_text);
+    const auto value = parse_json(trim_white_space(output));
+    if (!value) return fail(fill("Claude Code CLI 실패\n{}", last_lines(is_all_white_space(errors) ? output : errors, 6)));
+    parse_claude_cli_usage(*value, usage);
+    const auto* result = json_member_of<std::string>(*value, {"result"});
+    const auto* is_error = json_member_of<bool>(*value, {"is_error"});
+    const auto* subtype = json_member_of<std::string>(*value, {"subtype"});
+    if ((is_error && *is_error) || !subtype || *subtype != "success") return fail(reported(result));
+    const JsonValue* answer = value->find("structured_output");
+    if (answer && !answer->get<std::nullptr_t>()) return *answer;
+    if (!result) return fail(std::string("Claude Code CLI 응답에 결과가 없어요"));
+    auto read = parse_json(*result);
+    if (!read) return fail(fill("Claude Code CLI 응답 JSON을 읽지 못했어요: {}", read.error().message));
+    return *std::move(read);
+}
+
+AgentAnswer run_claude_code_cli_json(const std::string& program, OneShotJob job, AiUsage& usage) {
+    job.effort.clear();
+    AgentCommand command = claude_command({.provider = "claude", .is_system = true}, program, job);
+    command.start_failure = "Claude Code CLI를 실행하지 못했어요: {}";
+    return read_claude_code_answer(TRY(run_agent(std::move(command))), usage);
+}
+
+}  // namespace app

@@ -1,0 +1,43 @@
+// The models that a Codex account may use: only its own agent knows them.
+#pragma once
+
+#include <functional>
+
+#include "base/json/record.h"
+
+namespace app {
+
+struct CodexModel {
+    std::string id, label;
+    bool is_default = false;
+    std::vector<std::string> efforts;
+
+    bool operator==(const CodexModel&) const = default;
+};
+inline constexpr stage::JsonMember codex_model_members[] = {
+    stage::json_member<&CodexModel::id>("id", stage::Required),
+    stage::json_member<&CodexModel::label>("label", stage::Required),
+    stage::json_member<&CodexModel::is_default>("default", stage::Required),
+    stage::json_member<&CodexModel::efforts>("efforts", stage::Required),
+};
+inline constexpr stage::JsonRecord codex_model_record = {"CodexModel", codex_model_members};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::CodexModel> stage::json_form<app::CodexModel> =
+    record_form<app::CodexModel>(app::codex_model_record);
+namespace app {
+
+using CodexModels = stage::Result<std::vector<CodexModel>, std::string>;
+
+// The conversation with the agent's server, a line for each message.
+struct LineTalk {
+    std::function<stage::Result<void, std::string>(const std::string& line)> send;
+    std::function<stage::Result<std::string, std::string>()> next;  // waits for a line
+};
+CodexModels list_codex_models(const LineTalk& talk);
+
+// Starts that server for an account, for at most 10 s.
+CodexModels query_codex_models(const std::string& account_id);
+
+}  // namespace app
