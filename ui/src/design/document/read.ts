@@ -49,7 +49,7 @@ export function describe(form: Form): string {
 }
 
 // `file`: taken as it is, with members that a newer program may have written. `command`: unknown members are refused,
-// ids may be missing, and what is at its default is dropped.
+// nodes may lack their id, and what is at its default is dropped.
 export class Reader {
   private readonly way: (string | number)[] = []
   constructor(private readonly from: 'file' | 'command', private readonly start = '') {}
@@ -139,7 +139,7 @@ export class Reader {
       else read[name] = value
     }
     this.way.length = depth
-    for (const name of neededOf(table)) if (!Object.hasOwn(record, name) && !(this.from === 'command' && name === 'id')) this.fail('value', `${name} 칸이 없습니다`)
+    for (const name of neededOf(table)) if (!Object.hasOwn(record, name) && !(this.from === 'command' && by === 'kind' && name === 'id')) this.fail('value', `${name} 칸이 없습니다`)
     return read
   }
 

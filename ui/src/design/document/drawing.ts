@@ -1,0 +1,71 @@
+// What a drag with a drawing tool makes: of a person's pointer and of an agent's.
+import { apply, invert, type Point } from '../../kit/geometry'
+import { boxOf, placeOnCanvas } from './boxes'
+import type { Command, NewNode } from './commands'
+import { edit } from './edit'
+import { childrenOf, type Design, type Node } from './schema'
+
+export const drawing_tools = ['rectangle', 'ellipse', 'line', 'arrow', 'polygon', 'star', 'frame'] as const
+export type DrawingTool = (typeof drawing_tools)[number]
+export interface Drag { tool: DrawingTool; from: Readonly<Point>; to: Readonly<Point>; shift?: boolean; alt?: boolean }  // `shift`: even sides, lines at 45 degrees; `alt`: from the middle
+
+const made: Record<DrawingTool, NewNode> = {
+  rectangle: { kind: 'shape', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
+  ellipse: { kind: 'shape', shape: 'ellipse', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
+  polygon: { kind: 'shape', shape: 'polygon', points: 3, fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
+  star: { kind: 'shape', shape: 'star', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
+  line: { kind: 'shape', shape: 'path', path: 'M 0 0 L 1 0', strokes: [{ kind: 'solid', width: 2 }] },
+  arrow: { kind: 'shape', shape: 'path', path: 'M 0 0 L 1 0', strokes: [{ kind: 'solid', width: 2, end: 'arrow_lines' }] },
+  frame: { kind: 'frame', fills: [{ kind: 'solid', color: '#ffffffff' }] },
+}
+
+// In the space of the points.
+export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
+  let [dx, dy] = [to[0] - from[0], to[1] - from[1]]
+  const isLine = tool === 'line' || tool === 'arrow'
+  if (shift && isLine) {
+    const angle = Math.round(Math.atan2(dy, dx) / (Math.PI / 4)) * (Math.PI / 4)
+    const length = Math.hypot(dx, dy)
+    ;[dx, dy] = [length * Math.cos(angle), length * Math.sin(angle)]
+  } else if (shift) {
+    const side = Math.max(Math.abs(dx), Math.abs(dy))
+    ;[dx, dy] = [dx < 0 ? -side : side, dy < 0 ? -side : side]
+  }
+  const [x, y] = alt ? [from[0] - dx, from[1] - dy] : from
+  if (alt) [dx, dy] = [2 * dx, 2 * dy]
+  const round = (value: number) => Math.round(value * 100) / 100 + 0
+  if (!isLine) return { ...made[tool], x: round(Math.min(x, x + dx)), y: round(Math.min(y, y + dy)), w: round(Math.abs(dx)), h: round(Math.abs(dy)) } as NewNode
+  // A line lies flat and is turned, so that its box has no thickness.
+  const length = Math.hypot(dx, dy)
+  return { ...made[tool], x: round(x + dx / 2 - length / 2), y: round(y + dy / 2), w: round(length), h: 0, rotation: round((Math.atan2(dy, dx) * 180) / Math.PI) } as NewNode
+}
+
+// The innermost frame that is seen at a place and may be changed, or the canvas.
+export function frameAt(design: Design, [x, y]: Readonly<Point>): string | null {
+  const under = (nodes: readonly Node[], found: string | null): string | null => {
+    const hit = nodes.findLast(node => {
+      if (node.kind !== 'frame' || node.hidden || node.locked) return false
+      const { w, h } = boxOf(node)
+      const back = invert(placeOnCanvas(design, node.id))
+      const [px, py] = back ? apply(back, [x, y]) : [-1, -1]
+      return px >= 0 && py >= 0 && px < w && py < h
+    })
+    return hit ? under(childrenOf(hit), hit.id) : found
+  }
+  return under(childrenOf(design), null)
+}
+
+export function drawCommand(design: Design, drag: Drag): Command {
+  const parent = frameAt(design, drag.from)
+  const back = parent === null ? null : invert(placeOnCanvas(design, parent))
+  const own = back ? { ...drag, from: apply(back, drag.from), to: apply(back, drag.to) } : drag
+  return { op: 'add', node: drawn(own), parent }
+}
+// One after the other: what is drawn onto a new frame lies in it.
+export function drawCommands(design: Design, drags: readonly Drag[]): Command[] {
+  return drags.map(drag => {
+    const command = drawCommand(design, drag)
+    design = edit(design, [command]).design
+    return command
+  })
+}
