@@ -1,12 +1,225 @@
-// Pictures and repeated nodes that items are filled with.
-import type { Item } from './records'
+// Pictures and repeated nodes that items are filled with. The program keeps 32 MiB of pixels for a canvas and frees none
+// before the canvas begins anew: so each comes only as large as it is seen.
+import type { Matrix, Point } from '../../kit/geometry'
+import { call } from '../../native/native'
+import { boxInParent } from '../document/boxes'
+import type { Design, Node } from '../document/schema'
+import { nodeOf } from '../document/tree'
+import { mapBox, scaleOf } from './effects'
+import { fit, type Sight } from './fit'
+import { flatten } from './flatten'
+import type { Fill, Item, Part } from './records'
+
+const max_bytes = 32 * 1024 * 1024
+const max_count = 1024
+const max_side = 4096
+const max_tile = { side: 2048, items: 10_000 }
+const max_kept = 256 * 1024 * 1024  // bytes of decoded pictures
+const unseen = 8                    // by how much smaller pictures come that are out of sight
+
+// Files of the design's store
+
+interface Picture { image: CanvasImageSource; size: Point }
+const pictures = new Map<string, Picture | 'waits' | 'fails'>()
+const listeners = new Set<() => void>()
+const urls = new Map<string, Promise<string>>()
+
+// For a page's own <img>, too.
+export const imageUrl = (asset: string): Promise<string> => {
+  let url = urls.get(asset)
+  if (!url) {
+    url = (call('design_asset_get' as never, { hash: asset } as never) as unknown as Promise<ArrayBuffer>).then(bytes => {
+      const drawing = new Uint8Array(bytes, 0, Math.min(1, bytes.byteLength))[0] === 60  // "<"
+      return URL.createObjectURL(new Blob([bytes], drawing ? { type: 'image/svg+xml' } : {}))
+    })
+    url.catch(() => urls.delete(asset))
+    urls.set(asset, url)
+  }
+  return url
+}
+
+async function load(asset: string) {
+  try {
+    const image = new Image()
+    image.src = await imageUrl(asset)
+    await image.decode()
+    pictures.set(asset, { image, size: [image.naturalWidth || 300, image.naturalHeight || 300] })
+  } catch {
+    pictures.set(asset, 'fails')
+  }
+  let bytes = 0
+  for (const [other, picture] of [...pictures].reverse())
+    if (typeof picture === 'object' && (bytes += picture.size[0] * picture.size[1] * 4) > max_kept && other !== asset) pictures.delete(other)
+  for (const listener of listeners) listener()
+}
+
+function pictureOf(asset: string): Picture | null {
+  const known = pictures.get(asset)
+  if (known) return typeof known === 'object' ? known : null
+  pictures.set(asset, 'waits')
+  void load(asset)
+  return null
+}
+
+function base64(bytes: Uint8Array): string {
+  if ('toBase64' in bytes) return (bytes as unknown as { toBase64(): string }).toBase64()
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+  return btoa(text)
+}
+
+// Places
+
+// From the picture's pixels to the box that it fills; `image`: its size on the canvas at a zoom of 1.
+export function placeImage({ paint, size: [w, h] }: Fill, image: Point, pixels: Point): Matrix {
+  const [x, y] = [w / image[0], h / image[1]]
+  const fits = paint.kind === 'pattern' || paint.fit === 'tile' ? 1 : paint.fit === 'contain' ? Math.min(x, y) : Math.max(x, y)
+  const scale = fits * (paint.zoom ?? 1)
+  const at = paint.kind === 'image' ? paint.at ?? [0.5, 0.5] : [0, 0]
+  return [scale * image[0] / pixels[0], 0, 0, scale * image[1] / pixels[1], (w - image[0] * scale) * at[0]!, (h - image[1] * scale) * at[1]!]
+}
+
+interface Cell { size: Point; views: Matrix[]; items: readonly Item[] }
+const cells = new WeakMap<Node, Map<string, Cell>>()
+// A node with the gap behind it. With every other row or column shifted by half, a cell holds two.
+function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['paint'], { kind: 'pattern' }>): Cell {
+  const key = `${gap} ${shift}`
+  const known = cells.get(node) ?? new Map<string, Cell>()
+  cells.set(node, known)
+  let cell = known.get(key)
+  if (cell) return cell
+  const { x, y, w, h } = boxInParent(node)
+  const [width, height] = [Math.max(1, w + gap[0]), Math.max(1, h + gap[1])]
+  const at = (dx: number, dy: number): Matrix => [1, 0, 0, 1, dx - x, dy - y]
+  const more = shift === 'rows' ? [at(width / 2, height), at(-width / 2, height)] : shift === 'columns' ? [at(width, height / 2), at(width, -height / 2)] : []
+  const flat = flatten({ format: 1, id: '', nodes: [{ ...node, mask: 'none', hidden: false }] })
+  const items = flat.items.slice(0, max_tile.items).map(item => ({ ...item, parts: item.parts.filter(part => !part.fill) })).filter(item => item.parts.length || item.color[3])
+  cell = { size: [width * (shift === 'columns' ? 2 : 1), height * (shift === 'rows' ? 2 : 1)], views: [at(0, 0), ...more], items }
+  if ([...flat.entries.values()].every(entry => entry.ready)) known.set(key, cell)
+  return cell
+}
+
+// What the program has of a canvas
+
+interface Bitmap { id: number; width: number; height: number; data?: string; tile?: { items: unknown[]; views: Matrix[] } }
+interface Wanted { key: string; size: Point; pixels: Point; make: (id: number) => Bitmap }
 
 export class Pictures {
-  constructor(private changed: () => void) {}
-  prepare(_items: readonly Item[], _scale: number): { anew: boolean; changed: ReadonlySet<Item>; bitmaps: unknown[] } {
-    void this.changed
-    return { anew: false, changed: new Set(), bitmaps: [] }
+  private ids = new Map<string, { id: number; pixels: Point }>()
+  private next = 1
+  private bytes = 0
+  private less = 0   // how often all were halved to fit
+  private places = new Map<Fill, { id: number; size: Point; pixels: Point }>()
+  private sent = new WeakMap<Item, string>()
+  private stop: () => void
+
+  constructor(changed: () => void) {
+    listeners.add(changed)
+    this.stop = () => listeners.delete(changed)
   }
-  sendable(item: Item): unknown { return item.parts.some(part => part.fill) ? { ...item, parts: item.parts.filter(part => !part.fill) } : item }
-  close() {}
+  close() { this.stop() }
+
+  // The canvas begins anew: nothing is there.
+  private clear() {
+    this.ids.clear()
+    this.sent = new WeakMap()
+    this.bytes = 0
+  }
+
+  private wanted(fill: Fill, item: Item, { scale, box }: Sight, design: Design): Wanted | null {
+    const { paint } = fill
+    const [x0, y0, x1, y1] = mapBox(item.matrix, [0, 0, ...item.size])
+    const seen = x1 >= box[0] && x0 <= box[2] && y1 >= box[1] && y0 <= box[3]
+    const detail = scale * scaleOf(item.matrix) / (seen ? 1 : unseen) / 2 ** this.less
+    if (paint.kind === 'image') {
+      const picture = pictureOf(paint.asset)
+      if (!picture) return null
+      const [a] = placeImage(fill, picture.size, picture.size)
+      // Halved as often as it still covers its place.
+      const steps = Math.max(0, Math.floor(Math.log2(1 / Math.max(a * detail, 1e-6)) + 0.01), Math.ceil(Math.log2(Math.max(...picture.size) / max_side)))
+      const pixels = picture.size.map(side => Math.max(1, Math.round(side / 2 ** steps))) as Point
+      return { key: `${paint.asset} ${pixels}`, size: picture.size, pixels, make: id => ({ id, width: pixels[0], height: pixels[1], data: this.pixelsOf(picture, pixels) }) }
+    }
+    const node = nodeOf(design, paint.node)
+    if (!node) return null
+    const { size, views, items } = cellOf(node, paint)
+    if (!items.length) return null
+    const by = Math.min(2 ** Math.ceil(Math.log2(Math.max(detail * (paint.zoom ?? 1), 1e-3))), max_tile.side / Math.max(...size))
+    const pixels = size.map(side => Math.max(1, Math.round(side * by))) as Point
+    const [sx, sy] = [pixels[0] / size[0], pixels[1] / size[1]]
+    const placed = views.map(([, , , , x, y]): Matrix => [sx, 0, 0, sy, x * sx, y * sy])
+    return { key: `${numberOf(items)} ${pixels}`, size, pixels, make: id => ({ id, width: pixels[0], height: pixels[1], tile: { items: [...fit(items, { scale: by, box: [-1e6, -1e6, 1e6, 1e6] })], views: placed } }) }
+  }
+
+  private pixelsOf({ image }: Picture, [width, height]: Point): string {
+    const canvas = new OffscreenCanvas(width, height)
+    const pen = canvas.getContext('2d')!
+    pen.imageSmoothingQuality = 'high'
+    pen.drawImage(image, 0, 0, width, height)
+    return base64(new Uint8Array(pen.getImageData(0, 0, width, height).data.buffer))
+  }
+
+  // Finds what the items need. `anew`: all must be sent once more.
+  prepare(items: readonly Item[], sight: Sight, design: Design, begins: boolean): { anew: boolean; bitmaps: Bitmap[] } {
+    if (begins) this.clear()
+    this.places.clear()
+    const filled = items.filter(item => item.parts.some(part => part.fill))
+    if (!filled.length) return { anew: false, bitmaps: [] }
+    let anew = false
+    for (;;) {
+      const bitmaps: Bitmap[] = [], makes: (() => void)[] = []
+      let bytes = this.bytes, next = this.next
+      for (const item of filled) for (const { fill } of item.parts) {
+        const wanted = fill && this.wanted(fill, item, sight, design)
+        if (!wanted) continue
+        let known = this.ids.get(wanted.key)
+        if (!known) {
+          const id = next++
+          this.ids.set(wanted.key, known = { id, pixels: wanted.pixels })
+          bytes += wanted.pixels[0] * wanted.pixels[1] * 4
+          makes.push(() => bitmaps.push(wanted.make(id)))
+        }
+        this.places.set(fill, { id: known.id, size: wanted.size, pixels: known.pixels })
+      }
+      if (bytes <= max_bytes && this.ids.size <= max_count) {
+        for (const make of makes) make()
+        Object.assign(this, { bytes, next })
+        return { anew, bitmaps }
+      }
+      if (anew || begins) this.less++
+      else this.less = 0
+      anew = true
+      this.places.clear()
+      this.clear()
+    }
+  }
+
+  // Whether the item was sent with other pictures than it needs now.
+  differs(item: Item): boolean {
+    return item.parts.some(part => part.fill) && this.sent.get(item) !== this.idsOf(item)
+  }
+  private idsOf = (item: Item) => item.parts.map(({ fill }) => (fill && this.places.get(fill)?.id) ?? '').join()
+
+  // The item as the program reads it.
+  sendable(item: Item): unknown {
+    if (!item.parts.some(part => part.fill)) return item
+    this.sent.set(item, this.idsOf(item))
+    const parts = item.parts.flatMap(({ fill, ...part }: Part) => {
+      const place = fill && this.places.get(fill)
+      if (!fill) return [part]
+      if (!place) return []
+      const repeat = fill.paint.kind === 'pattern' || fill.paint.fit === 'tile'
+      return [{ ...part, pattern: { id: place.id, matrix: placeImage(fill, place.size, place.pixels), repeat, opacity: fill.opacity } }]
+    })
+    return { ...item, parts, ...(!parts.length && { color: [0, 0, 0, 0] }) }
+  }
+}
+
+const numbers = new WeakMap<object, number>()
+let last_number = 0
+// Tells contents apart that have no name of their own.
+function numberOf(content: object): number {
+  let number = numbers.get(content)
+  if (!number) numbers.set(content, number = ++last_number)
+  return number
 }

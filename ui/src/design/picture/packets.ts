@@ -85,15 +85,16 @@ export class Preview {
 
   private async draw(design: Design, view: View) {
     this.flat = flatten(design, view.time, this.flat)
-    const items = fit(this.flat.items, sightOf(view)).slice(0, max_items)
+    const sight = sightOf(view)
+    const items = fit(this.flat.items, sight).slice(0, max_items)
     const { width, height, view: matrix } = frameOf(view)
-    const pictures = this.pictures.prepare(items, matrix[0])
+    const pictures = this.pictures.prepare(items, sight, design, this.base === null)
     if (pictures.anew) this.base = null
     const slots = arrange(this.base === null ? [] : this.slots, items)
     const changes: [number, unknown][] = []
     slots.forEach((item, number) => {
       const old = this.base === null ? undefined : this.slots[number]
-      if (item !== old || (item && pictures.changed.has(item))) changes.push([number, item ? this.pictures.sendable(item) : blank])
+      if (item !== old || (item && this.pictures.differs(item))) changes.push([number, item ? this.pictures.sendable(item) : blank])
     })
     const packet: Packet = {
       session: this.session, p3: false, tile: 256, zooming: !!view.moving, transient: false, regions: [], images: pictures.bitmaps, base: this.base,

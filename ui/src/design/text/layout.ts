@@ -91,7 +91,7 @@ class Setter {
   private ready = true
   private out: Block
 
-  constructor(private node: Text, private fonts: Fonts, private apart: boolean) {
+  constructor(private node: Text, fonts: Fonts, private apart: boolean) {
     const { text = '', style = {}, ranges = [] } = node
     this.letters = lettersOf(text)
     this.spans = [spanOf(fonts, style), ...ranges.map(range => spanOf(fonts, style, range.style))]

@@ -1,4 +1,5 @@
 // The fonts of the pages, read from their packages.
+// @ts-expect-error: tests run in Node, whose types pages don't have
 import { readFile } from 'node:fs/promises'
 import { bundled_fonts, Fonts } from './fonts'
 

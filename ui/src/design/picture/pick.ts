@@ -1,0 +1,114 @@
+// What a person sees at a point: from the top down, inside of clips and masks.
+import { apply, invert, type Matrix, multiply, type Point } from '../../kit/geometry'
+import { centerOf } from '../document/boxes'
+import { childrenOf, type Design, type Node } from '../document/schema'
+import { posed } from '../motion/sample'
+import { inkBox, matrixOf } from './flatten'
+import { seen } from './paint'
+import { around, type Box, outlineOf, type Path } from './path'
+import { mapBox } from './effects'
+import { type Camera, planeOf } from './space'
+
+const identity: Matrix = [1, 0, 0, 1, 0, 0]
+const spare = 4  // px of the screen beside a line
+
+export interface Looking { zoom: number; time?: number }
+
+const outlines = new WeakMap<Node, Path>()
+function outline(node: Exclude<Node, { kind: 'group' | 'text' }>): Path {
+  let path = outlines.get(node)
+  if (!path) outlines.set(node, path = outlineOf(node))
+  return path
+}
+
+// In the node's own space; `slack` in its px.
+function hits(node: Node, [x, y]: Point, slack: number): boolean {
+  if (node.kind === 'group') return false
+  const { w = 100, h = 100, strokes = [], fills = [] } = node
+  const wide = Math.max(0, ...strokes.filter(seen).map(({ width = 1, align = 'center' }) => (align === 'center' ? width / 2 : align === 'outside' && node.kind !== 'frame' ? width : 0)))
+  const by = wide + slack
+  if (x < -by || y < -by || x > w + by || y > h + by) return false
+  if (node.kind === 'text') return true
+  const { winding, crossings, distance } = around(outline(node), x, y)
+  const filled = fills.some(seen)
+  const inside = node.kind === 'shape' && node.evenodd ? crossings % 2 === 1 : winding !== 0
+  const lined = strokes.filter(seen).some(({ width = 1, align = 'center' }) => distance <= slack + (align === 'center' ? width / 2 : align === 'outside' ? (inside ? 0 : width) : inside ? width : 0))
+  return (inside && filled) || lined || distance <= slack
+}
+
+const inFrame = (node: Node, point: Point) => node.kind !== 'frame' || node.clip === false || around(outline(node), ...point).winding !== 0
+
+// A point through a turned node's plane.
+function onPlane(node: Node, own: Matrix, parent: Matrix, camera: Camera | null, [x, y]: Point): Point | null {
+  const pivot: Point = [...centerOf(node)]
+  const box = inkBox(node)
+  const view: Camera = camera ?? { middle: pivot, width: node.kind === 'group' ? box[2] - box[0] : node.w ?? 100, toCanvas: own }
+  const plane = planeOf(node.id, camera ? own : identity, pivot, camera ? parent : identity, node.turn!, view, box)
+  if (!plane) return null
+  const [a, b, c, d, e, f, g, h, i] = plane.matrix as [number, number, number, number, number, number, number, number, number]
+  // Solves for u and v: (a - gx) u + (b - hx) v = ix - c, and so on.
+  const [p, q, r, s] = [a - g * x, b - h * x, d - g * y, e - h * y]
+  const size = p * s - q * r
+  if (Math.abs(size) < 1e-9) return null
+  const [m, n] = [i * x - c, i * y - f]
+  return [(m * s - q * n) / size, (p * n - m * r) / size]
+}
+
+class Finder {
+  constructor(private zoom: number, private time: number | undefined) {}
+
+  // `point` in the space of these nodes, `scale` how large it is seen, `place` from there to the top frame.
+  find(nodes: readonly Node[], point: Point, scale: number, place: Matrix, camera: Camera | null): Node[] {
+    const masks = new Map<Node, Node>()
+    let mask: Node | undefined
+    for (const node of nodes) {
+      if (!node.hidden && node.mask && node.mask !== 'none') mask = node
+      else if (mask) masks.set(node, mask)
+    }
+    for (let i = nodes.length - 1; i >= 0; i--) {
+      const node = nodes[i]!
+      if (node.hidden || node.locked || (node.mask && node.mask !== 'none')) continue
+      const cut = masks.get(node)
+      if (cut && !this.touch(cut, point, scale, place, camera).length) continue
+      const way = this.touch(node, point, scale, place, camera)
+      if (way.length) return way
+    }
+    return []
+  }
+
+  private touch(record: Node, point: Point, scale: number, place: Matrix, camera: Camera | null): Node[] {
+    const { node, pose } = posed(record, this.time)
+    if (node.opacity === 0) return []
+    const own = matrixOf(node, pose)
+    const back = node.turn?.some(value => value) ? null : invert(own)
+    const at = back ? apply(back, point) : node.turn ? onPlane(node, own, place, camera, camera ? apply(place, point) : point) : null
+    if (!at) return []
+    const size = scale * Math.sqrt(Math.abs(own[0] * own[3] - own[1] * own[2])) || 1
+    const children = childrenOf(node)
+    if (children.length && inFrame(node, at)) {
+      const middle: Point = [...centerOf(node)]
+      const begins = !back || (!camera && node.kind === 'frame')  // the camera stands before this node
+      const inner: Camera | null = begins ? { middle, width: (!back && camera?.width) || (node.kind === 'group' ? 1 : node.w ?? 100), toCanvas: identity } : camera
+      const way = this.find(children, at, size, begins ? identity : multiply(place, own), inner)
+      if (way.length) return [record, ...way]
+    }
+    return hits(node, at, spare / this.zoom / size) ? [record] : []
+  }
+}
+
+// From the outermost node to the innermost; none where there is only canvas.
+export const pickNodes = (design: Design, x: number, y: number, { zoom, time }: Looking): Node[] =>
+  new Finder(zoom, time).find(childrenOf(design), [x, y], 1, identity, null)
+
+// Those that a rubber band touches: what lies on the canvas, and of a frame that isn't wholly inside what lies in it.
+export function nodesIn(design: Design, [left, top, right, bottom]: Box): Node[] {
+  const search = (nodes: readonly Node[], place: Matrix): Node[] => nodes.flatMap(node => {
+    if (node.hidden || node.locked) return []
+    const own = multiply(place, matrixOf(node))
+    const [x0, y0, x1, y1] = mapBox(own, node.kind === 'group' ? inkBox(node) : [0, 0, node.w ?? 100, node.h ?? 100])
+    if (x1 < left || y1 < top || x0 > right || y0 > bottom) return []
+    const whole = x0 >= left && y0 >= top && x1 <= right && y1 <= bottom
+    return node.kind === 'frame' && !whole ? search(childrenOf(node), own) : [node]
+  })
+  return search(childrenOf(design), identity)
+}
