@@ -1,0 +1,33 @@
+// Items to pixels.
+#pragma once
+
+#include "design/preview/scene.h"
+#include "stage-engine/render/renderer.h"
+#include "stage-paint/painter.h"
+
+namespace app::preview {
+
+// What a renderer draws with. The device is made when the first effect needs it: vectors do without.
+struct DrawingTools {
+    stage::VectorPainter painter;
+    std::shared_ptr<stage::FrameRenderer> engine;
+};
+Drawn<stage::FrameRenderer*> find_engine(DrawingTools& tools);
+
+// RGBA with 8 bits each, rows without padding.
+struct Pixels {
+    std::shared_ptr<uint8_t> bytes;
+    PictureSize size;
+
+    uint32_t* row(uint32_t y) const {
+        return reinterpret_cast<uint32_t*>(bytes.get()) + size_t(y) * size.width;
+    }
+};
+Pixels make_pixels(PictureSize size);
+
+// `shown` are places in the items. The result has straight alpha.
+Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
+                                   std::span<const uint32_t> shown, const Rgba& background,
+                                   const Affine& view, PictureSize size);
+
+}  // namespace app::preview

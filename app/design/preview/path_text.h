@@ -1,0 +1,14 @@
+// Outlines as the design page writes them.
+#pragma once
+
+#include <string_view>
+
+#include "base/result.h"
+#include "curve/path.h"
+
+namespace app::preview {
+
+// "M 0 0 L 10 0 Q … C … Z": commands with the points that follow them, in absolute places and plain decimals.
+stage::Result<stage::Path, std::string> parse_design_path(std::string_view text);
+
+}  // namespace app::preview

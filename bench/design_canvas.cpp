@@ -1,0 +1,162 @@
+// link: design_preview
+// A canvas of 10,000 items as the design page sends it: opened, panned, zoomed, and one item dragged over it,
+// in 1920 x 1080. Each figure is the time from the packet's text to the picture.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <functional>
+#include <random>
+
+#include "base/json/scan.h"
+#include "base/message.h"
+#include "design/preview/read.h"
+#include "design/preview/renderer.h"
+
+using namespace stage;
+using namespace app::preview;
+
+namespace {
+
+constexpr int columns = 125, rows = 80;  // of items, 12 of them to a frame
+constexpr double cell = 64;
+
+// Buttons, photographs' places, round marks and letters, in frames that clip them.
+Item make_item(int index, std::mt19937& random) {
+    std::uniform_real_distribution<double> unit;
+    const auto part = [&] { return float(unit(random)); };
+    const double x = index % columns * cell, y = index / columns * cell;
+    Item item = {.effect = {},
+                 .scopes = {},
+                 .matrix = {1, 0, 0, 1, x, y},
+                 .size = {52, 44},
+                 .color = {part(), part(), part(), 1},
+                 .parts = {}};
+    const int frame = index / 12;
+    if (frame % 2 == 0) {
+        item.scopes = {Blend{fill("f{}", frame), "NORMAL"},
+                       Clip{fill("f{}", frame),
+                            "M 0 0 L 768 0 L 768 60 L 0 60 Z",
+                            {1, 0, 0, 1, double(frame * 12 % columns) * cell, y},
+                            false}};
+    }
+    switch (index % 5) {
+        case 0:
+            break;
+        case 1:
+            item.ellipse = true;
+            break;
+        case 2:
+            item.parts = {
+                {.gradient = {},
+                 .pattern = {},
+                 .path =
+                     "M 8 0 L 44 0 Q 52 0 52 8 L 52 36 Q 52 44 44 44 L 8 44 Q 0 44 0 36 L 0 8 Q 0 0 8 0 Z",
+                 .color = item.color}};
+            break;
+        case 3:
+            item.parts = {
+                {.gradient =
+                     Gradient{
+                         "GRADIENT_LINEAR", {}, {52, 0, 0, 44, 0, 0}, {{0, item.color}, {1, {1, 1, 1, 1}}}},
+                 .pattern = {},
+                 .path = "M 0 0 L 52 0 L 52 44 L 0 44 Z",
+                 .color = {0, 0, 0, 1}}};
+            break;
+        default:  // a word
+            std::string path;
+            for (int letter = 0; letter < 6; ++letter) {
+                const double at = letter * 8.5;
+                path += fill("{}M {} 30 C {} 12 {} 12 {} 30 L {} 30 C {} 18 {} 18 {} 30 Z", letter ? " " : "",
+                             at, at, at + 7, at + 7, at + 5, at + 5, at + 2, at + 2);
+            }
+            item.parts = {{.gradient = {}, .pattern = {}, .path = path, .color = {0.1f, 0.1f, 0.1f, 1}}};
+    }
+    return item;
+}
+
+struct Canvas {
+    std::vector<Item> items;
+    DesignRenderer renderer;
+    uint64_t stamp = 0;
+    Packet packet = {.session = "bench",
+                     .tile = 256,
+                     .metrics = true,
+                     .regions = {},
+                     .images = {},
+                     .base = {},
+                     .width = 1920,
+                     .height = 1080,
+                     .view = {},
+                     .background = {0.9f, 0.9f, 0.9f, 1},
+                     .count = 0,
+                     .changes = {}};
+
+    double send(const std::string& name = {}) {
+        packet.count = items.size();
+        packet.base = stamp ? std::optional(stamp) : std::nullopt;
+        JsonWriter out;
+        write_json(out, packet);
+        const std::string text = out.take();
+        const auto start = Clock::now();
+        const auto tree = scan_json(text);
+        auto read = read_json<Packet>(*tree, 0, JsonDialect::Command);
+        if (!read) std::printf("%s\n", read.error().message.c_str()), std::exit(1);
+        const auto parsed = Clock::now();
+        const auto drawn = render_design_packet(renderer, *read);
+        const auto end = Clock::now();
+        if (!drawn) std::printf("%s\n", drawn.error().c_str()), std::exit(1);
+        stamp = drawn->stamp;
+        packet.changes.clear();
+        const auto ms = [](auto d) { return std::chrono::duration<double, std::milli>(d).count(); };
+        if (!name.empty())
+            std::printf("%-28s %7.1f ms, %.1f MB of text read in %.1f ms\n", name.c_str(), ms(end - start),
+                        double(text.size()) / 1e6, ms(parsed - start));
+        return ms(end - start);
+    }
+
+    // The frames of one gesture.
+    void play(const char* name, int frames, const std::function<void(int)>& step) {
+        std::vector<double> times;
+        for (int i = 0; i < frames; ++i) {
+            step(i);
+            times.push_back(send());
+        }
+        std::ranges::sort(times);
+        std::printf("%-28s %7.1f ms a frame, %.1f at most\n", name, times[times.size() / 2], times.back());
+    }
+};
+
+}  // namespace
+
+int main() {
+    Canvas canvas;
+    std::mt19937 random(1);
+    for (int i = 0; i < columns * rows; ++i) canvas.items.push_back(make_item(i, random));
+    for (size_t i = 0; i < canvas.items.size(); ++i) canvas.packet.changes.push_back({i, canvas.items[i]});
+    Affine& view = canvas.packet.view;
+    view = {0.24, 0, 0, 0.24, 0, 0};  // all of it is seen
+    canvas.send("open, all items seen");
+    canvas.play("pan, all items seen", 60, [&](int) { view.e -= 9, view.f -= 5; });
+    const auto zoom = [&](double by) {
+        view = Affine::translate({960, 540}) * Affine::scale(by, by) * Affine::translate({-960, -540}) * view;
+    };
+    canvas.packet.zooming = true;
+    view = {0.24, 0, 0, 0.24, 0, 0};
+    canvas.play("zoom, all items seen", 30, [&](int) { zoom(0.99); });
+    canvas.play("zoom in", 60, [&](int) { zoom(1.05); });
+    canvas.packet.zooming = false;
+    canvas.send("first frame at rest");
+    canvas.play("pan, close", 60, [&](int) { view.e -= 23, view.f -= 11; });
+    view = {0.24, 0, 0, 0.24, 0, 0};
+    canvas.send();
+    const auto drag = [&](int) {
+        Item& item = canvas.items[5001];
+        item.matrix.e += 12;
+        item.matrix.f += 5;
+        canvas.packet.changes = {{5001, item}};
+    };
+    canvas.play("drag, all items seen", 60, drag);
+    view = {1, 0, 0, 1, -800, -2300};
+    canvas.send();
+    canvas.play("drag, close", 60, drag);
+}
