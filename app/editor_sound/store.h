@@ -30,6 +30,7 @@ struct SoundEntry {
     double hit = 0;  // when an effect is at its loudest: films put that on their cue
     int64_t uses = 0;
     int64_t created_at = 0;  // ms since 1970
+    bool operator==(const SoundEntry&) const = default;
 };
 
 // The main database with the library's tables.

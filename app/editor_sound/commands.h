@@ -1,0 +1,10 @@
+// What pages ask of the sound library.
+#pragma once
+
+#include "command/command.h"
+
+namespace app {
+
+extern const std::span<const CommandRow> sound_library_commands;
+
+}  // namespace app
