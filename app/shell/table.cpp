@@ -1,6 +1,7 @@
 // All named commands and tools of the program.
 #include "command/page_requests.h"
 #include "editor_mcp/commands.h"
+#include "editor_sound/commands.h"
 #include "media/library.h"
 #include "shell/app.h"
 #include "shell/commands.h"
@@ -22,6 +23,7 @@ const CommandTable& app_commands() {
         stage_media_commands,
         stage_picture_commands,
         editor_media_commands,
+        sound_library_commands,
         page_reply_commands,
         editor_mcp_commands,
     };
