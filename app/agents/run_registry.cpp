@@ -2,7 +2,6 @@
 
 #include <signal.h>
 
-#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -13,22 +12,17 @@ using namespace stage;
 namespace {
 
 void end(AgentRunEntry& run) {
-    run.stop_requested = true;
-    if (run.pid && *run.pid > 1) kill(-*run.pid, SIGTERM);
+    run.stopped = true;
+    if (run.child) run.child->signal(SIGTERM);
 }
 
 }  // namespace
-
-std::string_view surface_name(ChatSurface surface) {
-    constexpr std::string_view names[] = {"app", "stage", "design", "html"};
-    return names[size_t(surface)];
-}
 
 uint64_t AgentRunRegistry::insert(const std::string& id, ChatSurface surface) {
     std::lock_guard guard(lock_);
     AgentRunEntry& run = runs_[id];
     end(run);
-    run = {.surface = surface, .serial = ++last_serial_};
+    run = {.stopped = is_closed_, .surface = surface, .serial = ++last_serial_};
     return last_serial_;
 }
 
@@ -38,9 +32,9 @@ std::optional<AgentRunEntry> AgentRunRegistry::find(const std::string& id) const
     return at == runs_.end() ? std::nullopt : std::optional(at->second);
 }
 
-bool AgentRunRegistry::is_stopped(const std::string& id) const {
+bool AgentRunRegistry::is_stopped(const std::string& id, uint64_t serial) const {
     const auto run = find(id);
-    return !run || run->stop_requested;
+    return !run || run->serial != serial || run->stopped;
 }
 
 AgentRunEntry* AgentRunRegistry::own(const std::string& id, uint64_t serial) {
@@ -48,18 +42,18 @@ AgentRunEntry* AgentRunRegistry::own(const std::string& id, uint64_t serial) {
     return at != runs_.end() && at->second.serial == serial ? &at->second : nullptr;
 }
 
-bool AgentRunRegistry::set_pid(const std::string& id, uint64_t serial, std::optional<pid_t> pid) {
+bool AgentRunRegistry::set_child(const std::string& id, uint64_t serial, std::shared_ptr<ChildHandle> child) {
     std::lock_guard guard(lock_);
     AgentRunEntry* run = own(id, serial);
     // Also a stopped one forgets its program.
-    if (!run || (run->stop_requested && pid)) return false;
-    run->pid = pid;
-    return !run->stop_requested;
+    if (!run || (run->stopped && child)) return false;
+    run->child = std::move(child);
+    return !run->stopped;
 }
 
 void AgentRunRegistry::set_info(const std::string& id, uint64_t serial, JsonValue info) {
     std::lock_guard guard(lock_);
-    if (AgentRunEntry* run = own(id, serial)) run->run_info = std::move(info);
+    if (AgentRunEntry* run = own(id, serial)) run->info = std::move(info);
 }
 
 void AgentRunRegistry::remove(const std::string& id, uint64_t serial) {
@@ -72,25 +66,31 @@ void AgentRunRegistry::stop(const std::string& id) {
     if (const auto at = runs_.find(id); at != runs_.end()) end(at->second);
 }
 
+std::vector<std::shared_ptr<ChildHandle>> AgentRunRegistry::children() const {
+    std::lock_guard guard(lock_);
+    std::vector<std::shared_ptr<ChildHandle>> children;
+    for (const auto& [id, run] : runs_) {
+        if (run.child) children.push_back(run.child);
+    }
+    return children;
+}
+
 void AgentRunRegistry::stop_agent_runs() {
-    std::vector<pid_t> groups;
     {
         std::lock_guard guard(lock_);
-        for (auto& [id, run] : runs_) {
-            end(run);
-            if (run.pid && *run.pid > 1) groups.push_back(*run.pid);
-        }
+        is_closed_ = true;
+        for (auto& [id, run] : runs_) end(run);
     }
-    const auto is_there = [](pid_t group) { return kill(-group, 0) == 0; };
-    for (int turn = 0; turn < 33 && std::ranges::any_of(groups, is_there); ++turn) {
+    // Each run forgets its program when that has gone.
+    for (int turn = 0; turn < 33 && !children().empty(); ++turn) {
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
     }
-    for (pid_t group : groups) kill(-group, SIGKILL);
+    for (const auto& child : children()) child->signal(SIGKILL);
 }
 
 std::optional<JsonValue> AgentRunRegistry::session(const std::string& id, ChatSurface surface) const {
     const auto run = find(id);
-    return run && !run->stop_requested && run->surface == surface ? run->run_info : std::nullopt;
+    return run && !run->stopped && run->surface == surface ? run->info : std::nullopt;
 }
 
 std::vector<std::string> AgentRunRegistry::ids() const {

@@ -1,25 +1,27 @@
 // The agents that work right now: which program each one is, and what its calls may do.
 #pragma once
 
-#include <sys/types.h>
-
 #include <map>
 #include <mutex>
 #include <optional>
 
 #include "base/json/value.h"
+#include "base/process.h"
 
 namespace app {
 
 // Where a conversation takes place.
 enum class ChatSurface : uint8_t { App, Stage, Design, Html };
-std::string_view surface_name(ChatSurface surface);
+inline constexpr std::string_view chat_surface_names[] = {"app", "stage", "design", "html"};
+constexpr std::string_view surface_name(ChatSurface surface) {
+    return chat_surface_names[size_t(surface)];
+}
 
 struct AgentRunEntry {
-    std::optional<pid_t> pid = {};  // of the program, which leads a process group of its own
+    std::shared_ptr<stage::ChildHandle> child = {};  // the agent's program, with all that it started
     // For the tool server: run, provider, model, read_only, live_cursor.
-    std::optional<stage::JsonValue> run_info = {};
-    bool stop_requested = false;
+    std::optional<stage::JsonValue> info = {};
+    bool stopped = false;
     ChatSurface surface = ChatSurface::App;
     uint64_t serial = 0;  // tells a run from a later one under the same id
 };
@@ -29,11 +31,10 @@ class AgentRunRegistry {
     // A run that still goes on under that id is stopped. Gives the new one's serial number.
     uint64_t insert(const std::string& id, ChatSurface surface);
     std::optional<AgentRunEntry> find(const std::string& id) const;
-    // An unknown run counts as stopped.
-    bool is_stopped(const std::string& id) const;
-    // False when it was stopped meanwhile: whoever started the program must end it. Clear it before the program
-    // is waited for, since its number may then belong to another.
-    bool set_pid(const std::string& id, uint64_t serial, std::optional<pid_t> pid);
+    // Also when it isn't known, or another has taken its id.
+    bool is_stopped(const std::string& id, uint64_t serial) const;
+    // False when it was stopped meanwhile: whoever started the program must end it. None: it has ended.
+    bool set_child(const std::string& id, uint64_t serial, std::shared_ptr<stage::ChildHandle> child);
     void set_info(const std::string& id, uint64_t serial, stage::JsonValue info);
     void remove(const std::string& id, uint64_t serial);
 
@@ -47,10 +48,12 @@ class AgentRunRegistry {
 
   private:
     AgentRunEntry* own(const std::string& id, uint64_t serial);
+    std::vector<std::shared_ptr<stage::ChildHandle>> children() const;
 
     mutable std::mutex lock_;
     std::map<std::string, AgentRunEntry> runs_;
     uint64_t last_serial_ = 0;
+    bool is_closed_ = false;  // the program ends: nothing starts any more
 };
 
 }  // namespace app

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <thread>
 
+#include "agents/command.h"
 #include "agents/run_registry.h"
 #include "stage_session/recovery.h"
 #include "stage_studio/render_queue.h"
@@ -15,6 +16,7 @@ namespace {
 
 // Their programs would outlive this one.
 void stop_agents(App& app) {
+    end_agents();
     if (const auto runs = app.state.find<AgentRunRegistry>()) runs->stop_agent_runs();
 }
 

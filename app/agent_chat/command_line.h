@@ -1,0 +1,24 @@
+// How each agent is started for a conversation: it gets the program's own tools and no others.
+#pragma once
+
+#include "agent_chat/request.h"
+#include "agents/command.h"
+
+namespace app {
+
+struct AgentLaunch {
+    const SendRequest& request;
+    const CliAccount& account;
+    std::filesystem::path program;
+    std::string model, effort;  // the model may be empty
+    std::filesystem::path workspace;
+    std::string mcp_url;  // of the program's tools; empty on the surface without any
+    std::optional<std::string> resume = {};
+};
+
+// Only what can't be taken for an option.
+bool is_session_id(std::string_view id);
+
+stage::Result<AgentCommand, std::string> chat_command(const AgentLaunch& launch);
+
+}  // namespace app

@@ -1,0 +1,74 @@
+// One turn of a conversation, as its page sends it.
+#pragma once
+
+#include "agents/accounts.h"
+#include "agents/run_registry.h"
+
+namespace app {
+
+// What an agent remembers of a conversation under an ID of its own. Good for exactly the settings it began with.
+struct AgentSession {
+    std::string id, provider, account_id;
+    ChatSurface surface = ChatSurface::App;
+    std::string model;
+    bool read_only = false;
+    std::string effort;
+    bool operator==(const AgentSession&) const = default;
+};
+
+struct SendRequest {
+    std::optional<std::string> chat_id = {};  // none: nothing is kept
+    std::string run_id, prompt;
+    std::optional<AgentSession> session = {};
+    std::optional<RuntimeModelSelection> selection = {};  // none: the stored one
+    std::vector<std::string> images = {};                 // files in the attachments folder
+    bool live_cursor = false;
+    std::string history = {};  // the turns before, for an agent that doesn't remember them
+    bool read_only = false;
+    std::string system = {};
+    ChatSurface surface = ChatSurface::App;
+    bool operator==(const SendRequest&) const = default;
+};
+
+inline constexpr stage::JsonForm<ChatSurface> chat_surface_form =
+    stage::choice_form<ChatSurface>(chat_surface_names);
+
+inline constexpr stage::JsonMember agent_session_members[] = {
+    stage::json_member<&AgentSession::id>("id", stage::Required),
+    stage::json_member<&AgentSession::provider>("provider", stage::Required),
+    stage::json_member<&AgentSession::account_id>("account_id", stage::Required),
+    stage::json_member<&AgentSession::surface>("surface", stage::Always, chat_surface_form),
+    stage::json_member<&AgentSession::model>("model", stage::Always),
+    stage::json_member<&AgentSession::read_only>("read_only", stage::Always),
+    stage::json_member<&AgentSession::effort>("effort", stage::Always),
+};
+inline constexpr stage::JsonRecord agent_session_record = {"AgentSession", agent_session_members,
+                                                           stage::JsonRecord::PassOver};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::AgentSession> stage::json_form<app::AgentSession> =
+    record_form<app::AgentSession>(app::agent_session_record);
+namespace app {
+
+inline constexpr stage::JsonMember send_request_members[] = {
+    stage::json_member<&SendRequest::chat_id>("chat_id", stage::Always, stage::or_null<stage::json_form<std::string>>),
+    stage::json_member<&SendRequest::run_id>("run_id", stage::Required),
+    stage::json_member<&SendRequest::prompt>("prompt", stage::Required),
+    stage::json_member<&SendRequest::session>("session", stage::Always, stage::or_null<stage::json_form<AgentSession>>),
+    stage::json_member<&SendRequest::selection>("selection", stage::Always,
+                                                stage::or_null<stage::json_form<RuntimeModelSelection>>),
+    stage::json_member<&SendRequest::images>("images", stage::Always),
+    stage::json_member<&SendRequest::live_cursor>("live_cursor", stage::Always),
+    stage::json_member<&SendRequest::history>("history", stage::Always),
+    stage::json_member<&SendRequest::read_only>("read_only", stage::Always),
+    stage::json_member<&SendRequest::system>("system", stage::Required),
+    stage::json_member<&SendRequest::surface>("surface", stage::Always, chat_surface_form),
+};
+inline constexpr stage::JsonRecord send_request_record = {"SendRequest", send_request_members,
+                                                          stage::JsonRecord::PassOver};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::SendRequest> stage::json_form<app::SendRequest> =
+    record_form<app::SendRequest>(app::send_request_record);

@@ -1,0 +1,19 @@
+// One turn of a conversation, from the account that is tried first to the last event.
+#pragma once
+
+#include "agent_chat/events.h"
+#include "agent_chat/request.h"
+
+namespace app {
+
+struct AgentChatRun {
+    App& app;
+    SendRequest request;
+    std::optional<ChatEventStore> store = {};
+    uint64_t serial = 0;  // in the registry
+};
+
+// Takes as long as the agent does. Whatever happens, the last event is "done", and then the registry forgets the run.
+void run_agent_chat(AgentChatRun run);
+
+}  // namespace app
