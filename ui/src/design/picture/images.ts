@@ -160,18 +160,22 @@ export class Pictures {
   }
 
   // Finds what the items need. `anew`: all must be sent once more.
-  prepare(items: readonly Item[], sight: Sight, design: Design, begins: boolean): { anew: boolean; bitmaps: Bitmap[] } {
+  prepare(items: readonly Item[], sight: Sight, design: Design, begins: boolean): { anew: boolean; ready: boolean; bitmaps: Bitmap[] } {
     if (begins) this.clear()
     this.places.clear()
     const filled = items.filter(item => item.parts.some(part => part.fill))
-    if (!filled.length) return { anew: false, bitmaps: [] }
+    if (!filled.length) return { anew: false, ready: true, bitmaps: [] }
     let anew = false
     for (;;) {
       const bitmaps: Bitmap[] = [], makes: (() => void)[] = []
-      let bytes = this.bytes, next = this.next
+      let bytes = this.bytes, next = this.next, ready = true
       for (const item of filled) for (const { fill } of item.parts) {
-        const wanted = fill && this.wanted(fill, item, sight, design)
-        if (!wanted) continue
+        if (!fill) continue
+        const wanted = this.wanted(fill, item, sight, design)
+        if (!wanted) {
+          ready &&= fill.paint.kind !== 'image' || pictures.get(fill.paint.asset) !== 'waits'
+          continue
+        }
         let known = this.ids.get(wanted.key)
         if (!known) {
           const id = next++
@@ -184,7 +188,7 @@ export class Pictures {
       if (bytes <= max_bytes && this.ids.size <= max_count) {
         for (const make of makes) make()
         Object.assign(this, { bytes, next })
-        return { anew, bitmaps }
+        return { anew, ready, bitmaps }
       }
       if (anew || begins) this.less++
       else this.less = 0

@@ -71,7 +71,7 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
 }
 
 // Which part of the text each letter appears with; white space with what stands before it.
-function turnsOf(block: Block, text: string, by: Stagger['by']): { turns: number[]; count: number } {
+export function turnsOf(block: Block, text: string, by: Stagger['by']): { turns: number[]; count: number } {
   const letters = Array.from(new Intl.Segmenter().segment(text), part => part.segment)
   let count = 0, before = true
   const turns = letters.map((letter, i) => {

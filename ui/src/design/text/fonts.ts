@@ -3,7 +3,10 @@
 import { type Face, Font, type Metrics, openFace } from './face'
 import { forgetShapes, type Look } from './shape'
 
+// As the film's commands name it.
+export type Source = { fontId: string } | { bundled: string }
 export interface Known {
+  source: Source
   families: readonly string[]; style: string; weight: readonly [number, number]; italic: boolean; stretch: number; colors: boolean
   bytes: () => Promise<ArrayBuffer | Uint8Array>
 }
@@ -15,15 +18,15 @@ const max_open = 60    // files held at once
 const fallbacks = ['Inter', 'Noto Sans KR', 'Pretendard', 'Noto Color Emoji']
 
 const served = (file: string) => async () => {
-  const answer = await fetch(`/design-fonts/${file}`)
+  const answer = await fetch(`/${file}`)
   if (!answer.ok) throw new Error(file)
   return answer.arrayBuffer()
 }
-const bundled = (families: string[], file: string, weight: [number, number], colors = false): Known => ({ families, style: 'Regular', weight, italic: false, stretch: 1, colors, bytes: served(file) })
+const bundled = (families: string[], file: string, weight: [number, number], colors = false): Known => ({ source: { bundled: file }, families, style: 'Regular', weight, italic: false, stretch: 1, colors, bytes: served(file) })
 export const bundled_fonts: readonly Known[] = [
-  bundled(['Pretendard', 'Pretendard Variable'], 'PretendardVariable.ttf', [45, 930]),
-  bundled(['Inter'], 'Inter-3.19-roman.ttf', [100, 900]),
-  bundled(['Noto Color Emoji'], 'Noto-COLRv1.ttf', [400, 400], true),
+  bundled(['Pretendard', 'Pretendard Variable'], 'design-fonts/PretendardVariable.ttf', [45, 930]),
+  bundled(['Inter'], 'design-fonts/Inter-3.19-roman.ttf', [100, 900]),
+  bundled(['Noto Color Emoji'], 'design-fonts/Noto-COLRv1.ttf', [400, 400], true),
 ]
 
 // Loaded late: what only measures text runs without a page.
@@ -34,7 +37,7 @@ async function installed(): Promise<Known[]> {
   return all.map(({ id, family, localizedFamily, style, weight, italic, stretch, axes, color }) => {
     const axis = axes.find(({ tag }) => tag === 'wght')
     return {
-      families: localizedFamily ? [family, localizedFamily] : [family], style, weight: axis ? [axis.min, axis.max] : [weight, weight], italic, stretch, colors: color,
+      source: { fontId: id }, families: localizedFamily ? [family, localizedFamily] : [family], style, weight: axis ? [axis.min, axis.max] : [weight, weight], italic, stretch, colors: color,
       bytes: () => ask<ArrayBuffer>('design_font_bytes', { font: id, faceOnly: true }),
     }
   })
@@ -91,7 +94,7 @@ export class Fonts {
     })
   }
 
-  private choose(family: string, { face, weight, italic }: Wish): Known | null {
+  private choose(family: string, { face, weight, italic }: Pick<Wish, 'face' | 'weight' | 'italic'>): Known | null {
     let best: Known | null = null, least = [Infinity]
     for (const known of this.known) {
       if (!known.families.includes(family)) continue
@@ -127,6 +130,9 @@ export class Fonts {
     if (font?.face !== face) this.made.set(key, font = new Font(face, axes, light && !known.colors, slanted && !known.colors))
     return font
   }
+
+  // Null for a family that isn't there.
+  sourceOf = (wish: Pick<Wish, 'family' | 'face' | 'weight' | 'italic'>): Source | null => this.choose(wish.family, wish)?.source ?? null
 
   // The measures that lines are set by.
   metrics(wish: Wish): Metrics | null {

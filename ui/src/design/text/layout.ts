@@ -396,3 +396,9 @@ class Setter {
 
 // `apart`: letters move by themselves, so none share their glyphs.
 export const layOut = (node: Text, { fonts = all_fonts, apart = false }: { fonts?: Fonts; apart?: boolean } = {}): Block => new Setter(node, fonts, apart).set()
+
+// What a text needs, for boxes that fit theirs; null while its font isn't there.
+export function measure(node: Text, fonts = all_fonts): { w: number; h: number } | null {
+  const { w, h, ready } = layOut(node, { fonts })
+  return ready ? { w, h } : null
+}

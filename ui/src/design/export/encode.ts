@@ -1,0 +1,131 @@
+// A node as a picture file.
+import type { Matrix } from '../../kit/geometry'
+import { boxInParent, centerOf } from '../document/boxes'
+import type { Design, Node } from '../document/schema'
+import { nodeOf, wayTo } from '../document/tree'
+import { mapBox } from '../picture/effects'
+import { inkBox, matrixOf } from '../picture/flatten'
+import type { Box } from '../picture/path'
+import { pixelsOf, Scene, type Shot } from '../picture/scene'
+import { fonts } from '../text/fonts'
+
+const max_side = 16_000  // of a picture
+const strip = 2400       // px that the program draws at once
+
+export interface Still { scale?: number; time?: number; type?: 'png' | 'jpeg' | 'webp' }
+
+const needed = (design: Design, id: string): Node => {
+  const node = nodeOf(design, id)
+  if (!node) throw new Error('내보낼 노드가 없습니다')
+  return node
+}
+// The node alone, a frame upright.
+export function alone(design: Design, id: string): { only: Design; node: Node } {
+  const found = needed(design, id)
+  const node: Node = { ...found, x: 0, y: 0, mask: 'none', hidden: false, ...(found.kind === 'frame' && { rotation: 0, flip: 'none' }) }
+  return { node, only: { ...design, nodes: [node] } }
+}
+
+// Draws until all fonts and pictures are there.
+async function complete(scene: Scene, changed: () => Promise<void>, draw: () => Promise<ArrayBuffer>): Promise<ArrayBuffer> {
+  for (;;) {
+    const next = changed()
+    const reply = await draw()
+    if (scene.ready) return reply
+    await next
+  }
+}
+
+export class Camera {
+  private woken = () => {}
+  private scene = new Scene(() => this.woken())
+  private stop = fonts.changed(() => this.woken())
+  constructor(private keeps: boolean) {}
+  close() {
+    this.stop()
+    this.scene.close()
+  }
+
+  // A part of the canvas as pixels.
+  async take(design: Design, [left, top, right, bottom]: Box, { scale, ...more }: Pick<Shot, 'time' | 'background' | 'source'> & { scale: number }): Promise<OffscreenCanvas> {
+    const [width, height] = [Math.max(1, Math.round((right - left) * scale)), Math.max(1, Math.round((bottom - top) * scale))]
+    if (Math.max(width, height) > max_side) throw new Error(`그림은 한 변이 ${max_side.toLocaleString('en')}px까지입니다`)
+    const canvas = new OffscreenCanvas(width, height)
+    const pen = canvas.getContext('2d')!
+    const changed = () => new Promise<void>(done => { this.woken = done })
+    for (let y = 0; y < height; y += strip) for (let x = 0; x < width; x += strip) {
+      const [w, h] = [Math.min(strip, width - x), Math.min(strip, height - y)]
+      const view: Matrix = [scale, 0, 0, scale, -left * scale - x, -top * scale - y]
+      const shot = { width: w, height: h, view, sight: { scale, box: [left, top, right, bottom] as Box }, ...more, once: !this.keeps }
+      pen.putImageData(pixelsOf(await complete(this.scene, changed, () => this.scene.draw(design, shot)), w, h), x, y)
+    }
+    return canvas
+  }
+}
+
+// Where something shows, at least the node's own box.
+function shownBox(canvas: OffscreenCanvas, least: Box): Box {
+  const { width, height } = canvas
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+  const [...box] = least
+  for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) {
+    if (!data[(y * width + x) * 4 + 3]) continue
+    box[0] = Math.min(box[0]!, x)
+    box[1] = Math.min(box[1]!, y)
+    box[2] = Math.max(box[2]!, x + 1)
+    box[3] = Math.max(box[3]!, y + 1)
+  }
+  return box as Box
+}
+
+export async function bytesOf(canvas: OffscreenCanvas, type: string, quality?: number): Promise<ArrayBuffer> {
+  const file = await canvas.convertToBlob({ type: `image/${type}`, quality })
+  if (file.type !== `image/${type}`) throw new Error(`${type.toUpperCase()} 그림은 여기서 만들 수 없습니다`)
+  return file.arrayBuffer()
+}
+
+// All that is seen of a design whose content lies in `own`, without the empty border.
+async function takeInk(design: Design, own: Box, ink: Box, shot: Parameters<Camera['take']>[2]): Promise<{ canvas: OffscreenCanvas; box: Box }> {
+  const camera = new Camera(false)
+  try {
+    const { scale } = shot
+    const [x, y, ...far] = ink.map((edge, i) => (i < 2 ? Math.floor(edge) : Math.ceil(edge))) as Box
+    const all = await camera.take(design, [x, y, ...far], { ...shot, background: undefined })
+    const [left, top, right, bottom] = shownBox(all, own.map((edge, i) => Math.round((edge - (i % 2 ? y : x)) * scale)) as Box)
+    const canvas = new OffscreenCanvas(Math.max(1, right - left), Math.max(1, bottom - top))
+    const pen = canvas.getContext('2d')!
+    if (shot.background) {
+      pen.fillStyle = '#fff'
+      pen.fillRect(0, 0, canvas.width, canvas.height)
+    }
+    pen.drawImage(all, -left, -top)
+    return { canvas, box: [x + left / scale, y + top / scale, x + right / scale, y + bottom / scale] }
+  } finally {
+    camera.close()
+  }
+}
+const edges = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): Box => [x, y, x + w, y + h]
+
+// A frame is as large as its box; around anything else there is room for its lines and shadows.
+export async function renderNode(design: Design, id: string, { scale = 1, time, type = 'png' }: Still = {}): Promise<ArrayBuffer> {
+  const { only, node } = alone(design, id)
+  const own = edges(boxInParent(node))
+  const shot = { scale, time, source: design, background: type === 'jpeg' ? [1, 1, 1, 1] : undefined }
+  if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, mapBox(matrixOf(node), inkBox(node)), shot)).canvas, type, 0.94)
+  const camera = new Camera(false)
+  try {
+    return await bytesOf(await camera.take(only, own, shot), type, 0.94)
+  } finally {
+    camera.close()
+  }
+}
+
+// Nodes as they stand on the canvas, on clear ground, with where the picture lies there.
+export async function pictureOf(design: Design, ids: readonly string[], scale: number): Promise<{ png: ArrayBuffer; x: number; y: number; w: number; h: number }> {
+  const nodes = ids.map((id, i) => wayTo(design, id).slice(0, -1).reduceRight<Node>((inner, { x, y, rotation, flip, ...parent }, depth) =>
+    ({ id: `around-${i}-${depth}`, kind: 'group', x, y, rotation, flip, pivot: centerOf({ ...parent, x, y } as Node), nodes: [inner] }), { ...needed(design, id), hidden: false, mask: 'none' }))
+  const boxes = (of: (node: Node) => Box) => nodes.map(of)
+  const around = (all: Box[]): Box => [Math.min(...all.map(box => box[0])), Math.min(...all.map(box => box[1])), Math.max(...all.map(box => box[2])), Math.max(...all.map(box => box[3]))]
+  const { canvas, box: [x, y, right, bottom] } = await takeInk({ ...design, nodes }, around(boxes(node => edges(boxInParent(node)))), around(boxes(node => mapBox(matrixOf(node), inkBox(node)))), { scale, source: design })
+  return { png: await bytesOf(canvas, 'png'), x, y, w: right - x, h: bottom - y }
+}

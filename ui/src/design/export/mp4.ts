@@ -1,0 +1,61 @@
+// A frame's motion as a film: drawn picture by picture, encoded by the program.
+import { call } from '../../native/native'
+import { boxInParent } from '../document/boxes'
+import type { Design } from '../document/schema'
+import { alone, bytesOf, Camera } from './encode'
+
+const at_once = 10  // pictures of a message
+
+export interface Constraint { type: 'SCALE' | 'WIDTH' | 'HEIGHT'; value: number }
+export interface Film {
+  path: string         // from the save dialog
+  fps?: number; quality?: keyof typeof qualities; constraint?: Constraint
+  progress?: (share: number) => void; signal?: AbortSignal
+}
+const qualities = { low: 0.6, medium: 0.8, high: 0.94 }
+
+// Sides are even: films can't have others.
+export function filmSize(w: number, h: number, { type, value }: Constraint = { type: 'SCALE', value: 1 }) {
+  const scale = type === 'SCALE' ? value : value / (type === 'WIDTH' ? w : h)
+  const even = (side: number) => Math.max(2, Math.round(side * scale / 2) * 2)
+  return { scale, width: even(w), height: even(h) }
+}
+
+const ask = <T>(name: string, args: object) => call(name as never, args as never) as unknown as Promise<T>
+
+function base64(bytes: ArrayBuffer): Promise<string> {
+  return new Promise((done, fail) => {
+    const reader = new FileReader()
+    reader.onload = () => done(reader.result as string)
+    reader.onerror = () => fail(reader.error)
+    reader.readAsDataURL(new Blob([bytes], { type: 'image/jpeg' }))
+  })
+}
+
+export async function exportFilm(design: Design, id: string, { path, fps = 30, quality = 'high', constraint, progress, signal }: Film): Promise<string> {
+  const { only, node } = alone(design, id)
+  const { x, y, w, h } = boxInParent(node)
+  const { scale, width, height } = filmSize(w, h, constraint)
+  const count = Math.max(1, Math.round((node.kind === 'frame' ? node.duration ?? 4000 : 4000) / 1000 * fps))
+  const camera = new Camera(true)
+  const session = await ask<string>('foundry_mp4_begin', { outputPath: path, fps: Math.round(fps), width, height, audioJobId: null })
+  try {
+    let frames: string[] = []
+    for (let i = 0; i < count; i++) {
+      signal?.throwIfAborted()
+      const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], { scale, time: i * 1000 / fps, background: [1, 1, 1, 1], source: design })
+      frames.push(await base64(await bytesOf(canvas, 'jpeg', qualities[quality])))
+      if (frames.length === at_once || i === count - 1) {
+        await ask('foundry_mp4_push_frames', { sessionId: session, framesBase64: frames })
+        frames = []
+      }
+      progress?.((i + 1) / count)
+    }
+    return await ask<string>('foundry_mp4_finish', { sessionId: session })
+  } catch (error) {
+    await ask('foundry_mp4_abort', { sessionId: session }).catch(() => {})
+    throw error
+  } finally {
+    camera.close()
+  }
+}
