@@ -39,6 +39,7 @@ const spreads = (node: Node) => (node.kind === 'shape' && (!node.shape || node.s
 // `box`: the node's own. Null when nothing is seen of its effects.
 export function effectOf(node: Node, matrix: Readonly<Matrix>, box: Readonly<Box>, opacity: number): Effect | null {
   const all = node.effects ?? []
+  if (!all.length) return null
   const s = scaleOf(matrix)
   const find = <K extends Wanted['kind']>(kind: K) => {
     const found = all.find(isKind(kind))

@@ -34,16 +34,15 @@ export function readPath(text: string): Path | null {
 }
 
 const max_place = 1_000_000  // what the program still reads
-// Thousandths of a pixel are enough at any zoom, and keep the text short.
-const digits = (value: number) => `${Math.round(Math.min(max_place, Math.max(-max_place, value)) * 1000) / 1000 || 0}`
+const digits = 1000  // thousandths of a pixel are enough at any zoom, and keep the text short
 export function pathText({ verbs, points }: Path): string {
-  let text = ''
+  const words: (string | number)[] = []
   let at = 0
   for (const verb of verbs) {
-    text += text ? ` ${verb}` : verb
-    for (const end = at + sizes[verb]!; at < end; at++) text += ` ${digits(points[at]!)}`
+    words.push(verb)
+    for (const end = at + sizes[verb]!; at < end; at++) words.push(Math.round(Math.min(max_place, Math.max(-max_place, points[at]!)) * digits) / digits || 0)
   }
-  return text
+  return words.join(' ')
 }
 
 export function transformed({ verbs, points }: Path, [a, b, c, d, e, f]: Readonly<Matrix>): Path {
