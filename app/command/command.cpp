@@ -81,7 +81,7 @@ const CommandRow* CommandTable::find(std::string_view name) const {
 void CommandTable::handle(App& app, PageRequest request) const {
     if (!is_own_origin(request.origin)) return request.answer(fail(Refusal("허용되지 않은 출처의 요청이에요")));
     const CommandRow* row = find(request.name);
-    const uint8_t window = request.window.starts_with("render") ? render_window : pages;
+    const uint8_t window = request.unseen ? render_window : pages;
     if (!row || !(row->windows & window)) {
         return request.answer(fail(Refusal(fill("Command {} not found", request.name))));
     }

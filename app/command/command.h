@@ -102,6 +102,7 @@ struct PageRequest {
     std::optional<std::string> origin = {};
     Upload upload = {};
     bool is_json = true;
+    bool unseen = false;  // from a page that nobody sees
     std::function<void(Answer<PagePayload>)> answer = {};
 };
 

@@ -52,6 +52,7 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
         std::string window = "main";
         std::optional<std::string> origin = {};
         bool is_json = true;
+        bool unseen = false;
     } cases[] = {
         {"greet", R"({"name":"a","other":1})", R"("main: a1")"},
         {"greet", R"({"name":"a","times":null,"name":"b"})", R"("main: b1")"},
@@ -66,13 +67,14 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
         {"measure", "abc", "3", "main", {}, false},
         {"Greet", "{}", R"(refused "Command Greet not found")"},
         {"draw", "{}", R"(refused "Command draw not found")"},
-        {"greet", "{}", R"(refused "Command greet not found")", "render-1"},
+        {"greet", "{}", R"(refused "Command greet not found")", "html-1", {}, true, true},
+        {"draw", R"({"name":"a"})", R"("html-1: a1")", "html-1", {}, true, true},
         {"greet", "{}", R"(refused "허용되지 않은 출처의 요청이에요")", "main", "app://localhost/"},
         {"greet", "{}", R"(refused "허용되지 않은 출처의 요청이에요")", "main", "null"},
     };
     for (const auto& c : cases) {
         const std::string answer =
-            ask({c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, {}});
+            ask({c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, c.unseen, {}});
         EXPECT_EQ(answer, c.answer) << c.name << c.body;
     }
 }

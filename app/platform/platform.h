@@ -37,6 +37,7 @@ struct WindowSettings {
     bool menu_bar = false;    // with the item that quits
     bool popover = false;     // no window of its own: it hangs on the one that shows it
     bool runs_hidden = false;  // its page keeps its pace while nobody sees it
+    bool unseen = false;       // on a display of its own, in a process that keeps nothing
     uint32_t color = 0x131313;  // beneath the page, until that names its own
 };
 
@@ -72,6 +73,7 @@ struct PageHost {
     std::function<bool(const std::string& window)> closing;  // false: the window stays
     std::function<void(const std::string& window)> closed;
     std::function<void()> quit;  // the menu's item
+    std::function<void(const std::string& window)> page_ended = {};  // its process; it is loaded again
 };
 
 class Platform {

@@ -8,6 +8,7 @@
 #include "editor_mcp/server.h"
 #include "media/cache.h"
 #include "platform/assets.h"
+#include "platform/render_windows.h"
 #include "shell/app.h"
 #include "shell/chosen_files.h"
 #include "shell/instance.h"
@@ -136,6 +137,7 @@ WebReply load_page_file(const std::string& path) {
 }
 
 int app_run(AppSetup setup) {
+    if (is_render_process()) return run_render_pages(setup.load);
     // Lives as long as the process: threads may still ask for something while it ends.
     App& app = *new App;
     const auto data = app_data_dir();
@@ -158,6 +160,12 @@ int app_run(AppSetup setup) {
     const auto platform = setup.make_platform();
     if (!platform) return report("error while running the application: there is no display");
     app.state.manage(platform);
+    const auto on_main = [&app, platform = platform.get()](PageRequest request) {
+        platform->on_main([&app, request = std::move(request)]() mutable {
+            app_commands().handle(app, std::move(request));
+        });
+    };
+    app.state.manage(std::make_shared<RenderWindows>(on_main));
     const int code = platform->run(app, make_host(app, setup));
     if (setup.has_windows) save_window(*platform);
     return code;

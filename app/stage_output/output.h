@@ -59,6 +59,8 @@ struct StageOutputJob {
     std::filesystem::path folder;  // the output's
     std::shared_ptr<StageOutputStatus> status;
     std::shared_ptr<stage::CancelToken> cancel = std::make_shared<stage::CancelToken>();
+    // What the document needs before it can be drawn. It may replace the snapshot.
+    std::function<stage::Result<void, std::string>(StageOutputJob& job)> prepare = {};
 
     StageOutputJob() = default;
     StageOutputJob(const StageOutputJob&) = delete;

@@ -25,25 +25,9 @@ Result<fs::path, std::string> check_project_asset(const OutputRun& run, const st
     return *file;
 }
 
-// Components in HTML are shown as drafts while the film is edited. They can't be rendered for an export yet.
-bool is_html_draft(const DocMedia& media, const DocIndex& index) {
-    constexpr std::string_view begin = "assets/html-draft-", end = ".mov";
-    std::string_view id = media.path;
-    if (!id.starts_with(begin) || !id.ends_with(end) || id.size() != begin.size() + 32 + end.size())
-        return false;
-    id = id.substr(begin.size(), 32);
-    return std::ranges::all_of(id, [](char c) { return std::isxdigit(uint8_t(c)); }) &&
-           count_users(index, media.id) > 0;
-}
-
 OutputResult check_document_assets(const OutputRun& run) {
     constexpr AssetKind kinds[] = {AssetKind::Video, AssetKind::Image, AssetKind::Audio};  // by MediaKind
     const Project& project = run.job->snapshot->document();
-    for (const DocMedia& media : project.media) {
-        if (is_html_draft(media, run.job->snapshot->version->index)) {
-            return fail(fill("HTML 초안이 있는 영상은 아직 내보낼 수 없습니다: {}", media.id));
-        }
-    }
     for (const DocMedia& media : project.media)
         TRY(check_project_asset(run, media.path, kinds[size_t(media.kind)]));
     for (const DocFont& font : project.fonts) TRY(check_project_asset(run, font.path, AssetKind::Font));
@@ -107,6 +91,7 @@ Result<void, EngineError> begin_film(OutputRun& run, Ffmpeg ffmpeg, fs::path sou
 }  // namespace
 
 OutputResult start_output(OutputRun& run) {
+    if (run.job->prepare) TRY(run.job->prepare(*run.job));
     TRY(check_document_assets(run));
     TRY(check_output_folder(run));
     auto folder = make_temp_media_name(run.job->folder / run.job->settings.name);

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "files/project_files.h"
+#include "html_movies/export.h"
 #include "stage_bridge/bridge.h"
 #include "stage_output/options.h"
 #include "stage_studio/export_folder.h"
@@ -177,6 +178,7 @@ ToolResult<JsonValue> stage_render(App& app, const StageSession& session, const 
     if (fs::exists(fs::symlink_status(job->folder / options.name, error))) {
         return fail(shape_error("이미 있는 출력 이름입니다. 새 이름을 지정하세요."));
     }
+    job->prepare = [&app](StageOutputJob& prepared) { return prepare_html_for_export(app, prepared); };
     return render_queue(app)->add(app, std::move(job));
 }
 

@@ -293,7 +293,8 @@ bool ChildProcess::hangs() {
 // Returns when the descriptor is ready, or its other end closed: at the latest when a child that hangs is
 // killed here. False when `wait` is over before.
 bool ChildProcess::wait_ready(int fd, short events, std::optional<milliseconds> wait) {
-    const steady_clock::time_point begin = busy_at_ = steady_clock::now();
+    const steady_clock::time_point begin = steady_clock::now();
+    if (idle_limit_ > milliseconds(0)) busy_at_ = begin;  // else two threads may wait here, one for each pipe
     pollfd waiting = {fd, events, 0};
     for (;;) {
         const steady_clock::time_point now = steady_clock::now();

@@ -226,9 +226,10 @@ WebKitUserContentManager* new_content(const std::string& label) {
     return content;
 }
 
-// What pages keep lies with the rest of the application's data.
-WebKitNetworkSession* page_storage() {
-    static WebKitNetworkSession* session = [] {
+// What pages keep lies with the rest of the application's data; unseen ones keep nothing.
+WebKitNetworkSession* page_storage(bool unseen) {
+    static WebKitNetworkSession* session = [unseen] {
+        if (unseen) return webkit_network_session_new_ephemeral();
         const std::filesystem::path data = app_data_dir().value_or(std::filesystem::temp_directory_path());
         return webkit_network_session_new((data / "pages").c_str(), (data / "pages/cache").c_str());
     }();
@@ -256,7 +257,7 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
     auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content,
                                               "website-policies", policies, "related-view", related, related ? nullptr : "network-session",
-                                              related ? nullptr : page_storage(), nullptr));
+                                              related ? nullptr : page_storage(window.unseen), nullptr));
     g_object_unref(content);
     g_object_unref(policies);
     g_object_set_data_full(G_OBJECT(view), "label", new std::string(window.label),
@@ -289,7 +290,9 @@ void GtkPlatform::follow_pages() {
     if (!monitor) return;  // it lives as long as the program
     const auto on_change = +[](GFileMonitor*, GFile*, GFile*, GFileMonitorEvent event, gpointer self) {
         if (event != G_FILE_MONITOR_EVENT_CHANGES_DONE_HINT) return;
-        for (const auto& [label, window] : static_cast<GtkPlatform*>(self)->windows) webkit_web_view_reload(window->view);
+        for (const auto& [label, window] : static_cast<GtkPlatform*>(self)->windows) {
+            if (!window->settings.unseen) webkit_web_view_reload(window->view);
+        }
     };
     g_signal_connect(monitor, "changed", G_CALLBACK(on_change), this);
 }

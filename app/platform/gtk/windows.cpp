@@ -75,6 +75,7 @@ void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer d
     const auto now = std::chrono::steady_clock::now();
     std::erase_if(window.ends, [&](auto end) { return now - end > 1min; });
     window.ends.push_back(now);
+    if (platform->host.page_ended) platform->host.page_ended(window.settings.label);
     // A page that ends whenever it is loaded must not keep the machine busy.
     const guint pause = window.ends.size() < 3 ? 0 : 30'000;
     g_timeout_add_full(G_PRIORITY_DEFAULT, pause, [](gpointer label) -> gboolean {

@@ -1,0 +1,97 @@
+// A small page of HTML, CSS and script that becomes a transparent film. Its record lies beside that film.
+#pragma once
+
+#include <filesystem>
+
+#include "stage-doc/records/schema.h"
+
+namespace app {
+
+struct MotionBlur {
+    bool enabled = false;
+    uint8_t samples = 4;
+    uint16_t angle = 180;  // of the shutter, in degrees
+    bool operator==(const MotionBlur&) const = default;
+};
+
+enum class ComponentMode : uint8_t {
+    Static,    // without script and animations: it is moved as a layer
+    Animated,  // moves by itself
+    Linked,    // and tells where and when its events happen
+};
+
+// Ties an element of the page to the film.
+struct ComponentEvent {
+    std::string id, anchor, name;
+    double time = 0;
+    std::optional<std::array<double, 2>> point = {};  // in the page; none until it was measured
+    bool operator==(const ComponentEvent&) const = default;
+};
+
+struct Component {
+    std::string name, html, css, script;
+    std::optional<std::string> video;  // a file of the film
+    uint32_t width = 0, height = 0;
+    stage::FpsParts fps;
+    uint32_t frames = 0;
+    MotionBlur motion_blur;
+    ComponentMode mode = ComponentMode::Animated;
+    std::vector<ComponentEvent> events;
+    bool operator==(const Component&) const = default;
+
+    double duration() const { return double(frames) * fps.den() / fps.num(); }
+    // When a frame is drawn for its motion blur, in seconds after its beginning.
+    std::vector<double> sample_times() const;
+};
+
+template <class T>
+using HtmlResult = stage::Result<T, std::string>;
+
+constexpr size_t max_component_text = 1 << 20;
+
+bool is_component_id(std::string_view id);
+HtmlResult<std::filesystem::path> html_component_path(const std::filesystem::path& projects, std::string_view id);
+HtmlResult<Component> load_html_component(const std::filesystem::path& projects, std::string_view id);
+HtmlResult<void> validate_html_component(const Component& component);
+std::string write_html_component_json(const Component& component);
+
+inline constexpr stage::JsonForm<uint16_t> degrees_form = stage::unsigned_form<uint16_t>("u16");
+inline constexpr stage::JsonMember motion_blur_members[] = {
+    stage::json_member<&MotionBlur::enabled>("enabled", stage::Required),
+    stage::json_member<&MotionBlur::samples>("samples", stage::Required),
+    stage::json_member<&MotionBlur::angle>("angle", stage::Required, degrees_form)};
+inline constexpr stage::JsonRecord motion_blur_record = {"MotionBlur", motion_blur_members};
+inline constexpr auto motion_blur_form = stage::record_form<MotionBlur>(motion_blur_record);
+
+inline constexpr std::string_view component_mode_names[] = {"static", "animated", "linked"};
+inline constexpr auto component_mode_form = stage::choice_form<ComponentMode>(component_mode_names);
+
+inline constexpr stage::JsonMember component_event_members[] = {
+    stage::json_member<&ComponentEvent::id>("id", stage::Required),
+    stage::json_member<&ComponentEvent::anchor>("anchor", stage::Required),
+    stage::json_member<&ComponentEvent::name>("name", stage::Required),
+    stage::json_member<&ComponentEvent::time>("time", stage::Required),
+    stage::json_member<&ComponentEvent::point>("point", stage::Sparse,
+                                               stage::or_null<stage::json_form<std::array<double, 2>>>)};
+inline constexpr stage::JsonRecord component_event_record = {"ComponentEvent", component_event_members};
+inline constexpr auto component_event_form = stage::record_form<ComponentEvent>(component_event_record);
+
+inline constexpr stage::JsonMember component_members[] = {
+    stage::json_member<&Component::name>("name", stage::Required),
+    stage::json_member<&Component::html>("html", stage::Required),
+    stage::json_member<&Component::css>("css", stage::Required),
+    stage::json_member<&Component::script>("script", stage::Required),
+    stage::json_member<&Component::video>("video", stage::Always, stage::or_null<stage::json_form<std::string>>),
+    stage::json_member<&Component::width>("width", stage::Required),
+    stage::json_member<&Component::height>("height", stage::Required),
+    stage::json_member<&Component::fps>("fps", stage::Required),
+    stage::json_member<&Component::frames>("frames", stage::Required),
+    stage::json_member<&Component::motion_blur>("motion_blur", stage::Always, motion_blur_form),
+    stage::json_member<&Component::mode>("mode", stage::Sparse, component_mode_form),
+    stage::json_member<&Component::events>("events", stage::Sparse, stage::list_of<component_event_form>)};
+inline constexpr stage::JsonRecord component_record = {"Component", component_members};
+
+}  // namespace app
+template <>
+inline constexpr stage::JsonForm<app::Component> stage::json_form<app::Component> =
+    record_form<app::Component>(app::component_record);

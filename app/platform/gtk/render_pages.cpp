@@ -1,0 +1,288 @@
+// The process of the pages that nobody sees: render_protocol.h tells how the program speaks to it.
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "base/message.h"
+#include "base/process.h"
+#include "platform/gtk/platform.h"
+#include "platform/render_protocol.h"
+#include "platform/render_windows.h"
+
+namespace app {
+
+using namespace stage;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto max_wait_for_mark = 1500ms;
+
+// ---- The display
+
+// It ends with its last client. A small one serves pages of every size.
+Result<ChildProcess, std::string> start_display() {
+    ChildCommand command = {.program = "Xvfb", .output = true};
+    command.add({"-displayfd", "1", "-screen", "0", "320x200x24", "-nolisten", "tcp", "-terminate"});
+    auto display = start_child(command);
+    if (!display) return fail(fill("Xvfb: {}", display.error().message()));
+    std::string number;
+    if (display->read_line(number, 10s).value_or(ChildLine::End) != ChildLine::Read) {
+        return fail(std::string("Xvfb doesn't start"));
+    }
+    setenv("DISPLAY", (":" + number).c_str(), true);
+    setenv("GDK_BACKEND", "x11", true);
+    // A pixel of the page is a pixel of the picture, whatever the desktop's screen is like.
+    for (const char* name : {"WAYLAND_DISPLAY", "GDK_SCALE", "GDK_DPI_SCALE"}) unsetenv(name);
+    return std::move(*display);
+}
+
+// ---- Pictures
+
+// What was asked for, and isn't there yet.
+struct Wanted {
+    uint64_t id = 0, since = 0;
+    uint32_t width = 0, height = 0;
+    uint16_t mark = 0;
+    int file = -1;
+};
+
+void draw(GskRenderNode* node, uint8_t* pixels, uint32_t width, uint32_t height, uint32_t top) {
+    cairo_surface_t* surface = cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, int(width),
+                                                                   int(height), int(width) * 4);
+    cairo_t* context = cairo_create(surface);
+    cairo_set_operator(context, CAIRO_OPERATOR_CLEAR);
+    cairo_paint(context);
+    cairo_set_operator(context, CAIRO_OPERATOR_OVER);
+    cairo_translate(context, 0, -double(top));
+    gsk_render_node_draw(node, context);
+    cairo_destroy(context);
+    cairo_surface_destroy(surface);
+}
+
+// None while a cell is neither white nor black: then the page is being drawn, or isn't ours.
+std::optional<uint16_t> read_frame_marker(GskRenderNode* node, uint32_t height) {
+    uint8_t row[mark_width * 4];
+    draw(node, row, mark_width, 1, height + mark_height / 2);
+    uint16_t mark = 0;
+    for (uint32_t cell = 0; cell < 16; ++cell) {
+        const uint8_t green = row[(cell * mark_cell + mark_cell / 2) * 4 + 1];
+        if (green > 55 && green < 200) return {};
+        mark |= uint16_t((green >= 200) << cell);
+    }
+    return mark;
+}
+
+struct RenderPages {
+    GtkPlatform platform;
+    std::map<std::string, Wanted> wanted = {};  // by window
+    std::map<uint64_t, std::function<void(Answer<PagePayload>)>> calls = {};
+    uint64_t last_call = 0;
+    pid_t program = 0;
+    FILE* output = nullptr;
+
+    void tell(const JsonValue::Object& message) {
+        std::fputs((json_text(JsonValue(message)) + "\n").c_str(), output);
+        std::fflush(output);
+    }
+
+    // ---- What the program wants, on the main thread
+
+    void obey(const JsonValue& message, std::string body) {
+        const auto text = [&](std::string_view name) {
+            const JsonValue* value = message.find(name);
+            return value && value->get<std::string>() ? *value->get<std::string>() : std::string();
+        };
+        const auto number = [&](std::string_view name) {
+            const JsonValue* value = message.find(name);
+            return value && value->get<uint64_t>() ? *value->get<uint64_t>() : 0;
+        };
+        const std::string what = text("do"), window = text("window");
+        const auto width = uint32_t(number("width")), height = uint32_t(number("height"));
+        if (what == "open") return open(window, text("page"), width, height);
+        if (what == "size") return resize(window, width, height);
+        if (what == "close") return close(window);
+        if (what == "quit") return platform.exit(0);
+        if (what == "capture") {
+            const std::string path = fill("/proc/{}/fd/{}", program, number("file"));
+            return capture(window, {.id = number("id"),
+                                    .since = uint64_t(g_get_monotonic_time()),
+                                    .width = width,
+                                    .height = height,
+                                    .mark = uint16_t(number("mark")),
+                                    .file = ::open(path.c_str(), O_RDWR | O_CLOEXEC)});
+        }
+        auto call = calls.extract(number("id"));
+        if (!call) return;
+        if (number("status") != 200) return call.mapped()(fail(Refusal::object(std::move(body))));
+        const std::string type = text("type");
+        if (type == "application/json") return call.mapped()(PagePayload(std::move(body)));
+        call.mapped()(PagePayload(PageBytes{.type = type, .head = std::move(body)}));
+    }
+
+    void open(const std::string& label, const std::string& page, uint32_t width, uint32_t height) {
+        const int across = int(std::max(width, mark_width)), down = int(height + mark_height);
+        platform.open_window({.label = label,
+                              .title = label,
+                              .page = page,
+                              .width = across,
+                              .height = down,
+                              .min_width = across,
+                              .min_height = down,
+                              .runs_hidden = true,
+                              .unseen = true});
+        const PageWindow* window = platform.find(label);
+        const auto on_contents = +[](GdkPaintable*, gpointer window) {
+            const std::string label = static_cast<const PageWindow*>(window)->settings.label;
+            shared->platform.on_main([label] { shared->look_again(label); });
+        };
+        g_signal_connect(window->page_contents, "invalidate-contents", G_CALLBACK(on_contents),
+                         const_cast<PageWindow*>(window));
+    }
+
+    // The wish keeps the window from shrinking to its display.
+    void resize(const std::string& label, uint32_t width, uint32_t height) {
+        const PageWindow* window = platform.find(label);
+        if (!window) return;
+        const int across = int(std::max(width, mark_width)), down = int(height + mark_height);
+        gtk_widget_set_size_request(window->overlay, across, down);
+        gtk_window_set_default_size(window->window(), across, down);
+    }
+
+    void close(const std::string& label) {
+        if (const PageWindow* window = platform.find(label)) {
+            g_signal_handlers_disconnect_by_data(window->page_contents, const_cast<PageWindow*>(window));
+        }
+        give_up(label, "화면을 캡처하지 못했어요");
+        platform.close_window(label);
+    }
+
+    // ---- Captures
+
+    void capture(const std::string& label, Wanted want) {
+        wanted[label] = want;
+        if (want.file < 0 || !platform.find(label)) return give_up(label, "화면을 캡처하지 못했어요");
+        look_again(label);
+        g_timeout_add_full(G_PRIORITY_DEFAULT, guint(max_wait_for_mark.count()), [](gpointer label) -> gboolean {
+            shared->give_up_late(*static_cast<std::string*>(label));
+            return G_SOURCE_REMOVE;
+        }, new std::string(label), [](gpointer label) { delete static_cast<std::string*>(label); });
+    }
+
+    // Whenever the page was painted: it may still be what it drew before.
+    void look_again(const std::string& label) {
+        const auto at = wanted.find(label);
+        const PageWindow* window = platform.find(label);
+        if (at == wanted.end() || !window) return;
+        const Wanted& want = at->second;
+        GtkWidget* view = GTK_WIDGET(window->view);
+        const int across = int(std::max(want.width, mark_width)), down = int(want.height + mark_height);
+        if (gtk_widget_get_width(view) != across || gtk_widget_get_height(view) != down) return;
+        GtkSnapshot* snapshot = gtk_snapshot_new();
+        gdk_paintable_snapshot(window->page_contents, snapshot, across, down);
+        GskRenderNode* node = gtk_snapshot_free_to_node(snapshot);
+        if (!node) return;
+        if (read_frame_marker(node, want.height) == want.mark) take(label, node);
+        gsk_render_node_unref(node);
+    }
+
+    void take(const std::string& label, GskRenderNode* node) {
+        const Wanted want = wanted.extract(label).mapped();
+        const size_t size = size_t(want.width) * want.height * 4;
+        void* pixels = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, want.file, 0);
+        ::close(want.file);
+        if (pixels == MAP_FAILED) return tell({{"is", "captured"}, {"id", want.id}, {"error", "메모리가 모자라요"}});
+        draw(node, static_cast<uint8_t*>(pixels), want.width, want.height, 0);
+        munmap(pixels, size);
+        tell({{"is", "captured"}, {"id", want.id}, {"done", true}});
+    }
+
+    void give_up(const std::string& label, std::string_view error) {
+        const auto want = wanted.extract(label);
+        if (!want) return;
+        if (want.mapped().file >= 0) ::close(want.mapped().file);
+        JsonValue::Object answer = {{"is", "captured"}, {"id", want.mapped().id}};
+        if (!error.empty()) answer["error"] = error;
+        tell(answer);
+    }
+
+    void give_up_late(const std::string& label) {
+        const auto at = wanted.find(label);
+        const uint64_t now = uint64_t(g_get_monotonic_time());
+        if (at != wanted.end() && now - at->second.since >= uint64_t(1000 * (max_wait_for_mark.count() - 1))) {
+            give_up(label, {});
+        }
+    }
+
+    // ---- What pages ask of the program
+
+    void pass_on(PageRequest request) {
+        calls[++last_call] = std::move(request.answer);
+        tell({{"is", "call"},
+              {"id", last_call},
+              {"window", request.window},
+              {"name", request.name},
+              {"args", request.upload.bytes}});
+    }
+
+    // On a thread of its own. When the program is gone, so are we.
+    void listen() {
+        char* line = nullptr;
+        size_t room = 0;
+        for (ssize_t length; (length = getline(&line, &room, stdin)) > 0;) {
+            const auto message = parse_json({line, size_t(length)});
+            if (!message) continue;
+            const JsonValue* size = message->find("size");
+            std::string body(size && size->get<uint64_t>() ? *size->get<uint64_t>() : 0, '\0');
+            if (std::fread(body.data(), 1, body.size(), stdin) != body.size()) break;
+            platform.on_main([this, message = *message, body = std::move(body)]() mutable {
+                obey(message, std::move(body));
+            });
+        }
+        platform.exit(0);
+    }
+
+    static RenderPages* shared;
+};
+RenderPages* RenderPages::shared = nullptr;
+
+}  // namespace
+
+bool is_render_process() { return std::getenv(render_process_variable) != nullptr; }
+
+int run_render_pages(std::function<WebReply(const std::string&)> load) {
+    // What libraries print must not come between the messages.
+    FILE* output = fdopen(fcntl(1, F_DUPFD_CLOEXEC, 3), "w");
+    dup2(2, 1);
+    auto display = start_display();
+    if (!display) return std::fputs((display.error() + "\n").c_str(), stderr), 1;
+    gtk_disable_setlocale();
+    if (!gtk_init_check()) return 1;
+    RenderPages& pages = *(RenderPages::shared = new RenderPages{});
+    pages.program = pid_t(std::atoi(std::getenv(render_process_variable)));
+    pages.output = output;
+    const auto nothing = [](const std::string&) { return WebReply{.status = 403}; };
+    PageHost host = {.start = [&] { std::thread([&pages] { pages.listen(); }).detach(); },
+                     .load = std::move(load),
+                     .stage = nothing,
+                     .asset = nothing,
+                     .max_body = [](const std::string&) { return uint64_t(1) << 20; },
+                     .command = [&](PageRequest request) { pages.pass_on(std::move(request)); },
+                     .operation = [](PageRequest request) { request.answer(fail(Refusal("not offered"))); },
+                     .closing = [](const std::string&) { return true; },
+                     .closed = [](const std::string&) {},
+                     .quit = [&] { pages.platform.exit(0); },
+                     .page_ended = [&](const std::string& window) {
+                         pages.tell({{"is", "ended"}, {"window", window}});
+                     }};
+    pages.platform.run(*new App, std::move(host));
+    // The display then ends by itself, and takes its files along.
+    while (!pages.platform.windows.empty()) pages.close(pages.platform.windows.begin()->first);
+    gdk_display_close(gdk_display_get_default());
+    display->wait_group(2s);
+    return 0;
+}
+
+}  // namespace app

@@ -1,0 +1,76 @@
+// Pages that nobody sees, which draw pictures for films: several at once, each with a size of its own.
+//
+// They live in one child process, this very program on a display of its own, so whatever a page does, the windows
+// that people see go on. It starts with the first of them and ends with the last.
+//
+// At the bottom of its page, below `height`, a page shows the mark of what it has drawn: 16 cells of 16 x 8 pixels,
+// the lowest bit first, white for 1.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "platform/platform.h"
+
+namespace app {
+
+// Memory that both processes see. Blue, green, red and premultiplied alpha, rows from the top.
+class CapturedPixels {
+  public:
+    static stage::Result<CapturedPixels, std::string> create(size_t size);
+    CapturedPixels() = default;
+    CapturedPixels(CapturedPixels&& other) noexcept { *this = std::move(other); }
+    CapturedPixels& operator=(CapturedPixels&& other) noexcept;
+    ~CapturedPixels();
+
+    uint8_t* data() const { return data_; }
+    size_t size() const { return size_; }
+    int file() const { return file_; }
+
+  private:
+    uint8_t* data_ = nullptr;
+    size_t size_ = 0;
+    int file_ = -1;
+};
+
+inline constexpr uint32_t mark_height = 8, mark_cell = 16, mark_width = 16 * mark_cell;
+
+class RenderWindows {
+  public:
+    // What the pages ask for is handed over on the main thread, as from windows.
+    using OnCommand = std::function<void(PageRequest)>;
+    explicit RenderWindows(OnCommand command);
+    ~RenderWindows();
+
+    // `ended` is called when the page's process has ended, on a thread of ours; the page is loaded again unless all
+    // of them are gone.
+    stage::Result<void, std::string> build_render_window(const std::string& label, const std::string& page,
+                                                         uint32_t width, uint32_t height,
+                                                         std::function<void()> ended = {});
+    void size_render_window(const std::string& label, uint32_t width, uint32_t height);
+    void close_render_window(const std::string& label);
+
+    // The page's picture once it shows the mark; none when it doesn't within 1.5 s: ask again. `previous` is used
+    // again when its size fits. Never on the main thread.
+    stage::Result<std::optional<CapturedPixels>, std::string> webview_capture_pixels(const std::string& label,
+                                                                                    uint32_t width, uint32_t height,
+                                                                                    uint16_t mark,
+                                                                                    CapturedPixels previous = {});
+
+  private:
+    struct Pages;
+    std::shared_ptr<Pages> pages() const;
+
+    const OnCommand command_;
+    mutable std::mutex lock_;
+    std::shared_ptr<Pages> pages_;  // none while there is no window
+};
+
+// The child's side. Each program that holds this one asks at its start whether it is such a child.
+bool is_render_process();
+int run_render_pages(std::function<WebReply(const std::string& path)> load);
+
+}  // namespace app
