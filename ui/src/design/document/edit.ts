@@ -50,6 +50,11 @@ function rehome(node: OpenNode, between: Matrix) {
   const angle = isFlipped ? by + 180 - rotation : by + rotation
   put(node, { rotation: round(180 - ((((180 - angle) % 360) + 360) % 360)), flip: isFlipped ? across[flip] : flip })
 }
+export function rehomed<N extends Node>(node: N, between: Matrix): N {
+  const copy = { ...node }
+  rehome(copy as OpenNode, between)
+  return copy
+}
 
 function moveInto(draft: Draft, ids: readonly string[], parent: string | null, index?: number) {
   const moved = new Set(ids)

@@ -286,6 +286,10 @@ export const design_table: TableOf<Design> = {
   format: row('형식', whole(1, 1)), id: row('문서', { is: 'text', max: 32, like: /^[0-9a-f]{32}$/ }), next: row('다음 자동 ID 번호', whole(1, Number.MAX_SAFE_INTEGER), 1), p3: row('Display P3 색', flag, false), nodes,
 }
 export const kind_labels: Readonly<Record<Kind, string>> = { frame: '프레임', group: '그룹', shape: '도형', text: '글' }
+const shape_labels = { rect: '사각형', ellipse: '타원', polygon: '다각형', star: '별', path: '패스' }
+// What people read where a node has no name of its own.
+export const titleOf = (node: Node): string =>
+  node.name || (node.kind === 'text' && node.text?.trim().split('\n')[0]!.slice(0, 60)) || (node.kind === 'shape' ? shape_labels[node.shape ?? 'rect'] : kind_labels[node.kind])
 
 // A member's value, or its default.
 export function valueOf<N extends Node, K extends keyof N & string>(node: N, member: K): NonNullable<N[K]> {

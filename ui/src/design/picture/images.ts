@@ -8,6 +8,7 @@ import { nodeOf } from '../document/tree'
 import { mapBox, scaleOf } from './effects'
 import { fit, type Sight } from './fit'
 import { flatten } from './flatten'
+import { placeImage } from './paint'
 import type { Fill, Item, Part } from './records'
 
 const max_bytes = 32 * 1024 * 1024
@@ -66,17 +67,6 @@ function base64(bytes: Uint8Array): string {
   let text = ''
   for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
   return btoa(text)
-}
-
-// Places
-
-// From the picture's pixels to the box that it fills; `image`: its size on the canvas at a zoom of 1.
-export function placeImage({ paint, size: [w, h] }: Fill, image: Point, pixels: Point): Matrix {
-  const [x, y] = [w / image[0], h / image[1]]
-  const fits = paint.kind === 'pattern' || paint.fit === 'tile' ? 1 : paint.fit === 'contain' ? Math.min(x, y) : Math.max(x, y)
-  const scale = fits * (paint.zoom ?? 1)
-  const at = paint.kind === 'image' ? paint.at ?? [0.5, 0.5] : [0, 0]
-  return [scale * image[0] / pixels[0], 0, 0, scale * image[1] / pixels[1], (w - image[0] * scale) * at[0]!, (h - image[1] * scale) * at[1]!]
 }
 
 interface Cell { size: Point; views: Matrix[]; items: readonly Item[] }

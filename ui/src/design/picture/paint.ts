@@ -2,7 +2,7 @@
 import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
 import type { Frame, Paint, Radius, Shape, Stroke } from '../document/schema'
 import { addRect, boundsOf, newPath, outlineOf, type Path, pathText } from './path'
-import { black, colorOf, type Gradient, type Layer, type Part } from './records'
+import { black, colorOf, type Fill, type Gradient, type Layer, type Part } from './records'
 import { ringOf, strokeOutline } from './stroke'
 
 const max_stops = 2048
@@ -34,6 +34,15 @@ export function paintedPart(paint: Paint, path: string, size: Point, evenodd = f
   if (paint.kind === 'solid') return { path, color: colorOf(paint.color ?? '#000000ff', opacity), ...rule }
   if (paint.kind === 'image' || paint.kind === 'pattern') return { path, color: black, ...rule, fill: { paint, size, opacity } }
   return { path, color: black, ...rule, gradient: gradientOf(paint, size, opacity) }
+}
+
+// From the picture's pixels to the box that it fills; `image`: its size on the canvas at a zoom of 1.
+export function placeImage({ paint, size: [w, h] }: Fill, image: Point, pixels: Point): Matrix {
+  const [x, y] = [w / image[0], h / image[1]]
+  const fits = paint.kind === 'pattern' || paint.fit === 'tile' ? 1 : paint.fit === 'contain' ? Math.min(x, y) : Math.max(x, y)
+  const scale = fits * (paint.zoom ?? 1)
+  const at = paint.kind === 'image' ? paint.at ?? [0.5, 0.5] : [0, 0]
+  return [scale * image[0] / pixels[0], 0, 0, scale * image[1] / pixels[1], (w - image[0] * scale) * at[0]!, (h - image[1] * scale) * at[1]!]
 }
 
 export const seen = (paint: Paint) => !paint.off && (paint.opacity ?? 1) > 0 && !(paint.kind === 'solid' && paint.color?.endsWith('00'))
