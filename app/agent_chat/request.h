@@ -8,17 +8,17 @@ namespace app {
 
 // What an agent remembers of a conversation under an ID of its own. Good for exactly the settings it began with.
 struct AgentSession {
-    std::string id, provider, account_id;
+    std::string id = {}, provider = {}, account_id = {};
     ChatSurface surface = ChatSurface::App;
-    std::string model;
+    std::string model = {};
     bool read_only = false;
-    std::string effort;
+    std::string effort = {};
     bool operator==(const AgentSession&) const = default;
 };
 
 struct SendRequest {
     std::optional<std::string> chat_id = {};  // none: nothing is kept
-    std::string run_id, prompt;
+    std::string run_id = {}, prompt = {};
     std::optional<AgentSession> session = {};
     std::optional<RuntimeModelSelection> selection = {};  // none: the stored one
     std::vector<std::string> images = {};                 // files in the attachments folder

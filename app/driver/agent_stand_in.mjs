@@ -63,7 +63,8 @@ async function play({ steps = [], status = 0, deaf = false }) {
       ? value.replaceAll('$result', () => result)
       : JSON.stringify(value).replaceAll('$result', () => JSON.stringify(result).slice(1, -1))
   for (const step of steps) {
-    if ('print' in step) process.stdout.write(`${shown(step.print)}\n`)
+    // Waited for, or the exit would cut off what is still on its way.
+    if ('print' in step) await new Promise((done) => process.stdout.write(`${shown(step.print)}\n`, done))
     if (step.errors) process.stderr.write(step.errors)
     if (step.pause) await pause(step.pause)
     if (step.read) readLine()
