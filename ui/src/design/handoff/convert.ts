@@ -1,0 +1,221 @@
+// Nodes as layers of a film: for each one what its layer should say, told apart by names that stay the same.
+import { multiply, invert, type Matrix, type Point } from '../../kit/geometry'
+import { withAlpha } from '../../kit/color'
+import type { Fps, Layer, Value } from '../../film/document'
+import { boxOf, centerOf, identity, placeOfWay } from '../document/boxes'
+import { rehomed } from '../document/edit'
+import { childrenOf, filledIn, text_style, titleOf, valueOf, type Design, type Frame, type Node, type Paint, type RangeStyle, type Text, type TextStyle } from '../document/schema'
+import { nodeOf, nodesIn, wayTo } from '../document/tree'
+import type { Pose } from '../motion/sample'
+import { contoursOf, outlineOf, readPath } from '../picture/path'
+import { drawText, turnsOf } from '../text/draw'
+import { layOut } from '../text/layout'
+import { animated, letterKeys, type LetterKeys } from './keys'
+import { addDrawing, addEffects, addOutline, addPaints, blendOf, filmPaths, Parts, tidy, word, type Fields, type PictureOf, type WantedPart } from './parts'
+
+export interface Wanted {
+  node: string
+  part?: 'ground'           // a frame's own paints
+  title: string
+  kind: Layer['kind']
+  parent?: string           // the node that it lies in
+  parts: WantedPart[]       // each behind the one it lies in
+  fields: Fields            // values of properties, or {keys}; a part's as "fill-1/color"; and `Member`s of the layer
+}
+export type Member = 'parent' | 'name' | 'visible' | 'blend' | 'isolate' | 'mask' | 'space' | 'styles' | 'letters'
+
+// A node that comes as a picture: its box on the canvas.
+export interface Picture { media: string; x: number; y: number; w: number; h: number; pixels: Point }
+export interface Surroundings {
+  design: Design
+  fps: Fps
+  homes: ReadonlySet<string>                 // nodes that have a layer in the film already
+  pictures: ReadonlyMap<string, Picture>
+  pictureOf: PictureOf
+  familyOf: (style: TextStyle) => string     // a font's name in the film
+}
+
+// What only a picture can show
+
+export type Reason = 'asked' | 'depth' | 'invert' | 'glass' | 'letters'
+const max_contours = 1000  // of letters as outlines
+
+export function reasonOf(node: Node): Reason | undefined {
+  if (node.kind === 'group' && node.depth) return 'depth'
+  const found = node.effects?.find(effect => !effect.off && (effect.kind === 'glass' || (effect.kind === 'invert' && effect.amount !== 0)))
+  if (found) return found.kind as Reason
+  return node.kind === 'text' && isDrawn(node) && !outlinesOf(node) ? 'letters' : undefined
+}
+// The outermost ones among the nodes to be sent.
+export function picturedIn(design: Design, ids: readonly string[], asked: readonly string[]): Map<string, Reason> {
+  const found = new Map<string, Reason>()
+  const look = (node: Node) => {
+    const reason = asked.includes(node.id) ? 'asked' : reasonOf(node)
+    if (reason) found.set(node.id, reason)
+    else childrenOf(node).forEach(look)
+  }
+  ids.forEach(id => look(nodeOf(design, id)!))
+  return found
+}
+
+// Texts
+
+const shown = <P extends Paint>(paints: readonly P[] = []) => paints.filter(paint => !paint.off)
+// Films set letters in one plain colour without a line.
+const isDrawn = (text: Text) => shown(text.strokes).length > 0 || shown(text.fills).length > 1 || shown(text.fills).some(fill => fill.kind !== 'solid')
+
+const black = '#000000ff'
+function outlinesOf(text: Text) {
+  const { layers } = drawText({ ...text, fills: [{ kind: 'solid', color: black }], strokes: [] })
+  const outlines = layers.flatMap(layer => layer.parts.map(part => ({ path: readPath(part.path)!, part })))
+  const isPlain = outlines.every(({ part }) => !part.gradient && !part.fill)
+  return isPlain && outlines.reduce((sum, { path }) => sum + contoursOf(path).length, 0) <= max_contours ? outlines : null
+}
+const hex = (color: readonly number[]) => `#${color.map(value => Math.round(value * 255).toString(16).padStart(2, '0')).join('')}`
+
+function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
+  outlinesOf(text)?.forEach(({ path, part }, at) => {
+    const name = at ? `shape-${at + 1}` : 'shape'
+    parts.add('shapes', name, 'shape', {})
+    addOutline(parts, path, name, at ? `outline-${at + 1}` : 'outline')
+    // Letters with a colour of their own keep it.
+    if (hex(part.color) !== black) parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hex(part.color) }, name)
+    else if (!at) addPaints(parts, text, name, pictureOf)
+  })
+}
+
+const film_only: readonly string[] = ['font.face', 'font.family']
+function styleProps(style: TextStyle | RangeStyle): Record<string, Value> {
+  return Object.fromEntries(Object.entries(style).filter(([name]) => !film_only.includes(name)).map(([name, value]) => [name, typeof value === 'string' && name !== 'fill.color' ? word(value) : value]))
+}
+function textFields(text: Text, { familyOf }: Surroundings): Fields {
+  const { style = {}, ranges = [] } = text
+  const [fill] = shown(text.fills)
+  const color = fill?.kind === 'solid' ? fill.color ?? black : '#00000000'
+  const { w, h } = boxOf(text)
+  const styles = ranges.map(({ start, end, style: own }) => ({
+    start, end, props: { ...styleProps(own), ...(['font.family', 'font.face', 'font.weight', 'font.italic'].some(name => name in own) && { 'font.family': word(familyOf({ ...style, ...own })) }) },
+  })).filter(range => Object.keys(range.props).length)
+  return {
+    text: word(text.text ?? ''), ...styleProps(filledIn(style, { 'text.box': text_style['text.box'] })), 'font.family': word(familyOf(style)),
+    'fill.color': withAlpha(color, (parseInt(color.slice(7), 16) / 255) * (fill?.opacity ?? 1)),
+    'text.width': tidy(w), 'text.height': tidy(h), 'text.layout_rules': word('figma'), 'text.missing': word('notdef'), ...(styles.length && { styles }),
+  }
+}
+
+function lettersOf(text: Text, fps: Fps): LetterKeys[] {
+  const preset = text.motion?.presets?.find(preset => preset.style === 'TextStagger')
+  if (!preset) return []
+  const { turns, count } = turnsOf(layOut(text), text.text ?? '', preset.props?.by ?? 'letter')
+  return letterKeys(preset, turns, count, fps)
+}
+
+// Layers
+
+const without = (fields: Fields, defaults: Fields): Fields => Object.fromEntries(Object.entries(fields).filter(([name, value]) => value !== defaults[name]))
+
+function placing(node: Node, pose?: Pose): Fields {
+  const [cx, cy] = centerOf(node)
+  const { x = 0, y = 0, rotation = 0, flip = 'none', opacity = 1 } = node
+  const [sx, sy] = pose?.scale ?? [1, 1]
+  const fields = {
+    'position.x': tidy(x + cx), 'position.y': tidy(y + cy), 'anchor.x': tidy(cx), 'anchor.y': tidy(cy), rotation: tidy(rotation), opacity: tidy(opacity),
+    'scale.x': tidy(flip.includes('x') ? -sx : sx), 'scale.y': tidy(flip.includes('y') ? -sy : sy),
+  }
+  return without(fields, { 'position.x': 0, 'position.y': 0, 'anchor.x': 0, 'anchor.y': 0, rotation: 0, opacity: 1, 'scale.x': 1, 'scale.y': 1 })
+}
+
+// Everything that a layer says of a node as it stands. The parts are the same at all times.
+function look(node: Node, around: Surroundings, pose?: Pose): Parts {
+  const parts = new Parts()
+  Object.assign(parts.fields, placing(node, pose))
+  if (node.kind === 'frame' && node.clip !== false) {
+    const [path] = filmPaths(outlineOf(node))
+    parts.add('masks', 'clip', 'path_mask', { path: path! })
+  }
+  if (node.kind === 'shape') addDrawing(parts, node, around.pictureOf)
+  if (node.kind === 'text' && isDrawn(node)) addLetters(parts, node, around.pictureOf)
+  else if (node.kind === 'text') Object.assign(parts.fields, textFields(node, around))
+  addEffects(parts, node)
+  return parts
+}
+
+function memberFields(node: Node, fields: Fields, fps: Fps): Fields {
+  const [aboutX, aboutY, away] = valueOf(node, 'turn')
+  const holds = node.kind === 'frame' || node.kind === 'group'
+  const letters = node.kind === 'text' && !isDrawn(node) ? lettersOf(node, fps) : []
+  return {
+    name: titleOf(node), ...((node.hidden || isMask(node)) && { visible: false }), ...(blendOf(node.blend) !== 'normal' && { blend: blendOf(node.blend) }),
+    ...(holds && (node.kind === 'frame' || (node.blend ?? 'none') !== 'none' || 'opacity' in fields || isMask(node)) && { isolate: true }),
+    ...((aboutX || aboutY || away) && { space: { ...(away && { 'position.z': away }), ...(aboutX && { 'rotation.x': aboutX }), ...(aboutY && { 'rotation.y': aboutY }) } }),
+    ...(letters.length && { letters }),
+  }
+}
+const isMask = (node: Node) => !!node.mask && node.mask !== 'none'
+
+function groundOf(frame: Frame, around: Surroundings): Wanted[] {
+  if (!shown(frame.fills).length && !shown(frame.strokes).length) return []
+  const ground = (frame: Frame) => {
+    const parts = new Parts()
+    addDrawing(parts, frame, around.pictureOf)
+    return parts
+  }
+  const fields = animated(frame, around.fps, now => ground(now).fields)
+  return [{ node: frame.id, part: 'ground', title: titleOf(frame), kind: { type: 'shape', shape: 'rect' }, parent: frame.id, parts: ground(frame).all, fields: { name: `${titleOf(frame)} 바탕`, ...fields } }]
+}
+
+// A picture stands upright on the canvas, whatever its node does.
+function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Matrix, { fps }: Surroundings): Wanted {
+  const { tracks = {}, presets = [] } = node.motion ?? {}
+  const { WIDTH, HEIGHT, CORNER_RADIUS, ...moves } = tracks
+  const box = rehomed({ id: node.id, kind: 'shape', x, y, w, h, motion: { tracks: moves, presets: presets.filter(({ style }) => style !== 'TextStagger' && style !== 'Size') } }, invert(space)!)
+  const fields = animated(box, fps, (now, pose) => {
+    const placed = placing(now, pose)
+    const scaled = (name: string, by: number) => ({ [name]: tidy(((placed[name] as number | undefined) ?? 1) * by) })
+    return { ...placed, 'anchor.x': tidy(pixels[0] / 2), 'anchor.y': tidy(pixels[1] / 2), ...scaled('scale.x', w / pixels[0]), ...scaled('scale.y', h / pixels[1]) }
+  })
+  const blend = blendOf(node.blend)
+  return {
+    node: node.id, title: titleOf(node), kind: { type: 'media', media }, parts: [],
+    fields: { name: titleOf(node), ...((node.hidden || isMask(node)) && { visible: false }), ...(blend !== 'normal' && { blend }), ...fields },
+  }
+}
+
+function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: string, placed: Node = node): Wanted[] {
+  const picture = around.pictures.get(node.id)
+  if (picture) return [{ ...pictured(node, picture, space, around), ...(parent && { parent }) }]
+  const { all: parts } = look(placed, around)
+  const fields = animated(placed, around.fps, (now, pose) => look(now, around, pose).fields)
+  const kind: Layer['kind'] = node.kind === 'shape' || (node.kind === 'text' && isDrawn(node)) ? { type: 'shape', shape: 'rect' } : { type: node.kind === 'text' ? 'text' : 'group' }
+  const layer: Wanted = { node: node.id, title: titleOf(node), kind, ...(parent && { parent }), parts, fields: { ...memberFields(node, fields, around.fps), ...fields } }
+  const inner = multiply(space, placeOfWay([placed]))
+  return [layer, ...(node.kind === 'frame' ? groundOf(node, around) : []), ...siblings(childrenOf(node), around, inner, node.id)]
+}
+
+// A mask cuts what follows it, up to the next one.
+function siblings(nodes: readonly Node[], around: Surroundings, space: Matrix, parent: string): Wanted[] {
+  let mask: object | undefined
+  return nodes.flatMap(node => {
+    const [layer, ...inside] = layersOf(node, around, space, parent)
+    if (isMask(node) && !node.hidden) mask = { layer: node.id, mode: node.mask }
+    else if (mask) layer!.fields.mask = mask
+    return [layer!, ...inside]
+  })
+}
+
+// A top frame's corner comes to the artboard's, and what lies in it stays where it is; what lies free on the canvas
+// keeps its place there. A node whose parent is in the film already comes into that one's layer.
+export function convert(around: Surroundings, ids: readonly string[]): Wanted[] {
+  const { design } = around
+  const wanted = new Set(ids)
+  const tops = [...nodesIn(design)].filter(node => wanted.has(node.id) && !wayTo(design, node.id).slice(0, -1).some(parent => wanted.has(parent.id)))
+  return tops.flatMap(node => {
+    const way = wayTo(design, node.id).slice(0, -1)
+    if (!way.length && node.kind === 'frame') return layersOf(node, around, [1, 0, 0, 1, node.x ?? 0, node.y ?? 0], undefined, { ...node, x: 0, y: 0 })
+    const home = way.findLastIndex(parent => around.homes.has(parent.id))
+    const top = way[0]?.kind === 'frame' ? placeOfWay(way.slice(0, 1)) : identity
+    const from = placeOfWay(way)
+    const to = home < 0 ? top : placeOfWay(way.slice(0, home + 1))
+    return layersOf(node, around, to, way[home]?.id, rehomed(node, multiply(invert(to)!, from)))
+  })
+}

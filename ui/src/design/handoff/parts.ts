@@ -1,0 +1,184 @@
+// Paints, lines and effects of a node as the parts of a film's layer. Each part has a name of its own in its node, by
+// which it is found again; what it says stands in `fields` as "fill-1/color", its kind as "fill-1/".
+import type { Point } from '../../kit/geometry'
+import type { Value } from '../../film/document'
+import type { PathPoint } from '../../kit/paths'
+import { boxOf, identity } from '../document/boxes'
+import type { Frame, Paint, Shape, Stroke, Node, Blend } from '../document/schema'
+import { effectOf } from '../picture/effects'
+import { placeImage } from '../picture/paint'
+import { contoursOf, outlineOf, radiiOf, type Path } from '../picture/path'
+import type { Color, Grain, Shadow } from '../picture/records'
+
+export type Fields = Record<string, unknown>
+export type PartList = 'shapes' | 'effects' | 'masks'
+export interface WantedPart { name: string; kind: string; list: PartList; parent?: string }
+type Props = Record<string, Value>
+
+export class Parts {
+  readonly all: WantedPart[] = []
+  readonly fields: Fields = {}
+  add(list: PartList, name: string, kind: string, props: Props, parent?: string) {
+    this.all.push({ name, kind, list, ...(parent && { parent }) })
+    this.fields[`${name}/`] = kind
+    for (const [prop, value] of Object.entries(props)) this.fields[`${name}/${prop}`] = typeof value === 'number' ? tidy(value) : value
+  }
+}
+export const tidy = (value: number) => Math.round(value * 1e4) / 1e4 + 0
+export const word = (text: string): Value => ({ text })
+// Two blend modes are reckoned otherwise in design tools, and have names of their own in films.
+const own_blends: Partial<Record<Blend, string>> = { soft_light: 'soft_light_figma', linear_dodge: 'linear_dodge_clamped' }
+export const blendOf = (blend: Blend | 'none' = 'none') => (blend === 'none' ? 'normal' : own_blends[blend] ?? blend)
+
+// Outlines
+
+// As films have their paths: points with handles relative to them.
+export function filmPaths(path: Path): Value[] {
+  return contoursOf(path).map(({ closed, curves }) => {
+    const corner = (x: number, y: number): PathPoint => ({ pos: [tidy(x), tidy(y)], in: [0, 0], out: [0, 0] })
+    const points = curves.map(([x, y]) => corner(x!, y!))
+    const last = curves.at(-1)!
+    if (!closed) points.push(corner(last.at(-2)!, last.at(-1)!))
+    curves.forEach((curve, at) => {
+      if (curve.length < 8) return
+      const [x0, y0, x1, y1, x2, y2, x3, y3] = curve as [number, number, number, number, number, number, number, number]
+      points[at]!.out = [tidy(x1 - x0), tidy(y1 - y0)]
+      points[(at + 1) % points.length]!.in = [tidy(x2 - x3), tidy(y2 - y3)]
+    })
+    return { closed, points }
+  })
+}
+export function addOutline(parts: Parts, path: Path, parent: string, name = 'outline') {
+  filmPaths(path).forEach((contour, at) => parts.add('shapes', at ? `${name}-${at + 1}` : name, 'shape_bezier', { path: contour }, parent))
+}
+// Boxes and ellipses stay what they are, so that films can change their size.
+function addShape(parts: Parts, node: Shape | Frame, parent: string) {
+  const { w, h } = boxOf(node)
+  const middle = { 'center.x': w / 2, 'center.y': h / 2 }
+  const kind = node.kind === 'frame' ? 'rect' : node.shape ?? 'rect'
+  if (kind === 'ellipse') return parts.add('shapes', 'outline', 'shape_ellipse', { ...middle, 'radius.x': w / 2, 'radius.y': h / 2 }, parent)
+  if (kind !== 'rect') return addOutline(parts, outlineOf(node), parent)
+  const [tl, tr, br, bl] = radiiOf(node.radius, w, h)
+  const corners: Props = node.radius === undefined ? {} : { 'corners.tl': tl, 'corners.tr': tr, 'corners.br': br, 'corners.bl': bl }
+  parts.add('shapes', 'outline', 'shape_rect', { ...middle, width: w, height: h, ...corners }, parent)
+}
+
+// Paints
+
+// What a picture or a repeated node is called in the film, and its size.
+export type PictureOf = (paint: Extract<Paint, { kind: 'image' | 'pattern' }>) => { media: string; size: Point } | null
+
+function addPlace(parts: Parts, parent: string, props: Props) {
+  parts.add('shapes', `${parent}-place`, 'shape_transform', props, parent)
+}
+function addRamp(parts: Parts, name: string, paint: Extract<Paint, { from?: unknown }>, [w, h]: Point) {
+  const linear = paint.kind === 'linear'
+  const from = paint.from ?? (linear ? [0.5, 0] : [0.5, 0.5]), to = paint.to ?? (linear ? [0.5, 1] : [1, 0.5])
+  const [x, y] = [from[0] * w, from[1] * h], [dx, dy] = [to[0] * w - x, to[1] * h - y]
+  const gradient: Value = { stops: (paint.stops ?? [[0, '#000000ff'], [1, '#ffffffff']]).map(([offset, color]) => ({ offset, color })) }
+  const brush = `${name}-paint`
+  if (linear) return parts.add('shapes', brush, 'shape_linear', { gradient, 'start.x': x, 'start.y': y, 'end.x': x + dx, 'end.y': y + dy }, name)
+  const radius = Math.max(Math.hypot(dx, dy), 1e-3), angle = (Math.atan2(dy, dx) * 180) / Math.PI
+  const center = { 'center.x': x, 'center.y': y }
+  const { side = 1, focus } = paint
+  // Stretched ones lie straight and are turned with their place.
+  const turned = side === 1 ? angle : 0
+  const kinds = { radial: 'shape_radial', angular: 'shape_conic', diamond: 'shape_diamond' } as const
+  const own: Props = paint.kind === 'angular' ? { angle: turned } : paint.kind === 'diamond' ? { radius, angle: turned } : { radius, ...focusOf(focus && [focus[0] * w - x, focus[1] * h - y], [x, y], radius, side, angle) }
+  parts.add('shapes', brush, kinds[paint.kind], { gradient, ...center, ...own }, name)
+  if (side !== 1) addPlace(parts, name, { 'position.x': x, 'position.y': y, 'anchor.x': x, 'anchor.y': y, rotation: angle, 'scale.y': side })
+}
+// A focus outside of the circle couldn't be drawn.
+function focusOf(focus: Point | undefined, [x, y]: Point, radius: number, side: number, angle: number): Props {
+  let [dx, dy] = focus ?? [0, 0]
+  if (side !== 1) {
+    const turn = (-angle * Math.PI) / 180
+    ;[dx, dy] = [dx * Math.cos(turn) - dy * Math.sin(turn), (dx * Math.sin(turn) + dy * Math.cos(turn)) / side]
+  }
+  const fit = Math.min(1, (0.999 * radius) / (Math.hypot(dx, dy) || 1))
+  return { 'focus.x': x + dx * fit, 'focus.y': y + dy * fit }
+}
+
+// False when its picture isn't there.
+function addPaint(parts: Parts, name: string, kind: 'shape_fill' | 'shape_stroke', paint: Paint, size: Point, props: Props, parent: string, pictureOf: PictureOf): boolean {
+  const opacity = paint.opacity ?? 1
+  const own: Props = { ...props, ...(opacity !== 1 && { opacity }) }
+  if (paint.kind === 'solid') {
+    parts.add('shapes', name, kind, { color: paint.color ?? '#000000ff', ...own }, parent)
+    return true
+  }
+  if (paint.kind !== 'image' && paint.kind !== 'pattern') {
+    parts.add('shapes', name, kind, { space: word('gamma'), ...own }, parent)
+    addRamp(parts, name, paint, size)
+    return true
+  }
+  const picture = pictureOf(paint)
+  if (!picture) return false
+  const [a, , , d, e, f] = placeImage({ paint, size, opacity }, picture.size, picture.size)
+  const tiled = paint.kind === 'pattern' || paint.fit === 'tile'
+  parts.add('shapes', name, kind, own, parent)
+  parts.add('shapes', `${name}-paint`, 'shape_pattern', { image: word(picture.media), mode: word(tiled ? 'repeat' : 'pad'), ...(!tiled && { outside: word('transparent') }) }, name)
+  addPlace(parts, name, { 'position.x': e, 'position.y': f, 'scale.x': a, 'scale.y': d })
+  return true
+}
+
+function addLine(parts: Parts, name: string, stroke: Stroke, size: Point, align: Stroke['align'], parent: string, pictureOf: PictureOf) {
+  const { width = 1, cap = 'butt', join = 'miter', start = 'same', end = 'same', dash = [] } = stroke
+  const props: Props = {
+    width, ...(align !== 'center' && { align: word(align!), open_align: word('figma') }), ...(cap !== 'butt' && { cap: word(cap) }), ...(join !== 'miter' && { join: word(join) }),
+    ...(start !== 'same' && { start_cap: word(start) }), ...(end !== 'same' && { end_cap: word(end) }),
+  }
+  if (!addPaint(parts, name, 'shape_stroke', stroke, size, props, parent, pictureOf) || !dash.some(length => length > 0)) return
+  parts.add('shapes', `${name}-dash`, 'shape_dash', {}, name)
+  dash.forEach((length, at) => parts.add('shapes', `${name}-dash-${at + 1}`, 'shape_dash_length', { length }, `${name}-dash`))
+}
+
+export function addPaints(parts: Parts, node: Exclude<Node, { kind: 'group' }>, parent: string, pictureOf: PictureOf) {
+  const { w, h } = boxOf(node)
+  const evenodd: Props = node.kind === 'shape' && node.evenodd ? { rule: word('even_odd') } : {}
+  node.fills?.forEach((paint, at) => { if (!paint.off) addPaint(parts, `fill-${at + 1}`, 'shape_fill', paint, [w, h], evenodd, parent, pictureOf) })
+  node.strokes?.forEach((stroke, at) => { if (!stroke.off && stroke.width !== 0) addLine(parts, `line-${at + 1}`, stroke, [w, h], node.kind === 'frame' ? 'inside' : stroke.align ?? 'center', parent, pictureOf) })
+}
+export function addDrawing(parts: Parts, node: Shape | Frame, pictureOf: PictureOf) {
+  parts.add('shapes', 'shape', 'shape', {})
+  addShape(parts, node, 'shape')
+  addPaints(parts, node, 'shape', pictureOf)
+}
+
+// Effects
+
+const byte = (value: number) => Math.round(Math.min(1, Math.max(0, value)) * 255).toString(16).padStart(2, '0')
+const curve = (value: number) => (value <= 0.0031308 ? value * 12.92 : 1.055 * value ** (1 / 2.4) - 0.055)
+const hex = ([r, g, b, a]: Color) => `#${[r, g, b, a].map(byte).join('')}`
+const seeds = (seed: number) => ({ seed: seed & 0xffffff, seed_high: seed >>> 24 })
+const triangle = { kernel: word('triangle') }
+
+function shadowProps({ offset: [x, y], color: [r, g, b, a], spread }: Shadow, gain: Props): Props {
+  return { color: hex([curve(r), curve(g), curve(b), 1]), opacity: a, distance: Math.hypot(x, y), direction: (Math.atan2(x, -y) * 180) / Math.PI, spread, ...triangle, ...gain }
+}
+const grainProps = ({ kind, blend, density, opacity, color, other, seed, size }: Grain): Props => ({
+  noise_type: word(kind), blend_mode: word(blend), space: word('gamma'), density, opacity, color: hex(color), secondary_color: hex(other), ...seeds(seed), size_x: size[0], size_y: size[1],
+})
+
+// In the order and with the measures in which the canvas draws them. Glass and inverted colours have no part in films.
+export function addEffects(parts: Parts, node: Node) {
+  const { x, y, w, h } = boxOf(node)
+  const effect = effectOf(node, identity, [x, y, x + w, y + h], 1)
+  if (!effect) return
+  const add = (name: string, kind: string, props: Props) => parts.add('effects', name, kind, props)
+  const gain: Props = effect.gain ? { silhouette_gain: effect.gain } : {}
+  const ends = ({ start, end }: { start: Point; end: Point }): Props => ({ start_x: start[0], start_y: start[1], end_x: end[0], end_y: end[1] })
+  const { backdrop, ramp, texture } = effect
+  if (backdrop && !backdrop.glass) {
+    const progress: Props = backdrop.ramp ? { progressive: true, start_blurriness: backdrop.ramp.radius, ...ends(backdrop.ramp) } : {}
+    add('backdrop', 'backdrop_blur', { blurriness: backdrop.radius, ...triangle, edge: word('mirror'), region: word('layer'), composite: word('under'), ...gain, ...progress })
+  }
+  effect.inner?.forEach((shadow, at) => add(`inner-${at + 1}`, 'inner_shadow', { ...shadowProps(shadow, gain), size: shadow.radius, blend_mode: word(shadow.blend ?? 'normal'), composite: word('over') }))
+  ;[effect.shadow, ...(effect.additional ?? [])].forEach((shadow, at) => {
+    if (shadow) add(`shadow-${at + 1}`, shadow.blend ? 'blended_shadow' : 'drop_shadow', { ...shadowProps(shadow, gain), softness: shadow.radius, show_behind: shadow.behind, source: word('original'), ...(shadow.blend && { blend_mode: word(shadow.blend) }) })
+  })
+  if (ramp) add('blur', 'progressive_blur', { start_radius: ramp.radius, end_radius: effect.blur, ...ends(ramp) })
+  else if (effect.blur) add('blur', 'gaussian_blur', { blurriness: effect.blur, ...triangle })
+  effect.noise?.forEach((grain, at) => add(`noise-${at + 1}`, 'noise', grainProps(grain)))
+  if (texture) add('texture', 'texture', { clip_to_shape: texture.clip, ...gain, radius: texture.radius, ...seeds(texture.seed), size_x: texture.size[0], size_y: texture.size[1] })
+}
