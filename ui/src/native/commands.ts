@@ -1,6 +1,40 @@
 // Written by `app-driver --page-types`: a test compares it with the program's commands.
+export interface AccountAddArgs {
+  provider: string
+  label: string
+  model?: string | null
+}
+export interface AccountArgs {
+  id: string
+}
+export interface AccountUpdateArgs {
+  id: string
+  label?: string | null
+  model?: string | null
+  usedFirst?: boolean | null
+  paused?: boolean | null
+  clearLimit?: boolean | null
+}
+export interface AccountsListArgs {
+  refresh?: boolean | null
+}
+export interface AccountsReply {
+  accounts: Array<CliAccount>
+  clis: CliPrograms
+  selection: RuntimeModelSelection
+  effort_preferences: Array<RuntimeModelSelection>
+}
 export interface AddressArgs {
   url: string
+}
+export interface AgentSession {
+  id: string
+  provider: string
+  account_id: string
+  surface?: 'app' | 'stage' | 'design' | 'html'
+  model?: string
+  read_only?: boolean
+  effort?: string
 }
 export interface AttachArgs {
   events: Channel
@@ -11,6 +45,29 @@ export interface AudioArgs {
   start: number
   solo?: string | null
 }
+export interface Backdrop {
+  radius: number
+  rect: [number, number, number, number]
+  ramp?: Ramp | null
+  glass?: Glass | null
+}
+export interface Bitmap {
+  id: number
+  width: number
+  height: number
+  data?: string | null
+  tile?: Tile | null
+}
+export interface BuiltinEffect {
+  key: string
+  kind: string
+  source: string
+  title: string
+  about: string
+  tags: Array<string>
+  seconds: number
+  hit: number
+}
 export interface CallLogEntry {
   id: number
   tool: string
@@ -19,8 +76,99 @@ export interface CallLogEntry {
   duration_ms: number
   at: number
 }
+export interface CaptureArgs {
+  seq: number
+  error?: string | null
+}
 export interface Channel {
   channel: number
+}
+export interface ChatArgs {
+  id: string
+}
+export interface ChatAttachArgs {
+  dataUrl: string
+}
+export interface ChatListArgs {
+  surface?: 'app' | 'stage' | 'design' | 'html' | null
+}
+export interface ChatRow {
+  id: string
+  title: string
+  updated_at: number
+  surface: string
+}
+export interface ChatSaveArgs {
+  id: string
+  title: string
+  body: unknown
+}
+export interface ChatSendArgs {
+  req: SendRequest
+}
+export interface ChatStopArgs {
+  runId: string
+}
+export interface ChatToolArgs {
+  name: string
+  args: unknown
+  readOnly?: boolean | null
+}
+export interface ChatToolReply {
+  text: string
+  images: Array<string>
+}
+export interface ChatWindowArgs {
+  action: string
+}
+export interface CliAccount {
+  id: string
+  provider: string
+  label: string
+  is_system: boolean
+  profile_dir: string
+  model: string
+  used_first: boolean
+  paused: boolean
+  logged_in: boolean
+  email: string
+  plan: string
+  remaining_pct: number | null
+  limit_reached: boolean
+  status_note: string
+  updated_at: number
+}
+export interface CliPrograms {
+  claude: string | null
+  gemini: string | null
+  codex: string | null
+}
+export interface CodexModel {
+  id: string
+  label: string
+  default: boolean
+  efforts: Array<string>
+}
+export interface Component {
+  name: string
+  html: string
+  css: string
+  script: string
+  video?: string | null
+  width: number
+  height: number
+  fps: FpsParts
+  frames: number
+  motion_blur?: MotionBlur
+  mode?: 'static' | 'animated' | 'linked'
+  events?: Array<ComponentEvent>
+}
+export interface ComponentEvent {
+  id: string
+  anchor: string
+  name: string
+  time: number
+  point?: [number, number] | null
 }
 export interface ConfigureArgs {
   config: ViewerConfig
@@ -60,13 +208,80 @@ export interface EditorMediaEntry {
   url: string
   strip_url: string
 }
+export interface Effect {
+  id: string
+  opacity: number
+  blur: number
+  shadow?: Shadow | null
+  additional?: Array<Shadow>
+  inner?: Array<Shadow>
+  gain?: number | null
+  invert?: number | null
+  grid?: [number, number, number, number, number, number] | null
+  noise?: Array<Grain>
+  texture?: Scatter | null
+  backdrop?: Backdrop | null
+  ramp?: Ramp | null
+}
 export interface ExportArgs {
   folder: string
   args: unknown
 }
+export interface FpsParts {
+  num: number
+  den: number
+}
 export interface FrameArgs {
   revision: number
   frame: number
+}
+export interface Glass {
+  depth: number
+  refraction: number
+  dispersion: number
+  angle: number
+  intensity: number
+  splay: number
+}
+export interface Gradient {
+  kind: string
+  focus?: [number, number] | null
+  matrix: [number, number, number, number, number, number]
+  stops: Array<unknown>
+}
+export interface Grain {
+  size: [number, number]
+  seed: number
+  kind: string
+  color: [number, number, number, number]
+  other: [number, number, number, number]
+  opacity: number
+  density: number
+  blend: string
+}
+export interface HtmlIdArgs {
+  id: string
+}
+export interface HtmlPathArgs {
+  path: string
+}
+export interface HtmlRenderArgs {
+  id: string
+  source: Component
+  progress: Channel
+}
+export interface HtmlVideoArgs {
+  path: string
+  seconds: number
+}
+export interface Item {
+  effect?: Effect | null
+  scopes?: Array<unknown>
+  ellipse: boolean
+  matrix: [number, number, number, number, number, number]
+  size: [number, number]
+  color: [number, number, number, number]
+  parts?: Array<Part>
 }
 export interface LabFrame {
   bytes: number
@@ -113,10 +328,56 @@ export interface MediaRelinkArgs {
   id: string
   path: string
 }
+export interface MotionBlur {
+  enabled: boolean
+  samples: number
+  angle: number
+}
+export interface MusicMood {
+  id: string
+  title: string
+  about: string
+  tags: Array<string>
+  bpm: number
+}
 export interface OutputArgs {
   action: string
   jobId?: number | null
   name?: string | null
+}
+export interface Packet {
+  session?: string
+  p3?: boolean
+  tile?: number
+  zooming?: boolean
+  metrics?: boolean
+  profile_pan?: boolean
+  transient?: boolean
+  regions?: Array<[number, number, number, number]>
+  images?: Array<Bitmap>
+  base?: number | null
+  width: number
+  height: number
+  view: [number, number, number, number, number, number]
+  background: [number, number, number, number]
+  count: number
+  changes: Array<unknown>
+}
+export interface Part {
+  gradient?: Gradient | null
+  pattern?: Pattern | null
+  path: string
+  color: [number, number, number, number]
+  evenodd?: boolean
+}
+export interface ParticleArgs {
+  kind: string
+}
+export interface Pattern {
+  id: number
+  matrix: [number, number, number, number, number, number]
+  repeat: boolean
+  opacity: number
 }
 export interface PickArgs {
   x: number
@@ -142,9 +403,18 @@ export interface PreviewArgs {
   interactive?: boolean | null
   transforms?: Array<PreviewTransform> | null
 }
+export interface PreviewFrameArgs {
+  packet: Packet
+  display?: [number, number, number, number, number, number] | null
+}
 export interface PreviewTransform {
   id: string
   matrix: [number, number, number, number, number, number]
+}
+export interface Ramp {
+  radius: number
+  start: [number, number]
+  end: [number, number]
 }
 export interface RpcReplyArgs {
   reqId: string
@@ -152,17 +422,88 @@ export interface RpcReplyArgs {
   data?: unknown | null
   error?: string | null
 }
+export interface RuntimeModelSelection {
+  provider: string
+  model: string
+  effort: string
+}
 export interface SaveTextArgs {
   path: string
   contents: string
+}
+export interface Scatter {
+  size: [number, number]
+  seed: number
+  radius: number
+  clip: boolean
 }
 export interface SeekArgs {
   seconds: number
   scrubbing: boolean
   seq: number
 }
+export interface SendRequest {
+  chat_id?: string | null
+  run_id: string
+  prompt: string
+  session?: AgentSession | null
+  selection?: RuntimeModelSelection | null
+  images?: Array<string>
+  live_cursor?: boolean
+  history?: string
+  read_only?: boolean
+  system: string
+  surface?: 'app' | 'stage' | 'design' | 'html'
+}
+export interface Shadow {
+  offset: [number, number]
+  color: [number, number, number, number]
+  radius: number
+  spread: number
+  behind: boolean
+  blend?: string | null
+}
 export interface SnapshotArgs {
   rect: [number, number, number, number]
+}
+export interface SoundCloud {
+  login: boolean
+  on: boolean
+}
+export interface SoundEntry {
+  key: string
+  kind: string
+  source: string
+  title: string
+  about: string
+  tags: Array<string>
+  path: string
+  seconds: number
+  hit: number
+  uses: number
+  created_at: number
+}
+export interface SoundGetArgs {
+  key: string
+  count: boolean
+}
+export interface SoundImportArgs {
+  paths: Array<string>
+  kind: string
+}
+export interface SoundKeyArgs {
+  key: string
+}
+export interface SoundList {
+  sfx: Array<BuiltinEffect>
+  moods: Array<MusicMood>
+  saved: Array<SoundEntry>
+  eleven: boolean
+  cloud: SoundCloud
+}
+export interface SoundRenameArgs {
+  key: string
+  title: string
 }
 export interface StageDocumentArgs {
   name: string
@@ -175,6 +516,10 @@ export interface StageSampleArgs {
 }
 export interface TemplateArgs {
   templateId: string
+}
+export interface Tile {
+  items: Array<Item>
+  views: Array<[number, number, number, number, number, number]>
 }
 export interface TileArgs {
   media: string
@@ -209,7 +554,24 @@ export interface WaveformArgs {
 }
 
 export interface Commands {
+  agent_chat_attach: { args: ChatAttachArgs; reply: string }
+  agent_chat_delete: { args: ChatArgs; reply: unknown }
+  agent_chat_list: { args: ChatListArgs; reply: Array<ChatRow> }
+  agent_chat_load: { args: ChatArgs; reply: unknown }
+  agent_chat_save: { args: ChatSaveArgs; reply: unknown }
+  agent_chat_send: { args: ChatSendArgs; reply: unknown }
+  agent_chat_stop: { args: ChatStopArgs; reply: unknown }
+  agent_chat_tool: { args: ChatToolArgs; reply: ChatToolReply }
+  agent_window: { args: ChatWindowArgs; reply: boolean }
   app_quit_ready: { args: {}; reply: unknown }
+  cli_account_add: { args: AccountAddArgs; reply: CliAccount }
+  cli_account_login: { args: AccountArgs; reply: unknown }
+  cli_account_remove: { args: AccountArgs; reply: AccountsReply }
+  cli_account_update: { args: AccountUpdateArgs; reply: AccountsReply }
+  cli_accounts_list: { args: AccountsListArgs; reply: AccountsReply }
+  cli_codex_models: { args: AccountArgs; reply: Array<CodexModel> }
+  cli_runtime_set_selection: { args: RuntimeModelSelection; reply: AccountsReply }
+  design_preview_frame: { args: PreviewFrameArgs; reply: ArrayBuffer }
   editor_mcp_clear_logs: { args: {}; reply: unknown }
   editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
   editor_mcp_status: { args: {}; reply: McpStatus }
@@ -222,6 +584,12 @@ export interface Commands {
   editor_media_remove: { args: MediaItemArgs; reply: unknown }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
+  sound_bytes: { args: SoundKeyArgs; reply: ArrayBuffer }
+  sound_get: { args: SoundGetArgs; reply: SoundEntry }
+  sound_import: { args: SoundImportArgs; reply: Array<SoundEntry> }
+  sound_list: { args: {}; reply: SoundList }
+  sound_remove: { args: SoundKeyArgs; reply: unknown }
+  sound_rename: { args: SoundRenameArgs; reply: unknown }
   stage_ack: { args: {}; reply: unknown }
   stage_attach: { args: AttachArgs; reply: ViewerInfo }
   stage_audio: { args: AudioArgs; reply: ArrayBuffer }
@@ -233,6 +601,14 @@ export interface Commands {
   stage_document: { args: StageDocumentArgs; reply: unknown }
   stage_editor_snapshot: { args: SnapshotArgs; reply: string }
   stage_export: { args: ExportArgs; reply: unknown }
+  stage_html_cancel: { args: HtmlIdArgs; reply: unknown }
+  stage_html_capture: { args: CaptureArgs; reply: unknown }
+  stage_html_first_visible: { args: HtmlPathArgs; reply: number | null }
+  stage_html_job: { args: {}; reply: unknown }
+  stage_html_particles: { args: ParticleArgs; reply: ArrayBuffer }
+  stage_html_render: { args: HtmlRenderArgs; reply: string }
+  stage_html_source: { args: HtmlIdArgs; reply: unknown }
+  stage_html_video: { args: HtmlVideoArgs; reply: ArrayBuffer }
   stage_import_batch: { args: ArrayBuffer; reply: unknown }
   stage_lab_demo: { args: {}; reply: string }
   stage_lab_png: { args: LabFrameArgs; reply: LabFrame }
