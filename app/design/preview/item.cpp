@@ -204,14 +204,16 @@ Drawn<void> add_group(CanvasItem& made, const Scope& scope, Groups& groups) {
 }
 
 void place(CanvasItem& made, Box box, const Affine& matrix) {
-    made.bounds = map_box(matrix, box);
+    made.bounds = made.on_plane = map_box(matrix, box);
     double margin = 0;
     for (const GroupPtr& group : made.scopes) {
         if (group->shown) made.bounds = *group->shown;
         margin += group->margin;
     }
-    made.bounds.min = made.bounds.min - Point{margin, margin};
-    made.bounds.max = made.bounds.max + Point{margin, margin};
+    for (Box* bounds : {&made.bounds, &made.on_plane}) {
+        bounds->min = bounds->min - Point{margin, margin};
+        bounds->max = bounds->max + Point{margin, margin};
+    }
 }
 
 }  // namespace

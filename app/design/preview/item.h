@@ -52,7 +52,8 @@ struct CanvasItem {
     std::vector<GroupPtr> scopes;          // outermost first
     std::optional<uint32_t> engine_level;  // the last scope that needs the engine
     stage::DrawList draws;                 // in the canvas's units; none: nothing to see
-    Box bounds;
+    Box bounds;                            // on the canvas, with all that its effects can change
+    Box on_plane;                          // the same for an item that lies on a plane, in the plane's units
     uint64_t path_cost = 0;
     bool general = false;  // more than an upright rectangle
     bool reads_backdrop = false;

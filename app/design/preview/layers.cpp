@@ -1,10 +1,14 @@
 #include "design/preview/layers.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "base/parallel.h"
+#include "design/preview/layer_builder.h"
 #include "design/preview/vector_run.h"
+#include "stage-engine/render/state.h"
 #include "stage-gpu/device.h"
+#include "stage-gpu/encode.h"
 
 namespace app::preview {
 
@@ -19,11 +23,8 @@ Drawn<FrameRenderer*> find_engine(DrawingTools& tools) {
     return tools.engine.get();
 }
 
-Pixels make_pixels(PictureSize size) {
-    return {std::shared_ptr<uint8_t>(new uint8_t[size_t(size.width) * size.height * 4],
-                                     std::default_delete<uint8_t[]>()),
-            size};
-}
+NewPixels::NewPixels(PictureSize s)
+    : bytes(new uint8_t[size_t(s.width) * s.height * 4], std::default_delete<uint8_t[]>()), size(s) {}
 
 namespace {
 
@@ -47,7 +48,7 @@ uint32_t straight(uint32_t pixel) {
 Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std::span<const uint32_t> shown,
                              const Rgba& background, const Affine& view, PictureSize size) {
     const DrawList list = TRY(build_vector_run(items, shown, 0, view));
-    Pixels pixels = make_pixels(size);
+    NewPixels pixels(size);
     const uint32_t color = premultiplied(background);
     parallel_ranges(size.height, rows_at_once, [&](size_t begin, size_t end) {
         std::fill(pixels.row(uint32_t(begin)), pixels.row(uint32_t(end)), color);
@@ -61,15 +62,54 @@ Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std:
                            pixels.row(uint32_t(begin)), straight);
         });
     }
-    return pixels;
+    return std::move(pixels).done();
+}
+
+Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> layers,
+                                   const Rgba& background, PictureSize size, bool premultiplied,
+                                   bool final_quality) {
+    FrameSpec frame = {.background = background, .width = size.width, .height = size.height, .gamma = true};
+    frame.transparent = background.a < 1;
+    frame.final_quality = final_quality;
+    if (frame.transparent && background.a > 0)
+        layers.insert(layers.begin(),
+                      wrap_layer_content({PaintContent{size.width, size.height, SolidFill{background}}}));
+    FrameRenderer& engine = *TRY(find_engine(tools));
+    const auto draw = [&]() -> Result<Pixels, EngineError> {
+        const Picture drawn = TRY(render_scene_frame(engine, TRY(make_scene(frame, std::move(layers)))));
+        const Picture encoded =
+            TRY(encode_output_texture(engine.compositor, drawn, !premultiplied, false, 0));
+        return Pixels{TRY(encoded.pixels(*engine.gpu)), size};
+    };
+    auto pixels = draw();
+    if (!pixels) return refuse(fmt_engine_error(pixels.error()));
+    return *std::move(pixels);
+}
+
+bool needs_engine(const CanvasItems& items, std::span<const uint32_t> shown) {
+    return std::ranges::any_of(shown, [&](uint32_t i) { return items.all[i].engine_level.has_value(); });
 }
 
 }  // namespace
 
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
                                    std::span<const uint32_t> shown, const Rgba& background,
-                                   const Affine& view, PictureSize size) {
-    return render_vectors(tools, items, shown, background, view, size);
+                                   const Affine& view, PictureSize size, bool final_quality) {
+    if (!needs_engine(items, shown)) return render_vectors(tools, items, shown, background, view, size);
+    auto layers = TRY(LayerBuilder(tools, items).build(shown, view, size));
+    return render_engine_layers(tools, std::move(layers), background, size, false, final_quality);
+}
+
+Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
+                                  std::span<const Affine> views, PictureSize size) {
+    std::vector<uint32_t> all(items.all.size());
+    std::iota(all.begin(), all.end(), 0);
+    std::vector<SceneLayer> layers;
+    for (const Affine& view : views) {
+        auto more = TRY(LayerBuilder(tools, items).build(all, view, size));
+        std::ranges::move(more, std::back_inserter(layers));
+    }
+    return render_engine_layers(tools, std::move(layers), {0, 0, 0, 0}, size, true, true);
 }
 
 }  // namespace app::preview

@@ -16,18 +16,33 @@ Drawn<stage::FrameRenderer*> find_engine(DrawingTools& tools);
 
 // RGBA with 8 bits each, rows without padding.
 struct Pixels {
+    stage::PixelBytes bytes;
+    PictureSize size;
+
+    const uint32_t* row(uint32_t y) const {
+        return reinterpret_cast<const uint32_t*>(bytes.get()) + size_t(y) * size.width;
+    }
+    size_t byte_count() const { return size_t(size.width) * size.height * 4; }
+};
+// New ones, which somebody still has to draw.
+struct NewPixels {
     std::shared_ptr<uint8_t> bytes;
     PictureSize size;
 
+    explicit NewPixels(PictureSize size);
     uint32_t* row(uint32_t y) const {
         return reinterpret_cast<uint32_t*>(bytes.get()) + size_t(y) * size.width;
     }
+    Pixels done() && { return {std::move(bytes), size}; }
 };
-Pixels make_pixels(PictureSize size);
 
 // `shown` are places in the items. The result has straight alpha.
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
                                    std::span<const uint32_t> shown, const Rgba& background,
-                                   const Affine& view, PictureSize size);
+                                   const Affine& view, PictureSize size, bool final_quality = false);
+
+// The content of a picture that patterns repeat: premultiplied, and drawn once for each view.
+Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
+                                  std::span<const Affine> views, PictureSize size);
 
 }  // namespace app::preview

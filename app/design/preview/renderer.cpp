@@ -62,8 +62,11 @@ Drawn<RenderedPacket> render_design_packet(DesignRenderer& renderer, const Packe
     SessionScene scene = TRY(take_scene(renderer, packet));
     scene.stamp = ++renderer.frame_stamp;
     scene.p3 = packet.p3;
-    const TileDrawer draw_tile = [](auto&, auto, auto) -> Drawn<SharedBytes> {
-        return refuse("패턴 배치 오류");
+    const TileDrawer draw_tile = [&](const CanvasItems& items, std::span<const Affine> views,
+                                     PictureSize size) -> Drawn<SharedBytes> {
+        const Pixels drawn = TRY(render_pattern_tile(renderer.tools, items, views, size));
+        return std::make_shared<const std::vector<uint8_t>>(drawn.bytes.get(),
+                                                            drawn.bytes.get() + drawn.byte_count());
     };
     TRY(scene.canvas.apply(packet, draw_tile));
     const PictureSize size = {packet.width, packet.height};
