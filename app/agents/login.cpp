@@ -43,13 +43,14 @@ struct Terminal {
 constexpr Terminal terminals[] = {{"xdg-terminal-exec", ""}, {"x-terminal-emulator", "-e"}, {"gnome-terminal", "--"},
                                   {"konsole", "-e"},         {"xterm", "-e"}};
 
-// In a session of its own, so that it isn't ended with the rest.
+// In a session of its own, so that it isn't ended with the rest. We wait until it has let go of our pipes, which it does
+// only there.
 Result<void, std::string> open_terminal(const std::string& line) {
     for (const Terminal& terminal : terminals) {
         const auto program = find_tool_in_search_path({terminal.program});
         if (!program) continue;
-        ChildCommand command{"sh"};
-        command.add({"-c", "exec setsid --fork \"$@\" < /dev/null > /dev/null 2>&1", "sh", program->native()});
+        ChildCommand command{"setsid"};
+        command.add({"--fork", "sh", "-c", "exec \"$@\" < /dev/null > /dev/null 2>&1", "sh", program->native()});
         if (!terminal.before.empty()) command.add({terminal.before});
         command.add({"bash", "-c", line});
         const auto run = run_child(std::move(command));

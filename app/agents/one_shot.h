@@ -22,7 +22,7 @@ struct AiUsage {
 };
 
 struct OneShotJob {
-    std::filesystem::path folder;  // where the agent runs, and may read
+    std::filesystem::path folder = {};  // where the agent runs, and may read
     std::string model = {};
     std::string prompt = {};
     std::vector<ReferenceImage> images = {};

@@ -87,9 +87,9 @@ if (names.includes(program)) {
     !(play.without ?? []).some((word) => words.includes(word)) &&
     (!play.file || existsSync(filled(play.file)))
   const found = plays.find(fits)
-  const isTalk = found?.steps?.some((step) => step.read)
   const isTerminal = program === 'xdg-terminal-exec'
-  const input = isTalk || isTerminal ? '' : readFileSync(0, 'utf8')
+  const takesAll = found && !found.steps?.some((step) => step.read)
+  const input = takesAll ? readFileSync(0, 'utf8') : ''
   const environment = Object.fromEntries(Object.entries(process.env).filter(([name]) => /^(HOME|PATH|XDG|CLAUDE|CODEX)/.test(name)))
   const run = { program, arguments: words, folder: process.cwd(), environment, input }
   appendFileSync(notes, `${JSON.stringify(run)}\n`)

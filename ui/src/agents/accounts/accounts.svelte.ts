@@ -1,0 +1,40 @@
+// The user's accounts with agents, as all panels see them.
+import type { AccountsReply, CodexModel } from '../../native/commands'
+import { call } from '../../native/native'
+
+class Accounts {
+  reply = $state.raw<AccountsReply | null>(null)
+  asking = $state(false)  // the agents, which takes seconds
+  codexModels = $state.raw<Record<string, CodexModel[]>>({})  // by account
+  #newest = 0
+  #asked = new Set<string>()
+
+  // Commands that answer with the whole list. An older answer that comes late is passed over.
+  async take(answer: Promise<AccountsReply>): Promise<void> {
+    const number = ++this.#newest
+    const reply = await answer
+    if (number === this.#newest) this.reply = reply
+  }
+  read = () => this.take(call('cli_accounts_list'))
+  async refresh(): Promise<void> {
+    if (this.asking) return
+    this.asking = true
+    try {
+      await this.take(call('cli_accounts_list', { refresh: true }))
+    } finally {
+      this.asking = false
+    }
+  }
+
+  // May take 10 s; without an answer the account's default remains.
+  async readCodexModels(account: string): Promise<void> {
+    if (this.#asked.has(account)) return
+    this.#asked.add(account)
+    try {
+      this.codexModels = { ...this.codexModels, [account]: await call('cli_codex_models', { id: account }) }
+    } catch {
+      this.#asked.delete(account)
+    }
+  }
+}
+export const accounts = new Accounts()
