@@ -87,6 +87,7 @@ class Merge implements Merged {
   private readonly origins = new Map<string, string>()    // and back
   private readonly free: Ids
   private order: string[]
+  private readonly sorted: string[][] = []                // what must change its order at last
   private last: string | undefined                        // handled last: the next new layer lies above it
 
   constructor(film: Project, private readonly board: Artboard, private readonly range: Range, private readonly doc: string, private readonly choices: Choices) {
@@ -115,7 +116,7 @@ class Merge implements Merged {
     const gone = new Set<string>()
     for (const layer of wanted) {
       const key = keyOf(layer)
-      const children = layer.part ? [] : (inside.get(layer.node) ?? []).map(child => digestOf(keyOf(child)))
+      const children = layer.part ? [] : (inside.get(layer.node) ?? []).map(keyOf)
       const known = this.layers.get(key)
       if (known) this.update(layer, known, children)
       else if (layer.parent && (gone.has(layer.parent) || notesOf(this.layers.get(layer.parent)).inside.includes(digestOf(key)))) {
@@ -125,7 +126,7 @@ class Merge implements Merged {
       } else this.create(layer, children)
     }
     this.removeLeft(new Set(wanted.map(keyOf)), new Set(wanted.filter(layer => !layer.part).map(layer => layer.node)))
-    for (const [parent, layers] of inside) if (parent) this.arrange(parent, layers.map(keyOf))
+    for (const keys of this.sorted) this.arrange(keys)
   }
 
   // Whether the film takes what the design wants. Only where both have changed somebody must choose.
@@ -147,7 +148,7 @@ class Merge implements Merged {
   private metaOf({ node, part }: Wanted, notes: Notes, known?: FilmLayer) {
     return { origin: { source: 'design', doc: this.doc, node, ...(part && { part }) }, data: withNotes(known?.meta?.data, notes) }
   }
-  private create(layer: Wanted, inside: string[]) {
+  private create(layer: Wanted, children: string[]) {
     const { node, part, title, kind, parent, parts } = layer
     const fields: Fields = { ...layer.fields, ...(parent && { parent }) }
     const id = this.free.free(part ? `${this.ids.get(node)}-${part}` : node)
@@ -157,7 +158,7 @@ class Merge implements Merged {
     const { name, visible, blend, isolate, space, styles, letters, mask, parent: _, ...props } = Object.fromEntries(propsIn(fields))
     this.commands.push({
       op: 'add_layer', id, artboard: this.board.id, name, kind, range: this.range, ...(parent && { parent: this.ids.get(parent) }), ...(at < this.order.length && { index: at }),
-      ...(blend !== undefined && { blend }), ...(isolate !== undefined && { isolate }), ...(space !== undefined && { transform_3d: space }), meta: this.metaOf(layer, { sent, inside }), props: fixed(Object.entries(props)),
+      ...(blend !== undefined && { blend }), ...(isolate !== undefined && { isolate }), ...(space !== undefined && { transform_3d: space }), meta: this.metaOf(layer, { sent, inside: children.map(digestOf) }), props: fixed(Object.entries(props)),
     })
     this.order.splice(at, 0, id)
     this.know(keyOf(layer), id)
@@ -175,10 +176,10 @@ class Merge implements Merged {
 
   // Layers that are there
 
-  private update(layer: Wanted, known: FilmLayer, inside: string[]) {
+  private update(layer: Wanted, known: FilmLayer, children: string[]) {
     const notes = notesOf(known)
     const [now, sent] = [this.now(known), new Map(notes.sent)]
-    if (known.kind.type !== layer.kind.type) return this.replace(layer, known, inside)
+    if (known.kind.type !== layer.kind.type) return this.replace(layer, known, children)
     const before = this.commands.length
     const fields: Fields = { ...layer.fields, ...(layer.parent && { parent: layer.parent }) }
     const parts = this.updateParts(layer, known, now, sent)
@@ -196,9 +197,9 @@ class Merge implements Merged {
     }
     this.countKept(known, now, sent)
     this.last = known.id
-    const all = [...new Set([...notes.inside, ...inside])]
-    if (this.commands.length > before || all.length !== notes.inside.length || String([...sent]) !== String([...notes.sent]))
-      this.commands.push({ op: 'set_layer', layer: known.id, meta: this.metaOf(layer, { sent, inside: all }, known) })
+    const inside = this.orderOf(layer, notes.inside, children)
+    if (this.commands.length > before || String(inside) !== String(notes.inside) || String([...sent]) !== String([...notes.sent]))
+      this.commands.push({ op: 'set_layer', layer: known.id, meta: this.metaOf(layer, { sent, inside }, known) })
   }
 
   // Those that the film still has as they were sent, with the ones that come anew left out: they are complete.
@@ -248,13 +249,13 @@ class Merge implements Merged {
   }
 
   // A layer's kind is fixed: another one takes its place.
-  private replace(layer: Wanted, known: FilmLayer, inside: string[]) {
+  private replace(layer: Wanted, known: FilmLayer, children: string[]) {
     if (this.takes(layer, 'kind', { design: layer.kind.type, stage: known.kind.type }, this.isChanged(known)) !== 'yes') {
       this.last = known.id
       return
     }
     this.removeLayer(known)
-    this.create(layer, inside)
+    this.create(layer, children)
   }
   // Whether the film has touched it, or put something into it.
   private isChanged(layer: FilmLayer): boolean {
@@ -315,21 +316,26 @@ class Merge implements Merged {
     const at = this.last === undefined ? rest.length : rest.indexOf(this.last) + 1
     this.reorder([...rest.slice(0, at), ...ids, ...rest.slice(at)])
   }
-  // When the design has changed the order of what lies in a group since it was sent.
-  private arrange(parent: string, keys: readonly string[]) {
-    const layer = this.layers.get(parent)
-    const before = notesOf(layer).inside
-    const wanted = keys.filter(key => this.layers.has(key) && before.includes(digestOf(key)))
-    const byNote = [...wanted].sort((a, b) => before.indexOf(digestOf(a)) - before.indexOf(digestOf(b)))
-    if (!layer || String(wanted) === String(byNote)) return
-    const byFilm = [...wanted].sort((a, b) => this.order.indexOf(this.ids.get(a)!) - this.order.indexOf(this.ids.get(b)!))
-    if (String(byFilm) === String(wanted)) return
-    const whole: Wanted = { node: parent, title: layer.name, kind: layer.kind, parts: [], fields: {} }
-    if (this.takes(whole, 'order', { design: wanted, stage: byFilm }, String(byFilm) !== String(byNote)) !== 'yes') return
-    const blocks = wanted.map(key => this.blockOf(this.ids.get(key)!))
-    const moved = new Set(blocks.flat()), sorted = blocks.flat()
-    this.reorder(this.order.map(id => (moved.has(id) ? sorted.shift()! : id)))
-    this.change.push({ key: `${parent}/order`, title: layer.name })
+  // What a group notes of its content, in the order that was sent. When the design has changed it since, the film
+  // follows.
+  private orderOf(layer: Wanted, before: readonly string[], children: readonly string[]): string[] {
+    const wanted = children.map(digestOf)
+    const after = [...new Set([...wanted, ...before])]
+    const known = children.filter(key => this.layers.has(key) && before.includes(digestOf(key)))
+    const sorted = (places: readonly string[], placeOf: (key: string) => string) => [...known].sort((a, b) => places.indexOf(placeOf(a)) - places.indexOf(placeOf(b)))
+    const byNote = sorted(before, digestOf)
+    if (String(known) === String(byNote)) return after
+    const byFilm = sorted(this.order, key => this.ids.get(key)!)
+    if (String(byFilm) === String(known)) return after
+    const answer = this.takes(layer, 'order', { design: known, stage: byFilm }, String(byFilm) !== String(byNote))
+    if (answer === 'yes') this.sorted.push(known)
+    if (answer === 'yes') this.change.push({ key: `${layer.node}/order`, title: layer.title })
+    return answer === 'open' ? [...new Set([...before, ...wanted])] : after
+  }
+  private arrange(keys: readonly string[]) {
+    const blocks = keys.filter(key => this.layers.has(key)).flatMap(key => this.blockOf(this.ids.get(key)!))
+    const moved = new Set(blocks)
+    this.reorder(this.order.map(id => (moved.has(id) ? blocks.shift()! : id)))
   }
 }
 
