@@ -1,4 +1,5 @@
 // Everything that a person can ask of the editor, once: buttons, menus, shortcuts and agents read this list.
+import { itemOf, type Action as PageAction } from '../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
 import { router } from '../kit/router.svelte'
 import { editor, type Tool } from './ui.svelte'
@@ -18,15 +19,7 @@ import { snap } from './time'
 import type { Layer } from './document'
 
 export type Area = 'editor' | 'viewer' | 'timeline' | 'inspector' | 'library'
-export interface Action {
-  name: string
-  area: Area
-  run: () => void
-  icon?: string
-  keys?: string
-  enabled?: () => boolean
-  on?: () => boolean  // a switch, and how it stands
-}
+export interface Action extends PageAction { area: Area }
 
 const some = () => selection.ids.length > 0
 const free = () => selection.layers.filter(layer => !layer.locked)
@@ -203,10 +196,7 @@ export function act(id: ActionId) {
     if (can(id)) action(id).run()
   })
 }
-export function menuItem(id: ActionId, more: Partial<MenuItem> = {}): MenuItem {
-  const { name, icon, keys, enabled } = action(id)
-  return { name, icon, keys, disabled: !(enabled?.() ?? true), run: () => act(id), ...more }
-}
+export const menuItem = (id: ActionId, more?: Partial<MenuItem>) => itemOf(action(id), () => act(id), more)
 
 export const layerMenu = (layer: Layer): MenuEntry[] => [
   menuItem('copy'), menuItem('cut'), menuItem('paste'), menuItem('duplicate'), 'line',

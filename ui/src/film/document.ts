@@ -1,7 +1,7 @@
 // A film's document as its file has it, and what pages read out of it.
+import type { PathPoint } from '../kit/paths'
 
 export interface Range { start: number; end: number }
-export interface PathPoint { pos: [number, number]; in?: [number, number]; out?: [number, number] }
 export type Value =
   | number | boolean | string
   | { text: string }

@@ -54,7 +54,7 @@ const places: Record<string, [source: string, by: string]> = {
   edit_vertex: ['stage/viewer/bending.svelte.ts', '화면에서 경로의 점 끌기'],
 }
 
-const sources = import.meta.glob<string>('../**/*.{ts,svelte}', { query: '?raw', import: 'default', eager: true })
+const sources = import.meta.glob<string>(['../**/*.{ts,svelte}', '!../design/**'], { query: '?raw', import: 'default', eager: true })
 
 test('every operation can be reached by hand', () => {
   const names = [...new Set([...program.matchAll(/R"\(\{"op":"(\w+)"/g)].map(match => match[1]!))]

@@ -25,6 +25,7 @@ function sightOf({ x, y, zoom, width, height, pixels }: View): Sight {
 
 export class Preview {
   onproblem: (text: string) => void = () => {}
+  onshown: (design: Design, view: View) => void = () => {}  // now on the screen: handles move along
   private scene = new Scene(() => this.again())
   private stop = fonts.changed(() => this.again())
   private shown?: { design: Design; view: View }
@@ -58,6 +59,7 @@ export class Preview {
       if (!(view.width > 0 && view.height > 0)) continue
       try {
         await this.draw(design, view)
+        this.onshown(design, view)
       } catch (error) {
         this.onproblem(error instanceof Error ? error.message : `${error}`)
       }

@@ -12,7 +12,7 @@ import { floating } from '../../kit/floating.svelte'
 import { bending } from './bending.svelte'
 import { controls } from './controls.svelte'
 import { bounds, invert, type Point } from '../../kit/geometry'
-import { distance, ellipse, smoothed, transformed, type Path } from './paths'
+import { distance, ellipse, smoothed, transformed, type Path } from '../../kit/paths'
 import { fullOf, placer } from './placer.svelte'
 import { view } from './view.svelte'
 

@@ -2,7 +2,7 @@
 import { valueAt } from '../../film/curves'
 import { keysOf, type Part } from '../../film/document'
 import { apply, bounds, ownMatrix, type Point } from '../../kit/geometry'
-import { pointAt, segments, type Path } from './paths'
+import { pointAt, segments, type Path } from '../../kit/paths'
 import { placementOf } from './placing'
 
 export interface Box { left: number; top: number; right: number; bottom: number }

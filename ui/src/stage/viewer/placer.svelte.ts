@@ -8,9 +8,10 @@ import { selection } from '../../film/selection.svelte'
 import { editor } from '../../film/ui.svelte'
 import { drag } from '../../kit/drag'
 import { numberText } from '../../kit/expression'
-import { controls } from './controls.svelte'
 import { apply, bounds, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
-import { anchored, frameOf, handlePoint, moved, parentMatrix, placementOf, resize, snapStep, turned, type Frame } from './placing'
+import { handlePoint, snapStep } from '../../kit/handles'
+import { controls } from './controls.svelte'
+import { anchored, frameOf, moved, parentMatrix, placementOf, resize, turned, type Frame } from './placing'
 import { view } from './view.svelte'
 
 // Fixed values come from the film: after an edit the thread tells them later.

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { apply, multiply, ownMatrix, type Point } from '../../kit/geometry'
-import { frameOf, handlePoint, moved, resize, snapStep } from './placing'
+import { handlePoint, snapStep } from '../../kit/handles'
+import { frameOf, moved, resize } from './placing'
 
 const placement = { x: 300, y: 200, scaleX: 2, scaleY: 1, rotation: 30, anchorX: 10, anchorY: 20 }
 const parent = ownMatrix({ x: 50, y: 0, scaleX: 0.5, scaleY: 0.5, rotation: 90, anchorX: 0, anchorY: 0 })

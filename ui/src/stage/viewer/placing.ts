@@ -34,13 +34,6 @@ export function frameOf(outline: Point[], full: Matrix): Frame | null {
   return { corners, box, full }
 }
 
-// Handles by their place on the box: -1, 0 or 1 each way.
-export const handles: Point[] = [[-1, -1], [0, -1], [1, -1], [1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0]]
-export const handlePoint = ({ corners }: Frame, [x, y]: Point): Point => {
-  const mix = (a: Point, b: Point, t: number): Point => [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t]
-  return mix(mix(corners[0]!, corners[1]!, (x + 1) / 2), mix(corners[3]!, corners[2]!, (x + 1) / 2), (y + 1) / 2)
-}
-
 // Pulls a handle to a point of the film; what lies opposite stays, or the middle with `center`.
 export function resize(placement: Placement, frame: Frame, handle: Point, to: Point, keepRatio: boolean, center = false): Placement {
   const back = invert(frame.full)
@@ -68,18 +61,6 @@ export function moved(placement: Placement, parent: Matrix, by: Point): Placemen
   if (!back) return placement
   const [dx, dy] = turn(back, by)
   return { ...placement, x: placement.x + dx, y: placement.y + dy }
-}
-
-// Snapping: the smallest step that brings an edge or the middle of the box to a line.
-export function snapStep(box: [number, number], lines: number[], reach: number): { by: number; line: number } | null {
-  let best: { by: number; line: number } | null = null
-  for (const edge of [box[0], (box[0] + box[1]) / 2, box[1]]) {
-    for (const line of lines) {
-      const by = line - edge
-      if (Math.abs(by) <= reach && (!best || Math.abs(by) < Math.abs(best.by))) best = { by, line }
-    }
-  }
-  return best
 }
 
 // Turns the layer about its anchor, by how far the pointer went around it.

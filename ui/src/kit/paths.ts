@@ -1,7 +1,7 @@
 // Bézier paths as the film stores them: points with handles relative to them.
-import type { PathPoint } from '../../film/document'
-import { apply, turn, type Matrix, type Point } from '../../kit/geometry'
+import { apply, turn, type Matrix, type Point } from './geometry'
 
+export interface PathPoint { pos: [number, number]; in?: [number, number]; out?: [number, number] }
 export interface Path { closed: boolean; points: PathPoint[] }
 const none: Point = [0, 0]
 const add = (a: Point, b: Point): Point => [a[0] + b[0], a[1] + b[1]]
