@@ -215,7 +215,7 @@ SoundAnswer<Sha256Digest> digest_file(const fs::path& path, const std::function<
     const OpenFile file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     const auto info = file ? file_info(file) : fail(last_file_error());
     if (!info) return fail(info.error().message());
-    if (!S_ISREG(info->st_mode)) return fail(std::string("Not a regular file"));
+    if (!S_ISREG(info->st_mode)) return fail(std::generic_category().message(S_ISDIR(info->st_mode) ? EISDIR : EINVAL));
     Sha256 digest;
     const auto done = read_pieces(file, [&](std::string_view piece) {
         digest.add(piece);

@@ -63,7 +63,7 @@ struct Hiss {
 // The pitch chooses among hats that differ a little, as hits of a hand do.
 Samples play_hat(Note note) {
     const float variant = float(note.pitch % 4);
-    const float decay = note.instrument == Instrument::HatOpen ? 0.11f : 0.02f + 0.004f * variant;
+    const float decay = note.instrument == Instrument::HatOpen ? 0.11f : std::fma(0.004f, variant, 0.02f);
     Hiss hiss(7600 + 300 * variant, 0.9f);
     Decay fall(decay);
     Samples samples = make_samples(7 * decay);

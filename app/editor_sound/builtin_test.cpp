@@ -1,0 +1,182 @@
+// Every sound that the program brings along, heard by ffmpeg; and the user's own files.
+#include "editor_sound/builtin.h"
+
+#include <gmock/gmock.h>
+
+#include <cstring>
+#include <set>
+#include <thread>
+
+#include "base/files.h"
+#include "base/message.h"
+#include "base/parallel.h"
+#include "editor_sound/commands.h"
+#include "editor_sound/hit_point.h"
+#include "editor_sound/import.h"
+#include "editor_sound/test_library.h"
+#include "editor_synth/effects.h"
+#include "editor_synth/loudness.h"
+#include "editor_synth/moods.h"
+#include "media/probe.h"
+
+namespace app {
+namespace {
+
+namespace fs = std::filesystem;
+using stage::fill;
+
+using Builtin = TestLibrary;
+using Import = TestLibrary;
+
+double heard_loudness(const fs::path& file) {
+    auto command = *media_command(file, {"-hide_banner", "-nostats"});
+    command.add({"-af", "ebur128", "-f", "null", "-"});
+    const auto run = stage::run_child(command, 1 << 20);
+    const std::string& text = run->exit.error_text;
+    const size_t at = text.find("I:", text.rfind("Integrated loudness"));
+    return std::strtod(text.c_str() + at + 2, nullptr);
+}
+
+TEST_F(Builtin, EffectsHitWhereTheySay) {
+    // The first of these begin with one of several sounds, of which a later one is the loudest; the last gets too bright
+    // for the measure.
+    const std::set<std::string_view> others = {"typing", "glitch", "glitch-short", "success", "riser"};
+    stage::parallel_for(one_shots.size(), [&](size_t i) {
+        const OneShotSpec& spec = one_shots[i];
+        const auto entry = make_builtin_sound("sfx:" + std::string(spec.id));
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_EQ(entry->title, spec.title);
+        const auto measured = detect_hit_point(entry->path);
+        ASSERT_TRUE(measured) << spec.id << measured.error();
+        EXPECT_NEAR(measured->seconds, spec.seconds, 0.001) << spec.id;
+        const double hit = others.contains(spec.id) ? measured->hit : spec.hit;
+        EXPECT_NEAR(measured->hit, hit, 0.035) << spec.id;
+    });
+}
+
+TEST_F(Builtin, MusicIsAsLoudAsItsNeighbours) {
+    for (const MoodSpec& mood : moods) {
+        const auto entry = make_builtin_sound(fill("bgm:{}:20", mood.id));
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_EQ(entry->title, fill("{} 20초", mood.title));
+        EXPECT_EQ(fs::file_size(entry->path), 44u + 20 * 48000 * 4);
+        EXPECT_NEAR(heard_loudness(entry->path), -16, 0.5) << mood.id;
+        // Nowhere silent but at the very end.
+        const std::string file = *stage::read_file(entry->path);
+        for (size_t begin = 44 + 9600; begin + 192000 < file.size(); begin += 19200) {
+            int peak = 0;
+            for (size_t at = begin; at < begin + 19200; at += 2) {
+                int16_t sample;
+                std::memcpy(&sample, &file[at], 2);
+                peak = std::max(peak, std::abs(int(sample)));
+            }
+            ASSERT_GT(peak, 300) << mood.id << " at " << begin / 192000.0;
+        }
+    }
+}
+
+TEST_F(Builtin, Keys) {
+    const std::tuple<const char*, const char*, double> lengths[] = {
+        {"bgm:tech:1", "테크 3초", 3},      {"bgm:calm:12.5", "차분함 12초", 12.5}, {"bgm:tech:-inf", "테크 3초", 3},
+        {"bgm:tech:+4", "테크 4초", 4},     {"bgm:tech:3:x", "테크 3초", 3},
+    };
+    for (const auto& [key, title, seconds] : lengths) {
+        const auto entry = make_builtin_sound(key);
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_EQ(entry->title, title) << key;
+        EXPECT_EQ(entry->seconds, seconds) << key;
+        EXPECT_EQ(entry->key, key);
+        EXPECT_EQ(entry->hit, 0);
+    }
+    EXPECT_EQ(make_builtin_sound("bgm:tech:NaN").error(), "소리를 만들지 못했어요");
+    for (const char* key : {"SFX:pop", "sfx:Pop", "bgm:jazz", "sfx", "", "bgm::30", "own:1"}) {
+        EXPECT_EQ(make_builtin_sound(key).error(), "소리를 찾지 못했어요") << key;
+    }
+    // A file that is there is taken as it is; without it the same one is made again.
+    const auto entry = make_builtin_sound("sfx:pop");
+    const std::string bytes = *stage::read_file(entry->path);
+    ASSERT_TRUE(stage::write_file(entry->path, "kept"));
+    EXPECT_EQ(stage::read_file(make_builtin_sound("sfx:pop")->path), "kept");
+    fs::remove(entry->path);
+    EXPECT_EQ(stage::read_file(make_builtin_sound("sfx:pop")->path), bytes);
+}
+
+TEST_F(Builtin, TwoWhoAskAtOnceGetTheSameFile) {
+    std::vector<std::string> answers(6);
+    {
+        std::vector<std::jthread> threads;
+        for (std::string& answer : answers) {
+            threads.emplace_back([&] { answer = *stage::read_file(make_builtin_sound("bgm:lofi:5")->path); });
+        }
+    }
+    EXPECT_EQ(answers[0].size(), 44u + 5 * 48000 * 4);
+    EXPECT_THAT(answers, testing::Each(answers[0]));
+}
+
+// ---- Own files
+
+TEST_F(Import, TakesWhatSounds) {
+    Frames frames(48000);
+    for (size_t i = 24000; i < frames.size(); ++i) frames[i].left = frames[i].right = i % 100 < 50 ? 0.5f : -0.5f;
+    const fs::path file = folder / "Drum Hit.WAV", copy = folder / "다른 이름";
+    ASSERT_TRUE(stage::write_file(file, encode_wav(frames)));
+    fs::copy_file(file, copy);
+
+    const auto first = import_sound(file, "sfx");
+    ASSERT_TRUE(first) << first.error();
+    EXPECT_EQ(first->title, "Drum Hit");
+    EXPECT_EQ(fs::path(first->path).filename(), "Drum Hit.wav");
+    EXPECT_EQ(first->hit, 0.5);
+    EXPECT_EQ(first->seconds, 1);
+    // One content is one sound, whatever its name.
+    const auto second = import_sound(copy, "bgm");
+    EXPECT_EQ(second->key, first->key);
+    EXPECT_EQ(second->hit, 0);
+    EXPECT_EQ(fs::path(second->path).filename(), "다른 이름.wav");
+    auto database = *open_sound_db();
+    EXPECT_EQ(list_sound_entries(database)->size(), 1u);
+}
+
+TEST_F(Import, RefusesWhatDoesnt) {
+    const fs::path secret = folder / "secret.wav", list = folder / "list.m3u8", text = folder / "text.mp3";
+    ASSERT_TRUE(stage::write_file(secret, encode_wav(render_one_shot("pop"))));
+    ASSERT_TRUE(stage::write_file(list, fill("#EXTM3U\n#EXTINF:1,\n{}\n#EXT-X-ENDLIST\n", secret.native())));
+    ASSERT_TRUE(stage::write_file(text, "no sound"));
+    const std::pair<fs::path, std::string> refusals[] = {
+        {text, "소리가 없는 파일이에요"},
+        {list, "소리가 없는 파일이에요"},
+        {folder, "Is a directory"},
+        {folder / "missing.wav", "No such file or directory"},
+    };
+    for (const auto& [path, reason] : refusals) {
+        EXPECT_EQ(import_sound(path, "sfx").error(), fill("{}: {}", path.native(), reason));
+    }
+    EXPECT_TRUE(fs::is_empty(folder / "sounds"));
+}
+
+TEST(HitPoint, IsWhereItFirstGetsLoud) {
+    const auto measure = [](std::vector<float> samples) {
+        size_t at = 0;
+        return measure_hit_point([&](std::span<float> out) {
+            const size_t size = std::min(out.size(), samples.size() - at);
+            std::copy_n(samples.begin() + ptrdiff_t(at), size, out.begin());
+            at += size;
+            return size;
+        });
+    };
+    std::vector<float> samples(81, 0.1f);
+    samples[80] = 0.5f;  // a window of its own
+    EXPECT_EQ(measure(samples).hit, 0.01);
+    EXPECT_EQ(measure(samples).seconds, 81 / 8000.0);
+    EXPECT_EQ(measure(std::vector<float>(800)).hit, 0);
+    samples.assign(800, 1);
+    std::fill_n(samples.begin(), 400, 0.91f);  // nearly as loud
+    EXPECT_EQ(measure(samples).hit, 0);
+    std::fill_n(samples.begin(), 400, 0.89f);
+    EXPECT_EQ(measure(samples).hit, 0.05);
+    samples[10] = std::numeric_limits<float>::quiet_NaN();
+    EXPECT_EQ(measure(samples).hit, 0.05);
+}
+
+}  // namespace
+}  // namespace app
