@@ -23,6 +23,10 @@ Drawn<FrameRenderer*> find_engine(DrawingTools& tools) {
     return tools.engine.get();
 }
 
+bool is_idle(const DrawingTools& tools) {
+    return !tools.engine || gpu_queue_empty(*tools.engine->gpu);
+}
+
 NewPixels::NewPixels(PictureSize s)
     : bytes(new uint8_t[size_t(s.width) * s.height * 4], std::default_delete<uint8_t[]>()), size(s) {}
 

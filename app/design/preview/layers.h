@@ -13,6 +13,8 @@ struct DrawingTools {
     std::shared_ptr<stage::FrameRenderer> engine;
 };
 Drawn<stage::FrameRenderer*> find_engine(DrawingTools& tools);
+// The device has done all that it was given.
+bool is_idle(const DrawingTools& tools);
 
 // RGBA with 8 bits each, rows without padding.
 struct Pixels {
