@@ -19,6 +19,8 @@ export interface Merged {
 
 const keyOf = ({ node, part }: { node: string; part?: string }) => (part ? `${node}/${part}` : node)
 const wholeOf = (field: string) => field.slice(0, Math.max(0, field.indexOf('/')))  // the part that a field belongs to, or ''
+// As people and agents name a field: "moon/fill-1.color".
+const keyFor = ({ node, part }: { node: string; part?: string }, field: string) => [node, [part, ...field.split('/')].filter(Boolean).join('.')].filter(Boolean).join('/')
 const originKey = (layer: FilmLayer, doc: string) => (layer.meta?.origin?.source === 'design' && layer.meta.origin.doc === doc ? keyOf(layer.meta.origin) : undefined)
 export const homesIn = (board: Artboard, doc: string) => new Set(board.layers.flatMap(layer => (layer.kind.type === 'group' && originKey(layer, doc)) || []))
 
@@ -87,6 +89,7 @@ class Merge implements Merged {
   private readonly origins = new Map<string, string>()    // and back
   private readonly free: Ids
   private order: string[]
+  private readonly parents = new Map<string, string | undefined>()
   private readonly sorted: string[][] = []                // what must change its order at last
   private last: string | undefined                        // handled last: the next new layer lies above it
 
@@ -94,6 +97,7 @@ class Merge implements Merged {
     this.free = new Ids(film)
     this.order = board.layers.map(layer => layer.id)
     for (const layer of board.layers) {
+      this.parents.set(layer.id, layer.parent)
       const key = originKey(layer, doc)
       if (key) this.know(key, layer.id)
       if (key) this.layers.set(key, layer)
@@ -113,19 +117,20 @@ class Merge implements Merged {
       if (list) list.push(layer)
       else inside.set(layer.parent, [layer])
     }
+    const nodes = new Set(wanted.filter(layer => !layer.part).map(layer => layer.node))
     const gone = new Set<string>()
     for (const layer of wanted) {
       const key = keyOf(layer)
       const children = layer.part ? [] : (inside.get(layer.node) ?? []).map(keyOf)
       const known = this.layers.get(key)
       if (known) this.update(layer, known, children)
-      else if (layer.parent && (gone.has(layer.parent) || notesOf(this.layers.get(layer.parent)).inside.includes(digestOf(key)))) {
-        // What was deleted in the film stays deleted, with all that lay in it.
+      else if (layer.parent && nodes.has(layer.parent) && (gone.has(layer.parent) || notesOf(this.layers.get(layer.parent)).inside.includes(digestOf(key)))) {
+        // What was deleted in the film stays deleted, with all that lay in it, unless it is sent by itself.
         if (!layer.part) gone.add(layer.node)
         this.kept.removed++
       } else this.create(layer, children)
     }
-    this.removeLeft(new Set(wanted.map(keyOf)), new Set(wanted.filter(layer => !layer.part).map(layer => layer.node)))
+    this.removeLeft(new Set(wanted.map(keyOf)), nodes)
     for (const keys of this.sorted) this.arrange(keys)
   }
 
@@ -133,14 +138,14 @@ class Merge implements Merged {
   private takes(layer: Wanted, field: string, { design, stage }: { design?: unknown; stage?: unknown }, isFilmChanged: boolean): 'yes' | 'no' | 'open' {
     if (!isFilmChanged) return 'yes'
     const { node, part, title } = layer
-    const key = `${node}/${[part, ...field.split('/')].filter(Boolean).join('.')}`
+    const key = keyFor({ node, part }, field)
     const choice = Object.hasOwn(this.choices, key) ? this.choices[key] : undefined
     if (!choice) this.conflicts.push({ key, node, title, design: design ?? null, stage: stage ?? null })
     return choice === 'design' ? 'yes' : choice ? 'no' : 'open'
   }
   private changed(layer: Wanted, field: string, commands: readonly Command[]) {
     this.commands.push(...commands)
-    this.change.push({ key: `${layer.node}/${[layer.part, ...field.split('/')].filter(Boolean).join('.')}`, title: layer.title })
+    this.change.push({ key: keyFor(layer, field), title: layer.title })
   }
 
   // New layers
@@ -154,13 +159,16 @@ class Merge implements Merged {
     const id = this.free.free(part ? `${this.ids.get(node)}-${part}` : node)
     parts.forEach(part => this.free.take(`${id}-${part.name}`))
     const sent = new Map([...Object.entries(fields).map(([field, value]): [string, string] => [field, digestOf(value)]), ['range', rangeDigest(this.range)]])
+    const home = parent && this.ids.get(parent)
+    this.last ??= home && this.blockOf(home).at(-1)
     const at = this.last === undefined || this.last === this.order.at(-1) ? this.order.length : this.order.indexOf(this.last) + 1
     const { name, visible, blend, isolate, space, styles, letters, mask, parent: _, ...props } = Object.fromEntries(propsIn(fields))
     this.commands.push({
-      op: 'add_layer', id, artboard: this.board.id, name, kind, range: this.range, ...(parent && { parent: this.ids.get(parent) }), ...(at < this.order.length && { index: at }),
+      op: 'add_layer', id, artboard: this.board.id, name, kind, range: this.range, ...(home && { parent: home }), ...(at < this.order.length && { index: at }),
       ...(blend !== undefined && { blend }), ...(isolate !== undefined && { isolate }), ...(space !== undefined && { transform_3d: space }), meta: this.metaOf(layer, { sent, inside: children.map(digestOf) }), props: fixed(Object.entries(props)),
     })
     this.order.splice(at, 0, id)
+    this.parents.set(id, home || undefined)
     this.know(keyOf(layer), id)
     this.last = id
     const keyed = Object.fromEntries(Object.entries(props).filter(([, value]) => isKeyed(value)))
@@ -191,7 +199,7 @@ class Merge implements Merged {
       const answer = wanted === current ? 'no' : this.takes(layer, field, { design: fields[field], stage: now[field] }, current !== old)
       if (answer === 'open') continue
       if (answer === 'yes') this.changed(layer, field, setting(known.id, field, fields[field], now[field], this.layerOf))
-      if (answer === 'yes' && field === 'parent') this.putAbove([known.id])
+      if (answer === 'yes' && field === 'parent') this.putAbove(known.id, this.ids.get(fields.parent as string))
       // Where the film's value was chosen nobody is asked again until the design changes once more.
       note(sent, field, wanted)
     }
@@ -235,7 +243,7 @@ class Merge implements Merged {
       else if (current === part.kind) here.add(part.name)
       else if (current === undefined && old) this.kept.removed++
       else if (current === undefined || this.takes(layer, field, { design: part.kind, stage: current }, isChanged(part.name)) === 'yes') {
-        this.change.push({ key: `${keyOf(layer)}/${part.name}`, title: layer.title })
+        this.change.push({ key: keyFor(layer, part.name), title: layer.title })
         add(part, current === undefined ? [] : [remove(part.name)])
       }
     }
@@ -298,10 +306,8 @@ class Merge implements Merged {
   // Order
 
   private blockOf(id: string): string[] {
-    const block = new Set([id])
-    const parents = new Map(this.board.layers.map(layer => [layer.id, layer.parent]))
-    const isInside = (id: string | undefined): boolean => id !== undefined && (block.has(id) || isInside(parents.get(id)))
-    return this.order.filter(other => isInside(other))
+    const isInside = (other: string | undefined): boolean => other !== undefined && (other === id || isInside(this.parents.get(other)))
+    return this.order.filter(isInside)
   }
   private reorder(next: string[]) {
     next.forEach((id, index) => {
@@ -311,10 +317,13 @@ class Merge implements Merged {
       this.order.splice(index, 0, id)
     })
   }
-  private putAbove(ids: readonly string[]) {
-    const rest = this.order.filter(id => !ids.includes(id))
+  // With all that lies in it, above what was handled last.
+  private putAbove(id: string, parent: string | undefined) {
+    this.parents.set(id, parent)
+    const block = this.blockOf(id)
+    const rest = this.order.filter(id => !block.includes(id))
     const at = this.last === undefined ? rest.length : rest.indexOf(this.last) + 1
-    this.reorder([...rest.slice(0, at), ...ids, ...rest.slice(at)])
+    this.reorder([...rest.slice(0, at), ...block, ...rest.slice(at)])
   }
   // What a group notes of its content, in the order that was sent. When the design has changed it since, the film
   // follows.
@@ -329,7 +338,7 @@ class Merge implements Merged {
     if (String(byFilm) === String(known)) return after
     const answer = this.takes(layer, 'order', { design: known, stage: byFilm }, String(byFilm) !== String(byNote))
     if (answer === 'yes') this.sorted.push(known)
-    if (answer === 'yes') this.change.push({ key: `${layer.node}/order`, title: layer.title })
+    if (answer === 'yes') this.change.push({ key: keyFor(layer, 'order'), title: layer.title })
     return answer === 'open' ? [...new Set([...before, ...wanted])] : after
   }
   private arrange(keys: readonly string[]) {

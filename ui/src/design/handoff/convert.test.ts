@@ -1,0 +1,51 @@
+import { describe, expect, it } from 'vitest'
+import { newDesign } from '../document/read'
+import { edit, type NewNode } from '../document/edit'
+import { convert, picturedIn } from './convert'
+
+const around = { fps: { num: 10, den: 1 }, homes: new Set<string>(), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }
+const layersOf = (node: NewNode, ids = ['a'], more = {}) => {
+  const { design } = edit(newDesign(), [{ op: 'add', node }])
+  return convert({ ...around, ...more, design }, ids)
+}
+const only = (node: NewNode) => layersOf({ id: 'a', ...node })[0]!.fields
+
+describe('a node as a layer', () => {
+  it('turns about its middle, and flips by a negative scale', () => {
+    expect(only({ kind: 'shape', x: 10, y: 20, w: 100, h: 50, rotation: 30, flip: 'y', opacity: 0.5 })).toMatchObject({ 'position.x': 60, 'position.y': 45, 'anchor.x': 50, 'anchor.y': 25, rotation: 30, 'scale.y': -1, opacity: 0.5 })
+  })
+
+  it('comes with the corner of its top frame at the corner of the artboard', () => {
+    const frame: NewNode = { id: 'f', kind: 'frame', x: 500, y: 900, w: 100, h: 100, nodes: [{ id: 'g', kind: 'group', x: 10, y: 10, nodes: [{ id: 'a', kind: 'shape', x: 5, w: 10, h: 10 }] }] }
+    expect(layersOf(frame, ['f'])[0]!.fields).toMatchObject({ 'position.x': 50, 'position.y': 50 })
+    expect(layersOf(frame, ['a', 'a'])).toMatchObject([{ node: 'a', fields: { 'position.x': 20, 'position.y': 15 } }])
+    expect(layersOf(frame, ['a'], { homes: new Set(['g']) })).toMatchObject([{ parent: 'g', fields: { 'position.x': 10, 'position.y': 5 } }])
+  })
+
+  it('keeps the keys of a single track, with its eases', () => {
+    const fields = only({ kind: 'shape', x: 10, w: 20, motion: { tracks: { TRANSLATION_X: [{ time: 0, value: 0, ease: 'HOLD' }, { time: 510, value: 40 }], OPACITY: [{ time: 100, value: 0.5 }] } } })
+    expect(fields['position.x']).toEqual({ keys: [{ time: 0, value: 20, interp: { type: 'hold' } }, { time: 0.5, value: 60, interp: { type: 'linear' } }] })
+    expect(fields).toMatchObject({ opacity: 0.5, 'position.y': 50 })
+  })
+
+  it('gives each frame a key where two sources meet', () => {
+    const fields = only({ kind: 'shape', w: 20, motion: { tracks: { TRANSLATION_X: [{ time: 0, value: 0 }, { time: 400, value: 40 }] }, presets: [{ style: 'Position', start: 200, duration: 400, props: { from: [100, 0], ease: 'LINEAR' } }] } })
+    expect((fields['position.x'] as { keys: { time: number; value: number }[] }).keys.map(({ time, value }) => [time, value])).toEqual([[0, 110], [0.1, 120], [0.2, 130], [0.3, 115], [0.4, 100], [0.5, 75], [0.6, 50]])
+  })
+
+  it('changes size together with all that depends on it', () => {
+    const fields = only({ kind: 'shape', w: 100, h: 100, motion: { tracks: { WIDTH: [{ time: 0, value: 100 }, { time: 1000, value: 200 }] } } })
+    const ends = (field: string) => (fields[field] as { keys: { value: number }[] }).keys.map(key => key.value)
+    expect([ends('outline/width'), ends('outline/center.x'), ends('position.x'), ends('anchor.x')]).toEqual([[100, 200], [50, 100], [50, 100], [50, 100]])
+  })
+
+  it('tells what only a picture can show', () => {
+    const { design } = edit(newDesign(), [{ op: 'add', node: { id: 'f', kind: 'frame', nodes: [
+      { id: 'deep', kind: 'group', depth: true, nodes: [{ id: 'inner', kind: 'shape', effects: [{ kind: 'invert' }] }] }, { id: 'glass', kind: 'shape', effects: [{ kind: 'glass' }] },
+      { id: 'off', kind: 'shape', effects: [{ kind: 'glass', off: true }] }, { id: 'asked', kind: 'shape' },
+    ] } }])
+    expect([...picturedIn(design, ['f'], ['asked'])]).toEqual([['deep', 'depth'], ['glass', 'glass'], ['asked', 'asked']])
+    const picture = { media: 'p', x: 10, y: 20, w: 30, h: 40, pixels: [60, 80] as [number, number] }
+    expect(convert({ ...around, design, pictures: new Map([['asked', picture]]) }, ['asked'])).toMatchObject([{ kind: { type: 'media', media: 'p' }, fields: { 'position.x': 25, 'position.y': 40, 'anchor.x': 30, 'scale.x': 0.5 } }])
+  })
+})

@@ -1,0 +1,163 @@
+// What the layers of a sending need beside themselves: fonts, pictures of the store, and pictures of nodes that only a
+// picture can show. Each becomes a file of the film under a name with its content's hash, so nothing is overwritten.
+import type { Point } from '../../kit/geometry'
+import type { Project } from '../../film/document'
+import type { Command } from '../../film/film.svelte'
+import { call } from '../../native/native'
+import { boxInParent, boxOnCanvas } from '../document/boxes'
+import { childrenOf, type Design, type Node, type Paint, type TextStyle } from '../document/schema'
+import { nodeOf, wayTo } from '../document/tree'
+import { bytesOf, Camera, pictureOf } from '../export/encode'
+import { imageUrl } from '../picture/images'
+import { fonts, type Source } from '../text/fonts'
+import { picturedIn, type Picture, type Reason } from './convert'
+import type { PictureOf } from './parts'
+
+export type File = { path: string; bytes: ArrayBuffer } | ({ path: string } & Source) | { path: string; designAsset: string }
+export interface Gathered {
+  files: File[]
+  commands: Command[]          // that make them known to the film
+  pictures: Map<string, Picture>
+  reasons: Map<string, Reason>
+  pictureOf: PictureOf
+  familyOf: (style: TextStyle) => string
+}
+
+const hashOf = async (bytes: ArrayBuffer) => Array.from(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)), byte => byte.toString(16).padStart(2, '0')).join('')
+
+// Pictures
+
+class Media {
+  files: File[] = []
+  commands: Command[] = []
+  constructor(private film: Project) {}
+  // The same ID shows the new picture wherever the film uses it.
+  put(id: string, file: File) {
+    const known = this.film.media?.find(media => media.id === id)
+    if (known?.path === file.path) return
+    this.files.push(file)
+    this.commands.push(known ? { op: 'set_media_path', media: id, path: file.path } : { op: 'add_media', id, kind: 'image', path: file.path })
+  }
+  async putPicture(id: string, bytes: ArrayBuffer) {
+    this.put(id, { path: `assets/design-${(await hashOf(bytes)).slice(0, 16)}.png`, bytes })
+  }
+}
+
+const max_side = 4096
+// Twice as fine as it is, so that the film can show it larger.
+const scaleFor = ({ w, h }: { w: number; h: number }) => Math.min(2, max_side / Math.max(w, h, 1))
+
+// Glass is nothing without what lies below it.
+function upTo(design: Design, id: string): Design {
+  const cut = (nodes: readonly Node[], [next, ...rest]: readonly Node[]): Node[] => {
+    const at = nodes.findIndex(node => node.id === next?.id)
+    return [...nodes.slice(0, at), rest.length ? ({ ...next!, nodes: cut(childrenOf(next!), rest) } as Node) : next!]
+  }
+  return { ...design, nodes: cut(childrenOf(design), wayTo(design, id)) }
+}
+async function takeBelow(design: Design, id: string) {
+  const { x, y, w, h } = boxOnCanvas(design, id)
+  const camera = new Camera(false)
+  try {
+    return { png: await bytesOf(await camera.take(upTo(design, id), [x, y, x + w, y + h], { scale: scaleFor({ w, h }) }), 'png'), x, y, w, h }
+  } finally {
+    camera.close()
+  }
+}
+async function pictureNode(design: Design, id: string, reason: Reason, media: Media): Promise<Picture> {
+  const { png, ...box } = reason === 'glass' ? await takeBelow(design, id) : await pictureOf(design, [id], scaleFor(boxOnCanvas(design, id)))
+  const name = `design-${design.id.slice(0, 8)}-${id}`.slice(0, 64)
+  await media.putPicture(name, png)
+  const bitmap = await createImageBitmap(new Blob([png]))
+  return { media: name, ...box, pixels: [bitmap.width, bitmap.height] }
+}
+
+// A repeated node with the gap behind it. Every other row or column shifted by half makes a cell of two.
+async function pictureCell(design: Design, { node: id, gap = [0, 0], shift = 'none' }: Extract<Paint, { kind: 'pattern' }>, media: Media) {
+  const node = nodeOf(design, id)
+  if (!node) return null
+  const { png, x, y } = await pictureOf({ ...design, nodes: [{ ...node, rotation: 0, flip: 'none' }] }, [id], 1)
+  const box = boxInParent(node)
+  const [w, h] = [Math.max(1, Math.round(box.w + gap[0])), Math.max(1, Math.round(box.h + gap[1]))]
+  const size: Point = [w * (shift === 'columns' ? 2 : 1), h * (shift === 'rows' ? 2 : 1)]
+  const canvas = new OffscreenCanvas(...size)
+  const pen = canvas.getContext('2d')!
+  const bitmap = await createImageBitmap(new Blob([png]))
+  const places = [[0, 0], ...(shift === 'rows' ? [[w / 2, h], [-w / 2, h]] : shift === 'columns' ? [[w, h / 2], [w, -h / 2]] : [])]
+  for (const [dx, dy] of places) pen.drawImage(bitmap, x - box.x + dx!, y - box.y + dy!)
+  const name = `design-${design.id.slice(0, 8)}-${id}-cell`.slice(0, 64)
+  await media.putPicture(name, await bytesOf(canvas, 'png'))
+  return { media: name, size }
+}
+
+const kinds: [string, number, number[]][] = [['png', 0, [0x89, 0x50, 0x4e, 0x47]], ['jpg', 0, [0xff, 0xd8, 0xff]], ['webp', 8, [0x57, 0x45, 0x42, 0x50]], ['bmp', 0, [0x42, 0x4d]]]
+async function storedPicture(hash: string, media: Media) {
+  const image = new Image()
+  image.src = await imageUrl(hash)
+  await image.decode()
+  const size: Point = [image.naturalWidth || 300, image.naturalHeight || 300]
+  const name = `design-${hash.slice(0, 16)}`
+  const bytes = new Uint8Array(await (await fetch(image.src)).arrayBuffer())
+  const kind = kinds.find(([, at, magic]) => magic.every((byte, i) => bytes[at + i] === byte))
+  if (kind) media.put(name, { path: `assets/${name}.${kind[0]}`, designAsset: hash })
+  else {
+    // Films read neither drawings nor moving pictures here.
+    const canvas = new OffscreenCanvas(...size)
+    canvas.getContext('2d')!.drawImage(image, 0, 0, ...size)
+    await media.putPicture(name, await bytesOf(canvas, 'png'))
+  }
+  return { media: name, size }
+}
+
+// Fonts
+
+interface Planned { key: string; alias: string; path: string; add: boolean; error?: { message: string } }
+const wishOf = (style: TextStyle) => ({ family: style['font.family'] ?? 'Pretendard', face: style['font.face'] ?? '', weight: style['font.weight'] ?? 400, italic: style['font.italic'] ?? false })
+const sourceOf = (style: TextStyle): Source | null => fonts.sourceOf(wishOf(style)) ?? fonts.sourceOf(wishOf({}))
+
+async function planFonts(nodes: readonly Node[], baseRevision: number) {
+  const sources = new Map<string, { source: Source; style: string }>()
+  for (const node of nodes) {
+    if (node.kind !== 'text') continue
+    for (const style of [node.style ?? {}, ...(node.ranges ?? []).map(range => ({ ...node.style, ...range.style }))]) {
+      const source = sourceOf(style)
+      if (source) sources.set(JSON.stringify(source), { source, style: style['font.face'] ?? '' })
+    }
+  }
+  if (!sources.size) return []
+  const { fonts: planned } = await call('design_stage_font_plan' as never, { baseRevision, fonts: [...sources].map(([key, { source, style }]) => ({ key, ...source, style })) } as never) as unknown as { fonts: Planned[] }
+  const failed = planned.find(font => font.error)
+  if (failed) throw new Error(failed.error!.message)
+  return planned
+}
+
+export async function gather(design: Design, film: Project, revision: number, ids: readonly string[], asked: readonly string[]): Promise<Gathered> {
+  const reasons = picturedIn(design, ids, asked)
+  const media = new Media(film)
+  const pictures = new Map<string, Picture>()
+  for (const [id, reason] of reasons) pictures.set(id, await pictureNode(design, id, reason, media))
+
+  const sent: Node[] = []
+  const collect = (node: Node) => {
+    if (reasons.has(node.id)) return
+    sent.push(node)
+    childrenOf(node).forEach(collect)
+  }
+  ids.forEach(id => collect(nodeOf(design, id)!))
+  const found = new Map<string, { media: string; size: Point } | null>()
+  const keyOf = (paint: Parameters<PictureOf>[0]) => (paint.kind === 'image' ? paint.asset : JSON.stringify([paint.node, paint.gap, paint.shift]))
+  for (const node of sent) for (const paint of node.kind === 'group' ? [] : [...(node.fills ?? []), ...(node.strokes ?? [])]) {
+    if (paint.off || (paint.kind !== 'image' && paint.kind !== 'pattern') || found.has(keyOf(paint))) continue
+    found.set(keyOf(paint), paint.kind === 'image' ? await storedPicture(paint.asset, media) : await pictureCell(design, paint, media))
+  }
+
+  const planned = await planFonts(sent, revision)
+  const added = planned.filter(font => font.add)
+  return {
+    files: [...media.files, ...added.map(({ key, path }) => ({ path, ...(JSON.parse(key) as Source) }))],
+    commands: [...media.commands, ...added.map(({ alias, path }) => ({ op: 'add_font', family: alias, path }))],
+    pictures, reasons,
+    pictureOf: paint => found.get(keyOf(paint)) ?? null,
+    familyOf: style => planned.find(font => font.key === JSON.stringify(sourceOf(style)))?.alias ?? '',
+  }
+}

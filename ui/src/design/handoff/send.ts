@@ -1,0 +1,94 @@
+// Sends nodes to the open film: looks first what would happen, and does it in one step when asked to.
+import { complete, endOf, type Artboard, type Project, type Range, type Stored } from '../../film/document'
+import type { Command } from '../../film/film.svelte'
+import { refusal, Refusal } from '../../native/errors'
+import { call, upload } from '../../native/native'
+import { hints } from '../document/read'
+import { titleOf, valueOf, type Design } from '../document/schema'
+import { nodeOf } from '../document/tree'
+import type { Sending } from '../tools/tools'
+import { convert, type Reason } from './convert'
+import { gather, type File } from './gather'
+import { homesIn, merge, type Merged } from './merge'
+
+export interface Sent extends Omit<Merged, 'commands'> {
+  sent: boolean
+  scene: { id: string; name: string }
+  pictures: { node: string; title: string; reason: Reason }[]
+}
+const max_commands = 16_384  // of one step
+const max_tries = 3          // while others edit the film
+
+const readFilm = async () => {
+  const { revision, document } = await call<{ revision: number; document: Stored }>('stage_document', { name: 'stage_read', args: {} })
+  return { revision, film: complete(document) }
+}
+
+// Where it goes
+
+interface Place { scene: { id: string; name: string }; board: Artboard; range: Range; commands: Command[] }
+const freeId = (start: string, taken: readonly { id: string }[]) => {
+  for (let number = 1; ; number++) if (!taken.some(({ id }) => id === `${start}-${number}`)) return `${start}-${number}`
+}
+// A scene that was named, the one that holds the design already, or the first; a film without any gets one.
+function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sending): Place {
+  const first = nodeOf(design, nodeIds[0]!)!
+  const isHome = (board?: Artboard) => !!board && homesIn(board, design.id).size > 0
+  const boardOf = (id: string) => film.artboards.find(board => board.id === id)
+  const wanted = target.newScene ?? (film.scenes.length ? undefined : { name: titleOf(first), duration: first.kind === 'frame' ? valueOf(first, 'duration') / 1000 : 4 })
+  if (wanted) {
+    const [id, board] = [freeId('scene', film.scenes), freeId('board', film.artboards)]
+    const range = { start: 0, end: wanted.duration }
+    return {
+      scene: { id, name: wanted.name }, board: { id: board, name: wanted.name, width: film.width, height: film.height, layers: [] }, range,
+      commands: [{ op: 'add_scene', id, name: wanted.name, at: endOf(film), duration: wanted.duration, placement: 'strict', new_artboard_id: board }],
+    }
+  }
+  const scene = target.sceneId || target.artboardId
+    ? film.scenes.find(scene => (target.sceneId ? scene.id === target.sceneId : scene.artboard === target.artboardId))
+    : film.scenes.find(scene => isHome(boardOf(scene.artboard))) ?? film.scenes[0]
+  const board = scene && boardOf(scene.artboard)
+  if (!board) throw new Refusal('not_found', '영상에 없는 장면입니다', 'stage_summary에서 장면과 그림판을 확인하세요.')
+  const from = scene.source_in ?? 0
+  return { scene, board, range: { start: from, end: from + scene.range.end - scene.range.start }, commands: [] }
+}
+
+// Length, manifest, and the bytes of those files that the program doesn't have.
+function packed(manifest: object, files: readonly File[]): ArrayBuffer {
+  const bytes = files.flatMap(file => ('bytes' in file ? [new Uint8Array(file.bytes)] : []))
+  const text = new TextEncoder().encode(JSON.stringify({ ...manifest, files: files.map(file => ('bytes' in file ? { path: file.path, size: file.bytes.byteLength } : file)) }))
+  const body = new Uint8Array(4 + text.length + bytes.reduce((sum, part) => sum + part.length, 0))
+  new DataView(body.buffer).setUint32(0, text.length, true)
+  let at = 4
+  for (const part of [text, ...bytes]) {
+    body.set(part, at)
+    at += part.length
+  }
+  return body.buffer
+}
+
+async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
+  const { nodeIds, imageNodeIds = [], choices, dryRun = true } = sending
+  const { revision, film } = await readFilm()
+  const { scene, board, range, commands: before } = placeIn(film, design, sending)
+  const gathered = await gather(design, film, revision, nodeIds, imageNodeIds)
+  const wanted = convert({ design, fps: film.fps, homes: homesIn(board, design.id), ...gathered }, nodeIds)
+  const { commands, ...merged } = merge(film, board, range, design.id, wanted, choices)
+  const all = [...before, ...gathered.commands, ...commands]
+  if (all.length > max_commands) throw new Refusal('limit', '한 번에 보내기에는 너무 많습니다. 프레임을 나누어 보내세요.', hints.list)
+  if (!dryRun && all.length) await upload('design_stage_send', packed({ baseRevision: revision, label: `디자인 보내기: ${titleOf(nodeOf(design, nodeIds[0]!)!)}`, commands: all }, gathered.files))
+  return {
+    sent: !dryRun, scene: { id: scene.id, name: scene.name }, ...merged,
+    pictures: [...gathered.reasons].map(([node, reason]) => ({ node, title: titleOf(nodeOf(design, node)!), reason })),
+  }
+}
+
+export async function sendToFilm(design: Design, sending: Sending): Promise<Sent> {
+  for (let left = max_tries; ; ) {
+    try {
+      return await sendOnce(design, sending)
+    } catch (failure) {
+      if (!refusal(failure).stale || !--left) throw failure
+    }
+  }
+}
