@@ -112,17 +112,17 @@ function lettersOf(text: Text, fps: Fps): LetterKeys[] {
 
 // Layers
 
-const without = (fields: Fields, defaults: Fields): Fields => Object.fromEntries(Object.entries(fields).filter(([name, value]) => value !== defaults[name]))
+const at_rest: Fields = { 'position.x': 0, 'position.y': 0, 'anchor.x': 0, 'anchor.y': 0, rotation: 0, opacity: 1, 'scale.x': 1, 'scale.y': 1 }
+const withoutDefaults = (fields: Fields): Fields => Object.fromEntries(Object.entries(fields).filter(([name, value]) => value !== at_rest[name]))
 
 function placing(node: Node, pose?: Pose): Fields {
   const [cx, cy] = centerOf(node)
   const { x = 0, y = 0, rotation = 0, flip = 'none', opacity = 1 } = node
   const [sx, sy] = pose?.scale ?? [1, 1]
-  const fields = {
+  return {
     'position.x': tidy(x + cx), 'position.y': tidy(y + cy), 'anchor.x': tidy(cx), 'anchor.y': tidy(cy), rotation: tidy(rotation), opacity: tidy(opacity),
     'scale.x': tidy(flip.includes('x') ? -sx : sx), 'scale.y': tidy(flip.includes('y') ? -sy : sy),
   }
-  return without(fields, { 'position.x': 0, 'position.y': 0, 'anchor.x': 0, 'anchor.y': 0, rotation: 0, opacity: 1, 'scale.x': 1, 'scale.y': 1 })
 }
 
 // Everything that a layer says of a node as it stands. The parts are the same at all times.
@@ -171,13 +171,13 @@ function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Mat
   const box = rehomed({ id: node.id, kind: 'shape', x, y, w, h, motion: { tracks: moves, presets: presets.filter(({ style }) => style !== 'TextStagger' && style !== 'Size') } }, invert(space)!)
   const fields = animated(box, fps, (now, pose) => {
     const placed = placing(now, pose)
-    const scaled = (name: string, by: number) => ({ [name]: tidy(((placed[name] as number | undefined) ?? 1) * by) })
+    const scaled = (name: string, by: number) => ({ [name]: tidy((placed[name] as number) * by) })
     return { ...placed, 'anchor.x': tidy(pixels[0] / 2), 'anchor.y': tidy(pixels[1] / 2), ...scaled('scale.x', w / pixels[0]), ...scaled('scale.y', h / pixels[1]) }
   })
   const blend = blendOf(node.blend)
   return {
     node: node.id, title: titleOf(node), kind: { type: 'media', media }, parts: [],
-    fields: { name: titleOf(node), ...((node.hidden || isMask(node)) && { visible: false }), ...(blend !== 'normal' && { blend }), ...fields },
+    fields: { name: titleOf(node), ...((node.hidden || isMask(node)) && { visible: false }), ...(blend !== 'normal' && { blend }), ...withoutDefaults(fields) },
   }
 }
 
@@ -185,7 +185,7 @@ function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: stri
   const picture = around.pictures.get(node.id)
   if (picture) return [{ ...pictured(node, picture, space, around), ...(parent && { parent }) }]
   const { all: parts } = look(placed, around)
-  const fields = animated(placed, around.fps, (now, pose) => look(now, around, pose).fields)
+  const fields = withoutDefaults(animated(placed, around.fps, (now, pose) => look(now, around, pose).fields))
   const kind: Layer['kind'] = node.kind === 'shape' || (node.kind === 'text' && isDrawn(node)) ? { type: 'shape', shape: 'rect' } : { type: node.kind === 'text' ? 'text' : 'group' }
   const layer: Wanted = { node: node.id, title: titleOf(node), kind, ...(parent && { parent }), parts, fields: { ...memberFields(node, fields, around.fps), ...fields } }
   const inner = multiply(space, placeOfWay([placed]))
