@@ -3,7 +3,7 @@ import { Refusal } from '../../native/errors'
 import { forgetBoxes } from './boxes'
 import { hints, numberOf } from './read'
 import { childrenOf, max_depth, max_nodes, type Design, type Node } from './schema'
-import { nodesIn, placesOf, positionIn, sameTree, takePlaces, type Places } from './tree'
+import { nextPlaces, nodesIn, positionIn, type Places } from './tree'
 
 export type Open<T> = { -readonly [K in keyof T]: T[K] }
 export type OpenNode = Open<Node>
@@ -20,10 +20,11 @@ export class Draft {
   readonly design: Open<Design>
   private readonly places: Places
   private readonly own = new WeakSet<object>()  // copies that nobody else has seen
-  private keep?: (to: Design) => void
+  private readonly next: ReturnType<typeof nextPlaces>
 
-  constructor(private readonly before: Design) {
-    this.places = placesOf(before)
+  constructor(before: Design) {
+    this.next = nextPlaces(before)
+    this.places = this.next.places
     this.design = { ...before }
   }
 
@@ -92,7 +93,6 @@ export class Draft {
 
   // Out of their parents, to be put elsewhere at once.
   detach(ids: readonly string[]): Node[] {
-    this.claim()
     const nodes = ids.map(id => this.node(id))
     const gone = new Set(ids)
     for (const parent of new Set(ids.map(id => this.parentOf(id)))) {
@@ -105,12 +105,11 @@ export class Draft {
     return nodes
   }
   attach(parent: string | null, index: number | undefined, nodes: readonly Node[]) {
-    this.claim()
     this.checkParent(parent, nodes)
     const list = this.list(parent)
     const start = Math.min(index ?? list.length, list.length)
     list.splice(start, 0, ...nodes)
-    nodes.forEach((node, at) => this.places.set(node.id, { parent, at: start + at }))
+    nodes.forEach((node, at) => this.next.put(node.id, { parent, at: start + at }))
   }
   private checkParent(parent: string | null, nodes: readonly Node[]) {
     const heightOf = (node: Node): number => 1 + childrenOf(node).reduce((most, child) => Math.max(most, heightOf(child)), 0)
@@ -120,10 +119,9 @@ export class Draft {
 
   // New nodes with all below them. Those without an id get one.
   add(parent: string | null, index: number | undefined, nodes: readonly Node[]): Node[] {
-    this.claim()
     const register = (node: Node, parent: string | null, at: number): Node => {
       const id = this.newId(node)
-      this.places.set(id, { parent, at })
+      this.next.put(id, { parent, at })
       if (this.removed.delete(id)) this.changed.add(id)
       else this.created.add(id)
       const { id: _, ...rest } = node
@@ -147,7 +145,7 @@ export class Draft {
   }
   remove(ids: readonly string[]) {
     const forget = (node: Node) => {
-      this.places.delete(node.id)
+      this.next.put(node.id)
       this.changed.delete(node.id)
       if (!this.created.delete(node.id)) this.removed.add(node.id)
       childrenOf(node).forEach(forget)
@@ -155,13 +153,8 @@ export class Draft {
     this.detach(ids).forEach(forget)
   }
 
-  // The places are shared with the design before until something comes, goes or moves.
-  private claim() {
-    this.keep ??= takePlaces(this.before)
-  }
   finish(): Design {
-    if (this.keep) this.keep(this.design)
-    else sameTree(this.before, this.design)
+    this.next.keepFor(this.design)
     return this.design
   }
 }

@@ -40,11 +40,11 @@ export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
   return { ...made[tool], x: round(x + dx / 2 - length / 2), y: round(y + dy / 2), w: round(length), h: 0, rotation: round((Math.atan2(dy, dx) * 180) / Math.PI) } as NewNode
 }
 
-// The innermost frame that is seen at a place and may be changed, or the canvas.
-export function frameAt(design: Design, [x, y]: Readonly<Point>): string | null {
+// The innermost frame that is seen at a place and may be changed, or the canvas. `skip`: what is being moved there.
+export function frameAt(design: Design, [x, y]: Readonly<Point>, skip?: ReadonlySet<string>): string | null {
   const under = (nodes: readonly Node[], found: string | null): string | null => {
     const hit = nodes.findLast(node => {
-      if (node.kind !== 'frame' || node.hidden || node.locked) return false
+      if (node.kind !== 'frame' || node.hidden || node.locked || skip?.has(node.id)) return false
       const { w, h } = boxOf(node)
       const back = invert(placeOnCanvas(design, node.id))
       const [px, py] = back ? apply(back, [x, y]) : [-1, -1]

@@ -1,6 +1,7 @@
 // The steps of an open design, which people and agents share.
 import type { Changes, Edit } from './edit'
 import type { Design } from './schema'
+import { nextPlaces } from './tree'
 
 interface Step extends Changes { label: string; before: Design; after: Design }
 export interface History { readonly design: Design; readonly revision: number; readonly past: readonly Step[]; readonly future: readonly Step[] }
@@ -17,7 +18,12 @@ export function done(history: History, { design, ...step }: Edit): History {
 }
 
 // Ids that were given once are never given again, not even after an undo.
-const numbered = (design: Design, { next }: Design): Design => (next === design.next ? design : { ...design, next })
+function numbered(design: Design, { next }: Design): Design {
+  if (next === design.next) return design
+  const later = { ...design, next }
+  nextPlaces(design).keepFor(later)
+  return later
+}
 
 export function undone(history: History): History {
   const step = history.past.at(-1)

@@ -3,7 +3,7 @@
 import { Refusal } from '../../native/errors'
 import { readPath } from '../picture/path'
 import { design_table, max_depth, max_number, max_path_text, type Design, type Form, type Table } from './schema'
-import { placesOf, sameTree } from './tree'
+import { nextPlaces, placesOf } from './tree'
 
 export const hints = {
   help: 'design_help에서 칸과 범위를 확인하세요.',
@@ -184,7 +184,7 @@ export function readDesign(text: string): Design {
   for (const id of placesOf(design).keys()) next = Math.max(next, numberOf(id) + 1)
   if (next === (design.next ?? 1)) return design
   const numbered = { ...design, next }
-  sameTree(design, numbered)
+  nextPlaces(design).keepFor(numbered)
   return numbered
 }
 export const newDesign = (): Design => ({ format: 1, id: crypto.randomUUID().replaceAll('-', '') })

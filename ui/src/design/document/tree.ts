@@ -1,11 +1,13 @@
-// Nodes by their id, among thousands. Versions of a design that differ only inside their nodes share one index.
+// Nodes by their id, among thousands. All versions of a design share one index: the version asked last has it, each
+// other one knows what to put back into it.
 import { Refusal } from '../../native/errors'
 import { childrenOf, max_depth, max_nodes, type Design, type Node } from './schema'
 
-interface Place { parent: string | null; at: number }  // `at`: where it was seen last
+export interface Place { parent: string | null; at: number }  // `at`: where it was seen last
 export type Places = Map<string, Place>
-interface Index { places: Places; version: number }
-const indexes = new WeakMap<Design, { index: Index; version: number }>()
+type Log = Map<string, Place | undefined>
+interface Version { places?: Places; later?: { version: Version; log: Log } }
+const versions = new WeakMap<Design, Version>()
 
 function build(design: Design): Places {
   const places: Places = new Map()
@@ -23,29 +25,58 @@ function build(design: Design): Places {
   return places
 }
 
-// Where each node lies. Refuses ids that are there twice, and designs that are too large or too deep.
-export function placesOf(design: Design): Places {
-  const known = indexes.get(design)
-  if (known && known.version === known.index.version) return known.index.places
-  const index = { places: build(design), version: 0 }
-  indexes.set(design, { index, version: 0 })
-  return index.places
+function take(version: Version): Places {
+  const way: Version[] = []
+  let at = version
+  for (; at.later; at = at.later.version) way.push(at)
+  const places = at.places!
+  for (const earlier of way.reverse()) {
+    const { version: later, log } = earlier.later!
+    const back: Log = new Map()
+    for (const [id, place] of log) change(places, back, id, place)
+    Object.assign(later, { places: undefined, later: { version: earlier, log: back } })
+    Object.assign(earlier, { places, later: undefined })
+  }
+  return places
 }
-export function sameTree(from: Design, to: Design) {
-  placesOf(from)
-  indexes.set(to, indexes.get(from)!)
-}
-// From now on the places are those of a design to come; `from` gets its own again when it is asked for.
-export function takePlaces(from: Design): (to: Design) => void {
-  placesOf(from)
-  const { index } = indexes.get(from)!
-  const version = ++index.version
-  return to => indexes.set(to, { index, version })
+function change(places: Places, log: Log, id: string, place: Place | undefined) {
+  if (!log.has(id)) log.set(id, places.get(id))
+  if (place) places.set(id, place)
+  else places.delete(id)
 }
 
+// Where each node lies. Refuses ids that are there twice, and designs that are too large or too deep.
+export function placesOf(design: Design): Places {
+  let version = versions.get(design)
+  if (!version) versions.set(design, (version = { places: build(design) }))
+  return take(version)
+}
+// A version to come. Should it never come, nothing is lost.
+export function nextPlaces(design: Design) {
+  const places = placesOf(design)
+  const before = versions.get(design)!
+  let next = before
+  const log: Log = new Map()
+  return {
+    places,
+    put(id: string, place?: Place) {
+      if (next === before) {
+        next = { places }
+        Object.assign(before, { places: undefined, later: { version: next, log } })
+      }
+      change(places, log, id, place)
+    },
+    keepFor: (design: Design) => void versions.set(design, next),
+  }
+}
+
+const near = 50
 export function positionIn(nodes: readonly Node[], id: string, places: Places): number {
   const place = places.get(id)!
-  if (nodes[place.at]?.id !== id) nodes.forEach((node, at) => { places.get(node.id)!.at = at })
+  if (nodes[place.at]?.id === id) return place.at
+  // Others have come or gone before it.
+  for (let by = 1; by <= near; by++) for (const at of [place.at - by, place.at + by]) if (nodes[at]?.id === id) return (place.at = at)
+  nodes.forEach((node, at) => { places.get(node.id)!.at = at })
   return place.at
 }
 

@@ -29,19 +29,23 @@ export function digestOf(value: unknown): string {
     a = Math.imul(a ^ code, 2654435761)
     b = Math.imul(b ^ code, 1597334677)
   }
-  return ((a ^ (b >>> 15)) >>> 0).toString(36) + ((b ^ (a >>> 13)) & 0xfff).toString(36)
+  return ((a ^ (b >>> 15)) >>> 1).toString(36)
 }
 
 export interface Notes { sent: Map<string, string>; inside: string[] }  // `inside`: digests of the layers that were sent in it
 
-const max_text = 4000  // a note takes 4 KB
-function write(name: string, words: readonly string[]): Record<string, string> {
+const max_text = 4000   // a note takes 4 KB,
+const max_all = 32_000  // all of a layer's together 32
+// What doesn't fit counts as never sent.
+function write(notes: Record<string, string>, name: string, words: readonly string[]) {
+  let left = max_all - Object.entries(notes).reduce((sum, entry) => sum + entry.join('').length, 0)
   const texts: string[] = []
   for (const word of words) {
+    if ((left -= word.length + 1) < 0) break
     if (texts.length && texts.at(-1)!.length + word.length < max_text) texts.push(`${texts.pop()} ${word}`)
     else texts.push(word)
   }
-  return Object.fromEntries(texts.map((text, at) => [`${name}-${at}`, text]))
+  texts.forEach((text, at) => { notes[`${name}-${at}`] = text })
 }
 function read(data: Record<string, string>, name: string): string[] {
   const words: string[] = []
@@ -54,8 +58,10 @@ export function notesOf(layer?: FilmLayer): Notes {
 }
 // Beside what others have noted there.
 export function withNotes(data: Record<string, string> = {}, { sent, inside }: Notes): Record<string, string> {
-  const others = Object.entries(data).filter(([name]) => !/^(sent|inside)-\d+$/.test(name))
-  return { ...Object.fromEntries(others), ...write('sent', [...sent].map(([name, digest]) => `${name}:${digest}`)), ...write('inside', inside) }
+  const notes = Object.fromEntries(Object.entries(data).filter(([name]) => !/^(sent|inside)-\d+$/.test(name)))
+  write(notes, 'sent', [...sent].map(([name, digest]) => `${name}:${digest}`))
+  write(notes, 'inside', inside)
+  return notes
 }
 
 // What a layer says now, by the names under which it was sent. Parts that the film added have none.
