@@ -1,0 +1,107 @@
+// The sound library as its pages see it.
+import { SvelteMap } from 'svelte/reactivity'
+import { Pref } from '../film/prefs.svelte'
+import { floating } from '../kit/floating.svelte'
+import type { SoundList } from '../native/commands'
+import { refusal } from '../native/errors'
+import { call, on, shell } from '../native/native'
+import { beforeQuitting } from '../native/requests'
+import { allSounds, type Job, type Kind, type Sound } from './sounds'
+
+const extensions = 'wav mp3 m4a aac ogg opus flac aif aiff wma mp4 mov webm mkv'.split(' ')
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+
+class Library {
+  list = $state.raw<SoundList | null>(null)
+  fault = $state('')
+  words = $state('')  // looked for
+  current = $state('')  // key of the sound that was chosen last
+  jobs = $state.raw<Job[]>([])
+  over = $state(false)  // files are held over the window
+  #favourites = new Pref<string[]>('sound-favourites', [])
+  #leaving = new SvelteMap<string, () => void>()  // deleted, but not for good yet: what takes that back
+  #numbers = 0
+
+  sounds = $derived.by((): Sound[] => (this.list ? allSounds(this.list, this.#favourites.value).filter(sound => !this.#leaving.has(sound.key)) : []))
+  chosen = $derived(this.sounds.find(sound => sound.key === this.current))
+
+  read = () => call('sound_list').then(list => { this.list = list; this.fault = '' }, failure => { this.fault = refusal(failure).message })
+
+  isFavourite = (key: string) => this.#favourites.value.includes(key)
+  favour(key: string, wanted = !this.isFavourite(key)) {
+    const others = this.#favourites.value.filter(other => other !== key)
+    this.#favourites.value = wanted ? [key, ...others] : others
+  }
+
+  // ---- What comes in
+
+  // Runs it with a row of its own, which stays with the reason when it fails.
+  async work(about: Pick<Job, 'kind' | 'title' | 'about'>, run: () => Promise<unknown>): Promise<void> {
+    const id = ++this.#numbers
+    const change = (part: Partial<Job>) => (this.jobs = this.jobs.map(job => (job.id === id ? { ...job, ...part } : job)))
+    const again = async () => {
+      change({ since: Date.now(), fault: '' })
+      try {
+        await run()
+        await this.read()
+        this.drop(id)
+      } catch (failure) {
+        change({ fault: refusal(failure).message })
+      }
+    }
+    this.jobs = [{ ...about, id, since: Date.now(), fault: '', again }, ...this.jobs]
+    await again()
+  }
+  drop(id: number) {
+    this.jobs = this.jobs.filter(job => job.id !== id)
+  }
+
+  // After files were dropped, the program answers with them instead of asking.
+  async bring(kind: Kind) {
+    const filters = [{ name: '소리', extensions }]
+    const paths = await shell<string[]>('open_files', { title: '소리 가져오기', many: true, filters }).catch(failure => { floating.complain(refusal(failure).message); return [] })
+    for (const path of paths) {
+      await this.work({ kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중' }, async () => {
+        const [sound] = await call('sound_import', { paths: [path], kind }).catch(failure => {
+          throw refusal(refusal(failure).message.replace(`${path}: `, ''))
+        })
+        this.#leaving.get(sound!.key)?.()
+        this.current = sound!.key
+      })
+    }
+  }
+  // Files that are dragged over the window.
+  follow(dropped: (x: number, y: number) => void): () => void {
+    return on('app://files', (event: { kind: 'move' | 'leave' | 'drop'; x: number; y: number }) => {
+      this.over = event.kind === 'move'
+      if (event.kind === 'drop') dropped(event.x, event.y)
+    })
+  }
+
+  // ---- What changes
+
+  async rename(sound: Sound, title: string) {
+    await call('sound_rename', { key: sound.key, title })
+    await this.read()
+  }
+
+  // For good only when nobody takes it back.
+  remove(sound: Sound) {
+    const stay = () => {
+      clearTimeout(timer)
+      off()
+      this.#leaving.delete(sound.key)
+    }
+    const finish = async () => {
+      clearTimeout(timer)
+      await call('sound_remove', { key: sound.key }).catch(failure => floating.complain(refusal(failure).message))
+      await this.read()
+      stay()
+    }
+    const timer = setTimeout(finish, 6000)
+    const off = beforeQuitting(finish)
+    this.#leaving.set(sound.key, stay)
+    floating.say(`“${sound.title}” 지움`, { name: '되돌리기', run: stay })
+  }
+}
+export const library = new Library()

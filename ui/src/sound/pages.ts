@@ -1,0 +1,9 @@
+// The pages of sounds, in the order of their tabs.
+import type { Kind } from './sounds'
+
+export const pages: [path: string, name: string, kind?: Kind][] = [
+  ['/sound', '전체'],
+  ['/sound/sfx', '효과음', 'sfx'],
+  ['/sound/bgm', '음악', 'bgm'],
+]
+export const pageOf = (kind: Kind) => pages.find(page => page[2] === kind)?.[0]

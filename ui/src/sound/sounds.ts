@@ -1,0 +1,130 @@
+// What the sound pages show, and how it is found, grouped and drawn to scale.
+import type { SoundEntry, SoundList } from '../native/commands'
+
+export type Kind = 'sfx' | 'bgm' | 'voice'
+export const kindNames: Record<Kind, string> = { sfx: '효과음', bgm: '음악', voice: '목소리' }
+
+export interface Sound {
+  key: string
+  kind: Kind
+  title: string
+  about: string  // one line
+  more: string   // what else there is to say
+  tags: string[]
+  seconds: number
+  hit: number
+  bpm: number    // 0: nobody knows
+  made: number   // ms; 0: it came with the program
+  own: boolean   // may be renamed and deleted
+}
+
+// "앱 · AI 기능 소개. 또렷한 아르페지오와 단단한 박자": the first sentence tells what for.
+function sentences(about: string): [string, string] {
+  const end = about.indexOf('. ')
+  return end < 0 ? [about, ''] : [about.slice(0, end).replaceAll(' · ', ', '), about.slice(end + 2)]
+}
+
+export const musicKey = (mood: string, seconds: number) => `bgm:${mood}:${Math.round(Math.min(600, Math.max(3, seconds)) * 10) / 10}`
+export const heardLength = 30  // of moods: each length is a file of its own
+
+function saved(entry: SoundEntry): Sound {
+  const { key, title, about, tags, seconds, hit, created_at } = entry
+  return { key, kind: entry.kind as Kind, title, about: entry.source === 'own' ? '가져온 파일' : about, more: '', tags, seconds: seconds ?? 0, hit: hit ?? 0, bpm: 0, made: created_at, own: true }
+}
+
+// Music of other lengths has no row: its key says all.
+export function allSounds(list: SoundList, kept: string[]): Sound[] {
+  const effects = list.sfx.map((row): Sound => ({ ...row, kind: 'sfx', more: '', bpm: 0, made: 0, own: false }))
+  const music = (id: string, seconds: number): Sound[] => list.moods.filter(mood => mood.id === id).map(mood => {
+    const [about, more] = sentences(mood.about)
+    return { key: musicKey(id, seconds), kind: 'bgm', title: mood.title, about, more, tags: mood.tags, seconds, hit: 0, bpm: mood.bpm, made: 0, own: false }
+  })
+  const moods = list.moods.flatMap(mood => music(mood.id, heardLength))
+  const known = new Set(moods.map(sound => sound.key))
+  const lengths = kept.filter(key => key.startsWith('bgm:') && !known.has(key)).flatMap(key => music(key.split(':')[1]!, Number(key.split(':')[2])))
+  return [...list.saved.map(saved), ...lengths, ...effects, ...moods]
+}
+
+export function find(sounds: Sound[], words: string): Sound[] {
+  const wanted = words.normalize('NFC').toLowerCase().split(/\s+/).filter(Boolean)
+  if (!wanted.length) return sounds
+  return sounds.filter(sound => {
+    const text = [sound.title, sound.about, sound.more, ...sound.tags, kindNames[sound.kind]].join(' ').normalize('NFC').toLowerCase()
+    return wanted.every(word => text.includes(word))
+  })
+}
+
+// ---- Time on paper. Effects stand where they hit, all else begins at the left.
+
+export interface Scale { from: number; to: number; marks: { at: number; text: string; strong?: boolean }[] }
+export const hitScale: Scale = { from: -2, to: 3.4, marks: [{ at: -1, text: '−1초' }, { at: 0, text: '맞는 순간', strong: true }, ...[1, 2, 3].map(at => ({ at, text: `${at}초` }))] }
+
+// Whatever is longer than three minutes runs out of the picture, or nothing else would be seen.
+export function scaleOf(sounds: Sound[]): Scale {
+  if (sounds.every(sound => sound.kind === 'sfx')) return hitScale
+  const longest = Math.max(0, ...sounds.map(sound => sound.seconds))
+  const to = [12, 60, 180].find(most => longest <= most) ?? 180
+  const name = (at: number) => (at < 60 ? `${at}초` : `${at / 60}분`.replace('1.5분', '90초').replace('2.5분', '150초'))
+  return { from: 0, to, marks: Array.from({ length: 6 }, (_, index) => ({ at: (index * to) / 6, text: name((index * to) / 6) })) }
+}
+export const percent = (scale: Scale, seconds: number) => (seconds / (scale.to - scale.from)) * 100
+export const placeOf = (scale: Scale, sound: Sound) => percent(scale, (scale.from < 0 ? -sound.hit : 0) - scale.from)
+
+const two = (value: number) => `${value}`.padStart(2, '0')
+export const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${two(Math.floor(seconds % 60))}`
+// "0.90초", "7.4초", "30초", "1:35"
+export function lengthText({ seconds, kind }: Sound): string {
+  if (seconds >= 59.95) return clock(Math.round(seconds))
+  return `${seconds.toFixed(kind === 'sfx' && seconds < 10 ? 2 : seconds < 10 || (kind === 'bgm' && seconds % 1) ? 1 : 0)}초`
+}
+
+// ---- Rows
+
+export interface Group {
+  title: string
+  sounds: Sound[]
+  jobs?: Job[]
+  count?: number  // of all that a page of their own shows
+  link?: string
+  column?: string
+  scale: Scale
+}
+// Something that is on its way into the library, or didn't get there.
+export interface Job {
+  id: number
+  kind: Kind
+  title: string
+  about: string
+  since: number
+  fault: string
+  again?: () => void
+}
+
+export type Line = { top: number; height: number; group: Group; id: string } & ({ is: 'head' } | { is: 'job'; job: Job } | { is: 'sound'; sound: Sound })
+export const rowHeight = 56
+const headHeight = 48
+
+export function linesOf(groups: Group[]): Line[] {
+  const lines: Line[] = []
+  let top = 0
+  const add = (height: number, line: object) => { lines.push({ top, height, ...line } as Line); top += height }
+  for (const group of groups) {
+    add(headHeight, { is: 'head', group, id: `head ${group.title}` })
+    for (const job of group.jobs ?? []) add(rowHeight, { is: 'job', job, group, id: `job ${job.id}` })
+    for (const sound of group.sounds) add(rowHeight, { is: 'sound', sound, group, id: `${group.title} ${sound.key}` })
+  }
+  return lines
+}
+// Those that show between two heights, and a few around them.
+export function shownLines(lines: Line[], from: number, to: number): Line[] {
+  const first = (height: number) => {
+    let [low, high] = [0, lines.length]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (lines[middle]!.top + lines[middle]!.height <= height) low = middle + 1
+      else high = middle
+    }
+    return low
+  }
+  return lines.slice(Math.max(0, first(from) - 2), first(to) + 3)
+}

@@ -1,0 +1,54 @@
+// Outlines of sounds.
+
+export const bars = 400
+
+// The loudest sample of each part, 0 to 1, from the samples of a WAV file of 16 bits as the program writes it.
+// None when the file is another one.
+export function wavPeaks(bytes: ArrayBuffer): Float32Array | null {
+  if (bytes.byteLength < 46) return null
+  const head = new DataView(bytes)
+  const word = (at: number) => head.getUint32(at, false)
+  const plain = word(0) === 0x52494646 && word(12) === 0x666d7420 && head.getUint16(20, true) === 1 && head.getUint16(34, true) === 16 && word(36) === 0x64617461
+  return plain ? peaks(new Int16Array(bytes, 44, (bytes.byteLength - 44) >> 1)) : null
+}
+
+export function peaks(samples: Int16Array | Float32Array): Float32Array {
+  const found = new Float32Array(bars)
+  let top = 1e-9
+  // Every 30th sample shows the outline of a song as well as all of them.
+  const step = Math.max(1, Math.floor(samples.length / bars / 800)) | 1
+  for (let bar = 0; bar < bars; bar++) {
+    let most = 0
+    for (let at = Math.floor((bar * samples.length) / bars), end = Math.floor(((bar + 1) * samples.length) / bars); at < end; at += step) {
+      const sample = Math.abs(samples[at]!)
+      if (sample > most) most = sample
+    }
+    found[bar] = most
+    if (most > top) top = most
+  }
+  return found.map(value => value / top)
+}
+
+// As an SVG path, mirrored at its middle; 100 high.
+export function wavePath(peaks: Float32Array): string {
+  const height = (value: number) => Math.round(Math.max(1, value * 50))
+  const upper = Array.from(peaks, (value, at) => `${at} ${50 - height(value)}`)
+  const lower = Array.from(peaks, (value, at) => `${at} ${50 + height(value)}`).reverse()
+  return `M${upper.join('L')}L${lower.join('L')}Z`
+}
+
+// Small enough to be kept: a letter for each bar.
+export const packed = (peaks: Float32Array) => String.fromCharCode(...Array.from(peaks, value => 48 + Math.round(value * 70)))
+export const unpacked = (text: string) => Float32Array.from(text, letter => (letter.charCodeAt(0) - 48) / 70)
+
+// What `<audio>` plays, told by the first bytes.
+export function audioType(bytes: ArrayBuffer): string {
+  const head = new TextDecoder('latin1').decode(bytes.slice(0, 12))
+  if (head.startsWith('RIFF')) return 'audio/wav'
+  if (head.startsWith('fLaC')) return 'audio/flac'
+  if (head.startsWith('OggS')) return 'audio/ogg'
+  if (head.slice(4, 8) === 'ftyp') return 'audio/mp4'
+  if (head.startsWith('\x1aE\xdf\xa3')) return 'video/webm'
+  const [first, second] = new Uint8Array(bytes, 0, Math.min(2, bytes.byteLength))
+  return first === 0xff && (second! & 0xf6) === 0xf0 ? 'audio/aac' : 'audio/mpeg'
+}

@@ -1,0 +1,56 @@
+// Outlines of the sounds that show, made one after the other from their files and kept between runs.
+import { SvelteMap } from 'svelte/reactivity'
+import { call } from '../native/native'
+import type { Sound } from './sounds'
+import { packed, peaks, wavPeaks } from './wave'
+
+const most = 600  // 400 bytes each
+const largest = 40 << 20  // of compressed files: an hour of music
+
+// Another sound under the same key is another outline.
+const idOf = (sound: Sound) => `${sound.key} ${sound.made}`
+
+async function outline(bytes: ArrayBuffer): Promise<Float32Array> {
+  const plain = wavPeaks(bytes)
+  if (plain || bytes.byteLength > largest) return plain ?? new Float32Array(400)
+  const audio = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(bytes.slice(0))
+  return peaks(audio.getChannelData(0))
+}
+
+class Waves {
+  #known = new SvelteMap<string, string>()
+  #waiting: Sound[] = []
+  #busy = false
+  #saving = 0
+
+  constructor() {
+    try {
+      const kept: [string, string][] = JSON.parse(localStorage.getItem('sound-waves') ?? '[]')
+      for (const [id, wave] of kept) this.#known.set(id, wave)
+    } catch { /* they are made anew */ }
+  }
+  of = (sound: Sound): string | undefined => this.#known.get(idOf(sound))
+
+  // Rows say so when they appear; the last ones come first, since the others may have gone by.
+  want(sound: Sound) {
+    if (this.#known.has(idOf(sound))) return
+    this.#waiting = [...this.#waiting.filter(({ key }) => key !== sound.key).slice(-30), sound]
+    this.#next()
+  }
+  async learn(sound: Sound, bytes: ArrayBuffer) {
+    if (this.#known.has(idOf(sound))) return
+    this.#known.set(idOf(sound), packed(await outline(bytes).catch(() => new Float32Array(400))))
+    clearTimeout(this.#saving)
+    this.#saving = window.setTimeout(() => localStorage.setItem('sound-waves', JSON.stringify([...this.#known].slice(-most))), 500)
+  }
+
+  async #next() {
+    if (this.#busy) return
+    this.#busy = true
+    for (let sound; (sound = this.#waiting.pop()); ) {
+      await call('sound_bytes', { key: sound.key }).then(bytes => this.learn(sound!, bytes as ArrayBuffer), () => {})
+    }
+    this.#busy = false
+  }
+}
+export const waves = new Waves()
