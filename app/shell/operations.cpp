@@ -1,6 +1,7 @@
 // What the shell itself offers to pages: windows, dialogs, events, and pictures beneath the page.
 #include <charconv>
 
+#include "base/files.h"
 #include "base/message.h"
 #include "shell/access.h"
 #include "shell/app.h"
@@ -57,6 +58,18 @@ Answer<std::vector<std::string>> open_files(Caller& caller, OpenFilesArgs args) 
 // Files that were dropped or chosen together are imported one by one.
 Answer<bool> offer_file(Caller& caller, const KeptFileArgs& args) {
     return caller.find<Platform>()->offer_kept(args.index);
+}
+
+// For pages that show it themselves.
+Answer<PageBytes> read_kept_file(Caller& caller, const KeptFileArgs& args) {
+    constexpr uint64_t most = 32 << 20;
+    const auto platform = caller.find<Platform>();
+    if (!platform->offer_kept(args.index)) return fail(Refusal("there is no such file"));
+    const auto files = platform->ask_for_files({.title = "", .window = caller.window});
+    if (files.empty()) return fail(Refusal("there is no such file"));
+    auto bytes = read_file(files.front(), most);
+    if (!bytes) return fail(Refusal(bytes.error()));
+    return PageBytes{.head = *std::move(bytes)};
 }
 
 Answer<std::optional<std::string>> save_file(Caller& caller, SaveFileArgs args) {
@@ -143,6 +156,7 @@ constexpr CommandRow rows[] = {
     row<emit_to>("emit_to", Thread::Main),
     row<open_files>("open_files"),
     row<offer_file>("offer_file", Thread::Main),
+    row<read_kept_file>("read_kept_file"),
     row<save_file>("save_file"),
     row<list_windows>("list_windows", Thread::Main),
     row<act<WindowAction::Show>>("show_window", Thread::Main),

@@ -1,7 +1,13 @@
 // All named commands and tools of the program.
+#include "agent_chat/commands.h"
+#include "agents/commands.h"
 #include "command/page_requests.h"
+#include "design/preview/commands.h"
 #include "editor_mcp/commands.h"
 #include "editor_sound/commands.h"
+#include "html_movies/commands.h"
+#include "html_movies/frames.h"
+#include "html_movies/render.h"
 #include "media/library.h"
 #include "shell/app.h"
 #include "shell/commands.h"
@@ -24,8 +30,14 @@ const CommandTable& app_commands() {
         stage_picture_commands,
         editor_media_commands,
         sound_library_commands,
+        design_preview_commands,
+        html_movie_commands,
+        html_render_commands,
+        html_frame_commands,
         page_reply_commands,
         editor_mcp_commands,
+        agent_account_commands,
+        agent_chat_commands,
     };
     static const CommandTable table(lists);
     return table;

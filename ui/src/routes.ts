@@ -24,7 +24,7 @@ export const routes: Record<string, [title: string, load: Load]> = {
   '/mcp': ['도구 서버', () => import('./pages/Mcp.svelte')],
   '/stage2-lab': ['뷰어 측정', () => import('./pages/Lab.svelte')],
   '/window/menu': ['메뉴', () => import('./pages/Menu.svelte')],
-  '/window/agent': ['에이전트', later],
-  '/window/html-render': ['HTML 그리기', later],
+  '/window/agent': ['에이전트', () => import('./pages/Agent.svelte')],
+  '/window/html-render': ['HTML 그리기', () => import('./pages/HtmlRender.svelte')],
   '/window/render': ['타임라인 그리기', later],
 }

@@ -2,7 +2,7 @@
 import { itemOf, type Action as PageAction } from '../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
 import { router } from '../kit/router.svelte'
-import { editor, type Tool } from './ui.svelte'
+import { editor, libraryFloats, type Tool } from './ui.svelte'
 import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
 import { offerBack } from './offer.svelte'
@@ -104,7 +104,8 @@ const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => 
 export const actions = {
   ...keyActions,
   home: { name: '처음 화면', area: 'editor', icon: 'house', run: () => router.go('/') },
-  library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (innerWidth < 1280 ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
+  library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (libraryFloats() ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
+  agent: { name: '에이전트', area: 'editor', icon: 'bot', run: () => (editor.agent.value = !editor.agent.value), on: () => editor.agent.value },
   import: { name: '가져오기', area: 'library', icon: 'plus', keys: 'Ctrl+I', run: () => imports.choose() },
   new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => newFilm().catch(failure => floating.complain(failure.message))) },
   open: { name: '열기', area: 'editor', icon: 'folder-open', keys: 'Ctrl+O', run: () => (editor.dialog = 'open') },

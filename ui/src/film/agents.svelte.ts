@@ -37,7 +37,10 @@ async function screenshot({ options: { area = 'editor' } }: Request<{ area?: str
   const element = [...document.querySelectorAll<HTMLElement>('[data-area]')].find(each => each.dataset.area === area)
   if (!element) throw new Error('이 영역은 지금 화면에 없습니다.')
   await painted()
-  const { x, y, width, height } = element.getBoundingClientRect()
+  const { x, y, width: whole, height } = element.getBoundingClientRect()
+  // What is said beside the film is nobody's business but the person's.
+  const own = document.querySelector('[data-private]')?.getBoundingClientRect()
+  const width = own && own.left > x ? Math.min(whole, own.left - x) : whole
   const jpeg = await call('stage_editor_snapshot', { rect: [Math.max(0, x), Math.max(0, y), width, height] })
   return { jpeg, area, width: Math.round(width), height: Math.round(height), revision: film.revision }
 }

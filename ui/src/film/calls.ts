@@ -1,6 +1,7 @@
 // Agents' calls as people read them.
 import type { CallLogEntry } from '../native/commands'
 import { refusal } from '../native/errors'
+import { lengthText } from './time'
 
 export const toolNames: Record<string, string> = {
   stage_render: '내보내기 시작', stage_render_status: '내보내기 확인', stage_render_cancel: '내보내기 취소', stage_assets: '자료 목록 읽기',
@@ -23,4 +24,11 @@ export function groups(calls: CallLogEntry[]): CallLogEntry[][] {
     else groups.push([call])
   })
   return groups
+}
+
+// What one call was for: an edit says so itself, a look has its time.
+export function callLine(tool: string, args: Record<string, unknown>): string {
+  const name = toolNames[tool] ?? tool
+  if (typeof args.label === 'string' && args.label.trim()) return args.label.trim()
+  return typeof args.time === 'number' ? `${lengthText(args.time)} ${name}` : name
 }

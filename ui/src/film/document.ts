@@ -38,7 +38,7 @@ export interface Media { id: string; kind: 'video' | 'image' | 'audio'; path: st
 export interface Font { family: string; path: string }
 export interface Fps { num: number; den: number }
 export interface Project {
-  width: number; height: number; fps: Fps; background: string
+  width: number; height: number; fps: Fps; background: number[]
   working_space?: string; soundtrack?: string | null; overlay?: string | null
   optics?: Record<string, number | boolean>
   fonts?: Font[]; media?: Media[]; scenes: Scene[]; artboards: Artboard[]

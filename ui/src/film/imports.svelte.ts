@@ -109,6 +109,8 @@ class Imports {
   // The window tells of files that are dragged over it.
   follow(dropped: (media: Media[], x: number, y: number) => void): () => void {
     return on('app://files', async (event: Dropped) => {
+      // What is dropped on a conversation belongs there.
+      if (event.kind !== 'leave' && document.elementFromPoint(event.x, event.y)?.closest('[data-own-files]')) return void (this.over = null)
       this.over = event.kind === 'move' ? event : null
       if (event.kind === 'drop') dropped(await this.bring(event.names), event.x, event.y)
     })

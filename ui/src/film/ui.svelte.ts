@@ -26,6 +26,7 @@ class EditorState {
   handles = new Pref('handles', true)
   library = new Pref('library', true)
   below = new Pref<'history' | 'checks'>('library-below', 'history')  // what the library shows in its lower half
+  agent = new Pref('agent', false)  // the conversation beside the film
   libraryOver = $state(false)  // opened over the viewer in a small window
   zoom = $state<number | null>(null)  // null: the whole picture fits
   pan = $state.raw<[number, number]>([0, 0])
@@ -34,3 +35,6 @@ class EditorState {
   leaving = $state.raw<(() => void) | null>(null)
 }
 export const editor = new EditorState()
+
+// There is no room beside the viewer for the library.
+export const libraryFloats = (width = innerWidth) => width < (editor.agent.value ? 1680 : 1280)

@@ -1,0 +1,195 @@
+// The open conversation of a surface: it is saved before its run starts and when that has ended; in between the
+// program keeps the events.
+import { soon } from '../kit/canvas'
+import type { AgentSession, ChatRow } from '../native/commands'
+import { refusal } from '../native/errors'
+import { call, on } from '../native/native'
+import { accounts } from './accounts/accounts.svelte'
+import { guidance } from './guidance'
+import { historyOf, titleOf, withoutOldPictures, type Answer, type Attachment, type ChatDocument, type Message, type Question } from './messages'
+import { smaller } from './pictures'
+import { ended, grouped, take, type ChatEvent, type Part } from './transcript'
+
+export type ChatSurface = 'app' | 'stage' | 'design' | 'html'
+// What the page around the conversation adds to a message: what is open, what "this" means.
+export interface Context { prompt: string; node: string | null; designFile?: string | null }
+
+const newId = () => Array.from(crypto.getRandomValues(new Uint8Array(12)), byte => byte.toString(16).padStart(2, '0')).join('')
+
+// Agents look at frames in their full size; people see them in a panel.
+async function withSmallPictures(parts: Part[]): Promise<Part[]> {
+  const shown = new Set(grouped(parts).flatMap(group => (group.type === 'tools' && group.image ? [group.image] : [])))
+  return Promise.all(parts.map(async part => {
+    if (part.type !== 'tool' || !part.images.length) return part
+    const images = await Promise.all(part.images.filter(image => shown.has(image)).map(image => smaller(image, 640).catch(() => '')))
+    return { ...part, images: images.filter(Boolean) }
+  }))
+}
+
+export class Conversation {
+  id = $state<string | null>(null)
+  messages = $state.raw<Message[]>([])
+  loading = $state(false)
+  fault = $state('')        // why a message wasn't sent or a chat not opened
+  unsaved = $state(false)   // what comes now is lost with the page
+  readOnly = $state(false)
+  live = $state(false)      // the agent draws with a cursor, where the page allows it
+  readonly last = $derived(this.messages.at(-1))
+  readonly running = $derived(this.last?.role === 'assistant' && this.last.status === 'running')
+  readonly title = $derived(titleOf(this.messages))
+
+  #session: AgentSession | null = null
+  #designFile: string | null = null
+  #answer: Answer | null = null  // as it is now; `messages` follow once a frame
+  #seq = 0                       // of the last event in it
+  #waiting: ChatEvent[] | null = null  // heard while the chat is loaded
+  #turn = 0                      // counts chats: what belongs to an earlier one is dropped
+  #saving: Promise<unknown> = Promise.resolve()
+  #drawing = false
+
+  constructor(readonly surface: ChatSurface) {
+    on('agent-chat://event', (event: ChatEvent) => (this.#waiting ? void this.#waiting.push(event) : this.#hear(event, Date.now())))
+  }
+  // An HTML component's conversation lasts as long as its page.
+  get #isKept() { return this.surface !== 'html' }
+
+  // ---- Chats
+
+  list = (): Promise<ChatRow[]> => call('agent_chat_list', { surface: this.surface })
+
+  clear() {
+    this.#turn++
+    this.#waiting = this.#answer = this.#session = this.#designFile = null
+    this.id = null
+    this.messages = []
+    this.fault = ''
+    this.loading = this.unsaved = false
+  }
+  async open(id: string) {
+    this.clear()
+    const turn = this.#turn
+    this.loading = true
+    this.#waiting = []
+    try {
+      const chat = (await call('agent_chat_load', { id })) as (ChatDocument & { active?: boolean; events?: ChatEvent[] }) | null
+      if (turn !== this.#turn) return
+      if (!chat) throw '대화를 찾을 수 없습니다'
+      this.id = id
+      this.messages = Array.isArray(chat.messages) ? chat.messages : []
+      this.#session = chat.session
+      this.#designFile = chat.designFile
+      this.#replay(chat.events ?? [], chat.active ?? false)
+    } catch (failure) {
+      if (turn !== this.#turn) return
+      this.clear()
+      this.fault = refusal(failure).message
+    }
+    this.loading = false
+  }
+  // Its run went on without this page, or ended with the program.
+  #replay(events: ChatEvent[], active: boolean) {
+    const heard = this.#waiting ?? []
+    this.#waiting = null
+    if (!this.running) return
+    this.#answer = { ...(this.last as Answer), parts: [] }
+    this.#seq = 0
+    events.forEach(event => this.#hear(event))
+    heard.forEach(event => this.#hear(event, Date.now()))
+    if (!active && this.#answer) this.#finish({ stopped: true, error: null })
+    this.#draw()
+  }
+  async remove(id: string) {
+    if (id === this.id) {
+      if (this.running) this.stop()
+      this.clear()
+    }
+    await call('agent_chat_delete', { id })
+  }
+
+  #save() {
+    if (!this.#isKept) return Promise.resolve()
+    const [id, title] = [this.id!, this.title]
+    const body: ChatDocument = { surface: this.surface, designFile: this.#designFile, session: this.#session, messages: this.messages }
+    return (this.#saving = this.#saving.catch(() => {}).then(() => call('agent_chat_save', { id, title, body })))
+  }
+
+  // ---- Turns
+
+  // False when the message wasn't sent: `fault` says why.
+  async send(text: string, images: Attachment[], context: Context, live = false): Promise<boolean> {
+    if (this.running || this.loading) return false
+    const [before, turn, isLive] = [this.messages, this.#turn, this.live && live && !this.readOnly]
+    const prompt = context.prompt ? `<지금_화면>\n${context.prompt}\n</지금_화면>\n\n${text}` : text
+    const selection = accounts.reply?.selection ?? null
+    const question: Question = { id: newId(), role: 'user', text, images, node: context.node, prompt, at: Date.now() }
+    const answer: Answer = {
+      id: newId(), role: 'assistant', parts: [], at: Date.now(), status: 'running', error: null, model: '',
+      liveCursor: isLive, review: this.readOnly, requested: selection, usage: null,
+    }
+    this.id ??= newId()
+    this.#designFile = context.designFile ?? null
+    this.#answer = answer
+    this.#seq = 0
+    this.fault = ''
+    this.messages = withoutOldPictures([...before, question, answer])
+    try {
+      await this.#save()
+      await call('agent_chat_send', { req: {
+        chat_id: this.#isKept ? this.id : null, run_id: answer.id, prompt, session: this.#session, selection, images: images.map(({ path }) => path),
+        live_cursor: isLive, history: historyOf(before), read_only: this.readOnly, system: guidance(this.surface, this.readOnly, isLive), surface: this.surface,
+      } })
+      return true
+    } catch (failure) {
+      if (turn !== this.#turn) return false
+      this.fault = refusal(failure).message
+      this.#answer = null
+      this.messages = before
+      if (before.length) this.#save().catch(() => {})
+      else if (this.#isKept) call('agent_chat_delete', { id: this.id! }).catch(() => {}), (this.id = null)
+      return false
+    }
+  }
+  stop() {
+    if (this.running) call('agent_chat_stop', { runId: this.last!.id }).catch(failure => (this.fault = refusal(failure).message))
+  }
+
+  #hear(event: ChatEvent, now?: number) {
+    const answer = this.#answer
+    if (!answer || event.run_id !== answer.id || (event.seq !== undefined && event.seq <= this.#seq)) return
+    this.#seq = event.seq ?? this.#seq
+    if (event.storage_error) this.unsaved = true
+    if (event.kind === 'done') return this.#finish(event, now)
+    if (event.kind === 'session') this.#session = event.session as AgentSession
+    this.#answer = {
+      ...answer, parts: take(answer.parts, event, now),
+      ...(event.kind === 'usage' && { usage: event.usage }), ...(event.kind === 'start' && { model: event.model }),
+    }
+    this.#draw()
+  }
+  #draw() {
+    if (this.#drawing) return
+    this.#drawing = true
+    soon(() => {
+      this.#drawing = false
+      if (this.#answer) this.messages = [...this.messages.slice(0, -1), this.#answer]
+    })
+  }
+  async #finish({ stopped, error }: { stopped: boolean; error: string | null }, now?: number) {
+    const answer: Answer = { ...this.#answer!, parts: ended(this.#answer!.parts, now), status: stopped ? 'stopped' : error ? 'error' : 'done', error }
+    const [turn, others] = [this.#turn, this.messages.slice(0, -1)]
+    this.#answer = null
+    this.messages = [...others, answer]
+    const parts = await withSmallPictures(answer.parts)
+    if (turn !== this.#turn) return
+    this.messages = withoutOldPictures(this.messages.map(message => (message === answer ? { ...answer, parts } : message)))
+    // The events stay where they are when this fails, and the next save may succeed.
+    this.#save().then(() => (this.unsaved = false), () => (this.unsaved = true))
+  }
+}
+
+const conversations = new Map<ChatSurface, Conversation>()
+export function conversationOf(surface: ChatSurface): Conversation {
+  const made = conversations.get(surface) ?? new Conversation(surface)
+  conversations.set(surface, made)
+  return made
+}

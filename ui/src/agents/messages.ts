@@ -1,0 +1,50 @@
+// A conversation as it is saved, and what an agent is told of it.
+import type { AgentSession, RuntimeModelSelection } from '../native/commands'
+import { grouped, textOf, type Part } from './transcript'
+
+export interface Attachment { path: string; preview: string }  // the preview of an old one is empty
+export interface Question { id: string; role: 'user'; text: string; images: Attachment[]; node: string | null; prompt: string; at: number }
+export interface Answer {
+  id: string; role: 'assistant'  // its ID is that of its run
+  parts: Part[]; at: number
+  status: 'running' | 'done' | 'error' | 'stopped'
+  error: string | null
+  model: string
+  liveCursor: boolean; review: boolean  // drawn with a cursor; only looked
+  requested: RuntimeModelSelection | null
+  usage: unknown
+}
+export type Message = Question | Answer
+export interface ChatDocument { surface: string; designFile: string | null; session: AgentSession | null; messages: Message[] }
+
+export const titleOf = (messages: Message[]): string => {
+  const first = messages.find(message => message.role === 'user')
+  return first ? (first.text.trim().split('\n')[0]!.slice(0, 60) || '그림') : ''
+}
+
+// For an agent that doesn't remember what was said: the latest turns, as many as fit.
+export function historyOf(messages: Message[], most = 12000): string {
+  const turns: string[] = []
+  let left = most
+  for (const message of messages.toReversed()) {
+    const text = message.role === 'user' ? `사용자: ${message.text}` : `에이전트: ${textOf(message.parts)}`
+    if ((left -= text.length) < 0) break
+    turns.unshift(text)
+  }
+  return turns.join('\n\n')
+}
+
+// Only pictures that are shown are kept, and of a long conversation only the latest: each save writes them all.
+export function withoutOldPictures(messages: Message[], most = 6 << 20): Message[] {
+  let left = most
+  const keeps = (picture: string) => (left -= picture.length) >= 0
+  return messages.toReversed().map((message): Message => {
+    if (message.role === 'user') {
+      if (!message.images.some(({ preview }) => preview)) return message
+      return { ...message, images: message.images.map(image => (keeps(image.preview) ? image : { ...image, preview: '' })) }
+    }
+    if (!message.parts.some(part => part.type === 'tool' && part.images.length)) return message
+    const shown = new Set(grouped(message.parts).flatMap(group => (group.type === 'tools' && group.image && keeps(group.image) ? [group.image] : [])))
+    return { ...message, parts: message.parts.map(part => (part.type === 'tool' ? { ...part, images: part.images.filter(image => shown.has(image)) } : part)) }
+  }).toReversed()
+}

@@ -1,0 +1,108 @@
+// What an agent did for one message, in the order in which it happened. Its events become parts: texts, thoughts and
+// tools. The same events give the same parts, whether they arrive live or come from the database.
+
+export interface TextPart { type: 'text'; text: string }
+export interface ThoughtPart { type: 'thought'; text: string; tokens: number; seconds?: number; since?: number }
+export interface ToolPart {
+  type: 'tool'; id: string; name: string
+  args: Record<string, unknown>  // what tells a call from another; whole edits would fill the memory
+  ok: boolean | null             // null: still at work
+  why: string                    // of a failure
+  images: string[]               // what the agent saw, as data addresses
+  seconds?: number; since?: number
+}
+export type Part = TextPart | ThoughtPart | ToolPart
+
+export type ChatEvent = { run_id: string; seq?: number; storage_error?: boolean } & (
+  | { kind: 'start'; provider: string; account: string; model: string; effort: string }
+  | { kind: 'session'; session: unknown }
+  | { kind: 'usage'; usage: unknown }
+  | { kind: 'done'; stopped: boolean; error: string | null }
+  | { kind: 'text_start' | 'thinking_start' }
+  | { kind: 'text' | 'thinking'; delta: string }
+  | { kind: 'thinking_tokens'; tokens: number }
+  | { kind: 'thought'; text: string; tokens: number }
+  | { kind: 'tool'; id: string; name: string; args: unknown }
+  | { kind: 'tool_done'; id: string; ok: boolean; text: string; images: string[] }
+)
+
+function brief(args: unknown): Record<string, unknown> {
+  if (typeof args !== 'object' || !args || Array.isArray(args)) return {}
+  return Object.fromEntries(Object.entries(args).filter(([, value]) => typeof value === 'number' || typeof value === 'boolean' || (typeof value === 'string' && value.length < 200)).slice(0, 12))
+}
+
+const replaced = (parts: Part[], index: number, part: Part) => parts.with(index, part)
+const secondsSince = (since: number | undefined, now: number | undefined) =>
+  since === undefined || now === undefined ? {} : { seconds: Math.round((now - since) / 100) / 10 }
+
+// A thought ends with whatever comes next.
+function thoughtOut(parts: Part[], now?: number): Part[] {
+  const last = parts.at(-1)
+  if (last?.type !== 'thought' || last.since === undefined) return parts
+  const { since, ...thought } = last
+  return replaced(parts, parts.length - 1, { ...thought, ...secondsSince(since, now) })
+}
+
+// `now` in milliseconds where the event has just happened: events carry no times.
+export function take(parts: Part[], event: ChatEvent, now?: number): Part[] {
+  const since = now === undefined ? {} : { since: now }
+  const last = parts.at(-1)
+  switch (event.kind) {
+    case 'start':  // what another account thought before it failed is nobody's answer
+      return parts.filter(part => part.type !== 'thought')
+    case 'text_start':
+      return [...thoughtOut(parts, now), { type: 'text', text: '' }]
+    case 'text':
+      if (last?.type === 'text') return replaced(parts, parts.length - 1, { type: 'text', text: last.text + event.delta })
+      return [...thoughtOut(parts, now), { type: 'text', text: event.delta }]
+    case 'thinking_start':
+      return [...thoughtOut(parts, now), { type: 'thought', text: '', tokens: 0, ...since }]
+    case 'thinking':
+      if (last?.type === 'thought') return replaced(parts, parts.length - 1, { ...last, text: last.text + event.delta })
+      return [...parts, { type: 'thought', text: event.delta, tokens: 0, ...since }]
+    case 'thinking_tokens': {
+      const index = parts.findLastIndex(part => part.type === 'thought')
+      return index < 0 ? parts : replaced(parts, index, { ...(parts[index] as ThoughtPart), tokens: event.tokens })
+    }
+    case 'thought':
+      return [...parts, { type: 'thought', text: event.text, tokens: event.tokens }]
+    case 'tool': {
+      const index = parts.findLastIndex(part => part.type === 'tool' && part.id === event.id)
+      if (index >= 0) return replaced(parts, index, { ...(parts[index] as ToolPart), name: event.name, args: event.args ? brief(event.args) : (parts[index] as ToolPart).args })
+      return [...thoughtOut(parts, now), { type: 'tool', id: event.id, name: event.name, args: brief(event.args), ok: null, why: '', images: [], ...since }]
+    }
+    case 'tool_done': {
+      const index = parts.findLastIndex(part => part.type === 'tool' && part.id === event.id)
+      if (index < 0) return parts
+      const { since: begun, ...tool } = parts[index] as ToolPart
+      return replaced(parts, index, { ...tool, ok: event.ok, why: event.ok ? '' : event.text.slice(0, 500), images: event.images, ...secondsSince(begun, now) })
+    }
+    default:
+      return parts
+  }
+}
+
+// Nothing goes on any more; a tool without an end was broken off.
+export const ended = (parts: Part[], now?: number): Part[] =>
+  thoughtOut(parts, now).map(part => {
+    if (part.type !== 'tool' || part.ok !== null) return part
+    const { since, ...tool } = part
+    return { ...tool, ok: false }
+  }).filter(part => part.type !== 'text' || part.text.trim())
+
+// Tools that were used one after another stand together, with the last picture that they gave.
+export type Group = TextPart | ThoughtPart | { type: 'tools'; tools: ToolPart[]; image: string | undefined }
+export function grouped(parts: Part[]): Group[] {
+  const groups: Group[] = []
+  for (const part of parts) {
+    const last = groups.at(-1)
+    if (part.type !== 'tool') groups.push(part)
+    else if (last?.type === 'tools') {
+      last.tools.push(part)
+      last.image = part.images.at(-1) ?? last.image
+    } else groups.push({ type: 'tools', tools: [part], image: part.images.at(-1) })
+  }
+  return groups
+}
+
+export const textOf = (parts: Part[]) => parts.flatMap(part => (part.type === 'text' ? [part.text.trim()] : [])).join('\n\n')

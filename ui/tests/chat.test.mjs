@@ -1,0 +1,114 @@
+// A conversation with an agent, in a real browser: a message changes the film, and neither a page that is loaded anew
+// nor a program that is killed loses what was shown. PAGE_SERVER names the program; the agent is a stand-in. PICTURES
+// names a folder for what it looks like.
+import assert from 'node:assert/strict'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { chromium } from 'playwright-core'
+import { installAgents } from '../../app/driver/agent_stand_in.mjs'
+import { startProgram } from './program.mjs'
+
+const part = event => ({ print: { type: 'stream_event', event } })
+const text = text => part({ type: 'content_block_delta', delta: { type: 'text_delta', text } })
+const use = (id, name, input) => ({ print: { type: 'assistant', message: { content: [{ type: 'tool_use', id, name: `mcp__mivex-editor__${name}`, input }] } } })
+const used = (id, ...content) => ({ print: { type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: id, content }] } } })
+const picture = { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data: readFileSync(new URL('frame.jpg', import.meta.url)).toString('base64') } }
+const begin = { print: { type: 'system', subtype: 'init', session_id: 's1' } }
+const end = { print: { type: 'result', subtype: 'success', usage: { input_tokens: 1, output_tokens: 2 } } }
+const scenes = [{ name: '첫눈', duration: 4, bg: '#203050', layers: [{ id: 'moon', kind: 'ellipse', x: 1400, y: 300, w: 200, h: 200, color: '#f7f3df' }, { id: 'title', kind: 'text', x: 200, y: 200, text: '첫눈이 오던 밤', size: 120, color: '#ffffff' }] }]
+const compose = { base_revision: 0, scenes }
+
+const plays = [
+  { program: 'claude', arguments: ['--resume', 's1'], file: '$HOME/hang', steps: [begin, text('이것은 남습니다'), { pause: 60000 }] },
+  { program: 'claude', arguments: ['--resume', 's1'], steps: [begin, text('연기가 '), { pause: 2500 }, text('피어오릅니다'), end] },
+  { program: 'claude', arguments: ['-p'], steps: [
+    begin, part({ type: 'content_block_start', content_block: { type: 'thinking' } }),
+    part({ type: 'content_block_delta', delta: { type: 'thinking_delta', thinking: '눈이 오는 밤이면 달이 낮게 뜨는 편이 자연스럽다.' } }), { pause: 700 },
+    use('1', 'stage_compose', compose), { call: 'stage_compose', arguments: compose }, used('1', { type: 'text', text: '$result' }),
+    use('2', 'stage_frame', { time: 2 }), used('2', picture),
+    text('달이 뜬 **첫눈** 장면을 만들었습니다.\n\n- 길이는 4초입니다\n- <img src=x onerror=alert(1)> 글자는 `첫눈이 오던 밤`입니다'), end] },
+]
+const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
+const script = installAgents(home, { plays }, ['claude'])
+const faults = []
+let program, browser, page, address
+
+async function start(...more) {
+  program = await startProgram(process.env.PAGE_SERVER, more, script)
+  address = await program.line()
+  await page.goto(new URL('/editor', address).href)
+}
+before(async () => {
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
+  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+  page.setDefaultTimeout(20000)
+  page.on('pageerror', error => faults.push(error.message))
+  await start()
+})
+after(async () => {
+  await browser?.close()
+  program?.stop()
+  rmSync(home, { recursive: true, force: true })
+})
+
+const button = name => page.getByRole('button', { name, exact: true })
+const says = (text, how) => page.getByRole('log').getByText(text, how)
+async function ask(text) {
+  await page.getByRole('group', { name: '메시지' }).getByRole('textbox').fill(text)
+  await page.keyboard.press('Enter')
+}
+async function show(name) {
+  if (!process.env.PICTURES) return
+  mkdirSync(process.env.PICTURES, { recursive: true })
+  await page.screenshot({ path: join(process.env.PICTURES, `chat-${name}.png`) })
+}
+
+test('a message changes the film', { timeout: 60000 }, async () => {
+  await button('에이전트').click()
+  await show('empty')
+  await ask('첫눈이 오는 장면을 만들어 주세요')
+  await button('멈추기').waitFor()
+  await show('thinking')
+  await says('장면 만들기', { exact: true }).waitFor()
+  await says('달이 뜬').waitFor()
+  await button('보내기').waitFor()
+  await page.locator('[data-area=timeline]').getByText('moon').first().waitFor()
+  assert.equal(await page.getByRole('log').locator('img').count(), 1, 'a picture of the answer itself was loaded')
+  await page.waitForTimeout(500)
+  await show('done')
+})
+
+test('a page that is loaded in the middle of an answer loses nothing', { timeout: 60000 }, async () => {
+  await ask('연기도 피워 주세요')
+  await says('연기가').waitFor()
+  await show('writing')
+  await page.reload()
+  await says('연기가').waitFor()
+  await says('연기가 피어오릅니다').waitFor()
+  await button('보내기').waitFor()
+  await page.reload()
+  await says('연기가 피어오릅니다').waitFor()
+  await says('장면 만들기', { exact: true }).waitFor()
+})
+
+test('a program that is killed in the middle of an answer loses nothing that was shown', { timeout: 60000 }, async () => {
+  writeFileSync(join(home, 'hang'), '')
+  await ask('하나 더요')
+  await says('이것은 남습니다').waitFor()
+  const { child, data, stop } = program
+  child.kill('SIGKILL')
+  await new Promise(done => child.once('exit', done))
+  await page.goto('about:blank')
+  await start('--data', data)
+  // Another address is another origin, which doesn't remember what was open.
+  await page.getByRole('button', { name: '에이전트', exact: true }).click()
+  await page.getByRole('button', { name: /지난 대화/ }).click()
+  await button(/첫눈이 오는 장면/).first().click().catch(() => page.getByRole('button', { name: /첫눈이 오는 장면.*방금/ }).click())
+  await says('이것은 남습니다').waitFor()
+  await says('멈췄습니다').waitFor()
+  await show('stopped')
+  stop()
+  assert.deepEqual(faults, [])
+})
