@@ -12,6 +12,7 @@
 
 #include "base/result.h"
 #include "command/command.h"
+#include "platform/preview_area.h"
 
 namespace app {
 
@@ -120,6 +121,18 @@ class Platform {
     using Place = std::array<float, 4>;
     virtual void place_picture(const Channel& channel, const Place& frame, const Place& clip) = 0;
     virtual void remove_picture(const Channel& channel) = 0;
+
+    // The picture of a design's canvas beneath its page. There is one, and it belongs to the session that attached
+    // it last. What gives a number gives the window's, which it keeps while it is open.
+    virtual stage::Result<int64_t, std::string> attach_preview_view(const std::string&, const PreviewArea&,
+                                                                    const std::string& /*window*/) {
+        return stage::fail(std::string("표시할 창 없음"));
+    }
+    virtual stage::Result<int64_t, std::string> place_preview_view(const std::string&, const PreviewArea&) {
+        return stage::fail(std::string("표시 세션 종료"));
+    }
+    virtual void show_preview_view(const std::string&, PageBytes) {}
+    virtual void detach_preview_view(const std::string&) {}
 
     // The window as its user sees it, picture beneath the page included: a PNG. From any thread.
     virtual stage::Result<std::string, std::string> capture_window(const std::string& label) = 0;

@@ -1,8 +1,11 @@
 #include "design/preview/commands.h"
 
+#include <future>
+
 #include "base/message.h"
+#include "design/preview/display.h"
+#include "design/preview/lookahead.h"
 #include "design/preview/read.h"
-#include "design/preview/renderer.h"
 
 namespace app {
 
@@ -11,32 +14,79 @@ using namespace preview;
 
 namespace {
 
-using DisplayRect = std::array<double, 6>;
 struct PreviewFrameArgs {
     Packet packet;
-    std::optional<DisplayRect> display;
+    std::optional<PreviewArea> display;
 };
 constexpr JsonMember frame_members[] = {
     json_member<&PreviewFrameArgs::packet>("packet", Required),
-    json_member<&PreviewFrameArgs::display>("display", Always, or_null<json_form<DisplayRect>>),
+    json_member<&PreviewFrameArgs::display>("display", Always, or_null<json_form<PreviewArea>>),
 };
 constexpr JsonRecord frame_record = {"PreviewFrameArgs", frame_members};
 
+struct PrefetchArgs {
+    std::string session;
+    uint64_t token = 0;
+    PanDirection direction = {};
+    bool direct = false;
+};
+constexpr JsonForm<int8_t> step_form = signed_form<int8_t>("i8");
+constexpr JsonMember prefetch_members[] = {
+    json_member<&PrefetchArgs::session>("session", Required),
+    json_member<&PrefetchArgs::token>("token", Required),
+    json_member<&PrefetchArgs::direction>("direction", Required, array_of<step_form, 2>),
+    json_member<&PrefetchArgs::direct>("direct", Required),
+};
+constexpr JsonRecord prefetch_record = {"PrefetchArgs", prefetch_members};
+
+struct PresentArgs {
+    std::string session;
+    uint64_t token = 0;
+};
+constexpr JsonMember present_members[] = {
+    json_member<&PresentArgs::session>("session", Required),
+    json_member<&PresentArgs::token>("token", Required),
+};
+constexpr JsonRecord present_record = {"PresentArgs", present_members};
+
+struct ReleaseArgs {
+    std::string session;
+};
+constexpr JsonMember release_members[] = {json_member<&ReleaseArgs::session>("session", Required)};
+constexpr JsonRecord release_record = {"ReleaseArgs", release_members};
+
 }  // namespace
 }  // namespace app
+
 template <>
 inline constexpr stage::JsonForm<app::PreviewFrameArgs> stage::json_form<app::PreviewFrameArgs> =
     record_form<app::PreviewFrameArgs>(app::frame_record);
+template <>
+inline constexpr stage::JsonForm<app::PrefetchArgs> stage::json_form<app::PrefetchArgs> =
+    record_form<app::PrefetchArgs>(app::prefetch_record);
+template <>
+inline constexpr stage::JsonForm<app::PresentArgs> stage::json_form<app::PresentArgs> =
+    record_form<app::PresentArgs>(app::present_record);
+template <>
+inline constexpr stage::JsonForm<app::ReleaseArgs> stage::json_form<app::ReleaseArgs> =
+    record_form<app::ReleaseArgs>(app::release_record);
+
 namespace app {
 namespace {
 
-struct SharedRenderer {
+// One of each for the whole program, made when it is first needed. Nobody holds both locks at once.
+template <class T>
+struct Shared {
     std::mutex lock;
-    std::unique_ptr<DesignRenderer> renderer;
+    std::unique_ptr<T> value;
 };
-SharedRenderer& shared_renderer() {
-    static auto* shared = new SharedRenderer;
-    return *shared;
+struct Previews {
+    Shared<DesignDisplay> display;
+    Shared<DesignRenderer> renderer;
+};
+Previews& previews() {
+    static auto* all = new Previews;
+    return *all;
 }
 
 // Two windows never share a scene.
@@ -44,21 +94,95 @@ std::string session_key(const Caller& caller, std::string_view session) {
     return fill("{}:{}", caller.window, session);
 }
 
+PageBytes reply(RenderedPacket drawn) {
+    return {.head = std::move(drawn.head),
+            .pixels = std::move(drawn.pixels.bytes),
+            .width = drawn.pixels.size.width,
+            .height = drawn.pixels.size.height};
+}
+
+bool shows_designs(Caller& caller, Platform& platform) {
+    if (caller.window != "main") return false;
+    std::promise<std::string> answer;
+    platform.on_main([&] {
+        const auto state = platform.window_state("main");
+        answer.set_value(state ? state->page : "");
+    });
+    std::string page = answer.get_future().get();
+    page.erase(std::min(page.find_first_of("?#"), page.size()));
+    while (page.ends_with('/')) page.pop_back();
+    return page == "/design";
+}
+
+Answer<PageBytes> display_frame(Caller& caller, const Packet& packet, const PreviewArea& area) {
+    const auto platform = caller.find<Platform>();
+    if (!platform || !shows_designs(caller, *platform)) return fail(Refusal("디자인 창 전용 출력"));
+    auto& [lock, display] = previews().display;
+    std::lock_guard guard(lock);
+    if (!display || display->session != packet.session)
+        display = TRY(open_design_display(*platform, caller.window, packet.session, area));
+    return PageBytes{.head = TRY(render_to_display(*display, *platform, packet, area))};
+}
+
 Answer<PageBytes> design_preview_frame(Caller& caller, PreviewFrameArgs args) {
     Packet& packet = args.packet;
     packet.session = session_key(caller, packet.session);
-    SharedRenderer& shared = shared_renderer();
-    std::lock_guard lock(shared.lock);
-    if (!shared.renderer) shared.renderer = std::make_unique<DesignRenderer>();
-    RenderedPacket drawn = TRY(render_design_packet(*shared.renderer, packet));
-    return PageBytes{.head = std::move(drawn.head),
-                     .pixels = std::move(drawn.pixels.bytes),
-                     .width = drawn.pixels.size.width,
-                     .height = drawn.pixels.size.height};
+    if (args.display) return display_frame(caller, packet, *args.display);
+    if (packet.transient) {  // whoever has a device already draws it
+        auto& [lock, display] = previews().display;
+        std::lock_guard guard(lock);
+        if (display) return reply(TRY(render_design_packet(display->renderer, packet)));
+    }
+    auto& [lock, renderer] = previews().renderer;
+    std::lock_guard guard(lock);
+    if (!renderer) renderer = std::make_unique<DesignRenderer>();
+    return reply(TRY(render_design_packet(*renderer, packet)));
+}
+
+// Never waits: a frame may be on its way.
+Answer<bool> design_preview_prefetch(Caller& caller, const PrefetchArgs& args) {
+    const std::string session = session_key(caller, args.session);
+    if (args.direct) {
+        auto& [lock, display] = previews().display;
+        std::unique_lock guard(lock, std::try_to_lock);
+        return guard && display && display->session == session && !display->pending &&
+               run_lookahead(display->renderer, session, args.token, args.direction);
+    }
+    auto& [lock, renderer] = previews().renderer;
+    std::unique_lock guard(lock, std::try_to_lock);
+    return guard && renderer && run_lookahead(*renderer, session, args.token, args.direction);
+}
+
+Answer<int64_t> design_preview_present(Caller& caller, const PresentArgs& args) {
+    auto& [lock, display] = previews().display;
+    std::lock_guard guard(lock);
+    if (!display || display->session != session_key(caller, args.session))
+        return fail(Refusal("표시 세션 없음"));
+    return TRY(present_display(*display, *caller.find<Platform>(), args.token));
+}
+
+Answer<void> design_preview_release(Caller& caller, const ReleaseArgs& args) {
+    const std::string session = session_key(caller, args.session);
+    {
+        auto& [lock, display] = previews().display;
+        std::lock_guard guard(lock);
+        if (display && display->session == session) display.reset();
+        if (const auto platform = caller.find<Platform>())
+            platform->on_main([platform, session] { platform->detach_preview_view(session); });
+    }
+    auto& [lock, renderer] = previews().renderer;
+    std::lock_guard guard(lock);
+    if (!renderer) return {};
+    renderer->scenes.erase(session);
+    if (renderer->scenes.empty()) renderer.reset();
+    return {};
 }
 
 constexpr CommandRow rows[] = {
     row<design_preview_frame>("design_preview_frame"),
+    row<design_preview_prefetch>("design_preview_prefetch"),
+    row<design_preview_present>("design_preview_present"),
+    row<design_preview_release>("design_preview_release"),
 };
 
 }  // namespace

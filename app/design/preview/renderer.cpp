@@ -117,7 +117,8 @@ Drawn<Pixels> cut_regions(const Pixels& whole, std::span<const std::array<uint32
     const auto& [whole_width, whole_height] = whole.size;
     uint64_t count = 0;
     for (const auto& [x, y, width, height] : regions) {
-        if (width == 0 || height == 0 || uint64_t(x) + width > whole_width || uint64_t(y) + height > whole_height)
+        if (width == 0 || height == 0 || uint64_t(x) + width > whole_width ||
+            uint64_t(y) + height > whole_height)
             return refuse("픽셀 읽기 영역이 잘못되었습니다");
         count += uint64_t(width) * height;
     }

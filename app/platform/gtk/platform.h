@@ -15,6 +15,8 @@ namespace app {
 
 // A page with what lies beneath it, in a window or a popover.
 struct PageWindow {
+    static inline int64_t windows_made = 0;
+    const int64_t number = ++windows_made;
     WindowSettings settings;
     GtkWidget* shell = nullptr;    // GtkWindow or GtkPopover
     GtkWidget* overlay = nullptr;  // pictures, and the page above them
@@ -49,6 +51,12 @@ class GtkPlatform final : public Platform {
     void set_background(const std::string& label, uint32_t rgb) override;
     void place_picture(const Channel& channel, const Place& frame, const Place& clip) override;
     void remove_picture(const Channel& channel) override;
+    stage::Result<int64_t, std::string> attach_preview_view(const std::string& session, const PreviewArea& area,
+                                                            const std::string& window) override;
+    stage::Result<int64_t, std::string> place_preview_view(const std::string& session,
+                                                           const PreviewArea& area) override;
+    void show_preview_view(const std::string& session, PageBytes picture) override;
+    void detach_preview_view(const std::string& session) override;
     stage::Result<std::string, std::string> capture_window(const std::string& label) override;
 
     PageWindow* find(const std::string& label) const;
@@ -75,6 +83,9 @@ class GtkPlatform final : public Platform {
     std::vector<std::filesystem::path> show_file_dialog(const FileQuestion& question) override;
 
   private:
+    struct {
+        std::string session, window;  // no window: there is no preview
+    } preview_;
     std::thread::id main_thread_ = std::this_thread::get_id();
     GMainLoop* loop_ = g_main_loop_new(nullptr, false);
     int exit_code_ = 0;

@@ -1,0 +1,74 @@
+#include "design/preview/display.h"
+
+#include <future>
+
+namespace app::preview {
+
+using namespace stage;
+
+namespace {
+
+// Windows belong to the main thread, which may be busy.
+Drawn<int64_t> ask_main(Platform& platform, std::function<Drawn<int64_t>()> work) {
+    constexpr auto patience = std::chrono::seconds(4);
+    auto answer = std::make_shared<std::promise<Drawn<int64_t>>>();
+    auto waiting = answer->get_future();
+    platform.on_main([answer, work = std::move(work)] { answer->set_value(work()); });
+    if (waiting.wait_for(patience) != std::future_status::ready)
+        return refuse("timed out waiting on channel");
+    return waiting.get();
+}
+
+// The desktop takes translucent pixels premultiplied.
+Pixels for_desktop(Pixels pixels, const Rgba& background) {
+    if (background.a == 1) return pixels;
+    NewPixels changed(pixels.size);
+    std::transform(pixels.row(0), pixels.row(pixels.size.height), changed.row(0), [](uint32_t c) {
+        const uint32_t alpha = c >> 24;
+        const auto part = [&](int shift) { return ((c >> shift & 255) * alpha + 127) / 255 << shift; };
+        return part(0) | part(8) | part(16) | alpha << 24;
+    });
+    return std::move(changed).done();
+}
+
+}  // namespace
+
+Drawn<std::unique_ptr<DesignDisplay>> open_design_display(Platform& platform, const std::string& window,
+                                                          const std::string& session,
+                                                          const PreviewArea& area) {
+    auto display = std::make_unique<DesignDisplay>();
+    display->session = session;
+    display->area = area;
+    display->window = TRY(ask_main(platform, [&platform, session, area, window] {
+        return platform.attach_preview_view(session, area, window);
+    }));
+    return display;
+}
+
+Drawn<std::string> render_to_display(DesignDisplay& display, Platform& platform, const Packet& packet,
+                                     const PreviewArea& area) {
+    display.pending.reset();  // nobody will ask for it any more
+    // The desktop's pictures are sRGB.
+    if (packet.p3) return refuse("Display P3 직접 표시를 지원하지 않는 화면입니다");
+    if (display.area != area) {
+        display.window = TRY(ask_main(platform, [&platform, session = display.session, area] {
+            return platform.place_preview_view(session, area);
+        }));
+        display.area = area;
+    }
+    RenderedPacket drawn = TRY(render_design_packet(display.renderer, packet, true));
+    display.pending = {for_desktop(std::move(drawn.pixels), packet.background), drawn.stamp};
+    return std::move(drawn.head);
+}
+
+Drawn<int64_t> present_display(DesignDisplay& display, Platform& platform, uint64_t stamp) {
+    if (!display.pending || display.pending->stamp != stamp) return refuse("이전 디자인 프레임");
+    const Pixels pixels = std::exchange(display.pending, std::nullopt)->pixels;
+    PageBytes picture = {.pixels = pixels.bytes, .width = pixels.size.width, .height = pixels.size.height};
+    platform.on_main([&platform, session = display.session, picture = std::move(picture)] {
+        platform.show_preview_view(session, picture);
+    });
+    return display.window;
+}
+
+}  // namespace app::preview
