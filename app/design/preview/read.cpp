@@ -14,37 +14,36 @@ constexpr auto& color = json_form<std::array<float, 4>>;
 
 }  // namespace
 
-template <>
-inline constexpr JsonForm<Affine> stage::json_form<Affine> =
+// Films write the same types otherwise, so these forms aren't those of the types.
+namespace {
+
+constexpr auto affine_form =
     converted_form<Affine, six,
                    [](std::array<double, 6> m) { return Affine{m[0], m[1], m[2], m[3], m[4], m[5]}; },
                    [](const Affine& m) { return std::array{m.a, m.b, m.c, m.d, m.e, m.f}; }>;
-template <>
-inline constexpr JsonForm<Point> stage::json_form<Point> = converted_form<Point, two,
-                                                                          [](std::array<double, 2> p) {
-                                                                              return Point{p[0], p[1]};
-                                                                          },
-                                                                          [](const Point& p) {
-                                                                              return std::array{p.x, p.y};
-                                                                          }>;
-template <>
-inline constexpr JsonForm<Box> stage::json_form<Box> =
-    converted_form<Box, four,
-                   [](std::array<double, 4> b) {
-                       return Box{{b[0], b[1]}, {b[2], b[3]}};
-                   },
-                   [](const Box& b) {
-                       return std::array{b.min.x, b.min.y, b.max.x, b.max.y};
-                   }>;
-template <>
-inline constexpr JsonForm<Rgba> stage::json_form<Rgba> =
-    converted_form<Rgba, color,
-                   [](std::array<float, 4> c) {
-                       return Rgba{c[0], c[1], c[2], c[3]};
-                   },
-                   [](const Rgba& c) {
-                       return std::array{c.r, c.g, c.b, c.a};
-                   }>;
+constexpr auto point_form = converted_form<Point, two,
+                                           [](std::array<double, 2> p) {
+                                               return Point{p[0], p[1]};
+                                           },
+                                           [](const Point& p) {
+                                               return std::array{p.x, p.y};
+                                           }>;
+constexpr auto box_form = converted_form<Box, four,
+                                         [](std::array<double, 4> b) {
+                                             return Box{{b[0], b[1]}, {b[2], b[3]}};
+                                         },
+                                         [](const Box& b) {
+                                             return std::array{b.min.x, b.min.y, b.max.x, b.max.y};
+                                         }>;
+constexpr auto color_form = converted_form<Rgba, color,
+                                           [](std::array<float, 4> c) {
+                                               return Rgba{c[0], c[1], c[2], c[3]};
+                                           },
+                                           [](const Rgba& c) {
+                                               return std::array{c.r, c.g, c.b, c.a};
+                                           }>;
+
+}  // namespace
 
 // ---- Records. Each is an object or an array of its members.
 
@@ -82,24 +81,28 @@ constexpr JsonForm<T> pair_form(const JsonRecord& record) {
     inline constexpr JsonForm<Type> stage::json_form<Type> = record_or_array_form<Type>(Type##_record)
 
 RECORD(Shadow,  //
-       json_member<&Shadow::offset>("offset", Required), json_member<&Shadow::color>("color", Required),
+       json_member<&Shadow::offset>("offset", Required, point_form),
+       json_member<&Shadow::color>("color", Required, color_form),
        json_member<&Shadow::radius>("radius", Required), json_member<&Shadow::spread>("spread", Required),
        json_member<&Shadow::behind>("behind", Required),
        json_member<&Shadow::blend>("blend", Sparse, nullable<std::string>));
 
 RECORD(Grain,  //
-       json_member<&Grain::size>("size", Required), json_member<&Grain::seed>("seed", Required),
-       json_member<&Grain::kind>("kind", Required), json_member<&Grain::color>("color", Required),
-       json_member<&Grain::other>("other", Required), json_member<&Grain::opacity>("opacity", Required),
-       json_member<&Grain::density>("density", Required), json_member<&Grain::blend>("blend", Required));
+       json_member<&Grain::size>("size", Required, point_form), json_member<&Grain::seed>("seed", Required),
+       json_member<&Grain::kind>("kind", Required), json_member<&Grain::color>("color", Required, color_form),
+       json_member<&Grain::other>("other", Required, color_form),
+       json_member<&Grain::opacity>("opacity", Required), json_member<&Grain::density>("density", Required),
+       json_member<&Grain::blend>("blend", Required));
 
 RECORD(Scatter,  //
-       json_member<&Scatter::size>("size", Required), json_member<&Scatter::seed>("seed", Required),
-       json_member<&Scatter::radius>("radius", Required), json_member<&Scatter::clip>("clip", Required));
+       json_member<&Scatter::size>("size", Required, point_form),
+       json_member<&Scatter::seed>("seed", Required), json_member<&Scatter::radius>("radius", Required),
+       json_member<&Scatter::clip>("clip", Required));
 
 RECORD(Ramp,  //
-       json_member<&Ramp::radius>("radius", Required), json_member<&Ramp::start>("start", Required),
-       json_member<&Ramp::end>("end", Required));
+       json_member<&Ramp::radius>("radius", Required),
+       json_member<&Ramp::start>("start", Required, point_form),
+       json_member<&Ramp::end>("end", Required, point_form));
 
 RECORD(Glass,  //
        json_member<&Glass::depth>("depth", Required), json_member<&Glass::refraction>("refraction", Required),
@@ -107,7 +110,8 @@ RECORD(Glass,  //
        json_member<&Glass::intensity>("intensity", Required), json_member<&Glass::splay>("splay", Required));
 
 RECORD(Backdrop,  //
-       json_member<&Backdrop::radius>("radius", Required), json_member<&Backdrop::rect>("rect", Required),
+       json_member<&Backdrop::radius>("radius", Required),
+       json_member<&Backdrop::rect>("rect", Required, box_form),
        json_member<&Backdrop::ramp>("ramp", Sparse, nullable<Ramp>),
        json_member<&Backdrop::glass>("glass", Sparse, nullable<Glass>));
 
@@ -118,7 +122,7 @@ RECORD(Effect,  //
        json_member<&Effect::additional>("additional", Sparse), json_member<&Effect::inner>("inner", Sparse),
        json_member<&Effect::gain>("gain", Sparse, nullable<double>),
        json_member<&Effect::invert>("invert", Sparse, nullable<float>),
-       json_member<&Effect::grid>("grid", Sparse, nullable<Affine>),
+       json_member<&Effect::grid>("grid", Sparse, or_null<affine_form>),
        json_member<&Effect::noise>("noise", Sparse),
        json_member<&Effect::texture>("texture", Sparse, nullable<Scatter>),
        json_member<&Effect::backdrop>("backdrop", Sparse, nullable<Backdrop>),
@@ -133,7 +137,7 @@ constexpr JsonMember plane_members[] = {
     json_member<&Plane::id>("id", Required),
     json_member<&Plane::depth>("depth", Sparse, nullable<std::array<double, 3>>),
     json_member<&Plane::matrix>("matrix", Required),
-    json_member<&Plane::rect>("rect", Required),
+    json_member<&Plane::rect>("rect", Required, box_form),
 };
 constexpr JsonMember matte_members[] = {
     json_member<&Matte::id>("id", Required),
@@ -148,7 +152,7 @@ constexpr JsonMember opacity_members[] = {
 constexpr JsonMember clip_members[] = {
     json_member<&Clip::id>("id", Required),
     json_member<&Clip::path>("path", Required),
-    json_member<&Clip::matrix>("matrix", Required),
+    json_member<&Clip::matrix>("matrix", Required, affine_form),
     json_member<&Clip::evenodd>("evenodd", Required),
 };
 constexpr JsonMember blend_members[] = {
@@ -224,7 +228,7 @@ inline constexpr JsonForm<Scope> stage::json_form<Scope> = custom_form<Scope, re
 namespace {
 
 constexpr JsonMember stop_members[] = {json_member<&Stop::offset>("offset", Required),
-                                       json_member<&Stop::color>("color", Required)};
+                                       json_member<&Stop::color>("color", Required, color_form)};
 constexpr JsonRecord stop_record = {"Stop", stop_members};
 
 }  // namespace
@@ -234,28 +238,32 @@ inline constexpr JsonForm<Stop> stage::json_form<Stop> = pair_form<Stop>(stop_re
 
 RECORD(Gradient,  //
        json_member<&Gradient::kind>("kind", Required),
-       json_member<&Gradient::focus>("focus", Sparse, nullable<Point>),
-       json_member<&Gradient::matrix>("matrix", Required), json_member<&Gradient::stops>("stops", Required));
+       json_member<&Gradient::focus>("focus", Sparse, or_null<point_form>),
+       json_member<&Gradient::matrix>("matrix", Required, affine_form),
+       json_member<&Gradient::stops>("stops", Required));
 
 RECORD(Pattern,  //
-       json_member<&Pattern::id>("id", Required), json_member<&Pattern::matrix>("matrix", Required),
+       json_member<&Pattern::id>("id", Required),
+       json_member<&Pattern::matrix>("matrix", Required, affine_form),
        json_member<&Pattern::repeat>("repeat", Required),
        json_member<&Pattern::opacity>("opacity", Required));
 
 RECORD(Part,  //
        json_member<&Part::gradient>("gradient", Sparse, nullable<Gradient>),
        json_member<&Part::pattern>("pattern", Sparse, nullable<Pattern>),
-       json_member<&Part::path>("path", Required), json_member<&Part::color>("color", Required),
+       json_member<&Part::path>("path", Required), json_member<&Part::color>("color", Required, color_form),
        json_member<&Part::evenodd>("evenodd", Sparse));
 
 RECORD(Item,  //
        json_member<&Item::effect>("effect", Sparse, nullable<Effect>),
        json_member<&Item::scopes>("scopes", Sparse), json_member<&Item::ellipse>("ellipse", Required),
-       json_member<&Item::matrix>("matrix", Required), json_member<&Item::size>("size", Required),
-       json_member<&Item::color>("color", Required), json_member<&Item::parts>("parts", Sparse));
+       json_member<&Item::matrix>("matrix", Required, affine_form),
+       json_member<&Item::size>("size", Required, point_form),
+       json_member<&Item::color>("color", Required, color_form), json_member<&Item::parts>("parts", Sparse));
 
 RECORD(Tile,  //
-       json_member<&Tile::items>("items", Required), json_member<&Tile::views>("views", Required));
+       json_member<&Tile::items>("items", Required),
+       json_member<&Tile::views>("views", Required, list_of<affine_form>));
 
 RECORD(Bitmap,  //
        json_member<&Bitmap::id>("id", Required), json_member<&Bitmap::width>("width", Required),
@@ -293,8 +301,8 @@ constexpr JsonMember packet_members[] = {
     json_member<&Packet::base>("base", Always, nullable<uint64_t>),
     json_member<&Packet::width>("width", Required),
     json_member<&Packet::height>("height", Required),
-    json_member<&Packet::view>("view", Required),
-    json_member<&Packet::background>("background", Required),
+    json_member<&Packet::view>("view", Required, affine_form),
+    json_member<&Packet::background>("background", Required, color_form),
     json_member<&Packet::count>("count", Required),
     json_member<&Packet::changes>("changes", Required),
 };
