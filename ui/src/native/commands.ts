@@ -396,6 +396,16 @@ export interface PickResult {
 export interface PlayArgs {
   bounds?: [number, number] | null
 }
+export interface PrefetchArgs {
+  session: string
+  token: number
+  direction: [number, number]
+  direct: boolean
+}
+export interface PresentArgs {
+  session: string
+  token: number
+}
 export interface PreviewArgs {
   revision: number
   frame: number
@@ -415,6 +425,9 @@ export interface Ramp {
   radius: number
   start: [number, number]
   end: [number, number]
+}
+export interface ReleaseArgs {
+  session: string
 }
 export interface RpcReplyArgs {
   reqId: string
@@ -572,6 +585,9 @@ export interface Commands {
   cli_codex_models: { args: AccountArgs; reply: Array<CodexModel> }
   cli_runtime_set_selection: { args: RuntimeModelSelection; reply: AccountsReply }
   design_preview_frame: { args: PreviewFrameArgs; reply: ArrayBuffer }
+  design_preview_prefetch: { args: PrefetchArgs; reply: boolean }
+  design_preview_present: { args: PresentArgs; reply: number }
+  design_preview_release: { args: ReleaseArgs; reply: unknown }
   editor_mcp_clear_logs: { args: {}; reply: unknown }
   editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
   editor_mcp_status: { args: {}; reply: McpStatus }
