@@ -1,0 +1,86 @@
+// Conversations in the program's own windows, and what an agent gets that may only read. APP_DRIVER names the program;
+// the agent is a stand-in. PICTURES names a folder for what it looks like.
+import assert from 'node:assert/strict'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { installAgents } from '../../app/driver/agent_stand_in.mjs'
+import { startDisplay, startProgram } from './program.mjs'
+
+const says = text => ({ print: { type: 'stream_event', event: { type: 'content_block_delta', delta: { type: 'text_delta', text } } } })
+const end = { print: { type: 'result', subtype: 'success' } }
+const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
+const script = installAgents(home, { plays: [{ program: 'claude', steps: [says('네, 여기 있습니다'), end] }] }, ['claude'])
+const play = steps => writeFileSync(script.AGENT_SCRIPT, JSON.stringify({ ...JSON.parse(readFileSync(script.AGENT_SCRIPT)), plays: [{ program: 'claude', steps }] }))
+let display, program
+
+before(async () => {
+  display = await startDisplay()
+  program = await startProgram(process.env.APP_DRIVER, [], { ...display, ...script, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
+})
+after(() => {
+  program?.stop()
+  display?.stop()
+  rmSync(home, { recursive: true, force: true })
+})
+
+const run = (text, window = 'main') => program.ask({ do: 'script', text, window })
+async function until(text, window) {
+  for (let left = 400; left > 0; --left) {
+    if (await run(text, window).catch(() => false)) return
+    await sleep(50)
+  }
+  assert.fail(`never true in ${window ?? 'main'}: ${text}`)
+}
+const reads = text => `document.body.textContent.includes(${JSON.stringify(text)})`
+const press = (name, window) => until(`(button => button && !button.disabled && (button.click(), true))([...document.querySelectorAll('button')].find(button => (button.ariaLabel ?? button.textContent.trim()) === ${JSON.stringify(name)}))`, window)
+async function write(text, window) {
+  await until(`!!document.querySelector('textarea')`, window)
+  await run(`(field => { field.value = ${JSON.stringify(text)}; field.dispatchEvent(new Event('input', { bubbles: true })) })(document.querySelector('textarea'))`, window)
+  await press('보내기', window)
+}
+async function show(name, window) {
+  if (!process.env.PICTURES) return
+  mkdirSync(process.env.PICTURES, { recursive: true })
+  await program.ask({ do: 'picture', window, out: join(process.env.PICTURES, `${name}.png`) })
+}
+
+test('a conversation goes into a window of its own and comes back', { timeout: 120000 }, async () => {
+  await write('안녕하세요')
+  await until(reads('네, 여기 있습니다'))
+  await press('창으로 떼기')
+  await until(reads('대화가 다른 창에 열려 있습니다'))
+  await until(reads('네, 여기 있습니다'), 'agent-chat')
+  await write('창에서도요', 'agent-chat')
+  await until(`document.body.textContent.split('네, 여기 있습니다').length === 3 && !${reads('멈추기')}`, 'agent-chat')
+  await sleep(300)
+  await show('window-own', 'agent-chat')
+  await show('window-main', 'main')
+  await press('여기로 되돌리기')
+  await until(reads('창에서도요'))
+  assert.ok(!(await program.ask({ do: 'info' })).windows.includes('agent-chat'))
+})
+
+test('an agent that may only read gets no tool that changes the film', { timeout: 120000 }, async () => {
+  const lists = readFileSync(new URL('../../app/agent_chat/tool_lists.cpp', import.meta.url), 'utf8')
+  const tools = name => [...lists.match(new RegExp(`${name}\\[\\] = \\{([^}]*)`))[1].matchAll(/"(\w+)"/g)].map(match => match[1])
+  const reading = tools('editor_reading').filter(name => name.startsWith('stage_') && !/screenshot|timeline/.test(name))  // those two want an open editor
+  const changing = tools('editor_changing')
+  assert.equal(reading.length + changing.length, 50)
+  play([...reading, ...changing].flatMap(name => [{ call: name, arguments: {} }, says(`${name}: $result\n`)]).concat(end))
+  await program.ask({ do: 'events', wait: 0 })
+  const request = { run_id: 'r1', prompt: 'everything', system: '', surface: 'stage', read_only: true, live_cursor: true }
+  await program.ask({ do: 'call', name: 'agent_chat_send', args: { req: request } })
+  const heard = []
+  while (!heard.some(({ kind }) => kind === 'done')) {
+    const events = await program.ask({ do: 'events', wait: 20, until: 'agent-chat://event' })
+    assert.ok(events.length, 'the agent fell silent')
+    heard.push(...events.filter(({ event }) => event === 'agent-chat://event').map(({ payload }) => payload))
+  }
+  const answers = Object.fromEntries(heard.filter(({ kind }) => kind === 'text').map(({ delta }) => [delta.slice(0, delta.indexOf(':')), delta]))
+  for (const name of reading) assert.doesNotMatch(answers[name], /읽기 전용 대화|Unknown stage tool/, name)
+  for (const name of changing) assert.match(answers[name], /읽기 전용 대화에서는 편집할 수 없습니다|편집 권한이 있는 앱 대화에서만|Unknown stage tool/, name)
+  assert.equal((await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_summary', args: {} } })).revision, 0)
+})
