@@ -1,4 +1,5 @@
 // Copies fonts out of their packages into the served folder, licences included.
+import { buildSync } from 'esbuild'
 import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -25,6 +26,11 @@ for (const [from, to] of files) {
   mkdirSync(dirname(target), { recursive: true })
   cpSync(join(packages, from), target, { recursive: true })
 }
+// The script within a component's frame is one text: the frame can load nothing.
+buildSync({
+  entryPoints: [join(here, 'src/frames/html.ts')], outfile: join(here, 'static/stage/html.js'),
+  bundle: true, minify: true, charset: 'utf8', format: 'iife', target: 'safari17', logLevel: 'error',
+})
 // Text must never show in another font first.
 const sheet = readFileSync(join(packages, pretendard, 'pretendardvariable-dynamic-subset.css'), 'utf8')
 writeFileSync(join(here, 'static/studio-fonts/pretendard/pretendardvariable-dynamic-subset.css'), sheet.replaceAll('font-display: swap', 'font-display: block'))

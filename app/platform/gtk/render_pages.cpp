@@ -41,6 +41,55 @@ Result<ChildProcess, std::string> start_display() {
 
 // ---- Pictures
 
+// Holds a page and keeps what it would show: its window stays empty, which spares the machine half of the drawing.
+struct Darkroom {
+    GtkWidget parent_instance;
+    GtkWidget* page;
+    GskRenderNode* picture;  // none until the page was painted
+    std::function<void()>* changed;
+};
+using DarkroomClass = GtkWidgetClass;
+G_DEFINE_TYPE(Darkroom, darkroom, GTK_TYPE_WIDGET)
+void darkroom_init(Darkroom*) {}
+
+void snapshot_darkroom(GtkWidget* widget, GtkSnapshot*) {
+    auto* self = reinterpret_cast<Darkroom*>(widget);
+    GtkSnapshot* apart = gtk_snapshot_new();
+    gtk_widget_snapshot_child(widget, self->page, apart);
+    g_clear_pointer(&self->picture, gsk_render_node_unref);
+    self->picture = gtk_snapshot_free_to_node(apart);
+    (*self->changed)();
+}
+
+void dispose_darkroom(GObject* object) {
+    auto* self = reinterpret_cast<Darkroom*>(object);
+    g_clear_pointer(&self->page, gtk_widget_unparent);
+    g_clear_pointer(&self->picture, gsk_render_node_unref);
+    delete std::exchange(self->changed, nullptr);
+    G_OBJECT_CLASS(darkroom_parent_class)->dispose(object);
+}
+
+void darkroom_class_init(DarkroomClass* type) {
+    type->snapshot = snapshot_darkroom;
+    G_OBJECT_CLASS(type)->dispose = dispose_darkroom;
+    gtk_widget_class_set_layout_manager_type(type, GTK_TYPE_BIN_LAYOUT);
+}
+
+// Takes the place of the page in its window.
+Darkroom* move_to_darkroom(const PageWindow& window, std::function<void()> changed) {
+    auto* room = static_cast<Darkroom*>(g_object_new(darkroom_get_type(), nullptr));
+    GtkWidget* page = GTK_WIDGET(window.view);
+    room->changed = new std::function(std::move(changed));
+    room->page = page;
+    g_object_ref(page);
+    gtk_overlay_remove_overlay(GTK_OVERLAY(window.overlay), page);
+    gtk_widget_set_parent(page, GTK_WIDGET(room));
+    g_object_unref(page);
+    gtk_overlay_add_overlay(GTK_OVERLAY(window.overlay), GTK_WIDGET(room));
+    gtk_widget_set_visible(widget_of(window.pictures), false);
+    return room;
+}
+
 // What was asked for, and isn't there yet.
 struct Wanted {
     uint64_t id = 0, since = 0;
@@ -77,7 +126,8 @@ std::optional<uint16_t> read_frame_marker(GskRenderNode* node, uint32_t height) 
 
 struct RenderPages {
     GtkPlatform platform;
-    std::map<std::string, Wanted> wanted = {};  // by window
+    std::map<std::string, Darkroom*> rooms = {};  // by window, as are these:
+    std::map<std::string, Wanted> wanted = {};
     std::map<uint64_t, std::function<void(Answer<PagePayload>)>> calls = {};
     uint64_t last_call = 0;
     pid_t program = 0;
@@ -133,13 +183,9 @@ struct RenderPages {
                               .min_height = down,
                               .runs_hidden = true,
                               .unseen = true});
-        const PageWindow* window = platform.find(label);
-        const auto on_contents = +[](GdkPaintable*, gpointer window) {
-            const std::string label = static_cast<const PageWindow*>(window)->settings.label;
-            shared->platform.on_main([label] { shared->look_again(label); });
-        };
-        g_signal_connect(window->page_contents, "invalidate-contents", G_CALLBACK(on_contents),
-                         const_cast<PageWindow*>(window));
+        rooms[label] = move_to_darkroom(*platform.find(label), [this, label] {
+            platform.on_main([this, label] { look_again(label); });
+        });
     }
 
     // The wish keeps the window from shrinking to its display.
@@ -152,9 +198,7 @@ struct RenderPages {
     }
 
     void close(const std::string& label) {
-        if (const PageWindow* window = platform.find(label)) {
-            g_signal_handlers_disconnect_by_data(window->page_contents, const_cast<PageWindow*>(window));
-        }
+        rooms.erase(label);
         give_up(label, "화면을 캡처하지 못했어요");
         platform.close_window(label);
     }
@@ -174,18 +218,14 @@ struct RenderPages {
     // Whenever the page was painted: it may still be what it drew before.
     void look_again(const std::string& label) {
         const auto at = wanted.find(label);
-        const PageWindow* window = platform.find(label);
-        if (at == wanted.end() || !window) return;
+        const auto room = rooms.find(label);
+        if (at == wanted.end() || room == rooms.end()) return;
         const Wanted& want = at->second;
-        GtkWidget* view = GTK_WIDGET(window->view);
+        GskRenderNode* picture = room->second->picture;
+        GtkWidget* page = room->second->page;
         const int across = int(std::max(want.width, mark_width)), down = int(want.height + mark_height);
-        if (gtk_widget_get_width(view) != across || gtk_widget_get_height(view) != down) return;
-        GtkSnapshot* snapshot = gtk_snapshot_new();
-        gdk_paintable_snapshot(window->page_contents, snapshot, across, down);
-        GskRenderNode* node = gtk_snapshot_free_to_node(snapshot);
-        if (!node) return;
-        if (read_frame_marker(node, want.height) == want.mark) take(label, node);
-        gsk_render_node_unref(node);
+        if (!picture || gtk_widget_get_width(page) != across || gtk_widget_get_height(page) != down) return;
+        if (read_frame_marker(picture, want.height) == want.mark) take(label, picture);
     }
 
     void take(const std::string& label, GskRenderNode* node) {

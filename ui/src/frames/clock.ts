@@ -1,0 +1,68 @@
+// The time of a component: it passes when a picture is wanted, and is the same however long drawing takes.
+//
+// Scripts see it through the functions that they know. Animation frames come 60 times a second; callbacks that take
+// the time are also called for the moments between them, so that what they draw is blurred by its motion.
+
+const refresh = 1000 / 60
+const close = 1e-6  // as exact as sums of such numbers are
+
+interface Timer { at: number; every: number | null; run: () => void }
+
+export class Clock {
+  now = 0
+  #timers = new Map<number, Timer>()
+  #frames = new Map<number, FrameRequestCallback>()
+  #ticks = 0  // that have passed
+  #last = 0
+
+  after(run: () => void, wait: number, again: boolean): number {
+    const every = Math.max(1, Number(wait) || 0)
+    this.#timers.set(++this.#last, { at: this.now + every, every: again ? every : null, run })
+    return this.#last
+  }
+  frame(run: FrameRequestCallback): number {
+    this.#frames.set(++this.#last, run)
+    return this.#last
+  }
+  cancel(id: number) {
+    this.#timers.delete(id)
+    this.#frames.delete(id)
+  }
+
+  // `settle` lets promises go on, after whatever ran.
+  async advance(to: number, settle: () => Promise<void>) {
+    for (;;) {
+      const [id, timer] = this.#next()
+      const tick = this.#frames.size ? this.#ticks * refresh : Infinity
+      if (Math.min(timer?.at ?? Infinity, tick) > to + close) break
+      if (timer && timer.at <= tick) {
+        this.now = Math.max(this.now, timer.at)
+        if (timer.every === null) this.#timers.delete(id!)
+        else timer.at += timer.every
+        timer.run()
+      } else {
+        this.now = Math.max(this.now, tick)
+        this.#ticks++
+        this.#draw(() => true)
+      }
+      await settle()
+    }
+    const between = to - this.now > close
+    this.now = to
+    this.#ticks = Math.max(this.#ticks, Math.floor((to + close) / refresh) + 1)
+    if (!between || !this.#draw(run => run.length > 0)) return
+    await settle()
+  }
+
+  #next(): [number, Timer] | [] {
+    let found: [number, Timer] | [] = []
+    for (const each of this.#timers) if (!found[1] || each[1].at < found[1].at) found = each
+    return found
+  }
+  #draw(wanted: (run: FrameRequestCallback) => boolean): boolean {
+    const due = [...this.#frames].filter(([, run]) => wanted(run))
+    for (const [id] of due) this.#frames.delete(id)
+    for (const [, run] of due) run(this.now)
+    return due.length > 0
+  }
+}

@@ -1,0 +1,24 @@
+// What a page and the frame of its component say to each other, over a port.
+
+export interface Init {
+  html: string
+  css: string
+  still: boolean  // its first picture alone, without script and animations
+  script: string
+  width: number
+  height: number
+  tracks: Record<string, Float32Array>  // of the particles that its markup asks for
+  duration: number  // seconds
+}
+export interface Draw {
+  frame: number
+  time: number  // seconds
+  background: string
+  video: ImageData | null
+  measure: boolean
+}
+// Centres of the elements with the attribute data-hc-anchor, those that there are once.
+export type Anchors = Record<string, [x: number, y: number]>
+export type Reply = { ok: true; anchors?: Anchors } | { error: string }
+
+export const maxError = 500  // characters
