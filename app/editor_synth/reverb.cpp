@@ -18,15 +18,17 @@ RoomReverb reverb_new(float size, float decay, float damping) {
 }
 
 Pair reverb_process(RoomReverb& room, Pair in) {
+    float sides[2] = {in[0], in[1]}, out[2] = {};
+#pragma GCC unroll 8
     for (size_t i = 0; i < 8; ++i) {
         RoomReverb::Delay& delay = room.diffusers[i];
-        const float late = delay.buffer[delay.at], kept = in[i % 2] + 0.6f * late;
+        const float late = delay.buffer[delay.at], kept = sides[i % 2] + 0.6f * late;
         delay.buffer[delay.at] = kept;
-        in[i % 2] = late - 0.6f * kept;
+        sides[i % 2] = late - 0.6f * kept;
         delay.advance();
     }
     float sum = 0;
-    Pair out = {};
+#pragma GCC unroll 8
     for (size_t i = 0; i < 8; ++i) {
         const RoomReverb::Delay& line = room.lines[i];
         // The tiny constant keeps silence from becoming numbers that processors are slow with.
@@ -35,12 +37,13 @@ Pair reverb_process(RoomReverb& room, Pair in) {
         sum += sound;
         out[i % 2] += i & 2 ? -sound : sound;
     }
+#pragma GCC unroll 8
     for (size_t i = 0; i < 8; ++i) {
         RoomReverb::Delay& line = room.lines[i];
-        line.buffer[line.at] = room.damped[i] - 0.25f * sum + 0.5f * in[i % 2];
+        line.buffer[line.at] = room.damped[i] - 0.25f * sum + 0.5f * sides[i % 2];
         line.advance();
     }
-    return out;
+    return Pair{out[0], out[1]};
 }
 
 }  // namespace app

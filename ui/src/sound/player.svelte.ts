@@ -23,7 +23,8 @@ class Player {
     audio.volume = this.#volume.value
     audio.loop = this.#repeat.value
     audio.onplay = () => { this.playing = true; this.#follow() }
-    audio.onpause = audio.onended = () => { this.playing = false; this.#follow() }
+    audio.onpause = () => { this.playing = false; this.#follow() }
+    audio.onended = () => { this.playing = false; audio.currentTime = 0 }
     audio.onseeked = () => (this.at = audio.currentTime)
     audio.onloadedmetadata = () => { if (Number.isFinite(audio.duration)) this.length = audio.duration }
     audio.onerror = () => { if (this.sound) this.#fail('이 소리를 틀 수 없습니다') }
@@ -36,7 +37,6 @@ class Player {
   async play(sound: Sound) {
     this.fault = null
     if (this.sound?.key === sound.key && this.#audio.src) {
-      if (this.#audio.ended) this.#audio.currentTime = 0
       return this.#start()
     }
     this.#audio.pause()

@@ -1,4 +1,4 @@
-// Outlines of the sounds that show, made one after the other from their files and kept between runs.
+// Outlines of the sounds that show, made from their files and kept between runs.
 import { SvelteMap } from 'svelte/reactivity'
 import { call } from '../native/native'
 import type { Sound } from './sounds'
@@ -20,7 +20,7 @@ async function outline(bytes: ArrayBuffer): Promise<Float32Array> {
 class Waves {
   #known = new SvelteMap<string, string>()
   #waiting: Sound[] = []
-  #busy = false
+  #busy = 0
   #saving = 0
 
   constructor() {
@@ -31,11 +31,12 @@ class Waves {
   }
   of = (sound: Sound): string | undefined => this.#known.get(idOf(sound))
 
-  // Rows say so when they appear; the last ones come first, since the others may have gone by.
-  want(sound: Sound) {
+  // Rows say so when they appear, and take it back when they go.
+  want(sound: Sound): (() => void) | undefined {
     if (this.#known.has(idOf(sound))) return
-    this.#waiting = [...this.#waiting.filter(({ key }) => key !== sound.key).slice(-30), sound]
+    this.#waiting.push(sound)
     this.#next()
+    return () => (this.#waiting = this.#waiting.filter(other => other !== sound))
   }
   async learn(sound: Sound, bytes: ArrayBuffer) {
     if (this.#known.has(idOf(sound))) return
@@ -45,12 +46,12 @@ class Waves {
   }
 
   async #next() {
-    if (this.#busy) return
-    this.#busy = true
-    for (let sound; (sound = this.#waiting.pop()); ) {
+    if (this.#busy === 3) return
+    this.#busy++
+    for (let sound; (sound = this.#waiting.shift()); ) {
       await call('sound_bytes', { key: sound.key }).then(bytes => this.learn(sound!, bytes as ArrayBuffer), () => {})
     }
-    this.#busy = false
+    this.#busy--
   }
 }
 export const waves = new Waves()
