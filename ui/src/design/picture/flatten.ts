@@ -2,11 +2,11 @@
 // costs what it changed.
 import { invert, type Matrix, multiply, type Point } from '../../kit/geometry'
 import { boxOf, centerOf, placeOf } from '../document/boxes'
-import { type Blend, childrenOf, type Design, type Node } from '../document/schema'
+import { type Blend, childrenOf, type Design, max_number, type Node } from '../document/schema'
 import { moves, type Pose, posed } from '../motion/sample'
 import { drawText } from '../text/draw'
 import { effectOf, mapBox } from './effects'
-import { paintNode, textOf } from './paint'
+import { max_place, paintNode, textOf } from './paint'
 import { type Box, outlineOf } from './path'
 import { black, type Color, type Item, type Layer, type Part, type Scope } from './records'
 import { type Camera, planeOf } from './space'
@@ -119,6 +119,7 @@ function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { s
     matrix = [1, 0, 0, 1, 0, 0]
     camera = { middle: pivot, width: seen.width, toCanvas: matrix }
   }
+  if (!matrix.every(value => Math.abs(value) < max_place / 2)) return null
   const { blend = 'none' } = node
   const opacity = node.opacity ?? 1
   const effect = effectOf(node, matrix, edgesOf(node), opacity)
@@ -144,7 +145,7 @@ function fade(part: Part, by: number): Part {
 const isSingle = (layers: readonly Layer[]) => layers.length === 1 && (!!layers[0]!.plain || layers[0]!.parts.length === 1)
 
 function itemsOf(node: Node, layers: readonly Layer[], matrix: Matrix, scopes: readonly Scope[], opacity: number): Item[] {
-  const size: Point = node.kind === 'group' ? [1, 1] : [Math.max(least_size, node.w ?? 100), Math.max(least_size, node.h ?? 100)]
+  const size: Point = node.kind === 'group' ? [1, 1] : [node.w ?? 100, node.h ?? 100].map(side => Math.min(max_number, Math.max(least_size, side))) as Point
   return layers.map((layer, index) => {
     const by = opacity * (layer.opacity ?? 1)
     const placed = layer.matrix ? multiply(matrix, layer.matrix) : matrix

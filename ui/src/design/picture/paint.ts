@@ -6,8 +6,12 @@ import { black, colorOf, type Fill, type Gradient, type Layer, type Part } from 
 import { ringOf, strokeOutline } from './stroke'
 
 const max_stops = 2048
+export const max_place = 1e8      // of a matrix
+const max_focus = 1e6
 const max_parts = 1024      // of one item
 export const max_elements = 100_000  // of one path
+
+const within = (value: number, most: number) => Math.min(most, Math.max(-most, value || 0))
 
 type Ramped = Extract<Paint, { stops?: unknown }>
 const gradient_kinds: Readonly<Record<Ramped['kind'], string>> = { linear: 'GRADIENT_LINEAR', radial: 'GRADIENT_RADIAL', angular: 'GRADIENT_ANGULAR', diamond: 'GRADIENT_DIAMOND' }
@@ -19,12 +23,12 @@ function gradientOf(paint: Ramped, [w, h]: Point, opacity: number): Gradient {
   const side = paint.side ?? 1
   const [px, py] = [-vy * side, vx * side]
   // A line runs from 0 to 1, everything round lies around 0.5 0.5 with the radius 0.5.
-  const matrix: Matrix = linear ? [vx, vy, px, py, x, y] : [2 * vx, 2 * vy, 2 * px, 2 * py, x - vx - px, y - vy - py]
+  const matrix = (linear ? [vx, vy, px, py, x, y] : [2 * vx, 2 * vy, 2 * px, 2 * py, x - vx - px, y - vy - py]).map(value => within(value, max_place)) as Matrix
   const back = paint.focus && invert(matrix)
   const stops = (paint.stops ?? [[0, '#000000ff'], [1, '#ffffffff']]).slice(0, max_stops)
   return {
     kind: gradient_kinds[paint.kind], matrix, stops: stops.map(([offset, color]) => [offset, colorOf(color, opacity)]),
-    ...(back && { focus: apply(back, [paint.focus![0] * w, paint.focus![1] * h]) }),
+    ...(back && { focus: apply(back, [paint.focus![0] * w, paint.focus![1] * h]).map(value => within(value, max_focus)) as Point }),
   }
 }
 

@@ -44,6 +44,7 @@ export function planeOf(id: string, own: Readonly<Matrix>, pivot: Point, parent:
     return [a * px + c * py + e * w, b * px + d * py + f * w, w]
   })
   const matrix = [0, 1, 2].flatMap(row => columns.map(column => column[row]!)) as Rows
+  if (![...matrix, ...box].every(value => Math.abs(value) <= farthest)) return null
   for (const [x, y] of [[box[0], box[1]], [box[2], box[1]], [box[0], box[3]], [box[2], box[3]]] as Point[]) {
     const w = matrix[6] * x + matrix[7] * y + matrix[8]
     if (!(w > nearest) || Math.max(Math.abs(matrix[0] * x + matrix[1] * y + matrix[2]), Math.abs(matrix[3] * x + matrix[4] * y + matrix[5])) > farthest * w) return null

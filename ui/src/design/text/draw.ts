@@ -1,6 +1,7 @@
 // A text as outlines: one for each colour, and those of coloured glyphs.
 import type { Paint, Stroke, Text } from '../document/schema'
 import { type Stagger, staggered } from '../motion/sample'
+import { withoutOverlaps } from '../picture/overlap'
 import { joined, max_elements, paintOutline, textOf } from '../picture/paint'
 import { addRect, newPath, type Path, transformed } from '../picture/path'
 import { black, colorOf, type Layer, type Part } from '../picture/records'
@@ -13,6 +14,14 @@ const slant = Math.tan(12 * Math.PI / 180)
 const bolder = 1 / 24  // of the size: by so much a face is widened that has no bold one
 
 const gradient_kinds = { linear: 'GRADIENT_LINEAR', radial: 'GRADIENT_RADIAL', angular: 'GRADIENT_ANGULAR' } as const
+
+// Each letter's edge, for lines around it.
+const edges = new WeakMap<Path, Path>()
+function edgeOf(outline: Path): Path {
+  let edge = edges.get(outline)
+  if (!edge) edges.set(outline, edge = withoutOverlaps(outline))
+  return edge
+}
 
 // Outlines that share a paint, in pieces that the program still takes.
 class Outlines {
@@ -53,7 +62,8 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
       for (const paint of paints) colored.push(coloredPart(glyph, paint, block.colors[glyph.span] ?? foreground))
       continue
     }
-    const path = placed(glyph, glyph.font.outline(glyph.id))
+    const outline = glyph.font.outline(glyph.id)
+    const path = placed(glyph, strokes.length || glyph.font.bolder ? edgeOf(outline) : outline)
     if (!path.verbs.length) continue
     spans[glyph.span]!.letters.add(path)
     if (glyph.font.bolder) spans[glyph.span]!.bold.add(strokeOutline(path, {}, glyph.size * bolder))

@@ -80,18 +80,26 @@ export class Font {
 }
 
 const stopsOf = (line: hb.ColorLine): Stop[] => line.colorStops.map(({ offset, color, isForeground }) => ({ offset, color: hex(color), foreground: isForeground })).sort((a, b) => a.offset - b.offset)
+const [over, inside] = [3, 5]  // how a group meets what lies below
 const within = (value: number) => Math.min(1, Math.max(0, value))
 
 // The font paints by a machine with a stack of places and clips: a paint fills what the last clip leaves.
 class Painter {
   places: Matrix[] = [[1, 0, 0, 1, 0, 0]]
   clips: { path: Path; place: Matrix }[] = []
-  out: GlyphPaint[] = []
+  groups: GlyphPaint[][] = [[]]
   constructor(private font: Font) {}
 
   paint(glyph: number): GlyphPaint[] | null {
     painter = this
-    return this.font.hb.paintGlyphOrFail(glyph, paint_funcs) && this.out.length ? this.out : null
+    return this.font.hb.paintGlyphOrFail(glyph, paint_funcs) && this.groups[0]!.length ? this.groups[0]! : null
+  }
+  // A group that isn't simply laid on top is shading, as on flags: it is left out. One that is cut by what lies below
+  // gives that its paint.
+  closeGroup(mode: number) {
+    const above = this.groups.pop()!, below = this.groups.at(-1)!
+    if (mode === over) below.push(...above)
+    else if (mode === inside && above.length) below.splice(0, below.length, ...below.map(({ path }) => ({ ...above.at(-1)!, path })))
   }
   get place() { return this.places.at(-1)! }
   clipTo(path: Path) { this.clips.push({ path, place: this.place }) }
@@ -107,7 +115,7 @@ class Painter {
     const clip = this.clips.at(-1)
     if (!clip) return
     const [a, b, c, d, e, f] = clip.place, em = this.font.face.hb.upem
-    this.out.push({ path: transformed(clip.path, [a, -b, -c, d, e / em, -f / em]), ...paint })
+    this.groups.at(-1)!.push({ path: transformed(clip.path, [a, -b, -c, d, e / em, -f / em]), ...paint })
   }
   gradient(kind: Gradient['kind'], stops: Stop[], own: Matrix) {
     const em = this.font.face.hb.upem
@@ -122,6 +130,8 @@ paint_funcs.setPopTransformFunc(() => { painter.places.pop() })
 paint_funcs.setPushClipGlyphFunc(glyph => painter.clipToGlyph(glyph))
 paint_funcs.setPushClipRectangleFunc((x0, y0, x1, y1) => painter.clipToBox(x0, y0, x1, y1))
 paint_funcs.setPopClipFunc(() => { painter.clips.pop() })
+paint_funcs.setPushGroupFunc(() => { painter.groups.push([]) })
+paint_funcs.setPopGroupFunc(mode => painter.closeGroup(mode))
 paint_funcs.setColorFunc((foreground, color) => painter.fill(foreground ? {} : { color: hex(color) }))
 // The colours run square to the line from point 0 to 2.
 paint_funcs.setLinearGradientFunc((line, x0, y0, x1, y1, x2, y2) => {
