@@ -1,6 +1,8 @@
 // Saved films: their list, and names that a film may have.
 import { tool } from './film.svelte'
 
+export { agoText } from '../kit/ago'
+
 export interface SavedFilm { name: string; size_bytes: number; modified_ms: number }
 
 export async function savedFilms(): Promise<SavedFilm[]> {
@@ -19,16 +21,4 @@ export function nameFault(name: string): string | null {
   if (!/^[\p{L}\p{N} _-]+$/u.test(stem)) return '글자, 숫자, 공백, -, _만 쓸 수 있습니다'
   if (/^(con|prn|aux|nul|(com|lpt)\p{N})$/iu.test(stem)) return '쓸 수 없는 이름입니다'
   return new TextEncoder().encode(stem).length > 200 ? '이름이 너무 깁니다' : null
-}
-
-// "방금", "3분 전", "어제", "12월 27일"
-export function agoText(time: number, now = Date.now()): string {
-  const minutes = Math.floor((now - time) / 60000)
-  if (minutes < 1) return '방금'
-  if (minutes < 60) return `${minutes}분 전`
-  const [then, today] = [new Date(time), new Date(now)]
-  const days = Math.round((new Date(today.toDateString()).getTime() - new Date(then.toDateString()).getTime()) / 86400000)
-  if (days === 0) return `${Math.floor(minutes / 60)}시간 전`
-  if (days === 1) return '어제'
-  return `${then.getFullYear() === today.getFullYear() ? '' : `${then.getFullYear()}년 `}${then.getMonth() + 1}월 ${then.getDate()}일`
 }

@@ -1,0 +1,216 @@
+// Everything that a person can ask of the design page, once: buttons, menus and shortcuts read this list.
+import { itemOf, type Action } from '../kit/action'
+import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
+import { quoted } from '../kit/korean'
+import { router } from '../kit/router.svelte'
+import { refusal } from '../native/errors'
+import { hand } from './canvas/hand.svelte'
+import { view } from './canvas/view.svelte'
+import { clock } from './clock.svelte'
+import { copy, hasCopied, paste, tops } from './copy'
+import { desk } from './desk.svelte'
+import { boxOnCanvas, union } from './document/boxes'
+import type { Command } from './document/commands'
+import { childrenOf, titleOf, type Node } from './document/schema'
+import { nodeOf, parentOf, positionIn, placesOf } from './document/tree'
+import { choosePictures, putPictures } from './pictures'
+import { ui, type Tool } from './ui.svelte'
+
+const some = () => desk.selection.length > 0
+const free = () => hand.free()
+
+// Ask only before work is lost for good.
+export function afterSaving(next: () => void) {
+  if (desk.dirty) ui.leaving = next
+  else next()
+}
+export const openDesign = (name: string) => afterSaving(async () => {
+  try {
+    await desk.open(name)
+    router.go('/design')
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+})
+export const newDesign = () => afterSaving(() => { desk.create(); router.go('/design') })
+
+export async function save() {
+  if (!desk.file) return void (ui.dialog = 'save')
+  try {
+    await desk.save()
+    floating.say('저장했습니다')
+  } catch (failure) {
+    const { code, message } = refusal(failure)
+    if (code === 'conflict' || code === 'missing') ui.dialog = 'conflict'
+    else floating.complain(message)
+  }
+}
+
+function remove() {
+  const ids = free()
+  if (!ids.length) return
+  const [first] = desk.nodes
+  const text = ids.length > 1 ? `${ids.length}개를 지웠습니다` : `${quoted(titleOf(first!))} 지웠습니다`
+  if (desk.change('지우기', [{ op: 'remove', ids }])) floating.say(text, { name: '되돌리기', run: desk.undo })
+}
+const roots = (ids: readonly string[]) => ids.filter(id => !ids.includes(parentOf(desk.design, id)?.id ?? ''))
+function duplicate() {
+  const frames = desk.nodes.every(node => node.kind === 'frame') && union(tops().map(id => boxOnCanvas(desk.design, id)))
+  const made = desk.change('복제', [{ op: 'duplicate', ids: tops(), by: frames ? [Math.round(frames.w) + 72, 0] : [0, 0] }])
+  if (made) desk.select(roots(made.created))
+}
+function group(kind: 'group' | 'frame') {
+  const made = desk.change(kind === 'group' ? '그룹으로 묶기' : '프레임으로 묶기', [{ op: 'group', ids: tops(), kind }])
+  if (made) desk.select(made.created)
+}
+function ungroup() {
+  const ids = desk.nodes.filter(node => childrenOf(node).length).map(node => node.id)
+  const inside = ids.flatMap(id => childrenOf(desk.nodes.find(node => node.id === id)!).map(node => node.id))
+  if (desk.change('풀기', [{ op: 'ungroup', ids }])) desk.select(inside)
+}
+// Up or down among its siblings.
+function order(by: 1 | -1, whole: boolean) {
+  const { design } = desk.history
+  const commands = tops().map((id): Command => {
+    const parent = parentOf(design, id)
+    const siblings = childrenOf(parent ?? design)
+    const at = positionIn(siblings, id, placesOf(design))
+    return { op: 'move', ids: [id], parent: parent?.id ?? null, index: whole ? (by > 0 ? siblings.length - 1 : 0) : Math.max(0, Math.min(siblings.length - 1, at + by)) }
+  })
+  desk.change(by > 0 ? '앞으로' : '뒤로', whole && by < 0 ? commands.reverse() : commands)
+}
+// One member of all that are selected, turned to what the last one hasn't.
+export function toggle(member: 'hidden' | 'locked', ids: readonly string[] = desk.selection) {
+  const last = desk.nodes.find(node => node.id === ids.at(-1))
+  const on = !last?.[member]
+  desk.change({ hidden: on ? '숨기기' : '보이기', locked: on ? '잠그기' : '잠금 풀기' }[member], [{ op: 'set', ids, props: { [member]: on || null } }])
+}
+const isMask = (node: Node | undefined) => !!node?.mask && node.mask !== 'none'
+// What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others.
+function mask() {
+  const [first] = tops()
+  if (isMask(desk.nodes[0])) return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
+  if (!first) return
+  const ids = tops()
+  const made = desk.change('마스크로 쓰기', [{ op: 'set', ids: [first], props: { mask: 'alpha' } }, ...(ids.length > 1 ? [{ op: 'group' as const, ids }] : [])])
+  if (made?.created.length) desk.select(made.created)
+}
+const nudge = (x: number, y: number) => {
+  if (!some()) return
+  const ids = free()
+  desk.change('옮기기', ids.map(id => { const node = nodeOf(desk.design, id)!; return { op: 'set', ids: [id], props: { x: (node.x ?? 0) + x, y: (node.y ?? 0) + y } } }))
+}
+const align = (axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string, icon: string): Action => ({
+  name, icon, enabled: () => some() && (desk.selection.length > 1 || !!parentOf(desk.design, desk.selection[0]!)), run: () => alignTo(axis, mode, name),
+})
+// Several among themselves, one in its frame.
+function alignTo(axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string) {
+  const ids = free()
+  if (ids.length > 1) return void desk.change(name, [{ op: 'align', ids, axis, mode }])
+  const parent = ids[0] && parentOf(desk.design, ids[0])
+  if (!parent) return
+  const [own, around] = [boxOnCanvas(desk.design, ids[0]!), boxOnCanvas(desk.design, parent.id)]
+  const length = axis === 'x' ? 'w' : 'h'
+  const to = { min: around[axis], center: around[axis] + (around[length] - own[length]) / 2, max: around[axis] + around[length] - own[length] }[mode]
+  const node = desk.nodes[0]!
+  desk.change(name, [{ op: 'set', ids, props: { [axis]: Math.round(((node[axis] ?? 0) + to - own[axis]) * 100) / 100 } }])
+}
+const spread = (axis: 'x' | 'y', name: string, icon: string): Action => ({ name, icon, enabled: () => desk.selection.length > 2, run: () => desk.change(name, [{ op: 'align', ids: free(), axis, mode: 'distribute' }]) })
+const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => ({ name, icon, keys, run: () => (ui.tool = tool), on: () => ui.tool === tool })
+const chosenBox = () => union(desk.selection.map(id => boxOnCanvas(desk.design, id)))
+
+export const actions = {
+  home: { name: '처음 화면', icon: 'house', run: () => router.go('/') },
+  gallery: { name: '디자인 모두 보기', icon: 'frame', run: () => router.go('/design/gallery') },
+  layers: { name: '레이어 보이기', icon: 'panel-left', keys: 'Ctrl+1', run: () => (innerWidth < 1280 || (ui.agent.value && innerWidth < 1680) ? (ui.layersOver = !ui.layersOver) : (ui.layers.value = !ui.layers.value)) },
+  agent: { name: '에이전트', icon: 'bot', run: () => (ui.agent.value = !ui.agent.value), on: () => ui.agent.value },
+  new: { name: '새 디자인', icon: 'file', run: newDesign },
+  save: { name: '저장', icon: 'save', keys: 'Ctrl+S', run: save },
+  save_as: { name: '다른 이름으로 저장', icon: 'copy', keys: 'Ctrl+Shift+S', run: () => (ui.dialog = 'save') },
+  export: { name: '내보내기', icon: 'download', keys: 'Ctrl+Shift+E', run: () => (ui.dialog = 'export'), enabled: () => childrenOf(desk.design).length > 0 },
+  send: { name: '영상으로 보내기', icon: 'clapperboard', run: () => (ui.dialog = 'send'), enabled: () => childrenOf(desk.design).length > 0 },
+  undo: { name: '되돌리기', icon: 'undo-2', keys: 'Ctrl+Z', run: desk.undo, enabled: () => desk.history.past.length > 0 },
+  redo: { name: '다시 하기', icon: 'redo-2', keys: 'Ctrl+Shift+Z', run: desk.redo, enabled: () => desk.history.future.length > 0 },
+
+  select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
+  hand: tool('hand', '화면 옮기기', 'hand', 'H'),
+  frame: tool('frame', '프레임', 'frame', 'F'),
+  rectangle: tool('rectangle', '사각형', 'square', 'R'),
+  ellipse: tool('ellipse', '타원', 'circle', 'E'),
+  line: tool('line', '선', 'minus', 'L'),
+  arrow: tool('arrow', '화살표', 'move-up-right', 'Shift+L'),
+  polygon: tool('polygon', '다각형', 'hexagon'),
+  star: tool('star', '별', 'star'),
+  pen: tool('pen', '펜', 'pen-tool', 'P'),
+  text: tool('text', '글자', 'type', 'T'),
+  picture: { name: '그림 넣기', icon: 'image', keys: 'Ctrl+I', run: async () => putPictures(await choosePictures()) },
+
+  copy: { name: '복사', icon: 'copy', keys: 'Ctrl+C', run: copy, enabled: some },
+  cut: { name: '잘라내기', keys: 'Ctrl+X', enabled: some, run: () => { copy(); desk.change('잘라내기', [{ op: 'remove', ids: free() }]) } },
+  paste: { name: '붙이기', run: () => paste(), enabled: hasCopied },
+  duplicate: { name: '복제', icon: 'copy', keys: 'Ctrl+D', run: duplicate, enabled: some },
+  group: { name: '묶기', icon: 'group', keys: 'Ctrl+G', run: () => group('group'), enabled: some },
+  enframe: { name: '프레임으로 묶기', icon: 'frame', keys: 'Ctrl+Alt+G', run: () => group('frame'), enabled: some },
+  ungroup: { name: '풀기', keys: 'Ctrl+Shift+G', run: ungroup, enabled: () => desk.nodes.some(node => childrenOf(node).length > 0) },
+  mask: { name: '마스크로 쓰기', icon: 'circle-dashed', keys: 'Ctrl+M', run: mask, enabled: some, on: () => isMask(desk.nodes[0]) },
+  to_front: { name: '맨 앞으로', icon: 'arrow-up-to-line', keys: 'Shift+]', run: () => order(1, true), enabled: some },
+  forward: { name: '앞으로', keys: ']', run: () => order(1, false), enabled: some },
+  backward: { name: '뒤로', keys: '[', run: () => order(-1, false), enabled: some },
+  to_back: { name: '맨 뒤로', icon: 'arrow-down-to-line', keys: 'Shift+[', run: () => order(-1, true), enabled: some },
+  hidden: { name: '숨기기', icon: 'eye-off', keys: 'Ctrl+Shift+H', run: () => toggle('hidden'), enabled: some },
+  locked: { name: '잠그기', icon: 'lock', keys: 'Ctrl+L', run: () => toggle('locked'), enabled: some },
+  rename: { name: '이름 바꾸기', icon: 'pencil', keys: 'F2', run: () => (ui.renaming = desk.selection.at(-1) ?? null), enabled: some },
+  remove: { name: '지우기', icon: 'trash-2', keys: 'Delete', run: remove, enabled: some },
+  remove_back: { name: '지우기', keys: 'Backspace', run: remove, enabled: some },
+  all: { name: '모두 고르기', keys: 'Ctrl+A', run: () => desk.select(childrenOf((desk.selection[0] && parentOf(desk.design, desk.selection[0])) || desk.design).filter(node => !node.locked && !node.hidden).map(node => node.id)) },
+  left: { name: '왼쪽으로', keys: '←', run: () => nudge(-1, 0) }, right: { name: '오른쪽으로', keys: '→', run: () => nudge(1, 0) },
+  up: { name: '위로', keys: '↑', run: () => nudge(0, -1) }, down: { name: '아래로', keys: '↓', run: () => nudge(0, 1) },
+  left_10: { name: '왼쪽으로 10', keys: 'Shift+←', run: () => nudge(-10, 0) }, right_10: { name: '오른쪽으로 10', keys: 'Shift+→', run: () => nudge(10, 0) },
+  up_10: { name: '위로 10', keys: 'Shift+↑', run: () => nudge(0, -10) }, down_10: { name: '아래로 10', keys: 'Shift+↓', run: () => nudge(0, 10) },
+
+  align_left: align('x', 'min', '왼쪽 맞춤', 'align-start-vertical'),
+  align_center: align('x', 'center', '가운데 맞춤', 'align-center-vertical'),
+  align_right: align('x', 'max', '오른쪽 맞춤', 'align-end-vertical'),
+  align_top: align('y', 'min', '위 맞춤', 'align-start-horizontal'),
+  align_middle: align('y', 'center', '중간 맞춤', 'align-center-horizontal'),
+  align_bottom: align('y', 'max', '아래 맞춤', 'align-end-horizontal'),
+  spread_x: spread('x', '가로 같은 간격', 'align-horizontal-distribute-center'),
+  spread_y: spread('y', '세로 같은 간격', 'align-vertical-distribute-center'),
+
+  fit: { name: '모두 보기', keys: 'Shift+1', run: () => view.fitAll(desk.design) },
+  fit_chosen: { name: '고른 것 보기', keys: 'Shift+2', run: () => view.fit(chosenBox(), 8), enabled: some },
+  actual: { name: '실제 크기', keys: 'Ctrl+0', run: () => view.zoomTo(1) },
+  zoom_in: { name: '크게', keys: '+', run: () => view.zoomBy(1.5) },
+  zoom_out: { name: '작게', keys: '−', run: () => view.zoomBy(1 / 1.5) },
+  grid: { name: '격자', icon: 'grid-3x3', run: () => (ui.grid.value = !ui.grid.value), on: () => ui.grid.value },
+  snapping: { name: '달라붙기', icon: 'magnet', run: () => (ui.snapping.value = !ui.snapping.value), on: () => ui.snapping.value },
+  measuring: { name: '간격 재기', icon: 'ruler', run: () => (ui.measuring.value = !ui.measuring.value), on: () => ui.measuring.value },
+  rulers: { name: '눈금자', keys: 'Shift+R', run: () => (ui.rulers.value = !ui.rulers.value), on: () => ui.rulers.value },
+
+  motion: { name: '움직임', icon: 'diamond', keys: 'Shift+M', run: () => { ui.motion = !ui.motion; clock.playing = false }, on: () => ui.motion },
+  play: { name: '재생', icon: 'play', keys: 'Space', run: clock.toggle, enabled: () => ui.motion && !!clock.frame },
+  start: { name: '처음', icon: 'skip-back', keys: 'Home', run: () => clock.seek(0), enabled: () => ui.motion },
+  loop: { name: '반복', icon: 'repeat', run: () => (clock.loop = !clock.loop), on: () => clock.loop },
+  clear: { name: '고르기 풀기', keys: 'Esc', run: () => { if (ui.layersOver) ui.layersOver = false; else if (ui.tool !== 'select') ui.tool = 'select'; else up() } },
+} satisfies Record<string, Action>
+
+// Out of a group or frame, step by step.
+function up() {
+  const parent = desk.selection.length ? parentOf(desk.design, desk.selection.at(-1)!) : undefined
+  desk.select(parent && parent.kind !== 'frame' ? [parent.id] : [])
+}
+
+export type ActionId = keyof typeof actions
+export const action = (id: ActionId): Action => actions[id]
+export const act = (id: ActionId) => { if (action(id).enabled?.() ?? true) action(id).run() }
+export const menuItem = (id: ActionId, more?: Partial<MenuItem>) => itemOf(action(id), () => act(id), more)
+
+export const nodeMenu = (): MenuEntry[] => {
+  const node = desk.nodes.at(-1)
+  return [
+    menuItem('copy', { icon: undefined }), menuItem('cut'), menuItem('paste', { keys: 'Ctrl+V' }), menuItem('duplicate'), 'line',
+    menuItem('group'), menuItem('enframe'), ...(node && childrenOf(node).length ? [menuItem('ungroup')] : []), menuItem('mask', isMask(node) ? { name: '마스크 풀기' } : {}), 'line',
+    menuItem('to_front'), menuItem('to_back'), 'line', menuItem('send'), menuItem('export', { name: '그림으로 내보내기' }), 'line',
+    menuItem('hidden', node?.hidden ? { name: '보이기', icon: 'eye' } : {}), menuItem('locked', node?.locked ? { name: '잠금 풀기', icon: 'lock-open' } : {}), 'line', menuItem('remove', { danger: true }),
+  ]
+}

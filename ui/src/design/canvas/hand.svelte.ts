@@ -1,0 +1,204 @@
+// What the pointer has in hand on the canvas: shown live, one undo step when it lets go.
+import { drag } from '../../kit/drag'
+import { numberText } from '../../kit/expression'
+import { bounds, type Point } from '../../kit/geometry'
+import { handlePoint, snapStep } from '../../kit/handles'
+import { clock } from '../clock.svelte'
+import { desk } from '../desk.svelte'
+import { boxOnCanvas, cornersOnCanvas, union, type Box } from '../document/boxes'
+import type { Command } from '../document/commands'
+import { drawCommand, frameAt, type DrawingTool } from '../document/drawing'
+import type { Edit } from '../document/edit'
+import { nodeOf, parentOf, wayTo } from '../document/tree'
+import { nodesIn } from '../picture/pick'
+import { ui } from '../ui.svelte'
+import { aroundIn, gapsBetween, guideOf, moved, resized, scaled, stretched, turned, type Around, type Gap, type Guide } from './placing'
+import { view } from './view.svelte'
+
+const near = 6  // page pixels within which things snap
+const kinds: Record<DrawingTool, string> = { rectangle: '사각형', ellipse: '타원', line: '선', arrow: '화살표', polygon: '다각형', star: '별', frame: '프레임' }
+const lines = (boxes: readonly Box[], axis: 'x' | 'y') => boxes.flatMap(box => { const [low, length] = axis === 'x' ? [box.x, box.w] : [box.y, box.h]; return [low, low + length / 2, low + length] })
+const whole = (value: number) => Math.round(value)
+
+type Surface = Element & GlobalEventHandlers
+
+class Hand {
+  busy = $state(false)
+  guides = $state.raw<Guide[]>([])
+  gaps = $state.raw<Gap[]>([])
+  told = $state('')
+  band = $state.raw<{ from: Point; to: Point } | null>(null)
+
+  // Without those that lie in others, and without what is locked.
+  free = (): string[] => desk.selection.filter(id => {
+    const way = wayTo(desk.history.design, id)
+    return way.length && !way.some(node => node.locked) && !way.slice(0, -1).some(node => desk.chosen.has(node.id))
+  })
+
+  #run(event: PointerEvent, target: Surface, label: string, move: (at: Point, event: PointerEvent) => readonly Command[], { clicked, kept }: { clicked?: () => void; kept?: (made: Edit) => void } = {}) {
+    let last: readonly Command[] = []
+    this.busy = true
+    drag(event, event => {
+      const next = move(view.at(event), event)
+      if (desk.show(next)) last = next
+    }, (keeps, went) => {
+      this.busy = false
+      this.guides = []
+      this.gaps = []
+      this.told = ''
+      const made = keeps && went ? desk.change(label, last) : null
+      if (made) kept?.(made)
+      else desk.drop()
+      if (keeps && !went) clicked?.()
+    }, target)
+  }
+
+  // The step that brings a box to lines nearby, else to whole pixels.
+  #snap(box: Box, others: readonly Box[], parent: Box | null, by: Point, event: PointerEvent): Point {
+    const next = { ...box, x: box.x + by[0], y: box.y + by[1] }
+    const all = parent ? [parent, ...others] : others
+    this.guides = []
+    this.gaps = []
+    const result: Point = [whole(next.x) - box.x, whole(next.y) - box.y]
+    if (!ui.snapping.value || event.ctrlKey) return result
+    const reach = near / view.now.zoom
+    const [x, y] = [snapStep([next.x, next.x + next.w], lines(all, 'x'), reach), snapStep([next.y, next.y + next.h], lines(all, 'y'), reach)]
+    if (x) result[0] = by[0] + x.by
+    if (y) result[1] = by[1] + y.by
+    const there = { ...box, x: box.x + result[0], y: box.y + result[1] }
+    this.guides = [...(x ? [guideOf('x', x.line, there, all)] : []), ...(y ? [guideOf('y', y.line, there, all)] : [])]
+    if (ui.measuring.value && parent) this.gaps = gapsBetween(there, parent, [...(x ? ['x' as const] : []), ...(y ? ['y' as const] : [])])
+    return result
+  }
+  // The same for one point in hand.
+  #snapPoint(point: Point, around: Around, event: PointerEvent): Point {
+    const [x, y] = this.#snap({ x: 0, y: 0, w: 0, h: 0 }, around.others, around.parent, point, event)
+    this.gaps = []
+    return [x, y]
+  }
+
+  move(event: PointerEvent, target: Surface, clicked?: () => void) {
+    const ids = this.free()
+    const { design } = desk.history
+    const start = view.at(event)
+    const box = union(ids.map(id => boxOnCanvas(design, id)))
+    if (!ids.length || !box) return void drag(event, () => {}, (kept, went) => kept && !went && clicked?.(), target)
+    const home = parentOf(design, ids[0]!)
+    const around = aroundIn(design, home?.id ?? null, ids, view.box)
+    // Out of its frame into another one; whole frames and what lies in groups stay where they belong.
+    const travels = home?.kind !== 'group' && ids.every(id => nodeOf(design, id)!.kind !== 'frame' || home)
+    const skip = new Set(ids)
+    const { time } = clock
+    this.#run(event, target, '옮기기', (at, event) => {
+      let by: Point = [at[0] - start[0], at[1] - start[1]]
+      if (event.shiftKey) by = Math.abs(by[0]) > Math.abs(by[1]) ? [by[0], 0] : [0, by[1]]
+      by = this.#snap(box, around.others, around.parent, by, event)
+      if (event.shiftKey) by[Math.abs(at[0] - start[0]) > Math.abs(at[1] - start[1]) ? 1 : 0] = 0
+      const commands: Command[] = event.altKey ? [{ op: 'duplicate' as const, ids, by }] : [...moved(design, ids, by, time)]
+      if (travels && !event.ctrlKey) {
+        const into = frameAt(design, at, skip)
+        if (into !== (home?.id ?? null)) commands.push({ op: 'move', ids, parent: into })
+      }
+      const first = nodeOf(design, ids[0]!)!
+      const back = moved(design, [first.id], by)[0]
+      const props = back?.op === 'set' ? back.props : {}
+      this.told = `${numberText((props as { x?: number }).x ?? 0, 0)}, ${numberText((props as { y?: number }).y ?? 0, 0)}`
+      return commands
+    }, { clicked, kept: ({ created }) => { const roots = created.filter(id => !created.includes(parentOf(desk.design, id)?.id ?? '')); if (roots.length) desk.select(roots) } })
+  }
+
+  size(event: PointerEvent, handle: Point) {
+    const ids = this.free()
+    const { design } = desk.history
+    const from = union(ids.map(id => boxOnCanvas(design, id)))
+    if (!from) return
+    const corners = ids.length === 1 ? cornersOnCanvas(design, ids[0]!) : [[from.x, from.y], [from.x + from.w, from.y], [from.x + from.w, from.y + from.h], [from.x, from.y + from.h]] as Point[]
+    const start = view.at(event)
+    const grip = handlePoint({ corners }, handle)
+    const upright = Math.abs(corners[0]![1] - corners[1]![1]) < 1e-6
+    const around = aroundIn(design, parentOf(design, ids[0]!)?.id ?? null, ids, view.box)
+    this.#run(event, event.currentTarget as Surface, '크기 바꾸기', (at, event) => {
+      let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
+      if (upright && !event.shiftKey) to = this.#snapPoint(to, around, event)
+      this.guides = this.guides.filter(guide => handle[guide.axis === 'x' ? 0 : 1])
+      const commands = ids.length === 1 ? resized(design, ids[0]!, handle, to, event.shiftKey, event.altKey) : scaled(design, ids, from, pulled(from, handle, to, event.shiftKey, event.altKey))
+      const size = commands.find(command => command.op === 'resize')
+      if (size?.op === 'resize') {
+        const { w, h } = { ...boxOnCanvas(design, size.id), ...size }
+        this.told = `${numberText(w, 0)} × ${numberText(h, 0)}`
+      }
+      return commands
+    })
+  }
+  stretch(event: PointerEvent, id: string, end: -1 | 1) {
+    const { design } = desk.history
+    const around = aroundIn(design, parentOf(design, id)?.id ?? null, [id], view.box)
+    this.#run(event, event.currentTarget as Surface, '선 바꾸기', (at, event) => stretched(design, id, end, event.shiftKey ? at : this.#snapPoint(at, around, event), event.shiftKey))
+  }
+  turn(event: PointerEvent) {
+    const ids = this.free()
+    const { design } = desk.history
+    const box = union(ids.map(id => boxOnCanvas(design, id)))
+    if (!box) return
+    const corners = ids.length === 1 ? cornersOnCanvas(design, ids[0]!) : []
+    const about: Point = corners.length ? handlePoint({ corners }, [0, 0]) : [box.x + box.w / 2, box.y + box.h / 2]
+    const angle = ([x, y]: Point) => (Math.atan2(y - about[1], x - about[0]) * 180) / Math.PI
+    const start = angle(view.at(event))
+    const own = ids.length === 1 ? (nodeOf(design, ids[0]!)!.rotation ?? 0) : 0
+    const { time } = clock
+    this.#run(event, event.currentTarget as Surface, '회전', (at, event) => {
+      let by = ((angle(at) - start + 540) % 360) - 180
+      if (event.shiftKey) by = Math.round((own + by) / 15) * 15 - own
+      this.told = `${numberText(own + by, 1)}°`
+      return turned(design, ids, about, by, time)
+    })
+  }
+
+  draw(event: PointerEvent, target: Surface, tool: DrawingTool) {
+    const { design } = desk.history
+    const around = aroundIn(design, frameAt(design, view.at(event)), [], view.box)
+    const from = this.#snapPoint(view.at(event), around, event)
+    this.guides = []
+    const finish = (made: Edit | null) => {
+      if (made) desk.select(made.created.slice(0, 1))
+      ui.tool = 'select'
+    }
+    this.#run(event, target, `${kinds[tool]} 그리기`, (at, event) => {
+      const to = event.shiftKey ? at : this.#snapPoint(at, around, event)
+      this.told = `${Math.round(Math.abs(to[0] - from[0]) * (event.altKey ? 2 : 1))} × ${Math.round(Math.abs(to[1] - from[1]) * (event.altKey ? 2 : 1))}`
+      return [drawCommand(design, { tool, from, to, shift: event.shiftKey, alt: event.altKey })]
+    }, {
+      kept: finish,
+      // A click makes one of a usual size.
+      clicked: () => finish(desk.change(`${kinds[tool]} 그리기`, [drawCommand(design, { tool, from, to: [from[0] + (tool === 'frame' ? 600 : 100), from[1] + (tool === 'frame' ? 840 : tool === 'line' || tool === 'arrow' ? 0 : 100)] })])),
+    })
+  }
+
+  // From an empty place: a frame that selects what it touches.
+  select(event: PointerEvent, target: Surface, clicked: () => void) {
+    const before = event.shiftKey ? desk.selection : []
+    const from = view.at(event)
+    drag(event, event => {
+      this.band = { from, to: view.at(event) }
+      const { left, top, right, bottom } = bounds([from, this.band.to])
+      const hit = nodesIn(desk.design, [left, top, right, bottom]).map(node => node.id)
+      desk.select([...new Set([...before, ...hit])])
+    }, (kept, went) => {
+      this.band = null
+      if (kept && !went) clicked()
+    }, target)
+  }
+}
+export const hand = new Hand()
+
+// A box with one of its grips at another point.
+function pulled(box: Box, handle: Point, to: Point, even: boolean, middle: boolean): Box {
+  const axes = ([['x', 'w'], ['y', 'h']] as const).map(([start, size], at) => {
+    const [low, length, side] = [box[start], box[size], handle[at]!]
+    const share = middle || !side ? 0.5 : side > 0 ? 0 : 1  // where the point lies that stays
+    return { low, length, share, next: side ? Math.max(1, (to[at]! - low - length * share) * side * (middle ? 2 : 1)) : length }
+  })
+  const scale = Math.max(...axes.filter((_, at) => handle[at]).map(({ next, length }) => next / (length || 1)))
+  const [[x, w], [y, h]] = axes.map(({ low, length, share, next }) => { const size = even ? length * scale : next; return [low + (length - size) * share, size] as const }) as [Point, Point]
+  return { x, y, w, h }
+}

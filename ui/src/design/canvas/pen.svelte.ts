@@ -1,0 +1,77 @@
+// The pen: clicks set corners, drags their handles. The page draws the path until it ends as one edit.
+import { drag } from '../../kit/drag'
+import { invert, type Point } from '../../kit/geometry'
+import { distance, segments, type Path } from '../../kit/paths'
+import { desk } from '../desk.svelte'
+import { placeOnCanvas } from '../document/boxes'
+import { frameAt } from '../document/drawing'
+import { boundsOf, newPath, draw, pathText, transformed } from '../picture/path'
+import { ui } from '../ui.svelte'
+import { view } from './view.svelte'
+
+const close = 9  // page pixels around the first point that close a path
+
+class Pen {
+  path = $state.raw<Path | null>(null)
+  hover = $state.raw<Point | null>(null)  // where the next point would be
+
+  down(event: PointerEvent, target: SVGElement) {
+    const before = this.path
+    const last = before?.points.at(-1)
+    const at = this.#even(last?.pos, view.at(event), event.shiftKey)
+    const [first] = before?.points ?? []
+    const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.now.zoom < close
+    if (!closing) this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
+    drag(event, event => {
+      const to = view.at(event)
+      const from = closing ? first!.pos : at
+      const out: Point = [to[0] - from[0], to[1] - from[1]]
+      const points = [...this.path!.points]
+      const index = closing ? 0 : points.length - 1
+      points[index] = { ...points[index]!, in: [-out[0], -out[1]], out }
+      this.path = { closed: !!closing, points }
+    }, kept => {
+      if (!kept) this.path = before
+      else if (closing) {
+        this.path = { ...this.path!, closed: true }
+        this.finish()
+      }
+    }, target)
+  }
+  #even(last: Point | undefined, at: Point, even: boolean): Point {
+    if (!last || !even) return [Math.round(at[0]), Math.round(at[1])]
+    const angle = Math.round(Math.atan2(at[1] - last[1], at[0] - last[0]) / (Math.PI / 4)) * (Math.PI / 4)
+    const length = distance(last, at)
+    return [last[0] + length * Math.cos(angle), last[1] + length * Math.sin(angle)]
+  }
+  back() {
+    const points = this.path?.points.slice(0, -1) ?? []
+    this.path = points.length ? { closed: false, points } : null
+  }
+  // Enter, Escape, a double click and another tool end a path; what is too short was none.
+  finish() {
+    const { path } = this
+    this.path = this.hover = null
+    if (!path || path.points.length < 2) return
+    const { design } = desk.history
+    const parent = frameAt(design, path.points[0]!.pos)
+    const back = parent === null ? null : invert(placeOnCanvas(design, parent))
+    const drawn = newPath()
+    draw(drawn, 'M', ...path.points[0]!.pos)
+    for (const [from, a, b, to] of segments(path)) {
+      if (distance(from, a) + distance(b, to) < 1e-6) draw(drawn, 'L', ...to)
+      else draw(drawn, 'C', ...a, ...b, ...to)
+    }
+    if (path.closed) draw(drawn, 'Z')
+    const own = back ? transformed(drawn, back) : drawn
+    const [left, top, right, bottom] = boundsOf(own).map(value => Math.round(value * 100) / 100) as [number, number, number, number]
+    const made = desk.change('펜 그리기', [{ op: 'add', parent, node: {
+      kind: 'shape', shape: 'path', x: left, y: top, w: right - left, h: bottom - top, path: pathText(transformed(own, [1, 0, 0, 1, -left, -top])),
+      ...(path.closed ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] } : { strokes: [{ kind: 'solid', width: 2, cap: 'round', join: 'round' }] }),
+    } }])
+    if (made) desk.select(made.created)
+    ui.tool = 'select'
+  }
+}
+export const pen = new Pen()
+

@@ -1,0 +1,198 @@
+// What drags on the canvas make of nodes: commands from a design and where the pointer went.
+import { apply, invert, multiply, turn, type Matrix, type Point } from '../../kit/geometry'
+import { handlePoint } from '../../kit/handles'
+import { boxOf, boxOnCanvas, cornersOf, placeOf, placeOfWay, type Box } from '../document/boxes'
+import type { Command } from '../document/commands'
+import { edit } from '../document/edit'
+import { childrenOf, valueOf, type Design, type Field, type Key, type Node } from '../document/schema'
+import { nodeOf, wayTo } from '../document/tree'
+import { posed, trackAt } from '../motion/sample'
+import { matrixOf } from '../picture/flatten'
+
+const round = (value: number, digits = 2) => Number(value.toFixed(digits)) + 0
+
+// Of what lies under the pointer: with the selection's neighbours, else the outermost thing in a frame.
+export function chosenOf(way: readonly Node[], selection: readonly (readonly Node[])[], how: 'outer' | 'next' | 'inner'): Node | undefined {
+  if (how === 'inner') return way.at(-1)
+  const outer = way.length > 1 && way[0]!.kind === 'frame' ? 1 : 0
+  const shared = Math.max(outer, ...selection.map(chosen => { let at = 0; while (at < chosen.length - 1 && chosen[at]!.id === way[at]?.id) at++; return at }))
+  return way[Math.min(way.length - 1, how === 'next' ? Math.max(shared, way.findLastIndex(node => selection.some(chosen => chosen.at(-1)!.id === node.id))) + 1 : shared)]
+}
+
+// A key at a time, in place of the one that is there.
+export function withKey(keys: readonly Key[], time: number, value: number): Key[] {
+  const at = Math.round(time)
+  const old = keys.find(key => Math.abs(key.time - at) < 17)
+  return [...keys.filter(key => key !== old), { ...old, time: old?.time ?? at, value: round(value, 4) }].sort((a, b) => a.time - b.time)
+}
+
+// Values that have keys get one for the time that is seen, others change themselves.
+function added(node: Node, by: { x?: number; y?: number; rotation?: number }, time: number | undefined): Command[] {
+  const fields = { x: 'TRANSLATION_X', y: 'TRANSLATION_Y', rotation: 'ROTATION' } as const
+  const props: Record<string, unknown> = {}
+  const tracks: Partial<Record<Field, Key[]>> = {}
+  for (const [name, value] of Object.entries(by) as [keyof typeof fields, number][]) {
+    const keys = time === undefined ? undefined : node.motion?.tracks?.[fields[name]]
+    if (keys) tracks[fields[name]] = withKey(keys, time!, trackAt(keys, time!) + value)
+    else props[name] = round((node[name] ?? 0) + value)
+  }
+  return [{ op: 'set', ids: [node.id], props: { ...props, ...(Object.keys(tracks).length && { motion: { tracks } }) } }]
+}
+
+// Where a node is seen at a time, for its outline and grips.
+export function cornersAt(design: Design, id: string, time: number | undefined): Point[] {
+  const way = wayTo(design, id).map(node => posed(node, time))
+  const last = way.at(-1)
+  if (!last) return []
+  const place = way.reduce<Matrix>((matrix, { node, pose }) => multiply(matrix, matrixOf(node, pose)), [1, 0, 0, 1, 0, 0])
+  return cornersOf(boxOf(last.node)).map(corner => apply(place, corner))
+}
+
+// The way from the canvas into a node's parent.
+function inward(design: Design) {
+  const known = new Map<string, Matrix | null>()
+  return (way: readonly Node[]): Matrix | null => {
+    const parent = way.at(-2)?.id ?? ''
+    let back = known.get(parent)
+    if (back === undefined) known.set(parent, back = invert(placeOfWay(way.slice(0, -1))))
+    return back
+  }
+}
+
+export function moved(design: Design, ids: readonly string[], by: Point, time?: number): Command[] {
+  const into = inward(design)
+  return ids.flatMap(id => {
+    const way = wayTo(design, id)
+    const back = into(way)
+    if (!back || !way.length) return []
+    const [x, y] = turn(back, by)
+    return added(way.at(-1)!, { x, y }, time)
+  })
+}
+
+// About a point of the canvas.
+export function turned(design: Design, ids: readonly string[], about: Point, degrees: number, time?: number): Command[] {
+  const into = inward(design)
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
+  return ids.flatMap(id => {
+    const way = wayTo(design, id)
+    const back = into(way)
+    const node = way.at(-1)
+    if (!back || !node) return []
+    const center = apply(placeOfWay(way), node.kind === 'group' ? [...valueOf(node, 'pivot')] : [valueOf(node, 'w') / 2, valueOf(node, 'h') / 2])
+    const [dx, dy] = [center[0] - about[0], center[1] - about[1]]
+    const [x, y] = turn(back, [dx * cos - dy * sin - dx, dx * sin + dy * cos - dy])
+    const mirrored = back[0] * back[3] - back[1] * back[2] < 0
+    return added(node, { ...(Math.hypot(x, y) > 1e-6 && { x, y }), rotation: mirrored ? -degrees : degrees }, time)
+  })
+}
+
+const least = (length: number, before: number) => (before ? Math.max(1, length) : length)
+const cornerFrame = (box: Box) => ({ corners: cornersOf(box) })
+
+// Pulls a grip of one node's box to a point of the canvas; what lies opposite stays, or the middle.
+export function resized(design: Design, id: string, [hx, hy]: Point, to: Point, even: boolean, middle: boolean): Command[] {
+  const way = wayTo(design, id)
+  const node = way.at(-1)!
+  const back = invert(placeOfWay(way))
+  if (!back) return []
+  const box = boxOf(node)
+  const fixed: Point = middle ? [0, 0] : [-hx || 0, -hy || 0]
+  const [from, point] = [handlePoint(cornerFrame(box), fixed), apply(back, to)]
+  const by = middle ? 2 : 1
+  let w = hx ? least((point[0] - from[0]) * hx * by, box.w) : box.w
+  let h = hy ? least((point[1] - from[1]) * hy * by, box.h) : box.h
+  if (even && box.w && box.h) {
+    const scale = hx && hy ? Math.max(w / box.w, h / box.h) : hx ? w / box.w : h / box.h
+    ;[w, h] = [box.w * scale, box.h * scale]
+  }
+  const size: Command = { op: 'resize', id, ...((hx || even) && { w: round(w) }), ...((hy || even) && { h: round(h) }) }
+  // The program grows it from its top left: it then goes to where the fixed point was.
+  const after = nodeOf(edit(design, [size]).design, id)!
+  const [before, now] = [apply(placeOf(node), from), apply(placeOf(after), handlePoint(cornerFrame(boxOf(after)), fixed))]
+  const [x, y] = [(after.x ?? 0) + before[0] - now[0], (after.y ?? 0) + before[1] - now[1]]
+  return [size, { op: 'set', ids: [id], props: { x: round(x), y: round(y) } }]
+}
+
+// Several nodes grow together, from one box of the canvas to another.
+export function scaled(design: Design, ids: readonly string[], from: Box, to: Box): Command[] {
+  const [sx, sy] = [from.w ? to.w / from.w : 1, from.h ? to.h / from.h : 1]
+  const sizes = ids.flatMap((id): Command[] => {
+    const node = nodeOf(design, id)!
+    const angle = ((node.rotation ?? 0) * Math.PI) / 180
+    const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+    const { w, h } = boxOf(node)
+    const fixedText = node.kind === 'text' && (node.style?.['text.box'] ?? 'auto') === 'auto'
+    return fixedText ? [] : [{ op: 'resize', id, w: round(w * Math.hypot(sx * cos, sy * sin)), h: round(h * Math.hypot(sx * sin, sy * cos)) }]
+  })
+  const grown = sizes.length ? edit(design, sizes).design : design
+  const middle = ({ x, y, w, h }: Box): Point => [x + w / 2, y + h / 2]
+  return [...sizes, ...ids.flatMap(id => {
+    const [before, now] = [middle(boxOnCanvas(design, id)), middle(boxOnCanvas(grown, id))]
+    const wanted: Point = [to.x + (before[0] - from.x) * sx, to.y + (before[1] - from.y) * sy]
+    return moved(grown, [id], [wanted[0] - now[0], wanted[1] - now[1]])
+  })]
+}
+
+// One end of a line goes to a point of the canvas, the other one stays.
+export function stretched(design: Design, id: string, end: -1 | 1, to: Point, even: boolean): Command[] {
+  const way = wayTo(design, id)
+  const node = way.at(-1)!
+  const back = invert(placeOfWay(way.slice(0, -1)))
+  if (!back) return []
+  const own = placeOf(node)
+  const { w, h } = boxOf(node)
+  const still = apply(own, [end > 0 ? 0 : w, h / 2])
+  let [dx, dy] = [apply(back, to)[0] - still[0], apply(back, to)[1] - still[1]]
+  const length = Math.max(1, Math.hypot(dx, dy))
+  let angle = Math.atan2(dy, dx)
+  if (even) angle = Math.round(angle / (Math.PI / 12)) * (Math.PI / 12)
+  ;[dx, dy] = [length * Math.cos(angle), length * Math.sin(angle)]
+  const rotation = ((angle * 180) / Math.PI + (end > 0 ? 0 : 180)) % 360
+  const [cx, cy] = [still[0] + dx / 2, still[1] + dy / 2]
+  return [{ op: 'set', ids: [id], props: { x: round(cx - length / 2), y: round(cy - h / 2), w: round(length), rotation: round(rotation > 180 ? rotation - 360 : rotation), flip: null } }]
+}
+export const isLine = (node: Node) => node.kind === 'shape' && node.shape === 'path' && valueOf(node, 'h') === 0
+
+// What a drag snaps to: the frame around, and what lies beside in the same parent.
+export interface Around { parent: Box | null; others: Box[] }
+export function aroundIn(design: Design, parent: string | null, moving: readonly string[], sight: Box): Around {
+  const way = parent === null ? [] : wayTo(design, parent)
+  const skip = new Set(moving)
+  const place = placeOfWay(way)
+  const others: Box[] = []
+  for (const node of childrenOf(way.at(-1) ?? design)) {
+    if (skip.has(node.id) || node.hidden || others.length >= 200) continue
+    const box = boundsOn(place, node)
+    if (box.x <= sight.x + sight.w && box.y <= sight.y + sight.h && box.x + box.w >= sight.x && box.y + box.h >= sight.y) others.push(box)
+  }
+  const frame = way.findLast(node => node.kind === 'frame')
+  return { parent: frame ? boxOnCanvas(design, frame.id) : null, others }
+}
+function boundsOn(place: Matrix, node: Node): Box {
+  const whole = multiply(place, placeOf(node))
+  const corners = cornersOf(boxOf(node)).map(corner => apply(whole, corner))
+  const [xs, ys] = [corners.map(([x]) => x), corners.map(([, y]) => y)]
+  const [x, y] = [Math.min(...xs), Math.min(...ys)]
+  return { x, y, w: Math.max(...xs) - x, h: Math.max(...ys) - y }
+}
+
+// A line that a box snapped to, as long as what it joins.
+export interface Guide { axis: 'x' | 'y'; at: number; from: number; to: number }
+export function guideOf(axis: 'x' | 'y', at: number, box: Box, others: readonly Box[]): Guide {
+  const [along, across, length, width] = axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
+  const on = others.filter(other => [0, 0.5, 1].some(share => Math.abs(other[along] + other[length] * share - at) < 0.01))
+  return { axis, at, from: Math.min(box[across], ...on.map(other => other[across])), to: Math.max(box[across] + box[width], ...on.map(other => other[across] + other[width])) }
+}
+
+// Distances from a box to what is around it, or beside it.
+export interface Gap { axis: 'x' | 'y'; from: number; to: number; at: number }
+export function gapsBetween(box: Box, other: Box, axes: readonly ('x' | 'y')[] = ['x', 'y']): Gap[] {
+  return axes.flatMap(axis => {
+    const [along, across, length, width] = axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
+    const [low, high, otherLow, otherHigh] = [box[along], box[along] + box[length], other[along], other[along] + other[length]]
+    const at = box[across] + box[width] / 2
+    const pairs: [number, number][] = otherLow >= high ? [[high, otherLow]] : otherHigh <= low ? [[otherHigh, low]] : [[Math.min(low, otherLow), Math.max(low, otherLow)], [Math.min(high, otherHigh), Math.max(high, otherHigh)]]
+    return pairs.filter(([from, to]) => to - from > 0.5).map(([from, to]) => ({ axis, from, to, at }))
+  })
+}

@@ -1,0 +1,64 @@
+// What of the canvas is seen, and where: points between page and canvas.
+import type { Matrix, Point } from '../../kit/geometry'
+import { boxInParent, union, type Box } from '../document/boxes'
+import { childrenOf, type Design } from '../document/schema'
+
+export interface Sight { x: number; y: number; zoom: number; time?: number }
+const [smallest, largest] = [0.01, 64]
+export const edge = 18  // of the rulers
+
+class View {
+  room = $state.raw<HTMLElement | null>(null)
+  size = $state.raw({ width: 0, height: 0 })
+  now = $state.raw<Sight>({ x: -200, y: -100, zoom: 1 })
+  of = ''  // the design that was placed last
+  moving = $state(false)  // a zoom goes on
+  // What the picture shows: handles and rulers move along with it.
+  shown = $state.raw<{ sight: Sight; design: Design } | null>(null)
+  readonly sight = $derived(this.shown?.sight ?? this.now)
+
+  toPage = ([x, y]: Readonly<Point>): Point => [(x - this.sight.x) * this.sight.zoom, (y - this.sight.y) * this.sight.zoom]
+  at = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {
+    const box = this.room!.getBoundingClientRect()
+    return [this.now.x + (clientX - box.left) / this.now.zoom, this.now.y + (clientY - box.top) / this.now.zoom]
+  }
+  toPageMatrix = ([a, b, c, d, e, f]: Matrix): Matrix => {
+    const { zoom } = this.sight
+    return [a * zoom, b * zoom, c * zoom, d * zoom, ...this.toPage([e, f])]
+  }
+  // A corner list for SVG, on half pixels: lines stay sharp.
+  polygon = (points: readonly Point[]) => points.map(point => this.toPage(point).map(value => Math.round(value * 2) / 2).join()).join(' ')
+  readonly box = $derived<Box>({ x: this.now.x, y: this.now.y, w: this.size.width / this.now.zoom, h: this.size.height / this.now.zoom })
+
+  // On whole pixels of the screen, as pictures are.
+  go(x: number, y: number, zoom = this.now.zoom) {
+    const pixel = zoom * (devicePixelRatio || 1)
+    this.now = { x: Math.round(x * pixel) / pixel, y: Math.round(y * pixel) / pixel, zoom }
+  }
+  #rest = 0
+  // The point under the pointer stays where it is.
+  zoomAt([px, py]: Point, zoom: number) {
+    const { x, y, zoom: old } = this.now
+    const next = Math.max(smallest, Math.min(largest, zoom))
+    this.go(x + px / old - px / next, y + py / old - py / next, next)
+    this.moving = true
+    clearTimeout(this.#rest)
+    this.#rest = window.setTimeout(() => (this.moving = false), 160)
+  }
+  zoomBy = (by: number) => this.zoomAt([this.size.width / 2, this.size.height / 2], this.now.zoom * by)
+  zoomTo = (zoom: number) => this.zoomBy(zoom / this.now.zoom)
+  fit(box: Box | undefined, most = 1) {
+    const { width, height } = this.size
+    if (!box || !width) return this.go(-width / 2, -height / 2, 1)
+    const zoom = Math.max(smallest, Math.min(most, (width - 96) / (box.w || 1), (height - 108) / (box.h || 1)))
+    this.go(box.x + box.w / 2 - width / 2 / zoom, box.y + box.h / 2 - (height / 2 + 8) / zoom, zoom)
+  }
+  fitAll = (design: Design) => this.fit(union(childrenOf(design).filter(node => !node.hidden).map(boxInParent)))
+  // Only as far as needed.
+  reveal({ x, y, w, h }: Box) {
+    const { box } = this
+    if (x + w > box.x && y + h > box.y && x < box.x + box.w && y < box.y + box.h) return
+    this.go(x + w / 2 - box.w / 2, y + h / 2 - box.h / 2)
+  }
+}
+export const view = new View()

@@ -1,0 +1,151 @@
+// A text that is being typed on the canvas. A field that nobody sees takes the keys, so that syllables are put together
+// as everywhere; the picture shows the text itself, in its own font and place.
+import { letterAt, lettersOf } from '../../film/styles'
+import { drag } from '../../kit/drag'
+import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
+import { desk } from '../desk.svelte'
+import { placeOnCanvas } from '../document/boxes'
+import type { Command, NewNode } from '../document/commands'
+import { frameAt } from '../document/drawing'
+import type { Text } from '../document/schema'
+import { nodeOf, wayTo } from '../document/tree'
+import { layOut } from '../text/layout'
+import { ui } from '../ui.svelte'
+import { inLine, marked, offsetOf, placeAt, standAt, wordAt } from './letters'
+import { view } from './view.svelte'
+
+class Writing {
+  id = $state<string | null>(null)
+  text = $state('')
+  range = $state.raw<[from: number, to: number]>([0, 0])  // in the field
+  composing = $state<number | null>(null)  // where the syllable in hand begins
+  field: HTMLTextAreaElement | null = null
+  #new: { node: NewNode; parent: string | null } | null = null
+  #before = ''
+
+  readonly node = $derived(this.id === null ? undefined : (nodeOf(desk.design, this.id) as Text | undefined))
+  readonly block = $derived(this.node ? layOut(this.node) : null)
+  readonly letters = $derived(lettersOf(this.text))
+  // Letters that are marked.
+  readonly chosen = $derived<[number, number]>([letterAt(this.text, this.range[0]), letterAt(this.text, this.range[1])])
+  readonly matrix = $derived<Matrix>(this.id === null ? [1, 0, 0, 1, 0, 0] : placeOnCanvas(desk.design, this.id))
+  readonly caret = $derived(this.block && standAt(this.block, this.letters, this.chosen[1]))
+  readonly marks = $derived(this.block ? marked(this.block, ...this.chosen) : [])
+  readonly underlined = $derived(this.block && this.composing !== null ? marked(this.block, letterAt(this.text, this.composing), this.chosen[1]) : [])
+
+  // A click writes in one line, a dragged box breaks lines at its width.
+  begin(event: PointerEvent, surface: SVGElement, hit: Text | undefined) {
+    event.preventDefault()
+    this.end()
+    if (hit) return this.open(hit.id, this.#offsetAt(hit.id, view.at(event)))
+    const from = view.at(event)
+    let to = from
+    drag(event, event => {
+      to = view.at(event)
+      desk.show([{ op: 'add', node: { kind: 'shape', x: Math.min(from[0], to[0]), y: Math.min(from[1], to[1]), w: Math.abs(to[0] - from[0]), h: Math.abs(to[1] - from[1]), strokes: [{ kind: 'solid', color: '#80808080', width: 1 / view.now.zoom }] } }])
+    }, (kept, moved) => {
+      desk.drop()
+      if (kept) this.#start([Math.min(from[0], to[0]), Math.min(from[1], to[1])], moved ? Math.abs(to[0] - from[0]) : 0)
+    }, surface)
+  }
+  #start(at: Point, width: number) {
+    const { design } = desk.history
+    const parent = frameAt(design, at)
+    const back = parent === null ? null : invert(placeOnCanvas(design, parent))
+    const [x, y] = back ? apply(back, at) : at
+    const size = 24
+    const boxed = width > 20
+    const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
+    this.#new = { parent, node: { kind: 'text', x: Math.round(x), y: Math.round(boxed ? y : y - size * 0.6), ...(boxed && { w: Math.round(width) }), style, fills: [{ kind: 'solid' }] } }
+    this.text = this.#before = ''
+    this.range = [0, 0]
+    this.id = this.#show()
+    if (this.id) desk.select([this.id])
+  }
+  open(id: string, offset?: [number, number]) {
+    const node = nodeOf(desk.history.design, id)
+    if (node?.kind !== 'text' || wayTo(desk.history.design, id).some(node => node.locked)) return
+    this.#new = null
+    this.text = this.#before = node.text ?? ''
+    this.range = offset ?? [0, this.text.length]
+    this.id = id
+    desk.select([id])
+  }
+
+  #commands(): Command[] {
+    return this.#new ? [{ op: 'add', node: { ...this.#new.node, text: this.text } as NewNode, parent: this.#new.parent }] : [{ op: 'set', ids: [this.id!], props: { text: this.text } }]
+  }
+  #show(): string | null {
+    const made = desk.show(this.#commands())
+    return this.#new ? made?.created[0] ?? null : this.id
+  }
+  type(text: string, from: number, to: number) {
+    this.text = text
+    this.range = [from, to]
+    this.#show()
+  }
+
+  // What was typed so far becomes a step; the cursor stays.
+  keep = () => {
+    if (this.id === null || this.text === this.#before) return
+    if (!this.text.trim()) return
+    const made = desk.change(this.#new ? '글 쓰기' : '글 바꾸기', this.#commands())
+    if (made?.created[0]) desk.select([this.id = made.created[0]])
+    this.#new = null
+    this.#before = this.text
+  }
+  end = () => {
+    if (this.id === null) return
+    const { id } = this
+    this.keep()
+    desk.drop()
+    if (!this.text.trim() && !this.#new) desk.change('글 지우기', [{ op: 'remove', ids: [id] }])
+    this.id = this.composing = null
+    this.#new = null
+    ui.tool = 'select'
+  }
+
+  // The pointer, within the text.
+  #offsetAt(id: string, point: Point): [number, number] {
+    const node = nodeOf(desk.design, id) as Text
+    const back = invert(placeOnCanvas(desk.design, id))
+    const at = back ? placeAt(layOut(node), ...apply(back, point)) : 0
+    const offset = offsetOf(lettersOf(node.text ?? ''), at)
+    return [offset, offset]
+  }
+  press(event: PointerEvent) {
+    event.preventDefault()  // the field keeps the keys
+    const offset = (event: PointerEvent) => this.#offsetAt(this.id!, view.at(event))[0]
+    const start = event.shiftKey ? this.range[0] : offset(event)
+    const mark = (to: number) => this.#mark(Math.min(start, to), Math.max(start, to), to < start)
+    if (event.detail > 1) return this.#mark(...wordAt(this.text, start))
+    mark(offset(event))
+    drag(event, event => mark(offset(event)), () => {}, event.currentTarget as SVGElement)
+  }
+  #mark(from: number, to: number, back = false) {
+    this.range = [from, to]
+    this.field?.setSelectionRange(from, to, back ? 'backward' : 'forward')
+    this.field?.focus({ preventScroll: true })
+  }
+
+  // Lines are the picture's, not the field's.
+  key(event: KeyboardEvent): boolean {
+    const { block, field } = this
+    if (!block || !field || event.isComposing) return false
+    const back = field.selectionDirection === 'backward'
+    const [low, high] = [field.selectionStart, field.selectionEnd]
+    const head = back ? low : high
+    const { x, line } = standAt(block, this.letters, letterAt(this.text, head))
+    const { lines } = block
+    const to = event.key === 'ArrowUp' ? (line ? inLine(block, line - 1, x) : 0)
+      : event.key === 'ArrowDown' ? (line < lines.length - 1 ? inLine(block, line + 1, x) : this.letters.length)
+      : event.key === 'Home' ? (lines[line]?.first ?? 0)
+      : event.key === 'End' ? inLine(block, line, Infinity) : null
+    if (to === null || event.ctrlKey || event.altKey) return false
+    const place = offsetOf(this.letters, to)
+    const tail = event.shiftKey ? (back ? high : low) : place
+    this.#mark(Math.min(tail, place), Math.max(tail, place), place < tail)
+    return true
+  }
+}
+export const writing = new Writing()

@@ -1,0 +1,38 @@
+// The time at which the motion of a frame is seen.
+import { soon } from '../kit/canvas'
+import { desk, topFrame } from './desk.svelte'
+import { childrenOf, valueOf } from './document/schema'
+import { ui } from './ui.svelte'
+
+class Clock {
+  ms = $state(0)
+  playing = $state(false)
+  loop = $state(true)
+  // Of what is selected, else the first one.
+  readonly frame = $derived(topFrame(desk.design, desk.selection.at(-1)) ?? childrenOf(desk.design).find(node => node.kind === 'frame'))
+  readonly length = $derived(this.frame ? valueOf(this.frame, 'duration') : 4000)
+  readonly time = $derived(ui.motion ? Math.min(this.ms, this.length) : undefined)  // undefined: the design at rest
+
+  seek = (ms: number) => { this.ms = Math.round(Math.max(0, Math.min(ms, this.length))) }
+  toggle = () => { this.playing = !this.playing }
+
+  // While the page is open.
+  follow = () => {
+    if (!this.playing) return
+    if (this.ms >= this.length) this.ms = 0
+    let last = performance.now()
+    let stop = () => {}
+    const step = () => {
+      const now = performance.now()
+      const next = this.ms + now - last
+      last = now
+      if (next < this.length) this.ms = next
+      else if (this.loop) this.ms = next % this.length
+      else return void ([this.ms, this.playing] = [this.length, false])
+      stop = soon(step)
+    }
+    stop = soon(step)
+    return () => stop()
+  }
+}
+export const clock = new Clock()

@@ -1,0 +1,182 @@
+// The open design, as panels, canvas and agents see and change it. It stays open while other pages are shown.
+import { floating } from '../kit/floating.svelte'
+import { refusal } from '../native/errors'
+import { beforeQuitting } from '../native/requests'
+import type { Command } from './document/commands'
+import { edit, type Edit } from './document/edit'
+import { done, isSameContent, opened, redone, undone, type History } from './document/history'
+import { designText, newDesign, readDesign } from './document/read'
+import type { Design, Text } from './document/schema'
+import { nodeOf, placesOf, wayTo } from './document/tree'
+import { files, freeName } from './files'
+import { fonts } from './text/fonts'
+import { measure } from './text/layout'
+
+interface Made { time: number; agent: boolean }
+const remembered = 'open-design'  // its file, for a page that is loaded again
+
+class OpenDesign {
+  history = $state.raw<History>(opened(newDesign()))
+  file = $state<string | null>(null)
+  #hash: string | null = null  // of the version that was read or written last
+  #saved = $state.raw<Design>(this.history.design)
+  #trial = $state.raw<Edit | null>(null)  // what a drag or a text in hand would give
+  #made = new WeakMap<object, Made>()
+  #ids = $state.raw<readonly string[]>([])
+
+  readonly design = $derived(this.#trial?.design ?? this.history.design)
+  readonly name = $derived(this.file ?? '새 디자인')
+  readonly dirty = $derived(!isSameContent(this.history.design, this.#saved))
+  readonly blank = $derived(!this.file && !this.dirty)
+  // The last one chosen is the one that counts where only one can.
+  readonly selection = $derived.by(() => { const places = placesOf(this.design); return this.#ids.filter(id => places.has(id)) })
+  readonly chosen = $derived(new Set(this.selection))
+  readonly nodes = $derived(this.selection.map(id => nodeOf(this.design, id)!))
+  readonly steps = $derived([...this.history.past, ...this.history.future.toReversed()].map(step => ({ label: step.label, ...this.#made.get(step) })))
+
+  select = (ids: readonly string[]) => { this.#ids = ids }
+  toggle = (ids: readonly string[]) => { this.#ids = ids.every(id => this.chosen.has(id)) ? this.#ids.filter(id => !ids.includes(id)) : [...this.#ids.filter(id => !ids.includes(id)), ...ids] }
+
+  // Edits
+
+  // One undo step. Throws what the commands refuse.
+  edit = (commands: readonly Command[], label?: string, agent = false): Edit => {
+    this.#trial = null
+    const made = edit(this.history.design, commands, this.#measure)
+    const next = done(this.history, { ...made, ...(label && { label }) })
+    if (next !== this.history) this.#made.set(next.past.at(-1)!, { time: Date.now(), agent })
+    this.history = next
+    return made
+  }
+  // The same where a refusal has no better place than a toast.
+  change = (label: string, commands: readonly Command[]): Edit | null => {
+    try {
+      return commands.length ? this.edit(commands, label) : null
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+      return null
+    }
+  }
+  // What commands would give, until they are kept by `change` or dropped. What can't be leaves the last one standing.
+  show = (commands: readonly Command[]): Edit | null => {
+    try {
+      return (this.#trial = edit(this.history.design, commands, this.#measure))
+    } catch {
+      return null
+    }
+  }
+  drop = () => { this.#trial = null }
+
+  // Texts that were measured before their font was there.
+  #unmeasured = new Set<string>()
+  #measure = (text: Text) => {
+    const size = measure(text)
+    if (!size) this.#unmeasured.add(text.id)
+    return size
+  }
+  #measureAgain = () => {
+    const commands = [...this.#unmeasured].flatMap((id): Command[] => {
+      const text = nodeOf(this.history.design, id)
+      const size = text?.kind === 'text' && text.style?.['text.box'] !== 'fixed' ? measure(text) : null
+      if (size || text?.kind !== 'text') this.#unmeasured.delete(id)
+      const box = text?.kind === 'text' ? (text.style?.['text.box'] ?? 'auto') : 'auto'
+      return size ? [{ op: 'set', ids: [id], props: { w: box === 'auto' ? size.w : (text as Text).w, h: size.h, style: { 'text.box': box } } }] : []
+    })
+    if (commands.length) this.#amend(commands)
+  }
+  // Belongs to the last step: nobody asked for it.
+  #amend(commands: readonly Command[]) {
+    const { design } = edit(this.history.design, commands)
+    const last = this.history.past.at(-1)
+    const past = last ? [...this.history.past.slice(0, -1), { ...last, after: design }] : []
+    if (last) this.#made.set(past.at(-1)!, this.#made.get(last)!)
+    if (this.#saved === this.history.design) this.#saved = design
+    this.history = { ...this.history, past, design }
+  }
+
+  undo = () => { this.drop(); this.history = undone(this.history) }
+  redo = () => { this.drop(); this.history = redone(this.history) }
+  // To the state after so many steps.
+  jump(to: number) {
+    this.drop()
+    let { history } = this
+    while (history.past.length > to && history.past.length) history = undone(history)
+    while (history.past.length < to && history.future.length) history = redone(history)
+    this.history = history
+  }
+
+  // Files
+
+  #begin(design: Design, file: string | null, hash: string | null) {
+    this.#trial = null
+    this.#ids = []
+    this.#unmeasured.clear()
+    this.history = opened(design)
+    this.#saved = this.history.design
+    this.#hash = hash
+    this.#name(file)
+  }
+  #name(file: string | null) {
+    this.file = file
+    if (file) localStorage.setItem(remembered, file)
+    else localStorage.removeItem(remembered)
+  }
+  create = () => this.#begin(newDesign(), null, null)
+  async open(name: string) {
+    const { text, hash } = await files.read(name)
+    this.#begin(readDesign(text), name, hash)
+  }
+  // A page that was loaded again goes on with the same file.
+  async resume() {
+    const name = localStorage.getItem(remembered)
+    if (name && this.blank) await this.open(name).catch(() => this.#name(null))
+  }
+  // A new name must be free.
+  async save(name?: string) {
+    const { design } = this.history
+    const target = name ?? this.file!
+    const { hash } = await files.write(target, designText(design), target === this.file ? this.#hash : null)
+    this.#hash = hash
+    this.#saved = design
+    this.#name(target)
+    import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(target, design)).catch(() => {})
+  }
+  // Over whatever the file has become meanwhile.
+  replace = async () => {
+    this.#hash = await files.read(this.file!).then(({ hash }) => hash, () => null)
+    await this.save()
+  }
+  renamed(from: string, to: string | null) {
+    if (this.file !== from) return
+    this.#name(to)
+    if (!to) [this.#hash, this.#saved] = [null, newDesign()]
+  }
+
+  // Never over the design's own file: whoever didn't save may have meant it.
+  #keepUnsaved = async () => {
+    if (!this.dirty) return
+    const name = `${this.name.replace(/ 복구( \d+)?$/, '').slice(0, 80)} 복구`
+    const copy = freeName(name, (await files.list()).map(file => file.name))
+    await files.write(copy, designText(this.history.design), null)
+    localStorage.setItem('recovered-design', copy)
+  }
+
+  constructor() {
+    beforeQuitting(this.#keepUnsaved)
+    fonts.changed(this.#measureAgain)
+  }
+}
+export const desk = new OpenDesign()
+
+// The frame in whose time something moves: the outermost one around it.
+export function topFrame(design: Design, id: string | undefined) {
+  const top = id === undefined ? undefined : wayTo(design, id)[0]
+  return top?.kind === 'frame' ? top : undefined
+}
+
+// Once, at the next start.
+export function offerRecovered(open: (name: string) => void) {
+  const copy = localStorage.getItem('recovered-design')
+  localStorage.removeItem('recovered-design')
+  if (copy) floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
+}

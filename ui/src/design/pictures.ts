@@ -1,0 +1,77 @@
+// Pictures that come into a design: from files, drops and the clipboard.
+import { floating } from '../kit/floating.svelte'
+import { apply, invert, type Point } from '../kit/geometry'
+import { refusal } from '../native/errors'
+import { on, shell } from '../native/native'
+import { view } from './canvas/view.svelte'
+import { desk } from './desk.svelte'
+import type { Command } from './document/commands'
+import { drawn, frameAt } from './document/drawing'
+import { placeOnCanvas } from './document/boxes'
+import { files } from './files'
+
+export const isPicture = (file: File) => file.type.startsWith('image/')
+
+async function sizeOf(file: Blob): Promise<Point> {
+  const image = new Image()
+  const url = URL.createObjectURL(file)
+  try {
+    image.src = url
+    await image.decode()
+    return [image.naturalWidth || 300, image.naturalHeight || 300]
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+// Each is a rectangle that shows it, as large as it is but never larger than what is seen.
+export async function putPictures(list: readonly File[], at?: Point) {
+  const pictures = list.filter(isPicture)
+  if (!pictures.length) return
+  const { box } = view
+  const middle: Point = at ?? [box.x + box.w / 2, box.y + box.h / 2]
+  try {
+    const commands: Command[] = []
+    for (const [index, file] of pictures.entries()) {
+      const [{ hash }, [w, h]] = await Promise.all([files.keepPicture(await file.arrayBuffer()), sizeOf(file)])
+      const scale = Math.min(1, (box.w * 0.8) / w, (box.h * 0.8) / h)
+      const parent = frameAt(desk.history.design, middle)
+      const back = parent === null ? null : invert(placeOnCanvas(desk.history.design, parent))
+      const [x, y] = back ? apply(back, middle) : middle
+      const [dx, dy] = [(w * scale) / 2, (h * scale) / 2]
+      const step = index * 24
+      commands.push({ op: 'add', parent, node: { ...drawn({ tool: 'rectangle', from: [Math.round(x - dx) + step, Math.round(y - dy) + step], to: [Math.round(x + dx) + step, Math.round(y + dy) + step] }), name: file.name.replace(/\.\w+$/, '').slice(0, 200), fills: [{ kind: 'image', asset: hash }] } as Extract<Command, { op: 'add' }>['node'] })
+    }
+    const made = desk.change('그림 넣기', commands)
+    if (made) desk.select(made.created)
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+}
+
+// Files that the program keeps for the page: chosen in a dialog, or dropped on its window.
+async function kept(paths: readonly string[]): Promise<File[]> {
+  const made: File[] = []
+  for (const [index, path] of paths.entries()) {
+    const name = path.slice(path.lastIndexOf('/') + 1)
+    const type = types[name.slice(name.lastIndexOf('.') + 1).toLowerCase()]
+    if (!type) floating.complain(`${name}: 넣을 수 없는 형식입니다`)
+    else made.push(new File([await shell<ArrayBuffer>('read_kept_file', { index })], name, { type }))
+  }
+  return made
+}
+const types: Record<string, string> = { png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', webp: 'image/webp', gif: 'image/gif', svg: 'image/svg+xml' }
+
+export async function choosePictures(many = true): Promise<File[]> {
+  try {
+    return await kept(await shell<string[]>('open_files', { title: '그림 넣기', many, keep: true, filters: [{ name: '그림', extensions: Object.keys(types) }] }))
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+    return []
+  }
+}
+// The window tells of files that are dropped on it.
+export const followDrops = () => on('app://files', async ({ kind, x, y, names }: { kind: string; x: number; y: number; names: string[] }) => {
+  if (kind !== 'drop' || document.elementFromPoint(x, y)?.closest('[data-own-files]')) return
+  putPictures(await kept(names).catch(() => []), view.at({ clientX: x, clientY: y }))
+})
