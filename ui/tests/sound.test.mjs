@@ -1,0 +1,127 @@
+// Through the pages of sounds in a real browser: find, hear, bring in, rename, delete, keep music of one's own length.
+// PAGE_SERVER names the program that serves the pages; CHROMIUM another browser than Debian's.
+import assert from 'node:assert/strict'
+import { copyFileSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { chromium } from 'playwright-core'
+import { startProgram } from './program.mjs'
+
+const faults = []
+let program, browser, page, address
+
+before(async () => {
+  program = await startProgram(process.env.PAGE_SERVER)
+  address = await program.line()
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
+  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+  page.setDefaultTimeout(20000)
+  page.on('pageerror', error => faults.push(error.message))
+  await page.goto(new URL('/sound', address).href)
+})
+after(async () => {
+  await browser?.close()
+  program?.stop()
+})
+
+const row = name => page.getByRole('option', { name, exact: true })
+const player = page => page.locator('footer')
+const find = name => readdirSync(join(program.data, 'sounds'), { recursive: true }).filter(path => path.endsWith(`/${name}`)).map(path => join(program.data, 'sounds', path))
+const choose = (...names) => program.ask({ do: 'dialog', paths: names.map(name => join(program.data, name)) })
+
+test('sounds that come with the program', { timeout: 120000 }, async () => {
+  await page.getByText('아직 담아 둔 소리가 없습니다').waitFor()
+  await page.getByLabel('소리 찾기').fill('알림 bell')
+  await row('딩').click()
+  await player(page).getByRole('button', { name: '멈추기' }).waitFor()
+  await page.waitForFunction(() => Number(document.querySelector('footer [aria-label="재생 위치"]').getAttribute('aria-valuenow')) > 0.2)
+  assert.equal(await player(page).getByRole('slider', { name: '재생 위치' }).getAttribute('aria-valuemax'), '1.8')
+  await page.getByLabel('소리 찾기').fill('없는 소리')
+  await page.getByText('찾는 소리가 없습니다').waitFor()
+  await page.getByLabel('소리 찾기').press('Escape')
+
+  // By keys alone: down to the next one, and it plays.
+  await page.getByRole('tab', { name: '효과음' }).click()
+  await row('팝').click()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await player(page).getByText('부드러운 팝').waitFor()
+  assert.equal(await row('부드러운 팝').getAttribute('aria-selected'), 'true')
+})
+
+test('own files come in, get other names and go', { timeout: 120000 }, async () => {
+  const [pop] = find('팝.wav')
+  copyFileSync(pop, join(program.data, '물 한 방울.wav'))
+  writeFileSync(join(program.data, '글.mp3'), 'no sound')
+  await choose('물 한 방울.wav', '글.mp3')
+  await page.getByRole('button', { name: '가져오기' }).click()
+  await row('물 한 방울').waitFor()
+  await page.getByText('소리가 없는 파일이에요').waitFor()
+  await page.getByRole('button', { name: '지우기' }).click()
+
+  await row('물 한 방울').click()
+  await page.keyboard.press('F2')
+  await page.getByLabel('소리 이름').fill('낙숫물')
+  await page.keyboard.press('Enter')
+  await row('낙숫물').waitFor()
+  await page.keyboard.press('Delete')
+  await row('낙숫물').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: '되돌리기' }).click()
+  await row('낙숫물').click()
+  await page.keyboard.press('Delete')
+  await page.getByRole('button', { name: '되돌리기' }).waitFor({ state: 'detached' })
+  while (find('물 한 방울.wav').length) await page.waitForTimeout(100)
+  assert.ok(existsSync(join(program.data, '물 한 방울.wav')))
+})
+
+test('music in the length that a film needs', { timeout: 120000 }, async () => {
+  await page.getByRole('tab', { name: '음악' }).click()
+  await row('로파이').click()
+  await player(page).getByText('음악, 78 박').waitFor()
+  await page.getByRole('spinbutton', { name: '길이' }).click()
+  await page.keyboard.type('12.5')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: '이 길이로 담기' }).click()
+  await page.getByText('담아 둔 음악').waitFor()
+  await page.getByText('12.5초').waitFor()
+  await page.keyboard.press('Space')
+  await page.reload()
+  await page.getByText('12.5초').waitFor()
+})
+
+test('two thousand sounds', { timeout: 120000 }, async () => {
+  await page.route('**/ipc/sound_list', async route => {
+    const answer = await route.fetch()
+    const list = await answer.json()
+    const own = title => ({ key: `own:${title}`, kind: 'sfx', source: 'own', title, about: '', tags: [], path: '', seconds: 1, hit: 0, uses: 0, created_at: 1 })
+    await route.fulfill({ response: answer, json: { ...list, saved: Array.from({ length: 2000 }, (_, at) => own(`소리 ${at}`)) } })
+  })
+  await page.goto(new URL('/sound', address).href)
+  await page.getByText('2026').waitFor()
+  // The best of several: the machine has other work too.
+  const time = await page.evaluate(async () => {
+    const frame = () => new Promise(requestAnimationFrame)
+    const rows = () => document.querySelectorAll('[role=option]').length
+    const show = async (name, least) => {
+      const begin = performance.now()
+      ;[...document.querySelectorAll('[role=tab]')].find(tab => tab.textContent === name).click()
+      do await frame()
+      while (rows() < least)
+      return performance.now() - begin
+    }
+    const times = []
+    for (let i = 0; i < 5; i++) {
+      times.push(await show('효과음', 12))
+      await show('음악', 8)
+    }
+    await show('효과음', 12)
+    return Math.min(...times)
+  })
+  console.log(`2,000 sounds after ${Math.round(time)} ms`)
+  assert.ok(time < 100, `${time} ms`)
+  await row('소리 9').click()
+  await page.keyboard.press('End')
+  await row('테이프 멈춤').waitFor()
+  assert.ok((await page.getByRole('option').count()) < 40)
+  assert.deepEqual(faults, [])
+})
