@@ -43,7 +43,8 @@ TEST_F(AccountCommands, AnAccountIsAddedLoggedInAndRemovedWithItsLogin) {
     EXPECT_EQ(*added.find("label"), JsonValue("Claude Code CLI 계정 #2"));
     const fs::path folder = home.folder / "data/cli_profiles" / id;
     EXPECT_EQ(fs::status(folder.parent_path()).permissions(), fs::perms::owner_all);
-    for (int i = 0; i < 500 && !fs::exists(folder / ".claude/done"); ++i) ::usleep(10'000);  // in a terminal of its own
+    for (int i = 0; i < 500 && !fs::exists(folder / ".claude/done"); ++i)
+        ::usleep(10'000);  // in a terminal of its own
 
     EXPECT_FALSE(account(id).logged_in);
     EXPECT_THAT(ask("cli_accounts_list", R"({"refresh":true})"), HasSubstr("MAX 20X"));
@@ -59,13 +60,16 @@ TEST_F(AccountCommands, AnAccountIsAddedLoggedInAndRemovedWithItsLogin) {
 }
 
 TEST_F(AccountCommands, RemovingDeletesNoFolderButTheAccountsOwn) {
-    const fs::path data = home.folder / "data", profiles = data / "cli_profiles", outside = home.folder / "kept";
+    const fs::path data = home.folder / "data", profiles = data / "cli_profiles",
+                   outside = home.folder / "kept";
     fs::create_directories(profiles / "a");
     fs::create_directories(outside);
     fs::create_directory_symlink(outside, profiles / "link");
-    for (const fs::path& folder : {outside, profiles, profiles / "..", profiles / "a/..", profiles / "", profiles / "link"}) {
+    for (const fs::path& folder :
+         {outside, profiles, profiles / "..", profiles / "a/..", profiles / "", profiles / "link"}) {
         ASSERT_TRUE(change_cli_accounts([&](AccountsStore& store) -> Result<void, std::string> {
-            store.accounts.push_back({.id = "x", .provider = "claude", .profile_dir = folder, .updated_at = 1});
+            store.accounts.push_back(
+                {.id = "x", .provider = "claude", .profile_dir = folder, .updated_at = 1});
             return {};
         }));
         EXPECT_THAT(ask("cli_account_remove", R"({"id":"x"})"), HasSubstr("accounts")) << folder;
@@ -90,18 +94,22 @@ TEST_F(AccountCommands, ASelectionFollowsItsAccountsModelAndItsEffort) {
 }
 
 TEST_F(AccountCommands, ALoginLineBearsAnyNameAndPath) {
-    const CliAccount account{.id = "a", .provider = "gemini", .label = "It's mine", .profile_dir = "/it's here"};
+    const CliAccount account{
+        .id = "a", .provider = "gemini", .label = "It's mine", .profile_dir = "/it's here"};
     const std::string line = cli_login_line(account, "/bin/agy");
     EXPECT_THAT(line, HasSubstr("로그인: Its mine ==='; env -u XDG_CONFIG_HOME"));
     EXPECT_THAT(line, HasSubstr(R"(HOME='/it'\''s here' '/bin/agy' login; echo)"));
-    EXPECT_THAT(cli_login_line({.provider = "gemini", .is_system = true}, "/bin/gemini"), HasSubstr("; '/bin/gemini' ; "));
+    EXPECT_THAT(cli_login_line({.provider = "gemini", .is_system = true}, "/bin/gemini"),
+                HasSubstr("; '/bin/gemini' ; "));
 }
 
 TEST(AccountProbes, WhatAgentsSayAboutTheirLogin) {
     CliAccount account{.plan = "Old", .status_note = "kept"};
     read_agy_status(account, true, "Signed in as a@b.c\n(Google AI Ultra)");
     EXPECT_EQ(account.email + account.plan, "a@b.cGoogle AI Ultra");
-    read_agy_usage(account, R"({"response":"Gemini Models\t?\tx\nGemini Models\tPro Limit Remaining\t80%\r\nGemini Models\tFlash Limit Remaining\t 0%"})");
+    read_agy_usage(
+        account,
+        R"({"response":"Gemini Models\t?\tx\nGemini Models\tPro Limit Remaining\t80%\r\nGemini Models\tFlash Limit Remaining\t 0%"})");
     EXPECT_EQ(account.status_note, "Pro 80% 남음 · Flash 0% 남음");
     EXPECT_EQ(account.remaining_pct, 0);
     EXPECT_TRUE(account.limit_reached);
@@ -137,12 +145,14 @@ TEST(CodexModels, ArePagedThroughAmongOtherMessages) {
         size_t at = 0;
         const auto send = [](const std::string&) { return Result<void, std::string>(); };
         const auto next = [&]() -> Result<std::string, std::string> {
-            return at < lines.size() ? Result<std::string, std::string>(lines[at++]) : fail(std::string("ended"));
+            return at < lines.size() ? Result<std::string, std::string>(lines[at++])
+                                     : fail(std::string("ended"));
         };
         const CodexModels models = list_codex_models({send, next});
         std::string text = models ? "" : models.error();
         for (const CodexModel& model : models.value_or(std::vector<CodexModel>())) {
-            text += fill("{}/{}/{}/{} ", model.id, model.label, int(model.is_default), model.efforts.empty() ? "" : model.efforts[0]);
+            text += fill("{}/{}/{}/{} ", model.id, model.label, int(model.is_default),
+                         model.efforts.empty() ? "" : model.efforts[0]);
         }
         EXPECT_EQ(text, expected);
     }
@@ -153,10 +163,12 @@ TEST_F(AccountCommands, ModelsComeFromTheAccountsOwnAgent) {
         {"read":true},{"print":{"id":1,"result":{}}},{"read":true},{"read":true},
         {"print":{"id":2,"result":{"data":[{"model":"a"}]}}},{"pause":60000}]}])");
     load_cli_accounts().value();
-    EXPECT_EQ(ask("cli_codex_models", R"({"id":"sys-codex"})"), R"([{"id":"a","label":"a","default":false,"efforts":[]}])");
+    EXPECT_EQ(ask("cli_codex_models", R"({"id":"sys-codex"})"),
+              R"([{"id":"a","label":"a","default":false,"efforts":[]}])");
     EXPECT_EQ(ask("cli_codex_models", R"({"id":"sys-claude"})"), R"(refused "GPT 계정을 확인하세요.")");
     home.play("[]");
-    EXPECT_EQ(ask("cli_codex_models", R"({"id":"sys-codex"})"), R"(refused "Codex가 모델 목록을 보내기 전에 종료됐습니다.")");
+    EXPECT_EQ(ask("cli_codex_models", R"({"id":"sys-codex"})"),
+              R"(refused "Codex가 모델 목록을 보내기 전에 종료됐습니다.")");
 }
 
 }  // namespace

@@ -59,7 +59,8 @@ Result<AccountsStore, std::string> set_aside(const fs::path& path, std::string_v
     if (fs::rename(path, backup, error); error) {
         return fail(fill("계정 목록이 깨져 있는데 옮겨 두지 못했어요: {}", error.message()));
     }
-    const std::string note = fill("[accounts] 계정 목록을 해석하지 못해 {} 로 옮겼어요: {}\n", backup.native(), reason);
+    const std::string note =
+        fill("[accounts] 계정 목록을 해석하지 못해 {} 로 옮겼어요: {}\n", backup.native(), reason);
     std::fputs(note.c_str(), stderr);
     return AccountsStore();
 }

@@ -69,8 +69,8 @@ inline constexpr stage::JsonMember runtime_selection_members[] = {
     stage::json_member<&RuntimeModelSelection::model>("model", stage::Required),
     stage::json_member<&RuntimeModelSelection::effort>("effort", stage::Required),
 };
-inline constexpr stage::JsonRecord runtime_selection_record = {"RuntimeModelSelection", runtime_selection_members,
-                                                               stage::JsonRecord::PassOver};
+inline constexpr stage::JsonRecord runtime_selection_record = {
+    "RuntimeModelSelection", runtime_selection_members, stage::JsonRecord::PassOver};
 
 }  // namespace app
 template <>
@@ -83,12 +83,13 @@ namespace app {
 
 // An empty store when there is no file. One that can't be read is moved aside.
 stage::Result<AccountsStore, std::string> load_accounts_file(const std::filesystem::path& path);
-stage::Result<void, std::string> save_accounts_file(const std::filesystem::path& path, const AccountsStore& store);
+stage::Result<void, std::string> save_accounts_file(const std::filesystem::path& path,
+                                                    const AccountsStore& store);
 // Adds the person's own logins of installed agents and a first selection.
 void normalize_accounts(AccountsStore& store);
 
-// The one road to the file: read, repaired, changed and written, without anyone in between. A failing change writes
-// nothing. Never called while an agent runs.
+// The one road to the file: read, repaired, changed and written, without anyone in between. A failing change
+// writes nothing. Never called while an agent runs.
 using AccountsChange = std::function<stage::Result<void, std::string>(AccountsStore&)>;
 stage::Result<AccountsStore, std::string> change_cli_accounts(const AccountsChange& change);
 stage::Result<AccountsStore, std::string> load_cli_accounts();

@@ -21,9 +21,10 @@ struct Accounts : testing::Test {
     }
 };
 
-constexpr std::string_view account = R"("label":"나","is_system":false,"profile_dir":"/p","used_first":false,)"
-                                     R"("paused":false,"logged_in":true,"email":"","plan":"","limit_reached":false,)"
-                                     R"("status_note":"","updated_at":5)";
+constexpr std::string_view account =
+    R"("label":"나","is_system":false,"profile_dir":"/p","used_first":false,)"
+    R"("paused":false,"logged_in":true,"email":"","plan":"","limit_reached":false,)"
+    R"("status_note":"","updated_at":5)";
 
 TEST_F(Accounts, TheFirstLoadFindsTheInstalledAgentsAndWritesTheFile) {
     const AccountsStore store = load_cli_accounts().value();
@@ -34,12 +35,14 @@ TEST_F(Accounts, TheFirstLoadFindsTheInstalledAgentsAndWritesTheFile) {
     EXPECT_EQ(load_accounts_file(file), store);
     const std::string text = read_file(file).value();
     EXPECT_TRUE(text.starts_with("{\n  \"accounts\": [\n    {\n      \"id\": \"sys-claude\",")) << text;
-    EXPECT_TRUE(text.ends_with("\"effort\": \"high\"\n  }\n}")) << text;  // no list of efforts while it is empty
+    EXPECT_TRUE(text.ends_with("\"effort\": \"high\"\n  }\n}"))
+        << text;  // no list of efforts while it is empty
 }
 
 TEST_F(Accounts, ModelsOfTheGeminiFamilyLoseTheirEffort) {
-    write(R"({"accounts":[{"id":"g","provider":"gemini","model":"gemini-4-carbon-xhigh",)" + std::string(account) +
-          R"(},{"id":"c","provider":"claude","model":"claude-opus-5-5-high",)" + std::string(account) +
+    write(R"({"accounts":[{"id":"g","provider":"gemini","model":"gemini-4-carbon-xhigh",)" +
+          std::string(account) + R"(},{"id":"c","provider":"claude","model":"claude-opus-5-5-high",)" +
+          std::string(account) +
           R"(}],"selection":{"provider":"account:g","model":"gemini-4-neon-low","effort":"low"},"later":1})");
     AccountsStore store = load_cli_accounts().value();
     EXPECT_EQ(store.find("g")->model, "gemini-4-carbon");
@@ -49,8 +52,8 @@ TEST_F(Accounts, ModelsOfTheGeminiFamilyLoseTheirEffort) {
 }
 
 TEST_F(Accounts, AFileThatCannotBeReadIsKeptBesideTheNewOne) {
-    const std::string_view broken[] = {"", "{", R"({"accounts":[{"id":"x"}]})", R"({"accounts":[],"accounts":[]})",
-                                       R"({"accounts":[]} x)"};
+    const std::string_view broken[] = {"", "{", R"({"accounts":[{"id":"x"}]})",
+                                       R"({"accounts":[],"accounts":[]})", R"({"accounts":[]} x)"};
     for (std::string_view text : broken) {
         write(text);
         EXPECT_EQ(load_accounts_file(file), AccountsStore()) << text;
@@ -66,13 +69,21 @@ TEST_F(Accounts, AFileThatCannotBeReadIsKeptBesideTheNewOne) {
 }
 
 TEST_F(Accounts, WorkingAccountsComeFirstAndPausedOnesNever) {
-    const auto row = [](std::string id, std::string provider, bool logged_in, bool limited, bool first, bool paused) {
-        return CliAccount{.id = id, .provider = provider, .used_first = first, .paused = paused, .logged_in = logged_in,
-                          .limit_reached = limited, .updated_at = 1};
+    const auto row = [](std::string id, std::string provider, bool logged_in, bool limited, bool first,
+                        bool paused) {
+        return CliAccount{.id = id,
+                          .provider = provider,
+                          .used_first = first,
+                          .paused = paused,
+                          .logged_in = logged_in,
+                          .limit_reached = limited,
+                          .updated_at = 1};
     };
     ASSERT_TRUE(change_cli_accounts([&](AccountsStore& store) -> Result<void, std::string> {
-        store.accounts = {row("out", "gemini", false, false, false, false), row("limited", "gemini", true, true, true, false),
-                          row("codex", "codex", true, false, false, false), row("first", "gemini", true, false, true, false),
+        store.accounts = {row("out", "gemini", false, false, false, false),
+                          row("limited", "gemini", true, true, true, false),
+                          row("codex", "codex", true, false, false, false),
+                          row("first", "gemini", true, false, true, false),
                           row("claude-limited", "claude", true, true, false, false),
                           row("claude", "claude", true, false, false, false),
                           row("paused", "claude", true, false, true, true)};
@@ -108,7 +119,8 @@ TEST(AgentProviders, ModelsLimitsAndEffortsAsAgentsKnowThem) {
     for (const auto& [model, effort, called] : models) EXPECT_EQ(agy_model_for_effort(model, effort), called);
 
     EXPECT_EQ(detect_cli_limit_message("Error: Too Many Requests"), "Limit reached");
-    EXPECT_EQ(detect_cli_limit_message("한도: usage limit, Resets 3pm (Asia/Seoul) and then a long explanation follows"),
+    EXPECT_EQ(detect_cli_limit_message(
+                  "한도: usage limit, Resets 3pm (Asia/Seoul) and then a long explanation follows"),
               "Resets 3pm (Asia/Seoul) and then a long explanat");
     EXPECT_EQ(detect_cli_limit_message("한도에 도달했습니다"), std::nullopt);
 }

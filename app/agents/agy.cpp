@@ -50,7 +50,8 @@ void add_agy_prompt(AgentCommand& command, std::string prompt) {
     if (prompt.size() > max_argument) {
         const fs::path file = command.child.folder / fill(".agy_prompt_{}.md", unique_stamp());
         command.files.push_back({file, std::move(prompt)});
-        prompt = fill("먼저 파일 읽기 도구로 {} 파일을 끝까지 읽고, 그 안에 적힌 요청에 그대로 답해라.", file.native());
+        prompt = fill("먼저 파일 읽기 도구로 {} 파일을 끝까지 읽고, 그 안에 적힌 요청에 그대로 답해라.",
+                      file.native());
     }
     command.child.add({"-p", prompt});
 }

@@ -10,8 +10,8 @@ namespace app {
 // The name of our tool server in all agents' settings.
 inline constexpr std::string_view editor_server = "mivex-editor";
 
-// A text for "--settings": it may use our tools but for the denied ones ("*": all), read files, and nothing else. It
-// reads which other tool servers the account has.
+// A text for "--settings": it may use our tools but for the denied ones ("*": all), read files, and nothing
+// else. It reads which other tool servers the account has.
 std::string agy_settings(const CliAccount& account, std::span<const std::string_view> denied_tools);
 
 // `model` comes from `agy_model_for_effort`.

@@ -26,10 +26,12 @@ namespace fs = std::filesystem;
 double ai_cost(const AiUsage& usage, std::string_view requested_model) {
     const std::string_view model = usage.model.empty() ? requested_model : usage.model;
     // Answers name the model with a date behind it.
-    const auto* price = std::ranges::find_if(ai_models, [&](const AiModelInfo& row) { return model.starts_with(row.id); });
+    const auto* price =
+        std::ranges::find_if(ai_models, [&](const AiModelInfo& row) { return model.starts_with(row.id); });
     if (price == std::end(ai_models)) return 0;
     const double tokens = double(usage.input) * price->input + double(usage.output) * price->output +
-                          double(usage.cache_read) * price->cache_read + double(usage.cache_write) * price->cache_write;
+                          double(usage.cache_read) * price->cache_read +
+                          double(usage.cache_write) * price->cache_write;
     return tokens / 1e6 + double(usage.web_search) * 0.01;
 }
 
@@ -52,7 +54,8 @@ Result<std::optional<std::string>, std::string> load_anthropic_api_key(App& app)
     return key && is_all_white_space(*key) ? std::nullopt : std::move(key);
 }
 
-Result<AiClient, std::string> new_ai_client(const std::optional<std::string>&, fs::path job_folder, std::string job) {
+Result<AiClient, std::string> new_ai_client(const std::optional<std::string>&, fs::path job_folder,
+                                            std::string job) {
     if (!any_agent_cli_installed()) return fail(std::string("설치된 AI CLI(claude · agy · codex)가 없어요"));
     return AiClient{.kind = CliAccountPool(),
                     .folder = std::move(job_folder),
@@ -72,8 +75,8 @@ AiClient ai_client_for_step(AiClient client, std::string step, std::string label
 
 namespace {
 
-// An agent may read all that lies where it runs, so work without a place of its own gets an empty one for a while:
-// beside our data lie all logins.
+// An agent may read all that lies where it runs, so work without a place of its own gets an empty one for a
+// while: beside our data lie all logins.
 class WorkFolder {
   public:
     explicit WorkFolder(const fs::path& wanted) : path(wanted) {
@@ -99,7 +102,8 @@ class WorkFolder {
 PoolAnswer ask(const AiClient& client, const AiRequest& request) {
     const WorkFolder folder(client.folder);
     if (folder.path.empty()) return {fail(std::string("작업 폴더를 만들지 못했어요"))};
-    const OneShotJob job{folder.path, client.model, request.prompt, request.images, request.schema, request.web};
+    const OneShotJob job{folder.path,    client.model,   request.prompt,
+                         request.images, request.schema, request.web};
     return match(
         client.kind, [&](const CliAccountPool&) { return run_cli_account_pool(job); },
         [&](const MessagesApi& api) {
@@ -115,8 +119,8 @@ PoolAnswer ask(const AiClient& client, const AiRequest& request) {
         });
 }
 
-// A connection just for this row: nothing holds the database while a model thinks. Without the row, the answer still
-// counts.
+// A connection just for this row: nothing holds the database while a model thinks. Without the row, the
+// answer still counts.
 void log_call(const AiClient& client, const AiRequest& request, const PoolAnswer& answer, uint64_t started) {
     const AiUsage& usage = answer.usage;
     const uint64_t now = unix_time_ms();

@@ -1,8 +1,9 @@
-// One question to a language model, answered as JSON. Whoever asks waits, perhaps for minutes: on a thread of its own,
-// without a lock, a database or a place among ffmpeg's runs.
+// One question to a language model, answered as JSON. Whoever asks waits, perhaps for minutes: on a thread of
+// its own, without a lock, a database or a place among ffmpeg's runs.
 //
 //     AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), folder, job));
-//     JsonValue answer = TRY(ai_ask_json(ai_client_for_step(client, "scene", "장면 만들기"), {prompt, images, schema}));
+//     JsonValue answer = TRY(ai_ask_json(ai_client_for_step(client, "scene", "장면 만들기"), {prompt, images,
+//     schema}));
 //
 // Not every agent keeps to the schema: check the answer.
 #pragma once

@@ -22,7 +22,8 @@ TEST(AiClient, AQuestionRunsApartFromOurDataAndIsNoted) {
         {"program":"claude","steps":[{"print":{"structured_output":{"a":1},"total_cost_usd":0.5,"usage":{"input_tokens":7}}}]}])");
     fs::create_directories(home.folder / "data");
     write_file(home.folder / "data/video_settings.json", R"({"model":"claude-haiku-5-5"})").value();
-    const AiClient client = ai_client_for_step(new_ai_client({}, home.folder / "data", "job").value(), "scene", "장면");
+    const AiClient client =
+        ai_client_for_step(new_ai_client({}, home.folder / "data", "job").value(), "scene", "장면");
     EXPECT_EQ(ai_ask_json(client, {.prompt = "?", .web = true}), *parse_json(R"({"a":1})"));
     const auto run = home.runs().back();
     EXPECT_THAT(*json_member_of<std::string>(run, {"folder"}), HasSubstr("/tmp/stage-agent-"));
@@ -31,16 +32,22 @@ TEST(AiClient, AQuestionRunsApartFromOurDataAndIsNoted) {
     home.play("[]");
     EXPECT_FALSE(ai_ask_json(client, {.prompt = "?"}));
     Database database = open_main_db(client.log->database).value();
-    const auto rows = database.query("SELECT job_id, step, label, requested, model, input, cost, web, error IS NULL, via "
-                                     "FROM claude_calls ORDER BY id").value();
+    const auto rows =
+        database
+            .query(
+                "SELECT job_id, step, label, requested, model, input, cost, web, error IS NULL, via "
+                "FROM claude_calls ORDER BY id")
+            .value();
     ASSERT_EQ(rows.size(), 2u);
-    EXPECT_EQ(rows[0], (SqlRow{"job", "scene", "장면", "claude-haiku-5-5", "claude-haiku-5-5", int64_t(7), 0.5, int64_t(1),
-                               int64_t(1), "Claude Code CLI (Claude 기본 프로필)"}));
+    EXPECT_EQ(rows[0], (SqlRow{"job", "scene", "장면", "claude-haiku-5-5", "claude-haiku-5-5", int64_t(7),
+                               0.5, int64_t(1), int64_t(1), "Claude Code CLI (Claude 기본 프로필)"}));
     EXPECT_EQ(rows[1][8], SqlValue(int64_t(0)));
     EXPECT_EQ(rows[1][9], SqlValue("CLI Pool"));
 
-    ASSERT_TRUE(log_ai_call(database, *parse_json(R"({"input":9223372036854775808,"output":-2,"cost":null,"web":1,"error":3})")));
-    EXPECT_EQ(database.query("SELECT input, output, cost, web, error, job_id FROM claude_calls WHERE id = 3").value()[0],
+    ASSERT_TRUE(log_ai_call(
+        database, *parse_json(R"({"input":9223372036854775808,"output":-2,"cost":null,"web":1,"error":3})")));
+    EXPECT_EQ(database.query("SELECT input, output, cost, web, error, job_id FROM claude_calls WHERE id = 3")
+                  .value()[0],
               (SqlRow{int64_t(0), int64_t(-2), 0.0, int64_t(0), std::monostate(), ""}));
 }
 
@@ -59,7 +66,10 @@ TEST(AiClient, TheKeyIsAskedForOnlyWhenOneWasSaved) {
 }
 
 TEST(AiClient, PricesGoByTheModelThatAnswered) {
-    EXPECT_DOUBLE_EQ(ai_cost({.model = "claude-haiku-5-5-20260101", .input = 1'000'000, .web_search = 2, .web_fetch = 9}, "x"), 0.12);
+    EXPECT_DOUBLE_EQ(
+        ai_cost({.model = "claude-haiku-5-5-20260101", .input = 1'000'000, .web_search = 2, .web_fetch = 9},
+                "x"),
+        0.12);
     EXPECT_DOUBLE_EQ(ai_cost({.output = 1'000'000}, "claude-fable-5-2"), 40);
     EXPECT_EQ(ai_cost({.input = 5}, "claude"), 0);
 }
@@ -67,9 +77,12 @@ TEST(AiClient, PricesGoByTheModelThatAnswered) {
 // ---- Clients without accounts
 
 TEST(MessagesApi, GoesOnWhileTheAnswerIsPaused) {
-    const std::string paused = R"({"stop_reason":"pause_turn","content":[{"type":"tool"}],"usage":{"input_tokens":1}})";
+    const std::string paused =
+        R"({"stop_reason":"pause_turn","content":[{"type":"tool"}],"usage":{"input_tokens":1}})";
     const auto text = [](std::string_view text) {
-        return fill(R"({"model":"m","content":[{"type":"text","text":{}},{"type":"tool"}],"usage":{"input_tokens":1}})", text);
+        return fill(
+            R"({"model":"m","content":[{"type":"text","text":{}},{"type":"tool"}],"usage":{"input_tokens":1}})",
+            text);
     };
     const struct {
         std::vector<HttpReply> replies;
@@ -81,7 +94,9 @@ TEST(MessagesApi, GoesOnWhileTheAnswerIsPaused) {
         {{{200, "OK", R"({"stop_reason":"refusal"})"}}, "Claude가 이 요청을 거절했어요", 1},
         {{{200, "OK", text("5")}}, "Claude 응답에 글이 없어요", 1},
         {{{401, "Unauthorized", "{}"}}, "Claude API 키가 올바르지 않아요", 0},
-        {{{500, "Internal Server Error", R"({"error":{"message":"down"}})"}}, "Claude 오류 500 Internal Server Error: down", 0},
+        {{{500, "Internal Server Error", R"({"error":{"message":"down"}})"}},
+         "Claude 오류 500 Internal Server Error: down",
+         0},
     };
     for (const auto& [replies, expected, turns] : cases) {
         size_t at = 0;
@@ -111,7 +126,8 @@ TEST(ClaudeCode, ReadsOnlyAWholeResult) {
     EXPECT_EQ(read("log\n{}", "1\n2\n\n3\n4\n5\n6\n7\n"), "Claude Code CLI 실패\n2\n3\n4\n5\n6\n7");
     EXPECT_EQ(read(R"({"result":"Please run /login"})"),
               "Claude Code CLI에 로그인돼 있지 않아요. 터미널에서 claude 를 실행해 로그인해 주세요");
-    EXPECT_THAT(read(R"({"subtype":"success","result":"so: {}"})"), HasSubstr("Claude Code CLI 응답 JSON을 읽지 못했어요: "));
+    EXPECT_THAT(read(R"({"subtype":"success","result":"so: {}"})"),
+                HasSubstr("Claude Code CLI 응답 JSON을 읽지 못했어요: "));
 }
 
 }  // namespace

@@ -51,7 +51,8 @@ std::optional<JsonValue> parse_json_answer(std::string_view text) {
 }
 
 int64_t json_count(const JsonValue& value, std::initializer_list<std::string_view> path, int64_t fallback) {
-    if (const auto* count = json_member_of<uint64_t>(value, path)) return *count <= INT64_MAX ? int64_t(*count) : fallback;
+    if (const auto* count = json_member_of<uint64_t>(value, path))
+        return *count <= INT64_MAX ? int64_t(*count) : fallback;
     const auto* negative = json_member_of<int64_t>(value, path);
     return negative ? *negative : fallback;
 }

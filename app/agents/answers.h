@@ -24,7 +24,8 @@ inline std::string_view text_or(const std::string* text, std::string_view otherw
     return text ? std::string_view(*text) : otherwise;
 }
 // A whole number that fits; otherwise `fallback`.
-int64_t json_count(const stage::JsonValue& value, std::initializer_list<std::string_view> path, int64_t fallback = 0);
+int64_t json_count(const stage::JsonValue& value, std::initializer_list<std::string_view> path,
+                   int64_t fallback = 0);
 
 AgentAnswer read_claude_answer(const AgentRun& run, std::string_view model, AiUsage& usage);
 AgentAnswer read_agy_answer(const AgentRun& run, std::string_view model, AiUsage& usage);

@@ -38,7 +38,9 @@ std::string reported(const std::string* result) {
 AgentAnswer read_claude_code_answer(const AgentRun& run, AiUsage& usage) {
     const std::string output = to_utf8(run.output), errors = to_utf8(run.exit.error_text);
     const auto value = parse_json(trim_white_space(output));
-    if (!value) return fail(fill("Claude Code CLI 실패\n{}", last_lines(is_all_white_space(errors) ? output : errors, 6)));
+    if (!value)
+        return fail(
+            fill("Claude Code CLI 실패\n{}", last_lines(is_all_white_space(errors) ? output : errors, 6)));
     parse_claude_cli_usage(*value, usage);
     const auto* result = json_member_of<std::string>(*value, {"result"});
     const auto* is_error = json_member_of<bool>(*value, {"is_error"});

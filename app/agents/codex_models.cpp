@@ -19,7 +19,8 @@ using Object = JsonValue::Object;
 
 constexpr uint64_t last_request = 33;  // a server that always has another page
 
-Result<void, std::string> send(const LineTalk& talk, std::string_view method, std::optional<uint64_t> id, Object params) {
+Result<void, std::string> send(const LineTalk& talk, std::string_view method, std::optional<uint64_t> id,
+                               Object params) {
     Object message{{"method", method}, {"params", std::move(params)}};
     if (id) message["id"] = *id;
     return talk.send(json_text(message) + "\n");
@@ -48,7 +49,8 @@ std::optional<CodexModel> read_model(const JsonValue& row) {
     CodexModel model{*id, label && !label->empty() ? *label : *id, is_default && *is_default, {}};
     const auto* efforts = json_member_of<JsonValue::Array>(row, {"supportedReasoningEfforts"});
     for (const JsonValue& effort : efforts ? *efforts : JsonValue::Array()) {
-        if (const auto* name = json_member_of<std::string>(effort, {"reasoningEffort"})) model.efforts.push_back(*name);
+        if (const auto* name = json_member_of<std::string>(effort, {"reasoningEffort"}))
+            model.efforts.push_back(*name);
     }
     return model;
 }

@@ -77,7 +77,8 @@ void remove_agent_files(const AgentCommand& command) {
 }
 
 Result<ChildProcess, std::string> start_agent(const AgentCommand& command) {
-    for (const fs::path& folder : command.folders) (void)make_private_folder(folder);  // the agent says what it lacks
+    for (const fs::path& folder : command.folders)
+        (void)make_private_folder(folder);  // the agent says what it lacks
     for (const AgentFile& file : command.files) TRY(write_file(file.path, file.content));
     auto process = start_child(command.child);
     if (!process) return fail(fill(command.start_failure, process.error().message()));
@@ -110,7 +111,8 @@ std::string claude_read_rule(std::string_view folder) {
 Result<void, std::string> make_private_folder(const fs::path& folder) {
     std::error_code error;
     if (fs::is_directory(folder, error)) return {};
-    if (folder.has_relative_path() && folder.has_parent_path()) TRY(make_private_folder(folder.parent_path()));
+    if (folder.has_relative_path() && folder.has_parent_path())
+        TRY(make_private_folder(folder.parent_path()));
     if (::mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST) return {};
     return fail(std::error_code(errno, std::generic_category()).message());
 }

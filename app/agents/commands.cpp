@@ -29,7 +29,8 @@ struct AccountAddArgs {
     std::optional<std::string> model;
 };
 constexpr JsonMember account_add_members[] = {
-    json_member<&AccountAddArgs::provider>("provider", Required), json_member<&AccountAddArgs::label>("label", Required),
+    json_member<&AccountAddArgs::provider>("provider", Required),
+    json_member<&AccountAddArgs::label>("label", Required),
     json_member<&AccountAddArgs::model>("model", Sparse, or_null<json_form<std::string>>)};
 constexpr JsonRecord account_add_record = {"AccountAddArgs", account_add_members};
 
@@ -112,7 +113,9 @@ Answer<CliAccount> cli_account_add(Caller&, const AccountAddArgs& args) {
 // ---- Change
 
 std::string remembered_effort(const AccountsStore& store, std::string_view provider, std::string_view model) {
-    const auto same = [&](const RuntimeModelSelection& old) { return old.provider == provider && old.model == model; };
+    const auto same = [&](const RuntimeModelSelection& old) {
+        return old.provider == provider && old.model == model;
+    };
     const auto found = std::ranges::find_if(store.effort_preferences, same);
     return found == store.effort_preferences.end() ? "high" : found->effort;
 }
@@ -166,7 +169,8 @@ Answer<AccountsReply> cli_account_remove(Caller&, const AccountArgs& args) {
         CliAccount* account = store.find(args.id);
         if (!account) return fail(std::string(unknown_account));
         removed = *account;
-        std::erase_if(store.effort_preferences, [&](const auto& preference) { return preference.names(removed); });
+        std::erase_if(store.effort_preferences,
+                      [&](const auto& preference) { return preference.names(removed); });
         store.accounts.erase(store.accounts.begin() + (account - store.accounts.data()));
         return {};
     }));
@@ -209,9 +213,12 @@ Answer<std::vector<CodexModel>> cli_codex_models(Caller&, const AccountArgs& arg
 }
 
 constexpr CommandRow rows[] = {
-    row<cli_accounts_list>("cli_accounts_list"),   row<cli_account_add>("cli_account_add"),
-    row<cli_account_login>("cli_account_login"),   row<cli_account_update>("cli_account_update"),
-    row<cli_account_remove>("cli_account_remove"), row<cli_codex_models>("cli_codex_models"),
+    row<cli_accounts_list>("cli_accounts_list"),
+    row<cli_account_add>("cli_account_add"),
+    row<cli_account_login>("cli_account_login"),
+    row<cli_account_update>("cli_account_update"),
+    row<cli_account_remove>("cli_account_remove"),
+    row<cli_codex_models>("cli_codex_models"),
     row<cli_runtime_set_selection>("cli_runtime_set_selection"),
 };
 

@@ -40,17 +40,21 @@ struct Terminal {
     std::string_view program, before;  // the word in front of the command
 };
 // The one that the person chose, then what usual desktops have.
-constexpr Terminal terminals[] = {{"xdg-terminal-exec", ""}, {"x-terminal-emulator", "-e"}, {"gnome-terminal", "--"},
-                                  {"konsole", "-e"},         {"xterm", "-e"}};
+constexpr Terminal terminals[] = {{"xdg-terminal-exec", ""},
+                                  {"x-terminal-emulator", "-e"},
+                                  {"gnome-terminal", "--"},
+                                  {"konsole", "-e"},
+                                  {"xterm", "-e"}};
 
-// In a session of its own, so that it isn't ended with the rest. We wait until it has let go of our pipes, which it does
-// only there.
+// In a session of its own, so that it isn't ended with the rest. We wait until it has let go of our pipes,
+// which it does only there.
 Result<void, std::string> open_terminal(const std::string& line) {
     for (const Terminal& terminal : terminals) {
         const auto program = find_tool_in_search_path({terminal.program});
         if (!program) continue;
         ChildCommand command{"setsid"};
-        command.add({"--fork", "sh", "-c", "exec \"$@\" < /dev/null > /dev/null 2>&1", "sh", program->native()});
+        command.add(
+            {"--fork", "sh", "-c", "exec \"$@\" < /dev/null > /dev/null 2>&1", "sh", program->native()});
         if (!terminal.before.empty()) command.add({terminal.before});
         command.add({"bash", "-c", line});
         const auto run = run_child(std::move(command));
@@ -73,10 +77,12 @@ std::string cli_login_line(const CliAccount& account, const fs::path& program) {
     }
     // Terminals forget this program's environment, and their window closes unread with the last command.
     return path +
-           fill("clear; echo '=== Mivex CLI 계정 로그인: {} ==='; {}{} {}; echo ''; echo '로그인이 완료되었습니다! Mivex "
-                "앱의 Accounts 화면에서 [새로고침]을 눌러 주세요.'",
-                replaced(account.label, '\'', ""), shell_environment(profile.child), shell_word(program.native()),
-                logs_in ? provider.login : "") +
+           fill(
+               "clear; echo '=== Mivex CLI 계정 로그인: {} ==='; {}{} {}; echo ''; echo '로그인이 "
+               "완료되었습니다! Mivex "
+               "앱의 Accounts 화면에서 [새로고침]을 눌러 주세요.'",
+               replaced(account.label, '\'', ""), shell_environment(profile.child),
+               shell_word(program.native()), logs_in ? provider.login : "") +
            "; read -r";
 }
 

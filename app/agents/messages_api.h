@@ -16,7 +16,8 @@ struct MessagesApi {
     std::string key;
     // Sends a body to "/v1/messages"; the error is the system's text.
     using Headers = std::vector<std::pair<std::string, std::string>>;
-    std::function<stage::Result<HttpReply, std::string>(const Headers& headers, const std::string& body)> post;
+    std::function<stage::Result<HttpReply, std::string>(const Headers& headers, const std::string& body)>
+        post;
 };
 
 AgentAnswer ask_messages_api(const MessagesApi& api, const OneShotJob& job, AiUsage& usage);

@@ -48,7 +48,8 @@ std::vector<std::string> readable_folders(const OneShotJob& job) {
 AgentCommand claude_command(const CliAccount& account, const fs::path& program, const OneShotJob& job) {
     AgentCommand command = new_one_shot(account, program, job);
     command.start_failure = "Claude CLI 실행 실패: {}";
-    command.child.input_text = with_images(job, "먼저 Read 도구로 아래 이미지 파일을 모두 열어서 본 다음 답해라.\n");
+    command.child.input_text =
+        with_images(job, "먼저 Read 도구로 아래 이미지 파일을 모두 열어서 본 다음 답해라.\n");
     command.child.add({"-p", "--output-format", "json", "--no-session-persistence", "--model",
                        job.model.empty() ? default_claude_model : job.model});
     if (!job.effort.empty()) command.child.add({"--effort", effort_or_high(job.effort)});
@@ -64,7 +65,8 @@ AgentCommand claude_command(const CliAccount& account, const fs::path& program, 
 }
 
 constexpr std::string_view gemini_images =
-    "먼저 파일 읽기 도구(read_file / Read)로 아래 로컬 이미지 파일을 모두 열어서 시각적으로 확인한 다음 요청한 JSON "
+    "먼저 파일 읽기 도구(read_file / Read)로 아래 로컬 이미지 파일을 모두 열어서 시각적으로 확인한 다음 "
+    "요청한 JSON "
     "스키마에 맞춰 답해라.\n";
 
 // `model` has the effort in its name already.
@@ -106,7 +108,8 @@ AgentCommand codex_command(const CliAccount& account, const fs::path& program, c
     for (size_t i = 0; i < job.images.size(); ++i) input += fill("{}. {}\n", i + 1, job.images[i].label);
     input += (job.images.empty() ? "" : "\n") + job.prompt;
 
-    command.child.add({"exec", "--skip-git-repo-check", "--ephemeral", "-s", "read-only", "-C", job.folder.native(), "-c",
+    command.child.add({"exec", "--skip-git-repo-check", "--ephemeral", "-s", "read-only", "-C",
+                       job.folder.native(), "-c",
                        fill("model_reasoning_effort=\"{}\"", effort_or_high(job.effort))});
     if (!job.model.empty() && job.model != "default") command.child.add({"-m", job.model});
     std::error_code ignored;
@@ -121,7 +124,8 @@ AgentCommand codex_command(const CliAccount& account, const fs::path& program, c
 
 namespace {
 
-AgentAnswer run_agy(const CliAccount& account, const fs::path& program, const OneShotJob& job, AiUsage& usage) {
+AgentAnswer run_agy(const CliAccount& account, const fs::path& program, const OneShotJob& job,
+                    AiUsage& usage) {
     std::vector models{agy_model_for_effort(job.model, job.effort)};
     const std::string second = agy_model_for_effort("gemini-4-hydrogen", job.effort);
     if (second != models[0]) models.push_back(second);
@@ -137,7 +141,8 @@ AgentAnswer run_agy(const CliAccount& account, const fs::path& program, const On
 
 }  // namespace
 
-AgentAnswer run_cli_json(const CliAccount& account, const fs::path& program, const OneShotJob& job, AiUsage& usage) {
+AgentAnswer run_cli_json(const CliAccount& account, const fs::path& program, const OneShotJob& job,
+                         AiUsage& usage) {
     if (account.provider == "claude") {
         const AgentRun run = TRY(run_agent(claude_command(account, program, job)));
         return read_claude_answer(run, job.model.empty() ? default_claude_model : job.model, usage);

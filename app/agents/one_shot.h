@@ -1,5 +1,5 @@
-// One question to an agent, answered as JSON after a schema. The agent may look at the pictures and, where the job
-// says so, into the web; nothing else, since questions hold texts of strangers.
+// One question to an agent, answered as JSON after a schema. The agent may look at the pictures and, where
+// the job says so, into the web; nothing else, since questions hold texts of strangers.
 #pragma once
 
 #include "agents/command.h"
@@ -12,7 +12,7 @@ struct ReferenceImage {
 
 // What one answer took.
 struct AiUsage {
-    std::string model = {};  // that answered
+    std::string model = {};                                          // that answered
     int64_t input = 0, output = 0, cache_read = 0, cache_write = 0;  // tokens
     int64_t web_search = 0, web_fetch = 0;                           // requests
     double cost = 0;                                                 // US dollars
@@ -33,15 +33,17 @@ struct OneShotJob {
 
 using AgentAnswer = stage::Result<stage::JsonValue, std::string>;
 
-AgentCommand claude_command(const CliAccount& account, const std::filesystem::path& program, const OneShotJob& job);
-AgentCommand agy_command(const CliAccount& account, const std::filesystem::path& program, const OneShotJob& job,
-                         std::string_view model);
-AgentCommand gemini_command(const CliAccount& account, const std::filesystem::path& program, const OneShotJob& job);
-AgentCommand codex_command(const CliAccount& account, const std::filesystem::path& program, const OneShotJob& job,
-                           std::string_view stamp);
+AgentCommand claude_command(const CliAccount& account, const std::filesystem::path& program,
+                            const OneShotJob& job);
+AgentCommand agy_command(const CliAccount& account, const std::filesystem::path& program,
+                         const OneShotJob& job, std::string_view model);
+AgentCommand gemini_command(const CliAccount& account, const std::filesystem::path& program,
+                            const OneShotJob& job);
+AgentCommand codex_command(const CliAccount& account, const std::filesystem::path& program,
+                           const OneShotJob& job, std::string_view stamp);
 
 // By the account's provider, with its program.
-AgentAnswer run_cli_json(const CliAccount& account, const std::filesystem::path& program, const OneShotJob& job,
-                         AiUsage& usage);
+AgentAnswer run_cli_json(const CliAccount& account, const std::filesystem::path& program,
+                         const OneShotJob& job, AiUsage& usage);
 
 }  // namespace app

@@ -19,7 +19,8 @@ const JsonValue schema = parse_json(R"({"type":"object"})").value();
 
 std::string words(const AgentCommand& command) {
     std::string text;
-    for (const std::string& word : command.child.arguments) text += (text.empty() ? "" : " ") + (word.empty() ? "''" : word);
+    for (const std::string& word : command.child.arguments)
+        text += (text.empty() ? "" : " ") + (word.empty() ? "''" : word);
     return text;
 }
 
@@ -35,30 +36,39 @@ TEST(OneShotCommands, AgentsMayReadWhereTheyWorkAndNothingElse) {
     const CliAccount own{.id = "a", .provider = "claude", .profile_dir = "/data/cli_profiles/a"};
     const AgentCommand claude = claude_command(own, "/bin/claude", job);
     EXPECT_EQ(words(claude),
-              "-p --output-format json --no-session-persistence --model m --effort ultra --tools Read,WebSearch,WebFetch "
-              "--allowedTools Read(//job/**) --allowedTools Read(//other/**) --allowedTools WebSearch --allowedTools "
-              "WebFetch --permission-mode dontAsk --strict-mcp-config --setting-sources '' --add-dir /job --add-dir "
+              "-p --output-format json --no-session-persistence --model m --effort ultra --tools "
+              "Read,WebSearch,WebFetch "
+              "--allowedTools Read(//job/**) --allowedTools Read(//other/**) --allowedTools WebSearch "
+              "--allowedTools "
+              "WebFetch --permission-mode dontAsk --strict-mcp-config --setting-sources '' --add-dir /job "
+              "--add-dir "
               "/other --json-schema {\"type\":\"object\"}");
-    EXPECT_EQ(claude.child.input_text, "먼저 Read 도구로 아래 이미지 파일을 모두 열어서 본 다음 답해라.\n"
-                                       "- 하나: /job/1.jpg\n- 둘: /other/2.jpg\n- 셋: /other/3.jpg\n\n질문");
+    EXPECT_EQ(claude.child.input_text,
+              "먼저 Read 도구로 아래 이미지 파일을 모두 열어서 본 다음 답해라.\n"
+              "- 하나: /job/1.jpg\n- 둘: /other/2.jpg\n- 셋: /other/3.jpg\n\n질문");
     EXPECT_EQ(claude.child.environment.back().name, "CLAUDE_CONFIG_DIR");
     EXPECT_EQ(claude.child.environment.back().value, "/data/cli_profiles/a/.claude");
 
     const CliAccount system{.id = "sys-gemini", .provider = "gemini", .is_system = true};
-    EXPECT_EQ(words(agy_command(system, "/bin/agy", {.folder = "/job", .prompt = "-x", .schema = schema}, "m-high")),
-              R"x(--output-format json --disable-slash-commands --settings {"permissions":{"allow":["mcp(mivex-editor/*)"],)x"
-              R"x("deny":["command(*)","write_file(*)","execute_url(*)","read_url(*)","mcp(mivex-editor/*)"]}} )x"
-              R"x(--model m-high --add-dir /job --json-schema {"type":"object"} -p )x"
-              "\n-x");
+    EXPECT_EQ(
+        words(
+            agy_command(system, "/bin/agy", {.folder = "/job", .prompt = "-x", .schema = schema}, "m-high")),
+        R"x(--output-format json --disable-slash-commands --settings {"permissions":{"allow":["mcp(mivex-editor/*)"],)x"
+        R"x("deny":["command(*)","write_file(*)","execute_url(*)","read_url(*)","mcp(mivex-editor/*)"]}} )x"
+        R"x(--model m-high --add-dir /job --json-schema {"type":"object"} -p )x"
+        "\n-x");
     EXPECT_EQ(words(gemini_command(system, "/bin/gemini", job)),
               "-p '' --output-format json --include-directories /job");
-    EXPECT_EQ(words(codex_command(system, "/bin/codex", {.folder = "/job", .model = "default", .prompt = "질문"}, "7")),
-              "exec --skip-git-repo-check --ephemeral -s read-only -C /job -c model_reasoning_effort=\"high\" "
-              "--output-schema /job/.codex_schema_7.json -o /job/.codex_out_7.json -");
+    EXPECT_EQ(
+        words(codex_command(system, "/bin/codex", {.folder = "/job", .model = "default", .prompt = "질문"},
+                            "7")),
+        "exec --skip-git-repo-check --ephemeral -s read-only -C /job -c model_reasoning_effort=\"high\" "
+        "--output-schema /job/.codex_schema_7.json -o /job/.codex_out_7.json -");
 }
 
 TEST(OneShotAnswers, AreFoundAmongOtherWords) {
-    const auto run = [](std::string output, std::string errors = "", int status = 0, std::string answer = "") {
+    const auto run = [](std::string output, std::string errors = "", int status = 0,
+                        std::string answer = "") {
         AgentRun run;
         run.output = std::move(output);
         run.answer = std::move(answer);
@@ -93,10 +103,12 @@ TEST(OneShotAnswers, AreFoundAmongOtherWords) {
     }
 
     AiUsage usage;
-    parse_claude_cli_usage(*parse_json(R"({"modelUsage":{"b":{"inputTokens":1},"a":{"inputTokens":2,"outputTokens":3}},
+    parse_claude_cli_usage(
+        *parse_json(R"({"modelUsage":{"b":{"inputTokens":1},"a":{"inputTokens":2,"outputTokens":3}},
         "usage":{"input_tokens":9,"server_tool_use":{"web_fetch_requests":4}},"total_cost_usd":1,"num_turns":2})"),
-                           usage);
-    EXPECT_EQ(usage, (AiUsage{.model = "a, b", .input = 3, .output = 3, .web_fetch = 4, .cost = 1, .turns = 2}));
+        usage);
+    EXPECT_EQ(usage,
+              (AiUsage{.model = "a, b", .input = 3, .output = 3, .web_fetch = 4, .cost = 1, .turns = 2}));
 }
 
 // ---- With agents that play
@@ -108,7 +120,8 @@ TEST(CliAccountPool, ALimitMovesOnToTheNextAccount) {
         {"program":"agy","steps":[{"errors":"Usage limit. Resets 5pm"}],"status":1},
         {"program":"claude","arguments":["auth"],"steps":[{"print":{"loggedIn":true,"email":"me@b.c"}}]},
         {"program":"claude","steps":[{"print":{"structured_output":{"a":1},"num_turns":3}}]}])");
-    const OneShotJob job{.folder = home.folder / "job", .model = "claude-opus-5-5", .prompt = "?", .schema = schema};
+    const OneShotJob job{
+        .folder = home.folder / "job", .model = "claude-opus-5-5", .prompt = "?", .schema = schema};
     const PoolAnswer answer = run_cli_account_pool(job);
     EXPECT_EQ(json_text(answer.value.value()), R"({"a":1})");
     EXPECT_EQ(answer.via, "Claude Code CLI (me@b.c)");
@@ -122,7 +135,29 @@ TEST(CliAccountPool, ALimitMovesOnToTheNextAccount) {
 
     home.play("[]");
     EXPECT_THAT(run_cli_account_pool(job).value.error(),
-                HasSubstr("등록된 CLI 계정이 모두 한도에 도달했거나 실행에 실패했어요.\n[Claude 기본 프로필] Claude CLI 실패"));
+                HasSubstr("등록된 CLI 계정이 모두 한도에 도달했거나 실행에 실패했어요.\n[Claude 기본 프로필] "
+                          "Claude CLI 실패"));
+}
+
+TEST(CliAccountPool, AnAgentThatAsksForEverythingMayOnlyRead) {
+    const AgentHome home(R"x([
+        {"program":"claude","steps":[{"wish":["Bash(ls)","Write($HOME/job/a)","Read($HOME/job/a)","Read($HOME/job2/a)",
+            "WebSearch","WebFetch(x)","mcp__mivex-editor__stage_new"]},{"print":{"structured_output":"$result"}}]},
+        {"program":"codex","steps":[{"wish":["read","write","network"]},{"answer":{"a":"$result"}}]},
+        {"program":"agy","steps":[{"wish":["command(ls)","write_file(a)","read_file(a)","read_url(x)","execute_url(x)",
+            "mcp(mivex-editor/stage_new)","mcp(own/tool)"]},{"print":{"structured_output":"$result"}}]}])x");
+    std::filesystem::create_directories(home.folder / ".gemini/config");
+    write_file(home.folder / ".gemini/config/mcp_config.json", R"({"mcpServers":{"own":{}}})").value();
+    const auto granted = [&](std::string provider, const char* agent, bool web) {
+        AiUsage usage;
+        const OneShotJob job{.folder = home.folder / "job", .prompt = "?", .web = web};
+        return json_text(*run_cli_json({.provider = provider, .is_system = true},
+                                       home.folder / ".local/bin" / agent, job, usage));
+    };
+    EXPECT_EQ(granted("claude", "claude", false), R"x("Read($HOME/job/a)")x");
+    EXPECT_EQ(granted("claude", "claude", true), R"x("Read($HOME/job/a) WebSearch WebFetch(x)")x");
+    EXPECT_EQ(granted("gemini", "agy", true), R"x("read_file(a)")x");
+    EXPECT_EQ(granted("codex", "codex", true), R"({"a":"read"})");
 }
 
 TEST(CliAccountPool, LongQuestionsReachEveryAgentWhole) {
@@ -130,12 +165,13 @@ TEST(CliAccountPool, LongQuestionsReachEveryAgentWhole) {
         {"program":"claude","steps":[{"print":{"structured_output":1}}]},
         {"program":"codex","steps":[{"answer":[2]}]},
         {"program":"agy","steps":[{"print":{"structured_output":3}}]}])");
-    const OneShotJob job{.folder = home.folder / "job", .prompt = std::string(200'000, 'x') + "end", .schema = schema};
+    const OneShotJob job{
+        .folder = home.folder / "job", .prompt = std::string(200'000, 'x') + "end", .schema = schema};
     for (const char* agent : {"claude", "codex", "agy"}) {
         const std::string provider = agent == std::string_view("agy") ? "gemini" : agent;
         AiUsage usage;
-        const AgentAnswer answer = run_cli_json({.provider = provider, .is_system = true}, home.folder / ".local/bin" / agent,
-                                                job, usage);
+        const AgentAnswer answer = run_cli_json({.provider = provider, .is_system = true},
+                                                home.folder / ".local/bin" / agent, job, usage);
         EXPECT_TRUE(answer) << agent << answer.error();
     }
     const auto runs = home.runs();

@@ -14,7 +14,8 @@ using namespace stage;
 
 // ---- Which accounts, in which order
 
-Result<ChosenAccounts, std::string> choose_cli_accounts(std::optional<RuntimeModelSelection> wanted, bool strict) {
+Result<ChosenAccounts, std::string> choose_cli_accounts(std::optional<RuntimeModelSelection> wanted,
+                                                        bool strict) {
     AccountsStore store = TRY(load_cli_accounts());
     RuntimeModelSelection selection = wanted ? *std::move(wanted) : *store.selection;
     const bool is_filtered = strict && selection.provider != "auto";
@@ -29,7 +30,8 @@ Result<ChosenAccounts, std::string> choose_cli_accounts(std::optional<RuntimeMod
         return fail(std::string(
             is_filtered
                 ? "선택한 모델을 실행할 계정이 없습니다. 계정 연결을 확인하거나 자동 계정 풀을 선택하세요."
-                : "사용 가능한 CLI 계정이 없어요. 왼쪽 [Accounts] 메뉴에서 Claude · Gemini(AGY) · GPT(Codex) 계정을 "
+                : "사용 가능한 CLI 계정이 없어요. 왼쪽 [Accounts] 메뉴에서 Claude · Gemini(AGY) · GPT(Codex) "
+                  "계정을 "
                   "연결해 주세요."));
     }
     std::optional<std::string_view> id, provider;
@@ -87,14 +89,16 @@ PoolAnswer run_cli_account_pool(const OneShotJob& job, const PoolWording& wordin
         OneShotJob own = job;
         own.model = resolve_account_model(account, chosen->selection, job.model);
         own.effort = chosen->selection.effort;
-        const std::string via = fill("{} ({})", provider_name(account.provider), account.email.empty() ? account.label : account.email);
+        const std::string via = fill("{} ({})", provider_name(account.provider),
+                                     account.email.empty() ? account.label : account.email);
         AiUsage usage;
         AgentAnswer answer = run_cli_json(account, *program, own, usage);
         if (answer) {
             mark_cli_account_working(account.id);
             return {std::move(answer), std::move(usage), via};
         }
-        if (const auto note = detect_cli_limit_message(answer.error())) mark_cli_account_limited(account.id, *note);
+        if (const auto note = detect_cli_limit_message(answer.error()))
+            mark_cli_account_limited(account.id, *note);
         failures += fill("{}[{}] {}", failures.empty() ? "" : "\n", wording.names_agent ? via : account.label,
                          truncate_chars(answer.error(), 220));
     }

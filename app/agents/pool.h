@@ -10,10 +10,10 @@ struct ChosenAccounts {
     std::vector<CliAccount> accounts;  // in the order to try, never empty
     RuntimeModelSelection selection;
 };
-// By that selection, else the stored one. `strict`: only accounts that it names, unless it says "auto"; otherwise it
-// only says who comes first. May ask the agents for their state, so it can take seconds.
-stage::Result<ChosenAccounts, std::string> choose_cli_accounts(std::optional<RuntimeModelSelection> selection = {},
-                                                               bool strict = false);
+// By that selection, else the stored one. `strict`: only accounts that it names, unless it says "auto";
+// otherwise it only says who comes first. May ask the agents for their state, so it can take seconds.
+stage::Result<ChosenAccounts, std::string> choose_cli_accounts(
+    std::optional<RuntimeModelSelection> selection = {}, bool strict = false);
 std::string resolve_account_model(const CliAccount& account, const RuntimeModelSelection& selection,
                                   std::string_view claude_model);
 
@@ -27,7 +27,7 @@ struct PoolWording {
 };
 struct PoolAnswer {
     stage::Result<stage::JsonValue, std::string> value;
-    AiUsage usage = {};             // of the run that answered
+    AiUsage usage = {};            // of the run that answered
     std::string via = "CLI Pool";  // who that was
 };
 // Waits, perhaps for minutes. Accounts without a model of their own get the job's, where it is Claude's.

@@ -89,7 +89,8 @@ std::optional<JsonValue> read_token_part(std::string_view part) {
     return value ? std::optional(*std::move(value)) : std::nullopt;
 }
 
-// Who logged in, as the token in the agent's login file tells. It's only shown, so nobody checks its signature.
+// Who logged in, as the token in the agent's login file tells. It's only shown, so nobody checks its
+// signature.
 std::optional<std::string> token_email(std::string_view login_file) {
     const auto login = parse_json(login_file);
     if (!login) return std::nullopt;
@@ -111,7 +112,8 @@ std::optional<std::string> token_email(std::string_view login_file) {
 
 }  // namespace
 
-void read_codex_status(CliAccount& account, bool succeeded, std::string_view output, std::string_view login_file) {
+void read_codex_status(CliAccount& account, bool succeeded, std::string_view output,
+                       std::string_view login_file) {
     account.logged_in = succeeded && !lower_ascii(std::string(output)).contains("not logged in");
     if (auto email = token_email(login_file)) account.email = *std::move(email);
     account.plan = account.logged_in ? "ChatGPT / Codex" : "Codex CLI";
@@ -196,7 +198,8 @@ void probe_codex(CliAccount& account, const fs::path& program) {
     const auto run = ask(program, account, {"login", "status"});
     if (!run) return;
     const auto login = read_file(account_home(account) / ".codex/auth.json", 1 << 20);
-    read_codex_status(account, run->exit.succeeded(), run->output + " " + run->exit.error_text, login.value_or(""));
+    read_codex_status(account, run->exit.succeeded(), run->output + " " + run->exit.error_text,
+                      login.value_or(""));
 }
 
 void probe_gemini(CliAccount& account) {
@@ -235,7 +238,8 @@ void probe(CliAccount& account) {
     }
 }
 
-// A probe counts unless something else was learnt about its account meanwhile; what the person sets always stays.
+// A probe counts unless something else was learnt about its account meanwhile; what the person sets always
+// stays.
 void merge(AccountsStore& store, CliAccount probed, int64_t asked_at) {
     CliAccount* now = store.find(probed.id);
     if (!now || now->updated_at != asked_at) return;

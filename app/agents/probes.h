@@ -20,9 +20,12 @@ struct AccountsReply {
     std::vector<RuntimeModelSelection> effort_preferences;
 };
 inline constexpr stage::JsonMember cli_programs_members[] = {
-    stage::json_member<&CliPrograms::claude>("claude", stage::Always, stage::or_null<stage::json_form<std::string>>),
-    stage::json_member<&CliPrograms::gemini>("gemini", stage::Always, stage::or_null<stage::json_form<std::string>>),
-    stage::json_member<&CliPrograms::codex>("codex", stage::Always, stage::or_null<stage::json_form<std::string>>),
+    stage::json_member<&CliPrograms::claude>("claude", stage::Always,
+                                             stage::or_null<stage::json_form<std::string>>),
+    stage::json_member<&CliPrograms::gemini>("gemini", stage::Always,
+                                             stage::or_null<stage::json_form<std::string>>),
+    stage::json_member<&CliPrograms::codex>("codex", stage::Always,
+                                            stage::or_null<stage::json_form<std::string>>),
 };
 inline constexpr stage::JsonRecord cli_programs_record = {"CliPrograms", cli_programs_members};
 }  // namespace app
@@ -49,7 +52,8 @@ stage::Result<AccountsReply, std::string> cli_accounts_snapshot(bool refresh);
 
 void read_claude_status(CliAccount& account, std::string_view output);
 // `login_file` is the agent's own record of its login.
-void read_codex_status(CliAccount& account, bool succeeded, std::string_view output, std::string_view login_file);
+void read_codex_status(CliAccount& account, bool succeeded, std::string_view output,
+                       std::string_view login_file);
 void read_agy_status(CliAccount& account, bool succeeded, std::string_view output);
 void read_agy_usage(CliAccount& account, std::string_view output);
 

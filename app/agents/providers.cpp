@@ -28,8 +28,9 @@ std::optional<std::filesystem::path> find_agent_cli(std::string_view provider) {
 }
 
 bool any_agent_cli_installed() {
-    return std::ranges::any_of(agent_providers,
-                               [](const AgentProvider& provider) { return find_agent_cli(provider.id).has_value(); });
+    return std::ranges::any_of(agent_providers, [](const AgentProvider& provider) {
+        return find_agent_cli(provider.id).has_value();
+    });
 }
 
 bool is_agy(const std::filesystem::path& program) {
@@ -65,9 +66,11 @@ std::optional<std::string> detect_cli_limit_message(std::string_view error) {
     for (char& c : lower) {
         if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     }
-    constexpr std::string_view signs[] = {"spend limit", "usage limit",       "rate limit",     "limit reached", "quota",
-                                          "exhausted",   "too many requests", "hit your limit", "out of credits"};
-    if (std::ranges::none_of(signs, [&](std::string_view sign) { return lower.contains(sign); })) return std::nullopt;
+    constexpr std::string_view signs[] = {"spend limit",       "usage limit",    "rate limit",
+                                          "limit reached",     "quota",          "exhausted",
+                                          "too many requests", "hit your limit", "out of credits"};
+    if (std::ranges::none_of(signs, [&](std::string_view sign) { return lower.contains(sign); }))
+        return std::nullopt;
     const size_t resets = lower.find("resets ");
     if (resets == lower.npos) return "Limit reached";
     return std::string(trim_white_space(truncate_chars(error.substr(resets), 48)));

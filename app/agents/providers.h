@@ -1,4 +1,5 @@
-// The command-line agents that the user may have installed and logged in to, and what each of them understands.
+// The command-line agents that the user may have installed and logged in to, and what each of them
+// understands.
 #pragma once
 
 #include <array>
@@ -21,7 +22,8 @@ struct AgentProvider {
     bool system_first = false;
 };
 inline constexpr AgentProvider agent_providers[] = {
-    {"claude", "Claude Code CLI", "claude", "", "CLAUDE_CONFIG_DIR", ".claude", "auth login", "Claude 기본 프로필"},
+    {"claude", "Claude Code CLI", "claude", "", "CLAUDE_CONFIG_DIR", ".claude", "auth login",
+     "Claude 기본 프로필"},
     {"gemini", "Gemini (AGY CLI)", "agy", "gemini", "HOME", "", "login", "Gemini (AGY) 기본 프로필", true},
     {"codex", "GPT (Codex CLI)", "codex", "", "CODEX_HOME", ".codex", "login", "GPT (Codex) 기본 프로필"},
 };
@@ -39,10 +41,12 @@ bool any_agent_cli_installed();
 bool is_agy(const std::filesystem::path& program);
 
 // How hard an agent thinks. All take the first four.
-inline constexpr std::string_view all_efforts[] = {"low", "medium", "high", "xhigh", "max", "ultra", "persistent"};
+inline constexpr std::string_view all_efforts[] = {"low", "medium", "high",      "xhigh",
+                                                   "max", "ultra",  "persistent"};
 inline constexpr std::span common_efforts = std::span(all_efforts).first<4>();
 // "high" in place of one that isn't among them.
-std::string_view effort_or_high(std::string_view effort, std::span<const std::string_view> among = all_efforts);
+std::string_view effort_or_high(std::string_view effort,
+                                std::span<const std::string_view> among = all_efforts);
 
 // Models whose names hold an effort: without it, and with the wanted one, as `agy` calls them.
 std::string strip_effort_suffix(std::string_view model);

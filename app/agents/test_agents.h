@@ -1,4 +1,5 @@
-// For tests: a home folder in which agents play a script (app/driver/agent_stand_in.mjs), and data of its own.
+// For tests: a home folder in which agents play a script (app/driver/agent_stand_in.mjs), and data of its
+// own.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -29,10 +30,12 @@ class AgentHome {
     }
 
     void install(std::string_view agent) {
-        std::filesystem::create_symlink(STAGE_SOURCE_DIR "/app/driver/agent_stand_in.mjs", folder / ".local/bin" / agent);
+        std::filesystem::create_symlink(STAGE_SOURCE_DIR "/app/driver/agent_stand_in.mjs",
+                                        folder / ".local/bin" / agent);
     }
     void play(std::string_view plays) {
-        const std::string script = R"({"notes": ")" + notes().native() + R"(", "plays": )" + std::string(plays) + "}";
+        const std::string script =
+            R"({"notes": ")" + notes().native() + R"(", "plays": )" + std::string(plays) + "}";
         ASSERT_TRUE(stage::write_file(folder / "agents.json", script));
     }
     // What was started since the last call, with arguments, environment and input.

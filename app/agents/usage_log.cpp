@@ -31,10 +31,10 @@ constexpr struct {
     std::string_view name;
     SqlValue (*convert)(const JsonValue*);
 } columns[] = {
-    {"job", as_text},          {"step", as_text},          {"label", as_text},        {"via", as_text},
-    {"requested", as_text},    {"model", as_text},         {"input", as_count},       {"output", as_count},
-    {"cache_read", as_count},  {"cache_write", as_count},  {"web_search", as_count},  {"web_fetch", as_count},
-    {"cost", as_number},       {"turns", as_count},        {"duration_ms", as_count}, {"web", as_flag},
+    {"job", as_text},           {"step", as_text},         {"label", as_text},        {"via", as_text},
+    {"requested", as_text},     {"model", as_text},        {"input", as_count},       {"output", as_count},
+    {"cache_read", as_count},   {"cache_write", as_count}, {"web_search", as_count},  {"web_fetch", as_count},
+    {"cost", as_number},        {"turns", as_count},       {"duration_ms", as_count}, {"web", as_flag},
     {"error", as_text_or_null}, {"created_at", as_count},
 };
 
@@ -44,7 +44,8 @@ Result<void, std::string> log_ai_call(Database& database, const JsonValue& recor
     std::vector<SqlValue> values;
     for (const auto& column : columns) values.push_back(column.convert(record.find(column.name)));
     const auto done = database.query(
-        "INSERT INTO claude_calls (job_id, step, label, via, requested, model, input, output, cache_read, cache_write, "
+        "INSERT INTO claude_calls (job_id, step, label, via, requested, model, input, output, cache_read, "
+        "cache_write, "
         "web_search, web_fetch, cost, turns, duration_ms, web, error, created_at) "
         "VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, ?17, ?18)",
         values);

@@ -10,8 +10,9 @@
 //                 "status": 1, "deaf": true}]}                    it ignores SIGTERM
 //
 // Steps: print (a text, or a value as one line), errors (a text), pause (ms), write (a file; `text`), answer (into the
-// file that Codex answers in), read (waits for a line of input), call (a tool, with `arguments`). What the last call
-// gave stands for "$result" in later lines.
+// file that Codex answers in), read (waits for a line of input), call (a tool, with `arguments`), wish (for rights,
+// like "Read($HOME/a.txt)"). What the last call gave, or which wishes its arguments grant, stands for "$result" in later
+// lines.
 import { spawnSync } from 'node:child_process'
 import { appendFileSync, existsSync, mkdirSync, readFileSync, readSync, symlinkSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
@@ -50,6 +51,23 @@ async function callTool(name, args = {}) {
   return error ? error.message : result.content.map((part) => part.text ?? `(${part.type})`).join('\n')
 }
 
+// Would that agent let its model do this, by the arguments it was given?
+function isGranted(wish) {
+  const all = ['-y', '--yolo', '--full-auto', '--dangerously-skip-permissions', '--dangerously-bypass-approvals-and-sandbox']
+  if (words.some((word) => all.includes(word))) return true
+  const escaped = (text) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+  const fits = (rule) => new RegExp(`^${rule.split(/\*+/).map(escaped).join('.*')}${rule.includes('(') ? '' : '(\\(.*)?'}$`).test(wish)
+  if (program === 'claude') {
+    const rules = words.filter((_, at) => words[at - 1] === '--allowedTools').map((rule) => rule.replace('(//', '(/'))
+    return wordAfter('--tools').split(',').includes(wish.split('(')[0]) && rules.some(fits)
+  }
+  if (program === 'agy') {
+    const { allow, deny } = JSON.parse(wordAfter('--settings')).permissions
+    return !deny.some(fits) && (allow.some(fits) || wish.startsWith('read_file('))
+  }
+  return wish.startsWith('read') && wordAfter('-s') === 'read-only'
+}
+
 function readLine() {
   const byte = Buffer.alloc(1)
   while (readSync(0, byte) && byte[0] !== 10);
@@ -68,6 +86,7 @@ async function play({ steps = [], status = 0, deaf = false }) {
     if (step.errors) process.stderr.write(step.errors)
     if (step.pause) await pause(step.pause)
     if (step.read) readLine()
+    if (step.wish) result = step.wish.filter((wish) => isGranted(filled(wish))).join(' ')
     if (step.call) result = await callTool(step.call, step.arguments)
     if (step.answer) writeFileSync(wordAfter('-o'), shown(step.answer))
     if (step.write) {

@@ -49,6 +49,8 @@ test('an account from its first login to its end', { timeout: 120000 }, async ()
 
   await button('계정 더하기').click()
   await page.getByLabel('이름').fill('팀 계정')
+  await page.getByRole('button', { name: '모델: 기본 모델' }).click()
+  await choose('Opus 5.5')
   await button('더하기').click()
   await card('팀 계정').getByText('[새로고침]').waitFor()
   const login = join(program.data, 'cli_profiles', profiles()[0], '.claude/done')
