@@ -17,6 +17,7 @@ class Player {
   #repeat = new Pref('sound-repeat', false)
   #audio = new Audio()
   #frame = 0
+  #address = ''
 
   constructor() {
     const audio = this.#audio
@@ -48,10 +49,9 @@ class Player {
     try {
       const bytes = (await call('sound_bytes', { key: sound.key })) as ArrayBuffer
       if (this.sound !== sound) return
-      const address = URL.createObjectURL(new Blob([bytes], { type: audioType(bytes) }))
-      this.#audio.src = address
-      this.#audio.addEventListener('emptied', () => URL.revokeObjectURL(address), { once: true })
-      await this.#start()
+      URL.revokeObjectURL(this.#address)
+      this.#address = this.#audio.src = URL.createObjectURL(new Blob([bytes], { type: audioType(bytes) }))
+      this.#start()
       waves.learn(sound, bytes)
     } catch (failure) {
       if (this.sound === sound) this.#fail(refusal(failure).message)
@@ -78,8 +78,8 @@ class Player {
     this.#audio.removeAttribute('src')
   }
 
-  // What was stopped before it began is no fault.
-  #start = () => this.#audio.play().catch(failure => { if (failure.name !== 'AbortError') throw failure })
+  // Why it can't be played is told by the element itself.
+  #start = () => this.#audio.play().catch(() => {})
   #fail(text: string) {
     this.playing = false
     this.fault = { key: this.sound!.key, text }
