@@ -1,5 +1,6 @@
 // A document on the page's canvas.
 import type { Matrix } from '../../kit/geometry'
+import { host } from '../../native/native'
 import type { Design } from '../document/schema'
 import { fonts } from '../text/fonts'
 import type { Sight } from './fit'
@@ -26,11 +27,13 @@ function sightOf({ x, y, zoom, width, height, pixels }: View): Sight {
 export class Preview {
   onproblem: (text: string) => void = () => {}
   onshown: (design: Design, view: View) => void = () => {}  // now on the screen: handles move along
+  private beneath = host.picture  // the program draws under the page
   private scene = new Scene(() => this.again())
   private stop = fonts.changed(() => this.again())
   private shown?: { design: Design; view: View }
   private wanted?: { design: Design; view: View }
   private running?: Promise<void>
+  private last?: View
 
   constructor(private canvas: HTMLCanvasElement) {}
 
@@ -60,17 +63,41 @@ export class Preview {
       try {
         await this.draw(design, view)
         this.onshown(design, view)
+        if (!this.wanted) this.lookAhead(view)
       } catch (error) {
         this.onproblem(error instanceof Error ? error.message : `${error}`)
       }
     }
   }
 
+  // While a person pans, the program may draw what comes next.
+  private lookAhead(view: View) {
+    const [dx, dy] = this.last && this.last.zoom === view.zoom ? [Math.sign(view.x - this.last.x), Math.sign(view.y - this.last.y)] : [0, 0]
+    this.last = view
+    if (!dx !== !dy) this.scene.lookAhead([dx, dy], this.beneath)
+  }
+
   private async draw(design: Design, view: View) {
     const frame = frameOf(view)
-    const reply = await this.scene.draw(design, { ...frame, sight: sightOf(view), time: view.time, moving: view.moving, tile: 256 })
+    const shot = { ...frame, sight: sightOf(view), time: view.time, moving: view.moving, tile: 256 }
+    if (this.beneath) {
+      try {
+        await this.scene.draw(design, { ...shot, display: areaOf(this.canvas) })
+        await this.scene.present()
+        if (this.canvas.width > 1) this.canvas.width = this.canvas.height = 1  // see-through from now on
+        return
+      } catch {
+        this.beneath = false  // where the program can't show it, the page does
+      }
+    }
+    const reply = await this.scene.draw(design, shot)
     const pen = this.canvas.getContext('2d')!
     if (this.canvas.width !== frame.width || this.canvas.height !== frame.height) [this.canvas.width, this.canvas.height] = [frame.width, frame.height]
     pen.putImageData(pixelsOf(reply, frame.width, frame.height), 0, 0)
   }
+}
+
+function areaOf(element: Element): number[] {
+  const { x, y, width, height } = element.getBoundingClientRect()
+  return [x, y, width, height, innerWidth, innerHeight]
 }

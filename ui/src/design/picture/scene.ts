@@ -20,6 +20,8 @@ export interface Shot {
   display?: readonly number[]  // shown beneath the page: no pixels come back
 }
 
+const ask = <T>(name: string, args: object) => call(name as never, args as never) as unknown as Promise<T>
+
 export class Scene {
   ready = false  // whether all fonts and pictures were there for the last shot
   stamp: number | null = null
@@ -32,7 +34,13 @@ export class Scene {
 
   close() {
     this.pictures.close()
-    void call('design_preview_release' as never, { session: this.session } as never).catch(() => {})
+    void ask('design_preview_release', { session: this.session }).catch(() => {})
+  }
+
+  // Shows the last frame that was drawn for beneath the page.
+  present = () => ask('design_preview_present', { session: this.session, token: this.stamp })
+  lookAhead(direction: [number, number], direct: boolean) {
+    if (this.stamp !== null) void ask('design_preview_prefetch', { session: this.session, token: this.stamp, direction, direct }).catch(() => {})
   }
 
   private packet(design: Design, shot: Shot) {
@@ -61,7 +69,7 @@ export class Scene {
       const packet = this.packet(design, shot)
       this.stamp = null
       try {
-        const reply = await call('design_preview_frame' as never, { packet, display: shot.display ?? null } as never) as unknown as ArrayBuffer
+        const reply = await ask<ArrayBuffer>('design_preview_frame', { packet, display: shot.display ?? null })
         if (!shot.once) this.stamp = new DataView(reply).getFloat64(0, true)
         return reply
       } catch (error) {
