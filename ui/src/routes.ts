@@ -8,7 +8,7 @@ export const routes: Record<string, [title: string, load: Load]> = {
   '/': ['처음', () => import('./pages/Home.svelte')],
   '/editor': ['영상 편집', () => import('./pages/Editor.svelte')],
   '/design': ['디자인', () => import('./pages/Design.svelte')],
-  '/design/gallery': ['디자인 파일', later],
+  '/design/gallery': ['디자인 파일', () => import('./pages/DesignGallery.svelte')],
   '/design/left-lab': ['디자인 레이어 시험', later],
   '/design/panel-lab': ['디자인 속성 시험', later],
   '/templates': ['템플릿', later],

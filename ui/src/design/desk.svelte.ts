@@ -139,7 +139,7 @@ class OpenDesign {
     this.#hash = hash
     this.#saved = design
     this.#name(target)
-    import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(target, design)).catch(() => {})
+    import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(target, design)).catch(e => console.error('THUMB', e))
   }
   // Over whatever the file has become meanwhile.
   replace = async () => {

@@ -1,0 +1,18 @@
+// Pictures of different shapes in rows of one height.
+
+const [tall, gap] = [264, 20]
+
+// `left`: what a last row leaves free, in shares like those of its pictures.
+export function rowsOf<T>(items: readonly T[], shapeOf: (item: T) => number, width: number): { items: T[]; left: number }[] {
+  const rows: { items: T[]; left: number }[] = []
+  let [row, sum]: [T[], number] = [[], 0]
+  for (const item of items) {
+    row.push(item)
+    sum += shapeOf(item)
+    if (sum * tall + (row.length - 1) * gap < width) continue
+    rows.push({ items: row, left: 0 })
+    ;[row, sum] = [[], 0]
+  }
+  if (row.length) rows.push({ items: row, left: Math.max(0, (width - row.length * gap) / tall - sum) })
+  return rows
+}
