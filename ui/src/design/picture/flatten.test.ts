@@ -39,6 +39,15 @@ test('an edit makes new items only for what it changed', () => {
   expect(dragged.items[9]!.matrix).toEqual([1, 0, 0, 1, 13, 0])
 })
 
+test('motion comes and goes', () => {
+  const appears = { motion: { presets: [{ style: 'TextStagger', duration: 1000 }, { style: 'Scale', duration: 1000, props: { from: [0.5, 0.5], ease: 'LINEAR' } }] } }
+  const title = (more: object) => design({ id: 't', kind: 'text', text: 'ab', w: 100, h: 50, fills: red, ...more } as Node, box('a', more))
+  const rest = flatten(title(appears)), half = flatten(title(appears), 500, rest), back = flatten(title(appears), undefined, half)
+  expect(half.items.at(-1)!.matrix).toEqual([0.75, 0, 0, 0.75, 1.25, 1.25])
+  expect(back.items).toEqual(rest.items)
+  expect(flatten(title(appears), 1000, half).items.at(-1)).toEqual(rest.items.at(-1))
+})
+
 test('what the program would refuse is cut first', () => {
   const sight = { scale: 1, box: [-1000, -1000, 1000, 1000] as [number, number, number, number] }
   const shadow = (blur: number) => ({ effects: [{ kind: 'drop_shadow', blur }] })

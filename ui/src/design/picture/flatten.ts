@@ -21,6 +21,7 @@ interface Entry {
   drawn: Node               // the node as it stood at its time
   layers: readonly Layer[]
   ready: boolean            // false: fonts are still on their way
+  staggered: boolean        // its letters stand apart at this time only
   own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] }  // without its children
   inner?: readonly Scope[]  // around these
   children?: ReadonlyMap<string, Entry>
@@ -169,7 +170,7 @@ const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes ==
 
 function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): { layers: readonly Layer[]; ready: boolean } {
   if (node.kind === 'group') return { layers: none, ready: true }
-  if (old?.ready && !pose?.stagger && drawsAlike(old.drawn, node)) return old
+  if (old?.ready && !old.staggered && !pose?.stagger && drawsAlike(old.drawn, node)) return old
   return node.kind === 'text' ? drawText(node, pose?.stagger) : { layers: paintNode(node), ready: true }
 }
 
@@ -179,7 +180,7 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   const { layers, ready } = drawNode(node, pose, old)
   const container = node.kind === 'frame' || node.kind === 'group'
   const placed = scopesOf(node, matrixOf(node, pose), around, !container && isSingle(layers))
-  const entry: Entry = { node: record, around, drawn: node, layers, ready, items: none }
+  const entry: Entry = { node: record, around, drawn: node, layers, ready, staggered: !!pose?.stagger, items: none }
   if (!placed || !placed.opacity) return entry
 
   const was = old?.own
