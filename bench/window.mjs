@@ -1,7 +1,8 @@
 // How fast the real window is, on a display of its own. Each figure stands beside its floor from the same run: a page of
 // one line, and the same window when it gets frames that are drawn already.
-//   node bench/window.mjs build/release/app/driver/app-driver [runs] [start,play,edit,memory]
-import { execFileSync } from 'node:child_process'
+//   node bench/window.mjs build/release/app/driver/app-driver [runs] [start,play,edit,memory,sound]
+// `sound` needs PulseAudio. It takes SOUND_SECONDS (300), `memory` MEMORY_SECONDS (60).
+import { execFileSync, spawn } from 'node:child_process'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -34,6 +35,22 @@ function manyLayers(count) {
   }))
   const size = { width: 1920, height: 1080 }
   return { format: 2, next_id: count, ...size, fps: { num: 30, den: 1 }, background: '#000000ff', scenes: [{ id: 'scene', name: 'scene', range: { start: 0, end: 10 }, artboard: 'board' }], artboards: [{ id: 'board', name: 'board', ...size, layers }] }
+}
+// Each second it flashes and clicks at once.
+function flashing(seconds) {
+  const interp = { type: 'hold' }
+  const keys = [{ time: 0, value: 0, interp }]
+  for (let at = 0.5; at < seconds; at++) keys.push({ time: at, value: 1, interp }, { time: at + 0.2, value: 0, interp })
+  const size = { width: 960, height: 540 }
+  const layer = { range: { start: 0, end: seconds }, locked: false, visible: true, blend: 'normal' }
+  const layers = [
+    { id: 'flash', name: 'flash', kind: { type: 'shape', shape: 'rect' }, ...layer, props: { 'size.width': 960, 'size.height': 540, 'position.x': 0, 'position.y': 0 }, channels: { opacity: { keys } } },
+    { id: 'click', name: 'click', kind: { type: 'media', media: 'tick' }, ...layer, props: {} },
+  ]
+  return {
+    format: 2, next_id: 9, ...size, fps: { num: 30, den: 1 }, background: '#000000ff', media: [{ id: 'tick', kind: 'audio', path: 'click.wav' }],
+    scenes: [{ id: 'scene', name: 'scene', range: { start: 0, end: seconds }, artboard: 'board' }], artboards: [{ id: 'board', name: 'board', ...size, layers }],
+  }
 }
 const projects = join(folder, 'stage-projects')
 execFileSync(join(root, 'tools/copy-examples'), [projects])
@@ -162,6 +179,37 @@ const measures = {
     for (let at = 0; at < 7; at++) await sleep(Number(process.env.MEMORY_SECONDS ?? 60) * 1000 / 6), sizes.push(memory(program.child.pid))
     await end(program)
     console.log(`memory while playing: ${sizes.map(size => size.toFixed(0)).join(', ')} MB`)
+  },
+  // What the window shows against what a silent sound card gets, both with the recorder's clock.
+  async sound() {
+    const seconds = Number(process.env.SOUND_SECONDS ?? 300)
+    writeFileSync(join(projects, 'flash.stage.json'), JSON.stringify(flashing(seconds + 10)))
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc='if(between(mod(t,1),0.5,0.52),0.8*sin(6283*t),0)':s=48000:d=${seconds + 10}`, join(projects, 'click.wav')])
+    const server = `unix:${folder}/sound`
+    const card = spawn('pulseaudio', ['-n', '--daemonize=no', '--exit-idle-time=-1', '--load=module-null-sink sink_name=silent', `--load=module-native-protocol-unix socket=${folder}/sound auth-anonymous=1`], { stdio: 'ignore', env: { ...process.env, HOME: folder, XDG_RUNTIME_DIR: folder } })
+    env.PULSE_SERVER = server
+    await sleep(1000)
+    const program = await opened('flash')
+    const [x, y] = await run(program, `(() => { const { x, y, width, height } = document.querySelector('.room').getBoundingClientRect(); return [x + width / 2, y + height / 2].map(Math.round) })()`)
+    await run(program, `document.querySelector('[data-area=viewer] .go').click()`)
+    await sleep(3000)
+    const [seen, heard] = ['seen', 'heard'].map(name => join(folder, name))
+    execFileSync('ffmpeg', [
+      '-v', 'error', '-copyts', '-t', String(seconds), '-f', 'x11grab', '-framerate', '60', '-video_size', '16x16', '-i', `${env.DISPLAY}+${x},${y}`, '-t', String(seconds), '-f', 'pulse', '-i', 'silent.monitor',
+      '-map', '0:v', '-vf', `signalstats,metadata=print:key=lavfi.signalstats.YAVG:file=${seen}`, '-fps_mode', 'passthrough', '-f', 'null', '-',
+      '-map', '1:a', '-af', `asetnsamples=n=96,astats=metadata=1:reset=1,ametadata=print:key=lavfi.astats.Overall.Peak_level:file=${heard}`, '-f', 'null', '-',
+    ], { env: { ...process.env, PULSE_SERVER: server } })
+    await end(program)
+    card.kill()
+    // When a value rises above its limit.
+    const rises = (file, unit, limit) => {
+      const rows = [...readFileSync(file, 'utf8').matchAll(/pts:(\d+)[^\n]*\n[^=]*=(\S+)/g)].map(([, time, value]) => [time / unit, Number(value) > limit])
+      return rows.filter(([, high], at) => at && high && !rows[at - 1][1]).map(([time]) => time)
+    }
+    const clicks = rises(heard, 48000, -20)
+    const apart = rises(seen, 1e6, 100).map(flash => 1000 * (flash - clicks.reduce((best, click) => (Math.abs(click - flash) < Math.abs(best - flash) ? click : best), 0)))
+    told(`picture after sound, ${apart.length} flashes`, apart, 'ms')
+    console.log(`within 40 ms: ${apart.filter(by => Math.abs(by) <= 40).length}`)
   },
 }
 try {

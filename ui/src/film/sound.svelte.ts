@@ -1,4 +1,5 @@
 // The film's sound while it plays: half a second at a time, a little ahead of the picture.
+import { untrack } from 'svelte'
 import { call } from '../native/native'
 import { film } from './film.svelte'
 import { player } from './player.svelte'
@@ -8,6 +9,8 @@ import { secondsOf } from './time'
 const rate = 48000
 const chunk = 0.5
 const ahead = 1.1
+// The view doesn't tell how long sound is on its way to the ears; measured against the picture in the window.
+const onItsWay = 0.1
 
 // The next stretch to hear: up to half a second, cut at the end of what plays, then on from its start.
 export function stretch(at: number, [from, to]: [number, number]): { start: number; length: number; next: number } {
@@ -15,6 +18,20 @@ export function stretch(at: number, [from, to]: [number, number]): { start: numb
   const length = Math.min(chunk, to - start)
   return { start, length, next: start + length >= to - 1e-3 ? from : start + length }
 }
+
+// A new context's clock first hurries to fill what lies before the speakers: sound that starts meanwhile comes too early.
+async function steady(context: AudioContext) {
+  await context.resume()
+  for (let tries = 0; tries < 15; tries++) {
+    const [clock, heard] = [performance.now(), context.currentTime]
+    await new Promise(done => setTimeout(done, 100))
+    const passed = (performance.now() - clock) / 1000
+    if (Math.abs(context.currentTime - heard - passed) < 0.03) return
+  }
+}
+
+// A difference of times within a loop, the short way round.
+export const around = (apart: number, period: number): number => apart - Math.round(apart / period) * period
 
 class Sound {
   muted = new Pref('muted', false)
@@ -25,15 +42,18 @@ class Sound {
   #out: GainNode | null = null
   #meters: AnalyserNode[] = []
   #run = 0
-  #playing: { at: number; film: number; source: AudioBufferSourceNode }[] = []
-  #late = 0  // by how much the picture is behind what is heard
+  #playing: { end: number; source: AudioBufferSourceNode }[] = []
+  #lead: number | null = null  // from the context's clock to the time of the film that the picture shows
 
   // Starts anew after a seek, an edit, and when what plays changes.
   follow = () => {
     void [film.revision, player.jumps, player.bounds, this.muted.value]
     const { playing } = player
-    this.#stop()
-    if (playing && !this.muted.value && player.frames) this.#start()
+    // The playhead's place is read once: it mustn't start the sound anew with every frame.
+    untrack(() => {
+      this.#stop()
+      if (playing && !this.muted.value && player.frames) this.#start()
+    })
   }
 
   #open(): AudioContext {
@@ -61,43 +81,46 @@ class Sound {
 
   async #start() {
     const run = this.#run
-    let context: AudioContext | null = null
     const { fps } = film.project
     const bounds: [number, number] = player.bounds ? [secondsOf(player.bounds[0], fps), secondsOf(player.bounds[1], fps)] : [0, secondsOf(player.frames, fps)]
-    let position = player.seconds
-    let at = 0
-    this.#late = 0
-    while (run === this.#run) {
-      if (context && at - context.currentTime > ahead) {
-        await new Promise(done => setTimeout(done, 100))
-        continue
-      }
-      const { start, length, next } = stretch(position, bounds)
+    const period = bounds[1] - bounds[0]
+    const read = async (start: number) => {
       const bytes = await call<ArrayBuffer>('stage_audio', { revision: film.revision, start: Math.round(start * rate) }).catch(() => null)
-      if (run !== this.#run) return
-      this.heard = !!bytes?.byteLength
-      if (!bytes?.byteLength) return
-      // A film without sound needs no sound card.
-      if (!context) {
-        context = this.#open()
-        await context.resume()
-        if (run !== this.#run) return
-        this.#measure(run)
-      }
-      // The first one begins where the picture has got to meanwhile.
-      const first = at === 0
-      const skipped = first ? Math.max(0, Math.min(length - 0.01, player.seconds - start)) : 0
-      if (first) at = context.currentTime + 0.02
-      else if (Math.abs(this.#late) > 0.04) at = Math.max(context.currentTime, at + this.#late), (this.#late = 0)
-      const source = context.createBufferSource()
-      source.buffer = this.#buffer(context, bytes)
-      source.connect(this.#out!)
-      source.start(at, skipped, length - skipped)
-      const { currentTime } = context
-      this.#playing = [...this.#playing.filter(item => item.at > currentTime - 2), { at, film: start + skipped, source }]
-      at += length - skipped
+      return run === this.#run && bytes?.byteLength ? bytes : null
+    }
+    // A film without sound needs no sound card.
+    this.heard = !!(await read(player.seconds))
+    if (!this.heard) return
+    const context = this.#open()
+    await steady(context)
+    if (run !== this.#run) return
+    this.#lead = null
+    this.#measure(run, period)
+
+    let position = player.seconds
+    let at: number | null = null
+    for (;;) {
+      while (at !== null && at - context.currentTime > ahead && run === this.#run) await new Promise(done => setTimeout(done, 100))
+      const { start, length, next } = stretch(position, bounds)
+      const bytes = await read(start)
+      if (!bytes) return
+      // Pieces follow each other, unless the picture has left them. What comes too late is left out.
+      const due = start - this.#lead! - onItsWay
+      if (at === null) at = due
+      else if (Math.abs(around(due - at, period)) > 0.025) at += around(due - at, period)
+      const late = Math.max(0, context.currentTime + 0.01 - at)
+      if (late < length) this.#play(context, bytes, at + late, late, length - late)
+      at += length
       position = next
     }
+  }
+
+  #play(context: AudioContext, bytes: ArrayBuffer, at: number, from: number, length: number) {
+    const source = context.createBufferSource()
+    source.buffer = this.#buffer(context, bytes)
+    source.connect(this.#out!)
+    source.start(at, from, length)
+    this.#playing = [...this.#playing.filter(item => item.end > context.currentTime), { end: at + length, source }]
   }
 
   #buffer(context: AudioContext, bytes: ArrayBuffer): AudioBuffer {
@@ -111,25 +134,22 @@ class Sound {
     return buffer
   }
 
-  // Levels, and how far sound and picture are apart.
-  #measure(run: number) {
+  // Levels, and where the picture is on the context's clock.
+  #measure(run: number, period: number) {
     if (run !== this.#run || !this.#context) return
     const now = this.#context.currentTime
-    const current = this.#playing.findLast(item => item.at <= now)
-    if (current) {
-      const apart = current.film + now - current.at - secondsOf(player.shown, film.project.fps)
-      // A loop's jump isn't a drift.
-      if (Math.abs(apart) < 0.4) this.#late += (apart - this.#late) * 0.2
-      const peak = (meter: AnalyserNode) => {
-        const wave = new Float32Array(meter.fftSize)
-        meter.getFloatTimeDomainData(wave)
-        return wave.reduce((most, value) => Math.max(most, Math.abs(value)), 0)
-      }
-      // -48 dB is the meter's left end.
-      const shown = (peak: number, old: number) => Math.max(peak > 0.004 ? 1 + (20 * Math.log10(peak)) / 48 : 0, old - 0.06)
-      this.levels = [shown(peak(this.#meters[0]!), this.levels[0]), shown(peak(this.#meters[1]!), this.levels[1])]
+    const { fps } = film.project
+    const lead = secondsOf(player.shown + 0.5, fps) - now
+    this.#lead = this.#lead === null ? lead : this.#lead + 0.1 * around(lead - this.#lead, period)
+    const peak = (meter: AnalyserNode) => {
+      const wave = new Float32Array(meter.fftSize)
+      meter.getFloatTimeDomainData(wave)
+      return wave.reduce((most, value) => Math.max(most, Math.abs(value)), 0)
     }
-    setTimeout(() => this.#measure(run), 50)
+    // -48 dB is the meter's left end.
+    const level = (peak: number, old: number) => Math.max(peak > 0.004 ? 1 + (20 * Math.log10(peak)) / 48 : 0, old - 0.06)
+    this.levels = [level(peak(this.#meters[0]!), this.levels[0]), level(peak(this.#meters[1]!), this.levels[1])]
+    setTimeout(() => this.#measure(run, period), 50)
   }
 }
 export const sound = new Sound()
