@@ -124,7 +124,7 @@ export class Reader {
     let read = record
     const depth = this.way.length
     for (const name of Object.keys(record)) {
-      if (name === by) continue
+      if (name === by || record[name] === undefined) continue
       this.way[depth] = name
       const row = rowOf(table, name)
       if (!row) {
@@ -151,6 +151,7 @@ export class Reader {
       this.way[depth] = name
       const row = rowOf(table, name) ?? this.fail('unknown', '모르는 칸입니다')
       const [old, given] = [record[name], patch[name]]
+      if (given === undefined) continue
       if (given === null && !('default' in row)) this.fail('value', '지울 수 없습니다')
       const value = given === null ? row.default : row.form.is === 'record' && isRecord(given) ? this.patched(row.form.of, isRecord(old) ? old : {}, given) : this.value(row.form, given)
       if ('default' in row && isSame(value, row.default)) delete next[name]

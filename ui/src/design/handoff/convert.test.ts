@@ -36,7 +36,7 @@ describe('a node as a layer', () => {
   it('changes size together with all that depends on it', () => {
     const fields = only({ kind: 'shape', w: 100, h: 100, motion: { tracks: { WIDTH: [{ time: 0, value: 100 }, { time: 1000, value: 200 }] } } })
     const ends = (field: string) => (fields[field] as { keys: { value: number }[] }).keys.map(key => key.value)
-    expect([ends('outline/width'), ends('outline/center.x'), ends('position.x'), ends('anchor.x')]).toEqual([[100, 200], [50, 100], [50, 100], [50, 100]])
+    expect([ends('rect/width'), ends('rect/center.x'), ends('position.x'), ends('anchor.x')]).toEqual([[100, 200], [50, 100], [50, 100], [50, 100]])
   })
 
   it('tells what only a picture can show', () => {

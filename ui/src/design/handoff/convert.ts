@@ -16,6 +16,7 @@ import { addDrawing, addEffects, addOutline, addPaints, blendOf, filmPaths, Part
 export interface Wanted {
   node: string
   part?: 'ground'           // a frame's own paints
+  form?: 'picture' | 'letters'  // what stands for the node, where its own kind of layer can't
   title: string
   kind: Layer['kind']
   parent?: string           // the node that it lies in
@@ -77,7 +78,7 @@ function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
   outlinesOf(text)?.forEach(({ path, part }, at) => {
     const name = at ? `shape-${at + 1}` : 'shape'
     parts.add('shapes', name, 'shape', {})
-    addOutline(parts, path, name, at ? `outline-${at + 1}` : 'outline')
+    addOutline(parts, path, name, at ? `path-${at + 1}` : 'path')
     // Letters with a colour of their own keep it.
     if (hex(part.color) !== black) parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hex(part.color) }, name)
     else if (!at) addPaints(parts, text, name, pictureOf)
@@ -176,7 +177,7 @@ function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Mat
   })
   const blend = blendOf(node.blend)
   return {
-    node: node.id, title: titleOf(node), kind: { type: 'media', media }, parts: [],
+    node: node.id, form: 'picture', title: titleOf(node), kind: { type: 'media', media }, parts: [],
     fields: { name: titleOf(node), ...((node.hidden || isMask(node)) && { visible: false }), ...(blend !== 'normal' && { blend }), ...withoutDefaults(fields) },
   }
 }
@@ -187,7 +188,7 @@ function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: stri
   const { all: parts } = look(placed, around)
   const fields = withoutDefaults(animated(placed, around.fps, (now, pose) => look(now, around, pose).fields))
   const kind: Layer['kind'] = node.kind === 'shape' || (node.kind === 'text' && isDrawn(node)) ? { type: 'shape', shape: 'rect' } : { type: node.kind === 'text' ? 'text' : 'group' }
-  const layer: Wanted = { node: node.id, title: titleOf(node), kind, ...(parent && { parent }), parts, fields: { ...memberFields(node, fields, around.fps), ...fields } }
+  const layer: Wanted = { node: node.id, ...(node.kind === 'text' && kind.type === 'shape' && { form: 'letters' }), title: titleOf(node), kind, ...(parent && { parent }), parts, fields: { ...memberFields(node, fields, around.fps), ...fields } }
   const inner = multiply(space, placeOfWay([placed]))
   return [layer, ...(node.kind === 'frame' ? groundOf(node, around) : []), ...siblings(childrenOf(node), around, inner, node.id)]
 }

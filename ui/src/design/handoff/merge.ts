@@ -88,16 +88,19 @@ class Merge implements Merged {
   private readonly ids = new Map<string, string>()        // of their layers, new ones too
   private readonly origins = new Map<string, string>()    // and back
   private readonly free: Ids
-  private order: string[]
   private readonly parents = new Map<string, string | undefined>()
-  private readonly sorted: string[][] = []                // what must change its order at last
-  private last: string | undefined                        // handled last: the next new layer lies above it
+  private readonly groups = new Map<string, string[]>()   // what lies in each, the lowest first
+  private inside = new Map<string | undefined, string[]>()  // the same as the design wants it, by origin
+  private readonly moved = new Set<string>()              // groups whose content lies otherwise now
+  private readonly masks = new Map<string, string>()      // of the layers that have one
+  private readonly bare = new Set<string>()               // whose mask had to go
 
   constructor(film: Project, private readonly board: Artboard, private readonly range: Range, private readonly doc: string, private readonly choices: Choices) {
     this.free = new Ids(film)
-    this.order = board.layers.map(layer => layer.id)
     for (const layer of board.layers) {
       this.parents.set(layer.id, layer.parent)
+      if (layer.parent) this.groups.set(layer.parent, [...(this.groups.get(layer.parent) ?? []), layer.id])
+      if (layer.mask) this.masks.set(layer.id, layer.mask.layer)
       const key = originKey(layer, doc)
       if (key) this.know(key, layer.id)
       if (key) this.layers.set(key, layer)
@@ -111,27 +114,25 @@ class Merge implements Merged {
   private now = (layer: FilmLayer) => fieldsOf(layer, id => this.origins.get(id))
 
   run(wanted: readonly Wanted[]) {
-    const inside = new Map<string | undefined, Wanted[]>()
     for (const layer of wanted) {
-      const list = inside.get(layer.parent)
-      if (list) list.push(layer)
-      else inside.set(layer.parent, [layer])
+      const list = this.inside.get(layer.parent)
+      if (list) list.push(keyOf(layer))
+      else this.inside.set(layer.parent, [keyOf(layer)])
     }
     const nodes = new Set(wanted.filter(layer => !layer.part).map(layer => layer.node))
     const gone = new Set<string>()
     for (const layer of wanted) {
       const key = keyOf(layer)
-      const children = layer.part ? [] : (inside.get(layer.node) ?? []).map(keyOf)
       const known = this.layers.get(key)
-      if (known) this.update(layer, known, children)
+      if (known) this.update(layer, known)
       else if (layer.parent && nodes.has(layer.parent) && (gone.has(layer.parent) || notesOf(this.layers.get(layer.parent)).inside.includes(digestOf(key)))) {
         // What was deleted in the film stays deleted, with all that lay in it, unless it is sent by itself.
         if (!layer.part) gone.add(layer.node)
         this.kept.removed++
-      } else this.create(layer, children)
+      } else this.create(layer)
     }
     this.removeLeft(new Set(wanted.map(keyOf)), nodes)
-    for (const keys of this.sorted) this.arrange(keys)
+    this.reorder()
   }
 
   // Whether the film takes what the design wants. Only where both have changed somebody must choose.
@@ -153,24 +154,20 @@ class Merge implements Merged {
   private metaOf({ node, part }: Wanted, notes: Notes, known?: FilmLayer) {
     return { origin: { source: 'design', doc: this.doc, node, ...(part && { part }) }, data: withNotes(known?.meta?.data, notes) }
   }
-  private create(layer: Wanted, children: string[]) {
-    const { node, part, title, kind, parent, parts } = layer
+  private create(layer: Wanted) {
+    const { node, part, form, title, kind, parent, parts } = layer
     const fields: Fields = { ...layer.fields, ...(parent && { parent }) }
-    const id = this.free.free(part ? `${this.ids.get(node)}-${part}` : node)
+    const id = this.free.free(part ? `${this.ids.get(node)}-${part}` : form ? `${node}-${form}` : node)
     parts.forEach(part => this.free.take(`${id}-${part.name}`))
     const sent = new Map([...Object.entries(fields).map(([field, value]): [string, string] => [field, digestOf(value)]), ['range', rangeDigest(this.range)]])
     const home = parent && this.ids.get(parent)
-    this.last ??= home && this.blockOf(home).at(-1)
-    const at = this.last === undefined || this.last === this.order.at(-1) ? this.order.length : this.order.indexOf(this.last) + 1
     const { name, visible, blend, isolate, space, styles, letters, mask, parent: _, ...props } = Object.fromEntries(propsIn(fields))
     this.commands.push({
-      op: 'add_layer', id, artboard: this.board.id, name, kind, range: this.range, ...(home && { parent: home }), ...(at < this.order.length && { index: at }),
-      ...(blend !== undefined && { blend }), ...(isolate !== undefined && { isolate }), ...(space !== undefined && { transform_3d: space }), meta: this.metaOf(layer, { sent, inside: children.map(digestOf) }), props: fixed(Object.entries(props)),
+      op: 'add_layer', id, artboard: this.board.id, name, kind, range: this.range, ...(home && { parent: home }),
+      ...(blend !== undefined && { blend }), ...(isolate !== undefined && { isolate }), ...(space !== undefined && { transform_3d: space }), meta: this.metaOf(layer, { sent, inside: this.childrenOf(layer).map(digestOf) }), props: fixed(Object.entries(props)),
     })
-    this.order.splice(at, 0, id)
-    this.parents.set(id, home || undefined)
     this.know(keyOf(layer), id)
-    this.last = id
+    this.put(id, layer, home || undefined)
     const keyed = Object.fromEntries(Object.entries(props).filter(([, value]) => isKeyed(value)))
     for (const [field, value] of Object.entries({ ...keyed, styles, letters, mask, visible })) if (value !== undefined) this.commands.push(...setting(id, field, value, undefined, this.layerOf))
     for (const part of parts) this.addPart(id, part, fields)
@@ -184,10 +181,10 @@ class Merge implements Merged {
 
   // Layers that are there
 
-  private update(layer: Wanted, known: FilmLayer, children: string[]) {
+  private update(layer: Wanted, known: FilmLayer) {
     const notes = notesOf(known)
     const [now, sent] = [this.now(known), new Map(notes.sent)]
-    if (known.kind.type !== layer.kind.type) return this.replace(layer, known, children)
+    if (known.kind.type !== layer.kind.type) return this.replace(layer, known)
     const before = this.commands.length
     const fields: Fields = { ...layer.fields, ...(layer.parent && { parent: layer.parent }) }
     const parts = this.updateParts(layer, known, now, sent)
@@ -195,17 +192,20 @@ class Merge implements Merged {
       const part = wholeOf(field)
       if (field === 'range' || field.endsWith('/') || (part && !parts.has(part))) continue
       const [wanted, old, current] = [digestOf(fields[field]), notes.sent.get(field) ?? '', digestOf(now[field])]
+      // A mask that was made anew is another layer now.
+      const isBare = field === 'mask' && this.bare.delete(known.id) && wanted === current
+      if (isBare) this.commands.push(...setting(known.id, field, fields[field], undefined, this.layerOf))
       if (wanted === old) continue
       const answer = wanted === current ? 'no' : this.takes(layer, field, { design: fields[field], stage: now[field] }, current !== old)
       if (answer === 'open') continue
       if (answer === 'yes') this.changed(layer, field, setting(known.id, field, fields[field], now[field], this.layerOf))
-      if (answer === 'yes' && field === 'parent') this.putAbove(known.id, this.ids.get(fields.parent as string))
+      if (answer === 'yes' && field === 'mask') this.masks.delete(known.id)
+      if (answer === 'yes' && field === 'parent') this.put(known.id, layer, this.ids.get(fields.parent as string))
       // Where the film's value was chosen nobody is asked again until the design changes once more.
       note(sent, field, wanted)
     }
     this.countKept(known, now, sent)
-    this.last = known.id
-    const inside = this.orderOf(layer, notes.inside, children)
+    const inside = this.orderOf(layer, known.id, notes.inside)
     if (this.commands.length > before || String(inside) !== String(notes.inside) || String([...sent]) !== String([...notes.sent]))
       this.commands.push({ op: 'set_layer', layer: known.id, meta: this.metaOf(layer, { sent, inside }, known) })
   }
@@ -257,33 +257,36 @@ class Merge implements Merged {
   }
 
   // A layer's kind is fixed: another one takes its place.
-  private replace(layer: Wanted, known: FilmLayer, children: string[]) {
-    if (this.takes(layer, 'kind', { design: layer.kind.type, stage: known.kind.type }, this.isChanged(known)) !== 'yes') {
-      this.last = known.id
-      return
-    }
+  private replace(layer: Wanted, known: FilmLayer) {
+    if (this.takes(layer, 'kind', { design: layer.kind.type, stage: known.kind.type }, this.isChanged(known)) !== 'yes') return
     this.removeLayer(known)
-    this.create(layer, children)
+    this.create(layer)
   }
   // Whether the film has touched it, or put something into it.
   private isChanged(layer: FilmLayer): boolean {
     const { sent } = notesOf(layer)
     const now = this.now(layer)
     return [...partsOf(layer)].some(part => !partName(layer.id, part.id)) || [...Object.keys(now), ...sent.keys()].some(field => field !== 'range' && digestOf(now[field]) !== (sent.get(field) ?? ''))
-      || this.board.layers.some(child => child.parent === layer.id && (!this.origins.has(child.id) || this.isChanged(child)))
+      || this.board.layers.some(child => this.parents.get(child.id) === layer.id && (!this.origins.has(child.id) || this.isChanged(child)))
   }
   private removeLayer(layer: FilmLayer) {
-    this.commands.push({ op: 'remove_layer', layer: layer.id, with_children: true })
     const gone = new Set(this.blockOf(layer.id))
-    this.order = this.order.filter(id => !gone.has(id))
+    this.takeOut(layer.id)
+    for (const [id, mask] of this.masks) {
+      if (!gone.has(mask) || gone.has(id)) continue
+      this.commands.push({ op: 'set_mask', layer: id, mask: null })
+      this.masks.delete(id)
+      this.bare.add(id)
+    }
+    this.commands.push({ op: 'remove_layer', layer: layer.id, with_children: true })
     for (const id of gone) {
+      this.parents.delete(id)
+      this.masks.delete(id)
       const key = this.origins.get(id)
       if (key === undefined) continue
-      this.origins.delete(id)
       this.ids.delete(key)
       this.layers.delete(key)
     }
-    if (this.last && gone.has(this.last)) this.last = undefined
   }
   // What the design has taken out of a group that is sent again.
   private removeLeft(wanted: ReadonlySet<string>, groups: ReadonlySet<string>) {
@@ -305,46 +308,60 @@ class Merge implements Merged {
 
   // Order
 
-  private blockOf(id: string): string[] {
-    const isInside = (other: string | undefined): boolean => other !== undefined && (other === id || isInside(this.parents.get(other)))
-    return this.order.filter(isInside)
+  private childrenOf = (layer: Wanted) => (layer.part ? [] : this.inside.get(layer.node) ?? [])
+  private blockOf = (id: string): string[] => [id, ...(this.groups.get(id) ?? []).flatMap(this.blockOf)]
+  private takeOut(id: string) {
+    const parent = this.parents.get(id)
+    if (parent) this.groups.set(parent, this.groups.get(parent)!.filter(other => other !== id))
   }
-  private reorder(next: string[]) {
-    next.forEach((id, index) => {
-      if (this.order[index] === id) return
-      this.commands.push({ op: 'reorder_layer', layer: id, index })
-      this.order.splice(this.order.indexOf(id), 1)
-      this.order.splice(index, 0, id)
-    })
-  }
-  // With all that lies in it, above what was handled last.
-  private putAbove(id: string, parent: string | undefined) {
+  // Into a group, above what lies directly below it in the design.
+  private put(id: string, layer: Wanted, parent: string | undefined) {
+    this.takeOut(id)
     this.parents.set(id, parent)
-    const block = this.blockOf(id)
-    const rest = this.order.filter(id => !block.includes(id))
-    const at = this.last === undefined ? rest.length : rest.indexOf(this.last) + 1
-    this.reorder([...rest.slice(0, at), ...block, ...rest.slice(at)])
+    if (!parent) return
+    const list = this.groups.get(parent) ?? []
+    const siblings = this.inside.get(layer.parent)!
+    const below = siblings.slice(0, siblings.indexOf(keyOf(layer))).findLast(key => list.includes(this.ids.get(key)!))
+    const at = below ? list.indexOf(this.ids.get(below)!) + 1 : layer.parent && this.ids.get(layer.parent) === parent && siblings.length > 1 ? 0 : list.length
+    this.groups.set(parent, list.toSpliced(at, 0, id))
+    this.moved.add(parent)
   }
   // What a group notes of its content, in the order that was sent. When the design has changed it since, the film
   // follows.
-  private orderOf(layer: Wanted, before: readonly string[], children: readonly string[]): string[] {
+  private orderOf(layer: Wanted, group: string, before: readonly string[]): string[] {
+    const children = this.childrenOf(layer)
     const wanted = children.map(digestOf)
     const after = [...new Set([...wanted, ...before])]
-    const known = children.filter(key => this.layers.has(key) && before.includes(digestOf(key)))
+    const list = this.groups.get(group) ?? []
+    const known = children.filter(key => list.includes(this.ids.get(key)!) && before.includes(digestOf(key)))
     const sorted = (places: readonly string[], placeOf: (key: string) => string) => [...known].sort((a, b) => places.indexOf(placeOf(a)) - places.indexOf(placeOf(b)))
     const byNote = sorted(before, digestOf)
     if (String(known) === String(byNote)) return after
-    const byFilm = sorted(this.order, key => this.ids.get(key)!)
+    const byFilm = sorted(list, key => this.ids.get(key)!)
     if (String(byFilm) === String(known)) return after
     const answer = this.takes(layer, 'order', { design: known, stage: byFilm }, String(byFilm) !== String(byNote))
-    if (answer === 'yes') this.sorted.push(known)
-    if (answer === 'yes') this.change.push({ key: keyFor(layer, 'order'), title: layer.title })
+    if (answer === 'yes') {
+      const ids = known.map(key => this.ids.get(key)!), places = new Set(ids)
+      this.groups.set(group, list.map(id => (places.has(id) ? ids.shift()! : id)))
+      this.moved.add(group)
+      this.change.push({ key: keyFor(layer, 'order'), title: layer.title })
+    }
     return answer === 'open' ? [...new Set([...before, ...wanted])] : after
   }
-  private arrange(keys: readonly string[]) {
-    const blocks = keys.filter(key => this.layers.has(key)).flatMap(key => this.blockOf(this.ids.get(key)!))
-    const moved = new Set(blocks)
-    this.reorder(this.order.map(id => (moved.has(id) ? blocks.shift()! : id)))
+  // Groups whose content has changed lie in one piece again; everything else stays where it is.
+  private reorder() {
+    const rootOf = (id: string): string => (this.parents.get(id) ? rootOf(this.parents.get(id)!) : id)
+    const roots = new Set([...this.moved].filter(id => this.parents.has(id)).map(rootOf))
+    if (!roots.size) return
+    const order = [...this.parents.keys()]
+    const pieces = new Map([...roots].map(root => [root, this.blockOf(root)]))
+    const inPieces = new Set([...pieces.values()].flat())
+    order.flatMap(id => pieces.get(id) ?? (inPieces.has(id) ? [] : id)).forEach((id, index) => {
+      if (order[index] === id) return
+      this.commands.push({ op: 'reorder_layer', layer: id, index })
+      order.splice(order.indexOf(id, index), 1)
+      order.splice(index, 0, id)
+    })
   }
 }
 

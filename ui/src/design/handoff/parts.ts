@@ -1,5 +1,5 @@
 // Paints, lines and effects of a node as the parts of a film's layer. Each part has a name of its own in its node, by
-// which it is found again; what it says stands in `fields` as "fill-1/color", its kind as "fill-1/".
+// which it is found again (a kind's name is never given to another: films don't take an ID for two kinds); what it says stands in `fields` as "fill-1/color", its kind as "fill-1/".
 import type { Point } from '../../kit/geometry'
 import type { Value } from '../../film/document'
 import type { PathPoint } from '../../kit/paths'
@@ -48,7 +48,7 @@ export function filmPaths(path: Path): Value[] {
     return { closed, points }
   })
 }
-export function addOutline(parts: Parts, path: Path, parent: string, name = 'outline') {
+export function addOutline(parts: Parts, path: Path, parent: string, name = 'path') {
   filmPaths(path).forEach((contour, at) => parts.add('shapes', at ? `${name}-${at + 1}` : name, 'shape_bezier', { path: contour }, parent))
 }
 // Boxes and ellipses stay what they are, so that films can change their size.
@@ -56,11 +56,11 @@ function addShape(parts: Parts, node: Shape | Frame, parent: string) {
   const { w, h } = boxOf(node)
   const middle = { 'center.x': w / 2, 'center.y': h / 2 }
   const kind = node.kind === 'frame' ? 'rect' : node.shape ?? 'rect'
-  if (kind === 'ellipse') return parts.add('shapes', 'outline', 'shape_ellipse', { ...middle, 'radius.x': w / 2, 'radius.y': h / 2 }, parent)
+  if (kind === 'ellipse') return parts.add('shapes', 'ellipse', 'shape_ellipse', { ...middle, 'radius.x': w / 2, 'radius.y': h / 2 }, parent)
   if (kind !== 'rect') return addOutline(parts, outlineOf(node), parent)
   const [tl, tr, br, bl] = radiiOf(node.radius, w, h)
   const corners: Props = node.radius === undefined ? {} : { 'corners.tl': tl, 'corners.tr': tr, 'corners.br': br, 'corners.bl': bl }
-  parts.add('shapes', 'outline', 'shape_rect', { ...middle, width: w, height: h, ...corners }, parent)
+  parts.add('shapes', 'rect', 'shape_rect', { ...middle, width: w, height: h, ...corners }, parent)
 }
 
 // Paints
@@ -76,7 +76,7 @@ function addRamp(parts: Parts, name: string, paint: Extract<Paint, { from?: unkn
   const from = paint.from ?? (linear ? [0.5, 0] : [0.5, 0.5]), to = paint.to ?? (linear ? [0.5, 1] : [1, 0.5])
   const [x, y] = [from[0] * w, from[1] * h], [dx, dy] = [to[0] * w - x, to[1] * h - y]
   const gradient: Value = { stops: (paint.stops ?? [[0, '#000000ff'], [1, '#ffffffff']]).map(([offset, color]) => ({ offset, color })) }
-  const brush = `${name}-paint`
+  const brush = `${name}-${paint.kind}`
   if (linear) return parts.add('shapes', brush, 'shape_linear', { gradient, 'start.x': x, 'start.y': y, 'end.x': x + dx, 'end.y': y + dy }, name)
   const radius = Math.max(Math.hypot(dx, dy), 1e-3), angle = (Math.atan2(dy, dx) * 180) / Math.PI
   const center = { 'center.x': x, 'center.y': y }
@@ -117,7 +117,7 @@ function addPaint(parts: Parts, name: string, kind: 'shape_fill' | 'shape_stroke
   const [a, , , d, e, f] = placeImage({ paint, size, opacity }, picture.size, picture.size)
   const tiled = paint.kind === 'pattern' || paint.fit === 'tile'
   parts.add('shapes', name, kind, own, parent)
-  parts.add('shapes', `${name}-paint`, 'shape_pattern', { image: word(picture.media), mode: word(tiled ? 'repeat' : 'pad'), ...(!tiled && { outside: word('transparent') }) }, name)
+  parts.add('shapes', `${name}-picture`, 'shape_pattern', { image: word(picture.media), mode: word(tiled ? 'repeat' : 'pad'), ...(!tiled && { outside: word('transparent') }) }, name)
   addPlace(parts, name, { 'position.x': e, 'position.y': f, 'scale.x': a, 'scale.y': d })
   return true
 }
@@ -175,9 +175,9 @@ export function addEffects(parts: Parts, node: Node) {
   }
   effect.inner?.forEach((shadow, at) => add(`inner-${at + 1}`, 'inner_shadow', { ...shadowProps(shadow, gain), size: shadow.radius, blend_mode: word(shadow.blend ?? 'normal'), composite: word('over') }))
   ;[effect.shadow, ...(effect.additional ?? [])].forEach((shadow, at) => {
-    if (shadow) add(`shadow-${at + 1}`, shadow.blend ? 'blended_shadow' : 'drop_shadow', { ...shadowProps(shadow, gain), softness: shadow.radius, show_behind: shadow.behind, source: word('original'), ...(shadow.blend && { blend_mode: word(shadow.blend) }) })
+    if (shadow) add(`${shadow.blend ? 'blended' : 'shadow'}-${at + 1}`, shadow.blend ? 'blended_shadow' : 'drop_shadow', { ...shadowProps(shadow, gain), softness: shadow.radius, show_behind: shadow.behind, source: word('original'), ...(shadow.blend && { blend_mode: word(shadow.blend) }) })
   })
-  if (ramp) add('blur', 'progressive_blur', { start_radius: ramp.radius, end_radius: effect.blur, ...ends(ramp) })
+  if (ramp) add('ramp', 'progressive_blur', { start_radius: ramp.radius, end_radius: effect.blur, ...ends(ramp) })
   else if (effect.blur) add('blur', 'gaussian_blur', { blurriness: effect.blur, ...triangle })
   effect.noise?.forEach((grain, at) => add(`noise-${at + 1}`, 'noise', grainProps(grain)))
   if (texture) add('texture', 'texture', { clip_to_shape: texture.clip, ...gain, radius: texture.radius, ...seeds(texture.seed), size_x: texture.size[0], size_y: texture.size[1] })
