@@ -5,6 +5,7 @@
 #include "agents/answers.h"
 #include "agents/command.h"
 #include "agents/providers.h"
+#include "base/unicode.h"
 
 namespace app {
 
@@ -30,7 +31,9 @@ Result<void, std::string> send(const LineTalk& talk, std::string_view method, st
 AgentAnswer ask(const LineTalk& talk, std::string_view method, uint64_t id, Object params) {
     TRY(send(talk, method, id, std::move(params)));
     for (;;) {
-        const auto reply = parse_json(TRY(talk.next()));
+        const std::string line = TRY(talk.next());
+        if (!is_utf8(line)) return fail(std::string("stream did not contain valid UTF-8"));
+        const auto reply = parse_json(line);
         const auto* answered = reply ? json_member_of<uint64_t>(*reply, {"id"}) : nullptr;
         if (!answered || *answered != id) continue;
         const JsonValue* result = reply->find("result");

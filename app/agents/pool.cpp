@@ -88,7 +88,7 @@ PoolAnswer run_cli_account_pool(const OneShotJob& job, const PoolWording& wordin
         if (!program) continue;
         OneShotJob own = job;
         own.model = resolve_account_model(account, chosen->selection, job.model);
-        own.effort = chosen->selection.effort;
+        if (!chosen->selection.effort.empty()) own.effort = chosen->selection.effort;
         const std::string via = fill("{} ({})", provider_name(account.provider),
                                      account.email.empty() ? account.label : account.email);
         AiUsage usage;

@@ -138,6 +138,7 @@ void read_agy_status(CliAccount& account, bool succeeded, std::string_view outpu
         const size_t open = who.find('('), close = open == who.npos ? open : who.find(')', open);
         if (close != who.npos) account.plan = who.substr(open + 1, close - open - 1);
     }
+    if (account.plan.empty()) account.plan = "Google AI (AGY)";
 }
 
 namespace {
@@ -215,7 +216,6 @@ void probe_agy(CliAccount& account, const fs::path& program) {
     if (const auto run = ask(program, account, {"login", "--status"})) {
         read_agy_status(account, run->exit.succeeded(), run->output + "\n" + run->exit.error_text);
     }
-    if (account.plan.empty()) account.plan = "Google AI (AGY)";
     if (!account.logged_in) {
         account.status_note = login_needed;
     } else if (const auto run = ask(program, account, {"usage", "--json"})) {

@@ -5,6 +5,7 @@ import { call } from '../../native/native'
 class Accounts {
   reply = $state.raw<AccountsReply | null>(null)
   asking = $state(false)  // the agents, which takes seconds
+  slow = $state(false)  // there is no answer yet, and it isn't coming at once
   codexModels = $state.raw<Record<string, CodexModel[]>>({})  // by account
   #newest = 0
   #asked = new Set<string>()
@@ -15,7 +16,10 @@ class Accounts {
     const reply = await answer
     if (number === this.#newest) this.reply = reply
   }
-  read = () => this.take(call('cli_accounts_list'))
+  read(): Promise<void> {
+    setTimeout(() => (this.slow = true), 300)
+    return this.take(call('cli_accounts_list'))
+  }
   async refresh(): Promise<void> {
     if (this.asking) return
     this.asking = true
