@@ -17,6 +17,7 @@ import { spawnSync } from 'node:child_process'
 import { appendFileSync, existsSync, mkdirSync, readFileSync, readSync, symlinkSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { isatty } from 'node:tty'
 import { fileURLToPath } from 'node:url'
 
 const names = ['claude', 'codex', 'agy', 'gemini', 'xdg-terminal-exec']
@@ -107,7 +108,7 @@ if (names.includes(program)) {
     (!play.file || existsSync(filled(play.file)))
   const found = plays.find(fits)
   const isTerminal = program === 'xdg-terminal-exec'
-  const takesAll = found && !found.steps?.some((step) => step.read)
+  const takesAll = found && !isatty(0) && !found.steps?.some((step) => step.read)
   const input = takesAll ? readFileSync(0, 'utf8') : ''
   const environment = Object.fromEntries(Object.entries(process.env).filter(([name]) => /^(HOME|PATH|XDG|CLAUDE|CODEX)/.test(name)))
   const run = { program, arguments: words, folder: process.cwd(), environment, input }
