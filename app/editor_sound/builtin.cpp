@@ -10,6 +10,7 @@
 #include "editor_synth/effects.h"
 #include "editor_synth/loudness.h"
 #include "editor_synth/music.h"
+#include "system/tools.h"
 
 namespace app {
 
@@ -32,6 +33,13 @@ double read_length(std::string_view text) {
     if (word == "nan") return std::numeric_limits<double>::quiet_NaN();
     if (word == "inf" || word == "infinity") length = text[0] == '-' ? 0 : 600;
     return std::clamp(length, 3.0, 600.0);
+}
+
+// Ten minutes of music take 400 MB while they are made.
+Frames render_in_turn(Mood mood, double seconds) {
+    static RunLimiter limiter(3);
+    const RunLimiter::Place place = limiter.take();
+    return render_music(mood, seconds);
 }
 
 struct Builtin {
@@ -61,7 +69,7 @@ std::optional<Builtin> find_builtin(const std::string& key) {
         SoundEntry entry = describe(key, kind, moods[size_t(*mood)]);
         const double seconds = entry.seconds = read_length(take_piece(rest));
         entry.title += fill(" {}초", fixed_number(seconds, 0));
-        return Builtin{std::move(entry), [=] { return std::isnan(seconds) ? Frames() : render_music(*mood, seconds); }};
+        return Builtin{std::move(entry), [=] { return std::isnan(seconds) ? Frames() : render_in_turn(*mood, seconds); }};
     }
     return std::nullopt;
 }

@@ -19,10 +19,11 @@ class Library {
   jobs = $state.raw<Job[]>([])
   over = $state(false)  // files are held over the window
   #favourites = new Pref<string[]>('sound-favourites', [])
+  #lengths = new Pref<string[]>('sound-lengths', [])  // keys of music that the user keeps
   #leaving = new SvelteMap<string, () => void>()  // deleted, but not for good yet: what takes that back
   #numbers = 0
 
-  sounds = $derived.by((): Sound[] => (this.list ? allSounds(this.list, this.#favourites.value).filter(sound => !this.#leaving.has(sound.key)) : []))
+  sounds = $derived.by((): Sound[] => (this.list ? allSounds(this.list, this.#lengths.value).filter(sound => !this.#leaving.has(sound.key)) : []))
   chosen = $derived(this.sounds.find(sound => sound.key === this.current))
 
   read = () => call('sound_list').then(list => { this.list = list; this.fault = '' }, failure => { this.fault = refusal(failure).message })
@@ -31,6 +32,10 @@ class Library {
   favour(key: string, wanted = !this.isFavourite(key)) {
     const others = this.#favourites.value.filter(other => other !== key)
     this.#favourites.value = wanted ? [key, ...others] : others
+  }
+  keepLength(key: string) {
+    this.#lengths.value = [key, ...this.#lengths.value.filter(other => other !== key)]
+    this.current = key
   }
 
   // ---- What comes in
@@ -60,15 +65,18 @@ class Library {
   async bring(kind: Kind) {
     const filters = [{ name: '소리', extensions }]
     const paths = await shell<string[]>('open_files', { title: '소리 가져오기', many: true, filters }).catch(failure => { floating.complain(refusal(failure).message); return [] })
+    let before: Promise<unknown> = Promise.resolve()
     for (const path of paths) {
-      await this.work({ kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중' }, async () => {
-        const [sound] = await call('sound_import', { paths: [path], kind }).catch(failure => {
-          throw refusal(refusal(failure).message.replace(`${path}: `, ''))
-        })
-        this.#leaving.get(sound!.key)?.()
-        this.current = sound!.key
-      })
+      const turn = before
+      before = this.work({ kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중' }, () => turn.then(() => this.#import(path, kind)))
     }
+  }
+  async #import(path: string, kind: Kind) {
+    const [sound] = await call('sound_import', { paths: [path], kind }).catch(failure => {
+      throw refusal(refusal(failure).message.replace(`${path}: `, ''))
+    })
+    this.#leaving.get(sound!.key)?.()  // it was on its way out
+    this.current = sound!.key
   }
   // Files that are dragged over the window.
   follow(dropped: (x: number, y: number) => void): () => void {
@@ -87,6 +95,11 @@ class Library {
 
   // For good only when nobody takes it back.
   remove(sound: Sound) {
+    if (sound.kept) {
+      const before = this.#lengths.value
+      this.#lengths.value = before.filter(key => key !== sound.key)
+      return floating.say(`“${sound.title}” 지움`, { name: '되돌리기', run: () => (this.#lengths.value = before) })
+    }
     const stay = () => {
       clearTimeout(timer)
       off()

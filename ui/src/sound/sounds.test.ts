@@ -12,9 +12,9 @@ const list: SoundList = {
 }
 
 test('one list of what is saved, kept and built in', () => {
-  const sounds = allSounds(list, ['sfx:pop', 'bgm:tech:45', 'bgm:tech:30', 'bgm:gone:9'])
+  const sounds = allSounds(list, ['bgm:tech:45', 'bgm:gone:9'])
   expect(sounds.map(sound => sound.key)).toEqual(['own:1', 'eleven:2', 'bgm:tech:45', 'sfx:pop', 'bgm:tech:30'])
-  expect(sounds[2]).toMatchObject({ title: '테크', about: '앱, AI 기능 소개', more: '또렷한 아르페지오', seconds: 45, bpm: 112, own: false })
+  expect(sounds[2]).toMatchObject({ title: '테크', about: '앱, AI 기능 소개', more: '또렷한 아르페지오', seconds: 45, bpm: 112, kept: true })
   const found = (words: string) => find(sounds, words).map(sound => sound.title)
   expect(found(' POP 효과음')).toEqual(['팝'])
   expect(found('안녕')).toEqual(['인사'])
@@ -22,7 +22,7 @@ test('one list of what is saved, kept and built in', () => {
   expect([musicKey('tech', 1), musicKey('tech', 12.34), musicKey('tech', 9999)]).toEqual(['bgm:tech:3', 'bgm:tech:12.3', 'bgm:tech:600'])
 })
 
-const sound = (part: Partial<Sound>): Sound => ({ key: 'k', kind: 'sfx', title: '', about: '', more: '', tags: [], seconds: 1, hit: 0, bpm: 0, made: 0, own: true, ...part })
+const sound = (part: Partial<Sound>): Sound => ({ key: 'k', kind: 'sfx', title: '', about: '', more: '', tags: [], seconds: 1, hit: 0, bpm: 0, made: 0, own: true, kept: false, ...part })
 
 test('effects stand where they hit, music at its beginning', () => {
   const scale = scaleOf([sound({})])

@@ -16,6 +16,7 @@ export interface Sound {
   bpm: number    // 0: nobody knows
   made: number   // ms; 0: it came with the program
   own: boolean   // may be renamed and deleted
+  kept: boolean  // music of a length that the user chose
 }
 
 // "앱 · AI 기능 소개. 또렷한 아르페지오와 단단한 박자": the first sentence tells what for.
@@ -29,20 +30,19 @@ export const heardLength = 30  // of moods: each length is a file of its own
 
 function saved(entry: SoundEntry): Sound {
   const { key, title, about, tags, seconds, hit, created_at } = entry
-  return { key, kind: entry.kind as Kind, title, about: entry.source === 'own' ? '가져온 파일' : about, more: '', tags, seconds: seconds ?? 0, hit: hit ?? 0, bpm: 0, made: created_at, own: true }
+  return { key, kind: entry.kind as Kind, title, about: entry.source === 'own' ? '가져온 파일' : about, more: '', tags, seconds: seconds ?? 0, hit: hit ?? 0, bpm: 0, made: created_at, own: true, kept: false }
 }
 
-// Music of other lengths has no row: its key says all.
-export function allSounds(list: SoundList, kept: string[]): Sound[] {
-  const effects = list.sfx.map((row): Sound => ({ ...row, kind: 'sfx', more: '', bpm: 0, made: 0, own: false }))
-  const music = (id: string, seconds: number): Sound[] => list.moods.filter(mood => mood.id === id).map(mood => {
+// Music of other lengths has no row: `lengths` are its keys, which say all.
+export function allSounds(list: SoundList, lengths: string[]): Sound[] {
+  const effects = list.sfx.map((row): Sound => ({ ...row, kind: 'sfx', more: '', bpm: 0, made: 0, own: false, kept: false }))
+  const music = (id: string, seconds: number, kept: boolean): Sound[] => list.moods.filter(mood => mood.id === id).map(mood => {
     const [about, more] = sentences(mood.about)
-    return { key: musicKey(id, seconds), kind: 'bgm', title: mood.title, about, more, tags: mood.tags, seconds, hit: 0, bpm: mood.bpm, made: 0, own: false }
+    return { key: musicKey(id, seconds), kind: 'bgm', title: mood.title, about, more, tags: mood.tags, seconds, hit: 0, bpm: mood.bpm, made: 0, own: false, kept }
   })
-  const moods = list.moods.flatMap(mood => music(mood.id, heardLength))
-  const known = new Set(moods.map(sound => sound.key))
-  const lengths = kept.filter(key => key.startsWith('bgm:') && !known.has(key)).flatMap(key => music(key.split(':')[1]!, Number(key.split(':')[2])))
-  return [...list.saved.map(saved), ...lengths, ...effects, ...moods]
+  const moods = list.moods.flatMap(mood => music(mood.id, heardLength, false))
+  const others = lengths.flatMap(key => music(key.split(':')[1]!, Number(key.split(':')[2]), true))
+  return [...list.saved.map(saved), ...others, ...effects, ...moods]
 }
 
 export function find(sounds: Sound[], words: string): Sound[] {

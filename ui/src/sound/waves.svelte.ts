@@ -5,7 +5,8 @@ import type { Sound } from './sounds'
 import { packed, peaks, wavPeaks } from './wave'
 
 const most = 600  // 400 bytes each
-const largest = 40 << 20  // of compressed files: an hour of music
+const largest = 40 << 20  // bytes of compressed files: an hour of music
+const longest = 1200  // seconds: whole films are too much to fetch for a small picture
 
 // Another sound under the same key is another outline.
 const idOf = (sound: Sound) => `${sound.key} ${sound.made}`
@@ -33,7 +34,7 @@ class Waves {
 
   // Rows say so when they appear, and take it back when they go.
   want(sound: Sound): (() => void) | undefined {
-    if (this.#known.has(idOf(sound))) return
+    if (this.#known.has(idOf(sound)) || sound.seconds > longest) return
     this.#waiting.push(sound)
     this.#next()
     return () => (this.#waiting = this.#waiting.filter(other => other !== sound))
