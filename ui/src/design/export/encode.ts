@@ -6,7 +6,7 @@ import { nodeOf, wayTo } from '../document/tree'
 import { mapBox } from '../picture/effects'
 import { inkBox, matrixOf } from '../picture/flatten'
 import type { Box } from '../picture/path'
-import { pixelsOf, Scene, type Shot } from '../picture/scene'
+import { paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
 
 const max_side = 16_000  // of a picture
@@ -27,11 +27,11 @@ export function alone(design: Design, id: string): { only: Design; node: Node } 
 }
 
 // Draws until all fonts and pictures are there.
-async function complete(scene: Scene, changed: () => Promise<void>, draw: () => Promise<ArrayBuffer>): Promise<ArrayBuffer> {
+async function complete(scene: Scene, changed: () => Promise<void>, draw: () => ReturnType<Scene['draw']>): ReturnType<Scene['draw']> {
   for (;;) {
     const next = changed()
-    const reply = await draw()
-    if (scene.ready) return reply
+    const drawn = await draw()
+    if (scene.ready) return drawn
     await next
   }
 }
@@ -56,8 +56,8 @@ export class Camera {
     for (let y = 0; y < height; y += strip) for (let x = 0; x < width; x += strip) {
       const [w, h] = [Math.min(strip, width - x), Math.min(strip, height - y)]
       const view: Matrix = [scale, 0, 0, scale, -left * scale - x, -top * scale - y]
-      const shot = { width: w, height: h, view, sight: { scale, box: [left, top, right, bottom] as Box }, ...more, once: !this.keeps }
-      pen.putImageData(pixelsOf(await complete(this.scene, changed, () => this.scene.draw(design, shot)), w, h), x, y)
+      const shot = { width: w, height: h, view, sight: { scale, box: [left, top, right, bottom] as Box }, ...more, once: !this.keeps, whole: true }
+      paint(pen, await complete(this.scene, changed, () => this.scene.draw(design, shot)), w, h, x, y)
     }
     return canvas
   }

@@ -57,6 +57,9 @@ function levelOf(scopes: Scopes): number {
   return level
 }
 
+// Nothing is blurred, mixed or cut by a mask: what changes, changes only where it lies.
+export const isPlain = (items: readonly Item[]) => items.every(({ scopes }) => levelOf(scopes) < 0)
+
 // The groups in sight that need a picture of their own, with the area of what they hold.
 function groupsIn(items: readonly Item[], { box: [left, top, right, bottom] }: Sight): Map<string, { count: number; area: number; scope: Scope }> {
   const groups = new Map<string, { count: number; area: number; scope: Scope }>()

@@ -4,7 +4,7 @@ import { host } from '../../native/native'
 import type { Design } from '../document/schema'
 import { fonts } from '../text/fonts'
 import type { Sight } from './fit'
-import { max_pixels, pixelsOf, Scene } from './scene'
+import { max_pixels, paint, Scene } from './scene'
 
 // The canvas point x y lies at the element's top left. Sizes are the element's px, `pixels` the screen's for one of them.
 export interface View { x: number; y: number; zoom: number; width: number; height: number; pixels: number; time?: number; moving?: boolean }
@@ -90,10 +90,10 @@ export class Preview {
         this.beneath = false  // where the program can't show it, the page does
       }
     }
-    const reply = await this.scene.draw(design, shot)
+    const drawn = await this.scene.draw(design, shot)
     const pen = this.canvas.getContext('2d')!
     if (this.canvas.width !== frame.width || this.canvas.height !== frame.height) [this.canvas.width, this.canvas.height] = [frame.width, frame.height]
-    pen.putImageData(pixelsOf(reply, frame.width, frame.height), 0, 0)
+    paint(pen, drawn, frame.width, frame.height)
   }
 }
 

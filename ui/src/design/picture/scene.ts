@@ -3,9 +3,11 @@ import type { Matrix } from '../../kit/geometry'
 import { call } from '../../native/native'
 import type { Design } from '../document/schema'
 import { arrange, max_items, type Slots } from './arrange'
-import { fit, type Sight } from './fit'
+import { fit, isPlain, type Sight } from './fit'
 import { type Flat, flatten } from './flatten'
 import { Pictures } from './images'
+import type { Item } from './records'
+import { type News, newsOf } from './regions'
 
 const out_of_step = '미리보기 동기화 필요'
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
@@ -17,6 +19,7 @@ export interface Shot {
   tile?: number        // side of the tiles that the program keeps
   once?: boolean       // keeps nothing
   source?: Design      // where repeated nodes are found, if not in the design itself
+  whole?: boolean      // all pixels are wanted, not only new ones
   display?: readonly number[]  // shown beneath the page: no pixels come back
 }
 
@@ -29,6 +32,7 @@ export class Scene {
   private pictures: Pictures
   private flat?: Flat
   private slots: Slots = []
+  private last?: Shot
 
   constructor(changed: () => void) { this.pictures = new Pictures(changed) }
 
@@ -51,27 +55,35 @@ export class Scene {
     this.ready = pictures.ready && [...this.flat.entries.values()].every(entry => entry.ready)
     const known = base !== null && !pictures.anew
     const slots = arrange(known ? this.slots : [], items)
-    const changes: [number, unknown][] = []
+    const changes: [number, unknown][] = [], changed: Item[] = this.slots.slice(slots.length).filter(item => item !== null)
     slots.forEach((item, number) => {
-      if (!known || item !== this.slots[number] || (item && this.pictures.differs(item))) changes.push([number, item ? this.pictures.sendable(item) : blank])
+      const old = this.slots[number]
+      if (known && item === old && !(item && this.pictures.differs(item))) return
+      changes.push([number, item ? this.pictures.sendable(item) : blank])
+      if (item) changed.push(item)
+      if (old) changed.push(old)
     })
+    const news = known && this.last && !shot.display && !shot.whole ? newsOf(this.last, shot, !changed.length ? [] : isPlain(items) ? changed : null) : null
     this.slots = slots
+    this.last = shot
     const { width, height, view, background = [0, 0, 0, 0], tile = 0, moving = false, once = false } = shot
-    return {
-      session: this.session, p3: false, tile, zooming: moving, transient: once, regions: [], images: pictures.bitmaps, base: known ? base : null,
+    const packet = {
+      session: this.session, p3: false, tile, zooming: moving, transient: once, regions: news?.regions ?? [], images: pictures.bitmaps, base: known ? base : null,
       width, height, view, background, count: slots.length, changes,
     }
+    return { packet, news }
   }
 
-  // The program's answer: numbers, then pixels. It may have lost the scene: then all goes out once more.
-  async draw(design: Design, shot: Shot): Promise<ArrayBuffer> {
+  // The program's answer: numbers, then pixels, only those of `news` where that is there. It may have lost the scene:
+  // then all goes out once more.
+  async draw(design: Design, shot: Shot): Promise<{ reply: ArrayBuffer; news: News | null }> {
     for (;;) {
-      const packet = this.packet(design, shot)
+      const { packet, news } = this.packet(design, shot)
       this.stamp = null
       try {
         const reply = await ask<ArrayBuffer>('design_preview_frame', { packet, display: shot.display ?? null })
         if (!shot.once) this.stamp = new DataView(reply).getFloat64(0, true)
-        return reply
+        return { reply, news }
       } catch (error) {
         if (packet.base === null || !`${error}`.includes(out_of_step)) throw error
       }
@@ -80,4 +92,15 @@ export class Scene {
 }
 
 const head_bytes = 40
-export const pixelsOf = (reply: ArrayBuffer, width: number, height: number) => new ImageData(new Uint8ClampedArray(reply, head_bytes), width, height)
+export function paint(pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, { reply, news }: Awaited<ReturnType<Scene['draw']>>, width: number, height: number, x = 0, y = 0) {
+  if (news && (news.dx || news.dy)) {
+    pen.globalCompositeOperation = 'copy'
+    pen.drawImage(pen.canvas, news.dx, news.dy)
+    pen.globalCompositeOperation = 'source-over'
+  }
+  let at = head_bytes
+  for (const [left, top, w, h] of news?.regions ?? [[0, 0, width, height] as const]) {
+    pen.putImageData(new ImageData(new Uint8ClampedArray(reply, at, w * h * 4), w, h), x + left, y + top)
+    at += w * h * 4
+  }
+}
