@@ -9,6 +9,8 @@ import { max_pixels, paint, Scene } from './scene'
 // The canvas point x y lies at the element's top left. Sizes are the element's px, `pixels` the screen's for one of them.
 export interface View { x: number; y: number; zoom: number; width: number; height: number; pixels: number; time?: number; moving?: boolean }
 
+const max_refused = 3
+
 // In whole pixels: then what was drawn before can be moved.
 export function frameOf({ x, y, zoom, width, height, pixels }: View) {
   const [w, h] = [Math.max(1, Math.round(width * pixels)), Math.max(1, Math.round(height * pixels))]
@@ -27,7 +29,8 @@ function sightOf({ x, y, zoom, width, height, pixels }: View): Sight {
 export class Preview {
   onproblem: (text: string) => void = () => {}
   onshown: (design: Design, view: View) => void = () => {}  // now on the screen: handles move along
-  private beneath = host.picture  // the program draws under the page
+  private beneath = host.picture  // the program shows it under the page
+  private refused = 0             // how often in a row it couldn't
   private scene = new Scene(() => this.again())
   private stop = fonts.changed(() => this.again())
   private shown?: { design: Design; view: View }
@@ -85,9 +88,10 @@ export class Preview {
         await this.scene.draw(design, { ...shot, display: areaOf(this.canvas) })
         await this.scene.present()
         if (this.canvas.width > 1) this.canvas.width = this.canvas.height = 1  // see-through from now on
+        this.refused = 0
         return
       } catch {
-        this.beneath = false  // where the program can't show it, the page does
+        this.beneath = ++this.refused < max_refused  // then the page shows it
       }
     }
     const drawn = await this.scene.draw(design, shot)
