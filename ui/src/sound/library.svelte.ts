@@ -41,7 +41,7 @@ class Library {
   // ---- What comes in
 
   // Runs it with a row of its own, which stays with the reason when it fails.
-  async work(about: Pick<Job, 'kind' | 'title' | 'about'>, run: () => Promise<unknown>): Promise<void> {
+  async work(about: Pick<Job, 'kind' | 'title' | 'about' | 'failed'>, run: () => Promise<unknown>): Promise<void> {
     const id = ++this.#numbers
     const change = (part: Partial<Job>) => (this.jobs = this.jobs.map(job => (job.id === id ? { ...job, ...part } : job)))
     const again = async () => {
@@ -68,7 +68,7 @@ class Library {
     let before: Promise<unknown> = Promise.resolve()
     for (const path of paths) {
       const turn = before
-      before = this.work({ kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중' }, () => turn.then(() => this.#import(path, kind)))
+      before = this.work({ kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중', failed: '가져오지 못함' }, () => turn.then(() => this.#import(path, kind)))
     }
   }
   async #import(path: string, kind: Kind) {

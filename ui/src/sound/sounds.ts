@@ -94,7 +94,8 @@ export interface Job {
   id: number
   kind: Kind
   title: string
-  about: string
+  about: string   // while it goes on
+  failed: string  // when it didn't work
   since: number
   fault: string
   again?: () => void
