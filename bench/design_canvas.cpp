@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <functional>
 #include <random>
 
@@ -108,55 +109,87 @@ struct Canvas {
         stamp = drawn->stamp;
         packet.changes.clear();
         const auto ms = [](auto d) { return std::chrono::duration<double, std::milli>(d).count(); };
+        const auto* head = reinterpret_cast<const double*>(drawn->head.data());
         if (!name.empty())
-            std::printf("%-28s %7.1f ms, %.1f MB of text read in %.1f ms\n", name.c_str(), ms(end - start),
-                        double(text.size()) / 1e6, ms(parsed - start));
+            std::printf("%-28s %7.1f ms, %.1f MB of text read in %.1f ms, scene %.1f, drawing %.1f\n",
+                        name.c_str(), ms(end - start), double(text.size()) / 1e6, ms(parsed - start), head[2],
+                        head[3]);
         return ms(end - start);
     }
 
     // The frames of one gesture.
     void play(const char* name, int frames, const std::function<void(int)>& step) {
         std::vector<double> times;
+        const std::clock_t begin = std::clock();
         for (int i = 0; i < frames; ++i) {
             step(i);
             times.push_back(send());
         }
+        const double busy = double(std::clock() - begin) * 1000 / CLOCKS_PER_SEC / frames;
         std::ranges::sort(times);
-        std::printf("%-28s %7.1f ms a frame, %.1f at most\n", name, times[times.size() / 2], times.back());
+        std::printf("%-28s %7.1f ms a frame, %.1f at most, %.1f of all cores together\n", name,
+                    times[times.size() / 2], times.back(), busy);
     }
 };
 
-}  // namespace
+// Every fiftieth item of the open frames throws a shadow, a few are blurred.
+void add_effects(std::vector<Item>& items) {
+    for (size_t i = 0; i < items.size(); i += 50) {
+        if (!items[i].scopes.empty()) continue;
+        Effect effect;
+        effect.id = fill("e{}", i);
+        if (i % 500 == 0) {
+            effect.blur = 6;
+        } else {
+            effect.shadow = Shadow{{0, 4}, {0, 0, 0, 0.4f}, 12, 0, false, {}};
+        }
+        items[i].scopes.push_back(EffectGroup{std::move(effect)});
+    }
+}
 
-int main() {
-    Canvas canvas;
-    std::mt19937 random(1);
-    for (int i = 0; i < columns * rows; ++i) canvas.items.push_back(make_item(i, random));
+void measure(Canvas& canvas) {
     for (size_t i = 0; i < canvas.items.size(); ++i) canvas.packet.changes.push_back({i, canvas.items[i]});
     Affine& view = canvas.packet.view;
-    view = {0.24, 0, 0, 0.24, 0, 0};  // all of it is seen
+    const Affine all = {0.24, 0, 0, 0.24, 0, 0};
+    view = all;
     canvas.send("open, all items seen");
     canvas.play("pan, all items seen", 60, [&](int) { view.e -= 9, view.f -= 5; });
     const auto zoom = [&](double by) {
         view = Affine::translate({960, 540}) * Affine::scale(by, by) * Affine::translate({-960, -540}) * view;
     };
     canvas.packet.zooming = true;
-    view = {0.24, 0, 0, 0.24, 0, 0};
+    view = all;
     canvas.play("zoom, all items seen", 30, [&](int) { zoom(0.99); });
     canvas.play("zoom in", 60, [&](int) { zoom(1.05); });
     canvas.packet.zooming = false;
     canvas.send("first frame at rest");
     canvas.play("pan, close", 60, [&](int) { view.e -= 23, view.f -= 11; });
-    view = {0.24, 0, 0, 0.24, 0, 0};
-    canvas.send();
     const auto drag = [&](int) {
         Item& item = canvas.items[5001];
         item.matrix.e += 12;
         item.matrix.f += 5;
         canvas.packet.changes = {{5001, item}};
     };
+    view = all;
+    canvas.send();
     canvas.play("drag, all items seen", 60, drag);
     view = {1, 0, 0, 1, -800, -2300};
     canvas.send();
     canvas.play("drag, close", 60, drag);
+}
+
+}  // namespace
+
+int main() {
+    std::mt19937 random(1);
+    std::vector<Item> items;
+    for (int i = 0; i < columns * rows; ++i) items.push_back(make_item(i, random));
+    Canvas plain;
+    plain.items = items;
+    measure(plain);
+    std::puts("\nwith 100 effects");
+    add_effects(items);
+    Canvas effects;
+    effects.items = items;
+    measure(effects);
 }

@@ -158,6 +158,7 @@ Drawn<Group> make_group(const EffectGroup& effect) {
                  .push = {},
                  .needs_engine = true,
                  .reads_backdrop = reads_backdrop(effect.fx),
+                 .mixes = reads_backdrop(effect.fx),
                  .margin = margin,
                  .shown = {}};
 }
@@ -175,7 +176,11 @@ Drawn<Group> make_group(const Clip& clip) {
 }
 // What is drawn normally on its own and then normally onto the rest needs no group.
 Drawn<Group> make_group(const Blend& blend) {
-    return Group{.scope = blend, .push = {}, .needs_engine = blend.mode != "NORMAL", .shown = {}};
+    return Group{.scope = blend,
+                 .push = {},
+                 .needs_engine = blend.mode != "NORMAL",
+                 .mixes = blend.mode != "NORMAL",
+                 .shown = {}};
 }
 
 size_t hash_scope(const Scope& scope) {

@@ -34,6 +34,7 @@ struct Group {
     std::optional<stage::DrawItem> push;
     bool needs_engine = false;
     bool reads_backdrop = false;
+    bool mixes = false;  // with what lies below, in another way than by covering it
     uint64_t path_cost = 0;
     double margin = 0;         // by which effects grow what they are applied to
     std::optional<Box> shown;  // where a plane lies on the canvas

@@ -155,6 +155,12 @@ Drawn<void> LayerBuilder::add_group(Layers& layers, Run group, const Affine& vie
     if (const auto* plane = std::get_if<Plane>(&scope.scope))
         return add_plane(layers, *plane, group, view, target, level);
     if (std::holds_alternative<Depth>(scope.scope)) return add_depth(layers, group, view, target, level);
+    const auto mixes = [&](uint32_t index) {
+        return std::ranges::any_of(std::span(items_.all[index].scopes).subspan(level + 1),
+                                   [](const GroupPtr& inner) { return inner->mixes; });
+    };
+    if (std::holds_alternative<Clip>(scope.scope) && std::ranges::any_of(group, mixes))
+        return add_open_clip(layers, scope, group, view, target, level);
     return add_plain(layers, scope, group, view, target, level);
 }
 
@@ -180,6 +186,22 @@ Drawn<void> LayerBuilder::add_plain(Layers& layers, const Group& scope, Run grou
     }
     layer.transform = Affine::translate(sheet.corner);
     layers.push_back(std::move(layer));
+    return {};
+}
+
+// What mixes with things below must still see those outside of the clip: so each layer is cut by itself.
+Drawn<void> LayerBuilder::add_open_clip(Layers& layers, const Group& scope, Run group, const Affine& view,
+                                        PictureSize target, size_t level) {
+    const auto& clip = std::get<PushClip>(*scope.push);
+    const DrawList shape = {FillItem{clip.path, view * clip.transform, {1, 1, 1, 1}, clip.fill_rule}};
+    const SceneLayer cut = wrap_layer_content({VectorContent{target.width, target.height, shape}});
+    for (SceneLayer& layer : TRY(build(group, view, target, level + 1))) {
+        Stages stages = stages_of(*layer.content);
+        stages.mattes.push_back({cut, MatteMode::Alpha});
+        if (const auto* staged = std::get_if<StagedContent>(&layer.content->kind))
+            layer.content = staged->inner;
+        layers.push_back(TRY(attach(std::move(layer), std::move(stages))));
+    }
     return {};
 }
 

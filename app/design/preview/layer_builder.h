@@ -33,6 +33,8 @@ class LayerBuilder {
                            PictureSize target, size_t level);
     Drawn<void> add_plain(Layers& layers, const Group& scope, Run group, const Affine& view,
                           PictureSize target, size_t level);
+    Drawn<void> add_open_clip(Layers& layers, const Group& scope, Run group, const Affine& view,
+                              PictureSize target, size_t level);
     Drawn<void> add_matte(Layers& layers, const Matte& matte, Run source, Run targets, const Affine& view,
                           PictureSize target, size_t level);
     Drawn<void> add_plane(Layers& layers, const Plane& plane, Run group, const Affine& view,

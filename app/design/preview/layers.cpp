@@ -15,7 +15,7 @@ namespace app::preview {
 using namespace stage;
 
 Drawn<FrameRenderer*> find_engine(DrawingTools& tools) {
-    if (!tools.engine) {
+    if (!tools.engine || gpu_loss(*tools.engine->gpu)) {
         auto gpu = create_stage_gpu();
         if (!gpu) return refuse(fmt_gpu_error(gpu.error()));
         tools.engine = create_frame_renderer(*std::move(gpu));
@@ -86,6 +86,7 @@ Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> 
         return Pixels{TRY(encoded.pixels(*engine.gpu)), size};
     };
     auto pixels = draw();
+    engine.layers = {};  // they are built anew for each frame, so nothing of them would be used again
     if (!pixels) return refuse(fmt_engine_error(pixels.error()));
     return *std::move(pixels);
 }

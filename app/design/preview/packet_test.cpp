@@ -123,6 +123,11 @@ TEST(Packets, DrawTheirItems) {
          {box(green), box("1,1,0,1", scoped("{'type':'Blend','id':'b','mode':'MULTIPLY'}")),
           box(red, scoped("{'type':'Blend','id':'c','mode':'MULTIPLY'}"), "1,0,0,1,4,0")},
          "ggggkkkk/ggggkkkk/ggggkkkk/ggggkkkk"},
+        {"multiplied within a clip",
+         {box(green), box(red, scoped("{'type':'Clip','id':'c','path':'M 0 0 L 2 0 L 2 2 L 0 2 "
+                                      "Z','matrix':[1,0,0,1,3,1],'evenodd':false},"
+                                      "{'type':'Blend','id':'b','mode':'MULTIPLY'}"))},
+         "gggggggg/gggkkggg/gggkkggg/gggggggg"},
         {"a hard shadow",
          {box(red, effect_scope("'shadow':" + shadow), "1,0,0,1,0,0", "3,2")},
          "rrr...../rrrkk.../..kkk.../........"},

@@ -69,12 +69,19 @@ Box visible_part(const Plane& plane, const Affine& view, PictureSize target) {
 }
 
 // Texels for each unit of the plane: enough for how large it is seen, and no more than a picture can hold.
-double plane_resolution(const Plane& plane, const Box& part, const Affine& view, const Box& shown) {
+double plane_resolution(const Plane& plane, const Box& part, const Affine& view, const Box& shown,
+                        PictureSize target) {
     const Box seen = map_box(view, shown);
     const double stretched =
         std::sqrt(seen.width() * seen.height() / (plane.rect.width() * plane.rect.height()));
     const double wanted = std::clamp(std::max(1.5 * stretched, view_scale(view)), 0.25, 4.0);
-    constexpr double max_side = 8192 - 1, max_area = 12'000'000;
+    constexpr double max_side = 8192 - 1;
+    const auto common = [](double from, double to, uint32_t side) {
+        return std::max(std::min<double>(to, side) - std::max(from, 0.0), 0.0);
+    };
+    const double visible =
+        common(seen.min.x, seen.max.x, target.width) * common(seen.min.y, seen.max.y, target.height);
+    const double max_area = std::clamp(4 * visible, 65'536.0, 12e6);
     const double fits = std::min(max_side / std::max(part.width(), part.height()),
                                  std::sqrt(max_area / (part.width() * part.height())) * 0.99);
     return std::min(wanted, fits);
@@ -87,7 +94,7 @@ Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run grou
     const Box shown = TRY(project_plane(plane));
     const Box part = visible_part(plane, view, target);
     if (part.empty() || part.width() <= 0 || part.height() <= 0) return {};
-    const double factor = plane_resolution(plane, part, view, shown);
+    const double factor = plane_resolution(plane, part, view, shown, target);
     const auto texels = [&](double length) { return std::max(uint32_t(std::ceil(length * factor)), 1u); };
     const Sheet sheet = {{factor, 0, 0, factor, -factor * part.min.x, -factor * part.min.y},
                          {},

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "stage-engine/scene/build.h"
+
 namespace app::preview {
 
 using namespace stage;
@@ -130,9 +132,7 @@ Drawn<Pixels> cut_regions(const Pixels& whole, std::span<const std::array<uint32
     return std::move(all).done();
 }
 
-}  // namespace
-
-Drawn<RenderedPacket> render_design_packet(DesignRenderer& renderer, const Packet& packet, bool displayed) {
+Drawn<RenderedPacket> render(DesignRenderer& renderer, const Packet& packet, bool displayed) {
     std::array<Clock::time_point, 4> moments = {Clock::now()};
     TRY(check_packet(packet));
     SessionScene scene = TRY(take_scene(renderer, packet));
@@ -152,6 +152,16 @@ Drawn<RenderedPacket> render_design_packet(DesignRenderer& renderer, const Packe
                                std::move(pixels)};
     if (!packet.transient) keep_scene(renderer, packet.session, std::move(scene));
     return rendered;
+}
+
+}  // namespace
+
+Drawn<RenderedPacket> render_design_packet(DesignRenderer& renderer, const Packet& packet, bool displayed) {
+    try {
+        return render(renderer, packet, displayed);
+    } catch (const std::bad_alloc&) {
+        return refuse(fmt_engine_error(frame_memory_error().error()));
+    }
 }
 
 }  // namespace app::preview
