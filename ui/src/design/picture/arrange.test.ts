@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { arrange, type Slots } from './arrange'
+import { arrange, nothing, type Slots } from './arrange'
 import type { Item } from './records'
 
 const item = (id: number) => ({ size: [id, id] }) as unknown as Item
@@ -8,7 +8,7 @@ const order = (slots: Slots) => slots.filter(slot => slot).map(slot => slot!.siz
 
 test('an edit sends few items, whatever it does to their order', () => {
   const items = Array.from({ length: 1000 }, (_, i) => item(i))
-  const slots = arrange([], items)
+  const first = arrange(nothing, items)
   const cases: [string, Item[], number][] = [
     ['the same', items, 0],
     ['one replaced', items.with(500, item(-1)), 1],
@@ -20,8 +20,8 @@ test('an edit sends few items, whatever it does to their order', () => {
     ['all new', items.map((_, i) => item(-i)), 1125],
   ]
   for (const [name, next, most] of cases) {
-    const after = arrange(slots, next)
+    const after = arrange(first, next).slots
     expect(order(after), name).toEqual(next.map(each => each.size[0]))
-    expect(changed(slots, after), name).toBeLessThanOrEqual(most)
+    expect(changed(first.slots, after), name).toBeLessThanOrEqual(most)
   }
 })

@@ -24,8 +24,11 @@ function rising(numbers: readonly number[]): Set<number> {
 }
 
 export type Slots = readonly (Item | null)[]
+// What is drawn, and with which number each.
+export interface Order { items: readonly Item[]; numbers: readonly number[]; slots: Slots }
+export const nothing: Order = { items: [], numbers: [], slots: [] }
 
-export function arrange(old: Slots, items: readonly Item[]): Slots {
+function settle(old: Slots, items: readonly Item[], last: boolean): Slots {
   const numbers = new Map<Item, number>()
   old.forEach((item, number) => { if (item) numbers.set(item, number) })
   const known = items.flatMap(item => numbers.get(item) ?? [])
@@ -33,23 +36,39 @@ export function arrange(old: Slots, items: readonly Item[]): Slots {
 
   const slots: (Item | null)[] = []
   let waiting: Item[] = []
-  const settle = (end: number) => {
-    for (const item of waiting) slots.push(item)
-    while (slots.length < end) slots.push(null)
-    waiting = []
-  }
   for (const item of items) {
     const number = numbers.get(item)
-    const stays = number !== undefined && (!kept || kept.has(number)) && number >= slots.length + waiting.length
-    if (stays) settle(number)
-    waiting.push(item)
-    if (stays) settle(0)
+    if (number !== undefined && (!kept || kept.has(number)) && number >= slots.length + waiting.length) {
+      for (const other of waiting) slots.push(other)
+      while (slots.length < number) slots.push(null)
+      slots.push(item)
+      waiting = []
+    } else {
+      waiting.push(item)
+    }
   }
   // Behind the last one there is room for all.
-  const spread = slots.length + waiting.length * (1 + 1 / every) <= max_items
+  const spread = last && slots.length + waiting.length * (1 + 1 / every) <= max_items
   waiting.forEach((item, i) => {
     slots.push(item)
     if (spread && i % every === every - 1) slots.push(null)
   })
   return slots
+}
+
+// Most edits touch few neighbours: then only these are looked at.
+export function arrange(old: Order, items: readonly Item[]): Order {
+  const { length } = old.items
+  let from = 0, behind = 0
+  while (from < length && from < items.length && old.items[from] === items[from]) from++
+  if (from === length && from === items.length) return old
+  while (behind < length - from && behind < items.length - from && old.items[length - 1 - behind] === items[items.length - 1 - behind]) behind++
+  const start = from ? old.numbers[from - 1]! + 1 : 0, end = behind ? old.numbers[length - behind]! : old.slots.length
+  const middle = settle(old.slots.slice(start, end), items.slice(from, items.length - behind), !behind)
+  const fits = middle.length <= end - start || !behind
+  const slots = fits ? [...old.slots.slice(0, start), ...middle, ...Array<null>(Math.max(0, end - start - middle.length)).fill(null), ...old.slots.slice(end)] : settle(old.slots, items, true)
+
+  const numbers: number[] = []
+  slots.forEach((item, number) => { if (item) numbers.push(number) })
+  return { items, numbers, slots }
 }

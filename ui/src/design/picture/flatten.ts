@@ -24,11 +24,11 @@ interface Entry {
   staggered: boolean        // its letters stand apart at this time only
   own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] }  // without its children
   inner?: readonly Scope[]  // around these
-  children?: ReadonlyMap<string, Entry>
+  children?: readonly Entry[]
   items: readonly Item[]    // all of them
 }
 const none: readonly never[] = []
-export interface Flat { items: readonly Item[]; entries: ReadonlyMap<string, Entry> }
+export interface Flat { items: readonly Item[]; entries: readonly Entry[]; ready: boolean }
 
 // Boxes
 
@@ -202,28 +202,41 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   const content = enterAll(node.nodes, inner, old?.children)
   entry.inner = inner.scopes
   entry.children = content.entries
-  entry.ready = ready && [...content.entries.values()].every(child => child.ready)
+  entry.ready = ready && content.ready
   entry.items = [...entry.items, ...content.items]
   return entry
 }
 
+// The old entry of a node; nearly always the one behind the last that was asked for.
+function finder(old: readonly Entry[] | undefined) {
+  let next = 0
+  let all: Map<string, number> | undefined
+  return (id: string): Entry | undefined => {
+    if (!old) return undefined
+    if (old[next]?.node.id !== id) next = (all ??= new Map(old.map((entry, i) => [entry.node.id, i]))).get(id) ?? old.length
+    return old[next++]
+  }
+}
+
 // A mask cuts the siblings after it, up to the next one.
-function enterAll(nodes: readonly Node[], around: Around, old: ReadonlyMap<string, Entry> | undefined): Flat {
-  const entries = new Map<string, Entry>()
-  const items: Item[] = []
+function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] | undefined): Flat {
+  const entries: Entry[] = [], items: Item[] = []
+  const find = finder(old)
+  let ready = true
   let cut: Extract<Scope, { type: 'Matte' }> | null = null
   for (const node of nodes) {
     const masks = !!node.mask && node.mask !== 'none'
     if (node.hidden || (masks && around.planes)) continue
     if (masks) cut = { type: 'Matte', id: node.id, source: true, luma: node.mask === 'luma' }
-    const before = old?.get(node.id)
+    const before = find(node.id)
     const place: Around = cut ? { ...around, scopes: nested(around.scopes, [cut], before?.around.scopes) } : around
     if (masks) cut = { ...cut!, source: false }
     const entry = enter(node, place, before)
-    entries.set(node.id, entry)
+    entries.push(entry)
+    ready &&= entry.ready
     for (const item of entry.items) items.push(item)
   }
-  return { items, entries }
+  return { items, entries, ready }
 }
 
 const canvas: Omit<Around, 'time'> = { matrix: [1, 0, 0, 1, 0, 0], scopes: [], camera: null, planes: false }

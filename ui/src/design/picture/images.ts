@@ -85,7 +85,7 @@ function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['pain
   const flat = flatten({ format: 1, id: '', nodes: [{ ...node, mask: 'none', hidden: false }] })
   const items = flat.items.slice(0, max_tile.items).map(item => ({ ...item, parts: item.parts.filter(part => !part.fill) })).filter(item => item.parts.length || item.color[3])
   cell = { size: [width * (shift === 'columns' ? 2 : 1), height * (shift === 'rows' ? 2 : 1)], views: [at(0, 0), ...more], items }
-  if ([...flat.entries.values()].every(entry => entry.ready)) known.set(key, cell)
+  if (flat.ready) known.set(key, cell)
   return cell
 }
 
@@ -95,6 +95,7 @@ interface Bitmap { id: number; width: number; height: number; data?: string; til
 interface Wanted { key: string; size: Point; pixels: Point; make: (id: number) => Bitmap }
 
 export class Pictures {
+  any = false  // whether any item has one
   private ids = new Map<string, { id: number; pixels: Point }>()
   private next = 1
   private bytes = 0
@@ -154,6 +155,7 @@ export class Pictures {
     if (begins) this.clear()
     this.places.clear()
     const filled = items.filter(item => item.parts.some(part => part.fill))
+    this.any = filled.length > 0
     if (!filled.length) return { anew: false, ready: true, bitmaps: [] }
     let anew = false
     for (;;) {

@@ -2,7 +2,7 @@
 import type { Matrix } from '../../kit/geometry'
 import { call } from '../../native/native'
 import type { Design } from '../document/schema'
-import { arrange, max_items, type Slots } from './arrange'
+import { arrange, max_items, nothing, type Order } from './arrange'
 import { fit, isPlain, type Sight } from './fit'
 import { type Flat, flatten } from './flatten'
 import { Pictures } from './images'
@@ -31,7 +31,7 @@ export class Scene {
   private session = crypto.randomUUID()
   private pictures: Pictures
   private flat?: Flat
-  private slots: Slots = []
+  private order: Order = nothing
   private last?: Shot
 
   constructor(changed: () => void) { this.pictures = new Pictures(changed) }
@@ -52,19 +52,18 @@ export class Scene {
     this.flat = flatten(design, shot.time, this.flat)
     const items = fit(this.flat.items, shot.sight).slice(0, max_items)
     const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null)
-    this.ready = pictures.ready && [...this.flat.entries.values()].every(entry => entry.ready)
+    this.ready = pictures.ready && this.flat.ready
     const known = base !== null && !pictures.anew
-    const slots = arrange(known ? this.slots : [], items)
-    const changes: [number, unknown][] = [], changed: Item[] = this.slots.slice(slots.length).filter(item => item !== null)
-    slots.forEach((item, number) => {
-      const old = this.slots[number]
-      if (known && item === old && !(item && this.pictures.differs(item))) return
+    const old = this.order.slots, { slots } = this.order = arrange(known ? this.order : nothing, items)
+    const changes: [number, unknown][] = [], changed: Item[] = old.slice(slots.length).filter(item => item !== null)
+    if (!known || slots !== old || this.pictures.any) slots.forEach((item, number) => {
+      const before = old[number]
+      if (known && item === before && !(item && this.pictures.any && this.pictures.differs(item))) return
       changes.push([number, item ? this.pictures.sendable(item) : blank])
       if (item) changed.push(item)
-      if (old) changed.push(old)
+      if (before) changed.push(before)
     })
     const news = known && this.last && !shot.display && !shot.whole ? newsOf(this.last, shot, !changed.length ? [] : isPlain(items) ? changed : null) : null
-    this.slots = slots
     this.last = shot
     const { width, height, view, background = [0, 0, 0, 0], tile = 0, moving = false, once = false } = shot
     const packet = {
