@@ -187,12 +187,23 @@ export const actions = {
   measuring: { name: '간격 재기', icon: 'ruler', run: () => (ui.measuring.value = !ui.measuring.value), on: () => ui.measuring.value },
   rulers: { name: '눈금자', keys: 'Shift+R', run: () => (ui.rulers.value = !ui.rulers.value), on: () => ui.rulers.value },
 
-  motion: { name: '움직임', icon: 'diamond', keys: 'Shift+M', run: () => { ui.motion = !ui.motion; clock.playing = false }, on: () => ui.motion },
+  motion: { name: '움직임', icon: 'diamond', keys: 'Shift+M', run: turnMotion, on: () => ui.motion },
   play: { name: '재생', icon: 'play', keys: 'Space', run: clock.toggle, enabled: () => ui.motion && !!clock.frame },
   start: { name: '처음', icon: 'skip-back', keys: 'Home', run: () => clock.seek(0), enabled: () => ui.motion },
   loop: { name: '반복', icon: 'repeat', run: () => (clock.loop = !clock.loop), on: () => clock.loop },
   clear: { name: '고르기 풀기', keys: 'Esc', run: () => { if (ui.layersOver) ui.layersOver = false; else if (ui.tool !== 'select') ui.tool = 'select'; else up() } },
 } satisfies Record<string, Action>
+
+// The frame stays in sight while the canvas gives way to its timeline.
+function turnMotion() {
+  ui.motion = !ui.motion
+  clock.playing = false
+  const { frame } = clock
+  if (ui.motion && frame) setTimeout(() => {
+    const [box, seen] = [boxOnCanvas(desk.design, frame.id), view.box]
+    if (box.y < seen.y || box.y + box.h > seen.y + seen.h) view.fit(box, view.now.zoom)
+  }, 50)
+}
 
 // Out of a group or frame, step by step.
 function up() {

@@ -1,12 +1,13 @@
 // The pen: clicks set corners, drags their handles. The page draws the path until it ends as one edit.
 import { drag } from '../../kit/drag'
 import { invert, type Point } from '../../kit/geometry'
-import { distance, segments, type Path } from '../../kit/paths'
+import { distance, type Path } from '../../kit/paths'
 import { desk } from '../desk.svelte'
 import { placeOnCanvas } from '../document/boxes'
 import { frameAt } from '../document/drawing'
-import { boundsOf, newPath, draw, pathText, transformed } from '../picture/path'
+import { boundsOf, newPath, pathText, transformed } from '../picture/path'
 import { ui } from '../ui.svelte'
+import { drawPath } from './outline'
 import { view } from './view.svelte'
 
 const close = 9  // page pixels around the first point that close a path
@@ -57,12 +58,7 @@ class Pen {
     const parent = frameAt(design, path.points[0]!.pos)
     const back = parent === null ? null : invert(placeOnCanvas(design, parent))
     const drawn = newPath()
-    draw(drawn, 'M', ...path.points[0]!.pos)
-    for (const [from, a, b, to] of segments(path)) {
-      if (distance(from, a) + distance(b, to) < 1e-6) draw(drawn, 'L', ...to)
-      else draw(drawn, 'C', ...a, ...b, ...to)
-    }
-    if (path.closed) draw(drawn, 'Z')
+    drawPath(drawn, path)
     const own = back ? transformed(drawn, back) : drawn
     const [left, top, right, bottom] = boundsOf(own).map(value => Math.round(value * 100) / 100) as [number, number, number, number]
     const made = desk.change('펜 그리기', [{ op: 'add', parent, node: {
