@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <future>
 #include <set>
 #include <thread>
 
@@ -56,10 +57,10 @@ TEST_F(Builtin, EffectsHitWhereTheySay) {
 
 TEST_F(Builtin, MusicIsAsLoudAsItsNeighbours) {
     for (const MoodSpec& mood : moods) {
-        const auto entry = make_builtin_sound(fill("bgm:{}:20", mood.id));
+        const auto entry = make_builtin_sound(fill("bgm:{}:10", mood.id));
         ASSERT_TRUE(entry) << entry.error();
-        EXPECT_EQ(entry->title, fill("{} 20초", mood.title));
-        EXPECT_EQ(fs::file_size(entry->path), 44u + 20 * 48000 * 4);
+        EXPECT_EQ(entry->title, fill("{} 10초", mood.title));
+        EXPECT_EQ(fs::file_size(entry->path), 44u + 10 * 48000 * 4);
         EXPECT_NEAR(heard_loudness(entry->path), -16, 0.5) << mood.id;
         // Nowhere silent but at the very end.
         const std::string file = *stage::read_file(entry->path);
@@ -111,6 +112,37 @@ TEST_F(Builtin, TwoWhoAskAtOnceGetTheSameFile) {
     }
     EXPECT_EQ(answers[0].size(), 44u + 5 * 48000 * 4);
     EXPECT_THAT(answers, testing::Each(answers[0]));
+}
+
+// ---- Commands
+
+std::string ask(const std::string& name, const std::string& args) {
+    const std::span<const CommandRow> lists[] = {sound_library_commands};
+    static App app;
+    std::promise<std::string> answer;
+    CommandTable(lists).handle(app, {.name = name, .window = "main", .upload = {.bytes = args}, .answer = [&](Answer<PagePayload> got) {
+        const PageBytes* bytes = got ? std::get_if<PageBytes>(&*got) : nullptr;
+        answer.set_value(!got ? "refused " + got.error().json : bytes ? bytes->head.substr(0, 4) : std::get<std::string>(*got));
+    }});
+    return answer.get_future().get();
+}
+
+TEST_F(Builtin, Commands) {
+    ASSERT_TRUE(stage::write_file(folder / "a.wav", encode_wav(render_one_shot("pop"))));
+    EXPECT_EQ(ask("sound_import", R"({"paths":[],"kind":"SFX"})"), "refused \"kind 는 sfx · bgm · voice 중 하나예요\"");
+    const std::string key = import_sound(folder / "a.wav", "sfx")->key;
+    EXPECT_THAT(ask("sound_get", fill(R"({"key":"{}","count":true})", key)), testing::HasSubstr(R"("uses":1)"));
+    EXPECT_THAT(ask("sound_get", fill(R"({"key":"{}","count":false})", key)), testing::HasSubstr(R"("uses":1)"));
+    EXPECT_EQ(ask("sound_bytes", fill(R"({"key":"{}"})", key)), "RIFF");
+    EXPECT_EQ(ask("sound_rename", fill(R"({"key":"{}","title":" 톡 "})", key)), "null");
+    EXPECT_THAT(ask("sound_list", "{}"), testing::HasSubstr(R"("title":"톡")"));
+    EXPECT_THAT(ask("sound_list", "{}"), testing::EndsWith(R"("eleven":false,"cloud":{"login":false,"on":false}})"));
+    for (const char* marker : {"elevenlabs.saved", "mivex_api.saved"}) ASSERT_TRUE(stage::write_file(folder / marker, ""));
+    EXPECT_THAT(ask("sound_list", "{}"), testing::EndsWith(R"("eleven":true,"cloud":{"login":true,"on":true}})"));
+    ASSERT_TRUE(stage::write_file(folder / "sound_cloud.off", ""));
+    EXPECT_THAT(ask("sound_list", "{}"), testing::EndsWith(R"("cloud":{"login":true,"on":false}})"));
+    EXPECT_EQ(ask("sound_remove", fill(R"({"key":"{}"})", key)), "null");
+    EXPECT_EQ(ask("sound_bytes", fill(R"({"key":"{}"})", key)), "refused \"소리를 찾지 못했어요\"");
 }
 
 // ---- Own files

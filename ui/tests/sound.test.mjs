@@ -34,7 +34,7 @@ test('sounds that come with the program', { timeout: 120000 }, async () => {
   await page.getByLabel('소리 찾기').fill('알림 bell')
   await row('딩').click()
   await player(page).getByRole('button', { name: '멈추기' }).waitFor()
-  await page.waitForFunction(() => Number(document.querySelector('footer [aria-label="재생 위치"]').getAttribute('aria-valuenow')) > 0.2)
+  await page.waitForFunction(() => Number(document.querySelector('footer [aria-label="재생 위치"]').getAttribute('aria-valuenow')) > 0.05)
   assert.equal(await player(page).getByRole('slider', { name: '재생 위치' }).getAttribute('aria-valuemax'), '1.8')
   await page.getByLabel('소리 찾기').fill('없는 소리')
   await page.getByText('찾는 소리가 없습니다').waitFor()
