@@ -69,7 +69,8 @@ std::optional<Builtin> find_builtin(const std::string& key) {
         SoundEntry entry = describe(key, kind, moods[size_t(*mood)]);
         const double seconds = entry.seconds = read_length(take_piece(rest));
         entry.title += fill(" {}초", fixed_number(seconds, 0));
-        return Builtin{std::move(entry), [=] { return std::isnan(seconds) ? Frames() : render_in_turn(*mood, seconds); }};
+        return Builtin{std::move(entry),
+                       [=] { return std::isnan(seconds) ? Frames() : render_in_turn(*mood, seconds); }};
     }
     return std::nullopt;
 }

@@ -39,8 +39,8 @@ double heard_loudness(const fs::path& file) {
 }
 
 TEST_F(Builtin, EffectsHitWhereTheySay) {
-    // The first of these begin with one of several sounds, of which a later one is the loudest; the last gets too bright
-    // for the measure.
+    // The first of these begin with one of several sounds, of which a later one is the loudest; the last gets
+    // too bright for the measure.
     const std::set<std::string_view> others = {"typing", "glitch", "glitch-short", "success", "riser"};
     stage::parallel_for(one_shots.size(), [&](size_t i) {
         const OneShotSpec& spec = one_shots[i];
@@ -78,8 +78,9 @@ TEST_F(Builtin, MusicIsAsLoudAsItsNeighbours) {
 
 TEST_F(Builtin, Keys) {
     const std::tuple<const char*, const char*, double> lengths[] = {
-        {"bgm:tech:1", "테크 3초", 3},      {"bgm:calm:12.5", "차분함 12초", 12.5}, {"bgm:tech:-inf", "테크 3초", 3},
-        {"bgm:tech:+4", "테크 4초", 4},     {"bgm:tech:3:x", "테크 3초", 3},
+        {"bgm:tech:1", "테크 3초", 3},    {"bgm:calm:12.5", "차분함 12초", 12.5},
+        {"bgm:tech:-inf", "테크 3초", 3}, {"bgm:tech:+4", "테크 4초", 4},
+        {"bgm:tech:3:x", "테크 3초", 3},
     };
     for (const auto& [key, title, seconds] : lengths) {
         const auto entry = make_builtin_sound(key);
@@ -120,25 +121,35 @@ std::string ask(const std::string& name, const std::string& args) {
     const std::span<const CommandRow> lists[] = {sound_library_commands};
     static App app;
     std::promise<std::string> answer;
-    CommandTable(lists).handle(app, {.name = name, .window = "main", .upload = {.bytes = args}, .answer = [&](Answer<PagePayload> got) {
-        const PageBytes* bytes = got ? std::get_if<PageBytes>(&*got) : nullptr;
-        answer.set_value(!got ? "refused " + got.error().json : bytes ? bytes->head.substr(0, 4) : std::get<std::string>(*got));
-    }});
+    CommandTable(lists).handle(
+        app,
+        {.name = name, .window = "main", .upload = {.bytes = args}, .answer = [&](Answer<PagePayload> got) {
+             const PageBytes* bytes = got ? std::get_if<PageBytes>(&*got) : nullptr;
+             answer.set_value(!got    ? "refused " + got.error().json
+                              : bytes ? bytes->head.substr(0, 4)
+                                      : std::get<std::string>(*got));
+         }});
     return answer.get_future().get();
 }
 
 TEST_F(Builtin, Commands) {
     ASSERT_TRUE(stage::write_file(folder / "a.wav", encode_wav(render_one_shot("pop"))));
-    EXPECT_EQ(ask("sound_import", R"({"paths":[],"kind":"SFX"})"), "refused \"kind 는 sfx · bgm · voice 중 하나예요\"");
+    EXPECT_EQ(ask("sound_import", R"({"paths":[],"kind":"SFX"})"),
+              "refused \"kind 는 sfx · bgm · voice 중 하나예요\"");
     const std::string key = import_sound(folder / "a.wav", "sfx")->key;
-    EXPECT_THAT(ask("sound_get", fill(R"({"key":"{}","count":true})", key)), testing::HasSubstr(R"("uses":1)"));
-    EXPECT_THAT(ask("sound_get", fill(R"({"key":"{}","count":false})", key)), testing::HasSubstr(R"("uses":1)"));
+    EXPECT_THAT(ask("sound_get", fill(R"({"key":"{}","count":true})", key)),
+                testing::HasSubstr(R"("uses":1)"));
+    EXPECT_THAT(ask("sound_get", fill(R"({"key":"{}","count":false})", key)),
+                testing::HasSubstr(R"("uses":1)"));
     EXPECT_EQ(ask("sound_bytes", fill(R"({"key":"{}"})", key)), "RIFF");
     EXPECT_EQ(ask("sound_rename", fill(R"({"key":"{}","title":" 톡 "})", key)), "null");
     EXPECT_THAT(ask("sound_list", "{}"), testing::HasSubstr(R"("title":"톡")"));
-    EXPECT_THAT(ask("sound_list", "{}"), testing::EndsWith(R"("eleven":false,"cloud":{"login":false,"on":false}})"));
-    for (const char* marker : {"elevenlabs.saved", "mivex_api.saved"}) ASSERT_TRUE(stage::write_file(folder / marker, ""));
-    EXPECT_THAT(ask("sound_list", "{}"), testing::EndsWith(R"("eleven":true,"cloud":{"login":true,"on":true}})"));
+    EXPECT_THAT(ask("sound_list", "{}"),
+                testing::EndsWith(R"("eleven":false,"cloud":{"login":false,"on":false}})"));
+    for (const char* marker : {"elevenlabs.saved", "mivex_api.saved"})
+        ASSERT_TRUE(stage::write_file(folder / marker, ""));
+    EXPECT_THAT(ask("sound_list", "{}"),
+                testing::EndsWith(R"("eleven":true,"cloud":{"login":true,"on":true}})"));
     ASSERT_TRUE(stage::write_file(folder / "sound_cloud.off", ""));
     EXPECT_THAT(ask("sound_list", "{}"), testing::EndsWith(R"("cloud":{"login":true,"on":false}})"));
     EXPECT_EQ(ask("sound_remove", fill(R"({"key":"{}"})", key)), "null");
@@ -149,7 +160,8 @@ TEST_F(Builtin, Commands) {
 
 TEST_F(Import, TakesWhatSounds) {
     Frames frames(48000);
-    for (size_t i = 24000; i < frames.size(); ++i) frames[i].left = frames[i].right = i % 100 < 50 ? 0.5f : -0.5f;
+    for (size_t i = 24000; i < frames.size(); ++i)
+        frames[i].left = frames[i].right = i % 100 < 50 ? 0.5f : -0.5f;
     const fs::path file = folder / "Drum Hit.WAV", copy = folder / "다른 이름";
     ASSERT_TRUE(stage::write_file(file, encode_wav(frames)));
     fs::copy_file(file, copy);

@@ -83,7 +83,8 @@ template <>
 constexpr stage::JsonForm<app::EffectRow> stage::json_form<app::EffectRow> =
     record_form<app::EffectRow>(app::effect_record);
 template <>
-constexpr stage::JsonForm<app::MoodRow> stage::json_form<app::MoodRow> = record_form<app::MoodRow>(app::mood_record);
+constexpr stage::JsonForm<app::MoodRow> stage::json_form<app::MoodRow> =
+    record_form<app::MoodRow>(app::mood_record);
 template <>
 constexpr stage::JsonForm<app::CloudState> stage::json_form<app::CloudState> =
     record_form<app::CloudState>(app::cloud_record);
@@ -98,8 +99,8 @@ struct SoundList {
     CloudState cloud;
 };
 constexpr JsonMember list_members[] = {
-    json_member<&SoundList::sfx>("sfx", Required),       json_member<&SoundList::moods>("moods", Required),
-    json_member<&SoundList::saved>("saved", Required),   json_member<&SoundList::eleven>("eleven", Required),
+    json_member<&SoundList::sfx>("sfx", Required),     json_member<&SoundList::moods>("moods", Required),
+    json_member<&SoundList::saved>("saved", Required), json_member<&SoundList::eleven>("eleven", Required),
     json_member<&SoundList::cloud>("cloud", Required),
 };
 constexpr JsonRecord list_record = {"SoundList", list_members};
@@ -110,9 +111,11 @@ template <>
 constexpr stage::JsonForm<app::SoundList> stage::json_form<app::SoundList> =
     record_form<app::SoundList>(app::list_record);
 template <>
-constexpr stage::JsonForm<app::KeyArgs> stage::json_form<app::KeyArgs> = record_form<app::KeyArgs>(app::key_record);
+constexpr stage::JsonForm<app::KeyArgs> stage::json_form<app::KeyArgs> =
+    record_form<app::KeyArgs>(app::key_record);
 template <>
-constexpr stage::JsonForm<app::GetArgs> stage::json_form<app::GetArgs> = record_form<app::GetArgs>(app::get_record);
+constexpr stage::JsonForm<app::GetArgs> stage::json_form<app::GetArgs> =
+    record_form<app::GetArgs>(app::get_record);
 template <>
 constexpr stage::JsonForm<app::RenameArgs> stage::json_form<app::RenameArgs> =
     record_form<app::RenameArgs>(app::rename_record);
@@ -133,8 +136,8 @@ Answer<SoundList> sound_list(Caller&) {
                             std::string(spec.about), texts(spec.tags), spec.seconds, spec.hit});
     }
     for (const MoodSpec& spec : moods) {
-        list.moods.push_back({std::string(spec.id), std::string(spec.title), std::string(spec.about), texts(spec.tags),
-                              uint32_t(spec.bpm)});
+        list.moods.push_back({std::string(spec.id), std::string(spec.title), std::string(spec.about),
+                              texts(spec.tags), uint32_t(spec.bpm)});
     }
     Database database = TRY(open_sound_db());
     list.saved = TRY(list_sound_entries(database));

@@ -1,4 +1,4 @@
-// What the user has connected for making and sharing sounds. Marker files tell it, so that nobody need open the keyring.
+// What the user has connected to make and share sounds. Marker files tell it, so the keyring stays shut.
 #pragma once
 
 namespace app {

@@ -45,7 +45,8 @@ Result<SoundHit, std::string> detect_hit_point(const std::filesystem::path& file
     if (!child) return fail(io_error_text(child.error()));
     // What arrived before a fault in the file counts.
     const SoundHit found = measure_hit_point([&](std::span<float> samples) {
-        const auto bytes = child->read_full({reinterpret_cast<uint8_t*>(samples.data()), samples.size_bytes()});
+        const auto bytes =
+            child->read_full({reinterpret_cast<uint8_t*>(samples.data()), samples.size_bytes()});
         return bytes.value_or(0) / sizeof(float);
     });
     if (found.seconds == 0) return fail(std::string("소리가 없는 파일이에요"));

@@ -9,7 +9,9 @@ namespace app {
 using namespace stage;
 
 SoundAnswer<SoundEntry> import_sound(const std::filesystem::path& path, const std::string& kind) {
-    const auto about_file = [&](const std::string& reason) { return fail(fill("{}: {}", to_utf8(path.native()), reason)); };
+    const auto about_file = [&](const std::string& reason) {
+        return fail(fill("{}: {}", to_utf8(path.native()), reason));
+    };
     const std::string extension = lower_case(to_utf8(path.extension().native()));
     const std::string title = path.stem();
     NewSoundFile copy = TRY(begin_sound_file(extension.size() > 1 ? extension.substr(1) : "wav"));

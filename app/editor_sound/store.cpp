@@ -20,7 +20,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::string_view columns = "key, kind, source, title, about, tags, path, seconds, hit, uses, created_at";
+constexpr std::string_view columns =
+    "key, kind, source, title, about, tags, path, seconds, hit, uses, created_at";
 
 // They belong to no version of the database: whoever needs them makes them.
 constexpr const char* tables = R"(
@@ -64,8 +65,9 @@ std::optional<SoundEntry> read_row(const SqlRow& row) {
     std::error_code error;
     const bool is_whole = read(row[0], entry.key) && read(row[1], entry.kind) && read(row[2], entry.source) &&
                           read(row[3], entry.title) && read(row[4], entry.about) && read(row[5], tags) &&
-                          read(row[6], entry.path) && read(row[7], entry.seconds) && read(row[8], entry.hit) &&
-                          read(row[9], entry.uses) && read(row[10], entry.created_at);
+                          read(row[6], entry.path) && read(row[7], entry.seconds) &&
+                          read(row[8], entry.hit) && read(row[9], entry.uses) &&
+                          read(row[10], entry.created_at);
     if (!is_whole || !fs::is_regular_file(entry.path, error)) return std::nullopt;
     entry.tags = read_tags(tags);
     return entry;
@@ -112,7 +114,8 @@ SoundAnswer<Database> open_sound_db() {
 SoundAnswer<std::vector<SoundEntry>> find_sound_entries(Database& database, std::string_view condition,
                                                         const std::vector<SqlValue>& values) {
     std::vector<SoundEntry> entries;
-    for (const SqlRow& row : TRY(database.query(fill("SELECT {} FROM editor_sounds {}", columns, condition), values))) {
+    for (const SqlRow& row :
+         TRY(database.query(fill("SELECT {} FROM editor_sounds {}", columns, condition), values))) {
         if (auto entry = read_row(row)) entries.push_back(*std::move(entry));
     }
     return entries;
@@ -128,9 +131,11 @@ SoundAnswer<std::vector<SoundEntry>> list_sound_entries(Database& database) {
 }
 
 SoundAnswer<void> upsert_sound_entry(Database& database, const SoundEntry& entry) {
-    TRY(database.query(fill("INSERT OR REPLACE INTO editor_sounds ({}) VALUES (?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11)", columns),
-                       {entry.key, entry.kind, entry.source, entry.title, entry.about, tags_text(entry.tags), entry.path,
-                        entry.seconds, entry.hit, entry.uses, entry.created_at}));
+    TRY(database.query(
+        fill("INSERT OR REPLACE INTO editor_sounds ({}) VALUES (?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11)",
+             columns),
+        {entry.key, entry.kind, entry.source, entry.title, entry.about, tags_text(entry.tags), entry.path,
+         entry.seconds, entry.hit, entry.uses, entry.created_at}));
     return {};
 }
 
@@ -180,12 +185,14 @@ std::string optional_number_text(std::optional<double> number) {
     return number ? fixed_number(*number, 2) : std::string();
 }
 
-SoundAnswer<fs::path> sound_file_path(std::string_view name_key, std::string_view title, std::string_view extension) {
+SoundAnswer<fs::path> sound_file_path(std::string_view name_key, std::string_view title,
+                                      std::string_view extension) {
     constexpr size_t max_title = 48;  // characters: with four bytes each the name still fits any drive
     std::string name;
     for (size_t at = 0, count = 0; at < title.size() && count < max_title; ++count) {
         const char32_t c = next_char(title, at);
-        const bool is_refused = is_control(c) || (c < 0x80 && std::string_view("/\\:*?\"<>|").contains(char(c)));
+        const bool is_refused =
+            is_control(c) || (c < 0x80 && std::string_view("/\\:*?\"<>|").contains(char(c)));
         append_char(name, is_refused ? U' ' : c);
     }
     name = trim_white_space(name);
@@ -211,11 +218,13 @@ SoundAnswer<void> write_sound(NewSoundFile& file, std::string_view bytes) {
     return done ? SoundAnswer<void>() : save_error(done.error());
 }
 
-SoundAnswer<Sha256Digest> digest_file(const fs::path& path, const std::function<void(std::string_view)>& use) {
+SoundAnswer<Sha256Digest> digest_file(const fs::path& path,
+                                      const std::function<void(std::string_view)>& use) {
     const OpenFile file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     const auto info = file ? file_info(file) : fail(last_file_error());
     if (!info) return fail(info.error().message());
-    if (!S_ISREG(info->st_mode)) return fail(std::generic_category().message(S_ISDIR(info->st_mode) ? EISDIR : EINVAL));
+    if (!S_ISREG(info->st_mode))
+        return fail(std::generic_category().message(S_ISDIR(info->st_mode) ? EISDIR : EINVAL));
     Sha256 digest;
     const auto done = read_pieces(file, [&](std::string_view piece) {
         digest.add(piece);
@@ -233,7 +242,8 @@ SoundAnswer<fs::path> put_in_place(TemporaryFile file, const fs::path& target) {
     std::error_code error;
     for (int number = 2; fs::exists(place, error) && is_used(place); ++number) {
         if (digest_file(place) == digest_file(file.path())) return place;
-        place = target.parent_path() / fill("{} {}{}", target.stem().native(), number, target.extension().native());
+        place = target.parent_path() /
+                fill("{} {}{}", target.stem().native(), number, target.extension().native());
     }
     if (const auto done = file.sync(); !done) return save_error(done.error());
     if (const auto done = file.move_to(place, true); !done) return save_error(done.error());

@@ -1,5 +1,5 @@
-// The sound library: a row for each sound that the user brought in or had made, and its file in a folder of its own.
-// Built-in sounds have files too, but no rows. Errors are texts for users.
+// The sound library: a row for each sound that the user brought in or had made, and its file in a folder of
+// its own. Built-in sounds have files too, but no rows. Errors are texts for users.
 #pragma once
 
 #include <functional>
@@ -60,8 +60,8 @@ std::string optional_number_text(std::optional<double> number);
 SoundAnswer<std::filesystem::path> sound_file_path(std::string_view name_key, std::string_view title,
                                                    std::string_view extension);
 
-// A sound comes into the library in four steps: its file is written, measured, described, and then put in place.
-// Whoever fails before the last step just lets go of the file.
+// A sound comes into the library in four steps: its file is written, measured, described, and then put in
+// place. Whoever fails before the last step just lets go of the file.
 //
 //     NewSoundFile file = TRY(begin_sound_file("mp3"));
 //     TRY(write_sound(file, bytes));  // or a child process writes to file.path()
@@ -76,8 +76,8 @@ struct NewSoundFile {
 };
 SoundAnswer<NewSoundFile> begin_sound_file(std::string extension);
 SoundAnswer<void> write_sound(NewSoundFile& file, std::string_view bytes);
-// Fills in `path` and `created_at`. A file that some project uses is never replaced: the new one then gets the next
-// free name beside it.
+// Fills in `path` and `created_at`. A file that some project uses is never replaced: the new one then gets
+// the next free name beside it.
 SoundAnswer<SoundEntry> add_sound(SoundEntry entry, NewSoundFile file);
 
 // Reads a file piece by piece and gives its digest; the error is the system's own text.

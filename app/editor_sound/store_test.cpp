@@ -37,8 +37,14 @@ class SoundStore : public TestLibrary {
 };
 
 TEST_F(SoundStore, KeepsWhatItIsGiven) {
-    const SoundEntry rain = add({.key = "own:1", .kind = "sfx", .source = "own", .title = "비: 소리", .about = "\"비\"",
-                                 .tags = {"비", "a\"b"}, .seconds = 1.5, .hit = 0.25});
+    const SoundEntry rain = add({.key = "own:1",
+                                 .kind = "sfx",
+                                 .source = "own",
+                                 .title = "비: 소리",
+                                 .about = "\"비\"",
+                                 .tags = {"비", "a\"b"},
+                                 .seconds = 1.5,
+                                 .hit = 0.25});
     EXPECT_EQ(fs::path(rain.path).filename(), "비  소리.mp3");
     EXPECT_EQ(stage::read_file(rain.path), "sound");
 
@@ -94,11 +100,17 @@ TEST_F(SoundStore, LeavesNothingOfAFileThatWasGivenUp) {
 TEST_F(SoundStore, FileNames) {
     const std::string hash = "2c70e12b7a0646f92279f427";  // of "key"
     EXPECT_EQ(short_hash_hex({"key"}), hash);
-    EXPECT_EQ(short_hash_hex({"a", "b"}), short_hash_hex({"a\x1f" "b"}));
+    EXPECT_EQ(short_hash_hex({"a", "b"}), short_hash_hex({"a\x1f"
+                                                          "b"}));
     EXPECT_EQ(optional_number_text(0.125), "0.12");
     const std::pair<std::string, std::string> names[] = {
-        {"a/b:c", "a b c"}, {". word", " word"}, {"", "소리"}, {"...", "소리"},
-        {"\t\x7f", "소리"}, {"../../x", " .. x"}, {std::string(60, 'x'), std::string(48, 'x')},
+        {"a/b:c", "a b c"},
+        {". word", " word"},
+        {"", "소리"},
+        {"...", "소리"},
+        {"\t\x7f", "소리"},
+        {"../../x", " .. x"},
+        {std::string(60, 'x'), std::string(48, 'x')},
     };
     for (const auto& [title, name] : names) {
         EXPECT_EQ(*sound_file_path("key", title, "wav"), folder / "sounds" / hash / (name + ".wav")) << title;
@@ -107,7 +119,12 @@ TEST_F(SoundStore, FileNames) {
 
 TEST_F(SoundStore, ReusesWhatWasAskedForInNearlyTheSameWords) {
     const auto made = [&](const char* key, const char* kind, const char* about, double seconds) {
-        add({.key = key, .kind = kind, .source = "elevenlabs", .title = key, .about = about, .seconds = seconds});
+        add({.key = key,
+             .kind = kind,
+             .source = "elevenlabs",
+             .title = key,
+             .about = about,
+             .seconds = seconds});
     };
     made("e:rain", "sfx", "Soft rain on a tin roof", 2);
     made("e:long", "bgm", "잔잔한 피아노", 60);

@@ -23,7 +23,8 @@ class TestLibrary : public testing::Test {
     void use_in_project(const std::string& path) {
         ASSERT_FALSE(*is_editor_media_file(path));  // makes its table
         auto database = *open_main_db(*main_db_path());
-        ASSERT_TRUE(database.query("INSERT INTO editor_media VALUES (?1, 'p', 'audio', 'n', ?1, 1, 0, 0, 0, 1, 0)", {path}));
+        ASSERT_TRUE(database.query(
+            "INSERT INTO editor_media VALUES (?1, 'p', 'audio', 'n', ?1, 1, 0, 0, 0, 1, 0)", {path}));
     }
 
     std::filesystem::path folder;

@@ -1,5 +1,4 @@
-// What costs time or money runs once for each sound: whoever asks for the same one meanwhile waits, and then finds it
-// made.
+// What costs time or money runs once for each sound: who asks for it meanwhile waits, and finds it made.
 #pragma once
 
 #include <condition_variable>

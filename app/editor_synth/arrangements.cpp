@@ -1,5 +1,5 @@
-// One arrangement for each mood, from the pads at the bottom to the melody on top. Beats and lengths count from the
-// beginning of the bar.
+// One arrangement for each mood, from the pads at the bottom to the melody on top. Beats and lengths count
+// from the beginning of the bar.
 #include "editor_synth/arrangements.h"
 
 #include "editor_synth/phrases.h"
@@ -27,10 +27,12 @@ struct Bar {
     int chord = style.key + plan.chord.root;
     int bass = note_above(31, chord), octave = bass + 12;
 
-    void note(Instrument instrument, int pitch, double start, double length, float velocity, float pan = 0) const {
+    void note(Instrument instrument, int pitch, double start, double length, float velocity,
+              float pan = 0) const {
         render_note(state, instrument, pitch, start, length, velocity, pan);
     }
-    void steps(Instrument instrument, std::string_view steps, float velocity, float pan = 0, int pitch = 0) const {
+    void steps(Instrument instrument, std::string_view steps, float velocity, float pan = 0,
+               int pitch = 0) const {
         play_step_pattern(state, instrument, pitch, steps, velocity, pan);
     }
     void melody(const MelodyLine& line) const { play_melody_line(state, style.key, style.minor, plan, line); }
@@ -78,7 +80,8 @@ void arrange_bright(const Bar& bar) {
     if (!bar.other && bar.kind >= Build) bar.steps(Shaker, "x.ogx.ogx.ogx.og", 0.17f, -0.35f);
     if (bar.other) bar.steps(Clap, "....o.......o...", 0.3f);
     if (bar.kind == Peak) bar.steps(HatOpen, "..o...o...o...o.", 0.12f, 0.35f);
-    if (bar.other || bar.kind == Peak) bar.melody({FmBell, 67, 0.15f, "x..x..x...x.x...", "x..x..o.x......."});
+    if (bar.other || bar.kind == Peak)
+        bar.melody({FmBell, 67, 0.15f, "x..x..x...x.x...", "x..x..o.x......."});
 }
 
 void arrange_cinematic(const Bar& bar) {
@@ -88,7 +91,8 @@ void arrange_cinematic(const Bar& bar) {
         const std::vector<int> chord = bar.voicing(60);
         constexpr double beats[] = {0, 1, 1.5, 2, 3};
         constexpr int run[] = {0, 1, 2, 3, 1};
-        for (int j = 0; j < 5; ++j) bar.note(Piano, pick(chord, run[(bar.index + j) % 5]), beats[j], 1.4, 0.22f, 0.2f);
+        for (int j = 0; j < 5; ++j)
+            bar.note(Piano, pick(chord, run[(bar.index + j) % 5]), beats[j], 1.4, 0.22f, 0.2f);
     }
     if (bar.kind >= Build) bar.note(SawBass, bar.bass, 0, 3.8, 0.26f);
     const bool is_second_half = 2 * bar.plan.bar >= bar.plan.section_bars;
@@ -102,7 +106,11 @@ void arrange_cinematic(const Bar& bar) {
     }
     if (bar.kind >= Main) {
         bar.steps(SubBoom, "x...............", 0.6f, 0, 33);
-        bar.steps(Tom, bar.last ? "x.....x.x.o.xoxx" : bar.odd ? "x.....x.x......." : "x.....x...o.....", 0.5f, -0.2f, 38);
+        bar.steps(Tom,
+                  bar.last  ? "x.....x.x.o.xoxx"
+                  : bar.odd ? "x.....x.x......."
+                            : "x.....x...o.....",
+                  0.5f, -0.2f, 38);
         bar.steps(Tom, bar.odd ? "....g.......o.g." : "....g.......o...", 0.35f, 0.3f, 45);
     }
     if (bar.kind == Peak) {
@@ -137,7 +145,8 @@ void arrange_tension(const Bar& bar) {
 void arrange_tech(const Bar& bar) {
     bar.pads(54, 0.1f);
     const std::vector<int> chord = bar.voicing(54);
-    constexpr int runs[2][16] = {{0, 2, 1, 3, 2, 4, 1, 3, 0, 2, 1, 4, 2, 5, 3, 4}, {0, 3, 2, 4, 1, 3, 5, 2, 0, 3, 4, 2, 5, 3, 1, 2}};
+    constexpr int runs[2][16] = {{0, 2, 1, 3, 2, 4, 1, 3, 0, 2, 1, 4, 2, 5, 3, 4},
+                                 {0, 3, 2, 4, 1, 3, 5, 2, 0, 3, 4, 2, 5, 3, 1, 2}};
     for (int j = 0; j < 16 && !bar.quiet; ++j) {
         const bool is_gap = (bar.index + 3 * bar.section + 5 * j) % 11 == 0;
         if (is_gap || (bar.kind == Intro && j % 2)) continue;
@@ -150,13 +159,15 @@ void arrange_tech(const Bar& bar) {
         bar.note(SawBass, bar.bass, 3, 0.4, 0.42f);
         bar.note(SawBass, bar.odd ? bar.bass + 7 : bar.octave, 3.5, 0.4, 0.42f);
     }
-    if (!bar.other && (bar.kind == Build || bar.kind == Main)) bar.steps(HatClosed, "..x...x...x...xg", 0.24f, 0.25f);
+    if (!bar.other && (bar.kind == Build || bar.kind == Main))
+        bar.steps(HatClosed, "..x...x...x...xg", 0.24f, 0.25f);
     if (bar.full) {
         bar.steps(Kick, bar.kind == Peak ? "x...x...x...x..." : "x.....x...x.....", 0.85f);
         bar.steps(Clap, bar.last ? "....x.......x.go" : "....x.......x...", 0.42f);
         if (bar.kind == Peak) bar.steps(HatClosed, "g.xgg.xog.xgg.xo", 0.24f, 0.25f);
     }
-    if (bar.other || bar.kind == Peak) bar.melody({FmBell, 66, 0.17f, "x.....x...x.....", "x...x.....o....."});
+    if (bar.other || bar.kind == Peak)
+        bar.melody({FmBell, 66, 0.17f, "x.....x...x.....", "x...x.....o....."});
 }
 
 void arrange_calm(const Bar& bar) {
@@ -167,12 +178,14 @@ void arrange_calm(const Bar& bar) {
         float pan;
     };
     constexpr Step sparse[] = {{0, 0, -0.4f}, {1, 2, -0.1f}, {2.5, 4, 0.2f}};
-    constexpr Step dense[] = {{0, 0, -0.4f}, {0.5, 1, -0.25f}, {1, 2, -0.1f}, {2, 3, 0.05f}, {2.5, 4, 0.2f}, {3, 5, 0.35f}};
+    constexpr Step dense[] = {{0, 0, -0.4f}, {0.5, 1, -0.25f}, {1, 2, -0.1f},
+                              {2, 3, 0.05f}, {2.5, 4, 0.2f},   {3, 5, 0.35f}};
     constexpr int runs[2][6] = {{0, 2, 3, 4, 3, 2}, {1, 3, 2, 4, 5, 3}};
     if (bar.kind >= Build || bar.index > 0) {
         const std::vector<int> chord = bar.voicing(53);
         for (const Step& step : bar.kind < Main ? std::span<const Step>(sparse) : dense) {
-            bar.note(FmKeys, pick(chord, runs[(bar.section + bar.index) % 2][step.entry]), step.beat, 1.6, 0.2f, step.pan);
+            bar.note(FmKeys, pick(chord, runs[(bar.section + bar.index) % 2][step.entry]), step.beat, 1.6,
+                     0.2f, step.pan);
         }
     }
     if (bar.kind == Build) bar.note(SawBass, bar.bass, 0, 3.7, 0.24f);
@@ -197,7 +210,8 @@ void arrange_hype(const Bar& bar) {
     if (bar.kind >= Build) {
         constexpr std::pair<double, double> odd[] = {{0, 1.2}, {1.75, 0.6}, {2.5, 1.2}};
         constexpr std::pair<double, double> even[] = {{0, 1.6}, {1.75, 0.5}, {3.25, 0.6}};
-        for (const auto& [start, length] : bar.odd ? odd : even) bar.note(SineBass, bar.bass, start, length, 0.55f);
+        for (const auto& [start, length] : bar.odd ? odd : even)
+            bar.note(SineBass, bar.bass, start, length, 0.55f);
     }
     if (bar.kind >= Main) {
         for (double start : {0.0, bar.odd ? 1.5 : 2.75}) {
@@ -218,7 +232,8 @@ void arrange_hype(const Bar& bar) {
         play_hat_roll(bar.odd ? 8 : 6, bar.state, bar.odd ? 8 : 6);
     }
     if (bar.other) bar.steps(Snare, bar.last ? "x.o.x.o.xoxoxxxx" : "........o.......", 0.35f);
-    if (bar.other || bar.kind == Peak) bar.melody({FmBell, 65, 0.15f, "x..x..x...o.....", "x..x..o...x.x..."});
+    if (bar.other || bar.kind == Peak)
+        bar.melody({FmBell, 65, 0.15f, "x..x..x...o.....", "x..x..o...x.x..."});
 }
 
 void arrange_lofi(const Bar& bar) {
@@ -244,7 +259,8 @@ void arrange_lofi(const Bar& bar) {
     }
     if (!bar.other && bar.kind >= Build) {
         bar.steps(KickSoft, bar.odd ? "x......x..x....." : "x.........x..g..", 0.85f);
-        bar.steps(SnareSoft, bar.last && bar.kind >= Main ? "....x..g....x.go" : "....x..g....x...", 0.5f, 0.05f);
+        bar.steps(SnareSoft, bar.last && bar.kind >= Main ? "....x..g....x.go" : "....x..g....x...", 0.5f,
+                  0.05f);
     }
     if (bar.kind >= Main) bar.steps(HatClosed, "x.ogx.o.x.ogx.oo", 0.16f, 0.25f);
     if (bar.other || bar.kind >= Main) {
@@ -277,11 +293,13 @@ void arrange_corporate(const Bar& bar) {
         bar.steps(Shaker, "g.o.g.o.g.o.g.o.", 0.15f, 0.35f);
     }
     if (bar.full) bar.steps(Clap, bar.last ? "....x.......x.og" : "....x.......x...", 0.34f);
-    if (bar.other || bar.kind == Peak) bar.melody({FmBell, 66, 0.16f, "x...x.x.....x...", "x.....o...x....."});
+    if (bar.other || bar.kind == Peak)
+        bar.melody({FmBell, 66, 0.16f, "x...x.x.....x...", "x.....o...x....."});
 }
 
-constexpr void (*arrangements[])(const Bar&) = {arrange_tech, arrange_tension,   arrange_bright, arrange_calm,
-                                                arrange_hype, arrange_cinematic, arrange_lofi,   arrange_corporate};
+constexpr void (*arrangements[])(const Bar&) = {arrange_tech, arrange_tension,  arrange_bright,
+                                                arrange_calm, arrange_hype,     arrange_cinematic,
+                                                arrange_lofi, arrange_corporate};
 static_assert(std::size(arrangements) == std::tuple_size_v<decltype(moods)>);
 
 }  // namespace

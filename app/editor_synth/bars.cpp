@@ -30,12 +30,13 @@ std::vector<BarPlan> plan_bars(size_t bars, const MoodStyle& style) {
         const bool is_last = section + 1 == sections;
         Section planned = plan_section(section, sections);
         if (sections == 1) planned = {i == 0 ? SectionKind::Build : SectionKind::Main};
-        BarPlan plan = {.section = section,
-                        .bar = bar,
-                        .section_bars = is_last ? bars - section * length : length,
-                        .chord = i + 1 == bars ? style.last : (planned.other ? style.other : style.main)[bar % 4],
-                        .kind = planned.kind,
-                        .other = planned.other};
+        BarPlan plan = {
+            .section = section,
+            .bar = bar,
+            .section_bars = is_last ? bars - section * length : length,
+            .chord = i + 1 == bars ? style.last : (planned.other ? style.other : style.main)[bar % 4],
+            .kind = planned.kind,
+            .other = planned.other};
         plan.fill = bar + 1 == plan.section_bars &&
                     (is_last || plan_section(section + 1, sections).kind > planned.kind);
         plans.push_back(plan);

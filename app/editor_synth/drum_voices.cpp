@@ -13,7 +13,8 @@ Samples play_kick(Note note) {
     for (size_t n = 0; n < samples.size(); ++n) {
         const float sine = std::sin(swing.next(53 * (1 + sweep * fall.next())));
         const float noise = filter.low(note.noise.value()) * click_decay.next();
-        samples[n] = 0.85f * (std::tanh(1.4f * sine * body.next()) + click * noise) * linear_rise(time_of(n), 1500);
+        samples[n] =
+            0.85f * (std::tanh(1.4f * sine * body.next()) + click * noise) * linear_rise(time_of(n), 1500);
     }
     return samples;
 }
@@ -37,13 +38,16 @@ Samples play_snare(Note note) {
 
 // Three short hands and a fourth that rings on.
 Samples play_clap(Note note) {
-    const auto hand = [](float t, float since, float decay) { return t < since ? 0 : std::exp(-(t - since) / decay); };
+    const auto hand = [](float t, float since, float decay) {
+        return t < since ? 0 : std::exp(-(t - since) / decay);
+    };
     Filter<> palm(1250, 0.9f), air(6000, 0.6f);
     Samples samples(24000);
     for (size_t n = 0; n < samples.size(); ++n) {
         const float t = time_of(n), noise = note.noise.value();
-        const float envelope = 0.7f * (hand(t, 0, 0.005f) + hand(t, 0.011f, 0.005f) + hand(t, 0.021f, 0.005f)) +
-                               0.8f * hand(t, 0.03f, 0.075f);
+        const float envelope =
+            0.7f * (hand(t, 0, 0.005f) + hand(t, 0.011f, 0.005f) + hand(t, 0.021f, 0.005f)) +
+            0.8f * hand(t, 0.03f, 0.075f);
         samples[n] = envelope * (3 * palm.band(noise) + 1.1f * air.high(noise)) * linear_rise(t, 2000);
     }
     return samples;
@@ -101,7 +105,8 @@ Samples play_rim_click(Note) {
     Decay decay(0.006);
     Samples samples(3840);
     for (size_t n = 0; n < samples.size(); ++n) {
-        samples[n] = (0.7f * low.next() + 0.4f * high.next()) * decay.next() * linear_rise(time_of(n), 2500) * 2.5f;
+        samples[n] =
+            (0.7f * low.next() + 0.4f * high.next()) * decay.next() * linear_rise(time_of(n), 2500) * 2.5f;
     }
     return samples;
 }

@@ -17,7 +17,7 @@ Pair pan_gains(float pan) {
     return Pair{std::cos(angle), std::sin(angle)} * 1.414f;
 }
 
-// Air that moves past: a band of noise opens and closes, and its echo from the ground comes nearer and goes away.
+// Air that moves past: a band of noise opens and closes, and its echo from the ground comes and goes.
 void whoosh_noise(Canvas& canvas, const Whoosh& whoosh) {
     const float end = canvas.time(), spread = whoosh.attack + whoosh.release;
     Filter<Pair> band(1000, whoosh.q), body(1000, 0.7f), rumble(1000, 0.7f), air(6500, 0.7f);
@@ -35,7 +35,8 @@ void whoosh_noise(Canvas& canvas, const Whoosh& whoosh) {
     const auto echo = [&](float delay, int channel) {
         const float whole = std::trunc(delay), between = delay - whole;
         const size_t at = frame - size_t(whole);
-        return past[at % past.size()][channel] * (1 - between) + past[(at - 1) % past.size()][channel] * between;
+        return past[at % past.size()][channel] * (1 - between) +
+               past[(at - 1) % past.size()][channel] * between;
     };
     add_frames(canvas, 0, end, [&](float t) {
         if (frame % 16 == 0) {
@@ -44,7 +45,8 @@ void whoosh_noise(Canvas& canvas, const Whoosh& whoosh) {
             const float way = smooth_step((t - whoosh.peak) / spread * 0.6f + 0.5f);
             gains = pan_gains(whoosh.pan_start + (whoosh.pan_end - whoosh.pan_start) * way);
         }
-        const float middle = 0.75f * canvas.noise.value(), left = canvas.noise.value(), right = canvas.noise.value();
+        const float middle = 0.75f * canvas.noise.value(), left = canvas.noise.value(),
+                    right = canvas.noise.value();
         const Pair noise = {middle + 0.6f * left, middle + 0.6f * right};
         const float near = t < whoosh.peak ? std::exp((t - whoosh.peak) / whoosh.attack)
                                            : std::exp(-(t - whoosh.peak) / whoosh.release);
@@ -78,7 +80,8 @@ void noise_hit(Canvas& canvas, const NoiseHit& hit, float offset, float pan, flo
     });
 }
 
-void add_partials(Canvas& canvas, std::initializer_list<Partial> partials, float offset, float pan, float gain) {
+void add_partials(Canvas& canvas, std::initializer_list<Partial> partials, float offset, float pan,
+                  float gain) {
     for (const Partial& partial : partials) {
         Sine sine(partial.frequency);
         Decay decay(partial.decay);
@@ -103,8 +106,9 @@ void key_click(Canvas& canvas, float offset, float gain) {
     const float place = canvas.noise.uniform(), size = 0.85f + 0.33f * canvas.noise.uniform();
     const float pan = 0.7f * place - 0.35f;
     noise_hit(canvas, {3100 * size, 0.9f, 0.0035f}, offset, pan, 1.3f * gain);
-    add_partials(canvas, {{240 * size, 0.5f, 0.011f}, {1250 * size, 0.28f, 0.006f}, {2700 * size, 0.14f, 0.004f}}, offset,
-                 pan, gain);
+    add_partials(canvas,
+                 {{240 * size, 0.5f, 0.011f}, {1250 * size, 0.28f, 0.006f}, {2700 * size, 0.14f, 0.004f}},
+                 offset, pan, gain);
     const float up = offset + 0.045f + 0.015f * canvas.noise.uniform();
     noise_hit(canvas, {4200 * size, 1.2f, 0.002f}, up, pan, 0.4f * gain);
 }
@@ -119,7 +123,8 @@ void shape_envelope(Canvas& canvas, float peak, float attack, float release) {
 }
 
 void drive(Canvas& canvas, float amount) {
-    for (PcmFrame& frame : canvas.frames) frame = {std::tanh(amount * frame.left), std::tanh(amount * frame.right)};
+    for (PcmFrame& frame : canvas.frames)
+        frame = {std::tanh(amount * frame.left), std::tanh(amount * frame.right)};
 }
 
 void scale(Canvas& canvas, float gain) {
@@ -142,7 +147,8 @@ void finish(Canvas& canvas, float fade_seconds, float decibels) {
     Filter<Pair> rumble(22, 0.7f);
     double left = 0, right = 0;
     for (size_t i = 0; i < count; ++i) {
-        const float gain = smooth_step(float(count - 1 - i) / (fade_seconds * rate)) * std::min(float(i) / 48, 1.f);
+        const float gain =
+            smooth_step(float(count - 1 - i) / (fade_seconds * rate)) * std::min(float(i) / 48, 1.f);
         const Pair sound = rumble.high(Pair{frames[i].left, frames[i].right}) * gain;
         frames[i] = {sound[0], sound[1]};
         left += sound[0];

@@ -51,7 +51,8 @@ void noise_hit(Canvas& canvas, const NoiseHit& hit, float offset, float pan, flo
 struct Partial {
     float frequency, amplitude, decay;
 };
-void add_partials(Canvas& canvas, std::initializer_list<Partial> partials, float offset, float pan, float gain);
+void add_partials(Canvas& canvas, std::initializer_list<Partial> partials, float offset, float pan,
+                  float gain);
 // Five partials, as of a small bell that rings for that long.
 void bell_partials(Canvas& canvas, float frequency, float decay, float offset, float pan, float gain);
 void key_click(Canvas& canvas, float offset, float gain);
@@ -71,7 +72,9 @@ void saw_stack(Canvas& canvas, const SawStack& stack, Pitch&& pitch, Cutoff&& cu
     Voice voices[4];
     for (int i = 0; i < 4; ++i) {
         const float phase = 0.137f * float(i + 4 * stack.number), place = float(i) - 1.5f;
-        voices[i] = {stack.frequency * (1 + 0.004f * place), {phase - std::trunc(phase)}, pan_gains(place / 2) * stack.gain};
+        voices[i] = {stack.frequency * (1 + 0.004f * place),
+                     {phase - std::trunc(phase)},
+                     pan_gains(place / 2) * stack.gain};
     }
     Filter<Pair> filter(1000, 0.9f);
     float factor = 1;

@@ -21,7 +21,7 @@ void whoosh_soft(Canvas& c) {
     drive(c, 0.9f);
 }
 
-// A tone that comes and goes with the hit. `pitch` gives its frequency, the others how fast it comes and goes.
+// A tone that comes with the hit, within `attack`, and goes within `release`.
 template <class Pitch>
 void passing_tone(Canvas& c, float attack, float release, float gain, Pitch&& pitch) {
     Swing swing;
@@ -36,7 +36,8 @@ void whoosh_heavy(Canvas& c) {
     shape_envelope(c, c.hit, 0.13f, 0.19f);
     drive(c, 0.9f);
     passing_tone(c, 0.12f, 0.2f, 0.55f, [&](float t) {
-        return t < c.hit ? 48 * std::pow(1.9791666f, t / c.hit) : 95 * std::pow(0.37894738f, std::min(2 * (t - c.hit), 1.f));
+        return t < c.hit ? 48 * std::pow(1.9791666f, t / c.hit)
+                         : 95 * std::pow(0.37894738f, std::min(2 * (t - c.hit), 1.f));
     });
     drive(c, 1.1f);
 }
@@ -59,15 +60,17 @@ void whoosh_reverse(Canvas& c) {
 
 void zoom_in(Canvas& c) {
     whoosh_noise(c, {0, 0, c.hit, 0.11f, 0.045f, 300, 2900, 1500, 1.2f, 0.6f, 0.25f});
-    saw_stack(c, {130.8f, 0.2f}, [&](float t) { return std::exp2(2 * std::min(std::pow(t / c.hit, 1.4f), 1.f)); },
-              [&](float t) { return 300 * std::pow(10.f, std::min(t / c.hit, 1.f)); });
+    saw_stack(
+        c, {130.8f, 0.2f}, [&](float t) { return std::exp2(2 * std::min(std::pow(t / c.hit, 1.4f), 1.f)); },
+        [&](float t) { return 300 * std::pow(10.f, std::min(t / c.hit, 1.f)); });
     shape_envelope(c, c.hit, 0.11f, 0.045f);
 }
 
 void zoom_out(Canvas& c) {
     whoosh_noise(c, {0, 0, c.hit, 0.04f, 0.12f, 1800, 2600, 220, 1.1f, 0.7f, 0.2f});
-    saw_stack(c, {523.3f, 0.2f}, [&](float t) { return std::pow(0.2f, std::min(t / c.seconds, 1.f)); },
-              [&](float t) { return 2800 * std::pow(1 / 14.f, std::min(t / c.seconds, 1.f)); });
+    saw_stack(
+        c, {523.3f, 0.2f}, [&](float t) { return std::pow(0.2f, std::min(t / c.seconds, 1.f)); },
+        [&](float t) { return 2800 * std::pow(1 / 14.f, std::min(t / c.seconds, 1.f)); });
     shape_envelope(c, c.hit, 0.04f, 0.12f);
 }
 
@@ -88,13 +91,17 @@ void bubble(Canvas& c) {
     struct Bloop {
         float start, frequency, gain, pan;
     };
-    constexpr Bloop bloops[] = {{0.001f, 420, 0.9f, -0.15f}, {0.085f, 620, 0.6f, 0.3f}, {0.15f, 520, 0.45f, -0.35f}, {0.205f, 860, 0.35f, 0.2f}};
+    constexpr Bloop bloops[] = {{0.001f, 420, 0.9f, -0.15f},
+                                {0.085f, 620, 0.6f, 0.3f},
+                                {0.15f, 520, 0.45f, -0.35f},
+                                {0.205f, 860, 0.35f, 0.2f}};
     for (const Bloop& bloop : bloops) {
         Swing swing;
         Decay decay(0.026);
         const Pair gains = pan_gains(bloop.pan) * bloop.gain;
         add_frames(c, bloop.start, 0.2f, [&](float t) {
-            return std::sin(swing.next(bloop.frequency * (1 + 15 * t))) * linear_rise(t, 700) * decay.next() * gains;
+            return std::sin(swing.next(bloop.frequency * (1 + 15 * t))) * linear_rise(t, 700) * decay.next() *
+                   gains;
         });
     }
 }
@@ -184,12 +191,15 @@ void tape_stop(Canvas& c) {
     const auto speed = [&](float t) { return std::pow(std::max(1 - t / stop, 0.f), 1.25f); };
     int number = 0;
     for (float frequency : {110.f, 220.f, 261.6f, 329.6f, 493.9f}) {
-        saw_stack(c, {frequency, 0.2f, number++}, speed, [&](float t) { return 60 + 4200 * std::pow(speed(t), 1.3f); });
+        saw_stack(c, {frequency, 0.2f, number++}, speed,
+                  [&](float t) { return 60 + 4200 * std::pow(speed(t), 1.3f); });
     }
     Filter<> hiss(2500, 0.8f);
-    add_frames(c, 0, c.seconds, [&](float t) { return both(hiss.band(c.noise.value()) * 0.05f * centre * speed(t)); });
+    add_frames(c, 0, c.seconds,
+               [&](float t) { return both(hiss.band(c.noise.value()) * 0.05f * centre * speed(t)); });
     for (size_t i = 0; i < c.frames.size(); ++i) {
-        const float gain = std::pow(speed(float(i) / rate), 0.35f) * std::min(float(i) / (rate * 0.004f), 1.f);
+        const float gain =
+            std::pow(speed(float(i) / rate), 0.35f) * std::min(float(i) / (rate * 0.004f), 1.f);
         c.frames[i].left *= gain;
         c.frames[i].right *= gain;
     }
@@ -247,9 +257,10 @@ void riser(Canvas& c) {
     scale(c, 0.8f);
     int number = 0;
     for (float frequency : {110.f, 164.8f}) {
-        saw_stack(c, {frequency, 0.16f, number++},
-                  [&](float t) { return std::exp2(2 * std::pow(std::min(t / c.hit, 1.f), 1.5f)); },
-                  [&](float t) { return 250 * std::pow(20.f, std::min(t / c.hit, 1.f)); });
+        saw_stack(
+            c, {frequency, 0.16f, number++},
+            [&](float t) { return std::exp2(2 * std::pow(std::min(t / c.hit, 1.f), 1.5f)); },
+            [&](float t) { return 250 * std::pow(20.f, std::min(t / c.hit, 1.f)); });
     }
     shape_loudness(c, [&](float t) { return riser_level(t, c.hit); });
 }
@@ -258,8 +269,9 @@ void downlifter(Canvas& c) {
     whoosh_noise(c, {0, 0, c.hit, 0.02f, 0.5f, 5000, 5000, 130, 1.1f, 0.8f, 0.3f});
     int number = 0;
     for (float frequency : {220.f, 329.6f}) {
-        saw_stack(c, {frequency, 0.14f, number++}, [](float t) { return std::pow(0.2f, std::min(t / 1.4f, 1.f)); },
-                  [](float t) { return 3800 * std::pow(3 / 95.f, std::min(t / 1.3f, 1.f)); });
+        saw_stack(
+            c, {frequency, 0.14f, number++}, [](float t) { return std::pow(0.2f, std::min(t / 1.4f, 1.f)); },
+            [](float t) { return 3800 * std::pow(3 / 95.f, std::min(t / 1.3f, 1.f)); });
     }
     shape_loudness(c, [](float t) { return std::min(t / 0.01f, 1.f) * std::exp(-2 * t); });
 }
@@ -268,7 +280,9 @@ void downlifter(Canvas& c) {
 
 void shimmer(Canvas& c) {
     constexpr int scale[] = {0, 2, 4, 7, 9};
-    const auto frequency = [&](int degree) { return 440 * std::exp2(float(scale[degree % 5] + 12 * (degree / 5) + 15) / 12); };
+    const auto frequency = [&](int degree) {
+        return 440 * std::exp2(float(scale[degree % 5] + 12 * (degree / 5) + 15) / 12);
+    };
     bell_partials(c, frequency(int(4 * c.noise.uniform())), 0.26f, 0.001f, 0, 0.9f);
     for (int j = 1; j < 16; ++j) {
         const int degree = int(4 * c.noise.uniform()) + j / 2;
@@ -295,7 +309,9 @@ void success(Canvas& c) {
     struct Step {
         float frequency, decay, offset, pan;
     };
-    for (const Step& note : {Step{783.991f, 0.14f, 0.001f, -0.25f}, {1046.5f, 0.14f, 0.086f, 0}, {1318.51f, 0.32f, 0.171f, 0.25f}}) {
+    for (const Step& note : {Step{783.991f, 0.14f, 0.001f, -0.25f},
+                             {1046.5f, 0.14f, 0.086f, 0},
+                             {1318.51f, 0.32f, 0.171f, 0.25f}}) {
         const float f = note.frequency;
         bell_partials(c, f, note.decay, note.offset, note.pan, 0.7f);
         add_partials(c, {{f / 2, 0.8f, 0.12f}, {1.965f * f, 0.25f, 0.03f}}, note.offset, note.pan, 0.45f);
@@ -314,11 +330,12 @@ void error(Canvas& c) {
             float phase = 0;
             add_frames(c, tone.start, tone.length + 0.12f, [&](float t) {
                 const float half = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
-                const float square = (phase < 0.5f ? 1 : -1) + soften_step(phase, step) - soften_step(half, step);
+                const float square =
+                    (phase < 0.5f ? 1 : -1) + soften_step(phase, step) - soften_step(half, step);
                 phase += step;
                 phase -= std::trunc(phase);
-                return filter.low(square) * linear_rise(t, 250) * smooth_step((tone.length + 0.1f - t) / 0.1f) *
-                       (1 - 1.5f * t) * gains;
+                return filter.low(square) * linear_rise(t, 250) *
+                       smooth_step((tone.length + 0.1f - t) / 0.1f) * (1 - 1.5f * t) * gains;
             });
         }
     }

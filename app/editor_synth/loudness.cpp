@@ -67,7 +67,8 @@ void limit_peaks(std::span<PcmFrame> frames) {
 
     // Between two blocks the gain suits both; it falls quickly before a loud one and comes back slowly.
     std::vector<float> edges(count + 1);
-    for (size_t i = 0; i <= count; ++i) edges[i] = std::min(gains[i ? i - 1 : 0], gains[std::min(i, count - 1)]);
+    for (size_t i = 0; i <= count; ++i)
+        edges[i] = std::min(gains[i ? i - 1 : 0], gains[std::min(i, count - 1)]);
     for (size_t i = 1; i <= count; ++i) edges[i] = std::min(edges[i], edges[i - 1] + 0.006f);
     for (size_t i = count; i > 0; --i) edges[i - 1] = std::min(edges[i - 1], edges[i] + 0.08f);
     for (size_t i = 0; i < frames.size(); ++i) {

@@ -15,7 +15,7 @@ void process_master_block(MasterChain& chain, const Buses& buses, std::vector<ui
             chain.duck = 1;
             ++kick;
         }
-        chain.duck *= 0.999810636f;                                            // gone after 0.11 s
+        chain.duck *= 0.999810636f;                                              // gone after 0.11 s
         chain.smooth_duck += (chain.duck - chain.smooth_duck) * 0.00519478321f;  // so that it doesn't click
         const float rest = 1 - duck_depth * chain.smooth_duck;
 

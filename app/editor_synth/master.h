@@ -1,4 +1,4 @@
-// From the buses to what is heard: the kick pushes the rest aside, a room is added, and the bass stays in the middle.
+// From the buses to what is heard: the kick pushes the rest aside, and a room is added.
 #pragma once
 
 #include "editor_synth/notes.h"
@@ -14,8 +14,7 @@ struct MasterChain {
     float cutoff = 1200;  // of `tone`, gliding
 };
 
-// Appends the buses' frames to `out`. `kicks` are frames among them; the cutoff moves towards `cutoff` in about a
-// second.
+// Appends the buses' frames to `out`. `kicks` are frames among them; the tone glides towards `cutoff`.
 void process_master_block(MasterChain& chain, const Buses& buses, std::vector<uint64_t> kicks, float cutoff,
                           float duck_depth, Frames& out);
 

@@ -11,11 +11,12 @@
 namespace app {
 
 struct ChordStep {
-    int root;  // semitones above the key
+    int root;                       // semitones above the key
     std::array<int, 5> notes = {};  // above the root
     size_t count;
 
-    constexpr ChordStep(int root, std::initializer_list<int> intervals) : root(root), count(intervals.size()) {
+    constexpr ChordStep(int root, std::initializer_list<int> intervals)
+        : root(root), count(intervals.size()) {
         std::ranges::copy(intervals, notes.begin());
     }
     constexpr std::span<const int> intervals() const { return {notes.data(), count}; }

@@ -59,7 +59,8 @@ Score write_score(Mood mood, double seconds) {
                         .humanize = {noise_seed(uint32_t(mood), 0xEC86C9A1)}};
     Score score;
     const auto end_block = [&](uint64_t end, float cutoff) {
-        score.blocks.push_back({state.bar_begin, end, cutoff, std::exchange(state.kicks, {}), state.notes.size()});
+        score.blocks.push_back(
+            {state.bar_begin, end, cutoff, std::exchange(state.kicks, {}), state.notes.size()});
         state.bar_begin = end;
     };
     const std::vector<BarPlan> plans = plan_bars((beats + 3) / 4, spec.style);
@@ -67,7 +68,8 @@ Score write_score(Mood mood, double seconds) {
         state.end_beat = double(std::min<size_t>(beats - 4 * i, 4));
         sequence_bar(state, mood, plans[i]);
         // Counted from the beginning of the piece, so that no rounding adds up.
-        end_block(frame_at((4.0 * double(i) + state.end_beat) * beat), section_cutoff(plans[i].kind, spec.style.cutoff));
+        end_block(frame_at((4.0 * double(i) + state.end_beat) * beat),
+                  section_cutoff(plans[i].kind, spec.style.cutoff));
     }
     const uint64_t end = frame_at(seconds);
     state.end_beat = 4;
@@ -87,7 +89,9 @@ Frames render_music(Mood mood, double seconds) {
     std::vector<PlacedNote> sounding;
     size_t next = 0;
     for (const Score::Block& block : score.blocks) {
-        std::erase_if(sounding, [&](const PlacedNote& note) { return note.frame + cache.at(note.key).size() <= block.begin; });
+        std::erase_if(sounding, [&](const PlacedNote& note) {
+            return note.frame + cache.at(note.key).size() <= block.begin;
+        });
         while (next < block.notes_end) sounding.push_back(score.notes[next++]);
         const size_t size = size_t(block.end - block.begin);
         Buses buses = {std::vector<Pair>(size), std::vector<Pair>(size), std::vector<Pair>(size)};

@@ -11,13 +11,13 @@ Frames render_music(Mood mood, double seconds);
 // What is played, before any of it sounds.
 struct Score {
     struct Block {
-        uint64_t begin = 0, end = 0;      // frames
-        float cutoff = 0;                 // of all but the drums
+        uint64_t begin = 0, end = 0;       // frames
+        float cutoff = 0;                  // of all but the drums
         std::vector<uint64_t> kicks = {};  // from `begin` on
         size_t notes_end = 0;              // behind its own notes, some of which may sound later
     };
     std::vector<PlacedNote> notes;
-    std::vector<Block> blocks;      // the bars, and what rings on behind them
+    std::vector<Block> blocks;  // the bars, and what rings on behind them
 };
 Score write_score(Mood mood, double seconds);
 

@@ -56,7 +56,8 @@ const InstrumentRow& row_of(Instrument instrument) {
 // Off-beat sixteenths come late, in beats.
 double swing_of(const SynthState& state, double start) {
     const double sixteenths = start * 4, nearest = std::round(sixteenths);
-    const bool is_off_beat = nearest > 0 && std::fmod(nearest, 2) == 1 && std::abs(sixteenths - nearest) < 0.01;
+    const bool is_off_beat =
+        nearest > 0 && std::fmod(nearest, 2) == 1 && std::abs(sixteenths - nearest) < 0.01;
     return is_off_beat ? state.swing * 0.25 : 0;
 }
 
@@ -66,10 +67,11 @@ std::string_view instrument_name(Instrument instrument) {
     return row_of(instrument).name;
 }
 
-void render_note(SynthState& state, Instrument instrument, int32_t pitch, double start, double length, float velocity,
-                 float pan) {
+void render_note(SynthState& state, Instrument instrument, int32_t pitch, double start, double length,
+                 float velocity, float pan) {
     if (start >= state.end_beat) return;
-    uint64_t frame = saturate<uint64_t>((start + swing_of(state, start)) * state.seconds_per_beat * sample_rate);
+    uint64_t frame =
+        saturate<uint64_t>((start + swing_of(state, start)) * state.seconds_per_beat * sample_rate);
     if (instrument == Instrument::Kick || instrument == Instrument::KickSoft) {
         state.kicks.push_back(frame);
     } else {  // nobody plays exactly on the beat
@@ -77,7 +79,8 @@ void render_note(SynthState& state, Instrument instrument, int32_t pitch, double
         velocity *= 1 + 0.09f * state.humanize.value();
     }
     const float seconds = float(length * state.seconds_per_beat);
-    const float angle = (std::clamp(pan, -1.f, 1.f) + 1) * pi / 4, loud = std::numbers::sqrt2_v<float> * velocity;
+    const float angle = (std::clamp(pan, -1.f, 1.f) + 1) * pi / 4,
+                loud = std::numbers::sqrt2_v<float> * velocity;
     state.notes.push_back({.key = {instrument, pitch, saturate<uint32_t>(seconds * 1000)},
                            .seconds = seconds,
                            .frame = state.bar_begin + frame,
@@ -95,11 +98,12 @@ NoteCache synthesize_notes(std::span<const PlacedNote> notes) {
     parallel_for(missing.size(), [&](size_t i) {
         const auto& [note, samples] = missing[i];
         const auto [instrument, pitch, _] = note->key;
-        *samples = row_of(instrument).play({.instrument = instrument,
-                                            .pitch = pitch,
-                                            .frequency = 440 * std::exp2(float(pitch - 69) / 12),
-                                            .seconds = note->seconds,
-                                            .noise = {noise_seed(131 * uint32_t(instrument) + uint32_t(pitch) + 1)}});
+        *samples = row_of(instrument)
+                       .play({.instrument = instrument,
+                              .pitch = pitch,
+                              .frequency = 440 * std::exp2(float(pitch - 69) / 12),
+                              .seconds = note->seconds,
+                              .noise = {noise_seed(131 * uint32_t(instrument) + uint32_t(pitch) + 1)}});
     });
     return cache;
 }
@@ -111,7 +115,8 @@ void mix_notes(std::span<const PlacedNote> notes, const NoteCache& cache, uint64
             const Samples& samples = cache.at(note.key);
             // In frames of the buses, which may begin in the middle of the note.
             const int64_t first = int64_t(note.frame) - int64_t(begin);
-            const int64_t at = std::max(first, int64_t(from)), end = std::min(first + int64_t(samples.size()), int64_t(to));
+            const int64_t at = std::max(first, int64_t(from)),
+                          end = std::min(first + int64_t(samples.size()), int64_t(to));
             if (at >= end) continue;
             const bool is_drum = note.key.instrument >= Instrument::Kick;
             const Pair gain = {note.left, note.right}, send = gain * row_of(note.key.instrument).send;

@@ -10,6 +10,7 @@
 
 namespace app {
 
+// clang-format off
 enum class Instrument : uint8_t {
     PadA, PadB, SawLead, ArpPluck, PluckBass, ChordStab, StringPluck, FmKeys, FmBell, Mallet, Piano, SawBass, SineBass,
     PickBass,
@@ -17,6 +18,7 @@ enum class Instrument : uint8_t {
     Kick, KickSoft, Snare, SnareSoft, Clap, HatClosed, HatOpen, Shaker, Tom, RimClick, Crash, NoiseRiser, SubBoom,
     VinylCrackle, PadBDry,
 };
+// clang-format on
 std::string_view instrument_name(Instrument instrument);
 
 // Notes with the same key share their samples.
@@ -36,17 +38,17 @@ struct PlacedNote {
 
 struct SynthState {
     double seconds_per_beat = 0.5;
-    double end_beat = 4;   // later notes of this bar are left out
-    float swing = 0;       // how late every other sixteenth is, as a part of one
+    double end_beat = 4;  // later notes of this bar are left out
+    float swing = 0;      // how late every other sixteenth is, as a part of one
     NoiseGenerator humanize;
-    uint64_t bar_begin = 0;            // the frame of beat 0
+    uint64_t bar_begin = 0;  // the frame of beat 0
     std::vector<PlacedNote> notes = {};
     std::vector<uint64_t> kicks = {};  // frames of this bar
 };
 
 // Places a note in the current bar. Start and length are in beats; the pan goes from -1 to 1.
-void render_note(SynthState& state, Instrument instrument, int32_t pitch, double start, double length, float velocity,
-                 float pan);
+void render_note(SynthState& state, Instrument instrument, int32_t pitch, double start, double length,
+                 float velocity, float pan);
 
 // The samples of all notes, each key once, on all cores.
 using NoteCache = std::map<NoteKey, Samples>;

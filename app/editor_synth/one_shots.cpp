@@ -3,6 +3,7 @@
 
 namespace app {
 
+// clang-format off
 constexpr std::array<OneShotSpec, 26> one_shots = {{
     {"whoosh-soft", "부드러운 휙",
      "카드나 글자가 천천히 미끄러져 들어올 때",
@@ -83,6 +84,7 @@ constexpr std::array<OneShotSpec, 26> one_shots = {{
      "음악과 화면이 늘어지며 갑자기 멈출 때",
      {"멈춤", "늘어짐", "테이프", "tape", "stop", "slow"}, 1.0, 0.006},
 }};
+// clang-format on
 
 const OneShotSpec* find_one_shot(std::string_view id) {
     const auto found = std::ranges::find(one_shots, id, &OneShotSpec::id);

@@ -2,14 +2,15 @@
 
 namespace app {
 
-void play_step_pattern(SynthState& state, Instrument instrument, int pitch, std::string_view steps, float velocity,
-                       float pan) {
+void play_step_pattern(SynthState& state, Instrument instrument, int pitch, std::string_view steps,
+                       float velocity, float pan) {
     // A hand never hits twice in the same way.
     const bool varies = instrument == Instrument::HatClosed || instrument == Instrument::Shaker;
     for (size_t i = 0; i < steps.size(); ++i) {
         const float loud = steps[i] == 'x' ? 1 : steps[i] == 'o' ? 0.6f : steps[i] == 'g' ? 0.3f : 0;
         if (loud == 0) continue;
-        render_note(state, instrument, varies ? int(7 * i / 2 % 4) : pitch, 0.25 * double(i), 0.25, velocity * loud, pan);
+        render_note(state, instrument, varies ? int(7 * i / 2 % 4) : pitch, 0.25 * double(i), 0.25,
+                    velocity * loud, pan);
     }
 }
 
@@ -39,7 +40,8 @@ void play_melody_line(SynthState& state, int key, bool minor, const BarPlan& pla
     if (onsets.empty()) return;
 
     const int root = note_above(line.base, key);
-    NoiseGenerator random = {noise_seed(uint32_t(977 * key + 13 * phrase + 101 * int(plan.section % 3) + 978))};
+    NoiseGenerator random = {
+        noise_seed(uint32_t(977 * key + 13 * phrase + 101 * int(plan.section % 3) + 978))};
     int degree = int(random.uniform() * 4) % 4;
     for (size_t j = 0; j < onsets.size(); ++j) {
         const int onset = onsets[j], next = j + 1 < onsets.size() ? onsets[j + 1] : 16;

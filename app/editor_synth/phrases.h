@@ -6,8 +6,8 @@
 namespace app {
 
 // Sixteen steps: 'x' is a full hit, 'o' a softer one, 'g' hardly one; all else is a rest.
-void play_step_pattern(SynthState& state, Instrument instrument, int pitch, std::string_view steps, float velocity,
-                       float pan = 0);
+void play_step_pattern(SynthState& state, Instrument instrument, int pitch, std::string_view steps,
+                       float velocity, float pan = 0);
 
 struct MelodyLine {
     Instrument instrument;
@@ -15,7 +15,7 @@ struct MelodyLine {
     float velocity;
     std::string_view rhythm, answer;
 };
-// Finds its own way through the scale, always the same one in the same bar, and meets the chord on strong beats.
+// Finds its own way, always the same one in the same bar, and meets the chord on strong beats.
 void play_melody_line(SynthState& state, int key, bool minor, const BarPlan& plan, const MelodyLine& line);
 
 // Closed hats in the last beat, louder and louder.

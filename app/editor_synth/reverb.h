@@ -18,7 +18,7 @@ struct RoomReverb {
     float damping = 0;
 };
 
-// `size` scales the room, which falls silent by 60 dB within `decay` seconds; walls swallow what lies above `damping`.
+// The room falls silent by 60 dB within `decay` seconds; its walls swallow what lies above `damping` Hz.
 RoomReverb reverb_new(float size, float decay, float damping);
 // Only what the room adds.
 Pair reverb_process(RoomReverb& room, Pair in);

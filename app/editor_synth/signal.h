@@ -11,7 +11,7 @@
 
 namespace app {
 
-using Samples = std::vector<float>;            // one channel
+using Samples = std::vector<float>;           // one channel
 using Frames = std::vector<stage::PcmFrame>;  // left and right
 
 inline constexpr float rate = float(stage::sample_rate);
@@ -31,8 +31,8 @@ inline float linear_rise(float t, float speed) {
     return std::min(speed * t, 1.f);
 }
 
-// exp(-t / time), sample after sample. A product in double precision is as exact as exp() of a single t, and takes a
-// tenth of its time.
+// exp(-t / time), sample after sample. A product in double precision is as exact as exp() of a single t, and
+// takes a tenth of its time.
 class Decay {
   public:
     explicit Decay(double time) : factor_(std::exp(-1 / (time * rate))) {}

@@ -29,7 +29,8 @@ SynthState steady(float swing = 0) {
 
 TEST(Notes, Placement) {
     const std::tuple<double, float, uint64_t> kicks[] = {
-        {0, 0, 0}, {1, 0, 24000}, {0.25, 0.5f, 9000}, {0.5, 0.5f, 12000}, {0.2501, 0.5f, 9002}, {0.26, 0.5f, 6240}};
+        {0, 0, 0},          {1, 0, 24000},        {0.25, 0.5f, 9000},
+        {0.5, 0.5f, 12000}, {0.2501, 0.5f, 9002}, {0.26, 0.5f, 6240}};
     for (const auto& [start, swing, frame] : kicks) {
         SynthState state = steady(swing);
         render_note(state, Instrument::Kick, 0, start, 1, 0.5f, 0);
@@ -56,7 +57,8 @@ TEST(Notes, EveryInstrumentSoundsAndEnds) {
         {Instrument::Tom, 62399},      {Instrument::SubBoom, 124799},  {Instrument::HatOpen, 36960},
     };
     std::vector<PlacedNote> notes;
-    for (int i = 0; i <= int(Instrument::PadBDry); ++i) notes.push_back({.key = {Instrument(i), 45, 500}, .seconds = 0.5f});
+    for (int i = 0; i <= int(Instrument::PadBDry); ++i)
+        notes.push_back({.key = {Instrument(i), 45, 500}, .seconds = 0.5f});
     for (int i = 0; i < 4; ++i) notes.push_back({.key = {Instrument::HatClosed, i, 125}, .seconds = 0.125f});
     const NoteCache cache = synthesize_notes(notes);
     for (const auto& [key, samples] : cache) {
@@ -74,25 +76,28 @@ TEST(Notes, EveryInstrumentSoundsAndEnds) {
     for (const auto& [instrument, size] : fixed) {
         EXPECT_EQ(cache.at({instrument, 45, 500}).size(), size) << instrument_name(instrument);
     }
-    for (int i = 0; i < 4; ++i) EXPECT_EQ(cache.at({Instrument::HatClosed, i, 125}).size(), 6720u + 1344 * size_t(i));
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(cache.at({Instrument::HatClosed, i, 125}).size(), 6720u + 1344 * size_t(i));
 
     // Notes without any length are silent or short, but never broken.
     for (int i = 0; i <= int(Instrument::PadBDry); ++i) {
         const PlacedNote nothing = {.key = {Instrument(i), 45, 0}};
         const NoteCache made = synthesize_notes({&nothing, 1});
-        for (float sample : made.at(nothing.key)) ASSERT_TRUE(std::isfinite(sample)) << instrument_name(Instrument(i));
+        for (float sample : made.at(nothing.key))
+            ASSERT_TRUE(std::isfinite(sample)) << instrument_name(Instrument(i));
     }
 }
 
 TEST(Notes, SoundAtTheirPitch) {
-    for (Instrument instrument : {Instrument::SineBass, Instrument::Mallet, Instrument::Piano, Instrument::StringPluck,
-                                  Instrument::SawBass, Instrument::FmKeys}) {
+    for (Instrument instrument : {Instrument::SineBass, Instrument::Mallet, Instrument::Piano,
+                                  Instrument::StringPluck, Instrument::SawBass, Instrument::FmKeys}) {
         const PlacedNote note = {.key = {instrument, 57, 1000}, .seconds = 1};
         const Samples samples = synthesize_notes({&note, 1}).at(note.key);
         // How alike the sound is to itself a period of 220 Hz later, and half a period.
         const auto alike = [&](size_t later) {
             double sum = 0, whole = 0;
-            for (size_t i = 9600; i < 19200; ++i) sum += samples[i] * samples[i + later], whole += samples[i] * samples[i];
+            for (size_t i = 9600; i < 19200; ++i)
+                sum += samples[i] * samples[i + later], whole += samples[i] * samples[i];
             return sum / whole;
         };
         EXPECT_GT(alike(218), 0.8) << instrument_name(instrument);
@@ -105,8 +110,8 @@ TEST(Notes, SoundAtTheirPitch) {
 std::string describe(const SynthState& state) {
     std::string text;
     for (const PlacedNote& note : state.notes) {
-        text += fill("{}{} {}@{}", text.empty() ? "" : ", ", instrument_name(note.key.instrument), note.key.pitch,
-                     std::floor(double(note.frame) / 240) / 100);
+        text += fill("{}{} {}@{}", text.empty() ? "" : ", ", instrument_name(note.key.instrument),
+                     note.key.pitch, std::floor(double(note.frame) / 240) / 100);
     }
     return text;
 }
@@ -131,7 +136,8 @@ TEST(Phrases, MelodiesMeetTheChordOnStrongBeats) {
     const MoodStyle& style = moods[0].style;
     for (const BarPlan& plan : plan_bars(16, style)) {
         SynthState state = steady();
-        play_melody_line(state, style.key, true, plan, {Instrument::FmBell, 66, 1, "x...x...x.......", "....x..........."});
+        play_melody_line(state, style.key, true, plan,
+                         {Instrument::FmBell, 66, 1, "x...x...x.......", "....x..........."});
         const int phrase = plan.bar % 4 == 3 ? 3 : int(plan.bar % 2);
         ASSERT_EQ(state.notes.size(), phrase % 2 ? 1u : 3u);
         EXPECT_EQ(state.notes.back().key.milliseconds, phrase % 2 ? 1500u : 1000u);
@@ -141,7 +147,8 @@ TEST(Phrases, MelodiesMeetTheChordOnStrongBeats) {
         }
         if (phrase % 2) continue;
         std::vector<int> chord;
-        for (int interval : plan.chord.intervals()) chord.push_back(wrap(style.key + plan.chord.root + interval, 12));
+        for (int interval : plan.chord.intervals())
+            chord.push_back(wrap(style.key + plan.chord.root + interval, 12));
         EXPECT_THAT(chord, testing::Contains(wrap(state.notes[0].key.pitch, 12)));
     }
 }
@@ -178,8 +185,10 @@ TEST(Bars, QuietOnesHaveNoDrums) {
             ASSERT_FALSE(state.notes.empty());
             const bool is_quiet = plan.kind == SectionKind::Intro && 2 * plan.bar < plan.section_bars;
             for (const PlacedNote& note : state.notes) {
-                const bool is_beat = note.key.instrument >= Instrument::Kick && note.key.instrument <= Instrument::Tom;
-                EXPECT_FALSE(is_beat && (is_quiet || (Mood(mood) == Mood::Calm && note.key.instrument != Instrument::Shaker)))
+                const bool is_beat =
+                    note.key.instrument >= Instrument::Kick && note.key.instrument <= Instrument::Tom;
+                EXPECT_FALSE(is_beat && (is_quiet || (Mood(mood) == Mood::Calm &&
+                                                      note.key.instrument != Instrument::Shaker)))
                     << moods[mood].id;
             }
         }
@@ -245,8 +254,10 @@ float peak_of(std::span<const PcmFrame> frames) {
 
 TEST(Loudness, IsMeasuredAndLimited) {
     Frames tone(96000);
-    for (size_t i = 0; i < tone.size(); ++i) tone[i].left = tone[i].right = 0.5f * std::sin(float(i % 48) * 2 * pi / 48);
-    EXPECT_NEAR(measure_loudness(tone), 20 * std::log10(0.5), 0.1);  // a tone of 1 kHz on both sides is as loud as it is high
+    for (size_t i = 0; i < tone.size(); ++i)
+        tone[i].left = tone[i].right = 0.5f * std::sin(float(i % 48) * 2 * pi / 48);
+    EXPECT_NEAR(measure_loudness(tone), 20 * std::log10(0.5),
+                0.1);  // a tone of 1 kHz on both sides is as loud as it is high
     normalize_loudness(tone);
     EXPECT_NEAR(measure_loudness(tone), -16, 0.01);
     tone[50000].left = 3;
@@ -273,7 +284,7 @@ TEST(Wav, KeepsSilenceSilent) {
     EXPECT_EQ(at(40), 12);
 }
 
-constexpr float decibels_of_effects[] = {-5, -2, -5, -4, -3, -5, -4, -5, -6,   -5, -5, -5, -2,
+constexpr float decibels_of_effects[] = {-5,    -2,    -5, -4, -3, -5, -4, -5, -6, -5, -5, -5, -2,
                                          -1.5f, -1.5f, -3, -3, -6, -8, -6, -4, -8, -4, -4, -4, -8};
 
 TEST(Effects, LengthPeakAndEnds) {

@@ -109,8 +109,9 @@ Samples play_fm_keys(Note note) {
     for (size_t n = 0; n < samples.size(); ++n) {
         const float t = time_of(n), angle = swing.next(note.frequency * (1 + 0.0011f * vibrato.next()));
         const float depth = 1.1f * brightness.next() + 0.25f;
-        samples[n] = (std::sin(angle + depth * std::sin(angle)) + 0.09f * std::sin(7 * angle) * strike.next()) *
-                     decay.next() * rise(t, 0.004f) * rise(length - t, 0.35f);
+        samples[n] =
+            (std::sin(angle + depth * std::sin(angle)) + 0.09f * std::sin(7 * angle) * strike.next()) *
+            decay.next() * rise(t, 0.004f) * rise(length - t, 0.35f);
     }
     return samples;
 }
