@@ -3,7 +3,7 @@ import { ahead } from './ahead'
 import type { Layer, Project } from './document'
 
 const layer = (id: string): Layer => ({ id, name: id, kind: { type: 'shape' }, range: { start: 0, end: 2 }, locked: false, visible: true, blend: 'normal', channels: { opacity: { keys: [{ time: 0, value: 1, interp: { type: 'hold' } }] } } })
-const project: Project = { width: 1, height: 1, fps: { num: 30, den: 1 }, background: [], scenes: [], artboards: [{ id: 'b', name: '', width: 1, height: 1, layers: [layer('a'), layer('c')] }] }
+const project: Project = { width: 1, height: 1, fps: { num: 30, den: 1 }, background: '', scenes: [], artboards: [{ id: 'b', name: '', width: 1, height: 1, layers: [layer('a'), layer('c')] }] }
 
 test('simple edits show at once, and only where they change something', () => {
   const next = ahead(project, [{ op: 'set_locked', layer: 'a', locked: true }, { op: 'set_prop', path: { target: 'a', prop: 'rotation' }, value: 9 }])

@@ -38,7 +38,7 @@ export interface Media { id: string; kind: 'video' | 'image' | 'audio'; path: st
 export interface Font { family: string; path: string }
 export interface Fps { num: number; den: number }
 export interface Project {
-  width: number; height: number; fps: Fps; background: number[]
+  width: number; height: number; fps: Fps; background: string
   working_space?: string; soundtrack?: string | null; overlay?: string | null
   optics?: Record<string, number | boolean>
   fonts?: Font[]; media?: Media[]; scenes: Scene[]; artboards: Artboard[]
@@ -75,7 +75,10 @@ export type LayerLook = 'shape' | 'text' | 'media' | 'sound' | 'artboard' | 'clo
 export function lookOf(layer: Layer, media: Media[]): LayerLook {
   const { type } = layer.kind
   if (listOf(layer, 'effects').some(part => part.kind.startsWith('sim_'))) return 'cloud'
-  if (type === 'media') return media.find(item => item.id === layer.kind.media)?.kind === 'audio' ? 'sound' : 'media'
+  if (type === 'media') {
+    const item = media.find(item => item.id === layer.kind.media)
+    return item?.kind === 'audio' ? 'sound' : item?.path.startsWith('assets/html-') ? 'html' : 'media'
+  }
   return type as LayerLook
 }
 export const lookIcons: Record<LayerLook, string> = {

@@ -13,7 +13,7 @@ interface Outcome { revision: number; label: string; changes: Change[]; path: st
 interface Header { revision: number; path: string | null; dirty: boolean; undo: string | null; redo: string | null }
 export interface Step { label: string; time: number | null; agent: boolean }
 
-const empty: Project = { width: 1920, height: 1080, fps: { num: 30, den: 1 }, background: [0, 0, 0, 1], scenes: [], artboards: [] }
+const empty: Project = { width: 1920, height: 1080, fps: { num: 30, den: 1 }, background: '#000000ff', scenes: [], artboards: [] }
 const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
 export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
 

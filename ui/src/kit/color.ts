@@ -18,9 +18,6 @@ export const alphaOf = (color: string) => pair(color, 7)
 export const withAlpha = (color: string, alpha: number) => color.slice(0, 7) + byte(alpha)
 
 // Between two colours, digit pair by digit pair.
-// The document has its own colours as numbers, those of properties as texts.
-export const fromNumbers = (color: number[]) => `#${color.map(byte).join('')}`
-export const toNumbers = (color: string) => [1, 3, 5, 7].map(at => pair(color, at))
 export const mix = (from: string, to: string, part: number) => `#${[1, 3, 5, 7].map(at => byte(pair(from, at) + (pair(to, at) - pair(from, at)) * part)).join('')}`
 
 export function toHsva(color: string): Hsva {

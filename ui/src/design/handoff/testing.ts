@@ -5,7 +5,7 @@ import type { Command } from '../../film/film.svelte'
 
 type Any = Record<string, any>
 export const emptyFilm = (): Project => ({
-  width: 600, height: 840, fps: { num: 30, den: 1 }, background: [0, 0, 0, 1], scenes: [{ id: 'intro', name: '처음', range: { start: 0, end: 4 }, artboard: 'main' }],
+  width: 600, height: 840, fps: { num: 30, den: 1 }, background: '#000000ff', scenes: [{ id: 'intro', name: '처음', range: { start: 0, end: 4 }, artboard: 'main' }],
   artboards: [{ id: 'main', name: '처음', width: 600, height: 840, layers: [] }],
 })
 
