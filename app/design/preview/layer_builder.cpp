@@ -56,119 +56,131 @@ Drawn<SceneLayer> attach(SceneLayer layer, Stages stages) {
     return *std::move(staged);
 }
 
-Affine moved(const Affine& view, Point by) {
-    return Affine::translate(by) * view;
-}
-
 }  // namespace
+const Group* scope_at(const CanvasItem& item, size_t level) {
+    return level < item.scopes.size() ? item.scopes[level].get() : nullptr;
+}
 
 // ---- Levels
 
-Drawn<std::vector<SceneLayer>> LayerBuilder::build(Run run, const Affine& view, PictureSize target,
-                                                   size_t level) {
-    if (level >= max_levels) return refuse("효과 중첩 한도");
-    Layers layers;
-    size_t begin = 0;  // of the vectors that wait for their layer
-    const auto scope_at = [&](size_t i) -> const Group* {
-        const auto& scopes = items_.all[run[i]].scopes;
-        return level < scopes.size() ? scopes[level].get() : nullptr;
+Drawn<LayerBuilder::Layers> LayerBuilder::build(Run run, const Target& target) {
+    if (target.level >= max_levels) return refuse("효과 중첩 한도");
+    const auto scope = [&](size_t i) { return scope_at(items_.all[run[i]], target.level); };
+    const auto needs_engine = [&](uint32_t index) {
+        const auto& level = items_.all[index].engine_level;
+        return level && *level >= target.level;
     };
-    for (size_t i = 0; i < run.size();) {
-        const Group* scope = scope_at(i);
-        size_t end = i + 1;
-        while (scope && end < run.size() && scope_at(end) == scope) ++end;
-        const auto needs_engine = [&](uint32_t index) {
-            return items_.all[index].engine_level.value_or(0) >= level && items_.all[index].engine_level;
-        };
-        const Run group = run.subspan(i, end - i);
-        if (!scope || std::ranges::none_of(group, needs_engine)) {
-            i = end;
-            continue;
-        }
+    Layers layers;
+    size_t drawn = 0;  // what follows it are vectors that wait for their layer
+    for (size_t i = 0, end = 0; i < run.size(); i = end) {
+        const Group* group = scope(i);
+        for (end = i + 1; group && end < run.size() && scope(end) == group;) ++end;
+        const Run members = run.subspan(i, end - i);
+        if (!group || std::ranges::none_of(members, needs_engine)) continue;
         if (groups_left_-- == 0) return refuse("효과 레이어 한도 초과");
-        TRY(add_vectors(layers, run.subspan(begin, i - begin), view, target, level));
-        i = begin = end;
-        const Matte* matte = std::get_if<Matte>(&scope->scope);
-        if (!matte) {
-            TRY(add_group(layers, group, view, target, level));
-            continue;
+        TRY(add_vectors(layers, run.subspan(drawn, i - drawn), target));
+        if (const auto* matte = std::get_if<Matte>(&group->scope)) {
+            const auto is_cut = [&](const Group* other) {
+                const auto* by = other ? std::get_if<Matte>(&other->scope) : nullptr;
+                return by && !by->source && by->id == matte->id && by->luma == matte->luma;
+            };
+            const size_t first = end;
+            while (matte->source && end < run.size() && is_cut(scope(end))) ++end;
+            TRY(add_matte(layers, *matte, members, run.subspan(first, end - first), target));
+        } else {
+            TRY(add_group(layers, members, target));
         }
-        if (!matte->source) continue;  // it has no source
-        const auto is_target = [&](size_t k) {
-            const Group* other = scope_at(k);
-            const Matte* cut = other ? std::get_if<Matte>(&other->scope) : nullptr;
-            return cut && !cut->source && cut->id == matte->id && cut->luma == matte->luma;
-        };
-        while (end < run.size() && is_target(end)) ++end;
-        const Run targets = run.subspan(i, end - i);
-        i = begin = end;
-        TRY(add_matte(layers, *matte, group, targets, view, target, level));
+        drawn = end;
     }
-    TRY(add_vectors(layers, run.subspan(begin), view, target, level));
+    TRY(add_vectors(layers, run.subspan(drawn), target));
     return layers;
 }
 
-Drawn<void> LayerBuilder::add_vectors(Layers& layers, Run run, const Affine& view, PictureSize target,
-                                      size_t level) {
+Drawn<void> LayerBuilder::add_vectors(Layers& layers, Run run, const Target& target) {
     if (run.empty()) return {};
-    DrawList list = TRY(build_vector_run(items_, run, level, view));
-    layers.push_back(wrap_layer_content({VectorContent{target.width, target.height, std::move(list)}}));
+    DrawList list = TRY(build_vector_run(items_, run, target.level, target.view));
+    layers.push_back(
+        wrap_layer_content({VectorContent{target.size.width, target.size.height, std::move(list)}}));
     return {};
 }
 
 // ---- Sheets
 
-LayerBuilder::Sheet LayerBuilder::fit_sheet(Run group, const Affine& view, PictureSize target, size_t level,
-                                            double margin) const {
+LayerBuilder::Sheet LayerBuilder::cut_sheet(const Box& seen, const Target& target, double margin) const {
+    const double left = std::max(std::floor(seen.min.x), -margin),
+                 top = std::max(std::floor(seen.min.y), -margin);
+    const double width = std::min(std::ceil(seen.max.x), target.size.width + margin) - left,
+                 height = std::min(std::ceil(seen.max.y), target.size.height + margin) - top;
+    if (!(width > 0 && height > 0)) return {};
+    return {{Affine::translate({-left, -top}) * target.view,
+             {uint32_t(width), uint32_t(height)},
+             target.level + 1},
+            {left, top}};
+}
+
+LayerBuilder::Sheet LayerBuilder::fit_sheet(Run group, const Target& target, double margin) const {
     // What lies on a plane has its place there.
-    const auto outer = std::span(items_.all[group.front()].scopes).first(level);
+    const auto outer = std::span(items_.all[group.front()].scopes).first(target.level);
     const bool on_plane =
         std::ranges::any_of(outer, [](const GroupPtr& scope) { return scope->shown.has_value(); });
     Box seen;
     for (const uint32_t index : group) {
         const CanvasItem& item = items_.all[index];
-        seen.add(map_box(view, on_plane ? item.on_plane : item.bounds));
+        seen.add(map_box(target.view, on_plane ? item.on_plane : item.bounds));
     }
-    const auto cut = [&](double from, double to, uint32_t side) {
-        return std::pair(std::max(std::floor(from) - 2, -margin), std::min(std::ceil(to) + 2, side + margin));
-    };
-    const auto [left, right] = cut(seen.min.x, seen.max.x, target.width);
-    const auto [top, bottom] = cut(seen.min.y, seen.max.y, target.height);
-    if (!(left < right && top < bottom)) return {};
-    return {moved(view, {-left, -top}), {left, top}, {uint32_t(right - left), uint32_t(bottom - top)}};
+    constexpr Point slack = {2, 2};
+    return cut_sheet({seen.min - slack, seen.max + slack}, target, margin);
 }
 
-// The group's items one level deeper, as one layer of the sheet.
-Drawn<SceneLayer> LayerBuilder::draw_sheet(Run group, const Sheet& sheet, size_t level) {
-    Layers inner = TRY(build(group, sheet.view, sheet.size, level + 1));
+Drawn<LayerBuilder::Sheet> LayerBuilder::fit_effect(const Effect& effect, Run group,
+                                                    const Target& target) const {
+    const double scale = view_scale(target.view);
+    if (effect.backdrop) {
+        // Of what lies behind, only what is seen, and what that is made of.
+        const Backdrop& backdrop = *effect.backdrop;
+        const double depth = backdrop.glass ? std::abs(backdrop.glass->depth) : 0;
+        const double reach = std::ceil(scale * (2 * backdrop.radius + depth)) + 2;
+        const Sheet sheet = cut_sheet(map_box(target.view, backdrop.rect), target, reach);
+        const auto [width, height] = sheet.target.size;
+        if (std::max(width, height) > max_side || uint64_t(width) * height > 12'000'000)
+            return refuse("배경 흐림 영역 한도");
+        return sheet;
+    }
+    const double border = std::ceil(scale * TRY(check_effect_scope(effect)));
+    if (border > max_effect_length) return refuse("효과 여백 한도 초과");
+    const double width = target.size.width + 2 * border + 4, height = target.size.height + 2 * border + 4;
+    if (std::max(width, height) > max_side || width * height > 24'000'000) return refuse("효과 영역 한도");
+    return fit_sheet(group, target, border + 2);
+}
+
+// The group's items as one layer of the sheet.
+Drawn<SceneLayer> LayerBuilder::draw_sheet(Run group, const Sheet& sheet) {
+    Layers inner = TRY(build(group, sheet.target));
     if (inner.size() == 1 && is_plain_vector(inner.front())) return std::move(inner.front());
-    return group_layer(std::move(inner), sheet.size);
+    return group_layer(std::move(inner), sheet.target.size);
 }
 
 // ---- Groups
 
-Drawn<void> LayerBuilder::add_group(Layers& layers, Run group, const Affine& view, PictureSize target,
-                                    size_t level) {
-    const Group& scope = *items_.all[group.front()].scopes[level];
+Drawn<void> LayerBuilder::add_group(Layers& layers, Run group, const Target& target) {
+    const Group& scope = *scope_at(items_.all[group.front()], target.level);
     if (const auto* effect = std::get_if<EffectGroup>(&scope.scope))
-        return add_effect(layers, effect->fx, group, view, target, level);
-    if (const auto* plane = std::get_if<Plane>(&scope.scope))
-        return add_plane(layers, *plane, group, view, target, level);
-    if (std::holds_alternative<Depth>(scope.scope)) return add_depth(layers, group, view, target, level);
+        return add_effect(layers, effect->fx, group, target);
+    if (const auto* plane = std::get_if<Plane>(&scope.scope)) return add_plane(layers, *plane, group, target);
+    if (std::holds_alternative<Depth>(scope.scope)) return add_depth(layers, group, target);
     const auto mixes = [&](uint32_t index) {
-        return std::ranges::any_of(std::span(items_.all[index].scopes).subspan(level + 1),
-                                   [](const GroupPtr& inner) { return inner->mixes; });
+        const auto inner = std::span(items_.all[index].scopes).subspan(target.level + 1);
+        return std::ranges::any_of(inner, [](const GroupPtr& scope) { return scope->mixes; });
     };
     if (std::holds_alternative<Clip>(scope.scope) && std::ranges::any_of(group, mixes))
-        return add_open_clip(layers, scope, group, view, target, level);
-    return add_plain(layers, scope, group, view, target, level);
+        return add_open_clip(layers, std::get<PushClip>(*scope.push), group, target);
+    return add_plain(layers, scope, group, target);
 }
 
-Drawn<void> LayerBuilder::add_plain(Layers& layers, const Group& scope, Run group, const Affine& view,
-                                    PictureSize target, size_t level) {
-    const Sheet sheet = fit_sheet(group, view, target, level);
+Drawn<void> LayerBuilder::add_plain(Layers& layers, const Group& scope, Run group, const Target& target) {
+    const Sheet sheet = fit_sheet(group, target);
     if (sheet.empty()) return {};
-    SceneLayer layer = TRY(draw_sheet(group, sheet, level));
+    SceneLayer layer = TRY(draw_sheet(group, sheet));
     if (const auto* opacity = std::get_if<Opacity>(&scope.scope)) layer.opacity = opacity->opacity;
     if (const auto* blend = std::get_if<Blend>(&scope.scope)) {
         const auto found = std::ranges::find(blend_names, blend->mode, &BlendName::name);
@@ -176,10 +188,9 @@ Drawn<void> LayerBuilder::add_plain(Layers& layers, const Group& scope, Run grou
         layer.blend = found->mode;
     }
     if (std::holds_alternative<Clip>(scope.scope)) {
-        const auto* clip = scope.push ? std::get_if<PushClip>(&*scope.push) : nullptr;
-        if (!clip) return refuse("클립 누락");
-        PathMask mask{.path = clip->path, .rule = clip->fill_rule, .mode = 0};
-        mask.path.transform(sheet.view * clip->transform);
+        const auto& clip = std::get<PushClip>(*scope.push);
+        PathMask mask{.path = clip.path, .rule = clip.fill_rule, .mode = 0};
+        mask.path.transform(sheet.target.view * clip.transform);
         Stages stages;
         stages.masks = std::make_shared<const MaskSet>(MaskSet{{}, {}, {std::move(mask)}});
         layer = TRY(attach(std::move(layer), std::move(stages)));
@@ -190,12 +201,11 @@ Drawn<void> LayerBuilder::add_plain(Layers& layers, const Group& scope, Run grou
 }
 
 // What mixes with things below must still see those outside of the clip: so each layer is cut by itself.
-Drawn<void> LayerBuilder::add_open_clip(Layers& layers, const Group& scope, Run group, const Affine& view,
-                                        PictureSize target, size_t level) {
-    const auto& clip = std::get<PushClip>(*scope.push);
-    const DrawList shape = {FillItem{clip.path, view * clip.transform, {1, 1, 1, 1}, clip.fill_rule}};
-    const SceneLayer cut = wrap_layer_content({VectorContent{target.width, target.height, shape}});
-    for (SceneLayer& layer : TRY(build(group, view, target, level + 1))) {
+Drawn<void> LayerBuilder::add_open_clip(Layers& layers, const PushClip& clip, Run group,
+                                        const Target& target) {
+    const DrawList shape = {FillItem{clip.path, target.view * clip.transform, {1, 1, 1, 1}, clip.fill_rule}};
+    const SceneLayer cut = wrap_layer_content({VectorContent{target.size.width, target.size.height, shape}});
+    for (SceneLayer& layer : TRY(build(group, {target.view, target.size, target.level + 1}))) {
         Stages stages = stages_of(*layer.content);
         stages.mattes.push_back({cut, MatteMode::Alpha});
         if (const auto* staged = std::get_if<StagedContent>(&layer.content->kind))
@@ -205,58 +215,30 @@ Drawn<void> LayerBuilder::add_open_clip(Layers& layers, const Group& scope, Run 
     return {};
 }
 
-Drawn<void> LayerBuilder::add_effect(Layers& layers, const Effect& effect, Run group, const Affine& view,
-                                     PictureSize target, size_t level) {
-    const double scale = view_scale(view);
-    Sheet sheet;
-    if (effect.backdrop) {
-        // Only what is seen, and what that is made of.
-        const Backdrop& backdrop = *effect.backdrop;
-        const double reach = std::ceil(scale * (2 * backdrop.radius +
-                                                (backdrop.glass ? std::abs(backdrop.glass->depth) : 0))) +
-                             2;
-        const Box box = map_box(view, backdrop.rect);
-        const double left = std::max(std::floor(box.min.x), -reach),
-                     top = std::max(std::floor(box.min.y), -reach);
-        const double right = std::min(std::ceil(box.max.x), target.width + reach),
-                     bottom = std::min(std::ceil(box.max.y), target.height + reach);
-        if (!(left < right && top < bottom)) return {};
-        if (right - left > max_side || bottom - top > max_side ||
-            (right - left) * (bottom - top) > 12'000'000)
-            return refuse("배경 흐림 영역 한도");
-        sheet = {moved(view, {-left, -top}), {left, top}, {uint32_t(right - left), uint32_t(bottom - top)}};
-    } else {
-        const double border = std::ceil(scale * TRY(check_effect_scope(effect)));
-        if (border > max_effect_length) return refuse("효과 여백 한도 초과");
-        const double width = target.width + 2 * border + 4, height = target.height + 2 * border + 4;
-        if (width > max_side || height > max_side || width * height > 24'000'000)
-            return refuse("효과 영역 한도");
-        sheet = fit_sheet(group, view, target, level, border + 2);
-        if (sheet.empty()) return {};
-    }
-    SceneLayer layer = TRY(draw_sheet(group, sheet, level));
+Drawn<void> LayerBuilder::add_effect(Layers& layers, const Effect& effect, Run group, const Target& target) {
+    const Sheet sheet = TRY(fit_effect(effect, group, target));
+    if (sheet.empty()) return {};
     Stages stages;
-    stages.effects = TRY(build_effect_nodes(effect, sheet.view));
-    layer = TRY(attach(std::move(layer), std::move(stages)));
+    stages.effects = TRY(build_effect_nodes(effect, sheet.target.view));
+    SceneLayer layer = TRY(attach(TRY(draw_sheet(group, sheet)), std::move(stages)));
     layer.opacity = effect.opacity;
     layer.transform = Affine::translate(sheet.corner);
     layers.push_back(std::move(layer));
     return {};
 }
 
-Drawn<void> LayerBuilder::add_matte(Layers& layers, const Matte& matte, Run source, Run targets,
-                                    const Affine& view, PictureSize target, size_t level) {
-    if (targets.empty()) return {};
-    const Sheet cut = fit_sheet(source, view, target, level), shown = fit_sheet(targets, view, target, level);
-    if (cut.empty() || shown.empty()) return {};
-    SceneLayer by = TRY(draw_sheet(source, cut, level));
-    by.transform = Affine::translate(cut.corner);
-    SceneLayer layer = group_layer({TRY(draw_sheet(targets, shown, level))}, shown.size);
+Drawn<void> LayerBuilder::add_matte(Layers& layers, const Matte& matte, Run source, Run cut,
+                                    const Target& target) {
+    if (cut.empty()) return {};
+    const Sheet behind = fit_sheet(source, target), sheet = fit_sheet(cut, target);
+    if (behind.empty() || sheet.empty()) return {};
+    SceneLayer by = TRY(draw_sheet(source, behind));
+    by.transform = Affine::translate(behind.corner);
     Stages stages;
     if (matte.luma) stages.mattes.push_back({by, MatteMode::Luma});
     stages.mattes.push_back({std::move(by), MatteMode::Alpha});
-    layer = TRY(attach(std::move(layer), std::move(stages)));
-    layer.transform = Affine::translate(shown.corner);
+    SceneLayer layer = TRY(attach(TRY(draw_sheet(cut, sheet)), std::move(stages)));
+    layer.transform = Affine::translate(sheet.corner);
     layers.push_back(std::move(layer));
     return {};
 }

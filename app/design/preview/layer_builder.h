@@ -5,41 +5,47 @@
 
 namespace app::preview {
 
+// What a level is drawn on.
+struct Target {
+    Affine view;  // to its pixels
+    PictureSize size;
+    size_t level = 0;  // of their groups, that the items are drawn in already
+};
+
+// The group that the item is in at that level, if it is.
+const Group* scope_at(const CanvasItem& item, size_t level);
+
 class LayerBuilder {
   public:
+    using Layers = std::vector<stage::SceneLayer>;
+    using Run = std::span<const uint32_t>;  // places of items
+
     LayerBuilder(DrawingTools& tools, const CanvasItems& items) : tools_(tools), items_(items) {}
 
-    // Bottom first. `run`: places of items, which are drawn within `level` of their groups already. `view`:
-    // to the pixels of a target of that size.
-    Drawn<std::vector<stage::SceneLayer>> build(std::span<const uint32_t> run, const Affine& view,
-                                                PictureSize target, size_t level = 0);
+    // Bottom first.
+    Drawn<Layers> build(Run run, const Target& target);
 
   private:
-    using Layers = std::vector<stage::SceneLayer>;
-    using Run = std::span<const uint32_t>;
-    // Where a group is drawn: no larger than what can be seen of it.
+    // A target for one group, no larger than what can be seen of it.
     struct Sheet {
-        Affine view;
-        Point corner;  // on the target
-        PictureSize size;
-        bool empty() const { return size.width == 0 || size.height == 0; }
+        Target target;
+        Point corner;  // on the target around it
+        bool empty() const { return target.size.width == 0 || target.size.height == 0; }
     };
-    Sheet fit_sheet(Run group, const Affine& view, PictureSize target, size_t level, double margin = 0) const;
-    Drawn<stage::SceneLayer> draw_sheet(Run group, const Sheet& sheet, size_t level);
+    Sheet cut_sheet(const Box& seen, const Target& target, double margin) const;
+    Sheet fit_sheet(Run group, const Target& target, double margin = 0) const;
+    Drawn<Sheet> fit_effect(const Effect& effect, Run group, const Target& target) const;
+    Drawn<stage::SceneLayer> draw_sheet(Run group, const Sheet& sheet);
 
-    Drawn<void> add_vectors(Layers& layers, Run run, const Affine& view, PictureSize target, size_t level);
-    Drawn<void> add_group(Layers& layers, Run group, const Affine& view, PictureSize target, size_t level);
-    Drawn<void> add_effect(Layers& layers, const Effect& effect, Run group, const Affine& view,
-                           PictureSize target, size_t level);
-    Drawn<void> add_plain(Layers& layers, const Group& scope, Run group, const Affine& view,
-                          PictureSize target, size_t level);
-    Drawn<void> add_open_clip(Layers& layers, const Group& scope, Run group, const Affine& view,
-                              PictureSize target, size_t level);
-    Drawn<void> add_matte(Layers& layers, const Matte& matte, Run source, Run targets, const Affine& view,
-                          PictureSize target, size_t level);
-    Drawn<void> add_plane(Layers& layers, const Plane& plane, Run group, const Affine& view,
-                          PictureSize target, size_t level);
-    Drawn<void> add_depth(Layers& layers, Run group, const Affine& view, PictureSize target, size_t level);
+    // Each draws what is at the target's level.
+    Drawn<void> add_vectors(Layers& layers, Run run, const Target& target);
+    Drawn<void> add_group(Layers& layers, Run group, const Target& target);
+    Drawn<void> add_plain(Layers& layers, const Group& scope, Run group, const Target& target);
+    Drawn<void> add_open_clip(Layers& layers, const stage::PushClip& clip, Run group, const Target& target);
+    Drawn<void> add_effect(Layers& layers, const Effect& effect, Run group, const Target& target);
+    Drawn<void> add_matte(Layers& layers, const Matte& matte, Run source, Run cut, const Target& target);
+    Drawn<void> add_plane(Layers& layers, const Plane& plane, Run group, const Target& target);
+    Drawn<void> add_depth(Layers& layers, Run group, const Target& target);
 
     DrawingTools& tools_;
     const CanvasItems& items_;

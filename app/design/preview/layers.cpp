@@ -101,7 +101,7 @@ Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items
                                    std::span<const uint32_t> shown, const Rgba& background,
                                    const Affine& view, PictureSize size, bool final_quality) {
     if (!needs_engine(items, shown)) return render_vectors(tools, items, shown, background, view, size);
-    auto layers = TRY(LayerBuilder(tools, items).build(shown, view, size));
+    auto layers = TRY(LayerBuilder(tools, items).build(shown, {view, size}));
     return render_engine_layers(tools, std::move(layers), background, size, false, final_quality);
 }
 
@@ -111,7 +111,7 @@ Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
     std::iota(all.begin(), all.end(), 0);
     std::vector<SceneLayer> layers;
     for (const Affine& view : views) {
-        auto more = TRY(LayerBuilder(tools, items).build(all, view, size));
+        auto more = TRY(LayerBuilder(tools, items).build(all, {view, size}));
         std::ranges::move(more, std::back_inserter(layers));
     }
     return render_engine_layers(tools, std::move(layers), {0, 0, 0, 0}, size, true, true);

@@ -24,7 +24,8 @@ Seen project(const Matrix& m, Point p) {
 
 // The part of the plane's rectangle that a target can show. The target's edges are straight lines on the
 // plane too, so each cuts a piece off.
-Box visible_part(const Plane& plane, const Affine& view, PictureSize target) {
+Box visible_part(const Plane& plane, const Target& target) {
+    const Affine& view = target.view;
     const Matrix& m = plane.matrix;
     const Box& rect = plane.rect;
     std::vector<Point> corners = {rect.min, {rect.max.x, rect.min.y}, rect.max, {rect.min.x, rect.max.y}};
@@ -53,7 +54,7 @@ Box visible_part(const Plane& plane, const Affine& view, PictureSize target) {
     });
     keep([&](Point p) {
         const auto [at, w] = x(p);
-        return (target.width + margin) * w - at;
+        return (target.size.width + margin) * w - at;
     });
     keep([&](Point p) {
         const auto [at, w] = y(p);
@@ -61,7 +62,7 @@ Box visible_part(const Plane& plane, const Affine& view, PictureSize target) {
     });
     keep([&](Point p) {
         const auto [at, w] = y(p);
-        return (target.height + margin) * w - at;
+        return (target.size.height + margin) * w - at;
     });
     Box part;
     for (const Point p : corners) part.add(p);
@@ -69,18 +70,17 @@ Box visible_part(const Plane& plane, const Affine& view, PictureSize target) {
 }
 
 // Texels for each unit of the plane: enough for how large it is seen, and no more than a picture can hold.
-double plane_resolution(const Plane& plane, const Box& part, const Affine& view, const Box& shown,
-                        PictureSize target) {
-    const Box seen = map_box(view, shown);
+double plane_resolution(const Plane& plane, const Box& part, const Box& shown, const Target& target) {
+    const Box seen = map_box(target.view, shown);
     const double stretched =
         std::sqrt(seen.width() * seen.height() / (plane.rect.width() * plane.rect.height()));
-    const double wanted = std::clamp(std::max(1.5 * stretched, view_scale(view)), 0.25, 4.0);
+    const double wanted = std::clamp(std::max(1.5 * stretched, view_scale(target.view)), 0.25, 4.0);
     constexpr double max_side = 8192 - 1;
     const auto common = [](double from, double to, uint32_t side) {
         return std::max(std::min<double>(to, side) - std::max(from, 0.0), 0.0);
     };
-    const double visible =
-        common(seen.min.x, seen.max.x, target.width) * common(seen.min.y, seen.max.y, target.height);
+    const double visible = common(seen.min.x, seen.max.x, target.size.width) *
+                           common(seen.min.y, seen.max.y, target.size.height);
     const double max_area = std::clamp(4 * visible, 65'536.0, 12e6);
     const double fits = std::min(max_side / std::max(part.width(), part.height()),
                                  std::sqrt(max_area / (part.width() * part.height())) * 0.99);
@@ -89,16 +89,14 @@ double plane_resolution(const Plane& plane, const Box& part, const Affine& view,
 
 }  // namespace
 
-Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run group, const Affine& view,
-                                    PictureSize target, size_t level) {
+Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run group, const Target& target) {
     const Box shown = TRY(project_plane(plane));
-    const Box part = visible_part(plane, view, target);
+    const Box part = visible_part(plane, target);
     if (part.empty() || part.width() <= 0 || part.height() <= 0) return {};
-    const double factor = plane_resolution(plane, part, view, shown, target);
+    const double factor = plane_resolution(plane, part, shown, target);
     const auto texels = [&](double length) { return std::max(uint32_t(std::ceil(length * factor)), 1u); };
-    const Sheet sheet = {{factor, 0, 0, factor, -factor * part.min.x, -factor * part.min.y},
-                         {},
-                         {texels(part.width()), texels(part.height())}};
+    const Affine to_texels = Affine::scale(factor, factor) * Affine::translate(-part.min);
+    const Sheet sheet = {{to_texels, {texels(part.width()), texels(part.height())}, target.level + 1}, {}};
 
     // From the texels to the canvas.
     const Matrix& m = plane.matrix;
@@ -108,7 +106,7 @@ Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run grou
         seen.projection.matrix[row] = {r[0] / factor, r[1] / factor,
                                        r[0] * part.min.x + r[1] * part.min.y + r[2]};
     }
-    const double width = sheet.size.width, height = sheet.size.height;
+    const double width = sheet.target.size.width, height = sheet.target.size.height;
     for (const Point corner : {Point{0, 0}, {width, 0}, {width, height}, {0, height}}) {
         const Seen at = project(m, part.min + corner * (1 / factor));
         if (!(at.w > 1e-9) || !(std::max(std::abs(at.x), std::abs(at.y)) <= max_number * at.w))
@@ -116,12 +114,12 @@ Drawn<void> LayerBuilder::add_plane(Layers& layers, const Plane& plane, Run grou
         seen.projection.points.push_back({corner.x, corner.y, at.x / at.w, at.y / at.w, at.w});
     }
 
-    SceneLayer layer = TRY(draw_sheet(group, sheet, level));
+    SceneLayer layer = TRY(draw_sheet(group, sheet));
     Stages stages;
     stages.plane = std::make_shared<const LayerPlane>(std::move(seen));
     auto staged = attach_layer_stages(std::move(layer), std::move(stages));
     if (!staged) return refuse(fmt_engine_error(staged.error()));
-    staged->transform = view;
+    staged->transform = target.view;
     layers.push_back(*std::move(staged));
     return {};
 }
@@ -145,19 +143,16 @@ Equation over_pixels(const std::array<double, 3>& depth, const Affine& view) {
 
 }  // namespace
 
-Drawn<void> LayerBuilder::add_depth(Layers& layers, Run group, const Affine& view, PictureSize target,
-                                    size_t level) {
-    const Sheet sheet = fit_sheet(group, view, target, level);
+Drawn<void> LayerBuilder::add_depth(Layers& layers, Run group, const Target& target) {
+    const Sheet sheet = fit_sheet(group, target);
     if (sheet.empty()) return {};
+    const auto [width, height] = sheet.target.size;
     struct Cut {
         SceneLayer layer;
         Equation depth;
     };
     std::vector<Cut> planes;
-    const auto scope_of = [&](uint32_t index) {
-        const auto& scopes = items_.all[index].scopes;
-        return level + 1 < scopes.size() ? scopes[level + 1].get() : nullptr;
-    };
+    const auto scope_of = [&](uint32_t index) { return scope_at(items_.all[index], sheet.target.level); };
     for (size_t i = 0, end = 0; i < group.size(); i = end) {
         const Group* scope = scope_of(group[i]);
         while (end < group.size() && scope_of(group[end]) == scope) ++end;
@@ -165,22 +160,20 @@ Drawn<void> LayerBuilder::add_depth(Layers& layers, Run group, const Affine& vie
         if (!plane) return refuse("깊이 평면 누락");
         if (!plane->depth) return refuse("깊이 식 누락");
         if (planes.size() == max_planes) return refuse("깊이 평면 한도 초과");
-        Layers drawn = TRY(build(group.subspan(i, end - i), sheet.view, sheet.size, level + 1));
+        Layers drawn = TRY(build(group.subspan(i, end - i), sheet.target));
         if (drawn.size() > 1) return refuse("깊이 평면 묶음 오류");
         if (!drawn.empty())
-            planes.push_back({std::move(drawn.front()), over_pixels(*plane->depth, sheet.view)});
+            planes.push_back({std::move(drawn.front()), over_pixels(*plane->depth, sheet.target.view)});
     }
     if (planes.empty()) return {};
 
     // In bands, since all planes lie in the device's memory at once.
     FrameRenderer& engine = *TRY(find_engine(tools_));
-    const uint64_t row = sheet.size.width * (planes.size() + 1);
-    const uint32_t rows = uint32_t(std::min<uint64_t>(sheet.size.height, max_texels / row));
-    for (uint32_t top = 0; top < sheet.size.height; top += rows) {
-        const FrameSpec frame{.width = sheet.size.width,
-                              .height = std::min(rows, sheet.size.height - top),
-                              .transparent = true,
-                              .gamma = true};
+    const uint64_t row = width * (planes.size() + 1);
+    const uint32_t rows = uint32_t(std::min<uint64_t>(height, max_texels / row));
+    for (uint32_t top = 0; top < height; top += rows) {
+        const FrameSpec frame{
+            .width = width, .height = std::min(rows, height - top), .transparent = true, .gamma = true};
         std::vector<DepthPlane> cut;
         for (const auto& [layer, depth] : planes) {
             cut.push_back({layer, float(depth.a), float(depth.b), float(depth.c + depth.b * top)});
