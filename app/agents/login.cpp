@@ -64,6 +64,9 @@ Result<void, std::string> open_terminal(const std::string& line) {
     return fail(std::make_error_code(std::errc::no_such_file_or_directory).message());
 }
 
+constexpr std::string_view login_done =
+    "로그인이 완료되었습니다! Mivex 앱의 Accounts 화면에서 [새로고침]을 눌러 주세요.";
+
 }  // namespace
 
 std::string cli_login_line(const CliAccount& account, const fs::path& program) {
@@ -77,13 +80,9 @@ std::string cli_login_line(const CliAccount& account, const fs::path& program) {
     }
     // Terminals forget this program's environment, and their window closes unread with the last command.
     return path +
-           fill(
-               "clear; echo '=== Mivex CLI 계정 로그인: {} ==='; {}{} {}; echo ''; echo '로그인이 "
-               "완료되었습니다! Mivex "
-               "앱의 Accounts 화면에서 [새로고침]을 눌러 주세요.'",
-               replaced(account.label, '\'', ""), shell_environment(profile.child),
-               shell_word(program.native()), logs_in ? provider.login : "") +
-           "; read -r";
+           fill("clear; echo '=== Mivex CLI 계정 로그인: {} ==='; {}{} {}; echo ''; echo '{}'; read -r",
+                replaced(account.label, '\'', ""), shell_environment(profile.child),
+                shell_word(program.native()), logs_in ? provider.login : "", login_done);
 }
 
 Result<void, std::string> open_cli_login_terminal(const CliAccount& account) {

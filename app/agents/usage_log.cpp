@@ -44,9 +44,8 @@ Result<void, std::string> log_ai_call(Database& database, const JsonValue& recor
     std::vector<SqlValue> values;
     for (const auto& column : columns) values.push_back(column.convert(record.find(column.name)));
     const auto done = database.query(
-        "INSERT INTO claude_calls (job_id, step, label, via, requested, model, input, output, cache_read, "
-        "cache_write, "
-        "web_search, web_fetch, cost, turns, duration_ms, web, error, created_at) "
+        "INSERT INTO claude_calls (job_id, step, label, via, requested, model, input, output, "
+        "cache_read, cache_write, web_search, web_fetch, cost, turns, duration_ms, web, error, created_at) "
         "VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, ?17, ?18)",
         values);
     if (!done) return fail(fill("DB 오류: {}", done.error()));
