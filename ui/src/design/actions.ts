@@ -97,8 +97,7 @@ function mask() {
 }
 const nudge = (x: number, y: number) => {
   if (!some()) return
-  const ids = free()
-  desk.change('옮기기', ids.map(id => { const node = nodeOf(desk.design, id)!; return { op: 'set', ids: [id], props: { x: (node.x ?? 0) + x, y: (node.y ?? 0) + y } } }))
+  desk.join('옮기기', free().map(id => { const node = nodeOf(desk.design, id)!; return { op: 'set', ids: [id], props: { x: (node.x ?? 0) + x, y: (node.y ?? 0) + y } } }))
 }
 const align = (axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string, icon: string): Action => ({
   name, icon, enabled: () => some() && (desk.selection.length > 1 || !!parentOf(desk.design, desk.selection[0]!)), run: () => alignTo(axis, mode, name),

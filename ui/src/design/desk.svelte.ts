@@ -48,6 +48,16 @@ class OpenDesign {
     this.history = next
     return made
   }
+  // Small steps of the same kind, one right after the other, are taken back together.
+  join(label: string, commands: readonly Command[]) {
+    const last = this.history.past.at(-1)
+    const isNear = last?.label === label && Date.now() - (this.#made.get(last)?.time ?? 0) < 900
+    if (!this.change(label, commands) || !isNear) return
+    const step = this.history.past.at(-1)!
+    const joined = { ...step, before: last.before }
+    this.#made.set(joined, this.#made.get(step)!)
+    this.history = { ...this.history, past: [...this.history.past.slice(0, -2), joined] }
+  }
   // The same where a refusal has no better place than a toast.
   change = (label: string, commands: readonly Command[]): Edit | null => {
     try {
@@ -139,7 +149,7 @@ class OpenDesign {
     this.#hash = hash
     this.#saved = design
     this.#name(target)
-    import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(target, design)).catch(e => console.error('THUMB', e))
+    import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(target, design)).catch(() => {})
   }
   // Over whatever the file has become meanwhile.
   replace = async () => {

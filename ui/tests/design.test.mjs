@@ -1,0 +1,181 @@
+// A poster from nothing by keys and pointer, in a real browser on the real program. PAGE_SERVER names the program that
+// serves the pages; PICTURES a folder for a picture of each state.
+import assert from 'node:assert/strict'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { chromium } from 'playwright-core'
+import { startProgram } from './program.mjs'
+
+const faults = []
+const pictures = process.env.PICTURES
+let program, browser, page, address
+
+before(async () => {
+  program = await startProgram(process.env.PAGE_SERVER)
+  program.child.once('exit', code => { if (code) faults.push(`page-server ended with ${code}`) })
+  address = await program.line()
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
+  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+  page.setDefaultTimeout(20000)
+  page.on('pageerror', error => faults.push(error.message))
+})
+after(async () => {
+  await shot('end').catch(() => {})
+  await browser?.close()
+  program?.stop()
+})
+
+const press = keys => page.keyboard.press(keys)
+const shot = async name => pictures && page && (mkdirSync(pictures, { recursive: true }), await page.screenshot({ path: join(pictures, `${name}.png`) }))
+const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
+const value = async name => Number(await page.getByRole('spinbutton', { name, exact: true }).first().getAttribute('aria-valuenow'))
+const layer = name => page.getByRole('treeitem', { name, exact: true })
+
+// Places are px of the canvas element.
+async function at([x, y]) {
+  const box = await page.locator('[data-canvas]').boundingBox()
+  return [box.x + x, box.y + y]
+}
+async function drag(from, to, leave = () => page.mouse.up()) {
+  await page.mouse.move(...(await at(from)))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(to)), { steps: 6 })
+  await leave()
+}
+async function pull(selector, [dx, dy]) {
+  const box = await page.locator(selector).first().boundingBox()
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + dx, y + dy, { steps: 6 })
+  await page.mouse.up()
+}
+// Whether something of that colour is seen there: the picture comes a moment after the edit.
+async function seen(place, [r, g, b]) {
+  const [x, y] = await at(place)
+  for (let left = 60; left > 0; left--) {
+    const png = (await page.screenshot({ clip: { x, y, width: 1, height: 1 } })).toString('base64')
+    const pixel = await page.evaluate(async png => {
+      const pen = new OffscreenCanvas(1, 1).getContext('2d')
+      pen.drawImage(await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob()), 0, 0)
+      return [...pen.getImageData(0, 0, 1, 1).data]
+    }, png).catch(() => null)
+    if (pixel && Math.hypot(pixel[0] - r, pixel[1] - g, pixel[2] - b) < 12) return
+    await page.waitForTimeout(50)
+  }
+  assert.fail(`not this colour at ${place}`)
+}
+
+test('a poster from nothing', { timeout: 180000 }, async () => {
+  await page.goto(new URL('/design', address).href)
+  await page.locator('[data-canvas]').waitFor()
+
+  // A frame with its ground, and a moon in it.
+  await press('f')
+  await drag([200, 60], [600, 620])
+  await step('프레임 그리기')
+  await page.getByLabel('채우기 색', { exact: true }).fill('10352a')
+  await press('Enter')
+  await step('채우기 바꾸기')
+  await press('e')
+  await drag([300, 150], [460, 310])
+  await step('타원 그리기')
+  assert.deepEqual([await value('너비'), await value('높이')], [160, 160])
+
+  // It snaps to the frame's middle, and goes back in one step.
+  await drag([380, 230], [402, 228], async () => {
+    await page.locator('.guide').first().waitFor({ state: 'attached' })
+    await shot('snapping')
+    await page.mouse.up()
+  })
+  await step('옮기기')
+  assert.equal(await value('위치 X'), 120)
+  await press('Control+z')
+  assert.equal(await value('위치 X'), 100)
+  await press('Control+Shift+z')
+  await seen([400, 230], [217, 217, 217])
+
+  // Escape takes a drag back.
+  await drag([400, 230], [500, 330], () => press('Escape'))
+  await page.mouse.up()
+  assert.equal(await value('위치 X'), 120)
+
+  // Grown by a corner with the ratio kept, turned, with a shadow whose size is dragged and typed.
+  await page.keyboard.down('Shift')
+  await pull('[data-grip="1,1"] rect', [40, 10])
+  await page.keyboard.up('Shift')
+  assert.deepEqual([await value('너비'), await value('높이')], [200, 200])
+  await page.getByRole('button', { name: '효과 더하기' }).click()
+  await page.getByRole('menuitem', { name: '그림자', exact: true }).click()
+  await step('그림자 더하기')
+  await page.getByRole('spinbutton', { name: '그림자 흐림' }).click()
+  await page.keyboard.type('20*2')
+  await press('Enter')
+  assert.equal(await value('그림자 흐림'), 40)
+
+  // Korean, syllable by syllable as a keyboard sends it.
+  await press('t')
+  await page.mouse.click(...(await at([230, 480])))
+  const keyboard = await page.context().newCDPSession(page)
+  for (const [parts, whole] of [['ㅅ 수 숲', '숲'], ['ㅇ 으 의', '의'], ['ㅂ 바 밤', '밤']]) {
+    for (const text of parts.split(' ')) await keyboard.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+    await keyboard.send('Input.insertText', { text: whole })
+  }
+  await layer('숲의밤').waitFor()
+  await press('Home')
+  await press('ArrowRight')
+  await press('ArrowRight')
+  await page.keyboard.type(' ')
+  await layer('숲의 밤').waitFor()
+  await shot('writing')
+  await press('Escape')
+  await step('글 쓰기')
+  await page.getByRole('spinbutton', { name: '글자 크기' }).click()
+  await page.keyboard.type('72')
+  await press('Enter')
+  assert.ok(await value('높이') > 80)
+  await page.getByLabel('채우기 색', { exact: true }).fill('f3e6d0')
+  await press('Enter')
+
+  // A picture's worth of shapes, cut by a mask.
+  await press('r')
+  await drag([200, 420], [600, 620])
+  await press('Shift+[')
+  await press('e')
+  await drag([240, 400], [560, 560])
+  await press('Shift+[')
+  await press('Control+m')
+  await step('마스크로 쓰기')
+  await shot('mask')
+  await press('Control+z')
+  await press('Control+z')
+  await press('Control+z')
+  await press('Control+z')
+  await press('Control+z')
+
+  // Motion: the moon rises.
+  await layer('타원').click()
+  await press('Shift+m')
+  await page.getByRole('button', { name: '움직임 더하기' }).first().click()
+  await page.getByRole('menuitem', { name: '떠오르기' }).click()
+  await step('떠오르기 더하기')
+  await page.getByRole('button', { name: /떠오르기$/ }).last().waitFor()
+  await pull('.clip .end', [120, 0])
+  await step('움직임 옮기기')
+  await press('Home')
+  await press('Space')
+  await page.waitForFunction(() => parseFloat(document.querySelector('.play .time')?.textContent) > 0.3)
+  await press('Space')
+  await shot('motion')
+  await press('Shift+m')
+
+  // Copies beside it, aligned, in front and behind.
+  await layer('프레임').click()
+  await press('Control+d')
+  assert.equal(await layer('프레임').count(), 2)
+  await press('Shift+1')
+  await shot('poster')
+  assert.deepEqual(faults, [])
+})
