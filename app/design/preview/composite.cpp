@@ -23,10 +23,10 @@ PixelRect grown(const PixelRect& rect, int by, PictureSize size) {
 }
 
 CanvasPicture piece_of(const CanvasPicture& picture, const PixelRect& piece) {
-    return {picture.items,
-            picture.background,
-            Affine::translate({-double(piece.x), -double(piece.y)}) * picture.view,
-            {piece.width, piece.height}};
+    CanvasPicture part = picture;
+    part.view = Affine::translate({-double(piece.x), -double(piece.y)}) * picture.view;
+    part.size = {piece.width, piece.height};
+    return part;
 }
 
 bool is_plain_blur(const Effect& fx) {

@@ -19,18 +19,6 @@ Drawn<int64_t> ask_main(Platform& platform, std::function<Drawn<int64_t>()> work
     return waiting.get();
 }
 
-// The desktop takes translucent pixels premultiplied.
-Pixels for_desktop(Pixels pixels, const Rgba& background) {
-    if (background.a == 1) return pixels;
-    NewPixels changed(pixels.size);
-    std::transform(pixels.row(0), pixels.row(pixels.size.height), changed.row(0), [](uint32_t c) {
-        const uint32_t alpha = c >> 24;
-        const auto part = [&](int shift) { return ((c >> shift & 255) * alpha + 127) / 255 << shift; };
-        return part(0) | part(8) | part(16) | alpha << 24;
-    });
-    return std::move(changed).done();
-}
-
 }  // namespace
 
 Drawn<std::unique_ptr<DesignDisplay>> open_design_display(Platform& platform, const std::string& window,
@@ -57,7 +45,7 @@ Drawn<std::string> render_to_display(DesignDisplay& display, Platform& platform,
         display.area = area;
     }
     RenderedPacket drawn = TRY(render_design_packet(display.renderer, packet, true));
-    display.pending = {for_desktop(std::move(drawn.pixels), packet.background), drawn.stamp};
+    display.pending = {std::move(drawn.pixels), drawn.stamp};
     return std::move(drawn.head);
 }
 

@@ -50,7 +50,7 @@ uint32_t straight(uint32_t pixel) {
 
 // Without effects nothing but the vector renderer is needed.
 Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std::span<const uint32_t> shown,
-                             const Rgba& background, const Affine& view, PictureSize size) {
+                             const Rgba& background, const Affine& view, PictureSize size, Finish finish) {
     const DrawList list = TRY(build_vector_run(items, shown, 0, view));
     NewPixels pixels(size);
     const uint32_t color = premultiplied(background);
@@ -60,7 +60,7 @@ Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std:
     const PixelTarget target = {pixels.bytes.get(), size.width, size.height, size_t(size.width) * 4};
     if (const auto painted = paint_pixels(tools.painter, list, target); !painted)
         return refuse(fmt_paint_error(painted.error()));
-    if (background.a < 1) {
+    if (background.a < 1 && !finish.premultiplied) {
         parallel_ranges(size.height, rows_at_once, [&](size_t begin, size_t end) {
             std::transform(pixels.row(uint32_t(begin)), pixels.row(uint32_t(end)),
                            pixels.row(uint32_t(begin)), straight);
@@ -70,11 +70,10 @@ Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std:
 }
 
 Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> layers,
-                                   const Rgba& background, PictureSize size, bool premultiplied,
-                                   bool final_quality) {
+                                   const Rgba& background, PictureSize size, Finish finish) {
     FrameSpec frame = {.background = background, .width = size.width, .height = size.height, .gamma = true};
     frame.transparent = background.a < 1;
-    frame.final_quality = final_quality;
+    frame.final_quality = finish.final_quality;
     if (frame.transparent && background.a > 0)
         layers.insert(layers.begin(),
                       wrap_layer_content({PaintContent{size.width, size.height, SolidFill{background}}}));
@@ -82,7 +81,7 @@ Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> 
     const auto draw = [&]() -> Result<Pixels, EngineError> {
         const Picture drawn = TRY(render_scene_frame(engine, TRY(make_scene(frame, std::move(layers)))));
         const Picture encoded =
-            TRY(encode_output_texture(engine.compositor, drawn, !premultiplied, false, 0));
+            TRY(encode_output_texture(engine.compositor, drawn, !finish.premultiplied, false, 0));
         return Pixels{TRY(encoded.pixels(*engine.gpu)), size};
     };
     auto pixels = draw();
@@ -99,10 +98,11 @@ bool needs_engine(const CanvasItems& items, std::span<const uint32_t> shown) {
 
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
                                    std::span<const uint32_t> shown, const Rgba& background,
-                                   const Affine& view, PictureSize size, bool final_quality) {
-    if (!needs_engine(items, shown)) return render_vectors(tools, items, shown, background, view, size);
+                                   const Affine& view, PictureSize size, Finish finish) {
+    if (!needs_engine(items, shown))
+        return render_vectors(tools, items, shown, background, view, size, finish);
     auto layers = TRY(LayerBuilder(tools, items).build(shown, {view, size}));
-    return render_engine_layers(tools, std::move(layers), background, size, false, final_quality);
+    return render_engine_layers(tools, std::move(layers), background, size, finish);
 }
 
 Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
@@ -114,7 +114,8 @@ Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
         auto more = TRY(LayerBuilder(tools, items).build(all, {view, size}));
         std::ranges::move(more, std::back_inserter(layers));
     }
-    return render_engine_layers(tools, std::move(layers), {0, 0, 0, 0}, size, true, true);
+    return render_engine_layers(tools, std::move(layers), {0, 0, 0, 0}, size,
+                                {.premultiplied = true, .final_quality = true});
 }
 
 }  // namespace app::preview

@@ -38,10 +38,16 @@ struct NewPixels {
     Pixels done() && { return {std::move(bytes), size}; }
 };
 
-// `shown` are places in the items. The result has straight alpha.
+// How a picture is finished.
+struct Finish {
+    bool premultiplied = false;  // else straight alpha
+    bool final_quality = false;  // for exports
+};
+
+// `shown` are places in the items.
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
                                    std::span<const uint32_t> shown, const Rgba& background,
-                                   const Affine& view, PictureSize size, bool final_quality = false);
+                                   const Affine& view, PictureSize size, Finish finish = {});
 
 // The content of a picture that patterns repeat: premultiplied, and drawn once for each view.
 Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,

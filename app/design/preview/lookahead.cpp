@@ -57,8 +57,8 @@ std::optional<Pixels> draw_tile(DrawingTools& tools, const CanvasPicture& pictur
         cost += item.path_cost;
     }
     if (shown.size() > max_items || cost > max_path_cost || !timing.has_time(Clock::now())) return {};
-    auto drawn =
-        render_design_layers(tools, picture.items, shown, picture.background, picture.view, picture.size);
+    auto drawn = render_design_layers(tools, picture.items, shown, picture.background, picture.view,
+                                      picture.size, picture.finish);
     if (!drawn) return {};
     return cut_pixels(*drawn, tile_margin, tile_margin, {tile_side, tile_side});
 }
@@ -71,7 +71,8 @@ bool draw_next_tile(DrawingTools& tools, SessionScene& scene, PanDirection direc
     const int64_t missing = std::count_if(next, strip->tiles.end(), is_missing);
     // One tile a frame must fill the strip before it shows.
     if (missing == 0 || (strip->distance + strip->step) / strip->step < missing) return false;
-    const CanvasPicture all = {scene.canvas.items, *scene.background, {}, {}};
+    const CanvasPicture all = {
+        scene.canvas.items, *scene.background, {}, {}, {.premultiplied = scene.premultiplied}};
     const auto drawn = draw_tile(tools, batch_picture(all, next->grid, {next->at}), scene.timing);
     if (!drawn) return false;
     if (scene.tiles.bytes() > TileCache::max_bytes - tile_bytes && !scene.tiles.make_room(strip->tiles))

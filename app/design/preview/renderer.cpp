@@ -76,9 +76,12 @@ Drawn<void> update_scene(DrawingTools& tools, SessionScene& scene, const Packet&
 }
 
 Drawn<Pixels> draw_scene(DrawingTools& tools, SessionScene& scene, const Packet& packet) {
-    const CanvasPicture picture = {
-        scene.canvas.items, packet.background, packet.view, {packet.width, packet.height}};
-    if (packet.transient) return draw_directly(tools, picture, true);
+    const CanvasPicture picture = {scene.canvas.items,
+                                   packet.background,
+                                   packet.view,
+                                   {packet.width, packet.height},
+                                   {.premultiplied = scene.premultiplied, .final_quality = packet.transient}};
+    if (packet.transient) return draw_directly(tools, picture);
     if (scene.canvas.items.reading_backdrop > 0 && packet.tile != 0) {
         scene.tiles.clear();
         return scene.composite.draw(tools, picture);
@@ -139,6 +142,7 @@ Drawn<RenderedPacket> render(DesignRenderer& renderer, const Packet& packet, boo
     scene.stamp = ++renderer.frame_stamp;
     scene.timing.note_frame(moments[0], scene.timing.load_is_new && !is_idle(renderer.tools));
     scene.p3 = packet.p3;
+    scene.premultiplied = displayed;
     scene.may_look_ahead = is_pan(scene, packet);
     TRY(update_scene(renderer.tools, scene, packet));
     const PictureSize size = {packet.width, packet.height};

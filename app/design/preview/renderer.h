@@ -16,6 +16,7 @@ struct SessionScene {
     FrameTiming timing;
     uint64_t stamp = 0;  // of the frame that left it
     bool p3 = false;
+    bool premultiplied = false;   // its pictures are, for the desktop
     bool may_look_ahead = false;  // the last frame was part of a pan
 };
 
@@ -31,8 +32,8 @@ struct RenderedPacket {
     Pixels pixels;     // the whole picture
 };
 
-// `displayed`: the picture is shown as it is, so nobody counts what it leaves out. After an error the page
-// has to send its whole scene again.
+// `displayed`: the picture goes to the desktop, which wants it premultiplied, and nobody counts what it
+// leaves out. After an error the page has to send its whole scene again.
 Drawn<RenderedPacket> render_design_packet(DesignRenderer& renderer, const Packet& packet,
                                            bool displayed = false);
 

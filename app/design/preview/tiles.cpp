@@ -83,20 +83,19 @@ std::vector<TileBatch> batch_tiles(std::span<const TilePlace> missing, uint32_t 
     return batches;
 }
 
-Drawn<Pixels> draw_directly(DrawingTools& tools, const CanvasPicture& picture, bool final_quality) {
-    const auto shown = picture.items.visible(picture.view, picture.size);
-    return render_design_layers(tools, picture.items, shown, picture.background, picture.view, picture.size,
-                                final_quality);
+Drawn<Pixels> draw_directly(DrawingTools& tools, const CanvasPicture& picture) {
+    const auto& [items, background, view, size, finish] = picture;
+    return render_design_layers(tools, items, items.visible(view, size), background, view, size, finish);
 }
 
 CanvasPicture batch_picture(const CanvasPicture& picture, const TileGrid& grid, const TileBatch& batch) {
     const double side = grid.side;
     const Point corner = {tile_margin - double(batch.first.column) * side,
                           tile_margin - double(batch.first.row) * side};
-    return {picture.items,
-            picture.background,
-            Affine::translate(corner) * grid.view,
-            {batch.columns * grid.side + 2 * tile_margin, batch.rows * grid.side + 2 * tile_margin}};
+    CanvasPicture part = picture;
+    part.view = Affine::translate(corner) * grid.view;
+    part.size = {batch.columns * grid.side + 2 * tile_margin, batch.rows * grid.side + 2 * tile_margin};
+    return part;
 }
 
 Pixels cut_pixels(const Pixels& from, uint32_t x, uint32_t y, PictureSize size) {

@@ -66,6 +66,7 @@ struct CanvasPicture {
     Rgba background;
     Affine view;
     PictureSize size;
+    Finish finish = {};
 };
 
 class TileCache {
@@ -107,7 +108,7 @@ class TileCache {
 };
 
 // Draws the picture at once.
-Drawn<Pixels> draw_directly(DrawingTools& tools, const CanvasPicture& picture, bool final_quality = false);
+Drawn<Pixels> draw_directly(DrawingTools& tools, const CanvasPicture& picture);
 // The tile's pixels with two more on each side, so that what is drawn across its edge fits.
 constexpr uint32_t tile_margin = 2;
 CanvasPicture batch_picture(const CanvasPicture& picture, const TileGrid& grid, const TileBatch& batch);
