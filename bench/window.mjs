@@ -1,6 +1,6 @@
 // How fast the real window is, on a display of its own. Each figure stands beside its floor from the same run: a page of
 // one line, and the same window when it gets frames that are drawn already.
-//   node bench/window.mjs build/release/app/driver/app-driver [runs] [start,play,edit,memory,sound]
+//   node bench/window.mjs build/release/app/driver/app-driver [runs] [start,play,edit,drag,memory,sound]
 // `sound` needs PulseAudio. It takes SOUND_SECONDS (300), `memory` MEMORY_SECONDS (60).
 import { execFileSync, spawn } from 'node:child_process'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -170,6 +170,33 @@ const measures = {
     }
     await end(program)
     told('a changed number, 600 layers', times.slice(1), 'ms')
+  },
+  // A box is pulled about in the picture: how often it shows where the pointer is.
+  async drag() {
+    const program = await opened('many')
+    const [x, y, scale] = await run(program, `(() => {
+      const { x, y, width, height } = document.querySelector('.room').getBoundingClientRect()
+      const scale = parseInt(document.querySelector('[data-area=viewer]').innerText.match(/(\\d+)%/)[1]) / 100
+      return [x + width / 2, y + height / 2, scale]
+    })()`)
+    const at = (left, top) => [x + (left - 960) * scale, y + (top - 540) * scale]
+    const box = at(60, 55)
+    const rates = []
+    await program.ask({ do: 'pointer', steps: [[...box, 'down'], [...box, 'up']] })
+    await sleep(500)
+    for (let turn = 0; turn < Number(runs); turn++) {
+      await program.ask({ do: 'pointer', steps: [[...box, 'down'], [box[0] + 8, box[1]]] })
+      await sleep(300)
+      await program.ask({ do: 'shown' })
+      const begin = Date.now()
+      const way = Array.from({ length: 100 }, (_, step) => [box[0] + 100 * Math.sin(step / 20), box[1] + 60 * Math.sin(step / 13)])
+      await program.ask({ do: 'pointer', steps: way })  // 50 a second
+      rates.push((await program.ask({ do: 'shown' })).length / ((Date.now() - begin) / 1000))
+      await program.ask({ do: 'pointer', steps: [[...box, 'up']] })
+      await sleep(500)
+    }
+    await end(program)
+    told('one layer of 600 dragged', rates, 'pictures a second', 1)
   },
   async memory() {
     const program = await opened('hello')
