@@ -63,9 +63,9 @@ export const hitScale: Scale = { from: -2, to: 3.4, marks: [{ at: -1, text: '−
 export function scaleOf(sounds: Sound[]): Scale {
   if (sounds.every(sound => sound.kind === 'sfx')) return hitScale
   const longest = Math.max(0, ...sounds.map(sound => sound.seconds))
-  const to = [12, 60, 180].find(most => longest <= most) ?? 180
-  const name = (at: number) => (at < 60 ? `${at}초` : `${at / 60}분`.replace('1.5분', '90초').replace('2.5분', '150초'))
-  return { from: 0, to, marks: Array.from({ length: 6 }, (_, index) => ({ at: (index * to) / 6, text: name((index * to) / 6) })) }
+  const to = [12, 60, 120, 180].find(most => longest <= most * 1.05) ?? 180
+  const marks = Array.from({ length: 6 }, (_, index) => (index * to) / 6)
+  return { from: 0, to, marks: marks.map(at => ({ at, text: at < 60 ? `${at}초` : clock(at) })) }
 }
 export const percent = (scale: Scale, seconds: number) => (seconds / (scale.to - scale.from)) * 100
 export const placeOf = (scale: Scale, sound: Sound) => percent(scale, (scale.from < 0 ? -sound.hit : 0) - scale.from)
