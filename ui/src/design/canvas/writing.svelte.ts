@@ -53,7 +53,7 @@ class Writing {
     const parent = frameAt(design, at)
     const back = parent === null ? null : invert(placeOnCanvas(design, parent))
     const [x, y] = back ? apply(back, at) : at
-    const size = 24
+    const size = Math.max(8, Math.round(24 / view.now.zoom))  // as large as it is read
     const boxed = width > 20
     const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
     this.#new = { parent, node: { kind: 'text', x: Math.round(x), y: Math.round(boxed ? y : y - size * 0.6), ...(boxed && { w: Math.round(width) }), style, fills: [{ kind: 'solid' }] } }
