@@ -208,6 +208,10 @@ export interface EditorMediaEntry {
   url: string
   strip_url: string
 }
+export interface EditorSpeechArgs {
+  id: string
+  hearWords: boolean
+}
 export interface Effect {
   id: string
   opacity: number
@@ -295,6 +299,10 @@ export interface LabFrameArgs {
 }
 export interface LabReportArgs {
   report: unknown
+}
+export interface MadeSound {
+  sound: SoundEntry
+  reused: boolean
 }
 export interface McpStatus {
   running: boolean
@@ -468,6 +476,9 @@ export interface SendRequest {
   system: string
   surface?: 'app' | 'stage' | 'design' | 'html'
 }
+export interface ServiceKeyArgs {
+  key: string
+}
 export interface Shadow {
   offset: [number, number]
   color: [number, number, number, number]
@@ -479,8 +490,20 @@ export interface Shadow {
 export interface SnapshotArgs {
   rect: [number, number, number, number]
 }
+export interface SoundAsk {
+  kind: string
+  text: string
+  seconds?: number | null
+  title?: string
+  voice?: string
+  speed?: number | null
+  fresh?: boolean
+}
 export interface SoundCloud {
   login: boolean
+  on: boolean
+}
+export interface SoundCloudArgs {
   on: boolean
 }
 export interface SoundEntry {
@@ -507,6 +530,9 @@ export interface SoundImportArgs {
 export interface SoundKeyArgs {
   key: string
 }
+export interface SoundLearnArgs {
+  items: Array<SoundRecipe>
+}
 export interface SoundList {
   sfx: Array<BuiltinEffect>
   moods: Array<MusicMood>
@@ -514,9 +540,42 @@ export interface SoundList {
   eleven: boolean
   cloud: SoundCloud
 }
+export interface SoundMakeArgs {
+  ask: SoundAsk
+}
+export interface SoundPairArgs {
+  triggerId: string
+  soundKey: string
+}
+export interface SoundRecipe {
+  trigger_id: string
+  sound_key: string
+  gain: number
+  offset_ms?: number
+  kept?: number
+  removed?: number
+  pinned?: boolean
+}
 export interface SoundRenameArgs {
   key: string
   title: string
+}
+export interface SoundVoice {
+  about?: unknown | null
+  id: string
+  lang: string
+  name: unknown
+  source: string
+}
+export interface SpeechTranscript {
+  pauses: Array<[number, number]>
+  seconds: number
+  words: Array<SpeechWord>
+}
+export interface SpeechWord {
+  end: number
+  start: number
+  text: string
 }
 export interface StageDocumentArgs {
   name: string
@@ -526,6 +585,12 @@ export interface StageSampleArgs {
   revision: number
   target: string
   seconds: number
+}
+export interface StageSpeechArgs {
+  revision: number
+  media: string
+  start: number
+  duration: number
 }
 export interface TemplateArgs {
   templateId: string
@@ -537,6 +602,20 @@ export interface Tile {
 export interface TileArgs {
   media: string
   tile: number
+}
+export interface VideoToolsStatus {
+  ffmpeg: string | null
+  ffmpeg_sidecar: boolean
+  yt_dlp: string | null
+  whisper: string | null
+  claude_cli: string | null
+  gemini_cli: string | null
+  codex_cli: string | null
+  model: boolean
+  model_path: string
+  api_key: boolean
+  embed: boolean
+  textvec: boolean
 }
 export interface ViewerConfig {
   source: 'document' | 'pattern'
@@ -598,14 +677,23 @@ export interface Commands {
   editor_media_peaks: { args: MediaItemArgs; reply: ArrayBuffer }
   editor_media_relink: { args: MediaRelinkArgs; reply: EditorMediaEntry }
   editor_media_remove: { args: MediaItemArgs; reply: unknown }
+  editor_speech: { args: EditorSpeechArgs; reply: unknown }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
   sound_bytes: { args: SoundKeyArgs; reply: ArrayBuffer }
+  sound_cloud_set: { args: SoundCloudArgs; reply: unknown }
+  sound_forget: { args: SoundPairArgs; reply: unknown }
   sound_get: { args: SoundGetArgs; reply: SoundEntry }
   sound_import: { args: SoundImportArgs; reply: Array<SoundEntry> }
+  sound_key_clear: { args: {}; reply: unknown }
+  sound_key_save: { args: ServiceKeyArgs; reply: unknown }
+  sound_learn: { args: SoundLearnArgs; reply: unknown }
   sound_list: { args: {}; reply: SoundList }
+  sound_make: { args: SoundMakeArgs; reply: MadeSound }
+  sound_recipes: { args: {}; reply: Array<SoundRecipe> }
   sound_remove: { args: SoundKeyArgs; reply: unknown }
   sound_rename: { args: SoundRenameArgs; reply: unknown }
+  sound_voices: { args: {}; reply: Array<SoundVoice> }
   stage_ack: { args: {}; reply: unknown }
   stage_attach: { args: AttachArgs; reply: ViewerInfo }
   stage_audio: { args: AudioArgs; reply: ArrayBuffer }
@@ -640,7 +728,10 @@ export interface Commands {
   stage_sample: { args: StageSampleArgs; reply: unknown }
   stage_scene_thumbnail: { args: FrameArgs; reply: ArrayBuffer }
   stage_seek: { args: SeekArgs; reply: unknown }
+  stage_speech: { args: StageSpeechArgs; reply: SpeechTranscript }
   stage_take_frame: { args: {}; reply: ArrayBuffer }
   stage_waveform: { args: WaveformArgs; reply: ArrayBuffer }
   template_soundtrack_path: { args: TemplateArgs; reply: string }
+  video_model_download: { args: {}; reply: unknown }
+  video_tools_status: { args: {}; reply: VideoToolsStatus }
 }
