@@ -98,7 +98,8 @@ Drawn<LayerBuilder::Layers> LayerBuilder::build(Run run, const Target& target) {
 
 Drawn<void> LayerBuilder::add_vectors(Layers& layers, Run run, const Target& target) {
     if (run.empty()) return {};
-    DrawList list = TRY(build_vector_run(items_, run, target.level, target.view));
+    DrawList list;
+    TRY(build_vector_run(list, items_, run, target.level, target.view));
     layers.push_back(
         wrap_layer_content({VectorContent{target.size.width, target.size.height, std::move(list)}}));
     return {};

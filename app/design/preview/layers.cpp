@@ -51,14 +51,14 @@ uint32_t straight(uint32_t pixel) {
 // Without effects nothing but the vector renderer is needed.
 Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std::span<const uint32_t> shown,
                              const Rgba& background, const Affine& view, PictureSize size, Finish finish) {
-    const DrawList list = TRY(build_vector_run(items, shown, 0, view));
+    TRY(build_vector_run(tools.list, items, shown, 0, view));
     NewPixels pixels(size);
     const uint32_t color = premultiplied(background);
     parallel_ranges(size.height, rows_at_once, [&](size_t begin, size_t end) {
         std::fill(pixels.row(uint32_t(begin)), pixels.row(uint32_t(end)), color);
     });
     const PixelTarget target = {pixels.bytes.get(), size.width, size.height, size_t(size.width) * 4};
-    if (const auto painted = paint_pixels(tools.painter, list, target); !painted)
+    if (const auto painted = paint_pixels(tools.painter, tools.list, target); !painted)
         return refuse(fmt_paint_error(painted.error()));
     if (background.a < 1 && !finish.premultiplied) {
         parallel_ranges(size.height, rows_at_once, [&](size_t begin, size_t end) {

@@ -10,6 +10,7 @@ namespace app::preview {
 // What a renderer draws with. The device is made when the first effect needs it: vectors do without.
 struct DrawingTools {
     stage::VectorPainter painter;
+    stage::DrawList list;  // of the last vectors
     std::shared_ptr<stage::FrameRenderer> engine;
 };
 Drawn<stage::FrameRenderer*> find_engine(DrawingTools& tools);

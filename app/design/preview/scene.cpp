@@ -65,7 +65,8 @@ std::vector<uint32_t> CanvasItems::visible(const Affine& view, PictureSize size)
         return shown.max.x > 0 && shown.max.y > 0 && shown.min.x < size.width && shown.min.y < size.height;
     };
     const Box seen = map_box(inverse(view), {{0, 0}, {double(size.width), double(size.height)}});
-    if (!grid.find(seen, found)) {
+    if (!grid.find(seen, found) || found.size() > all.size() / 4) {
+        found.clear();
         for (uint32_t i = 0; i < all.size(); ++i)
             if (is_visible(i)) found.push_back(i);
         return found;

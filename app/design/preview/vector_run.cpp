@@ -2,41 +2,25 @@
 
 #include <algorithm>
 
+#include "base/parallel.h"
+
 namespace app::preview {
 
 using namespace stage;
 
 namespace {
 
-// A drawing of the canvas in the pixels of a view.
-struct Viewer {
-    const Affine& view;
+// Drawings of the canvas, and what opens and closes their groups, in the order in which they are drawn.
+using Order = std::vector<const DrawItem*>;
 
-    DrawItem operator()(const FillItem& item) const {
-        return FillItem{item.path, view * item.transform, item.color, item.fill_rule};
-    }
-    DrawItem operator()(const PushClip& clip) const {
-        return PushClip{clip.path, view * clip.transform, clip.fill_rule, clip.inverse};
-    }
-    DrawItem operator()(const std::shared_ptr<const ShapeItem>& item) const {
-        auto shape = std::make_shared<ShapeItem>(*item);
-        shape->transform = view * shape->transform;
-        return std::shared_ptr<const ShapeItem>(std::move(shape));
-    }
-    DrawItem operator()(const auto& item) const { return item; }
-};
-
-}  // namespace
-
-Drawn<DrawList> build_vector_run(const CanvasItems& items, std::span<const uint32_t> run, size_t level,
-                                 const Affine& view) {
-    DrawList list;
-    list.reserve(run.size());
-    const Viewer viewer{view};
+Drawn<Order> order_run(const CanvasItems& items, std::span<const uint32_t> run, size_t level) {
+    static const DrawItem pop = Pop{};
+    Order order;
+    order.reserve(run.size());
     std::span<const GroupPtr> open;
     const auto close = [&](size_t from) {
         for (const GroupPtr& group : open.subspan(from))
-            if (group->push) list.push_back(Pop{});
+            if (group->push) order.push_back(&pop);
     };
     for (const uint32_t index : run) {
         const CanvasItem& item = items.all[index];
@@ -45,13 +29,42 @@ Drawn<DrawList> build_vector_run(const CanvasItems& items, std::span<const uint3
         close(common);
         for (const GroupPtr& group : scopes.subspan(common)) {
             if (group->needs_engine) return refuse("레이어 처리 순서 오류");
-            if (group->push) list.push_back(std::visit(viewer, *group->push));
+            if (group->push) order.push_back(&*group->push);
         }
         open = scopes;
-        for (const DrawItem& draw : item.draws) list.push_back(std::visit(viewer, draw));
+        for (const DrawItem& draw : item.draws) order.push_back(&draw);
     }
     close(0);
-    return list;
+    return order;
+}
+
+// Carries a drawing from the canvas to the pixels of a view.
+struct Viewer {
+    const Affine& view;
+
+    void operator()(FillItem& item) const { item.transform = view * item.transform; }
+    void operator()(PushClip& clip) const { clip.transform = view * clip.transform; }
+    void operator()(std::shared_ptr<const ShapeItem>& item) const {
+        auto shape = std::make_shared<ShapeItem>(*item);
+        shape->transform = view * shape->transform;
+        item = std::move(shape);
+    }
+    void operator()(auto&) const {}
+};
+
+}  // namespace
+
+Drawn<void> build_vector_run(DrawList& list, const CanvasItems& items, std::span<const uint32_t> run,
+                             size_t level, const Affine& view) {
+    const Order order = TRY(order_run(items, run, level));
+    list.resize(order.size());
+    parallel_ranges(order.size(), 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            list[i] = *order[i];
+            std::visit(Viewer{view}, list[i]);
+        }
+    });
+    return {};
 }
 
 }  // namespace app::preview
