@@ -7,7 +7,8 @@ const max_scopes = 32     // around an item
 const max_nested = 12     // of those that need a picture of their own
 const max_groups = 256    // of these in a picture
 const max_margin = 512    // px of the screen that an effect may reach
-const max_elements = 2_000_000  // of all paths
+const max_elements = 1_900_000  // of all paths
+const max_letters = 6_000_000   // of all their texts, before any is left out
 
 // What is looked at: px of the screen for one of the canvas, and a part of the canvas.
 export interface Sight { scale: number; box: Box }
@@ -108,24 +109,22 @@ function costOf(item: Item): number {
   }
   return cost
 }
-// An element has at least four letters: most documents needn't be counted.
-function lighter(items: readonly Item[]): readonly Item[] {
+// Long texts are drawn where they are seen. Nearly all documents are so short that nothing needs to be counted.
+function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Sight): readonly Item[] {
   let letters = 0
   for (const item of items) for (const part of item.parts) letters += part.path.length
-  if (letters < max_elements * 4) return items
-  const left = new Set(items)
-  let cost = items.reduce((sum, item) => sum + costOf(item), 0)
-  for (const item of [...items].sort((a, b) => a.size[0] * a.size[1] / (costOf(a) || 1) - b.size[0] * b.size[1] / (costOf(b) || 1))) {
-    if (cost <= max_elements) break
-    left.delete(item)
-    cost -= costOf(item)
-  }
-  return items.filter(item => left.has(item))
+  if (letters < max_letters) return items
+  const near = items.filter(({ matrix, size, scopes }) => {
+    const [x0, y0, x1, y1] = mapBox(matrix, [0, 0, ...size])
+    return levelOf(scopes) >= 0 || (x1 >= left && x0 <= right && y1 >= top && y0 <= bottom)
+  })
+  let cost = near.reduce((sum, item) => sum + costOf(item), 0)
+  return near.filter(item => cost <= max_elements || (cost -= costOf(item), false))
 }
 
 const cut_items = new WeakMap<Item, { scopes: Scopes; item: Item }>()
 export function fit(items: readonly Item[], sight: Sight): readonly Item[] {
-  const some = lighter(items)
+  const some = lighter(items, sight)
   if (some.every(({ scopes }) => scopes.length <= max_scopes && levelOf(scopes) < 0)) return some
   const dropped = tooMany(some, sight)
   return some.flatMap(item => {

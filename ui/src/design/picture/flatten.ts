@@ -145,15 +145,21 @@ function fade(part: Part, by: number): Part {
 
 const isSingle = (layers: readonly Layer[]) => layers.length === 1 && (!!layers[0]!.plain || layers[0]!.parts.length === 1)
 
-function itemsOf(node: Node, layers: readonly Layer[], matrix: Matrix, scopes: readonly Scope[], opacity: number): Item[] {
+type Own = NonNullable<Entry['own']>
+function itemsOf(node: Node, layers: readonly Layer[], { matrix, scopes, opacity }: Omit<Own, 'items'>, old: Entry | undefined): readonly Item[] {
+  const was = old?.own?.matrix === matrix && old.own.scopes === scopes && old.own.opacity === opacity ? old.own : undefined
+  if (was && old!.layers === layers) return was.items
+  const known = new Map(was && old!.layers.map((layer, i) => [layer, was.items[i]!]))
   const size: Point = node.kind === 'group' ? [1, 1] : [node.w ?? 100, node.h ?? 100].map(side => Math.min(max_number, Math.max(least_size, side))) as Point
   return layers.map((layer, index) => {
+    const same = known.get(layer)
+    if (same) return same
     const by = opacity * (layer.opacity ?? 1)
     const placed = layer.matrix ? multiply(matrix, layer.matrix) : matrix
     const within: readonly Scope[] = layer.clip ? [...scopes, { type: 'Clip', id: `${node.id}-line-${index}`, ...layer.clip, matrix: placed }] : scopes
     const parts = by < 1 ? layer.parts.map(part => fade(part, by)) : layer.parts
     const color = layer.plain ? faded(layer.plain.color, by) : parts[0]?.color ?? black
-    return { scopes: within, ellipse: !!layer.plain?.ellipse, matrix: placed, size, color, parts }
+    return { scopes: within, ellipse: !!layer.plain?.ellipse, matrix: placed, size: layer.size ?? size, color, parts }
   })
 }
 
@@ -186,8 +192,8 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   const was = old?.own
   const scopes = nested(around.scopes, placed.scopes, was?.scopes)
   const matrix = was && sameMatrix(was.matrix, placed.matrix) ? was.matrix : placed.matrix
-  const alike = was && old.layers === layers && was.scopes === scopes && was.matrix === matrix && was.opacity === placed.opacity
-  entry.own = alike ? was : { matrix, scopes, opacity: placed.opacity, items: itemsOf(node, layers, matrix, scopes, placed.opacity) }
+  const own = { matrix, scopes, opacity: placed.opacity }
+  entry.own = { ...own, items: itemsOf(node, layers, own, old) }
   entry.items = entry.own.items
   if (!container || !node.nodes?.length) return entry
 

@@ -80,7 +80,7 @@ export function joined(layers: readonly Layer[]): Layer[] {
     const last = all.at(-1)
     if (!parts.length) continue
     if (last && !last.clip && !layer.clip && !last.matrix && !layer.matrix && last.parts.length + parts.length <= max_parts) all[all.length - 1] = { parts: [...last.parts, ...parts] }
-    else all.push({ ...layer, parts: parts.slice(0, max_parts) })
+    else all.push(parts.length === layer.parts.length && parts.length <= max_parts ? layer : { ...layer, parts: parts.slice(0, max_parts) })
   }
   return all
 }

@@ -33,7 +33,7 @@ export type Scope =
 export interface Item { scopes: readonly Scope[]; ellipse: boolean; matrix: Matrix; size: Point; color: Color; parts: readonly Part[] }
 
 // An item before it is placed. With a clip it is one of its own.
-export interface Layer { parts: readonly Part[]; plain?: { ellipse: boolean; color: Color }; clip?: { path: string; evenodd: boolean }; matrix?: Matrix; opacity?: number }
+export interface Layer { parts: readonly Part[]; plain?: { ellipse: boolean; color: Color }; clip?: { path: string; evenodd: boolean }; matrix?: Matrix; size?: Point; opacity?: number }
 
 const share = (hex: string, at: number) => Math.round(parseInt(hex.slice(at, at + 2), 16) / 255 * 1e5) / 1e5
 export const colorOf = (hex: string, opacity = 1): Color => [share(hex, 1), share(hex, 3), share(hex, 5), share(hex, 7) * opacity]

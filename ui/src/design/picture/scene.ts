@@ -9,7 +9,6 @@ import { Pictures } from './images'
 import type { Item } from './records'
 import { type News, newsOf } from './regions'
 
-const out_of_step = '미리보기 동기화 필요'
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
 export const max_pixels = 12_000_000
 
@@ -73,8 +72,8 @@ export class Scene {
     return { packet, news }
   }
 
-  // The program's answer: numbers, then pixels, only those of `news` where that is there. It may have lost the scene:
-  // then all goes out once more.
+  // The program's answer: numbers, then pixels, only those of `news` where that is there. After a refusal it has lost the
+  // scene: then all goes out once more.
   async draw(design: Design, shot: Shot): Promise<{ reply: ArrayBuffer; news: News | null }> {
     for (;;) {
       const { packet, news } = this.packet(design, shot)
@@ -84,7 +83,7 @@ export class Scene {
         if (!shot.once) this.stamp = new DataView(reply).getFloat64(0, true)
         return { reply, news }
       } catch (error) {
-        if (packet.base === null || !`${error}`.includes(out_of_step)) throw error
+        if (packet.base === null) throw error
       }
     }
   }

@@ -1,12 +1,13 @@
 // A text as outlines: one for each colour, and those of coloured glyphs.
+import { multiply } from '../../kit/geometry'
 import type { Paint, Stroke, Text } from '../document/schema'
 import { type Stagger, staggered } from '../motion/sample'
 import { withoutOverlaps } from '../picture/overlap'
-import { joined, max_elements, paintOutline, textOf } from '../picture/paint'
+import { joined, max_elements, paintedPart, paintOutline, seen, textOf } from '../picture/paint'
 import { addRect, newPath, type Path, transformed } from '../picture/path'
 import { black, colorOf, type Layer, type Part } from '../picture/records'
 import { strokeOutline } from '../picture/stroke'
-import type { GlyphPaint } from './face'
+import type { Font, GlyphPaint } from './face'
 import type { Fonts } from './fonts'
 import { type Block, layOut, type PlacedGlyph } from './layout'
 
@@ -50,11 +51,40 @@ function coloredPart(glyph: PlacedGlyph, { path, color, gradient }: GlyphPaint, 
 const solid = (color: string): Paint[] => [{ kind: 'solid', color }]
 const colorIn = (fills: readonly Paint[]) => fills.find(fill => fill.kind === 'solid' && !fill.off)
 
+// Texts are typed into: lines that stay keep their outline, and their very layer where they didn't move.
+const max_kept = 64_000_000  // letters of paths
+const kept = { texts: new Map<string, string>(), layers: new Map<string, Layer>(), size: 0 }
+const numbers = new WeakMap<Font, number>()
+let fonts_seen = 0
+const numberOf = (font: Font) => numbers.get(font) ?? (numbers.set(font, ++fonts_seen), fonts_seen)
+
+function lineLayer(glyphs: readonly PlacedGlyph[], baseline: number, fills: readonly Paint[], size: [number, number]): Layer {
+  const [{ x, font, size: height }] = glyphs as [PlacedGlyph]
+  let key = `${numberOf(font)} ${height}`
+  for (const glyph of glyphs) key += ` ${glyph.font === font ? '' : numberOf(glyph.font)} ${glyph.id} ${Math.round((glyph.x - x) * 100)} ${Math.round((glyph.y - baseline) * 100)}`
+  const place = `${x} ${baseline} ${JSON.stringify(fills)} ${key}`
+  let layer = kept.layers.get(place)
+  if (layer) return layer
+  let text = kept.texts.get(key)
+  if (text === undefined) {
+    const outlines = new Outlines()
+    for (const glyph of glyphs) outlines.add(placed({ ...glyph, x: glyph.x - x, y: glyph.y - baseline }, glyph.font.outline(glyph.id)))
+    text = outlines.paths.length ? textOf(outlines.paths[0]!) : ''
+    kept.texts.set(key, text)
+  }
+  layer = { parts: fills.filter(seen).map(fill => paintedPart(fill, text, size)), matrix: [1, 0, 0, 1, x, baseline], size: [Math.max(1, glyphs.at(-1)!.x - x), height] }
+  kept.layers.set(place, layer)
+  if ((kept.size += text.length + key.length) > max_kept) Object.assign(kept, { texts: new Map(), layers: new Map(), size: 0 })
+  return layer
+}
+
 function drawLetters(node: Text, block: Block, belongs: (letter: number) => boolean): Layer[] {
   const { fills = [], strokes = [] } = node
   const own = colorIn(fills), foreground = own?.kind === 'solid' ? own.color ?? '#000000ff' : '#000000ff'
   const spans = block.colors.map(() => ({ letters: new Outlines(), under: new Outlines(), through: new Outlines(), bold: new Outlines() }))
   const colored: Part[] = []
+  const plain = !strokes.length && fills.every(fill => fill.kind === 'solid')
+  const lines = new Map<string, PlacedGlyph[]>()  // by line and span
   for (const glyph of block.glyphs) {
     if (!belongs(glyph.letter)) continue
     const paints = glyph.font.colored(glyph.id)
@@ -63,8 +93,15 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
       continue
     }
     const outline = glyph.font.outline(glyph.id)
+    if (!outline.verbs.length) continue
+    if (plain && !glyph.font.bolder) {
+      const line = `${block.letters[glyph.letter]!.line} ${glyph.span}`
+      const others = lines.get(line)
+      if (others) others.push(glyph)
+      else lines.set(line, [glyph])
+      continue
+    }
     const path = placed(glyph, strokes.length || glyph.font.bolder ? edgeOf(outline) : outline)
-    if (!path.verbs.length) continue
     spans[glyph.span]!.letters.add(path)
     if (glyph.font.bolder) spans[glyph.span]!.bold.add(strokeOutline(path, {}, glyph.size * bolder))
   }
@@ -77,7 +114,11 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
   const size: [number, number] = [node.w ?? 100, node.h ?? 100]
   const paint = (which: keyof typeof spans[0], lines: readonly Stroke[] = []) =>
     spans.flatMap((span, i) => span[which].paths.flatMap(path => paintOutline({ path }, size, block.colors[i] ? solid(block.colors[i]) : fills, lines)))
-  return joined([...paint('under'), ...paint('bold'), ...paint('letters', strokes), { parts: colored }, ...paint('through')])
+  const whole = [...lines.values()].map(glyphs => {
+    const { span, letter } = glyphs[0]!, color = block.colors[span]
+    return lineLayer(glyphs, block.letters[letter]!.baseline, color ? solid(color) : fills, size)
+  })
+  return joined([...paint('under'), ...paint('bold'), ...whole, ...paint('letters', strokes), { parts: colored }, ...paint('through')])
 }
 
 // Which part of the text each letter appears with; white space with what stands before it.
@@ -108,6 +149,6 @@ export function drawText(node: Text, stagger?: Stagger, fonts?: Fonts): DrawnTex
   const { turns, count } = turnsOf(block, node.text ?? '', stagger.by)
   return done(Array.from({ length: count }, (_, turn) => {
     const { x, y, opacity } = staggered(stagger, turn, count)
-    return opacity ? drawLetters(node, block, letter => turns[letter] === turn).map(layer => ({ ...layer, matrix: [1, 0, 0, 1, x, y] as [number, number, number, number, number, number], opacity })) : []
+    return opacity ? drawLetters(node, block, letter => turns[letter] === turn).map(layer => ({ ...layer, matrix: multiply([1, 0, 0, 1, x, y], layer.matrix ?? [1, 0, 0, 1, 0, 0]), opacity })) : []
   }).flat())
 }
