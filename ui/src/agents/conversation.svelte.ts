@@ -21,7 +21,7 @@ async function withSmallPictures(parts: Part[]): Promise<Part[]> {
   const shown = new Set(grouped(parts).flatMap(group => (group.type === 'tools' && group.image ? [group.image] : [])))
   return Promise.all(parts.map(async part => {
     if (part.type !== 'tool' || !part.images.length) return part
-    const images = await Promise.all(part.images.filter(image => shown.has(image)).map(image => smaller(image, 640).catch(() => '')))
+    const images = await Promise.all(part.images.filter(image => shown.has(image)).map(image => smaller(image, 560).catch(() => '')))
     return { ...part, images: images.filter(Boolean) }
   }))
 }

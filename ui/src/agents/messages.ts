@@ -35,7 +35,7 @@ export function historyOf(messages: Message[], most = 12000): string {
 }
 
 // Only pictures that are shown are kept, and of a long conversation only the latest: each save writes them all.
-export function withoutOldPictures(messages: Message[], most = 6 << 20): Message[] {
+export function withoutOldPictures(messages: Message[], most = 1500000): Message[] {
   let left = most
   const keeps = (picture: string) => (left -= picture.length) >= 0
   return messages.toReversed().map((message): Message => {
