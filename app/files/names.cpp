@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/unicode.h"
+#include "files/device_names.h"
 
 namespace app {
 
@@ -35,16 +36,6 @@ std::string ascii_upper(std::string_view text) {
     return upper;
 }
 
-// Films travel to machines where these names mean devices, whatever ending follows them.
-bool is_device_name(std::string_view stem) {
-    constexpr std::string_view devices[] = {"CON", "PRN", "AUX", "NUL", "CONIN$", "CONOUT$"};
-    const std::string name = ascii_upper(stem);
-    if (std::ranges::find(devices, name) != std::end(devices)) return true;
-    if (!name.starts_with("COM") && !name.starts_with("LPT")) return false;
-    const std::string_view number = std::string_view(name).substr(3);
-    return count_chars(number) == 1 && every_char(number, is_number);
-}
-
 struct Kind {
     std::string_view extension;
     AssetKind kind;
@@ -61,6 +52,15 @@ constexpr Kind kinds[] = {
 
 }  // namespace
 
+bool is_device_name(std::string_view stem, bool (*is_port)(char32_t)) {
+    constexpr std::string_view devices[] = {"CON", "PRN", "AUX", "NUL", "CONIN$", "CONOUT$"};
+    const std::string name = ascii_upper(stem);
+    if (std::ranges::find(devices, name) != std::end(devices)) return true;
+    if (!name.starts_with("COM") && !name.starts_with("LPT")) return false;
+    const std::string_view number = std::string_view(name).substr(3);
+    return count_chars(number) == 1 && every_char(number, is_port);
+}
+
 ToolResult<void> check_project_relative_path(std::string_view name) {
     const bool has_place = !name.empty() && name.front() != '.' && name.back() != ' ' && name.back() != '.';
     const bool has_plain_chars =
@@ -68,7 +68,7 @@ ToolResult<void> check_project_relative_path(std::string_view name) {
             return !is_control(c) && std::u32string_view(U"\\/:<>\"|?*").find(c) == std::u32string_view::npos;
         });
     if (!has_place || !has_plain_chars ||
-        is_device_name(trim_white_space_end(name.substr(0, name.find('.'))))) {
+        is_device_name(trim_white_space_end(name.substr(0, name.find('.'))), is_number)) {
         return fail(unsafe_folder_error());
     }
     return {};
@@ -79,7 +79,7 @@ ToolResult<void> stage_project_name_check(std::string_view name) {
     const std::string_view stem = name.substr(0, name.size() - project_file_ending.size());
     const bool is_plain = every_char(
         stem, [](char32_t c) { return is_letter(c) || is_number(c) || c == ' ' || c == '-' || c == '_'; });
-    if (stem.empty() || trim_white_space(stem) != stem || !is_plain || is_device_name(stem)) {
+    if (stem.empty() || trim_white_space(stem) != stem || !is_plain || is_device_name(stem, is_number)) {
         return fail(unsafe_file_error());
     }
     return {};

@@ -3,6 +3,7 @@
 #include "agents/commands.h"
 #include "command/page_requests.h"
 #include "design/preview/commands.h"
+#include "design/store/commands.h"
 #include "editor_mcp/commands.h"
 #include "editor_sound/commands.h"
 #include "html_movies/commands.h"
@@ -30,6 +31,7 @@ const CommandTable& app_commands() {
         stage_picture_commands,
         editor_media_commands,
         sound_library_commands,
+        design_file_commands,
         design_preview_commands,
         html_movie_commands,
         html_render_commands,

@@ -1,0 +1,10 @@
+// What the design page asks of its files.
+#pragma once
+
+#include "command/command.h"
+
+namespace app {
+
+extern const std::span<const CommandRow> design_file_commands;
+
+}  // namespace app

@@ -1,0 +1,53 @@
+#include "design/store/error.h"
+
+#include <algorithm>
+
+namespace app {
+
+using namespace stage;
+
+DesignError::DesignError(std::string_view code, std::string_view message, std::string_view hint,
+                         std::optional<JsonValue> detail)
+    : code(code), message(message), hint(hint), detail(std::move(detail)) {}
+
+namespace {
+
+std::string_view code_of(std::error_code error) {
+    return error == std::errc::no_such_file_or_directory ? "not_found"
+           : error == std::errc::file_exists             ? "exists"
+           : error == std::errc::permission_denied || error == std::errc::operation_not_permitted
+               ? "permission"
+               : "io";
+}
+
+std::string_view text_or(std::string_view text, std::string_view otherwise) {
+    return text.empty() ? otherwise : text;
+}
+
+std::string_view hint_of(const ToolError& error) {
+    const JsonValue* hint = error.json.get("hint");
+    const std::string* text = hint ? hint->get<std::string>() : nullptr;
+    return text ? std::string_view(*text) : "";
+}
+
+}  // namespace
+
+DesignError::DesignError(std::error_code error) : DesignError(code_of(error), io_error_text(error)) {}
+
+DesignError::DesignError(const ToolError& error)
+    : DesignError(text_or(error.detail("code"), "stage"),
+                  text_or(error.detail("message"), "영상 편집기 문서를 고치지 못했습니다."), hint_of(error),
+                  JsonValue(error.json)) {}
+
+DesignError::operator Refusal() const {
+    JsonWriter out;
+    out.begin_object();
+    out.key("code"), out.text(code);
+    out.key("message"), out.text(message);
+    if (!hint.empty()) out.key("hint"), out.text(hint);
+    if (detail) out.key("detail"), write_json(out, *detail);
+    out.end_object();
+    return Refusal::object(out.take());
+}
+
+}  // namespace app

@@ -1,0 +1,25 @@
+// Why something that the design page asked for failed: {"code", "message"}, perhaps with "hint" and "detail".
+#pragma once
+
+#include "files/open_file.h"
+#include "files/tool_error.h"
+
+namespace app {
+
+struct DesignError {
+    std::string code, message, hint = {};
+    std::optional<stage::JsonValue> detail = {};  // facts that the page can act on
+
+    DesignError(std::string_view code, std::string_view message, std::string_view hint = {},
+                std::optional<stage::JsonValue> detail = {});
+    // Of the system: "not_found", "permission", "exists" or "io".
+    DesignError(std::error_code error);
+    // Of the open film. The whole object becomes the detail.
+    DesignError(const ToolError& error);
+
+    operator Refusal() const;
+};
+template <class T>
+using DesignResult = stage::Result<T, DesignError>;
+
+}  // namespace app
