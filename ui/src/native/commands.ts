@@ -190,6 +190,27 @@ export interface ControlsArgs {
   revision: number
   frame: number
 }
+export interface DesignDuplicate {
+  name: string
+  newName?: string | null
+}
+export interface DesignFileInfo {
+  name: string
+  size: number
+  modifiedMs: number
+  hasThumbnail: boolean
+}
+export interface DesignName {
+  name: string
+}
+export interface DesignRename {
+  from: string
+  to: string
+}
+export interface DesignRestore {
+  id: string
+  newName?: string | null
+}
 export interface DurationArgs {
   path: string
 }
@@ -603,6 +624,12 @@ export interface TileArgs {
   media: string
   tile: number
 }
+export interface TrashEntry {
+  id: string
+  name: string
+  deletedMs: number
+  size: number
+}
 export interface VideoToolsStatus {
   ffmpeg: string | null
   ffmpeg_sidecar: boolean
@@ -663,10 +690,21 @@ export interface Commands {
   cli_accounts_list: { args: AccountsListArgs; reply: AccountsReply }
   cli_codex_models: { args: AccountArgs; reply: Array<CodexModel> }
   cli_runtime_set_selection: { args: RuntimeModelSelection; reply: AccountsReply }
+  design_files_delete: { args: DesignName; reply: TrashEntry }
+  design_files_duplicate: { args: DesignDuplicate; reply: DesignFileInfo }
+  design_files_list: { args: {}; reply: Array<DesignFileInfo> }
+  design_files_read: { args: DesignName; reply: ArrayBuffer }
+  design_files_rename: { args: DesignRename; reply: DesignFileInfo }
+  design_files_write: { args: ArrayBuffer; reply: unknown }
   design_preview_frame: { args: PreviewFrameArgs; reply: ArrayBuffer }
   design_preview_prefetch: { args: PrefetchArgs; reply: boolean }
   design_preview_present: { args: PresentArgs; reply: number }
   design_preview_release: { args: ReleaseArgs; reply: unknown }
+  design_thumbnail_read: { args: DesignName; reply: ArrayBuffer }
+  design_thumbnail_write: { args: ArrayBuffer; reply: unknown }
+  design_trash_empty: { args: {}; reply: number }
+  design_trash_list: { args: {}; reply: Array<TrashEntry> }
+  design_trash_restore: { args: DesignRestore; reply: DesignFileInfo }
   editor_mcp_clear_logs: { args: {}; reply: unknown }
   editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
   editor_mcp_status: { args: {}; reply: McpStatus }
