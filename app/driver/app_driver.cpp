@@ -4,6 +4,7 @@
 #include <iostream>
 #include <thread>
 
+#include "backend/services.h"
 #include "driver/page_types.h"
 #include "driver/program.h"
 #include "platform/gtk/gtk.h"
@@ -43,8 +44,11 @@ int main(int count, char** arguments) {
             return 0;
         } else if (argument == "--data" && i + 1 < count) {
             app::set_app_data_dir(std::filesystem::absolute(arguments[++i]));
+        } else if (app::take_service_address(argument, i + 1 < count ? arguments[i + 1] : "")) {
+            ++i;
         } else {
-            std::cerr << "app-driver [--no-window] [--data FOLDER] [--film NAME] [--one-line] | --page-types\n";
+            std::cerr << "app-driver [--no-window] [--data FOLDER] [--film NAME] [--one-line] [--voice URL] [--backend URL]\n"
+                         "           [--speech-model URL] | --page-types\n";
             return 2;
         }
     }

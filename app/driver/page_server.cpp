@@ -1,5 +1,5 @@
-// The whole program for pages in a real browser: page-server [--data FOLDER] [--port N] prints the address to
-// open.
+// The whole program for pages in a real browser: page-server [--data FOLDER] [--port N] [--voice URL]
+// [--backend URL] [--speech-model URL] prints the address to open.
 #include <unistd.h>
 
 #include <charconv>
@@ -8,6 +8,7 @@
 #include <random>
 #include <thread>
 
+#include "backend/services.h"
 #include "base/message.h"
 #include "driver/program.h"
 #include "platform/none/none.h"
@@ -193,6 +194,7 @@ int main(int count, char** arguments) {
         const std::string_view name = arguments[i], value = arguments[i + 1];
         if (name == "--data") app::set_app_data_dir(std::filesystem::absolute(value));
         if (name == "--port") std::from_chars(value.begin(), value.end(), port);
+        app::take_service_address(name, value);
     }
     _exit(app::app_run({.make_platform = [port] { return std::make_shared<app::Browser>(port); },
                         // A browser's tests answer dialogs and look at events the same way as the driver's.

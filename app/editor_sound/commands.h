@@ -6,5 +6,6 @@
 namespace app {
 
 extern const std::span<const CommandRow> sound_library_commands;
+extern const std::span<const CommandRow> sound_making_commands;
 
 }  // namespace app

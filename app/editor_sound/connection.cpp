@@ -1,31 +1,101 @@
 #include "editor_sound/connection.h"
 
-#include "system/tools.h"
+#include "backend/services.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "platform/secrets.h"
+#include "system/markers.h"
 
 namespace app {
 
+using namespace stage;
+
 namespace {
 
-bool has_marker(const char* name) {
-    const auto folder = app_data_dir();
-    std::error_code error;
-    return folder && std::filesystem::is_regular_file(*folder / name, error);
+constexpr const char *key_marker = "elevenlabs.saved", *key_account = "elevenlabs_api_key",
+                     *cloud_off = "sound_cloud.off";
+
+SoundAnswer<std::shared_ptr<SecretStore>> secrets_of(App& app) {
+    if (auto secrets = app.state.find<SecretStore>()) return secrets;
+    return fail(std::string("No default store has been set, so cannot search or create entries"));
+}
+
+// {"detail": {"message": …}}, {"detail": "…"} or {"detail": [{"msg": …}]}
+std::string detail_of(const std::string& body) {
+    const auto read = parse_json(body);
+    const JsonValue* detail = read ? read->find("detail") : nullptr;
+    if (!detail) return "";
+    const auto* list = detail->get<JsonValue::Array>();
+    const JsonValue* places[] = {detail->find("message"), detail,
+                                 list && !list->empty() ? list->front().find("msg") : nullptr};
+    for (const JsonValue* place : places) {
+        if (const auto* text = place ? place->get<std::string>() : nullptr) return *text;
+    }
+    return "";
+}
+
+std::string refusal_of(const HttpReply& reply) {
+    const std::string detail = detail_of(reply.body);
+    if (reply.status == 401) return fill("ElevenLabs 키가 맞지 않거나 권한이 없어요. {}", detail);
+    if (reply.status == 402 || reply.status == 429) {
+        return fill("ElevenLabs 크레딧이나 한도를 다 썼어요. {}", detail);
+    }
+    return fill("ElevenLabs 오류 {}. {}", reply.status_text(), detail);
 }
 
 }  // namespace
 
 bool has_voice_service_key() {
-    return has_marker("elevenlabs.saved");
+    return has_marker(key_marker);
 }
 
-bool has_saved_backend_login() {
-    return has_marker("mivex_api.saved");
+SoundAnswer<std::string> voice_service_key(App& app) {
+    const std::string none = "ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요";
+    TRY(app_data_dir());
+    if (!has_voice_service_key()) return fail(none);
+    auto key = TRY(TRY(secrets_of(app))->read(key_account));
+    if (!key || is_all_white_space(*key)) return fail(none);
+    return *std::move(key);
+}
+
+SoundAnswer<void> save_voice_service_key(App& app, std::string_view text) {
+    const std::string key(trim_white_space(text));
+    if (key.empty()) return fail(std::string("키를 적어 주세요"));
+    TRY(ask_voice_service(key, "/v2/voices?page_size=1"));
+    TRY(TRY(secrets_of(app))->store(key_account, key));
+    return put_marker(key_marker);
+}
+
+SoundAnswer<void> forget_voice_service_key(App& app) {
+    TRY(TRY(secrets_of(app))->remove(key_account));
+    return remove_marker(key_marker);
+}
+
+SoundAnswer<std::string> ask_voice_service(const std::string& key, const std::string& path,
+                                           const std::optional<JsonValue>& body) {
+    HttpRequest request{.url = service_addresses().voice + path,
+                        .secrets = {{"xi-api-key", key}},
+                        .time_limit = std::chrono::seconds(240)};
+    if (body) {
+        request.method = "POST";
+        request.headers = {{"Content-Type", "application/json"}};
+        request.body = json_text(*body);
+    }
+    auto reply = send_http(request);
+    if (!reply) return fail(fill("ElevenLabs 에 연결하지 못했어요: {}", reply.error()));
+    if (!reply->is_good()) return fail(refusal_of(*reply));
+    if (!reply->cut.empty()) return fail(fill("소리를 받지 못했어요: {}", reply->cut));
+    return std::move(reply->body);
 }
 
 bool sound_cloud_enabled() {
     const auto folder = app_data_dir();
     std::error_code error;
-    return has_saved_backend_login() && !std::filesystem::exists(*folder / "sound_cloud.off", error);
+    return has_saved_backend_login() && !std::filesystem::exists(*folder / cloud_off, error);
+}
+
+SoundAnswer<void> switch_sound_cloud(bool on) {
+    return on ? remove_marker(cloud_off) : put_marker(cloud_off);
 }
 
 }  // namespace app

@@ -6,6 +6,7 @@
 #include "design/store/commands.h"
 #include "editor_mcp/commands.h"
 #include "editor_sound/commands.h"
+#include "editor_speech/commands.h"
 #include "html_movies/commands.h"
 #include "html_movies/frames.h"
 #include "html_movies/render.h"
@@ -31,6 +32,8 @@ const CommandTable& app_commands() {
         stage_picture_commands,
         editor_media_commands,
         sound_library_commands,
+        sound_making_commands,
+        speech_commands,
         design_file_commands,
         design_preview_commands,
         html_movie_commands,

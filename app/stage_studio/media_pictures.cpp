@@ -4,16 +4,13 @@
 #include "base/message.h"
 #include "base/sha256.h"
 #include "files/asset_probe.h"
-#include "files/project_files.h"
 #include "media/cache.h"
-#include "stage-core/id.h"
 #include "stage-media/resize.h"
 #include "stage-media/still/decode.h"
 #include "stage-media/still/encode.h"
 #include "stage-media/video/probe.h"
-#include "stage_session/errors.h"
-#include "stage_session/session.h"
 #include "stage_studio/commands.h"
+#include "stage_studio/media_source.h"
 #include "system/tools.h"
 
 namespace app {
@@ -49,11 +46,6 @@ namespace {
 constexpr uint32_t media_tiles = 60;         // of a video, each as long as the others
 constexpr double max_image_thumbnail = 180;  // pixels of the longer side
 
-struct MediaSource {
-    fs::path path;
-    MediaKind kind = {};
-};
-
 CachedBytes no_facts() {
     return fail(std::string("미디어 정보를 읽지 못했습니다"));
 }
@@ -61,20 +53,6 @@ CachedBytes no_facts() {
 Result<Ffmpeg, std::string> find_studio_ffmpeg() {
     if (auto path = find_ffmpeg()) return Ffmpeg{*std::move(path)};
     return fail(std::string("FFmpeg를 찾지 못했습니다"));
-}
-
-Result<MediaSource, std::string> resolve_media_source(const Caller& caller, const std::string& id) {
-    if (const auto checked = check_id(id); !checked) return fail(fmt_id_error(checked.error()));
-    const auto session = caller.find<StageSession>();
-    if (!session) return fail(no_session_error().text());
-    const SnapshotPtr snapshot = session->snapshot();
-    const std::vector<DocMedia>& media = snapshot->document().media;
-    const auto at = std::ranges::find(media, id, &DocMedia::id);
-    if (at == media.end()) return fail(std::string("등록된 미디어가 없습니다"));
-    constexpr AssetKind kinds[] = {AssetKind::Video, AssetKind::Image, AssetKind::Audio};  // by MediaKind
-    const auto path = resolve_project_asset_path(session->projects(), at->path, kinds[size_t(at->kind)]);
-    if (!path) return fail(path.error().text());
-    return MediaSource{*path, at->kind};
 }
 
 // The folders below the cache have two digits, so that none gets too many files.

@@ -1,0 +1,189 @@
+#include "backend/http.h"
+
+#include <curl/curl.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "base/message.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr std::pair<int, std::string_view> reasons[] = {
+    {200, "OK"},
+    {201, "Created"},
+    {202, "Accepted"},
+    {203, "Non Authoritative Information"},
+    {204, "No Content"},
+    {205, "Reset Content"},
+    {206, "Partial Content"},
+    {300, "Multiple Choices"},
+    {301, "Moved Permanently"},
+    {302, "Found"},
+    {303, "See Other"},
+    {304, "Not Modified"},
+    {305, "Use Proxy"},
+    {307, "Temporary Redirect"},
+    {308, "Permanent Redirect"},
+    {400, "Bad Request"},
+    {401, "Unauthorized"},
+    {402, "Payment Required"},
+    {403, "Forbidden"},
+    {404, "Not Found"},
+    {405, "Method Not Allowed"},
+    {406, "Not Acceptable"},
+    {407, "Proxy Authentication Required"},
+    {408, "Request Timeout"},
+    {409, "Conflict"},
+    {410, "Gone"},
+    {411, "Length Required"},
+    {412, "Precondition Failed"},
+    {413, "Payload Too Large"},
+    {414, "URI Too Long"},
+    {415, "Unsupported Media Type"},
+    {416, "Range Not Satisfiable"},
+    {417, "Expectation Failed"},
+    {421, "Misdirected Request"},
+    {422, "Unprocessable Entity"},
+    {423, "Locked"},
+    {424, "Failed Dependency"},
+    {426, "Upgrade Required"},
+    {428, "Precondition Required"},
+    {429, "Too Many Requests"},
+    {431, "Request Header Fields Too Large"},
+    {451, "Unavailable For Legal Reasons"},
+    {500, "Internal Server Error"},
+    {501, "Not Implemented"},
+    {502, "Bad Gateway"},
+    {503, "Service Unavailable"},
+    {504, "Gateway Timeout"},
+    {505, "HTTP Version Not Supported"},
+    {507, "Insufficient Storage"},
+    {511, "Network Authentication Required"},
+};
+
+std::string reason_of(int status) {
+    const auto* row = std::ranges::find(reasons, status, &std::pair<int, std::string_view>::first);
+    return row == std::end(reasons) ? "" : std::string(row->second);
+}
+
+template <class T, void (*end)(T*)>
+struct End {
+    void operator()(T* value) const { end(value); }
+};
+using Curl = std::unique_ptr<CURL, End<CURL, curl_easy_cleanup>>;
+using Url = std::unique_ptr<CURLU, End<CURLU, curl_url_cleanup>>;
+using HeaderList = std::unique_ptr<curl_slist, End<curl_slist, curl_slist_free_all>>;
+
+std::string part_of(const Url& url, CURLUPart part) {
+    char* text = nullptr;
+    if (curl_url_get(url.get(), part, &text, 0) != CURLUE_OK) return "";
+    std::string copy = text;
+    curl_free(text);
+    return copy;
+}
+
+bool is_loopback(const std::string& host) {
+    return host == "127.0.0.1" || host == "localhost" || host == "[::1]";
+}
+
+// A line end within a value would begin a header of its own.
+bool is_header_value(std::string_view value) {
+    return std::ranges::none_of(value, [](unsigned char c) { return (c < 32 && c != '\t') || c == 127; });
+}
+
+Result<HeaderList, std::string> header_list(const HttpRequest& request) {
+    // No asking first whether a long body may come: many servers leave that unanswered.
+    HeaderList list(curl_slist_append(nullptr, "Expect:"));
+    for (const HttpHeaders* headers : {&request.headers, &request.secrets}) {
+        for (const auto& [name, value] : *headers) {
+            if (!is_header_value(value)) return fail(std::string("failed to parse header value"));
+            // A header without a value is written with a semicolon; with a colon it would be left out.
+            const std::string line = value.empty() ? name + ";" : name + ": " + value;
+            curl_slist* longer = curl_slist_append(list.get(), line.c_str());
+            (void)list.release();
+            list.reset(longer);
+        }
+    }
+    return list;
+}
+
+struct Receiver {
+    const HttpRequest& request;
+    CURL* curl;
+    std::string body = {};
+    bool is_too_long = false;
+};
+
+size_t receive(char* bytes, size_t, size_t size, void* data) {
+    Receiver& receiver = *static_cast<Receiver*>(data);
+    const std::string_view piece(bytes, size);
+    long status = 0;
+    curl_easy_getinfo(receiver.curl, CURLINFO_RESPONSE_CODE, &status);
+    if (receiver.request.receive && status >= 200 && status <= 299) {
+        curl_off_t length = -1;
+        curl_easy_getinfo(receiver.curl, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+        return receiver.request.receive(piece, length < 0 ? std::nullopt : std::optional<uint64_t>(length)) ? size : 0;
+    }
+    receiver.is_too_long = receiver.body.size() + size > max_http_reply;
+    if (receiver.is_too_long) return 0;
+    receiver.body += piece;
+    return size;
+}
+
+}  // namespace
+
+std::string HttpReply::status_text() const {
+    return fill("{} {}", status, reason.empty() ? "<unknown status code>" : reason);
+}
+
+Result<HttpReply, std::string> send_http(const HttpRequest& request) {
+    static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
+    const Curl curl(started == CURLE_OK ? curl_easy_init() : nullptr);
+    const Url url(curl_url());
+    if (!curl || !url) return fail(std::string("the HTTP client can't start"));
+    if (const CURLUcode wrong = curl_url_set(url.get(), CURLUPART_URL, request.url.c_str(), 0)) {
+        return fail(fill("invalid URL: {}", curl_url_strerror(wrong)));
+    }
+    const bool is_safe = part_of(url, CURLUPART_SCHEME) == "https", is_here = is_loopback(part_of(url, CURLUPART_HOST));
+    if (!request.secrets.empty() && !is_safe && !is_here) {
+        return fail(std::string("a login is sent to https addresses only"));
+    }
+    const HeaderList headers = TRY(header_list(request));
+    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(curl.get(), option, value); };
+    set(CURLOPT_CURLU, url.get());
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, is_safe ? "https" : "http,https");
+    set(CURLOPT_FOLLOWLOCATION, long(std::ranges::all_of(request.secrets, [](const auto& secret) {
+            return secret.first == "Authorization";  // which curl keeps from other hosts
+        })));
+    set(CURLOPT_MAXREDIRS, 10L);
+    set(CURLOPT_TIMEOUT, long(request.time_limit.count()));
+    if (is_here) set(CURLOPT_PROXY, "");
+    if (request.body) {
+        set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
+        set(CURLOPT_POSTFIELDS, request.body->data());
+    }
+    set(CURLOPT_CUSTOMREQUEST, request.method.c_str());
+    set(CURLOPT_HTTPHEADER, headers.get());
+    Receiver receiver{request, curl.get()};
+    set(CURLOPT_WRITEFUNCTION, &receive);
+    set(CURLOPT_WRITEDATA, &receiver);
+    const CURLcode wrong = curl_easy_perform(curl.get());
+    std::string fault = wrong == CURLE_OK      ? ""
+                        : receiver.is_too_long ? "the answer is too long"
+                                               : curl_easy_strerror(wrong);
+    long status = 0;
+    curl_easy_getinfo(curl.get(), CURLINFO_RESPONSE_CODE, &status);
+    // Redirects that lead nowhere end with a status too.
+    const bool has_reply = status >= 200 && !(status >= 300 && status <= 399 && wrong);
+    if (wrong && !has_reply) return fail(std::move(fault));
+    return HttpReply{int(status), reason_of(int(status)), std::move(receiver.body), std::move(fault)};
+}
+
+}  // namespace app

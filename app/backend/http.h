@@ -1,0 +1,43 @@
+// Requests to services outside, each on a connection of its own. Whoever asks waits, so never on the main thread.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+
+namespace app {
+
+using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
+
+struct HttpRequest {
+    std::string method = "GET", url = {};
+    HttpHeaders headers = {};
+    // Name the user to the service. They go to https and to this machine only, and to no other address that an
+    // answer names: redirects are followed without "Authorization", and not at all with other secrets.
+    HttpHeaders secrets = {};
+    std::optional<std::string> body = {};
+    std::chrono::seconds time_limit{0};  // for all of it; 0: none
+    // Takes the body of a good answer piece by piece, with its length where that is known, in place of the reply;
+    // false ends the request.
+    std::function<bool(std::string_view piece, std::optional<uint64_t> length)> receive = {};
+};
+struct HttpReply {
+    int status = 0;
+    std::string reason;  // the status in words; empty for one without any
+    std::string body;
+    std::string cut = {};  // why the body ended too early
+
+    bool is_good() const { return status >= 200 && status <= 299; }
+    std::string status_text() const;  // "404 Not Found"
+};
+inline constexpr size_t max_http_reply = 256 << 20;  // ten minutes of music take 10 MB
+
+// An answer with any status is a reply; the error tells why there is none, and never holds a secret.
+stage::Result<HttpReply, std::string> send_http(const HttpRequest& request);
+
+}  // namespace app

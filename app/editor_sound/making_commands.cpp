@@ -1,0 +1,184 @@
+// What pages ask of those who make sounds: voices, the service's key, the cloud, and pairs of movement and sound.
+#include "editor_sound/commands.h"
+#include "editor_sound/connection.h"
+#include "editor_sound/make.h"
+#include "editor_sound/recipes.h"
+#include "editor_sound/system_voice.h"
+
+namespace app {
+
+using namespace stage;
+
+constexpr JsonMember ask_members[] = {
+    json_member<&SoundAsk::kind>("kind", Required),
+    json_member<&SoundAsk::text>("text", Required),
+    json_member<&SoundAsk::seconds>("seconds", Always, or_null<json_form<double>>),
+    json_member<&SoundAsk::title>("title", Always),
+    json_member<&SoundAsk::voice>("voice", Always),
+    json_member<&SoundAsk::speed>("speed", Always, or_null<json_form<double>>),
+    json_member<&SoundAsk::fresh>("fresh", Always),
+};
+constexpr JsonRecord ask_record = {"SoundAsk", ask_members, JsonRecord::PassOver};
+
+constexpr JsonMember made_members[] = {json_member<&MadeSound::sound>("sound", Required),
+                                       json_member<&MadeSound::reused>("reused", Required)};
+constexpr JsonRecord made_record = {"MadeSound", made_members};
+
+constexpr JsonMember recipe_members[] = {
+    json_member<&Recipe::trigger_id>("trigger_id", Required), json_member<&Recipe::sound_key>("sound_key", Required),
+    json_member<&Recipe::gain>("gain", Required),             json_member<&Recipe::offset_ms>("offset_ms", Always),
+    json_member<&Recipe::kept>("kept", Always),               json_member<&Recipe::removed>("removed", Always),
+    json_member<&Recipe::pinned>("pinned", Always),
+};
+constexpr JsonRecord recipe_record = {"SoundRecipe", recipe_members, JsonRecord::PassOver};
+
+struct VoiceRow {
+    std::string id;
+    JsonValue name;  // as the service has it
+    std::string lang, source;
+    std::optional<JsonValue> about;  // only of the service's voices
+};
+constexpr JsonMember voice_members[] = {
+    json_member<&VoiceRow::about>("about", Sparse), json_member<&VoiceRow::id>("id", Required),
+    json_member<&VoiceRow::lang>("lang", Required), json_member<&VoiceRow::name>("name", Required),
+    json_member<&VoiceRow::source>("source", Required),
+};
+constexpr JsonRecord voice_record = {"SoundVoice", voice_members};
+
+struct MakeArgs {
+    SoundAsk ask;
+};
+struct ServiceKeyArgs {
+    std::string key;
+};
+struct CloudArgs {
+    bool on = false;
+};
+struct LearnArgs {
+    std::vector<Recipe> items;
+};
+struct PairArgs {
+    std::string trigger_id, sound_key;
+};
+
+}  // namespace app
+template <>
+constexpr stage::JsonForm<app::SoundAsk> stage::json_form<app::SoundAsk> = record_form<app::SoundAsk>(app::ask_record);
+template <>
+constexpr stage::JsonForm<app::MadeSound> stage::json_form<app::MadeSound> =
+    record_form<app::MadeSound>(app::made_record);
+template <>
+constexpr stage::JsonForm<app::Recipe> stage::json_form<app::Recipe> =
+    record_or_array_form<app::Recipe>(app::recipe_record);
+template <>
+constexpr stage::JsonForm<app::VoiceRow> stage::json_form<app::VoiceRow> = record_form<app::VoiceRow>(app::voice_record);
+
+namespace app {
+
+constexpr JsonMember make_members[] = {json_member<&MakeArgs::ask>("ask", Required)};
+constexpr JsonRecord make_record = {"SoundMakeArgs", make_members};
+constexpr JsonMember service_key_members[] = {json_member<&ServiceKeyArgs::key>("key", Required)};
+constexpr JsonRecord service_key_record = {"ServiceKeyArgs", service_key_members};
+constexpr JsonMember cloud_switch_members[] = {json_member<&CloudArgs::on>("on", Required)};
+constexpr JsonRecord cloud_switch_record = {"SoundCloudArgs", cloud_switch_members};
+constexpr JsonMember learn_members[] = {json_member<&LearnArgs::items>("items", Required)};
+constexpr JsonRecord learn_record = {"SoundLearnArgs", learn_members};
+constexpr JsonMember pair_members[] = {json_member<&PairArgs::trigger_id>("triggerId", Required),
+                                       json_member<&PairArgs::sound_key>("soundKey", Required)};
+constexpr JsonRecord pair_record = {"SoundPairArgs", pair_members};
+
+}  // namespace app
+template <>
+constexpr stage::JsonForm<app::MakeArgs> stage::json_form<app::MakeArgs> = record_form<app::MakeArgs>(app::make_record);
+template <>
+constexpr stage::JsonForm<app::ServiceKeyArgs> stage::json_form<app::ServiceKeyArgs> =
+    record_form<app::ServiceKeyArgs>(app::service_key_record);
+template <>
+constexpr stage::JsonForm<app::CloudArgs> stage::json_form<app::CloudArgs> =
+    record_form<app::CloudArgs>(app::cloud_switch_record);
+template <>
+constexpr stage::JsonForm<app::LearnArgs> stage::json_form<app::LearnArgs> =
+    record_form<app::LearnArgs>(app::learn_record);
+template <>
+constexpr stage::JsonForm<app::PairArgs> stage::json_form<app::PairArgs> = record_form<app::PairArgs>(app::pair_record);
+
+namespace app {
+namespace {
+
+Answer<MadeSound> sound_make(Caller& caller, const MakeArgs& args) {
+    return TRY(make_sound(caller.app, args.ask));
+}
+
+const std::string* text_in(const JsonValue* object, std::string_view name) {
+    const JsonValue* value = object ? object->find(name) : nullptr;
+    return value ? value->get<std::string>() : nullptr;
+}
+
+VoiceRow service_voice(const JsonValue& voice) {
+    const std::string* id = text_in(&voice, "voice_id");
+    const std::string* own_about = text_in(&voice, "description");
+    const std::string* about = text_in(voice.find("labels"), "description");
+    const JsonValue* name = voice.find("name");
+    VoiceRow row{"eleven:" + (id ? *id : ""), name ? *name : JsonValue(), "", "elevenlabs", JsonValue()};
+    if (about || own_about) row.about = *(about ? about : own_about);
+    const JsonValue* languages = voice.find("verified_languages");
+    const auto* list = languages ? languages->get<JsonValue::Array>() : nullptr;
+    for (const JsonValue& each : list ? *list : JsonValue::Array()) {
+        if (const std::string* lang = text_in(&each, "language")) row.lang += (row.lang.empty() ? "" : ",") + *lang;
+    }
+    return row;
+}
+
+Answer<std::vector<VoiceRow>> sound_voices(Caller& caller) {
+    std::vector<VoiceRow> voices;
+    for (SystemVoice& voice : system_voices()) {
+        voices.push_back({std::move(voice.id), std::move(voice.name), std::move(voice.lang), "macos", {}});
+    }
+    const auto key = voice_service_key(caller.app);
+    if (!key) return voices;
+    const std::string body = TRY(ask_voice_service(*key, "/v2/voices?page_size=100"));
+    const auto answer = parse_json(body);
+    if (!answer) return fail(Refusal(answer.error().message));
+    const JsonValue* list = answer->find("voices");
+    const auto* found = list ? list->get<JsonValue::Array>() : nullptr;
+    for (const JsonValue& voice : found ? *found : JsonValue::Array()) voices.push_back(service_voice(voice));
+    return voices;
+}
+
+Answer<void> sound_key_save(Caller& caller, const ServiceKeyArgs& args) {
+    TRY(save_voice_service_key(caller.app, args.key));
+    return {};
+}
+Answer<void> sound_key_clear(Caller& caller) {
+    TRY(forget_voice_service_key(caller.app));
+    return {};
+}
+Answer<void> sound_cloud_set(Caller&, const CloudArgs& args) {
+    TRY(switch_sound_cloud(args.on));
+    return {};
+}
+
+Answer<void> sound_learn(Caller& caller, const LearnArgs& args) {
+    TRY(learn_recipes(caller.app, args.items));
+    return {};
+}
+Answer<std::vector<Recipe>> sound_recipes(Caller&) {
+    return TRY(list_recipes());
+}
+Answer<void> sound_forget(Caller&, const PairArgs& args) {
+    TRY(forget_recipe(args.trigger_id, args.sound_key));
+    return {};
+}
+
+constexpr CommandRow rows[] = {
+    row<sound_make>("sound_make"),           row<sound_voices>("sound_voices"),
+    row<sound_key_save>("sound_key_save"),   row<sound_key_clear>("sound_key_clear"),
+    row<sound_cloud_set>("sound_cloud_set"), row<sound_learn>("sound_learn"),
+    row<sound_recipes>("sound_recipes"),     row<sound_forget>("sound_forget"),
+};
+
+}  // namespace
+
+const std::span<const CommandRow> sound_making_commands = rows;
+
+}  // namespace app

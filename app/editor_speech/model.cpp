@@ -1,0 +1,87 @@
+#include "editor_speech/model.h"
+
+#include <atomic>
+
+#include "backend/http.h"
+#include "backend/services.h"
+#include "base/message.h"
+#include "files/open_file.h"
+#include "files/tool_error.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr uint64_t progress_step = 4 << 20;
+constexpr std::string_view model_head = "lmgg";  // not the sign-in page of a hotel
+
+void emit_model_progress(App& app, uint64_t downloaded, std::optional<uint64_t> total) {
+    app.events.emit("video-model-progress", fill("{\"downloaded\":{},\"total\":{}}", downloaded,
+                                                 total ? std::to_string(*total) : "null"));
+}
+
+// What an earlier run left there when it was ended: half a gigabyte each.
+void remove_unfinished(const fs::path& folder) {
+    std::error_code error;
+    for (fs::directory_iterator file(folder, error), end; !error && file != end; file.increment(error)) {
+        std::error_code ignored;
+        if (file->path().filename().native().starts_with(temporary_prefix)) fs::remove(file->path(), ignored);
+    }
+}
+
+Result<void, std::string> download(App& app, const fs::path& model) {
+    std::error_code error;
+    fs::create_directories(model.parent_path(), error);
+    if (error) return fail(io_error_text(error));
+    remove_unfinished(model.parent_path());
+    auto file = TemporaryFile::create(model.parent_path());
+    if (!file) return fail(io_error_text(file.error()));
+    uint64_t size = 0, told = 0;
+    std::string head;
+    FileResult<void> written;
+    const auto reply = send_http({.url = service_addresses().speech_model,
+                                  .receive = [&](std::string_view piece, std::optional<uint64_t> length) {
+                                      if (head.size() < model_head.size()) head += piece.substr(0, model_head.size());
+                                      written = file->write(piece);
+                                      size += piece.size();
+                                      if (size - told > progress_step) emit_model_progress(app, told = size, length);
+                                      return written.has_value();
+                                  }});
+    if (!written) return fail(io_error_text(written.error()));
+    if (!reply || !reply->is_good()) {
+        return fail(fill("모델을 받지 못했어요: {}", reply ? reply->status_text() : reply.error()));
+    }
+    if (!reply->cut.empty()) return fail(fill("모델을 받다 끊겼어요: {}", reply->cut));
+    if (!head.starts_with(model_head)) return fail(std::string("모델을 받지 못했어요: not a speech model"));
+    if (const auto done = file->sync(); !done) return fail(io_error_text(done.error()));
+    if (const auto done = file->move_to(model, true); !done) return fail(io_error_text(done.error()));
+    emit_model_progress(app, size, size);
+    return {};
+}
+
+}  // namespace
+
+std::optional<fs::path> find_speech_recogniser() {
+    return find_tool_in_search_path({"whisper-cli", "whisper-cpp"});
+}
+
+Result<fs::path, std::string> whisper_model_path() {
+    return TRY(app_data_dir()) / "models" / "ggml-large-v3-turbo-q5_0.bin";
+}
+
+Result<void, std::string> download_speech_model(App& app) {
+    static std::mutex turn;
+    static std::atomic<uint64_t> finished = 0;
+    const uint64_t before = finished;
+    std::lock_guard guard(turn);
+    if (finished != before) return {};
+    TRY(download(app, TRY(whisper_model_path())));
+    ++finished;
+    return {};
+}
+
+}  // namespace app

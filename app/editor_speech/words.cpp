@@ -1,0 +1,135 @@
+#include "editor_speech/words.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "base/json/value.h"
+#include "base/unicode.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+const JsonValue::Array& array_of(const JsonValue& object, std::string_view name) {
+    static const JsonValue::Array none;
+    const JsonValue* value = object.find(name);
+    const auto* array = value ? value->get<JsonValue::Array>() : nullptr;
+    return array ? *array : none;
+}
+
+double time_of(const JsonValue& token) {
+    const JsonValue* aligned = token.find("t_dtw");
+    const auto hundredths = aligned ? aligned->number() : std::nullopt;
+    if (hundredths && *hundredths >= 0) return *hundredths / 100;
+    const JsonValue* offsets = token.find("offsets");
+    const JsonValue* to = offsets ? offsets->find("to") : nullptr;
+    return to ? to->number().value_or(0) / 1000 : 0;
+}
+
+std::vector<char32_t> letters_of(std::string_view bytes) {
+    std::vector<char32_t> letters;
+    const std::string text = to_utf8(bytes);
+    for (size_t at = 0; at < text.size();) letters.push_back(next_char(text, at));
+    return letters;
+}
+
+// Kana and ideographs: they stand without blanks, so each token is a word.
+bool is_written_closely(char32_t c) {
+    return (c >= 0x3040 && c <= 0x30ff) || (c >= 0x3400 && c <= 0x9fff);
+}
+
+bool has_letter_or_digit(std::string_view text) {
+    return std::ranges::any_of(letters_of(text), [](char32_t c) {
+        return u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC) || (U_GET_GC_MASK(c) & U_GC_N_MASK);
+    });
+}
+
+struct Group {
+    std::string bytes;
+    double first = 0, last = 0;  // times of its tokens
+};
+
+std::vector<Group> group_tokens(const std::vector<SpeechToken>& tokens) {
+    std::vector<Group> groups;
+    char32_t before = 0;
+    for (const SpeechToken& token : tokens) {
+        const auto letters = letters_of(token.bytes);
+        const char32_t first = letters.empty() ? 0 : letters.front();
+        if (groups.empty() || first == ' ' || (is_written_closely(first) && is_written_closely(before))) {
+            groups.push_back({"", token.time, token.time});
+        }
+        groups.back().bytes += token.bytes;
+        groups.back().last = token.time;
+        before = letters.empty() ? 0 : letters.back();
+    }
+    return groups;
+}
+
+// Where a word begins that was heard between two times: at the end of the last pause there.
+double find_start(const Group& group, double prior, const SpeechWord* before, const std::vector<Pause>& pauses) {
+    for (size_t i = pauses.size(); i-- > 0;) {
+        const double end = pauses[i][1];
+        if (end > prior - 0.3 && end <= group.first + 0.05 && (!before || end > before->start + 0.05)) return end;
+    }
+    return (prior + group.first) / 2;
+}
+
+void cut_at_pauses(SpeechWord& word, const std::vector<Pause>& pauses) {
+    const auto pause = std::ranges::find_if(
+        pauses, [&](const Pause& pause) { return pause[0] > word.start + 0.06 && pause[0] < word.end; });
+    word.end = std::max(pause == pauses.end() ? word.end : (*pause)[0], word.start + 0.05);
+}
+
+}  // namespace
+
+std::optional<std::vector<SpeechToken>> read_speech_tokens(std::string_view file) {
+    // Tokens cut letters in two, so the file isn't UTF-8: each byte is read as a character of that number.
+    std::string text;
+    text.reserve(file.size() + file.size() / 4);
+    for (char c : file) append_char(text, uint8_t(c));
+    const auto heard = parse_json(text);
+    if (!heard) return std::nullopt;
+    std::vector<SpeechToken> tokens;
+    for (const JsonValue& segment : array_of(*heard, "transcription")) {
+        for (const JsonValue& token : array_of(segment, "tokens")) {
+            const JsonValue* value = token.find("text");
+            const auto* letters = value ? value->get<std::string>() : nullptr;
+            // Marks of the recogniser's own.
+            if (!letters || letters->starts_with("[_") || letters->starts_with("<|")) continue;
+            SpeechToken& added = tokens.emplace_back("", time_of(token));
+            for (size_t at = 0; at < letters->size();) added.bytes += char(next_char(*letters, at));
+        }
+    }
+    return tokens;
+}
+
+std::vector<SpeechWord> build_words(const std::vector<SpeechToken>& tokens, const std::vector<Pause>& pauses,
+                                    double seconds) {
+    std::vector<SpeechWord> words;
+    double last = 0;
+    for (const Group& group : group_tokens(tokens)) {
+        const double prior = std::exchange(last, group.last);
+        const std::string all = to_utf8(group.bytes);
+        const std::string text(trim_white_space(all));
+        if (!has_letter_or_digit(text)) {
+            if (!words.empty()) words.back().text += text;
+            continue;
+        }
+        SpeechWord* before = words.empty() ? nullptr : &words.back();
+        double start = find_start(group, prior, before, pauses);
+        start = before ? std::min(std::max(start, before->start + 0.04), seconds) : std::clamp(start, 0.0, seconds);
+        if (before) before->end = start;
+        words.push_back({seconds, start, text});
+    }
+    for (SpeechWord& word : words) cut_at_pauses(word, pauses);
+    std::erase_if(words, [&](const SpeechWord& word) {
+        return std::ranges::any_of(
+            pauses, [&](const Pause& pause) { return pause[0] <= word.start && word.end <= pause[1]; });
+    });
+    return words;
+}
+
+}  // namespace app

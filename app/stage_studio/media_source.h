@@ -1,0 +1,18 @@
+// The files that the open film's media are.
+#pragma once
+
+#include <filesystem>
+
+#include "command/command.h"
+#include "stage-doc/records/records.h"
+
+namespace app {
+
+struct MediaSource {
+    std::filesystem::path path;
+    stage::MediaKind kind = {};
+};
+// By the ID of the medium; the error is a text for users.
+stage::Result<MediaSource, std::string> resolve_media_source(const Caller& caller, const std::string& id);
+
+}  // namespace app

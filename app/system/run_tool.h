@@ -1,0 +1,11 @@
+// Programs that are run to their end for what they print.
+#pragma once
+
+#include "base/process.h"
+
+namespace app {
+
+// `label` tells people what the program is for. The error is a text for them, with the last lines that it wrote.
+stage::Result<std::string, std::string> run_tool_capture(stage::ChildCommand command, std::string_view label);
+
+}  // namespace app
