@@ -1,0 +1,86 @@
+// The design page in the program's own window, with real keys and a real pointer: the picture lies beneath the page.
+// APP_DRIVER names the program; PICTURES a folder for a picture of each state.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { startDisplay, startProgram } from './program.mjs'
+
+const folder = process.env.PICTURES ?? mkdtempSync(join(tmpdir(), 'design-'))
+let display, program
+
+before(async () => {
+  mkdirSync(folder, { recursive: true })
+  display = await startDisplay('1440x900x24')
+  // The web view's sandbox needs user namespaces, which test machines may lack.
+  program = await startProgram(process.env.APP_DRIVER, [], { ...display, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
+})
+after(() => {
+  program?.stop()
+  display?.stop()
+  if (!process.env.PICTURES) rmSync(folder, { recursive: true })
+})
+
+const run = text => program.ask({ do: 'script', text })
+async function until(text, seconds = 20) {
+  for (let left = seconds * 20; left > 0; --left) {
+    const value = await run(text)
+    if (value) return value
+    await sleep(50)
+  }
+  assert.fail(`never true: ${text}`)
+}
+const keys = text => program.ask({ do: 'key', keys: text })
+const step = label => until(`document.querySelector('.hist [aria-current=true]')?.innerText.includes('${label}')`)
+const tool = async (key, id) => { await keys(key); await until(`document.querySelector('[data-action=${id}]').ariaPressed === 'true'`) }
+let corner
+const at = ([x, y]) => [corner[0] + x, corner[1] + y]
+const drag = (from, to) => program.ask({ do: 'pointer', steps: [[...at(from), 'down'], at([(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]), at(to), [...at(to), 'up']] })
+// What a person sees there, page and picture together.
+async function seen(place, color, seconds = 20) {
+  const [x, y] = at(place).map(Math.round)
+  const out = join(folder, 'now.png')
+  for (let left = seconds * 5; left > 0; --left) {
+    await program.ask({ do: 'picture', out })
+    const pixel = execFileSync('ffmpeg', ['-v', 'error', '-i', out, '-vf', `crop=1:1:${x}:${y}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'])
+    if (Math.hypot(...color.map((value, at) => value - pixel[at])) < 12) return
+    await sleep(200)
+  }
+  assert.fail(`not this colour at ${place}`)
+}
+
+test('a drawing in the window', { timeout: 180000 }, async () => {
+  await until('window.hear && document.body.innerText.length > 20')
+  await run(`document.querySelector('a[href="/design/gallery"]').click()`)
+  await until(`[...document.querySelectorAll('button')].find(each => each.innerText.includes('새 디자인'))`)
+  await run(`[...document.querySelectorAll('button')].find(each => each.innerText.includes('새 디자인')).click()`)
+  corner = await until(`(() => { const box = document.querySelector('[data-canvas]')?.getBoundingClientRect(); return box?.width && [box.x, box.y] })()`)
+
+  await tool('f', 'frame')
+  await drag([200, 60], [600, 620])
+  await step('프레임')
+  await tool('e', 'ellipse')
+  await drag([300, 150], [460, 310])
+  await step('타원')
+  await seen([380, 250], [217, 217, 217])
+  await seen([500, 400], [255, 255, 255])
+
+  // The picture moves with its handles.
+  await drag([380, 230], [440, 330])
+  await step('옮기기')
+  await seen([440, 380], [217, 217, 217])
+  await seen([330, 200], [255, 255, 255])
+
+  await tool('t', 'text')
+  await program.ask({ do: 'pointer', steps: [[...at([240, 500]), 'down'], [...at([240, 500]), 'up']] })
+  await until(`document.activeElement.matches('textarea')`)
+  for (const letter of 'forest') await keys(letter)
+  await until(`[...document.querySelectorAll('[role=treeitem]')].some(each => each.innerText.includes('forest'))`)
+  await keys('Escape')
+  await step('글 쓰기')
+  await keys('Control+z')
+  await step('옮기기')
+})
