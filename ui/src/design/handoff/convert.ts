@@ -7,7 +7,7 @@ import { rehomed } from '../document/edit'
 import { childrenOf, filledIn, text_style, titleOf, valueOf, type Design, type Frame, type Node, type Paint, type RangeStyle, type Text, type TextStyle } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import type { Pose } from '../motion/sample'
-import { contoursOf, outlineOf, readPath } from '../picture/path'
+import { contoursOf, outlineOf, readPath, transformed } from '../picture/path'
 import { drawText, turnsOf } from '../text/draw'
 import { layOut } from '../text/layout'
 import { animated, letterKeys, type LetterKeys } from './keys'
@@ -68,7 +68,7 @@ const isDrawn = (text: Text) => shown(text.strokes).length > 0 || shown(text.fil
 const black = '#000000ff'
 function outlinesOf(text: Text) {
   const { layers } = drawText({ ...text, fills: [{ kind: 'solid', color: black }], strokes: [] })
-  const outlines = layers.flatMap(layer => layer.parts.map(part => ({ path: readPath(part.path)!, part })))
+  const outlines = layers.flatMap(({ parts, matrix = identity }) => parts.map(part => ({ path: transformed(readPath(part.path)!, matrix), part })))
   const isPlain = outlines.every(({ part }) => !part.gradient && !part.fill)
   return isPlain && outlines.reduce((sum, { path }) => sum + contoursOf(path).length, 0) <= max_contours ? outlines : null
 }

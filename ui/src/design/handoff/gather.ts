@@ -6,10 +6,11 @@ import type { Command } from '../../film/film.svelte'
 import { call } from '../../native/native'
 import { boxInParent, boxOnCanvas } from '../document/boxes'
 import { childrenOf, type Design, type Node, type Paint, type TextStyle } from '../document/schema'
-import { nodeOf, wayTo } from '../document/tree'
+import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import { bytesOf, Camera, pictureOf } from '../export/encode'
 import { imageUrl } from '../picture/images'
 import { fonts, type Source } from '../text/fonts'
+import { layOut } from '../text/layout'
 import { picturedIn, type Picture, type Reason } from './convert'
 import type { PictureOf } from './parts'
 
@@ -131,7 +132,21 @@ async function planFonts(nodes: readonly Node[], baseRevision: number) {
   return planned
 }
 
+// Letters can be outlines or appear in turn only when their fonts are there.
+const longest_wait = 20_000
+async function fontsFor(texts: readonly Node[]) {
+  const until = Date.now() + longest_wait
+  while (texts.some(node => node.kind === 'text' && !layOut(node).ready)) {
+    if (Date.now() > until) throw new Error('글꼴을 읽지 못했습니다. 글꼴을 바꾸거나 다시 보내세요.')
+    await new Promise<void>(done => {
+      const stop = fonts.changed(() => { stop(); done() })
+      setTimeout(done, 500)
+    })
+  }
+}
+
 export async function gather(design: Design, film: Project, revision: number, ids: readonly string[], asked: readonly string[]): Promise<Gathered> {
+  await fontsFor(ids.flatMap(id => [nodeOf(design, id)!, ...nodesIn(nodeOf(design, id)!)]))
   const reasons = picturedIn(design, ids, asked)
   const media = new Media(film)
   const pictures = new Map<string, Picture>()

@@ -117,7 +117,8 @@ describe('a design sent to a film', () => {
   it('finds free IDs beside those of the film', () => {
     const both = new Both()
     both.cut({ op: 'add_layer', id: 'moon', artboard: 'main', name: '다른 달', kind: { type: 'solid' }, range: { start: 0, end: 4 } })
+    both.draw({ op: 'add', node: { id: 'layer-3', kind: 'group' }, parent: 'forest' })
     both.send()
-    expect(both.layers.filter(layer => layer.id.startsWith('moon')).map(layer => layer.id)).toEqual(['moon', 'moon-2'])
+    expect(both.layers.map(layer => layer.id)).toEqual(['moon', 'forest', 'forest-ground', 'moon-2', 'hill', 'edge', 'grass', 'title', 'design-layer-3'])
   })
 })

@@ -34,6 +34,8 @@ class Ids {
     for (let end = id.length; end > 0; end = id.lastIndexOf('-', end - 1)) this.taken.add(id.slice(0, end))
   }
   free(wanted: string): string {
+    // The film gives IDs of this form by itself, and takes none.
+    if (/^(scene|board|layer|media|part)-\d+$/.test(wanted)) wanted = `design-${wanted}`
     let id = wanted
     for (let number = 2; this.taken.has(id); number++) id = `${wanted.slice(0, 44)}-${number}`
     this.take(id)

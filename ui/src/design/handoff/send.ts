@@ -37,7 +37,7 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
   const boardOf = (id: string) => film.artboards.find(board => board.id === id)
   const wanted = target.newScene ?? (film.scenes.length ? undefined : { name: titleOf(first), duration: first.kind === 'frame' ? valueOf(first, 'duration') / 1000 : 4 })
   if (wanted) {
-    const [id, board] = [freeId('scene', film.scenes), freeId('board', film.artboards)]
+    const [id, board] = [freeId('design-scene', film.scenes), freeId('design-board', film.artboards)]
     const range = { start: 0, end: wanted.duration }
     return {
       scene: { id, name: wanted.name }, board: { id: board, name: wanted.name, width: film.width, height: film.height, layers: [] }, range,
