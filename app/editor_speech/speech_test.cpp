@@ -1,0 +1,161 @@
+// From tokens to words, and from a film's sound to captions with a recogniser that plays a script.
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "backend/services.h"
+#include "backend/stand_in.h"
+#include "base/files.h"
+#include "editor_speech/model.h"
+#include "editor_speech/transcribe.h"
+#include "system/run_tool.h"
+#include "system/tools.h"
+
+namespace app {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+std::vector<std::string> texts(const std::vector<SpeechWord>& words) {
+    std::vector<std::string> texts;
+    for (const SpeechWord& word : words) texts.push_back(word.text);
+    return texts;
+}
+
+TEST(Words, AreJoinedAsEachLanguageIsWritten) {
+    const struct {
+        std::vector<std::string> tokens, words;
+    } cases[] = {
+        {{" 안녕", "하세요", " 반", "갑", "습니다", " ..."}, {"안녕하세요", "반갑습니다..."}},
+        {{"...", " hello", ",", " it", "'s", " 3"}, {"hello,", "it's", "3"}},
+        {{"今日", "は", "ー", "AI", "です", "ね"}, {"今日", "は", "ーAIです", "ね"}},
+        {{" \xec\x95", "\x88"}, {"안"}},  // a letter in two pieces
+        {{"", " a", ""}, {"a"}},
+        {{}, {}},
+    };
+    for (const auto& c : cases) {
+        std::vector<SpeechToken> tokens;
+        for (const std::string& text : c.tokens) tokens.push_back({text, double(tokens.size())});
+        EXPECT_EQ(texts(build_words(tokens, {}, 99)), c.words);
+    }
+}
+
+TEST(Words, BeginWherePausesEnd) {
+    const std::vector<SpeechToken> tokens = {{" one", 1.5}, {" more", 2.0}, {" word", 2.42}};
+    const auto with = build_words(tokens, {{1.9, 2.4}}, 3);
+    EXPECT_DOUBLE_EQ(with[1].end, 1.9);
+    EXPECT_DOUBLE_EQ(with[2].start, 2.4);
+    EXPECT_DOUBLE_EQ(with[2].end, 3);
+    const auto without = build_words(tokens, {}, 3);
+    EXPECT_DOUBLE_EQ(without[2].start, 2.21);
+    EXPECT_DOUBLE_EQ(without[1].end, 2.21);
+    EXPECT_THAT(build_words(tokens, {{0, 3}}, 3), IsEmpty());
+}
+
+TEST(Words, TokensOfTheRecogniser) {
+    const auto tokens = read_speech_tokens(
+        "{\"transcription\":[{\"tokens\":[{\"text\":\"[_BEG_]\"},{\"text\":\"<|ko|>\"},{\"text\":\"[\",\"t_dtw\":150},"
+        "{\"text\":\"\xec\x95\",\"t_dtw\":-1,\"offsets\":{\"to\":1250}},{\"text\":\"\x88\"},{\"text\":3},{}]},{}]}");
+    EXPECT_THAT(*tokens, ElementsAre(SpeechToken{"[", 1.5}, SpeechToken{"\xec\x95", 1.25}, SpeechToken{"\x88", 0}));
+    EXPECT_EQ(read_speech_tokens("{"), std::nullopt);
+    EXPECT_THAT(*read_speech_tokens("[]"), IsEmpty());
+}
+
+TEST(Pauses, AreQuietForAWhile) {
+    std::vector<float> loudness(300, -20);
+    const auto quiet = [&](int from, int to) { std::fill(loudness.begin() + from, loudness.begin() + to, -60.f); };
+    quiet(50, 80), quiet(82, 100);  // a click between them
+    quiet(150, 160);                // too short
+    EXPECT_THAT(find_pauses(loudness), ElementsAre(Pause{0.5, 1}));
+    EXPECT_THAT(find_pauses(std::vector<float>(50, -90)), ElementsAre(Pause{0, 0.5}));
+    EXPECT_THAT(find_pauses({}), ElementsAre(Pause{0, 0}));
+}
+
+TEST(RunTool, TellsWhatWentWrong) {
+    const auto run = [](const char* script) { return run_tool_capture({"sh", {"-c", script}}, "시험"); };
+    EXPECT_EQ(run("printf 'a\\n\\n'"), "a\n\n");
+    EXPECT_EQ(run("for i in 1 2 3 4 5 6 7 8 9; do echo $i; echo; done >&2; exit 1").error(),
+              "시험 실패\n2\n3\n4\n5\n6\n7\n8\n9");
+    EXPECT_THAT(run_tool_capture({"/no/program"}, "시험").error(), HasSubstr("시험을(를) 실행하지 못했어요: No such file"));
+}
+
+class Speech : public testing::Test {
+  protected:
+    Speech() {
+        std::string name = fs::temp_directory_path() / "speech-test-XXXXXX";
+        folder = mkdtemp(name.data());
+        set_app_data_dir(folder / "data");
+        fs::create_directories(folder / ".local/bin");
+        ::setenv("HOME", folder.c_str(), 1);
+        stage::ChildCommand ffmpeg{find_ffmpeg()->string(), {"-v", "error", "-f", "lavfi", "-i"}};
+        // A second of sound, half a second of silence, a second of sound.
+        ffmpeg.add({"aevalsrc=sin(2000*t)*(lt(t\\,1)+gt(t\\,1.5)):d=2.5", (folder / "talk.wav").native()});
+        EXPECT_TRUE(stage::run_child(ffmpeg)->exit.succeeded());
+    }
+    ~Speech() override { fs::remove_all(folder); }
+
+    void install_recogniser(const std::string& script) {
+        const fs::path program = folder / ".local/bin/whisper-cli";
+        std::ofstream(program) << "#!/bin/sh\n" << script;
+        fs::permissions(program, fs::perms::owner_all);
+    }
+    void install_model() {
+        fs::create_directories(whisper_model_path()->parent_path());
+        std::ofstream(*whisper_model_path()) << "lmgg";
+    }
+    std::string fault() { return transcribe_media(folder / "talk.wav").error(); }
+
+    fs::path folder;
+};
+
+TEST_F(Speech, BecomesWordsWithTimes) {
+    EXPECT_THAT(fault(), HasSubstr("음성 인식 프로그램이 없어요."));
+    // Its arguments: -m MODEL -f FOLDER/a.wav -of FOLDER/a …
+    install_recogniser(R"(wc -c <"$4" >"$HOME/size"
+printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하세요","t_dtw":170}]}]}' >"$6.json")");
+    EXPECT_THAT(fault(), HasSubstr("음성 인식 모델이 없어요."));
+    install_model();
+    const auto heard = transcribe_media(folder / "talk.wav");
+    ASSERT_TRUE(heard) << heard.error();
+    EXPECT_DOUBLE_EQ(heard->seconds, 2.5);
+    EXPECT_EQ(*stage::read_file(folder / "size"), std::to_string(44 + 2 * 40000) + "\n");
+    ASSERT_THAT(texts(heard->words), ElementsAre("안녕", "하세요"));
+    EXPECT_NEAR(heard->words[0].end, 1, 0.02);
+    EXPECT_NEAR(heard->words[1].start, 1.5, 0.02);
+
+    const auto part = transcribe_media(folder / "talk.wav", SoundRange{1, 0.75});
+    EXPECT_DOUBLE_EQ(part->seconds, 0.75);
+    EXPECT_EQ(transcribe_media(folder / "talk.wav", SoundRange{9, 1}).error(), "소리를 읽지 못했어요");
+    install_recogniser("echo unknown argument >&2; exit 1");
+    EXPECT_EQ(fault(), "음성 인식 실패\nunknown argument");
+    install_recogniser("exit 0");
+    EXPECT_EQ(fault(), "음성 인식 결과를 읽지 못했어요");
+}
+
+TEST_F(Speech, TheModelIsDownloadedWhole) {
+    StandInService site;
+    service_addresses().speech_model = site.address() + "/model";
+    App& app = *new App;
+    std::vector<std::string> progress;
+    app.events.listen("video-model-progress", [&](const std::string& json) { progress.push_back(json); });
+    EXPECT_EQ(download_speech_model(app).error(), "모델을 받지 못했어요: 404 Not Found");
+    site.answer("GET /model", {.body = "lmgg", .missing = 9});
+    EXPECT_THAT(download_speech_model(app).error(), HasSubstr("모델을 받다 끊겼어요: "));
+    site.answer("GET /model", {.body = "<html>please sign in"});
+    EXPECT_FALSE(download_speech_model(app));
+    EXPECT_TRUE(fs::is_empty(whisper_model_path()->parent_path()));
+    EXPECT_THAT(progress, IsEmpty());
+
+    site.answer("GET /model", {.body = "lmgg" + std::string(5 << 20, 'm')});
+    EXPECT_TRUE(download_speech_model(app));
+    EXPECT_EQ(fs::file_size(*whisper_model_path()), 4 + (5 << 20));
+    ASSERT_EQ(progress.size(), 2);
+    EXPECT_THAT(progress[0], HasSubstr("\"total\":5242884"));
+    EXPECT_EQ(progress[1], R"({"downloaded":5242884,"total":5242884})");
+}
+
+}  // namespace
+}  // namespace app
