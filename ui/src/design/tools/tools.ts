@@ -69,7 +69,7 @@ function changing(run: (desk: Desk, args: any) => void): Run {
   }
 }
 const most_ids = 300
-const fewer = (changes: Changes) => Object.fromEntries(Object.entries(changes).map(([name, ids]: [string, string[]]) => [name, ids.length > most_ids ? [...ids.slice(0, most_ids), { more: ids.length - most_ids }] : ids]))
+const fewer = (answer: object) => Object.fromEntries(Object.entries(answer).map(([name, list]) => [name, Array.isArray(list) && list.length > most_ids ? [...list.slice(0, most_ids), { more: list.length - most_ids }] : list]))
 
 interface Motion { id: string; edit: { type: 'preset'; style: string; start?: number; duration?: number; props?: object } | { type: 'track'; field: string; keys: Key[] } }
 function animate(desk: Desk, { id, edit }: Motion) {
@@ -133,10 +133,10 @@ const tools: Record<string, { takes: Table; run: Run }> = {
       nodeIds: need(list(text(256), 1000)), imageNodeIds: free(list(text(256), 1000, 0), []), choices: free(any, {}), dryRun: free({ is: 'flag' }, true),
       target: free(record({ sceneId: free(text(256)), artboardId: free(text(256)), newScene: free(record({ name: need(text(256)), duration: need(number(0.001, 3600)) })) }), {}),
     },
-    run(desk, sending: Sending) {
+    async run(desk, sending: Sending) {
       ;[...sending.nodeIds, ...sending.imageNodeIds!].forEach(id => found(desk, id))
       for (const [key, choice] of Object.entries(sending.choices!)) if (choice !== 'stage' && choice !== 'design') throw new Refusal('value', `choices.${key}: stage 또는 design입니다`, hints.help)
-      return desk.send(sending)
+      return fewer(await desk.send(sending))
     },
   },
 }
