@@ -6,11 +6,13 @@ import { nodeOf, wayTo } from '../document/tree'
 import { mapBox } from '../picture/effects'
 import { inkBox, matrixOf } from '../picture/flatten'
 import type { Box } from '../picture/path'
-import { paint, Scene, type Shot } from '../picture/scene'
+import type { Color } from '../picture/records'
+import { type Drawn, paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
 
-const max_side = 16_000  // of a picture
-const strip = 2400       // px that the program draws at once
+const max_side = 16_000, max_area = 150_000_000  // px of a picture
+const strip = 2400                               // px that the program draws at once
+export const white: Color = [1, 1, 1, 1]
 
 export interface Still { scale?: number; time?: number; type?: 'png' | 'jpeg' | 'webp' }
 
@@ -27,7 +29,7 @@ export function alone(design: Design, id: string): { only: Design; node: Node } 
 }
 
 // Draws until all fonts and pictures are there.
-async function complete(scene: Scene, changed: () => Promise<void>, draw: () => ReturnType<Scene['draw']>): ReturnType<Scene['draw']> {
+async function complete(scene: Scene, changed: () => Promise<void>, draw: () => Promise<Drawn>): Promise<Drawn> {
   for (;;) {
     const next = changed()
     const drawn = await draw()
@@ -49,7 +51,7 @@ export class Camera {
   // A part of the canvas as pixels.
   async take(design: Design, [left, top, right, bottom]: Box, { scale, ...more }: Pick<Shot, 'time' | 'background' | 'source'> & { scale: number }): Promise<OffscreenCanvas> {
     const [width, height] = [Math.max(1, Math.round((right - left) * scale)), Math.max(1, Math.round((bottom - top) * scale))]
-    if (Math.max(width, height) > max_side) throw new Error(`그림은 한 변이 ${max_side.toLocaleString('en')}px까지입니다`)
+    if (Math.max(width, height) > max_side || width * height > max_area) throw new Error('그림이 너무 큽니다. 배율을 줄여 주세요')
     const canvas = new OffscreenCanvas(width, height)
     const pen = canvas.getContext('2d')!
     const changed = () => new Promise<void>(done => { this.woken = done })
@@ -110,7 +112,7 @@ const edges = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): 
 export async function renderNode(design: Design, id: string, { scale = 1, time, type = 'png' }: Still = {}): Promise<ArrayBuffer> {
   const { only, node } = alone(design, id)
   const own = edges(boxInParent(node))
-  const shot = { scale, time, source: design, background: type === 'jpeg' ? [1, 1, 1, 1] : undefined }
+  const shot = { scale, time, source: design, background: type === 'jpeg' ? white : undefined }
   if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, mapBox(matrixOf(node), inkBox(node)), shot)).canvas, type, 0.94)
   const camera = new Camera(false)
   try {

@@ -2,7 +2,7 @@
 import { call } from '../../native/native'
 import { boxInParent } from '../document/boxes'
 import type { Design } from '../document/schema'
-import { alone, bytesOf, Camera } from './encode'
+import { alone, bytesOf, Camera, white } from './encode'
 
 const at_once = 10  // pictures of a message
 
@@ -43,7 +43,7 @@ export async function exportFilm(design: Design, id: string, { path, fps = 30, q
     let frames: string[] = []
     for (let i = 0; i < count; i++) {
       signal?.throwIfAborted()
-      const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], { scale, time: i * 1000 / fps, background: [1, 1, 1, 1], source: design })
+      const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], { scale, time: i * 1000 / fps, background: white, source: design })
       frames.push(await base64(await bytesOf(canvas, 'jpeg', qualities[quality])))
       if (frames.length === at_once || i === count - 1) {
         await ask('foundry_mp4_push_frames', { sessionId: session, framesBase64: frames })

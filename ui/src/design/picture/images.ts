@@ -1,6 +1,7 @@
 // Pictures and repeated nodes that items are filled with. The program keeps 32 MiB of pixels for a canvas and frees none
 // before the canvas begins anew: so each comes only as large as it is seen.
 import type { Matrix, Point } from '../../kit/geometry'
+import type { Bitmap, Tile } from '../../native/commands'
 import { call } from '../../native/native'
 import { boxInParent } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
@@ -8,12 +9,14 @@ import { nodeOf } from '../document/tree'
 import { mapBox, scaleOf } from './effects'
 import { fit, type Sight } from './fit'
 import { flatten } from './flatten'
+import type { Box } from './path'
 import { placeImage } from './paint'
 import type { Fill, Item, Part } from './records'
 
 const max_bytes = 32 * 1024 * 1024
 const max_count = 1024
 const max_side = 4096
+const everywhere: Box = [-1e9, -1e9, 1e9, 1e9]
 const max_tile = { side: 2048, items: 10_000 }
 const max_kept = 256 * 1024 * 1024  // bytes of decoded pictures
 const unseen = 8                    // by how much smaller pictures come that are out of sight
@@ -91,7 +94,6 @@ function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['pain
 
 // What the program has of a canvas
 
-interface Bitmap { id: number; width: number; height: number; data?: string; tile?: { items: unknown[]; views: Matrix[] } }
 interface Wanted { key: string; size: Point; pixels: Point; make: (id: number) => Bitmap }
 
 export class Pictures {
@@ -139,7 +141,7 @@ export class Pictures {
     const pixels = size.map(side => Math.max(1, Math.round(side * by))) as Point
     const [sx, sy] = [pixels[0] / size[0], pixels[1] / size[1]]
     const placed = views.map(([, , , , x, y]): Matrix => [sx, 0, 0, sy, x * sx, y * sy])
-    return { key: `${numberOf(items)} ${pixels}`, size, pixels, make: id => ({ id, width: pixels[0], height: pixels[1], tile: { items: [...fit(items, { scale: by, box: [-1e6, -1e6, 1e6, 1e6] })], views: placed } }) }
+    return { key: `${numberOf(items)} ${pixels}`, size, pixels, make: id => ({ id, width: pixels[0], height: pixels[1], tile: { items: fit(items, { scale: by, box: everywhere }) as unknown as Tile['items'], views: placed } }) }
   }
 
   private pixelsOf({ image }: Picture, [width, height]: Point): string {

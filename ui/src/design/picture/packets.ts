@@ -4,7 +4,7 @@ import { host } from '../../native/native'
 import type { Design } from '../document/schema'
 import { fonts } from '../text/fonts'
 import type { Sight } from './fit'
-import { max_pixels, paint, Scene } from './scene'
+import { type Area, max_pixels, paint, Scene } from './scene'
 
 // The canvas point x y lies at the element's top left. Sizes are the element's px, `pixels` the screen's for one of them.
 export interface View { x: number; y: number; zoom: number; width: number; height: number; pixels: number; time?: number; moving?: boolean }
@@ -83,7 +83,7 @@ export class Preview {
   private async draw(design: Design, view: View) {
     const frame = frameOf(view)
     const shot = { ...frame, sight: sightOf(view), time: view.time, moving: view.moving, tile: 256 }
-    if (this.beneath) {
+    if (this.beneath && !design.p3) {  // wide colours only the page can turn into the screen's
       try {
         await this.scene.draw(design, { ...shot, display: areaOf(this.canvas) })
         await this.scene.present()
@@ -101,7 +101,7 @@ export class Preview {
   }
 }
 
-function areaOf(element: Element): number[] {
+function areaOf(element: Element): Area {
   const { x, y, width, height } = element.getBoundingClientRect()
   return [x, y, width, height, innerWidth, innerHeight]
 }

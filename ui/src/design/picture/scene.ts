@@ -1,28 +1,31 @@
 // What the program holds of one canvas, and the packets that keep it so.
 import type { Matrix } from '../../kit/geometry'
+import type { Packet } from '../../native/commands'
 import { call } from '../../native/native'
 import type { Design } from '../document/schema'
 import { arrange, max_items, nothing, type Order } from './arrange'
 import { fit, isPlain, type Sight } from './fit'
 import { type Flat, flatten } from './flatten'
 import { Pictures } from './images'
-import type { Item } from './records'
+import type { Color, Item } from './records'
 import { type News, newsOf } from './regions'
 
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
+const clear: Color = [0, 0, 0, 0]
 export const max_pixels = 12_000_000
 
+export type Area = [x: number, y: number, width: number, height: number, pageWidth: number, pageHeight: number]
 export interface Shot {
   width: number; height: number; view: Matrix; sight: Sight
-  time?: number; moving?: boolean; background?: readonly number[]
+  time?: number; moving?: boolean; background?: Color
   tile?: number        // side of the tiles that the program keeps
   once?: boolean       // keeps nothing
   source?: Design      // where repeated nodes are found, if not in the design itself
   whole?: boolean      // all pixels are wanted, not only new ones
-  display?: readonly number[]  // shown beneath the page: no pixels come back
+  display?: Area       // shown beneath the page: no pixels come back
 }
 
-const ask = <T>(name: string, args: object) => call(name as never, args as never) as unknown as Promise<T>
+export interface Drawn { reply: ArrayBuffer; news: News | null; p3: boolean }
 
 export class Scene {
   ready = false  // whether all fonts and pictures were there for the last shot
@@ -37,13 +40,13 @@ export class Scene {
 
   close() {
     this.pictures.close()
-    void ask('design_preview_release', { session: this.session }).catch(() => {})
+    void call('design_preview_release', { session: this.session }).catch(() => {})
   }
 
   // Shows the last frame that was drawn for beneath the page.
-  present = () => ask('design_preview_present', { session: this.session, token: this.stamp })
+  present = () => call('design_preview_present', { session: this.session, token: this.stamp ?? 0 })
   lookAhead(direction: [number, number], direct: boolean) {
-    if (this.stamp !== null) void ask('design_preview_prefetch', { session: this.session, token: this.stamp, direction, direct }).catch(() => {})
+    if (this.stamp !== null) void call('design_preview_prefetch', { session: this.session, token: this.stamp, direction, direct }).catch(() => {})
   }
 
   private packet(design: Design, shot: Shot) {
@@ -64,24 +67,24 @@ export class Scene {
     })
     const news = known && this.last && !shot.display && !shot.whole ? newsOf(this.last, shot, !changed.length ? [] : isPlain(items) ? changed : null) : null
     this.last = shot
-    const { width, height, view, background = [0, 0, 0, 0], tile = 0, moving = false, once = false } = shot
-    const packet = {
-      session: this.session, p3: false, tile, zooming: moving, transient: once, regions: news?.regions ?? [], images: pictures.bitmaps, base: known ? base : null,
-      width, height, view, background, count: slots.length, changes,
+    const { width, height, view, background = clear, tile = 0, moving = false, once = false } = shot
+    const packet: Packet = {
+      session: this.session, p3: !!design.p3, tile, zooming: moving, transient: once, regions: news?.regions ?? [], images: pictures.bitmaps, base: known ? base : null,
+      width, height, view, background: [...background], count: slots.length, changes,
     }
     return { packet, news }
   }
 
   // The program's answer: numbers, then pixels, only those of `news` where that is there. After a refusal it has lost the
   // scene: then all goes out once more.
-  async draw(design: Design, shot: Shot): Promise<{ reply: ArrayBuffer; news: News | null }> {
+  async draw(design: Design, shot: Shot): Promise<Drawn> {
     for (;;) {
       const { packet, news } = this.packet(design, shot)
       this.stamp = null
       try {
-        const reply = await ask<ArrayBuffer>('design_preview_frame', { packet, display: shot.display ?? null })
+        const reply = await call('design_preview_frame', { packet, display: shot.display ?? null })
         if (!shot.once) this.stamp = new DataView(reply).getFloat64(0, true)
-        return { reply, news }
+        return { reply, news, p3: !!design.p3 }
       } catch (error) {
         if (packet.base === null) throw error
       }
@@ -90,7 +93,14 @@ export class Scene {
 }
 
 const head_bytes = 40
-export function paint(pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, { reply, news }: Awaited<ReturnType<Scene['draw']>>, width: number, height: number, x = 0, y = 0) {
+const knows_p3 = (() => {
+  try {
+    return new ImageData(1, 1, { colorSpace: 'display-p3' }).colorSpace === 'display-p3'
+  } catch {
+    return false
+  }
+})()
+export function paint(pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, { reply, news, p3 }: Drawn, width: number, height: number, x = 0, y = 0) {
   if (news && (news.dx || news.dy)) {
     pen.globalCompositeOperation = 'copy'
     pen.drawImage(pen.canvas, news.dx, news.dy)
@@ -98,7 +108,7 @@ export function paint(pen: CanvasRenderingContext2D | OffscreenCanvasRenderingCo
   }
   let at = head_bytes
   for (const [left, top, w, h] of news?.regions ?? [[0, 0, width, height] as const]) {
-    pen.putImageData(new ImageData(new Uint8ClampedArray(reply, at, w * h * 4), w, h), x + left, y + top)
+    pen.putImageData(new ImageData(new Uint8ClampedArray(reply, at, w * h * 4), w, h, p3 && knows_p3 ? { colorSpace: 'display-p3' } : undefined), x + left, y + top)
     at += w * h * 4
   }
 }
