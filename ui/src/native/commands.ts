@@ -149,6 +149,15 @@ export interface CodexModel {
   default: boolean
   efforts: Array<string>
 }
+export interface CollectArgs {
+  keep: Array<string>
+  dryRun?: boolean
+}
+export interface CollectedAssets {
+  removed: Array<string>
+  freedBytes: number
+  kept: number
+}
 export interface Component {
   name: string
   html: string
@@ -189,6 +198,9 @@ export interface ControlPlane {
 export interface ControlsArgs {
   revision: number
   frame: number
+}
+export interface DesignAssetHash {
+  hash: string
 }
 export interface DesignDuplicate {
   name: string
@@ -690,6 +702,10 @@ export interface Commands {
   cli_accounts_list: { args: AccountsListArgs; reply: AccountsReply }
   cli_codex_models: { args: AccountArgs; reply: Array<CodexModel> }
   cli_runtime_set_selection: { args: RuntimeModelSelection; reply: AccountsReply }
+  design_asset_get: { args: DesignAssetHash; reply: ArrayBuffer }
+  design_asset_put: { args: ArrayBuffer; reply: unknown }
+  design_assets_gc: { args: CollectArgs; reply: CollectedAssets }
+  design_export_save: { args: ArrayBuffer; reply: boolean }
   design_files_delete: { args: DesignName; reply: TrashEntry }
   design_files_duplicate: { args: DesignDuplicate; reply: DesignFileInfo }
   design_files_list: { args: {}; reply: Array<DesignFileInfo> }
