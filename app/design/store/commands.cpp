@@ -1,6 +1,8 @@
 #include "design/store/commands.h"
 
+#include "design/store/assets.h"
 #include "design/store/documents.h"
+#include "design/store/export.h"
 #include "design/store/upload.h"
 
 namespace app {
@@ -76,6 +78,35 @@ constexpr JsonMember design_trash_members[] = {
 };
 constexpr JsonRecord design_trash_record = {"TrashEntry", design_trash_members};
 
+struct DesignAssetHash {
+    std::string hash;
+};
+constexpr JsonMember asset_members[] = {json_member<&DesignAssetHash::hash>("hash", Required)};
+constexpr JsonRecord asset_record = {"DesignAssetHash", asset_members};
+
+constexpr JsonMember put_members[] = {
+    json_member<&PutAsset::hash>("hash", Required),       json_member<&PutAsset::mime>("mime", Required),
+    json_member<&PutAsset::width>("width", Required),     json_member<&PutAsset::height>("height", Required),
+    json_member<&PutAsset::path>("path", Required),       json_member<&PutAsset::file>("file", Required),
+    json_member<&PutAsset::size>("size", Required),       json_member<&PutAsset::existed>("existed", Required),
+};
+constexpr JsonRecord put_record = {"PutAsset", put_members};
+
+struct CollectArgs {
+    std::vector<std::string> keep;
+    bool dry_run = false;
+};
+constexpr JsonMember collect_members[] = {json_member<&CollectArgs::keep>("keep", Required),
+                                          json_member<&CollectArgs::dry_run>("dryRun", Always)};
+constexpr JsonRecord collect_record = {"CollectArgs", collect_members};
+
+constexpr JsonMember collected_members[] = {
+    json_member<&CollectedAssets::removed>("removed", Required),
+    json_member<&CollectedAssets::freed_bytes>("freedBytes", Required),
+    json_member<&CollectedAssets::kept>("kept", Required),
+};
+constexpr JsonRecord collected_record = {"CollectedAssets", collected_members};
+
 }  // namespace
 }  // namespace app
 
@@ -103,11 +134,31 @@ inline constexpr stage::JsonForm<app::DesignFileMeta> stage::json_form<app::Desi
 template <>
 inline constexpr stage::JsonForm<app::TrashEntry> stage::json_form<app::TrashEntry> =
     record_form<app::TrashEntry>(app::design_trash_record);
+template <>
+inline constexpr stage::JsonForm<app::DesignAssetHash> stage::json_form<app::DesignAssetHash> =
+    record_form<app::DesignAssetHash>(app::asset_record);
+template <>
+inline constexpr stage::JsonForm<app::PutAsset> stage::json_form<app::PutAsset> =
+    record_form<app::PutAsset>(app::put_record);
+template <>
+inline constexpr stage::JsonForm<app::CollectArgs> stage::json_form<app::CollectArgs> =
+    record_form<app::CollectArgs>(app::collect_record);
+template <>
+inline constexpr stage::JsonForm<app::CollectedAssets> stage::json_form<app::CollectedAssets> =
+    record_form<app::CollectedAssets>(app::collected_record);
 
 namespace app {
 namespace {
 
 // ---- Designs
+
+// As the command that took a body of bytes answers it.
+template <class T>
+JsonText written(const T& value) {
+    JsonWriter out;
+    write_json(out, value);
+    return {out.take()};
+}
 
 Answer<std::vector<DesignFileInfo>> design_files_list(Caller&) {
     return TRY(list_designs(TRY(design_root())));
@@ -116,9 +167,7 @@ Answer<std::vector<DesignFileInfo>> design_files_list(Caller&) {
 // The design, then what is known of it as JSON, then that one's length as four bytes, the lowest first.
 Answer<PageBytes> design_files_read(Caller&, const DesignName& args) {
     auto [bytes, meta] = TRY(read_design(TRY(design_root()), args.name));
-    JsonWriter out;
-    write_json(out, meta);
-    const std::string tail = out.take();
+    const std::string tail = written(meta).text;
     bytes += tail;
     for (int shift = 0; shift < 32; shift += 8) bytes += char(tail.size() >> shift);
     return PageBytes{.head = std::move(bytes)};
@@ -127,10 +176,7 @@ Answer<PageBytes> design_files_read(Caller&, const DesignName& args) {
 Answer<JsonText> design_files_write(Caller&, Upload upload) {
     const auto args = TRY(read_design_args<DesignWrite>(upload));
     if (upload.too_large) return fail(Refusal(design_too_large_error()));
-    const DesignFileMeta meta = TRY(write_design(TRY(design_root()), args.name, args.base_hash, upload.bytes));
-    JsonWriter out;
-    write_json(out, meta);
-    return JsonText{out.take()};
+    return written(TRY(write_design(TRY(design_root()), args.name, args.base_hash, upload.bytes)));
 }
 
 Answer<DesignFileInfo> design_files_rename(Caller&, const DesignRename& args) {
@@ -172,6 +218,28 @@ Answer<void> design_thumbnail_write(Caller&, Upload upload) {
     return {};
 }
 
+// ---- Assets
+
+Answer<JsonText> design_asset_put(Caller&, Upload upload) {
+    if (upload.too_large) return fail(Refusal(asset_too_large_error()));
+    return written(TRY(put_asset(TRY(design_root()), upload.bytes)));
+}
+
+Answer<PageBytes> design_asset_get(Caller&, const DesignAssetHash& args) {
+    return PageBytes{.head = TRY(find_asset_by_hash(TRY(design_root()), args.hash))};
+}
+
+Answer<CollectedAssets> design_assets_gc(Caller&, const CollectArgs& args) {
+    return TRY(collect_assets(TRY(design_root()), args.keep, args.dry_run));
+}
+
+// False when the person cancelled.
+Answer<bool> design_export_save(Caller& caller, Upload upload) {
+    const std::string name = TRY(read_design_args<DesignName>(upload)).name;
+    if (upload.too_large) return fail(Refusal(export_size_error()));
+    return TRY(save_export(*caller.find<Platform>(), caller.window, name, upload.bytes));
+}
+
 constexpr CommandRow rows[] = {
     row<design_files_list>("design_files_list"),
     row<design_files_read>("design_files_read"),
@@ -184,6 +252,10 @@ constexpr CommandRow rows[] = {
     row<design_trash_empty>("design_trash_empty"),
     row<design_thumbnail_read>("design_thumbnail_read"),
     row<design_thumbnail_write>("design_thumbnail_write", Thread::Worker, pages, max_thumbnail_bytes),
+    row<design_asset_put>("design_asset_put", Thread::Worker, pages, max_asset_bytes),
+    row<design_asset_get>("design_asset_get"),
+    row<design_assets_gc>("design_assets_gc"),
+    row<design_export_save>("design_export_save", Thread::Worker, pages, max_export_bytes),
 };
 
 }  // namespace

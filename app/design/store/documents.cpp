@@ -13,6 +13,10 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
+bool is_design_hash(std::string_view text) {
+    return text.size() == hash_length && text.find_first_not_of("0123456789abcdef") == text.npos;
+}
+
 std::unique_lock<std::mutex> lock_designs() {
     static std::mutex lock;
     return std::unique_lock(lock);
@@ -81,13 +85,9 @@ DesignError design_too_large_error() {
 
 namespace {
 
-bool is_hash(std::string_view text) {
-    return text.size() == hash_length && text.find_first_not_of("0123456789abcdef") == text.npos;
-}
-
 DesignResult<void> check_content(const std::optional<std::string>& base_hash, std::string_view bytes) {
     if (bytes.size() > max_design_bytes) return fail(design_too_large_error());
-    if (base_hash && !is_hash(*base_hash)) {
+    if (base_hash && !is_design_hash(*base_hash)) {
         return fail(DesignError("bad_args", "baseHash는 64자리 소문자 16진 SHA-256이어야 합니다."));
     }
     if (const auto tree = scan_json(bytes); !tree) {

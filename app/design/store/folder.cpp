@@ -87,6 +87,16 @@ DesignResult<std::optional<std::string>> read_design_file(const fs::path& path) 
     return bytes;
 }
 
+DesignResult<std::optional<std::string>> read_linked_design(const fs::path& path) {
+    const OpenFile file(::open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    if (!file && (errno == ENOENT || errno == ELOOP)) return std::nullopt;
+    if (!file) return fail(DesignError(last_file_error()));
+    if (!S_ISREG(TRY(file_info(file)).st_mode)) return std::nullopt;
+    std::string bytes;
+    TRY(read_pieces(file, [&](std::string_view piece) { bytes += piece; }));
+    return bytes;
+}
+
 DesignResult<std::optional<std::string>> hash_design_file(const fs::path& path) {
     Sha256 digest;
     const bool found =

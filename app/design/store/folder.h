@@ -35,6 +35,8 @@ struct FileFacts {
 // None where there is nothing.
 DesignResult<std::optional<FileFacts>> check_design_file(const std::filesystem::path& path);
 DesignResult<std::optional<std::string>> read_design_file(const std::filesystem::path& path);
+// The same, though the file may have further names.
+DesignResult<std::optional<std::string>> read_linked_design(const std::filesystem::path& path);
 // As 64 lower-case digits.
 DesignResult<std::optional<std::string>> hash_design_file(const std::filesystem::path& path);
 

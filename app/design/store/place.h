@@ -9,6 +9,8 @@ namespace app {
 
 inline constexpr std::string_view thumbnail_ending = ".png";
 inline constexpr size_t hash_length = 64;
+// The lower-case digits of one.
+bool is_design_hash(std::string_view text);
 
 inline std::string design_file(std::string_view name) {
     return std::string(name) + std::string(design_ending);

@@ -1,8 +1,8 @@
 // Deleted designs lie in the folder "trash" until it is emptied.
 #include <algorithm>
 #include <charconv>
-#include <chrono>
 
+#include "command/page_requests.h"
 #include "design/store/place.h"
 
 namespace app {
@@ -28,11 +28,6 @@ std::optional<TrashEntry> entry_of_file(std::string_view file, std::string_view 
     return parse_trash_id(file.substr(0, file.size() - ending.size()));
 }
 
-uint64_t now_ms() {
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    return uint64_t(std::max<int64_t>(std::chrono::duration_cast<std::chrono::milliseconds>(now).count(), 0));
-}
-
 }  // namespace
 
 DesignResult<TrashEntry> delete_design(const fs::path& path, const std::string& name) {
@@ -43,7 +38,7 @@ DesignResult<TrashEntry> delete_design(const fs::path& path, const std::string& 
     const auto facts = TRY(check_design_file(root / design_file(name)));
     if (!facts) return fail(design_not_found_error(name));
     const DesignFolder trash = TRY(DesignFolder::make(root / "trash"));
-    TrashEntry entry = {"", name, now_ms(), facts->size};
+    TrashEntry entry = {"", name, unix_time_ms(), facts->size};
     for (;; ++entry.deleted_ms) {
         entry.id = std::to_string(entry.deleted_ms) + "~" + name;
         const auto moved = move_no_replace(root / design_file(name), trash / design_file(entry.id));

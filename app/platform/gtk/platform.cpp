@@ -89,7 +89,7 @@ void on_response(GtkNativeDialog* dialog, int response, gpointer data) {
         for (guint i = 0; i < g_list_model_get_n_items(list); ++i) {
             auto* file = G_FILE(g_list_model_get_item(list, i));
             char* path = g_file_get_path(file);
-            if (path) files.emplace_back(path);
+            files.emplace_back(path ? path : "");  // empty: it lies on another machine
             g_free(path);
             g_object_unref(file);
         }
