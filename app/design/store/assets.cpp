@@ -1,0 +1,162 @@
+#include "design/store/assets.h"
+
+#include <algorithm>
+#include <mutex>
+#include <unordered_set>
+
+#include "base/message.h"
+#include "base/sha256.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "design/store/place.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+// Apart from the one for designs: neither waits for the other.
+std::unique_lock<std::mutex> lock_assets() {
+    static std::mutex lock;
+    return std::unique_lock(lock);
+}
+
+DesignError asset_not_found_error(std::string_view hash) {
+    return {"not_found", fill("자산이 없습니다: {}", hash)};
+}
+
+std::string asset_file(std::string_view hash, std::string_view extension) {
+    return std::string(hash) + "." + std::string(extension);
+}
+
+// Gives whether it was there.
+DesignResult<bool> place_asset(const fs::path& path, std::string_view bytes) {
+    const auto found = TRY(check_design_file(path));
+    if (found && found->size == bytes.size()) {
+        std::error_code ignored;  // it counts as new again, as far as that can be noted
+        fs::last_write_time(path, fs::file_time_type::clock::now(), ignored);
+        return true;
+    }
+    const auto written = write_design_file_atomic(path, bytes, found.has_value());
+    if (written) return false;
+    if (!found && written.error() == std::errc::file_exists) return true;
+    return fail(DesignError(written.error()));
+}
+
+}  // namespace
+
+DesignError asset_too_large_error() {
+    return {"too_large", "자산이 1GB를 넘습니다."};
+}
+
+DesignResult<PutAsset> put_asset(const fs::path& path, std::string_view bytes) {
+    if (bytes.empty()) return fail(DesignError("invalid_asset", "빈 파일입니다."));
+    if (bytes.size() > max_asset_bytes) return fail(asset_too_large_error());
+    const auto sniffed = sniff_asset(bytes);
+    if (!sniffed) {
+        return fail(DesignError(
+            "unsupported", "png · jpg · webp · gif · svg · mp4 · mov · webm · wav · mp3만 넣을 수 있습니다."));
+    }
+    const auto& [extension, mime] = form_of(sniffed->kind);
+    PutAsset asset;
+    asset.hash = digest_hex(sha256(bytes));
+    asset.mime = mime;
+    asset.size = bytes.size();
+    if (const auto& size = sniffed->size) asset.width = (*size)[0], asset.height = (*size)[1];
+    const std::string file = asset_file(asset.hash, extension);
+    asset.file = "assets/" + file;
+    asset.path = to_utf8((path / asset.file).native());
+
+    const DesignFolder root = TRY(DesignFolder::make(path));
+    const DesignFolder assets = TRY(DesignFolder::make(root / "assets"));
+    const auto lock = lock_assets();
+    asset.existed = TRY(place_asset(assets / file, bytes));
+    return asset;
+}
+
+DesignResult<std::string> find_asset_by_hash(const fs::path& path, const std::string& hash) {
+    if (!is_design_hash(hash)) {
+        return fail(DesignError("bad_args", "자산 해시는 64자리 소문자 16진이어야 합니다."));
+    }
+    const DesignFolder root = TRY(DesignFolder::open(path));
+    const DesignFolder assets = TRY(DesignFolder::open(root / "assets"));
+    for (const DesignAssetForm& form : design_asset_forms) {
+        const fs::path file = assets / asset_file(hash, form.extension);
+        if (!TRY(check_design_file(file))) continue;
+        if (auto bytes = TRY(read_design_file(file))) return *std::move(bytes);
+        break;
+    }
+    return fail(asset_not_found_error(hash));
+}
+
+// ---- Collecting
+
+namespace {
+
+using Hashes = std::unordered_set<std::string>;
+
+// Any run of digits as long as a hash may name an asset, wherever in the text it stands.
+void add_hashes(std::string_view text, Hashes& hashes) {
+    constexpr std::string_view digits = "0123456789abcdef";
+    for (size_t at = text.find_first_of(digits); at != text.npos; at = text.find_first_of(digits, at)) {
+        const size_t end = std::min(text.find_first_not_of(digits, at), text.size());
+        if (end - at == hash_length) hashes.emplace(text.substr(at, end - at));
+        at = end;
+    }
+}
+
+// Designs that a backup has linked count too, or it would cost them their pictures.
+DesignResult<void> add_named(const DesignFolder& folder, Hashes& hashes) {
+    for (const std::string& name : TRY(folder.names())) {
+        if (!name.ends_with(design_ending)) continue;
+        if (const auto text = TRY(read_linked_design(folder / name))) add_hashes(*text, hashes);
+    }
+    return {};
+}
+
+std::optional<std::string> hash_of_file(const std::string& name) {
+    const std::string hash = name.substr(0, hash_length);
+    const auto is_it = [&](const DesignAssetForm& form) { return name == asset_file(hash, form.extension); };
+    if (!is_design_hash(hash) || std::ranges::none_of(design_asset_forms, is_it)) return std::nullopt;
+    return hash;
+}
+
+}  // namespace
+
+DesignResult<CollectedAssets> collect_assets(const fs::path& path, const std::vector<std::string>& keep,
+                                             bool dry_run) {
+    constexpr uint64_t new_for_ms = 10 * 60 * 1000;
+    const auto lock = lock_assets();
+    const DesignFolder root = TRY(DesignFolder::open(path));
+    const DesignFolder assets = TRY(DesignFolder::open(root / "assets"));
+    CollectedAssets collected;
+    if (!assets) return collected;
+    Hashes named(keep.begin(), keep.end());
+    TRY(add_named(root, named));
+    TRY(add_named(TRY(DesignFolder::open(root / "trash")), named));
+
+    const uint64_t now = unix_time_ms();
+    for (const std::string& name : TRY(assets.names())) {
+        const auto facts = check_design_file(assets / name);
+        if (!facts || !*facts) continue;
+        const bool is_new = (*facts)->modified_ms + new_for_ms > now;
+        if (name.starts_with(".tmp-") && !is_new && !dry_run) remove_design_file(assets / name);
+        const auto hash = hash_of_file(name);
+        if (!hash) continue;
+        if (is_new || named.contains(*hash)) {
+            ++collected.kept;
+            continue;
+        }
+        std::error_code error;
+        if (!dry_run) fs::remove(assets / name, error);
+        if (error) return fail(DesignError(error));
+        collected.freed_bytes += (*facts)->size;
+        collected.removed.push_back(*hash);
+    }
+    std::ranges::sort(collected.removed);
+    return collected;
+}
+
+}  // namespace app
