@@ -1,7 +1,9 @@
 #include "design/preview/layer_builder.h"
 
 #include <algorithm>
+#include <deque>
 
+#include "curve/rect.h"
 #include "design/preview/effects.h"
 #include "design/preview/vector_run.h"
 #include "stage-engine/error.h"
@@ -63,46 +65,113 @@ const Group* scope_at(const CanvasItem& item, size_t level) {
 
 // ---- Levels
 
+// The items from `first` on that are in the same groups up to `level`.
+size_t LayerBuilder::find_end(Run run, size_t first, size_t level) const {
+    const auto groups = [&](size_t i) {
+        const auto& scopes = items_.all[run[i]].scopes;
+        return std::span(scopes).first(std::min(level + 1, scopes.size()));
+    };
+    size_t end = first + 1;
+    while (end < run.size() && std::ranges::equal(groups(end), groups(first))) ++end;
+    return end;
+}
+
+// The items from `first` on that a matte cuts.
+LayerBuilder::Run LayerBuilder::find_cut(Run run, size_t first, const Matte& matte, size_t level) const {
+    const auto is_cut = [&](uint32_t index) {
+        const Group* group = scope_at(items_.all[index], level);
+        const auto* by = group ? std::get_if<Matte>(&group->scope) : nullptr;
+        return by && !by->source && by->id == matte.id && by->luma == matte.luma;
+    };
+    size_t end = first;
+    while (matte.source && end < run.size() && is_cut(run[end])) ++end;
+    return run.subspan(first, end - first);
+}
+
 Drawn<LayerBuilder::Layers> LayerBuilder::build(Run run, const Target& target) {
     if (target.level >= max_levels) return refuse("효과 중첩 한도");
-    const auto scope = [&](size_t i) { return scope_at(items_.all[run[i]], target.level); };
-    const auto needs_engine = [&](uint32_t index) {
-        const auto& level = items_.all[index].engine_level;
-        return level && *level >= target.level;
+    const auto mixes = [&](uint32_t index) {
+        const auto& scopes = items_.all[index].scopes;
+        return std::any_of(scopes.begin() + ptrdiff_t(std::min(target.level, scopes.size())), scopes.end(),
+                           [](const GroupPtr& scope) { return scope->mixes; });
     };
     Layers layers;
-    size_t drawn = 0;  // what follows it are vectors that wait for their layer
+    size_t drawn = 0;  // what follows it are drawings that wait for their layer
+    const auto add_drawings = [&](size_t end) -> Drawn<void> {
+        if (drawn == end) return {};
+        VectorContent content = {target.size.width, target.size.height, {}};
+        TRY(build_list(content.items, run.subspan(drawn, end - drawn), target));
+        layers.push_back(wrap_layer_content({std::move(content)}));
+        return {};
+    };
     for (size_t i = 0, end = 0; i < run.size(); i = end) {
-        const Group* group = scope(i);
-        for (end = i + 1; group && end < run.size() && scope(end) == group;) ++end;
+        const Group* group = scope_at(items_.all[run[i]], target.level);
+        end = group ? find_end(run, i, target.level) : i + 1;
         const Run members = run.subspan(i, end - i);
-        if (!group || std::ranges::none_of(members, needs_engine)) continue;
+        const auto* matte = group ? std::get_if<Matte>(&group->scope) : nullptr;
+        const Run cut = matte ? find_cut(run, end, *matte, target.level) : Run();
+        end += cut.size();
+        if (std::ranges::none_of(members, mixes) && std::ranges::none_of(cut, mixes)) continue;
         if (groups_left_-- == 0) return refuse("효과 레이어 한도 초과");
-        TRY(add_vectors(layers, run.subspan(drawn, i - drawn), target));
-        if (const auto* matte = std::get_if<Matte>(&group->scope)) {
-            const auto is_cut = [&](const Group* other) {
-                const auto* by = other ? std::get_if<Matte>(&other->scope) : nullptr;
-                return by && !by->source && by->id == matte->id && by->luma == matte->luma;
-            };
-            const size_t first = end;
-            while (matte->source && end < run.size() && is_cut(scope(end))) ++end;
-            TRY(add_matte(layers, *matte, members, run.subspan(first, end - first), target));
-        } else {
-            TRY(add_group(layers, members, target));
-        }
+        TRY(add_drawings(i));
+        TRY(matte ? add_matte(layers, *matte, members, cut, target) : add_group(layers, members, target));
         drawn = end;
     }
-    TRY(add_vectors(layers, run.subspan(drawn), target));
+    TRY(add_drawings(run.size()));
     return layers;
 }
 
-Drawn<void> LayerBuilder::add_vectors(Layers& layers, Run run, const Target& target) {
-    if (run.empty()) return {};
-    DrawList list;
-    TRY(build_vector_run(list, items_, run, target.level, target.view));
-    layers.push_back(
-        wrap_layer_content({VectorContent{target.size.width, target.size.height, std::move(list)}}));
-    return {};
+Drawn<void> LayerBuilder::build_list(DrawList& list, Run run, const Target& target) {
+    std::vector<const CanvasItem*> drawn;
+    drawn.reserve(run.size());
+    std::deque<CanvasItem> pictures;
+    for (size_t i = 0; i < run.size();) {
+        const CanvasItem& item = items_.all[run[i]];
+        const auto needs_engine = [](const GroupPtr& scope) { return scope->needs_engine; };
+        const auto inner = item.scopes.begin() + ptrdiff_t(std::min(target.level, item.scopes.size()));
+        const size_t level =
+            size_t(std::find_if(inner, item.scopes.end(), needs_engine) - item.scopes.begin());
+        if (level == item.scopes.size()) {
+            drawn.push_back(&item);
+            ++i;
+            continue;
+        }
+        const size_t end = find_end(run, i, level);
+        const auto* matte = std::get_if<Matte>(&item.scopes[level]->scope);
+        const Run cut = matte ? find_cut(run, end, *matte, level) : Run();
+        auto picture = TRY(draw_picture(run.subspan(i, end - i), cut, {target.view, target.size, level}));
+        if (picture) drawn.push_back(&pictures.emplace_back(*std::move(picture)));
+        i = end + cut.size();
+    }
+    return build_vector_run(list, drawn, target.level, target.view);
+}
+
+// A group that only the engine can draw, as an item that shows its picture. None: there is nothing to see.
+Drawn<std::optional<CanvasItem>> LayerBuilder::draw_picture(Run group, Run cut, const Target& target) {
+    if (target.level >= max_levels) return refuse("효과 중첩 한도");
+    if (groups_left_-- == 0) return refuse("효과 레이어 한도 초과");
+    const CanvasItem& first = items_.all[group.front()];
+    const auto* matte = std::get_if<Matte>(&first.scopes[target.level]->scope);
+    if (matte && cut.empty()) return std::nullopt;
+    const Sheet sheet = fit_sheet(matte ? cut : group, target);
+    if (sheet.empty()) return std::nullopt;
+    const Target own = {sheet.target.view, sheet.target.size, target.level};
+    Layers layers;
+    TRY(matte ? add_matte(layers, *matte, group, cut, own) : add_group(layers, group, own));
+    if (layers.empty()) return std::nullopt;
+    const Pixels pixels = TRY(render_engine_layers(tools_, std::move(layers), {0, 0, 0, 0}, own.size,
+                                                   {.premultiplied = true, .final_quality = final_quality_}));
+
+    const Point corner = {double(own.size.width), double(own.size.height)};
+    ShapeItem shape = {.path = rect_path({0, 0}, corner),
+                       .stroke = {},
+                       .brush = ImageBrush{shared_bytes(pixels), own.size.width, own.size.height},
+                       .transform = inverse(own.view),
+                       .brush_transform = {}};
+    CanvasItem item;
+    item.scopes.assign(first.scopes.begin(), first.scopes.begin() + ptrdiff_t(target.level));
+    item.draws.push_back(std::make_shared<const ShapeItem>(std::move(shape)));
+    return item;
 }
 
 // ---- Sheets

@@ -1,4 +1,7 @@
-// Items as layers of the engine, one level of their groups at a time.
+// Items as drawings and as layers of the engine, one level of their groups at a time.
+//
+// What mixes with the things below it, like glass, needs layers for all of them. Everything else that the
+// vector renderer can't draw, like a shadow, becomes a picture among the drawings: that is far cheaper.
 #pragma once
 
 #include "design/preview/layers.h"
@@ -20,10 +23,13 @@ class LayerBuilder {
     using Layers = std::vector<stage::SceneLayer>;
     using Run = std::span<const uint32_t>;  // places of items
 
-    LayerBuilder(DrawingTools& tools, const CanvasItems& items) : tools_(tools), items_(items) {}
+    LayerBuilder(DrawingTools& tools, const CanvasItems& items, bool final_quality)
+        : tools_(tools), items_(items), final_quality_(final_quality) {}
 
     // Bottom first.
     Drawn<Layers> build(Run run, const Target& target);
+    // Of items that mix with nothing.
+    Drawn<void> build_list(stage::DrawList& list, Run run, const Target& target);
 
   private:
     // A target for one group, no larger than what can be seen of it.
@@ -37,6 +43,10 @@ class LayerBuilder {
     Drawn<Sheet> fit_effect(const Effect& effect, Run group, const Target& target) const;
     Drawn<stage::SceneLayer> draw_sheet(Run group, const Sheet& sheet);
 
+    size_t find_end(Run run, size_t first, size_t level) const;
+    Run find_cut(Run run, size_t first, const Matte& matte, size_t level) const;
+    Drawn<std::optional<CanvasItem>> draw_picture(Run group, Run cut, const Target& target);
+
     // Each draws what is at the target's level.
     Drawn<void> add_vectors(Layers& layers, Run run, const Target& target);
     Drawn<void> add_group(Layers& layers, Run group, const Target& target);
@@ -49,6 +59,7 @@ class LayerBuilder {
 
     DrawingTools& tools_;
     const CanvasItems& items_;
+    const bool final_quality_;
     int groups_left_ = 256;
 };
 

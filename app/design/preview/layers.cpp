@@ -27,6 +27,11 @@ bool is_idle(const DrawingTools& tools) {
     return !tools.engine || gpu_queue_empty(*tools.engine->gpu);
 }
 
+SharedBytes shared_bytes(const Pixels& pixels) {
+    const uint8_t* bytes = pixels.bytes.get();
+    return std::make_shared<const std::vector<uint8_t>>(bytes, bytes + pixels.byte_count());
+}
+
 NewPixels::NewPixels(PictureSize s)
     : bytes(new uint8_t[size_t(s.width) * s.height * 4], std::default_delete<uint8_t[]>()), size(s) {}
 
@@ -48,17 +53,15 @@ uint32_t straight(uint32_t pixel) {
     return part(0) | part(8) | part(16) | alpha << 24;
 }
 
-// Without effects nothing but the vector renderer is needed.
-Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std::span<const uint32_t> shown,
-                             const Rgba& background, const Affine& view, PictureSize size, Finish finish) {
-    TRY(build_vector_run(tools.list, items, shown, 0, view));
+Drawn<Pixels> paint(DrawingTools& tools, const DrawList& list, const Rgba& background, PictureSize size,
+                    Finish finish) {
     NewPixels pixels(size);
     const uint32_t color = premultiplied(background);
     parallel_ranges(size.height, rows_at_once, [&](size_t begin, size_t end) {
         std::fill(pixels.row(uint32_t(begin)), pixels.row(uint32_t(end)), color);
     });
     const PixelTarget target = {pixels.bytes.get(), size.width, size.height, size_t(size.width) * 4};
-    if (const auto painted = paint_pixels(tools.painter, tools.list, target); !painted)
+    if (const auto painted = paint_pixels(tools.painter, list, target); !painted)
         return refuse(fmt_paint_error(painted.error()));
     if (background.a < 1 && !finish.premultiplied) {
         parallel_ranges(size.height, rows_at_once, [&](size_t begin, size_t end) {
@@ -68,6 +71,12 @@ Drawn<Pixels> render_vectors(DrawingTools& tools, const CanvasItems& items, std:
     }
     return std::move(pixels).done();
 }
+
+bool mixes(const CanvasItem& item) {
+    return std::ranges::any_of(item.scopes, [](const GroupPtr& scope) { return scope->mixes; });
+}
+
+}  // namespace
 
 Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> layers,
                                    const Rgba& background, PictureSize size, Finish finish) {
@@ -90,19 +99,16 @@ Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> 
     return *std::move(pixels);
 }
 
-bool needs_engine(const CanvasItems& items, std::span<const uint32_t> shown) {
-    return std::ranges::any_of(shown, [&](uint32_t i) { return items.all[i].engine_level.has_value(); });
-}
-
-}  // namespace
-
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
                                    std::span<const uint32_t> shown, const Rgba& background,
                                    const Affine& view, PictureSize size, Finish finish) {
-    if (!needs_engine(items, shown))
-        return render_vectors(tools, items, shown, background, view, size, finish);
-    auto layers = TRY(LayerBuilder(tools, items).build(shown, {view, size}));
-    return render_engine_layers(tools, std::move(layers), background, size, finish);
+    LayerBuilder builder(tools, items, finish.final_quality);
+    if (std::ranges::any_of(shown, [&](uint32_t index) { return mixes(items.all[index]); })) {
+        auto layers = TRY(builder.build(shown, {view, size}));
+        return render_engine_layers(tools, std::move(layers), background, size, finish);
+    }
+    TRY(builder.build_list(tools.list, shown, {view, size}));
+    return paint(tools, tools.list, background, size, finish);
 }
 
 Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
@@ -111,7 +117,7 @@ Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
     std::iota(all.begin(), all.end(), 0);
     std::vector<SceneLayer> layers;
     for (const Affine& view : views) {
-        auto more = TRY(LayerBuilder(tools, items).build(all, {view, size}));
+        auto more = TRY(LayerBuilder(tools, items, true).build(all, {view, size}));
         std::ranges::move(more, std::back_inserter(layers));
     }
     return render_engine_layers(tools, std::move(layers), {0, 0, 0, 0}, size,

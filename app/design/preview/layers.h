@@ -39,11 +39,17 @@ struct NewPixels {
     Pixels done() && { return {std::move(bytes), size}; }
 };
 
+stage::SharedBytes shared_bytes(const Pixels& pixels);
+
 // How a picture is finished.
 struct Finish {
     bool premultiplied = false;  // else straight alpha
     bool final_quality = false;  // for exports
 };
+
+// On a background, of which translucent parts stay so.
+Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<stage::SceneLayer> layers,
+                                   const Rgba& background, PictureSize size, Finish finish);
 
 // `shown` are places in the items.
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,

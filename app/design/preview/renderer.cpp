@@ -60,9 +60,7 @@ bool is_pan(const SessionScene& scene, const Packet& packet) {
 Drawn<void> update_scene(DrawingTools& tools, SessionScene& scene, const Packet& packet) {
     const TileDrawer draw_tile = [&](const CanvasItems& items, std::span<const Affine> views,
                                      PictureSize size) -> Drawn<SharedBytes> {
-        const Pixels drawn = TRY(render_pattern_tile(tools, items, views, size));
-        const uint8_t* bytes = drawn.bytes.get();
-        return std::make_shared<const std::vector<uint8_t>>(bytes, bytes + drawn.byte_count());
+        return shared_bytes(TRY(render_pattern_tile(tools, items, views, size)));
     };
     const Changed changed = TRY(scene.canvas.apply(packet, draw_tile));
     if (scene.background != packet.background) {

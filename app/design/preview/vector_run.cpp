@@ -13,7 +13,7 @@ namespace {
 // Drawings of the canvas, and what opens and closes their groups, in the order in which they are drawn.
 using Order = std::vector<const DrawItem*>;
 
-Drawn<Order> order_run(const CanvasItems& items, std::span<const uint32_t> run, size_t level) {
+Drawn<Order> order_run(std::span<const CanvasItem* const> run, size_t level) {
     static const DrawItem pop = Pop{};
     Order order;
     order.reserve(run.size());
@@ -22,9 +22,8 @@ Drawn<Order> order_run(const CanvasItems& items, std::span<const uint32_t> run, 
         for (const GroupPtr& group : open.subspan(from))
             if (group->push) order.push_back(&pop);
     };
-    for (const uint32_t index : run) {
-        const CanvasItem& item = items.all[index];
-        const auto scopes = std::span(item.scopes).subspan(std::min(level, item.scopes.size()));
+    for (const CanvasItem* item : run) {
+        const auto scopes = std::span(item->scopes).subspan(std::min(level, item->scopes.size()));
         const size_t common = size_t(std::ranges::mismatch(open, scopes).in1 - open.begin());
         close(common);
         for (const GroupPtr& group : scopes.subspan(common)) {
@@ -32,7 +31,7 @@ Drawn<Order> order_run(const CanvasItems& items, std::span<const uint32_t> run, 
             if (group->push) order.push_back(&*group->push);
         }
         open = scopes;
-        for (const DrawItem& draw : item.draws) order.push_back(&draw);
+        for (const DrawItem& draw : item->draws) order.push_back(&draw);
     }
     close(0);
     return order;
@@ -54,9 +53,9 @@ struct Viewer {
 
 }  // namespace
 
-Drawn<void> build_vector_run(DrawList& list, const CanvasItems& items, std::span<const uint32_t> run,
-                             size_t level, const Affine& view) {
-    const Order order = TRY(order_run(items, run, level));
+Drawn<void> build_vector_run(DrawList& list, std::span<const CanvasItem* const> run, size_t level,
+                             const Affine& view) {
+    const Order order = TRY(order_run(run, level));
     list.resize(order.size());
     parallel_ranges(order.size(), 256, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
