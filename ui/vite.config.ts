@@ -8,8 +8,9 @@ export default defineConfig({
   plugins: [svelte({ compilerOptions: { runes: true } })],
   build: {
     outDir: 'build', emptyOutDir: true, target: 'safari17', assetsDir: 'app', modulePreload: { polyfill: false }, chunkSizeWarningLimit: 300,
-    // The compiler of components puts notes for the bundler where it doesn't look for them.
-    rollupOptions: { onwarn: (warning, warn) => { if (warning.code !== 'INVALID_ANNOTATION') warn(warning) } },
+    // The compiler of components puts notes for the bundler where it doesn't look for them; the text shaper has a part that
+    // only runs in Node.
+    rollupOptions: { onwarn: (warning, warn) => { if (warning.code !== 'INVALID_ANNOTATION' && !warning.message.includes('harfbuzz.js')) warn(warning) } },
   },
   test: { include: ['src/**/*.test.ts'] },
 })
