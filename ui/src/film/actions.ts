@@ -3,6 +3,7 @@ import { itemOf, type Action as PageAction } from '../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
 import { router } from '../kit/router.svelte'
 import { editor, libraryFloats, type Tool } from './ui.svelte'
+import { components } from './components.svelte'
 import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
 import { offerBack } from './offer.svelte'
@@ -106,6 +107,7 @@ export const actions = {
   home: { name: '처음 화면', area: 'editor', icon: 'house', run: () => router.go('/') },
   library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (libraryFloats() ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
   agent: { name: '에이전트', area: 'editor', icon: 'bot', run: () => (editor.agent.value = !editor.agent.value), on: () => editor.agent.value },
+  component: { name: 'HTML 구성요소 만들기', area: 'library', icon: 'code', run: () => components.open() },
   import: { name: '가져오기', area: 'library', icon: 'plus', keys: 'Ctrl+I', run: () => imports.choose() },
   new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => newFilm().catch(failure => floating.complain(failure.message))) },
   open: { name: '열기', area: 'editor', icon: 'folder-open', keys: 'Ctrl+O', run: () => (editor.dialog = 'open') },

@@ -3,9 +3,11 @@ import starts from './effects.json'
 import { floating } from '../kit/floating.svelte'
 import { refusal } from '../native/errors'
 import { spot, type Place } from './carrying.svelte'
+import { components } from './components.svelte'
 import { listOf, type Artboard, type Layer, type Media, type Props, type Value } from './document'
 import { film, type Command } from './film.svelte'
 import { partLabel } from './labels'
+import { componentId } from './links'
 import { mediaFacts } from './media.svelte'
 import { newId } from './parts'
 import { boardLayer, filmSong, mediaLayer, stemOf } from './place'
@@ -19,8 +21,8 @@ export async function putMedia(list: Media[], place: Pick<Place, 'at' | 'time'> 
   if (!where || !list.length) return
   where.range.start = snap(where.range.start, film.project.fps)
   try {
-    const made = await Promise.all(list.map(async media => { const id = newId('layer'); return [id, mediaLayer(media, await mediaFacts.ask(media), where, film.project, id)] as const }))
-    const label = list.length > 1 ? `${list.length}개 놓기` : `“${stemOf(list[0]!.path)}” 놓기`
+    const made = await Promise.all(list.map(async media => { const id = newId('layer'); return [id, { ...mediaLayer(media, await mediaFacts.ask(media), where, film.project, id), ...(componentId(media) && { name: components.name(media) }) }] as const }))
+    const label = list.length > 1 ? `${list.length}개 놓기` : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(list[0]!.path)}” 놓기`
     if (await film.change(label, made.map(([, command]) => command))) selection.all(made.map(([id]) => id))
   } catch (failure) {
     floating.complain(refusal(failure).message)

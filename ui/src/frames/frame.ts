@@ -1,28 +1,12 @@
 // A component as a page shows it: in a frame that has no origin, no network, and nothing of the page but a port.
+import { secondsOf } from '../film/links'
+import type { Component } from '../native/commands'
 import { call } from '../native/native'
 import { guardLoops } from './guard'
 import { kindOf } from './particles'
 import type { Anchors, Draw, Init, Reply } from './protocol'
 
-export interface Component {
-  name: string
-  html: string
-  css: string
-  script: string
-  video: string | null
-  width: number
-  height: number
-  fps: { num: number; den: number }
-  frames: number
-  motion_blur: { enabled: boolean; samples: number; angle: number }
-  mode?: 'static' | 'animated' | 'linked'
-  events?: ComponentEvent[]
-}
-export interface ComponentEvent { id: string; anchor: string; name: string; time: number; point?: [number, number] | null }
-
 const maxWait = 15000
-
-export const secondsOf = ({ frames, fps }: Component) => (frames * fps.den) / fps.num
 
 let runtime: Promise<{ text: string; hash: string }> | undefined
 const loadRuntime = () => (runtime ??= (async () => {
@@ -74,7 +58,7 @@ export class ComponentFrame {
     element.sandbox.add('allow-scripts')
     element.allow = "camera 'none'; microphone 'none'; geolocation 'none'; display-capture 'none'"
     element.inert = true
-    element.style.cssText = `display: block; width: ${width}px; height: ${height}px; border: 0; background: none`
+    element.style.cssText = `display: block; width: ${width}px; height: ${height}px; border: 0; background: none; color-scheme: light`
     element.srcdoc = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(hash)}"></head><body><script>${text}</script></body></html>`
     await new Promise<unknown>(done => { element.onload = done; holder.append(element) })
     element.contentWindow!.postMessage('html-port', '*', [port2])

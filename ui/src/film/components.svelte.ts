@@ -1,0 +1,26 @@
+// The components of the film: their names, and which one is open in the editor.
+import type { Component } from '../native/commands'
+import { call } from '../native/native'
+import type { Media } from './document'
+import { componentId } from './links'
+import { nameOf } from './place'
+
+class Components {
+  opened = $state.raw<{ media: Media | null } | null>(null)  // in the editor; without media a new one
+  #names = $state.raw(new Map<string, string>())
+  #asked = new Set<string>()
+
+  open = (media: Media | null = null) => (this.opened = { media })
+  read = (media: Media) => call('stage_html_source', { id: componentId(media)! }) as Promise<Component>
+  // Its film is named by a number.
+  name(media: Media): string {
+    if (!this.#asked.has(media.path)) {
+      this.#asked.add(media.path)
+      this.read(media).then(({ name }) => (this.#names = new Map(this.#names).set(media.path, name)), () => {})
+    }
+    return this.#names.get(media.path) ?? 'HTML 구성요소'
+  }
+}
+export const components = new Components()
+
+export const titleOf = (media: Media) => (componentId(media) ? components.name(media) : nameOf(media.path))

@@ -1,0 +1,92 @@
+// The component that is being written. It is kept while it isn't in the film: a script may take the page down.
+import type { Component, ComponentEvent } from '../../native/commands'
+import { call, closeChannel, openChannel } from '../../native/native'
+import { ComponentFrame } from '../../frames/frame'
+
+export type Source = Required<Component>
+export const newNumber = () => crypto.randomUUID().replaceAll('-', '')
+
+export const begun = (project: { width: number; height: number; fps: Component['fps'] }): Source => ({
+  name: 'HTML 구성요소',
+  html: '<h1>안녕하세요</h1>\n',
+  css: `body {
+  display: grid;
+  place-items: center;
+  font-family: "Pretendard Variable", sans-serif;
+  color: white;
+}
+h1 {
+  font-size: 120px;
+  animation: rise 1s ease-out both;
+}
+@keyframes rise {
+  from { opacity: 0; transform: translateY(60px); }
+}
+`,
+  script: '',
+  video: null,
+  width: project.width, height: project.height, fps: project.fps,
+  frames: Math.max(1, Math.round((3 * project.fps.num) / project.fps.den)),
+  motion_blur: { enabled: false, samples: 4, angle: 180 },
+  mode: 'animated',
+  events: [],
+})
+
+const complete = (source: Component): Source => ({ video: null, motion_blur: { enabled: false, samples: 4, angle: 180 }, mode: 'animated', events: [], ...source })
+
+export class Draft {
+  source = $state.raw<Source>() as Source
+  #saved: string
+  #key: string
+  readonly changed = $derived.by(() => JSON.stringify(this.source) !== this.#saved)
+
+  constructor(source: Component, key: string) {
+    const whole = complete(source)
+    this.#saved = JSON.stringify(whole)
+    this.#key = `component ${key}`
+    const kept = localStorage.getItem(this.#key)
+    this.source = kept ? complete(JSON.parse(kept) as Component) : whole
+  }
+  set(change: Partial<Source>) {
+    this.source = { ...this.source, ...change }
+    localStorage.setItem(this.#key, JSON.stringify(this.source))
+  }
+  reset() {
+    this.source = JSON.parse(this.#saved) as Source
+    this.forget()
+  }
+  forget = () => localStorage.removeItem(this.#key)
+}
+
+export const hasVideo = (html: string) => /<video\b|\bdata-video\b/i.test(html)
+
+// Where the elements of all events are when these happen.
+export async function measureEvents(source: Component, holder: HTMLElement): Promise<ComponentEvent[]> {
+  const events = source.events ?? []
+  if (!events.length) return []
+  const { fps } = source, last = source.frames - 1
+  const frame = await ComponentFrame.open(source, holder)
+  try {
+    const measured = new Map<string, ComponentEvent>()
+    for (const event of [...events].sort((a, b) => a.time - b.time)) {
+      const index = Math.min(last, Math.round((event.time * fps.num) / fps.den)), time = (index * fps.den) / fps.num
+      const anchors = await frame.draw({ frame: index, time, background: 'transparent', video: null, measure: true })
+      const point = anchors?.[event.anchor]
+      if (!point) throw new Error(`‘${event.name}’ 이벤트의 요소가 HTML에 하나만 있어야 합니다`)
+      measured.set(event.id, { ...event, time, point })
+    }
+    return events.map(event => measured.get(event.id)!)
+  } finally {
+    frame.close()
+  }
+}
+
+// Gives the path of the film. `progress` hears the share that is drawn.
+export async function render(source: Component, id: string, progress: (share: number) => void): Promise<string> {
+  const channel = openChannel(frames => progress(Number(frames) / source.frames))
+  try {
+    return await call('stage_html_render', { source, id, progress: channel })
+  } finally {
+    closeChannel(channel)
+  }
+}
