@@ -2,6 +2,7 @@
 #include "agent_chat/commands.h"
 #include "agents/commands.h"
 #include "command/page_requests.h"
+#include "design/fonts/commands.h"
 #include "design/preview/commands.h"
 #include "design/store/commands.h"
 #include "editor_mcp/commands.h"
@@ -35,6 +36,7 @@ const CommandTable& app_commands() {
         sound_making_commands,
         speech_commands,
         design_file_commands,
+        design_font_commands,
         design_preview_commands,
         html_movie_commands,
         html_render_commands,

@@ -1,0 +1,10 @@
+// What the design page asks about installed fonts.
+#pragma once
+
+#include "command/command.h"
+
+namespace app {
+
+extern const std::span<const CommandRow> design_font_commands;
+
+}  // namespace app
