@@ -142,6 +142,31 @@ TEST(Frames, KeepWhatLiesBehindGlass) {
     }
 }
 
+// Effects are pictures among the drawings, or layers where something mixes with what lies below.
+TEST(Frames, LookAlikeOnBothRoads) {
+    DesignRenderer renderer;
+    Page page(renderer);
+    page.items = many_boxes(40);
+    const std::string shadow = "{'offset':[3,9],'color':[0.2,0,0,0.6],'radius':14,'spread':2,'behind':true}";
+    const std::string effects[] = {stage::fill("'shadow':{}", shadow), stage::fill("'inner':[{}]", shadow),
+                                   "'ramp':{'radius':0,'start':[0,0],'end':[900,500]}"};
+    for (size_t i = 0; i < page.items.size(); i += 3) {
+        const std::string fx =
+            stage::fill("{'id':'{}','opacity':0.9,'blur':{},{}}", i, i % 2 ? 0 : 5, effects[i / 3 % 3]);
+        page.items[i] = box("0.2,0.5,0.9,0.8",
+                            "'scopes':[{'type':'Clip','id':'c','path':'M 0 0 L 800 0 L 800 500 L 0 500 Z',"
+                            "'matrix':[1,0,0,1,90,40],'evenodd':false},{'type':'Effect','fx':" +
+                                fx + "}]",
+                            stage::fill("0.9,0.3,-0.3,0.9,{},{}", 60 + i * 22, 30 + i * 11), "90,60");
+    }
+    page.view = "1.3,0,0,1.3,-20.4,-7.7", page.more = "'transient':true";
+    const Pixels pictures = page.send().value();
+    page.items.push_back(box("1,0,0,1", "'scopes':[{'type':'Blend','id':'b','mode':'MULTIPLY'}]",
+                             "1,0,0,1,50,50", "0.001,0.001"));
+    page.stamp = 0;
+    EXPECT_LE(largest_difference(pictures, page.send().value()), 4);
+}
+
 TEST(Frames, BelongToTheirSession) {
     DesignRenderer renderer;
     Page first(renderer);

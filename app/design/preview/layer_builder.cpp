@@ -59,6 +59,7 @@ Drawn<SceneLayer> attach(SceneLayer layer, Stages stages) {
 }
 
 }  // namespace
+
 const Group* scope_at(const CanvasItem& item, size_t level) {
     return level < item.scopes.size() ? item.scopes[level].get() : nullptr;
 }
