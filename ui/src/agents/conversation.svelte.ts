@@ -34,6 +34,8 @@ export class Conversation {
   unsaved = $state(false)   // what comes now is lost with the page
   readOnly = $state(false)
   live = $state(false)      // the agent draws with a cursor, where the page allows it
+  draft = $state('')        // what is being written, with its pictures
+  pictures = $state.raw<Attachment[]>([])
   readonly last = $derived(this.messages.at(-1))
   readonly running = $derived(this.last?.role === 'assistant' && this.last.status === 'running')
   readonly title = $derived(titleOf(this.messages))
@@ -46,6 +48,7 @@ export class Conversation {
   #turn = 0                      // counts chats: what belongs to an earlier one is dropped
   #saving: Promise<unknown> = Promise.resolve()
   #drawing = false
+  #removed = new Set<string>()  // soon
 
   constructor(readonly surface: ChatSurface) {
     on('agent-chat://event', (event: ChatEvent) => (this.#waiting ? void this.#waiting.push(event) : this.#hear(event, Date.now())))
@@ -55,7 +58,7 @@ export class Conversation {
 
   // ---- Chats
 
-  list = (): Promise<ChatRow[]> => call('agent_chat_list', { surface: this.surface })
+  list = async (): Promise<ChatRow[]> => (await call('agent_chat_list', { surface: this.surface })).filter(({ id }) => !this.#removed.has(id))
 
   clear() {
     this.#turn++
@@ -98,12 +101,20 @@ export class Conversation {
     if (!active && this.#answer) this.#finish({ stopped: true, error: null })
     this.#draw()
   }
-  async remove(id: string) {
-    if (id === this.id) {
-      if (this.running) this.stop()
+  // It is gone for good after a moment in which the returned function brings it back.
+  remove(id: string, failed: (reason: string) => void): () => void {
+    const isOpen = id === this.id
+    if (isOpen) {
+      this.stop()
       this.clear()
     }
-    await call('agent_chat_delete', { id })
+    this.#removed.add(id)
+    const timer = setTimeout(() => call('agent_chat_delete', { id }).catch(failure => failed(refusal(failure).message)), 6000)
+    return () => {
+      clearTimeout(timer)
+      this.#removed.delete(id)
+      if (isOpen) this.open(id)
+    }
   }
 
   #save() {
