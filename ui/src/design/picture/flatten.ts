@@ -1,6 +1,6 @@
 // A document as the list of items that the program draws. What didn't change keeps its very items, so that an edit
 // costs what it changed.
-import { invert, type Matrix, multiply, type Point } from '../../kit/geometry'
+import { type Matrix, multiply, type Point } from '../../kit/geometry'
 import { boxOf, centerOf, placeOf } from '../document/boxes'
 import { type Blend, childrenOf, type Design, max_number, type Node } from '../document/schema'
 import { moves, type Pose, posed } from '../motion/sample'
@@ -9,13 +9,14 @@ import { effectOf, mapBox } from './effects'
 import { max_place, paintNode, textOf } from './paint'
 import { type Box, outlineOf } from './path'
 import { black, type Color, type Item, type Layer, type Part, type Scope } from './records'
-import { type Camera, planeOf } from './space'
+import { planeOf, turnedMatrix } from './space'
 
 const least_size = 0.001  // px: a line's box has no height
 const max_planes = 32     // that cut through each other
 
 // Where a node stands: everything that its items depend on, apart from its own record.
-interface Around { matrix: Matrix; scopes: readonly Scope[]; camera: Camera | null; time?: number; planes: boolean }
+// `width`: of the top frame, 0 outside of one. `planes`: all children are seen in space.
+interface Around { matrix: Matrix; scopes: readonly Scope[]; width: number; time?: number; planes: boolean }
 interface Entry {
   node: Node; around: Around
   drawn: Node               // the node as it stood at its time
@@ -99,26 +100,20 @@ function nested(outer: readonly Scope[], own: readonly Scope[], old?: readonly S
   return kept ? old : [...outer, ...own]
 }
 
-function turned({ turn }: Node) { return turn?.some(value => value) ? turn : null }
+export const turned = ({ turn }: Node) => !!turn?.some(value => value)
 
 // The groups around all that a node draws, outermost first; null when it can't be seen. What is left of its opacity
 // goes to a single part.
-function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { scopes: Scope[]; matrix: Matrix; opacity: number; camera: Camera | null } | null {
+function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { scopes: Scope[]; matrix: Matrix; opacity: number } | null {
   const scopes: Scope[] = []
   let matrix = multiply(around.matrix, own)
-  let camera = around.camera
-  const turn = turned(node)
-  if (turn || around.planes) {
-    const pivot: Point = [...centerOf(node)]
+  if (around.planes || turned(node)) {
     const box = inkBox(node)
-    if (!(box[2] > box[0] && box[3] > box[1])) return null
-    const seen = camera ?? { middle: pivot, width: node.kind === 'group' ? box[2] - box[0] : node.w ?? 100, toCanvas: matrix }
-    const parent = camera ? multiply(invert(camera.toCanvas) ?? [1, 0, 0, 1, 0, 0], around.matrix) : ([1, 0, 0, 1, 0, 0] as Matrix)
-    const plane = planeOf(node.id, camera ? own : [1, 0, 0, 1, 0, 0], pivot, parent, turn ?? [0, 0, 0], seen, box)
+    const width = around.width || boxOf(node).w
+    const plane = box[2] > box[0] && box[3] > box[1] && planeOf(node.id, turnedMatrix(matrix, centerOf(node), node.turn ?? [0, 0, 0], width), box)
     if (!plane) return null
     scopes.push(plane)
     matrix = [1, 0, 0, 1, 0, 0]
-    camera = { middle: pivot, width: seen.width, toCanvas: matrix }
   }
   if (!matrix.every(value => Math.abs(value) < max_place / 2)) return null
   const { blend = 'none' } = node
@@ -129,7 +124,7 @@ function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { s
   else if ((node.kind === 'frame' || blend === 'normal') && !effect && !group && childrenOf(node).some(mixing)) scopes.push({ type: 'Blend', id: node.id, mode: 'NORMAL' })
   if (effect) scopes.push({ type: 'Effect', fx: effect })
   else if (group) scopes.push({ type: 'Opacity', id: node.id, opacity })
-  return { scopes, matrix, opacity: effect || group ? 1 : opacity, camera }
+  return { scopes, matrix, opacity: effect || group ? 1 : opacity }
 }
 
 // Items
@@ -171,8 +166,7 @@ function drawsAlike(a: Node, b: Node): boolean {
 }
 
 const sameMatrix = (a: Matrix, b: Matrix) => a === b || a.every((value, i) => value === b[i])
-const sameCamera = (a: Camera | null, b: Camera | null) => a === b || (!!a && !!b && a.width === b.width && a.middle[0] === b.middle[0] && a.middle[1] === b.middle[1] && sameMatrix(a.toCanvas, b.toCanvas))
-const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes === b.planes && sameMatrix(a.matrix, b.matrix) && sameCamera(a.camera, b.camera)
+const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes === b.planes && a.width === b.width && sameMatrix(a.matrix, b.matrix)
 
 function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): { layers: readonly Layer[]; ready: boolean } {
   if (node.kind === 'group') return { layers: none, ready: true }
@@ -197,9 +191,9 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   entry.items = entry.own.items
   if (!container || !node.nodes?.length) return entry
 
-  const inner: Around = { ...around, matrix, scopes, camera: placed.camera, planes: false }
+  const inner: Around = { ...around, matrix, scopes, planes: false }
   if (node.kind === 'frame') {
-    if (!around.camera) inner.camera = { middle: [...centerOf(node)] as Point, width: node.w ?? 100, toCanvas: matrix }
+    inner.width ||= node.w ?? 100
     if (node.clip !== false) inner.scopes = nested(scopes, [{ type: 'Clip', id: node.id, path: textOf(outlineOf(node)), matrix, evenodd: false }], old?.inner)
   } else if (node.depth && node.nodes.length <= max_planes) {
     inner.scopes = nested(scopes, [{ type: 'Depth', id: node.id }], old?.inner)
@@ -245,6 +239,6 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
   return { items, entries, ready }
 }
 
-const canvas: Omit<Around, 'time'> = { matrix: [1, 0, 0, 1, 0, 0], scopes: [], camera: null, planes: false }
+const canvas: Omit<Around, 'time'> = { matrix: [1, 0, 0, 1, 0, 0], scopes: [], width: 0, planes: false }
 // `old`: what this gave for the document before.
 export const flatten = (design: Design, time?: number, old?: Flat): Flat => enterAll(childrenOf(design), { ...canvas, time }, old?.entries)

@@ -1,13 +1,13 @@
 // What a person sees at a point: from the top down, inside of clips and masks.
 import { apply, invert, type Matrix, multiply, type Point } from '../../kit/geometry'
-import { centerOf } from '../document/boxes'
+import { boxOf, centerOf } from '../document/boxes'
 import { childrenOf, type Design, type Node } from '../document/schema'
 import { posed } from '../motion/sample'
-import { inkBox, matrixOf } from './flatten'
+import { inkBox, matrixOf, turned } from './flatten'
 import { seen } from './paint'
 import { around, type Box, outlineOf, type Path } from './path'
 import { mapBox } from './effects'
-import { type Camera, planeOf } from './space'
+import { inverse, project, type Rows, turnedMatrix } from './space'
 
 const identity: Matrix = [1, 0, 0, 1, 0, 0]
 const spare = 4  // px of the screen beside a line
@@ -38,27 +38,11 @@ function hits(node: Node, [x, y]: Point, slack: number): boolean {
 
 const inFrame = (node: Node, point: Point) => node.kind !== 'frame' || node.clip === false || around(outline(node), ...point).winding !== 0
 
-// A point through a turned node's plane.
-function onPlane(node: Node, own: Matrix, parent: Matrix, camera: Camera | null, [x, y]: Point): Point | null {
-  const pivot: Point = [...centerOf(node)]
-  const box = inkBox(node)
-  const view: Camera = camera ?? { middle: pivot, width: node.kind === 'group' ? box[2] - box[0] : node.w ?? 100, toCanvas: own }
-  const plane = planeOf(node.id, camera ? own : identity, pivot, camera ? parent : identity, node.turn!, view, box)
-  if (!plane) return null
-  const [a, b, c, d, e, f, g, h, i] = plane.matrix as [number, number, number, number, number, number, number, number, number]
-  // Solves for u and v: (a - gx) u + (b - hx) v = ix - c, and so on.
-  const [p, q, r, s] = [a - g * x, b - h * x, d - g * y, e - h * y]
-  const size = p * s - q * r
-  if (Math.abs(size) < 1e-9) return null
-  const [m, n] = [i * x - c, i * y - f]
-  return [(m * s - q * n) / size, (p * n - m * r) / size]
-}
-
 class Finder {
   constructor(private zoom: number, private time: number | undefined) {}
 
-  // `point` in the space of these nodes, `scale` how large it is seen, `place` from there to the top frame.
-  find(nodes: readonly Node[], point: Point, scale: number, place: Matrix, camera: Camera | null): Node[] {
+  // `point` in the space of these nodes, `scale`: how large that is seen, `width`: of the top frame.
+  find(nodes: readonly Node[], point: Point, scale: number, width: number): Node[] {
     const masks = new Map<Node, Node>()
     let mask: Node | undefined
     for (const node of nodes) {
@@ -69,36 +53,43 @@ class Finder {
       const node = nodes[i]!
       if (node.hidden || node.locked || (node.mask && node.mask !== 'none')) continue
       const cut = masks.get(node)
-      if (cut && !this.touch(cut, point, scale, place, camera).length) continue
-      const way = this.touch(node, point, scale, place, camera)
+      if (cut && !this.touch(cut, point, scale, width).length) continue
+      const way = this.touch(node, point, scale, width)
       if (way.length) return way
     }
     return []
   }
 
-  private touch(record: Node, point: Point, scale: number, place: Matrix, camera: Camera | null): Node[] {
+  private touch(record: Node, point: Point, scale: number, width: number): Node[] {
     const { node, pose } = posed(record, this.time)
     if (node.opacity === 0) return []
     const own = matrixOf(node, pose)
-    const back = node.turn?.some(value => value) ? null : invert(own)
-    const at = back ? apply(back, point) : node.turn ? onPlane(node, own, place, camera, camera ? apply(place, point) : point) : null
+    const at = turned(node) ? throughPlane(turnedMatrix(own, centerOf(node), node.turn!, width || boxOf(node).w), point) : back(own, point)
     if (!at) return []
     const size = scale * Math.sqrt(Math.abs(own[0] * own[3] - own[1] * own[2])) || 1
     const children = childrenOf(node)
     if (children.length && inFrame(node, at)) {
-      const middle: Point = [...centerOf(node)]
-      const begins = !back || (!camera && node.kind === 'frame')  // the camera stands before this node
-      const inner: Camera | null = begins ? { middle, width: (!back && camera?.width) || (node.kind === 'group' ? 1 : node.w ?? 100), toCanvas: identity } : camera
-      const way = this.find(children, at, size, begins ? identity : multiply(place, own), inner)
+      const way = this.find(children, at, size, width || (node.kind === 'frame' ? node.w ?? 100 : 0))
       if (way.length) return [record, ...way]
     }
     return hits(node, at, spare / this.zoom / size) ? [record] : []
   }
 }
 
+const back = (matrix: Matrix, point: Point): Point | null => {
+  const inverted = invert(matrix)
+  return inverted && apply(inverted, point)
+}
+function throughPlane(matrix: Rows, point: Point): Point | null {
+  const inverted = inverse(matrix)
+  if (!inverted) return null
+  const { w, at } = project(inverted, point)
+  return w > 0 ? at : null
+}
+
 // From the outermost node to the innermost; none where there is only canvas.
 export const pickNodes = (design: Design, x: number, y: number, { zoom, time }: Looking): Node[] =>
-  new Finder(zoom, time).find(childrenOf(design), [x, y], 1, identity, null)
+  new Finder(zoom, time).find(childrenOf(design), [x, y], 1, 0)
 
 // Those that a rubber band touches: what lies on the canvas, and of a frame that isn't wholly inside what lies in it.
 export function nodesIn(design: Design, [left, top, right, bottom]: Box): Node[] {

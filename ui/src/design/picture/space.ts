@@ -1,53 +1,46 @@
-// Nodes turned in space. The camera stands straight before the middle of the top frame, a lens of 50 mm before film
-// of 36 mm away, as in films.
-import { apply, type Matrix, type Point, turn } from '../../kit/geometry'
-import { scaleOf } from './effects'
+// Nodes turned in space, as the film's layers are: each is seen from straight before its own middle, through a lens of
+// 50 mm before film as wide as the top frame and 36 mm, and is then placed like any other.
+import { type Matrix, type Point, turn } from '../../kit/geometry'
 import type { Box } from './path'
 import type { Scope } from './records'
 
 const nearest = 0.01  // of the camera's distance: what comes closer isn't drawn
 const farthest = 1e7  // px of the canvas
 
-// The top frame: its place on the canvas and what lies straight ahead.
-export interface Camera { middle: Point; width: number; toCanvas: Matrix }
+export type Turn = readonly [aboutX: number, aboutY: number, away: number]
+export type Rows = [number, number, number, number, number, number, number, number, number]
 
-type Rows = [number, number, number, number, number, number, number, number, number]
-
-function inverse([a, b, c, d, e, f, g, h, i]: Rows): Rows | null {
+export function inverse([a, b, c, d, e, f, g, h, i]: Rows): Rows | null {
   const rows: Rows = [e * i - f * h, c * h - b * i, b * f - c * e, f * g - d * i, a * i - c * g, c * d - a * f, d * h - e * g, b * g - a * h, a * e - b * d]
   const size = a * rows[0] + b * rows[3] + c * rows[6]
   return Math.abs(size) > 1e-9 ? rows.map(value => value / size) as Rows : null
 }
+export function project([a, b, c, d, e, f, g, h, i]: Rows, [x, y]: Readonly<Point>): { w: number; at: Point } {
+  const w = g * x + h * y + i
+  return { w, at: [(a * x + b * y + c) / w, (d * x + e * y + f) / w] }
+}
 
-// `own`: the node in its parent, `parent`: that one in the top frame; `box`: what is drawn, in the node's own space.
-// Null when the node can't be seen.
-export function planeOf(id: string, own: Readonly<Matrix>, pivot: Point, parent: Readonly<Matrix>, [aboutX, aboutY, away]: readonly [number, number, number], camera: Camera, box: Box): Extract<Scope, { type: 'Plane' }> | null {
+// From the node's own space to where `place` leads; `width`: of the top frame.
+export function turnedMatrix(place: Readonly<Matrix>, [px, py]: Readonly<Point>, [aboutX, aboutY, away]: Turn, width: number): Rows {
   const radians = Math.PI / 180
   const [sx, cx, sy, cy] = [Math.sin(aboutX * radians), Math.cos(aboutX * radians), Math.sin(aboutY * radians), Math.cos(aboutY * radians)]
-  const at = apply(own, pivot)
-  const depth = scaleOf(parent)
-  // Turned about y, then about x, like the film's layers.
-  const tilted = ([x, y]: Point): [number, number, number] => [cy * x, cx * y + sx * sy * x, sx * y - cx * sy * x]
-  const column = (direction: Point) => {
-    const [x, y, z] = tilted(turn(own, direction))
-    const [px, py] = turn(parent, [x, y])
-    return [px, py, z * depth]
-  }
-  const u = column([1, 0]), v = column([0, 1])
-  const [ox, oy] = apply(parent, at)
-  const start = [ox - u[0]! * pivot[0] - v[0]! * pivot[1], oy - u[1]! * pivot[0] - v[1]! * pivot[1], away * depth - u[2]! * pivot[0] - v[2]! * pivot[1]]
-  const distance = camera.width * 50 / 36 || 1
-  const columns = [u, v, start].map(([x, y, z], i) => {
-    const w = z! / distance + (i === 2 ? 1 : 0), drift = z! / distance
-    const [px, py] = [x! + camera.middle[0] * drift, y! + camera.middle[1] * drift]
-    const [a, b, c, d, e, f] = camera.toCanvas
-    return [a * px + c * py + e * w, b * px + d * py + f * w, w]
+  const distance = (width || 1) * 50 / 36
+  // Turned about y, then about x; each column gives x, y and how far away it leads.
+  const u = [cy, sx * sy, -cx * sy / distance], v = [0, cx, sx / distance]
+  const start = [0, 1, 2].map(i => -u[i]! * px - v[i]! * py), depth = 1 + away / distance
+  const columns = [u, v, [start[0]!, start[1]!, start[2]! + depth]].map(([x, y, w]) => {
+    const [mx, my] = turn(place, [x! + px * w!, y! + py * w!])
+    return [mx + place[4] * w!, my + place[5] * w!, w!]
   })
-  const matrix = [0, 1, 2].flatMap(row => columns.map(column => column[row]!)) as Rows
+  return [0, 1, 2].flatMap(row => columns.map(column => column[row]!)) as Rows
+}
+
+// `box`: what is drawn, in the node's own space. Null when the node can't be seen.
+export function planeOf(id: string, matrix: Rows, box: Box): Extract<Scope, { type: 'Plane' }> | null {
   if (![...matrix, ...box].every(value => Math.abs(value) <= farthest)) return null
-  for (const [x, y] of [[box[0], box[1]], [box[2], box[1]], [box[0], box[3]], [box[2], box[3]]] as Point[]) {
-    const w = matrix[6] * x + matrix[7] * y + matrix[8]
-    if (!(w > nearest) || Math.max(Math.abs(matrix[0] * x + matrix[1] * y + matrix[2]), Math.abs(matrix[3] * x + matrix[4] * y + matrix[5])) > farthest * w) return null
+  for (const corner of [[box[0], box[1]], [box[2], box[1]], [box[0], box[3]], [box[2], box[3]]] as Point[]) {
+    const { w, at } = project(matrix, corner)
+    if (!(w > nearest) || Math.max(Math.abs(at[0]), Math.abs(at[1])) > farthest) return null
   }
   const back = inverse(matrix)
   // The last row of the way back is the nearness of each point of the canvas.
