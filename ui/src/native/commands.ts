@@ -80,6 +80,19 @@ export interface CaptureArgs {
   seq: number
   error?: string | null
 }
+export interface CatalogAxis {
+  tag: string
+  name?: string | null
+  min: number
+  max: number
+  default: number
+  hidden: boolean
+}
+export interface CatalogInstance {
+  name: string
+  coordinates: Record<string, number>
+  postscriptName?: string | null
+}
 export interface Channel {
   channel: number
 }
@@ -263,6 +276,29 @@ export interface Effect {
 export interface ExportArgs {
   folder: string
   args: unknown
+}
+export interface FontBytesArgs {
+  font: string
+  faceOnly?: boolean
+}
+export interface FontCatalogEntry {
+  id: string
+  family: string
+  localizedFamily?: string | null
+  style: string
+  weight: number
+  italic: boolean
+  slant: string
+  stretch: number
+  axes: Array<CatalogAxis>
+  instances: Array<CatalogInstance>
+  path: string
+  index: number
+  postscriptName?: string | null
+  color: boolean
+}
+export interface FontListArgs {
+  refresh?: boolean
 }
 export interface FpsParts {
   num: number
@@ -712,6 +748,8 @@ export interface Commands {
   design_files_read: { args: DesignName; reply: ArrayBuffer }
   design_files_rename: { args: DesignRename; reply: DesignFileInfo }
   design_files_write: { args: ArrayBuffer; reply: unknown }
+  design_font_bytes: { args: FontBytesArgs; reply: ArrayBuffer }
+  design_fonts_list: { args: FontListArgs; reply: Array<FontCatalogEntry> }
   design_preview_frame: { args: PreviewFrameArgs; reply: ArrayBuffer }
   design_preview_prefetch: { args: PrefetchArgs; reply: boolean }
   design_preview_present: { args: PresentArgs; reply: number }
