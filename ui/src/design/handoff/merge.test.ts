@@ -84,7 +84,7 @@ describe('a design sent to a film', () => {
     const both = sent()
     both.cut({ op: 'remove_layer', layer: 'hill' }, { op: 'remove_part', part: 'moon-line-1' })
     both.draw({ op: 'add', node: { id: 'star', kind: 'shape', shape: 'star' }, parent: 'forest', index: 1 })
-    expect(both.send()).toMatchObject({ add: [{ node: 'star' }], conflicts: [], kept: { removed: 4 } })
+    expect(both.send()).toMatchObject({ add: [{ node: 'star' }], conflicts: [], kept: { removed: 2 } })
     expect(both.layers.map(layer => layer.id)).toEqual(['forest', 'forest-ground', 'moon', 'star', 'title'])
     expect(both.send(undefined, ['hill'])).toMatchObject({ add: [{ node: 'hill' }, { node: 'edge' }, { node: 'grass' }] })
   })
@@ -103,6 +103,16 @@ describe('a design sent to a film', () => {
     expect(both.send().conflicts).toEqual([])
     expect(both.layers.map(({ id, parent }) => `${parent}/${id}`).slice(1)).toEqual(['forest/forest-ground', 'forest/title', 'forest/hill', 'hill/edge', 'hill/grass', 'hill/moon'])
     expect(both.send()).toMatchObject(nothing)
+  })
+
+  it('leaves alone what the film has locked, until it is open again', () => {
+    const both = sent()
+    both.cut({ op: 'set_locked', layer: 'hill', locked: true })
+    both.draw(color('#ff0000ff'), { op: 'add', node: { id: 'bush', kind: 'group', nodes: [{ id: 'leaf', kind: 'shape' }] }, parent: 'hill' }, { op: 'remove', ids: ['edge'] })
+    expect(both.send()).toMatchObject({ commands: [], kept: { locked: 3 } })
+    both.cut({ op: 'set_locked', layer: 'hill', locked: false })
+    expect(both.send()).toMatchObject({ add: [{ node: 'bush' }, { node: 'leaf' }], conflicts: [], kept: { locked: 0 } })
+    expect(both.layers.some(layer => layer.id === 'edge')).toBe(false)
   })
 
   it('makes another layer where the kind has changed', () => {

@@ -14,7 +14,7 @@ export interface Merged {
   add: { node: string; title: string }[]
   change: { key: string; title: string }[]
   conflicts: Conflict[]
-  kept: { keys: number; effects: number; ranges: number; removed: number }  // what the film did on its own
+  kept: { keys: number; effects: number; ranges: number; removed: number; locked: number }  // what the film did on its own
 }
 
 const keyOf = ({ node, part }: { node: string; part?: string }) => (part ? `${node}/${part}` : node)
@@ -85,7 +85,7 @@ class Merge implements Merged {
   add: Merged['add'] = []
   change: Merged['change'] = []
   conflicts: Conflict[] = []
-  kept = { keys: 0, effects: 0, ranges: 0, removed: 0 }
+  kept = { keys: 0, effects: 0, ranges: 0, removed: 0, locked: 0 }
   private readonly layers = new Map<string, FilmLayer>()  // by what they were made of
   private readonly ids = new Map<string, string>()        // of their layers, new ones too
   private readonly origins = new Map<string, string>()    // and back
@@ -94,6 +94,7 @@ class Merge implements Merged {
   private readonly groups = new Map<string, string[]>()   // what lies in each, the lowest first
   private inside = new Map<string | undefined, string[]>()  // the same as the design wants it, by origin
   private readonly moved = new Set<string>()              // groups whose content lies otherwise now
+  private readonly locks = new Set<string>()              // nobody but the film's people opens them
   private readonly masks = new Map<string, string>()      // of the layers that have one
   private readonly bare = new Set<string>()               // whose mask had to go
 
@@ -103,6 +104,7 @@ class Merge implements Merged {
       this.parents.set(layer.id, layer.parent)
       if (layer.parent) this.groups.set(layer.parent, [...(this.groups.get(layer.parent) ?? []), layer.id])
       if (layer.mask) this.masks.set(layer.id, layer.mask.layer)
+      if (layer.locked) this.locks.add(layer.id)
       const key = originKey(layer, doc)
       if (key) this.know(key, layer.id)
       if (key) this.layers.set(key, layer)
@@ -122,19 +124,33 @@ class Merge implements Merged {
       else this.inside.set(layer.parent, [keyOf(layer)])
     }
     const nodes = new Set(wanted.filter(layer => !layer.part).map(layer => layer.node))
-    const gone = new Set<string>()
+    const left = new Set<string>()  // out, with all that lies in them
     for (const layer of wanted) {
       const key = keyOf(layer)
       const known = this.layers.get(key)
+      const home = layer.parent && nodes.has(layer.parent) ? this.layers.get(layer.parent) : undefined
       if (known) this.update(layer, known)
-      else if (layer.parent && nodes.has(layer.parent) && (gone.has(layer.parent) || notesOf(this.layers.get(layer.parent)).inside.includes(digestOf(key)))) {
-        // What was deleted in the film stays deleted, with all that lay in it, unless it is sent by itself.
-        if (!layer.part) gone.add(layer.node)
+      else if (layer.parent && left.has(layer.parent)) left.add(layer.node)
+      // What was deleted in the film stays deleted, unless it is sent by itself.
+      else if (notesOf(home).inside.includes(digestOf(key))) {
         this.kept.removed++
+        if (!layer.part) left.add(layer.node)
+      } else if (layer.parent && this.isLocked(this.ids.get(layer.parent))) {
+        this.kept.locked++
+        if (!layer.part) left.add(layer.node)
       } else this.create(layer)
     }
     this.removeLeft(new Set(wanted.map(keyOf)), nodes)
     this.reorder()
+  }
+
+  private isLocked = (id: string | undefined): boolean => id !== undefined && (this.locks.has(id) || this.isLocked(this.parents.get(id)))
+  // With all that lies in it, and all that it masks.
+  private mayGo(id: string): boolean {
+    const block = this.blockOf(id)
+    const isFree = !block.some(this.isLocked) && ![...this.masks].some(([user, mask]) => block.includes(mask) && this.isLocked(user))
+    if (!isFree) this.kept.locked++
+    return isFree
   }
 
   // Whether the film takes what the design wants. Only where both have changed somebody must choose.
@@ -186,9 +202,14 @@ class Merge implements Merged {
   private update(layer: Wanted, known: FilmLayer) {
     const notes = notesOf(known)
     const [now, sent] = [this.now(known), new Map(notes.sent)]
+    const fields: Fields = { ...layer.fields, ...(layer.parent && { parent: layer.parent }) }
+    if (this.isLocked(known.id)) {
+      // What the design has changed comes once the lock is open.
+      if ([...Object.keys(fields), ...sent.keys()].some(field => field !== 'range' && digestOf(fields[field]) !== (sent.get(field) ?? ''))) this.kept.locked++
+      return
+    }
     if (known.kind.type !== layer.kind.type) return this.replace(layer, known)
     const before = this.commands.length
-    const fields: Fields = { ...layer.fields, ...(layer.parent && { parent: layer.parent }) }
     const parts = this.updateParts(layer, known, now, sent)
     for (const field of new Set([...Object.keys(fields), ...sent.keys()])) {
       const part = wholeOf(field)
@@ -260,7 +281,7 @@ class Merge implements Merged {
 
   // A layer's kind is fixed: another one takes its place.
   private replace(layer: Wanted, known: FilmLayer) {
-    if (this.takes(layer, 'kind', { design: layer.kind.type, stage: known.kind.type }, this.isChanged(known)) !== 'yes') return
+    if (!this.mayGo(known.id) || this.takes(layer, 'kind', { design: layer.kind.type, stage: known.kind.type }, this.isChanged(known)) !== 'yes') return
     this.removeLayer(known)
     this.create(layer)
   }
@@ -294,7 +315,7 @@ class Merge implements Merged {
   private removeLeft(wanted: ReadonlySet<string>, groups: ReadonlySet<string>) {
     for (const [key, layer] of [...this.layers]) {
       const parent = layer.parent && this.origins.get(layer.parent)
-      if (wanted.has(key) || !parent || !groups.has(parent) || !this.layers.has(key)) continue
+      if (wanted.has(key) || !parent || !groups.has(parent) || !this.layers.has(key) || !this.mayGo(layer.id)) continue
       const [node, part] = key.split('/') as [string, 'ground' | undefined]
       const gone: Wanted = { node, part, title: layer.name, kind: layer.kind, parts: [], fields: {} }
       if (this.takes(gone, '', { stage: layer.name }, this.isChanged(layer)) !== 'yes') continue
@@ -358,12 +379,15 @@ class Merge implements Merged {
     const order = [...this.parents.keys()]
     const pieces = new Map([...roots].map(root => [root, this.blockOf(root)]))
     const inPieces = new Set([...pieces.values()].flat())
+    const moves: Command[] = []
     order.flatMap(id => pieces.get(id) ?? (inPieces.has(id) ? [] : id)).forEach((id, index) => {
       if (order[index] === id) return
-      this.commands.push({ op: 'reorder_layer', layer: id, index })
+      moves.push({ op: 'reorder_layer', layer: id, index })
       order.splice(order.indexOf(id, index), 1)
       order.splice(index, 0, id)
     })
+    if (moves.some(move => this.isLocked(move.layer as string))) this.kept.locked++
+    else this.commands.push(...moves)
   }
 }
 

@@ -32,6 +32,7 @@ export function applyTo(film: Project, commands: readonly Command[]): Project {
       layers.splice(0, layers.length, ...layers.filter(({ id }) => !gone.has(id)))
     },
     set_layer: ({ op, layer, ...members }) => void Object.assign(layerOf(layer), members),
+    set_locked: ({ layer, locked }) => void Object.assign(layerOf(layer), { locked }),
     set_parent: ({ layer, parent }) => void Object.assign(layerOf(layer), { parent: parent ?? undefined }),
     set_mask: ({ layer, mask }) => void Object.assign(layerOf(layer), { mask: mask ?? undefined }),
     set_text_styles: ({ layer, styles }) => void Object.assign(layerOf(layer), { text_styles: styles }),
