@@ -30,7 +30,8 @@ export const heardLength = 30  // of moods: each length is a file of its own
 
 function saved(entry: SoundEntry): Sound {
   const { key, title, about, tags, seconds, hit, created_at } = entry
-  return { key, kind: entry.kind as Kind, title, about: entry.source === 'own' ? '가져온 파일' : about, more: '', tags, seconds: seconds ?? 0, hit: hit ?? 0, bpm: 0, made: created_at, own: true, kept: false }
+  // Of what was made, the words are read beside it: its row tells when.
+  return { key, kind: entry.kind as Kind, title, about: entry.source === 'own' ? '가져온 파일' : '', more: about === title ? '' : about, tags, seconds: seconds ?? 0, hit: hit ?? 0, bpm: 0, made: created_at, own: true, kept: false }
 }
 
 // Music of other lengths has no row: `lengths` are its keys, which say all.

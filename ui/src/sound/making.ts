@@ -1,0 +1,25 @@
+// Sounds from words: each has a row of its own while it is made.
+import { floating } from '../kit/floating.svelte'
+import type { SoundAsk } from '../native/commands'
+import { call } from '../native/native'
+import { library } from './library.svelte'
+import { kindNames, type Kind } from './sounds'
+import { voices } from './voices.svelte'
+
+const working: Record<Kind, [about: string, failed: string]> = {
+  sfx: ['만드는 중, 보통 10초 안팎', '만들지 못함'],
+  bgm: ['만드는 중, 보통 1분 안팎', '만들지 못함'],
+  voice: ['읽는 중', '읽지 못함'],
+}
+
+export function make(ask: SoundAsk & { kind: Kind }, reader = '') {
+  const [about, failed] = working[ask.kind]
+  const title = ask.title?.trim() || ask.text.trim().replace(/\s+/g, ' ').slice(0, 28)
+  return library.work({ kind: ask.kind, title, about, failed }, async () => {
+    const { sound, reused } = await call('sound_make', { ask })
+    if (reader) voices.note(sound.key, reader)
+    library.current = sound.key
+    // It may be one that was asked for in other words.
+    if (reused) floating.say(`이미 있는 ${kindNames[ask.kind]}: “${sound.title}”`, { name: '새로 만들기', run: () => void make({ ...ask, fresh: true }, reader) })
+  })
+}

@@ -1,0 +1,59 @@
+// Which sound goes with which movement, as the user kept them.
+import { SvelteSet } from 'svelte/reactivity'
+import { floating } from '../kit/floating.svelte'
+import type { SoundRecipe } from '../native/commands'
+import { refusal } from '../native/errors'
+import { call } from '../native/native'
+import { beforeQuitting } from '../native/requests'
+
+export type Pair = Required<SoundRecipe>
+export const idOf = (pair: Pair) => `${pair.trigger_id} ${pair.sound_key}`
+
+class Pairs {
+  #all = $state.raw<Pair[]>([])
+  #leaving = new SvelteSet<string>()  // forgotten, but not for good yet
+  known = $state(false)
+  fault = $state('')
+  current = $state('')
+  // The most trusted first.
+  list = $derived(this.#all.filter(pair => !this.#leaving.has(idOf(pair))).sort((a, b) => b.kept - b.removed - (a.kept - a.removed)))
+  chosen = $derived(this.list.find(pair => idOf(pair) === this.current))
+
+  read = () => call('sound_recipes').then(list => { this.#all = list as Pair[]; this.fault = '' }, failure => { this.fault = refusal(failure).message }).finally(() => (this.known = true))
+
+  // Counts are added to those that there are, so a changed value comes with none.
+  async change(pair: Pair, part: Partial<Pair>) {
+    const next = { ...pair, pinned: false, ...part, kept: 0, removed: 0 }
+    try {
+      await call('sound_learn', { items: [next] })
+      if (next.sound_key !== pair.sound_key) await call('sound_forget', { triggerId: pair.trigger_id, soundKey: pair.sound_key })
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+    await this.read()
+    this.current = idOf(next)
+  }
+  pin(pair: Pair) {
+    if (pair.pinned) floating.say('다른 소리를 늘 쓰게 하거나 이 짝을 잊으면 풀립니다')
+    else this.change(pair, { pinned: true })
+  }
+  forget(pair: Pair) {
+    const id = idOf(pair)
+    const stay = () => {
+      clearTimeout(timer)
+      off()
+      this.#leaving.delete(id)
+    }
+    const finish = async () => {
+      clearTimeout(timer)
+      await call('sound_forget', { triggerId: pair.trigger_id, soundKey: pair.sound_key }).catch(failure => floating.complain(refusal(failure).message))
+      await this.read()
+      stay()
+    }
+    const timer = setTimeout(finish, 6000)
+    const off = beforeQuitting(finish)
+    this.#leaving.add(id)
+    floating.say('짝을 잊었습니다', { name: '되돌리기', run: stay })
+  }
+}
+export const pairs = new Pairs()

@@ -1,0 +1,36 @@
+// Voices as people choose among them.
+import type { SoundVoice } from '../native/commands'
+
+export interface Voice {
+  id: string
+  name: string
+  about: string
+  langs: string[]    // "ko"; none: all that there are
+  computer: boolean  // reads without a key
+}
+export const languages = [['ko', '한국어'], ['en', '영어'], ['ja', '일본어'], ['', '모두']] as const
+
+const languageNames = new Intl.DisplayNames('ko', { type: 'language' })
+function languageName({ lang, name }: SoundVoice): string {
+  try {
+    // Names of dialects are in no dictionary but the voices' own.
+    return lang.includes('-x-') ? `${name}` : (languageNames.of(lang) ?? `${name}`)
+  } catch {
+    return `${name}`
+  }
+}
+
+function voiceOf(row: SoundVoice): Voice {
+  const computer = row.source === 'macos'
+  const own = row.lang === 'ko' ? `컴퓨터${row.id.endsWith('+f3') ? ', 높게' : ''}` : languageName(row)
+  return {
+    id: row.id,
+    name: computer ? own : `${row.name ?? '이름 없음'}`,
+    about: computer ? '키 없이, 기계 소리' : `${row.about ?? ''}`,
+    langs: row.lang.split(',').filter(Boolean).map(lang => lang.split('-')[0]!),
+    computer,
+  }
+}
+// Those of people first.
+export const voicesOf = (rows: SoundVoice[]): Voice[] => rows.map(voiceOf).sort((a, b) => Number(a.computer) - Number(b.computer))
+export const speaks = ({ langs }: Voice, lang: string) => !lang || !langs.length || langs.includes(lang)
