@@ -4,11 +4,9 @@
 // files one after another.
 #pragma once
 
-#include "stage_session/session.h"
+#include "stage_mcp/batch.h"
 
 namespace app {
-
-constexpr uint64_t max_manifest_bytes = 64 << 20, max_batch_bytes = uint64_t(1) << 30;
 
 ToolError batch_too_large_error();
 ToolResult<stage::JsonValue> import_batch(App& app, StageSession& session, std::string body);
