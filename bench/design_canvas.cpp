@@ -192,4 +192,15 @@ int main() {
     Canvas effects;
     effects.items = items;
     measure(effects);
+    std::puts("\nand a frosted panel above");
+    Effect frost;
+    frost.id = "frost", frost.gain = 4, frost.backdrop = Backdrop{20, {{3000, 2000}, {4000, 2800}}, {}, {}};
+    items.push_back(make_item(0, random));
+    items.back().matrix = {1, 0, 0, 1, 3000, 2000};
+    items.back().size = {1000, 800};
+    items.back().color = {1, 1, 1, 0.25f};
+    items.back().scopes = {EffectGroup{frost}};
+    Canvas panel;
+    panel.items = items;
+    measure(panel);
 }
