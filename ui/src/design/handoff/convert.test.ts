@@ -39,6 +39,13 @@ describe('a node as a layer', () => {
     expect([ends('rect/width'), ends('rect/center.x'), ends('position.x'), ends('anchor.x')]).toEqual([[100, 200], [50, 100], [50, 100], [50, 100]])
   })
 
+  it('has the nearest colours that films know', () => {
+    const fills = (color: string): NewNode => ({ id: 'a', kind: 'shape', name: '#c86464ff', fills: [{ kind: 'solid', color }] })
+    const wide = (color: string) => convert({ ...around, design: { ...edit(newDesign(), [{ op: 'add', node: fills(color) }]).design, p3: true } }, ['a'])[0]!.fields
+    expect(wide('#c86464ff')).toMatchObject({ name: '#c86464ff', 'fill-1/color': '#d75d61ff' })
+    expect(['#80808080', '#ff0000ff'].map(color => wide(color)['fill-1/color'])).toEqual(['#80808080', '#ff0000ff'])
+  })
+
   it('tells what only a picture can show', () => {
     const { design } = edit(newDesign(), [{ op: 'add', node: { id: 'f', kind: 'frame', nodes: [
       { id: 'deep', kind: 'group', depth: true, nodes: [{ id: 'inner', kind: 'shape', effects: [{ kind: 'invert' }] }] }, { id: 'glass', kind: 'shape', effects: [{ kind: 'glass' }] },

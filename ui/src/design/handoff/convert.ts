@@ -10,6 +10,7 @@ import type { Pose } from '../motion/sample'
 import { contoursOf, outlineOf, readPath, transformed } from '../picture/path'
 import { drawText, turnsOf } from '../text/draw'
 import { layOut } from '../text/layout'
+import { withNarrowColors } from './colors'
 import { animated, letterKeys, type LetterKeys } from './keys'
 import { addDrawing, addEffects, addOutline, addPaints, blendOf, filmPaths, Parts, tidy, word, type Fields, type PictureOf, type WantedPart } from './parts'
 
@@ -207,7 +208,7 @@ function siblings(nodes: readonly Node[], around: Surroundings, space: Matrix, p
 // A top frame's corner comes to the artboard's, and what lies in it stays where it is; what lies free on the canvas
 // keeps its place there. A node whose parent is in the film already comes into that one's layer.
 export function convert(around: Surroundings, ids: readonly string[]): Wanted[] {
-  const { design } = around
+  const design = around.design.p3 ? withNarrowColors(around.design) : around.design
   const wanted = new Set(ids)
   const tops = [...nodesIn(design)].filter(node => wanted.has(node.id) && !wayTo(design, node.id).slice(0, -1).some(parent => wanted.has(parent.id)))
   return tops.flatMap(node => {
