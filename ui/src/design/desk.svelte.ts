@@ -131,7 +131,7 @@ class OpenDesign {
     if (file) localStorage.setItem(remembered, file)
     else localStorage.removeItem(remembered)
   }
-  create = () => this.#begin(newDesign(), null, null)
+  create = (design = newDesign()) => this.#begin(design, null, null)
   async open(name: string) {
     const { text, hash } = await files.read(name)
     this.#begin(readDesign(text), name, hash)

@@ -95,7 +95,7 @@ class Hand {
       by = this.#snap(box, around.others, around.parent, by, event)
       if (event.shiftKey) by[Math.abs(at[0] - start[0]) > Math.abs(at[1] - start[1]) ? 1 : 0] = 0
       const commands: Command[] = event.altKey ? [{ op: 'duplicate' as const, ids, by }] : [...moved(design, ids, by, time)]
-      if (travels && !event.ctrlKey) {
+      if (travels && !event.altKey && !event.ctrlKey) {
         const into = frameAt(design, at, skip)
         if (into !== (home?.id ?? null)) commands.push({ op: 'move', ids, parent: into })
       }
