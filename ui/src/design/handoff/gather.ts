@@ -118,13 +118,14 @@ const sourceOf = (style: TextStyle): Source | null => fonts.sourceOf(wishOf(styl
 
 async function planFonts(nodes: readonly Node[], baseRevision: number) {
   const sources = new Map<string, { source: Source; style: string }>()
-  for (const node of nodes) {
-    if (node.kind !== 'text') continue
-    for (const style of [node.style ?? {}, ...(node.ranges ?? []).map(range => ({ ...node.style, ...range.style }))]) {
-      const source = sourceOf(style)
-      if (source) sources.set(JSON.stringify(source), { source, style: style['font.face'] ?? '' })
-    }
+  const add = (source: Source | null, style = '') => {
+    const key = JSON.stringify(source)
+    if (source && !sources.has(key)) sources.set(key, { source, style })
   }
+  const texts = nodes.filter(node => node.kind === 'text')
+  for (const { style = {}, ranges = [] } of texts) for (const own of [style, ...ranges.map(range => ({ ...style, ...range.style }))]) add(sourceOf(own), own['font.face'])
+  // Letters that their font lacks are set in another one, in films too, if only they have it.
+  for (const text of texts) for (const face of new Set(layOut(text).glyphs.map(glyph => glyph.font.face))) add(fonts.sourceOfFace(face))
   if (!sources.size) return []
   const { fonts: planned } = await call('design_stage_font_plan' as never, { baseRevision, fonts: [...sources].map(([key, { source, style }]) => ({ key, ...source, style })) } as never) as unknown as { fonts: Planned[] }
   const failed = planned.find(font => font.error)

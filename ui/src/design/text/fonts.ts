@@ -133,6 +133,8 @@ export class Fonts {
 
   // Null for a family that isn't there.
   sourceOf = (wish: Pick<Wish, 'family' | 'face' | 'weight' | 'italic'>): Source | null => this.choose(wish.family, wish)?.source ?? null
+  // Of a face that letters have been set in.
+  sourceOfFace = (face: Face): Source | null => [...this.open].find(([, open]) => open === face)?.[0].source ?? null
 
   // The measures that lines are set by.
   metrics(wish: Wish): Metrics | null {
