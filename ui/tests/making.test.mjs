@@ -2,6 +2,7 @@
 // path, a mask, text that moves, an effect; then exported. PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
@@ -9,7 +10,7 @@ import { chromium } from 'playwright-core'
 import { startProgram } from './program.mjs'
 
 const media = name => fileURLToPath(new URL(`../../examples/film/media/${name}`, import.meta.url))
-const faults = []
+const faults = [], edits = []
 let program, browser, page
 
 before(async () => {
@@ -19,6 +20,10 @@ before(async () => {
   page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
   page.setDefaultTimeout(20000)
   page.on('pageerror', error => faults.push(error.message))
+  page.on('request', request => {
+    const { name, args } = request.url().endsWith('stage_document') ? request.postDataJSON() : {}
+    if (name === 'stage_batch' || name === 'stage_import') edits.push(args)
+  })
   await page.goto(new URL('/', address).href)
 })
 after(async () => {
@@ -48,6 +53,17 @@ async function carry(name, to) {
   await page.mouse.down()
   await page.mouse.move(...to, { steps: 6 })
   await page.mouse.up()
+}
+
+// The file that the engine alone makes from the same edits.
+function sameByEngine(files) {
+  const media = files.values()
+  const added = ({ kind, path }) => [{ op: 'add_media', kind, path }]
+  const batches = edits.map(({ label, commands }) => ({ label, commands: commands ?? added(media.next().value), snap: true }))
+  const lines = [{ do: 'new' }, ...batches.map(request => ({ do: 'apply', request })), { do: 'text' }].map(line => JSON.stringify(line))
+  const answers = execFileSync(process.env.STAGE_DRIVER, { input: `${lines.join('\n')}\n`, encoding: 'utf8' }).trim().split('\n').map(line => JSON.parse(line))
+  assert.deepEqual(answers.filter(({ error }) => error), [])
+  return answers.at(-1).ok
 }
 
 test('a film from nothing', { timeout: 240000 }, async () => {
@@ -129,6 +145,8 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   await page.getByLabel('영상 이름').fill('첫눈')
   await press('Enter')
   await page.getByRole('button', { name: '첫눈', exact: true }).first().waitFor()
+  assert.equal(readFileSync(join(program.data, 'stage-projects', '첫눈.stage.json'), 'utf8'), sameByEngine(files))
+
   await press('Control+m')
   await page.getByRole('dialog', { name: '내보내기' }).getByRole('button', { name: '확인용' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '내보내기' }).click()
