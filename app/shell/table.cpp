@@ -3,6 +3,7 @@
 #include "agents/commands.h"
 #include "command/page_requests.h"
 #include "design/fonts/commands.h"
+#include "design/handoff/commands.h"
 #include "design/preview/commands.h"
 #include "design/store/commands.h"
 #include "editor_mcp/commands.h"
@@ -37,6 +38,7 @@ const CommandTable& app_commands() {
         speech_commands,
         design_file_commands,
         design_font_commands,
+        design_handoff_commands,
         design_preview_commands,
         html_movie_commands,
         html_render_commands,

@@ -237,11 +237,20 @@ Sniffed sniff_svg(std::string_view bytes) {
     return SniffedAsset{Kind::Svg, svg_size(*tag)};
 }
 
+constexpr std::string_view png_mark = "\x89PNG\r\n\x1a\n";
+
 }  // namespace
+
+std::optional<std::array<uint32_t, 2>> png_size(std::string_view bytes) {
+    constexpr size_t head_size = 24;
+    const auto size = read_picture_size(bytes);
+    if (!bytes.starts_with(png_mark) || bytes.size() < head_size || !size) return std::nullopt;
+    return {{size->width, size->height}};
+}
 
 Sniffed sniff_asset(std::string_view bytes) {
     Sniffed found;
-    if (bytes.starts_with("\x89PNG\r\n\x1a\n")) return SniffedAsset{Kind::Png, stored_size(bytes)};
+    if (bytes.starts_with(png_mark)) return SniffedAsset{Kind::Png, stored_size(bytes)};
     if (bytes.starts_with("\xff\xd8\xff")) return sniff_jpeg(bytes);
     if (bytes.starts_with("GIF87a") || bytes.starts_with("GIF89a")) return sniff_gif(bytes);
     if (bytes.starts_with("RIFF") && bytes.size() >= 12) found = sniff_riff(bytes);

@@ -35,5 +35,7 @@ struct SniffedAsset {
     bool operator==(const SniffedAsset&) const = default;
 };
 std::optional<SniffedAsset> sniff_asset(std::string_view bytes);
+// None for anything but a PNG with pixels.
+std::optional<std::array<uint32_t, 2>> png_size(std::string_view bytes);
 
 }  // namespace app

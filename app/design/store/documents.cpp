@@ -6,6 +6,7 @@
 #include "base/message.h"
 #include "base/sha256.h"
 #include "base/unicode.h"
+#include "design/store/asset_kind.h"
 #include "design/store/place.h"
 
 namespace app {
@@ -185,16 +186,6 @@ DesignError thumbnail_too_large_error() {
     return {"too_large", "썸네일이 16MB를 넘습니다."};
 }
 
-namespace {
-
-bool is_png(std::string_view bytes) {
-    constexpr std::string_view mark = "\x89PNG\r\n\x1a\n", none("\0\0\0\0", 4);
-    return bytes.size() >= 24 && bytes.starts_with(mark) && bytes.substr(12, 4) == "IHDR" &&
-           bytes.substr(16, 4) != none && bytes.substr(20, 4) != none;
-}
-
-}  // namespace
-
 DesignResult<std::string> read_thumbnail(const fs::path& path, const std::string& name) {
     TRY(check_design_name(name));
     const DesignFolder root = TRY(DesignFolder::open(path));
@@ -205,7 +196,7 @@ DesignResult<std::string> read_thumbnail(const fs::path& path, const std::string
 DesignResult<void> write_thumbnail(const fs::path& path, const std::string& name, std::string_view png) {
     TRY(check_design_name(name));
     if (png.size() > max_thumbnail_bytes) return fail(thumbnail_too_large_error());
-    if (!is_png(png)) return fail(DesignError("invalid_image", "썸네일은 PNG여야 합니다."));
+    if (!png_size(png)) return fail(DesignError("invalid_image", "썸네일은 PNG여야 합니다."));
     const DesignFolder root = TRY(DesignFolder::open(path));
 
     const auto lock = lock_designs();

@@ -39,15 +39,11 @@ DesignError::DesignError(const ToolError& error)
                   text_or(error.detail("message"), "영상 편집기 문서를 고치지 못했습니다."), hint_of(error),
                   JsonValue(error.json)) {}
 
-DesignError::operator Refusal() const {
-    JsonWriter out;
-    out.begin_object();
-    out.key("code"), out.text(code);
-    out.key("message"), out.text(message);
-    if (!hint.empty()) out.key("hint"), out.text(hint);
-    if (detail) out.key("detail"), write_json(out, *detail);
-    out.end_object();
-    return Refusal::object(out.take());
+JsonValue DesignError::json() const {
+    JsonValue::Object json = {{"code", code}, {"message", message}};
+    if (!hint.empty()) json["hint"] = hint;
+    if (detail) json["detail"] = *detail;
+    return json;
 }
 
 }  // namespace app

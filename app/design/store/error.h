@@ -17,7 +17,8 @@ struct DesignError {
     // Of the open film. The whole object becomes the detail.
     DesignError(const ToolError& error);
 
-    operator Refusal() const;
+    stage::JsonValue json() const;
+    operator Refusal() const { return Refusal::object(stage::json_text(json())); }
 };
 template <class T>
 using DesignResult = stage::Result<T, DesignError>;

@@ -1,0 +1,110 @@
+#include "design/handoff/commands.h"
+
+#include "design/handoff/film.h"
+#include "design/handoff/handoff.h"
+#include "design/store/upload.h"
+#include "stage_mcp/batch.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr auto& text_or_null = or_null<json_form<std::string>>;
+
+constexpr JsonMember source_members[] = {
+    json_member<&FontSourceArg::key>("key", Required),
+    json_member<&FontSourceArg::font_id>("fontId", Always, text_or_null),
+    json_member<&FontSourceArg::bundled>("bundled", Always, text_or_null),
+    json_member<&FontSourceArg::style>("style", Always, text_or_null),
+};
+constexpr JsonRecord source_record = {"FontSourceArg", source_members};
+constexpr JsonForm<FontSourceArg> source_form = record_form<FontSourceArg>(source_record);
+
+struct FontPlanArgs {
+    uint64_t base_revision = 0;
+    std::vector<FontSourceArg> fonts;
+};
+constexpr JsonMember plan_members[] = {
+    json_member<&FontPlanArgs::base_revision>("baseRevision", Required),
+    json_member<&FontPlanArgs::fonts>("fonts", Required, list_of<source_form>),
+};
+constexpr JsonRecord plan_record = {"FontPlanArgs", plan_members};
+
+struct PutFontArgs {
+    uint64_t base_revision = 0;
+    std::optional<std::string> font_id, bundled;
+};
+constexpr JsonMember put_font_members[] = {
+    json_member<&PutFontArgs::base_revision>("baseRevision", Required),
+    json_member<&PutFontArgs::font_id>("fontId", Always, text_or_null),
+    json_member<&PutFontArgs::bundled>("bundled", Always, text_or_null),
+};
+constexpr JsonRecord put_font_record = {"PutFontArgs", put_font_members};
+
+constexpr JsonMember put_asset_members[] = {
+    json_member<&PutStageAsset::base_revision>("baseRevision", Required),
+    json_member<&PutStageAsset::name>("name", Required),
+    json_member<&PutStageAsset::node_id>("nodeId", Always, text_or_null),
+    json_member<&PutStageAsset::replace>("replace", Always),
+    json_member<&PutStageAsset::media_id>("mediaId", Always, text_or_null),
+};
+constexpr JsonRecord put_asset_record = {"PutStageAsset", put_asset_members};
+constexpr JsonForm<PutStageAsset> put_asset_form = record_or_array_form<PutStageAsset>(put_asset_record);
+
+}  // namespace
+}  // namespace app
+
+template <>
+inline constexpr stage::JsonForm<app::FontPlanArgs> stage::json_form<app::FontPlanArgs> =
+    record_form<app::FontPlanArgs>(app::plan_record);
+template <>
+inline constexpr stage::JsonForm<app::PutFontArgs> stage::json_form<app::PutFontArgs> =
+    record_form<app::PutFontArgs>(app::put_font_record);
+
+namespace app {
+namespace {
+
+DesignResult<std::shared_ptr<StageSession>> open_session(const Caller& caller) {
+    auto session = caller.find<StageSession>();
+    if (!session) return fail(session_missing_error());
+    return session;
+}
+
+Answer<JsonText> design_stage_font_plan(Caller& caller, const FontPlanArgs& args) {
+    const auto session = TRY(open_session(caller));
+    return JsonText{json_text(TRY(plan_stage_fonts(*session, args.base_revision, args.fonts)))};
+}
+
+Answer<JsonText> design_stage_send(Caller& caller, Upload upload) {
+    const auto session = TRY(open_session(caller));
+    if (upload.too_large) return fail(Refusal(send_too_large_error()));
+    return JsonText{json_text(TRY(send_to_stage(caller.app, *session, upload.bytes)))};
+}
+
+Answer<JsonText> design_stage_put_asset(Caller& caller, Upload upload) {
+    const PutStageAsset args = TRY(read_design_args(upload, put_asset_form));
+    const auto session = TRY(open_session(caller));
+    return JsonText{json_text(TRY(put_stage_asset(caller.app, *session, args, upload.bytes)))};
+}
+
+Answer<JsonText> design_stage_put_font(Caller& caller, const PutFontArgs& args) {
+    const auto session = TRY(open_session(caller));
+    return JsonText{json_text(
+        TRY(put_stage_font(caller.app, *session, args.base_revision, {args.font_id, args.bundled})))};
+}
+
+constexpr uint64_t max_send_bytes = 4 + max_manifest_bytes + max_batch_bytes;
+constexpr CommandRow rows[] = {
+    row<design_stage_font_plan>("design_stage_font_plan"),
+    row<design_stage_send>("design_stage_send", Thread::Worker, pages, max_send_bytes),
+    row<design_stage_put_asset>("design_stage_put_asset", Thread::Worker, pages, max_batch_bytes),
+    row<design_stage_put_font>("design_stage_put_font"),
+};
+
+}  // namespace
+
+const std::span<const CommandRow> design_handoff_commands = rows;
+
+}  // namespace app

@@ -1,0 +1,10 @@
+// What the design page asks when it hands something to the film.
+#pragma once
+
+#include "command/command.h"
+
+namespace app {
+
+extern const std::span<const CommandRow> design_handoff_commands;
+
+}  // namespace app
