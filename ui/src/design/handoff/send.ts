@@ -39,9 +39,11 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
   if (wanted) {
     const [id, board] = [freeId('design-scene', film.scenes), freeId('design-board', film.artboards)]
     const range = { start: 0, end: wanted.duration }
+    // Designs mix colours as screens do. A film that holds nothing yet can do the same; any other would look different.
+    const isEmpty = film.artboards.every(board => !board.layers.length)
     return {
       scene: { id, name: wanted.name }, board: { id: board, name: wanted.name, width: film.width, height: film.height, layers: [] }, range,
-      commands: [{ op: 'add_scene', id, name: wanted.name, at: endOf(film), duration: wanted.duration, placement: 'strict', new_artboard_id: board }],
+      commands: [...(isEmpty ? [{ op: 'set_project', working_space: 'gamma' }] : []), { op: 'add_scene', id, name: wanted.name, at: endOf(film), duration: wanted.duration, placement: 'strict', new_artboard_id: board }],
     }
   }
   const scene = target.sceneId || target.artboardId
