@@ -2,6 +2,7 @@
 import { secondsOf } from '../film/links'
 import type { Component } from '../native/commands'
 import { call } from '../native/native'
+import { fontsFor } from './fonts'
 import { guardLoops } from './guard'
 import { kindOf } from './particles'
 import type { Anchors, Draw, Init, Reply } from './protocol'
@@ -37,6 +38,7 @@ export class ComponentFrame {
   readonly element = document.createElement('iframe')
   #port = new MessageChannel().port1
   #last = 0  // seconds
+  #refuse = (_: Error) => {}  // what is still being drawn
 
   private constructor(readonly component: Component) {}
 
@@ -64,12 +66,13 @@ export class ComponentFrame {
     element.contentWindow!.postMessage('html-port', '*', [port2])
     this.#port = port1
     const still = mode === 'static'
-    const init: Init = { html, css, still, script: still ? '' : guardLoops(script), width, height, tracks: given, duration: secondsOf(this.component) }
+    const init: Init = { html, css: (await fontsFor(html + css + script)) + css, still, script: still ? '' : guardLoops(script), width, height, tracks: given, duration: secondsOf(this.component) }
     await this.#ask({ init })
   }
 
   #ask(message: { init: Init } | Draw): Promise<Anchors | undefined> {
     return new Promise((done, refuse) => {
+      this.#refuse = refuse
       const late = setTimeout(() => refuse(new Error('HTML 프레임 응답 시간이 초과되었습니다')), maxWait)
       this.#port.onmessage = ({ data }: MessageEvent<Reply>) => {
         clearTimeout(late)
@@ -89,6 +92,7 @@ export class ComponentFrame {
   }
 
   close() {
+    this.#refuse(new Error('closed'))
     this.#port.close()
     this.element.remove()
   }

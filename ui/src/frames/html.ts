@@ -29,14 +29,18 @@ document.addEventListener('securitypolicyviolation', event => fail(
 // Loops ask this now and then.
 const patience = 5000  // ms for one picture
 let until = 0, steps = 0
+let stopped = false  // from then on every loop ends, also those around one that catches it
+const begin = () => { until = realNow() + patience; stopped = false }
 function goOn() {
-  if ((++steps & 1023) === 0 && realNow() > until) throw new Error('스크립트가 끝나지 않습니다')
+  if (!stopped && ((++steps & 1023) || realNow() < until)) return
+  stopped = true
+  throw new Error('스크립트가 끝나지 않습니다')
 }
 
 // ---- Time
 
 const clock = new Clock()
-const begin = new Date(2000, 0, 1).getTime()
+const firstDay = new Date(2000, 0, 1).getTime()
 
 function takeTime() {
   const safely = (run: unknown, args: unknown[]) => () => {
@@ -54,9 +58,9 @@ function takeTime() {
   real.now = () => clock.now
   const RealDate = Date
   shut('Date', new Proxy(RealDate, {
-    construct: (_, args) => (args.length ? Reflect.construct(RealDate, args) : new RealDate(begin + clock.now)),
-    apply: () => new RealDate(begin + clock.now).toString(),
-    get: (target, name) => (name === 'now' ? () => begin + clock.now : Reflect.get(target, name)),
+    construct: (_, args) => (args.length ? Reflect.construct(RealDate, args) : new RealDate(firstDay + clock.now)),
+    apply: () => new RealDate(firstDay + clock.now).toString(),
+    get: (target, name) => (name === 'now' ? () => firstDay + clock.now : Reflect.get(target, name)),
   }))
   let seed = 73
   Math.random = () => {
@@ -102,13 +106,13 @@ function seekAnimations() {
 // ---- The page
 
 const base = 'html, body { height: 100%; margin: 0; overflow: hidden } canvas[data-video] { object-fit: contain }'
-const stopped = '*, *::before, *::after { animation: none !important; transition: none !important }'
+const frozen = '*, *::before, *::after { animation: none !important; transition: none !important }'
 
 let init: Init
 
 async function build(given: Init) {
   init = given
-  until = realNow() + patience
+  begin()
   const style = (text: string) => {
     const sheet = document.createElement('style')
     sheet.textContent = text
@@ -116,7 +120,7 @@ async function build(given: Init) {
   }
   style(base)
   style(init.css)
-  if (init.still) style(stopped)
+  if (init.still) style(frozen)
   document.body.innerHTML = init.html
   for (const video of document.querySelectorAll('video')) {
     const canvas = document.createElement('canvas')
@@ -157,7 +161,7 @@ function measure(): Anchors {
 }
 
 async function draw({ time, background, video, measure: measures }: Draw): Promise<Anchors | undefined> {
-  until = realNow() + patience
+  begin()
   const to = time * 1000
   if (to !== clock.now || to === 0) {
     await clock.advance(to, async () => { await settle(); noteAnimations() })
