@@ -300,6 +300,16 @@ export interface FontCatalogEntry {
 export interface FontListArgs {
   refresh?: boolean
 }
+export interface FontPlanArgs {
+  baseRevision: number
+  fonts: Array<FontSourceArg>
+}
+export interface FontSourceArg {
+  key: string
+  fontId?: string | null
+  bundled?: string | null
+  style?: string | null
+}
 export interface FpsParts {
   num: number
   den: number
@@ -497,6 +507,11 @@ export interface PreviewFrameArgs {
 export interface PreviewTransform {
   id: string
   matrix: [number, number, number, number, number, number]
+}
+export interface PutFontArgs {
+  baseRevision: number
+  fontId?: string | null
+  bundled?: string | null
 }
 export interface Ramp {
   radius: number
@@ -754,6 +769,10 @@ export interface Commands {
   design_preview_prefetch: { args: PrefetchArgs; reply: boolean }
   design_preview_present: { args: PresentArgs; reply: number }
   design_preview_release: { args: ReleaseArgs; reply: unknown }
+  design_stage_font_plan: { args: FontPlanArgs; reply: unknown }
+  design_stage_put_asset: { args: ArrayBuffer; reply: unknown }
+  design_stage_put_font: { args: PutFontArgs; reply: unknown }
+  design_stage_send: { args: ArrayBuffer; reply: unknown }
   design_thumbnail_read: { args: DesignName; reply: ArrayBuffer }
   design_thumbnail_write: { args: ArrayBuffer; reply: unknown }
   design_trash_empty: { args: {}; reply: number }
