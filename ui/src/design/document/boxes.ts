@@ -11,7 +11,6 @@ const boxAround = (points: Point[]): Box => {
   return { x: left, y: top, w: right - left, h: bottom - top }
 }
 export const cornersOf = ({ x, y, w, h }: Box): Point[] => [[x, y], [x + w, y], [x + w, y + h], [x, y + h]]
-export const middleOf = ({ x, y, w, h }: Box): Point => [x + w / 2, y + h / 2]
 
 // Boxes together, or none.
 export function union(boxes: readonly Box[]): Box | undefined {

@@ -100,7 +100,6 @@ export interface Text extends Readonly<Common & Sized & Filled> {
 interface NodeKinds { frame: Frame; group: Group; shape: Shape; text: Text }
 export type Kind = keyof NodeKinds
 export type Node = NodeKinds[Kind]
-export type Parent = Frame | Group
 export type Design = Readonly<{ format: 1; id: string; next?: number; p3?: boolean; nodes?: readonly Node[] }>
 
 // Tables
