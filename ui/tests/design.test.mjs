@@ -1,7 +1,7 @@
 // A poster from nothing by keys and pointer, in a real browser on the real program. PAGE_SERVER names the program that
 // serves the pages; PICTURES a folder for a picture of each state.
 import assert from 'node:assert/strict'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
@@ -177,5 +177,86 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   assert.equal(await layer('프레임').count(), 2)
   await press('Shift+1')
   await shot('poster')
+  assert.deepEqual(faults, [])
+})
+
+// The gallery, and what happens to files behind the page's back.
+test('designs are kept, found again and never lost', { timeout: 180000 }, async () => {
+  const card = name => page.getByRole('link', { name, exact: true })
+  const said = text => page.locator('.toast', { hasText: text }).waitFor()
+  const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+
+  // A picture comes in, and fills the frame that is in sight.
+  await program.ask({ do: 'dialog', paths: [fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url))] })
+  await press('Control+i')
+  await step('그림 넣기')
+  await layer('lake').waitFor()
+
+  await press('Control+s')
+  await page.getByLabel('디자인 이름').fill('여름밤')
+  await press('Enter')
+  await page.getByRole('button', { name: '여름밤', exact: true }).waitFor()
+  for (let left = 100; !(await call('design_files_list'))[0].hasThumbnail; left--) {
+    assert.ok(left, 'no thumbnail')
+    await page.waitForTimeout(50)
+  }
+
+  // Unsaved work is asked about before another design takes its place.
+  await press('Control+d')
+  await page.getByRole('button', { name: '여름밤, 저장하지 않은 변경' }).click()
+  await page.getByRole('menuitem', { name: '새 디자인' }).click()
+  await page.getByRole('dialog', { name: '저장할까요?' }).getByRole('button', { name: '취소' }).click()
+
+  // Somebody else wrote the file meanwhile: nothing is overwritten unasked.
+  await call('design_files_rename', { from: '여름밤', to: '다른 이름' })
+  await press('Control+s')
+  await page.getByRole('dialog', { name: '파일이 바뀌었습니다' }).getByRole('button', { name: '다른 이름으로' }).click()
+  await page.getByLabel('디자인 이름').fill('다른 이름')
+  await press('Enter')
+  await page.getByText('같은 이름의 디자인이 있습니다').waitFor()
+  await page.getByLabel('디자인 이름').fill('둘째')
+  await press('Enter')
+  await page.getByRole('button', { name: '둘째', exact: true }).waitFor()
+
+  // A page that is loaded again goes on where it was.
+  await page.reload()
+  await layer('lake').first().waitFor()
+
+  await page.goto(new URL('/design/gallery', address).href)
+  await card('둘째').waitFor()
+  await card('다른 이름').locator('img').waitFor()
+  await shot('gallery')
+  await card('다른 이름').focus()
+  await press('F2')
+  await page.getByLabel('이름', { exact: true }).fill('첫째')
+  await press('Enter')
+  await card('첫째').waitFor()
+  await card('첫째').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: '복제' }).click()
+  await card('첫째 사본').waitFor()
+  await card('첫째').click({ modifiers: ['Control'] })
+  await card('첫째 사본').click()
+  await shot('gallery-selected')
+  await page.getByRole('button', { name: '휴지통으로' }).click()
+  await said('디자인 2개를 휴지통에 넣었습니다')
+  await page.getByRole('button', { name: /^휴지통 ?2$/ }).click()
+  await page.getByRole('button', { name: '되살리기' }).first().click()
+  await said('되살렸습니다')
+  await shot('gallery-trash')
+  await page.getByRole('button', { name: '비우기' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '비우기' }).click()
+  await page.getByText('휴지통이 비어 있습니다').waitFor()
+  assert.equal((await call('design_files_list')).length, 2)
+  await press('Escape')
+  await card('둘째').click()
+  await layer('lake').first().waitFor()
+
+  // What leaves: a picture, in the place that its person chose.
+  const target = join(program.data, 'poster.png')
+  await program.ask({ do: 'dialog', paths: [target] })
+  await press('Control+Shift+e')
+  await page.getByRole('dialog', { name: '내보내기' }).getByRole('button', { name: '내보내기' }).click()
+  await page.getByRole('dialog', { name: '내보내기' }).waitFor({ state: 'hidden' })
+  assert.equal(readFileSync(target).subarray(1, 4).toString(), 'PNG')
   assert.deepEqual(faults, [])
 })

@@ -1,34 +1,30 @@
 // Design files and pictures, as the program keeps them.
 import { call, upload } from '../native/native'
 
-export interface DesignFile { name: string; size: number; modifiedMs: number; hasThumbnail: boolean }
-export interface Lost { id: string; name: string; deletedMs: number; size: number }
-interface Meta { name: string; hash: string; size: number; modifiedMs: number }
-
-const ask = <T>(name: string, args: object = {}) => call(name as never, args as never) as unknown as Promise<T>
+export type { DesignFileInfo as DesignFile, TrashEntry as Lost } from '../native/commands'
 
 export const files = {
-  list: () => ask<DesignFile[]>('design_files_list'),
-  rename: (from: string, to: string) => ask<DesignFile>('design_files_rename', { from, to }),
-  duplicate: (name: string) => ask<DesignFile>('design_files_duplicate', { name }),
-  remove: (name: string) => ask<Lost>('design_files_delete', { name }),
-  lost: () => ask<Lost[]>('design_trash_list'),
-  restore: (id: string) => ask<DesignFile>('design_trash_restore', { id }),
-  empty: () => ask<number>('design_trash_empty'),
+  list: () => call('design_files_list'),
+  rename: (from: string, to: string) => call('design_files_rename', { from, to }),
+  duplicate: (name: string) => call('design_files_duplicate', { name }),
+  remove: (name: string) => call('design_files_delete', { name }),
+  lost: () => call('design_trash_list'),
+  restore: (id: string) => call('design_trash_restore', { id }),
+  empty: () => call('design_trash_empty'),
 
   // The document, then what is known of it as JSON, then that one's length.
   async read(name: string): Promise<{ text: string; hash: string }> {
-    const bytes = await ask<ArrayBuffer>('design_files_read', { name })
+    const bytes = await call('design_files_read', { name })
     const end = bytes.byteLength - 4
     const start = end - new DataView(bytes).getUint32(end, true)
     const text = (from: number, to: number) => new TextDecoder().decode(new Uint8Array(bytes, from, to - from))
-    return { text: text(0, start), hash: (JSON.parse(text(start, end)) as Meta).hash }
+    return { text: text(0, start), hash: (JSON.parse(text(start, end)) as { hash: string }).hash }
   },
   // Replaces only the version with this hash; without one the name must be free.
-  write: (name: string, text: string, baseHash: string | null) => upload<Meta>('design_files_write', new TextEncoder().encode(text).buffer, { name, baseHash }),
+  write: (name: string, text: string, baseHash: string | null) => upload<{ hash: string }>('design_files_write', new TextEncoder().encode(text).buffer, { name, baseHash }),
 
   async thumbnail(name: string): Promise<Blob | null> {
-    const bytes = await ask<ArrayBuffer>('design_thumbnail_read', { name })
+    const bytes = await call('design_thumbnail_read', { name })
     return bytes.byteLength ? new Blob([bytes], { type: 'image/png' }) : null
   },
   keepThumbnail: (name: string, png: ArrayBuffer) => upload<null>('design_thumbnail_write', png, { name }),

@@ -7,7 +7,7 @@ import { view } from './canvas/view.svelte'
 import { desk } from './desk.svelte'
 import type { Command } from './document/commands'
 import { drawn, frameAt } from './document/drawing'
-import { placeOnCanvas } from './document/boxes'
+import { boxOnCanvas, placeOnCanvas } from './document/boxes'
 import { files } from './files'
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
@@ -24,20 +24,22 @@ async function sizeOf(file: Blob): Promise<Point> {
   }
 }
 
-// Each is a rectangle that shows it, as large as it is but never larger than what is seen.
+// Each is a rectangle that shows it, as large as it is but never larger than its frame or what is seen.
 export async function putPictures(list: readonly File[], at?: Point) {
   const pictures = list.filter(isPicture)
   if (!pictures.length) return
   const { box } = view
   const middle: Point = at ?? [box.x + box.w / 2, box.y + box.h / 2]
+  const parent = frameAt(desk.history.design, middle)
+  const around = parent === null ? { ...box, w: box.w * 0.8, h: box.h * 0.8 } : boxOnCanvas(desk.history.design, parent)
+  const place: Point = at ?? (parent === null ? middle : [around.x + around.w / 2, around.y + around.h / 2])
+  const back = parent === null ? null : invert(placeOnCanvas(desk.history.design, parent))
   try {
     const commands: Command[] = []
     for (const [index, file] of pictures.entries()) {
       const [{ hash }, [w, h]] = await Promise.all([files.keepPicture(await file.arrayBuffer()), sizeOf(file)])
-      const scale = Math.min(1, (box.w * 0.8) / w, (box.h * 0.8) / h)
-      const parent = frameAt(desk.history.design, middle)
-      const back = parent === null ? null : invert(placeOnCanvas(desk.history.design, parent))
-      const [x, y] = back ? apply(back, middle) : middle
+      const scale = Math.min(1, around.w / w, around.h / h)
+      const [x, y] = back ? apply(back, place) : place
       const [dx, dy] = [(w * scale) / 2, (h * scale) / 2]
       const step = index * 24
       commands.push({ op: 'add', parent, node: { ...drawn({ tool: 'rectangle', from: [Math.round(x - dx) + step, Math.round(y - dy) + step], to: [Math.round(x + dx) + step, Math.round(y + dy) + step] }), name: file.name.replace(/\.\w+$/, '').slice(0, 200), fills: [{ kind: 'image', asset: hash }] } as Extract<Command, { op: 'add' }>['node'] })
