@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "base/unicode.h"
-#include "shell/chosen_files.h"
+#include "files/chosen_files.h"
 #include "shell/lifecycle.h"
 #include "system/tools.h"
 

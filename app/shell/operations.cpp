@@ -3,9 +3,9 @@
 
 #include "base/files.h"
 #include "base/message.h"
+#include "files/chosen_files.h"
 #include "shell/access.h"
 #include "shell/app.h"
-#include "shell/chosen_files.h"
 #include "shell/operation_args.h"
 #include "system/tools.h"
 

@@ -3,9 +3,9 @@
 #include <future>
 
 #include "base/files.h"
+#include "files/chosen_files.h"
 #include "platform/none/none.h"
 #include "shell/app.h"
-#include "shell/chosen_files.h"
 #include "shell/commands.h"
 #include "shell/instance.h"
 #include "shell/lifecycle.h"

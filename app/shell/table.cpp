@@ -2,6 +2,7 @@
 #include "agent_chat/commands.h"
 #include "agents/commands.h"
 #include "command/page_requests.h"
+#include "design/film/commands.h"
 #include "design/fonts/commands.h"
 #include "design/handoff/commands.h"
 #include "design/preview/commands.h"
@@ -39,6 +40,7 @@ const CommandTable& app_commands() {
         design_file_commands,
         design_font_commands,
         design_handoff_commands,
+        pushed_film_commands,
         design_preview_commands,
         html_movie_commands,
         html_render_commands,

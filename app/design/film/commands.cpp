@@ -1,0 +1,168 @@
+#include "design/film/commands.h"
+
+#include <unistd.h>
+
+#include <map>
+
+#include "base/base64.h"
+#include "base/message.h"
+#include "command/page_requests.h"
+#include "design/film/pushed_film.h"
+#include "files/chosen_files.h"
+#include "media/server.h"
+#include "platform/platform.h"
+#include "system/tools.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+struct BeginFilmArgs {
+    std::string path;
+    uint32_t fps = 0, width = 0, height = 0;
+    std::optional<std::string> sound_job;
+};
+constexpr JsonMember begin_members[] = {
+    json_member<&BeginFilmArgs::path>("outputPath", Required),
+    json_member<&BeginFilmArgs::fps>("fps", Required),
+    json_member<&BeginFilmArgs::width>("width", Required),
+    json_member<&BeginFilmArgs::height>("height", Required),
+    json_member<&BeginFilmArgs::sound_job>("audioJobId", Always, or_null<json_form<std::string>>),
+};
+constexpr JsonRecord begin_record = {"BeginFilmArgs", begin_members};
+
+struct PushFramesArgs {
+    std::string session;
+    std::vector<std::string> frames;
+};
+constexpr JsonMember push_members[] = {json_member<&PushFramesArgs::session>("sessionId", Required),
+                                       json_member<&PushFramesArgs::frames>("framesBase64", Required)};
+constexpr JsonRecord push_record = {"PushFramesArgs", push_members};
+
+struct FilmSessionArgs {
+    std::string session;
+};
+constexpr JsonMember session_members[] = {json_member<&FilmSessionArgs::session>("sessionId", Required)};
+constexpr JsonRecord session_record = {"FilmSessionArgs", session_members};
+
+}  // namespace
+}  // namespace app
+
+template <>
+inline constexpr stage::JsonForm<app::BeginFilmArgs> stage::json_form<app::BeginFilmArgs> =
+    record_form<app::BeginFilmArgs>(app::begin_record);
+template <>
+inline constexpr stage::JsonForm<app::PushFramesArgs> stage::json_form<app::PushFramesArgs> =
+    record_form<app::PushFramesArgs>(app::push_record);
+template <>
+inline constexpr stage::JsonForm<app::FilmSessionArgs> stage::json_form<app::FilmSessionArgs> =
+    record_form<app::FilmSessionArgs>(app::session_record);
+
+namespace app {
+namespace {
+
+using FilmPtr = std::shared_ptr<PushedFilm>;
+
+// The films that pages are making, by ID. Its lock is never held while anything is written.
+class PushedFilms {
+  public:
+    std::string add(FilmPtr film) {
+        std::lock_guard guard(lock_);
+        // A page that was closed never ends its film: the oldest one makes room.
+        if (films_.size() >= max_films) films_.erase(films_.begin());
+        uint64_t time = unix_time_ms();
+        const auto id = [&] { return fill("mp4_{}_{}", ::getpid(), time); };
+        while (films_.contains(id())) ++time;
+        films_[id()] = std::move(film);
+        return id();
+    }
+    FilmPtr find(const std::string& id) {
+        std::lock_guard guard(lock_);
+        const auto at = films_.find(id);
+        return at == films_.end() ? nullptr : at->second;
+    }
+    FilmPtr take(const std::string& id) {
+        std::lock_guard guard(lock_);
+        const auto film = films_.extract(id);
+        return film ? film.mapped() : nullptr;
+    }
+
+  private:
+    static constexpr size_t max_films = 8;
+    std::mutex lock_;
+    std::map<std::string, FilmPtr> films_;
+};
+PushedFilms& films() {
+    static auto* all = new PushedFilms;
+    return *all;
+}
+
+Refusal unknown_session() { return "인코딩 세션을 찾을 수 없어요"; }
+
+// Of a job whose video came with sound.
+std::optional<fs::path> sound_of(const std::optional<std::string>& job) {
+    constexpr uintmax_t least_size = 512;  // a head alone is no sound
+    const auto data = app_data_dir();
+    if (!job || !is_video_job_id(*job) || !data) return std::nullopt;
+    const fs::path sound = *data / "videos" / *job / "audio.wav";
+    std::error_code error;
+    const uintmax_t size = fs::file_size(sound, error);
+    return !error && size > least_size ? std::optional(sound) : std::nullopt;
+}
+
+Answer<std::string> foundry_mp4_begin(Caller& caller, const BeginFilmArgs& args) {
+    const fs::path path = args.path;
+    if (!path.is_absolute() || !caller.find<ChosenFiles>()->has(path)) {
+        return fail(Refusal("저장할 파일을 선택하세요."));
+    }
+    return films().add(TRY(PushedFilm::begin({path, args.fps, args.width, args.height, sound_of(args.sound_job)})));
+}
+
+// Of an address like data:image/jpeg;base64,… or what stands behind its comma.
+Answer<std::string> picture_bytes(std::string_view text) {
+    text.remove_prefix(text.find(',') + 1);
+    auto bytes = base64_bytes(text);
+    if (bytes) return *std::move(bytes);
+    return fail(Refusal(fill("프레임 이미지 디코딩 실패: {}", bytes.error())));
+}
+
+Answer<void> foundry_mp4_push_frames(Caller&, const PushFramesArgs& args) {
+    std::vector<std::string> pictures;
+    for (const std::string& frame : args.frames) pictures.push_back(TRY(picture_bytes(frame)));
+    const FilmPtr film = films().find(args.session);
+    if (!film) return fail(unknown_session());
+    std::lock_guard guard(film->lock);
+    TRY(film->push(pictures));
+    return {};
+}
+
+Answer<std::string> foundry_mp4_finish(Caller& caller, const FilmSessionArgs& args) {
+    const FilmPtr film = films().take(args.session);
+    if (!film) return fail(unknown_session());
+    std::lock_guard guard(film->lock);
+    TRY(film->finish());
+    (void)caller.find<Platform>()->reveal(film->path());  // the film is there all the same
+    return film->path().string();
+}
+
+// What is being pushed or finished meanwhile fails, and lets go of the film.
+Answer<void> foundry_mp4_abort(Caller&, const FilmSessionArgs& args) {
+    if (const FilmPtr film = films().take(args.session)) film->cancel();
+    return {};
+}
+
+constexpr CommandRow rows[] = {
+    row<foundry_mp4_begin>("foundry_mp4_begin"),
+    row<foundry_mp4_push_frames>("foundry_mp4_push_frames"),
+    row<foundry_mp4_finish>("foundry_mp4_finish"),
+    row<foundry_mp4_abort>("foundry_mp4_abort"),
+};
+
+}  // namespace
+
+const std::span<const CommandRow> pushed_film_commands = rows;
+
+}  // namespace app
