@@ -127,7 +127,7 @@ async function planFonts(nodes: readonly Node[], baseRevision: number) {
   // Letters that their font lacks are set in another one, in films too, if only they have it.
   for (const text of texts) for (const face of new Set(layOut(text).glyphs.map(glyph => glyph.font.face))) add(fonts.sourceOfFace(face))
   if (!sources.size) return []
-  const { fonts: planned } = await call('design_stage_font_plan' as never, { baseRevision, fonts: [...sources].map(([key, { source, style }]) => ({ key, ...source, style })) } as never) as unknown as { fonts: Planned[] }
+  const { fonts: planned } = await call('design_stage_font_plan', { baseRevision, fonts: [...sources].map(([key, { source, style }]) => ({ key, ...source, style })) }) as { fonts: Planned[] }
   const failed = planned.find(font => font.error)
   if (failed) throw new Error(failed.error!.message)
   return planned
