@@ -19,8 +19,13 @@ Drawn<FrameRenderer*> find_engine(DrawingTools& tools) {
         auto gpu = create_stage_gpu();
         if (!gpu) return refuse(fmt_gpu_error(gpu.error()));
         tools.engine = create_frame_renderer(*std::move(gpu));
+        tools.engine->ages_memory = false;
     }
     return tools.engine.get();
+}
+
+void age_memory(const DrawingTools& tools) {
+    if (tools.engine) age_gpu_pool(*tools.engine->gpu);
 }
 
 bool is_idle(const DrawingTools& tools) {

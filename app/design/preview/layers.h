@@ -14,6 +14,8 @@ struct DrawingTools {
     std::shared_ptr<stage::FrameRenderer> engine;
 };
 Drawn<stage::FrameRenderer*> find_engine(DrawingTools& tools);
+// Lets go of memory that the last frames didn't need. To be called after each.
+void age_memory(const DrawingTools& tools);
 // The device has done all that it was given.
 bool is_idle(const DrawingTools& tools);
 

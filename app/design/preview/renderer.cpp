@@ -147,6 +147,7 @@ Drawn<RenderedPacket> render(DesignRenderer& renderer, const Packet& packet, boo
     const size_t culled = displayed ? 0 : packet.count - scene.canvas.items.visible(packet.view, size).size();
     moments[1] = Clock::now();
     Pixels pixels = TRY(draw_scene(renderer.tools, scene, packet));
+    age_memory(renderer.tools);
     moments[2] = Clock::now();
     if (!packet.regions.empty() && !displayed) pixels = TRY(cut_regions(pixels, packet.regions));
     moments[3] = Clock::now();

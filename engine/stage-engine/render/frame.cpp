@@ -123,7 +123,7 @@ Result<Picture, EngineError> draw_scene(FrameRenderer& renderer, const Scene& sc
         TRY(apply_optics(*renderer.gpu, drawn, frame.optics, uint64_t(frame.frame), frame.final_quality));
     renderer.notes.clear();
     finish_frame_before(renderer);
-    age_gpu_pool(*renderer.gpu);
+    if (renderer.ages_memory) age_gpu_pool(*renderer.gpu);
     return finished;
 }
 

@@ -56,6 +56,7 @@ struct FrameRenderer {
     LayerCache layers;
     KeptDrawings kept;
     std::optional<ShutterAccumulator> shutter;
+    bool ages_memory = true;                       // false: whoever draws many small pictures for one frame does
     std::optional<WGPUFuture> submitted;           // the work of the last frame
     std::vector<PixelReadback> readbacks;          // that no frame uses
     GpuHandle<WGPUComputePipeline> depth_order{};  // see depth.h
