@@ -51,6 +51,13 @@ export interface Backdrop {
   ramp?: Ramp | null
   glass?: Glass | null
 }
+export interface BeginFilmArgs {
+  outputPath: string
+  fps: number
+  width: number
+  height: number
+  audioJobId?: string | null
+}
 export interface Bitmap {
   id: number
   width: number
@@ -276,6 +283,9 @@ export interface Effect {
 export interface ExportArgs {
   folder: string
   args: unknown
+}
+export interface FilmSessionArgs {
+  sessionId: string
 }
 export interface FontBytesArgs {
   font: string
@@ -507,6 +517,10 @@ export interface PreviewFrameArgs {
 export interface PreviewTransform {
   id: string
   matrix: [number, number, number, number, number, number]
+}
+export interface PushFramesArgs {
+  sessionId: string
+  framesBase64: Array<string>
 }
 export interface PutFontArgs {
   baseRevision: number
@@ -789,6 +803,10 @@ export interface Commands {
   editor_media_relink: { args: MediaRelinkArgs; reply: EditorMediaEntry }
   editor_media_remove: { args: MediaItemArgs; reply: unknown }
   editor_speech: { args: EditorSpeechArgs; reply: unknown }
+  foundry_mp4_abort: { args: FilmSessionArgs; reply: unknown }
+  foundry_mp4_begin: { args: BeginFilmArgs; reply: string }
+  foundry_mp4_finish: { args: FilmSessionArgs; reply: string }
+  foundry_mp4_push_frames: { args: PushFramesArgs; reply: unknown }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
   sound_bytes: { args: SoundKeyArgs; reply: ArrayBuffer }
