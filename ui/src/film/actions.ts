@@ -107,6 +107,7 @@ export const actions = {
   home: { name: '처음 화면', area: 'editor', icon: 'house', run: () => router.go('/') },
   library: { name: '자료 보이기', area: 'editor', icon: 'panel-left', keys: 'Ctrl+1', run: () => (libraryFloats() ? (editor.libraryOver = !editor.libraryOver) : (editor.library.value = !editor.library.value)) },
   agent: { name: '에이전트', area: 'editor', icon: 'bot', run: () => (editor.agent.value = !editor.agent.value), on: () => editor.agent.value },
+  captions: { name: '자막 만들기', area: 'library', icon: 'captions', run: () => (editor.dialog = 'captions') },
   component: { name: 'HTML 구성요소 만들기', area: 'library', icon: 'code', run: () => components.open() },
   import: { name: '가져오기', area: 'library', icon: 'plus', keys: 'Ctrl+I', run: () => imports.choose() },
   new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => newFilm().catch(failure => floating.complain(failure.message))) },
@@ -201,9 +202,10 @@ export function act(id: ActionId) {
 }
 export const menuItem = (id: ActionId, more?: Partial<MenuItem>) => itemOf(action(id), () => act(id), more)
 
+const isHeard = (layer: Layer) => film.project.media?.some(({ id, kind }) => id === layer.kind.media && kind !== 'image')
 export const layerMenu = (layer: Layer): MenuEntry[] => [
   menuItem('copy'), menuItem('cut'), menuItem('paste'), menuItem('duplicate'), 'line',
-  menuItem('split'), menuItem('rename'), menuItem('group'), ...(layer.kind.type === 'group' ? [menuItem('ungroup')] : []), 'line',
+  menuItem('split'), menuItem('rename'), menuItem('group'), ...(layer.kind.type === 'group' ? [menuItem('ungroup')] : []), ...(isHeard(layer) ? [menuItem('captions')] : []), 'line',
   menuItem('visible', { name: layer.visible ? '숨기기' : '보이기', icon: layer.visible ? 'eye-off' : 'eye' }),
   menuItem('locked', { name: layer.locked ? '잠금 풀기' : '잠그기' }), 'line', menuItem('remove', { danger: true }),
 ]

@@ -18,7 +18,7 @@ export type Tool = 'select' | 'hand' | 'rect' | 'ellipse' | 'line' | 'arrow' | '
 
 class EditorState {
   tool = $state<Tool>('select')
-  dialog = $state<'export' | 'save' | 'open' | null>(null)
+  dialog = $state<'export' | 'save' | 'open' | 'captions' | null>(null)
   renaming = $state<string | null>(null)  // a layer whose name is typed in
   curves = $state(false)  // they take the place of the bars
   snapping = new Pref('snapping', true)
