@@ -18,7 +18,7 @@ const max_count = 1024
 const max_side = 4096
 const everywhere: Box = [-1e9, -1e9, 1e9, 1e9]
 const max_tile = { side: 2048, items: 10_000 }
-const max_kept = 256 * 1024 * 1024  // bytes of decoded pictures
+const max_less = 8                   // then some are left out
 const unseen = 8                    // by how much smaller pictures come that are out of sight
 
 // Files of the design's store
@@ -51,9 +51,6 @@ async function load(asset: string) {
   } catch {
     pictures.set(asset, 'fails')
   }
-  let bytes = 0
-  for (const [other, picture] of [...pictures].reverse())
-    if (typeof picture === 'object' && (bytes += picture.size[0] * picture.size[1] * 4) > max_kept && other !== asset) pictures.delete(other)
   for (const listener of listeners) listener()
 }
 
@@ -94,11 +91,13 @@ function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['pain
 
 // What the program has of a canvas
 
+interface Prepared { ready: boolean; bitmaps: Bitmap[] }
 interface Wanted { key: string; size: Point; pixels: Point; make: (id: number) => Bitmap }
 
 export class Pictures {
   any = false  // whether any item has one
   private ids = new Map<string, { id: number; pixels: Point }>()
+  private latest = new Map<string, { id: number; pixels: Point }>()  // of each file and node
   private next = 1
   private bytes = 0
   private less = 0   // how often all were halved to fit
@@ -115,6 +114,7 @@ export class Pictures {
   // The canvas begins anew: nothing is there.
   private clear() {
     this.ids.clear()
+    this.latest.clear()
     this.sent = new WeakMap()
     this.bytes = 0
   }
@@ -153,43 +153,48 @@ export class Pictures {
   }
 
   // Finds what the items need. `anew`: all must be sent once more.
-  prepare(items: readonly Item[], sight: Sight, design: Design, begins: boolean): { anew: boolean; ready: boolean; bitmaps: Bitmap[] } {
+  prepare(items: readonly Item[], sight: Sight, design: Design, begins: boolean, moving: boolean): Prepared & { anew: boolean } {
     if (begins) this.clear()
-    this.places.clear()
     const filled = items.filter(item => item.parts.some(part => part.fill))
     this.any = filled.length > 0
-    if (!filled.length) return { anew: false, ready: true, bitmaps: [] }
-    let anew = false
-    for (;;) {
-      const bitmaps: Bitmap[] = [], makes: (() => void)[] = []
-      let bytes = this.bytes, next = this.next, ready = true
-      for (const item of filled) for (const { fill } of item.parts) {
-        if (!fill) continue
-        const wanted = this.wanted(fill, item, sight, design)
-        if (!wanted) {
-          ready &&= fill.paint.kind !== 'image' || pictures.get(fill.paint.asset) !== 'waits'
-          continue
-        }
-        let known = this.ids.get(wanted.key)
-        if (!known) {
-          const id = next++
-          this.ids.set(wanted.key, known = { id, pixels: wanted.pixels })
-          bytes += wanted.pixels[0] * wanted.pixels[1] * 4
-          makes.push(() => bitmaps.push(wanted.make(id)))
-        }
-        this.places.set(fill, { id: known.id, size: wanted.size, pixels: known.pixels })
-      }
-      if (bytes <= max_bytes && this.ids.size <= max_count) {
-        for (const make of makes) make()
-        Object.assign(this, { bytes, next })
-        return { anew, ready, bitmaps }
-      }
-      if (anew || begins) this.less++
-      else this.less = 0
-      anew = true
+    for (let anew = false; ; anew = true) {
       this.places.clear()
+      const prepared = this.place(filled, sight, design, moving)
+      if (prepared) return { ...prepared, anew }
+      this.less = anew || begins ? this.less + 1 : 0
       this.clear()
     }
+  }
+
+  // Null when there isn't room for all.
+  private place(items: readonly Item[], sight: Sight, design: Design, moving: boolean): Prepared | null {
+    const makes: (() => Bitmap)[] = []
+    let ready = true
+    for (const item of items) for (const { fill } of item.parts) {
+      if (!fill) continue
+      const wanted = this.wanted(fill, item, sight, design)
+      if (!wanted) {
+        ready &&= fill.paint.kind !== 'image' || pictures.get(fill.paint.asset) !== 'waits'
+        continue
+      }
+      const source = fill.paint.kind === 'image' ? fill.paint.asset : fill.paint.node
+      // While a person zooms, what is there will do.
+      let known = (moving ? this.latest.get(source) : undefined) ?? this.ids.get(wanted.key)
+      if (!known) {
+        const bytes = this.bytes + wanted.pixels[0] * wanted.pixels[1] * 4
+        if (bytes > max_bytes || this.ids.size >= max_count) {
+          if (this.less < max_less) return null
+          continue
+        }
+        const id = this.next++
+        this.bytes = bytes
+        this.ids.set(wanted.key, known = { id, pixels: wanted.pixels })
+        makes.push(() => wanted.make(id))
+      }
+      this.latest.set(source, known)
+      this.places.set(fill, { id: known.id, size: wanted.size, pixels: known.pixels })
+    }
+    return { ready, bitmaps: makes.map(make => make()) }
   }
 
   // Whether the item was sent with other pictures than it needs now.

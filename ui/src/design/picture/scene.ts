@@ -53,7 +53,7 @@ export class Scene {
     const base = shot.once ? null : this.stamp
     this.flat = flatten(design, shot.time, this.flat)
     const items = fit(this.flat.items, shot.sight).slice(0, max_items)
-    const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null)
+    const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null, !!shot.moving)
     this.ready = pictures.ready && this.flat.ready
     const known = base !== null && !pictures.anew
     const old = this.order.slots, { slots } = this.order = arrange(known ? this.order : nothing, items)
