@@ -260,3 +260,63 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
   assert.equal(readFileSync(target).subarray(1, 4).toString(), 'PNG')
   assert.deepEqual(faults, [])
 })
+
+// Into the film, changed on both sides, and into it again.
+test('a poster goes to the film twice', { timeout: 180000 }, async () => {
+  const stage = (name, args = {}) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
+  const moon = async () => (await stage('stage_read')).document.artboards.flatMap(board => board.layers ?? []).find(layer => layer.name === '달')
+  const send = async () => {
+    await page.getByRole('button', { name: '영상으로', exact: true }).click()
+    const dialog = page.getByRole('dialog', { name: '영상으로 보내기' })
+    await dialog.getByRole('button', { name: '보내기', exact: true }).and(page.locator(':enabled')).waitFor()
+    return dialog
+  }
+  const sent = async dialog => {
+    await dialog.getByRole('button', { name: '보내기', exact: true }).click()
+    await page.locator('.toast', { hasText: '장면에 보냈습니다' }).last().waitFor()
+    await dialog.waitFor({ state: 'hidden' })
+  }
+
+  await page.getByRole('treeitem', { name: '타원' }).last().click()
+  await press('F2')
+  await page.getByLabel('이름', { exact: true }).fill('달')
+  await press('Enter')
+  await layer('프레임').last().click()
+  let dialog = await send()
+  await dialog.getByText(/새 레이어 \d+개/).waitFor()
+  await shot('send')
+  await sent(dialog)
+  const first = await moon()
+  assert.ok(first, 'no moon in the film')
+
+  // The film moves it; the design does, too, and gives it another size.
+  const { revision } = await stage('stage_read')
+  await stage('stage_batch', { base_revision: revision, label: '달 옮기기', commands: [{ op: 'set_prop', path: { target: first.id, prop: 'position.x' }, value: 50 }] })
+  await layer('달').last().click()
+  await page.getByRole('spinbutton', { name: '위치 X' }).click()
+  await page.keyboard.type('10')
+  await press('Enter')
+  await step('위치 바꾸기')
+  await layer('프레임').last().click()
+  dialog = await send()
+  await dialog.getByText('양쪽에서 바꾼 칸 1개').waitFor()
+  await dialog.getByRole('radio').first().click()
+  await shot('send-conflict')
+  await sent(dialog)
+  const second = await moon()
+  assert.equal(second.id, first.id)
+  assert.notEqual(second.props['position.x'], 50)
+
+  // Its motion as a film.
+  const target = join(program.data, 'poster.mp4')
+  await program.ask({ do: 'dialog', paths: [target] })
+  await press('Control+Shift+e')
+  dialog = page.getByRole('dialog', { name: '내보내기' })
+  await dialog.getByRole('button', { name: '영상', exact: true }).click()
+  await dialog.getByRole('button', { name: '1배' }).click()
+  await shot('export-film')
+  await dialog.getByRole('button', { name: '내보내기' }).click()
+  await page.locator('.toast', { hasText: 'poster.mp4' }).waitFor({ timeout: 90000 })
+  assert.equal(readFileSync(target).subarray(4, 8).toString(), 'ftyp')
+  assert.deepEqual(faults, [])
+})

@@ -8,6 +8,7 @@ import { desk } from './desk.svelte'
 import type { Command } from './document/commands'
 import { drawn, frameAt } from './document/drawing'
 import { boxOnCanvas, placeOnCanvas } from './document/boxes'
+import { wayTo } from './document/tree'
 import { files } from './files'
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
@@ -30,7 +31,9 @@ export async function putPictures(list: readonly File[], at?: Point) {
   if (!pictures.length) return
   const { box } = view
   const middle: Point = at ?? [box.x + box.w / 2, box.y + box.h / 2]
-  const parent = frameAt(desk.history.design, middle)
+  // Into the frame that is selected, else the one that is in sight.
+  const chosen = at ? undefined : wayTo(desk.history.design, desk.selection.at(-1) ?? '').findLast(node => node.kind === 'frame')
+  const parent = chosen?.id ?? frameAt(desk.history.design, middle)
   const around = parent === null ? { ...box, w: box.w * 0.8, h: box.h * 0.8 } : boxOnCanvas(desk.history.design, parent)
   const place: Point = at ?? (parent === null ? middle : [around.x + around.w / 2, around.y + around.h / 2])
   const back = parent === null ? null : invert(placeOnCanvas(desk.history.design, parent))
