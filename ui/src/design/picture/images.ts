@@ -32,7 +32,7 @@ const urls = new Map<string, Promise<string>>()
 export const imageUrl = (asset: string): Promise<string> => {
   let url = urls.get(asset)
   if (!url) {
-    url = (call('design_asset_get' as never, { hash: asset } as never) as unknown as Promise<ArrayBuffer>).then(bytes => {
+    url = call('design_asset_get', { hash: asset }).then(bytes => {
       const drawing = new Uint8Array(bytes, 0, Math.min(1, bytes.byteLength))[0] === 60  // "<"
       return URL.createObjectURL(new Blob([bytes], drawing ? { type: 'image/svg+xml' } : {}))
     })

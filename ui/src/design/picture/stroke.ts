@@ -1,7 +1,7 @@
 // Lines as areas. A stroke is made of pieces (stretches, joins, ends) that may overlap but all wind alike, so that
 // one fill covers them; curves stay curves and are smooth at every zoom.
 import type { Cap, Radius, Stroke } from '../document/schema'
-import { addEllipse, addRect, type Contour, contoursOf, draw, newPath, type Path, polygon, radiiOf } from './path'
+import { addEllipse, addRect, contoursOf, draw, newPath, type Path, polygon, radiiOf } from './path'
 
 const miter_limit = 4
 const max_dashes = 5000  // of one stroke; more can't be told from a line
@@ -82,7 +82,6 @@ function cut(curves: readonly Curve[], measures: readonly number[][], from: numb
   return part
 }
 
-export const lengthOf = (contour: Contour) => contour.curves.reduce((sum, curve) => sum + lengths(curve).at(-1)!, 0)
 // The point at a share of a whole path's length.
 export function pointAlong(path: Path, share: number): [number, number] {
   const curves = contoursOf(path).flatMap(contour => contour.curves)

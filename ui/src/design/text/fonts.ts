@@ -29,16 +29,14 @@ export const bundled_fonts: readonly Known[] = [
   bundled(['Noto Color Emoji'], 'design-fonts/Noto-COLRv1.ttf', [400, 400], true),
 ]
 
-// Loaded late: what only measures text runs without a page.
-const ask = async <T>(name: string, args: object = {}) => (await import('../../native/native')).call(name as never, args as never) as Promise<T>
-interface Listed { id: string; family: string; localizedFamily?: string; style: string; weight: number; italic: boolean; stretch: number; axes: { tag: string; min: number; max: number }[]; color: boolean }
 async function installed(): Promise<Known[]> {
-  const all = await ask<Listed[]>('design_fonts_list')
+  const { call } = await import('../../native/native')  // late: what only measures text runs without a page
+  const all = await call('design_fonts_list')
   return all.map(({ id, family, localizedFamily, style, weight, italic, stretch, axes, color }) => {
     const axis = axes.find(({ tag }) => tag === 'wght')
     return {
       source: { fontId: id }, families: localizedFamily ? [family, localizedFamily] : [family], style, weight: axis ? [axis.min, axis.max] : [weight, weight], italic, stretch, colors: color,
-      bytes: () => ask<ArrayBuffer>('design_font_bytes', { font: id, faceOnly: true }),
+      bytes: () => call('design_font_bytes', { font: id, faceOnly: true }),
     }
   })
 }
@@ -82,8 +80,12 @@ export class Fonts {
     await this.fetchList()
     return [...new Set(this.known.map(face => face.families[0]!))].sort((a, b) => a.localeCompare(b, 'ko'))
   }
-  styles = (family: string): Known[] => this.known.filter(face => face.families.includes(family))
-  isMissing = (family: string) => !this.listing && !this.list ? !this.styles(family).length : this.listed && !this.styles(family).length
+  // Known only once the system's fonts are listed.
+  isMissing(family: string): boolean {
+    if (this.known.some(face => face.families.includes(family))) return false
+    void this.fetchList()
+    return this.listed
+  }
   private listed = false
 
   private fetchList(): Promise<void> {
@@ -147,19 +149,23 @@ export class Fonts {
     let look = this.looks.get(key)
     if (look) return look
     const found = new Map<string, Font | null>()
+    let order: readonly Known[] | undefined
     look = { key, spaced: wish.spaced, smallCaps: wish.smallCaps, find: letter => {
       let font = found.get(letter)
-      if (font === undefined) found.set(letter, font = this.find(letter, wish))
+      if (font === undefined) found.set(letter, font = this.find(letter, wish, order ??= this.orderOf(wish)))
       return font
     } }
     this.looks.set(key, look)
     return look
   }
 
-  private find(letter: string, wish: Wish): Font | null {
+  private orderOf(wish: Wish): Known[] {
     if (!this.choose(wish.family, wish)) void this.fetchList()
-    const order = [...new Set([wish.family, ...fallbacks])].flatMap(family => this.choose(family, wish) ?? [])
-    if (isColored(letter)) order.sort((a, b) => Number(b.colors) - Number(a.colors))
+    return [...new Set([wish.family, ...fallbacks])].flatMap(family => this.choose(family, wish) ?? [])
+  }
+
+  private find(letter: string, wish: Wish, order: readonly Known[]): Font | null {
+    if (isColored(letter)) order = [...order].sort((a, b) => Number(b.colors) - Number(a.colors))
     let first: Font | null = null
     for (const known of order) {
       if (this.open.get(known) === 'fails') continue
