@@ -41,4 +41,15 @@ Files Platform::ask_for_files(const FileQuestion& question) {
     return show_file_dialog(question);
 }
 
+std::string Platform::shown_page(const std::string& window) const {
+    std::lock_guard guard(pages_lock_);
+    const auto at = pages_.find(window);
+    return at == pages_.end() ? "" : at->second;
+}
+
+void Platform::note_page(const std::string& window, std::string page) {
+    std::lock_guard guard(pages_lock_);
+    pages_[window] = std::move(page);
+}
+
 }  // namespace app

@@ -6,6 +6,7 @@
 #include <deque>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -103,6 +104,10 @@ class Platform {
     virtual stage::Result<void, std::string> reveal(const std::filesystem::path& file) = 0;
     virtual stage::Result<void, std::string> open_external(const std::string& address) = 0;
 
+    // The address of a window's page, from /. From any thread: frames ask for it, and the main one draws.
+    std::string shown_page(const std::string& window) const;
+    void note_page(const std::string& window, std::string page);
+
     // ---- Windows, on the main thread. A label that isn't there is passed over.
 
     virtual void open_window(const WindowSettings& settings) = 0;
@@ -141,6 +146,8 @@ class Platform {
     virtual std::vector<std::filesystem::path> show_file_dialog(const FileQuestion& question) = 0;
 
   private:
+    mutable std::mutex pages_lock_;
+    std::map<std::string, std::string> pages_;
     std::mutex answers_lock_;
     std::deque<std::vector<std::filesystem::path>> answers_;
     std::vector<std::filesystem::path> dropped_, kept_;

@@ -1,7 +1,5 @@
 #include "design/preview/commands.h"
 
-#include <future>
-
 #include "base/message.h"
 #include "design/preview/display.h"
 #include "design/preview/lookahead.h"
@@ -101,17 +99,11 @@ PageBytes reply(RenderedPacket drawn) {
             .height = drawn.pixels.size.height};
 }
 
-bool shows_designs(Caller& caller, Platform& platform) {
-    if (caller.window != "main") return false;
-    std::promise<std::string> answer;
-    platform.on_main([&] {
-        const auto state = platform.window_state("main");
-        answer.set_value(state ? state->page : "");
-    });
-    std::string page = answer.get_future().get();
+bool shows_designs(const Caller& caller, const Platform& platform) {
+    std::string page = platform.shown_page(caller.window);
     page.erase(std::min(page.find_first_of("?#"), page.size()));
     while (page.ends_with('/')) page.pop_back();
-    return page == "/design";
+    return caller.window == "main" && page == "/design";
 }
 
 Answer<PageBytes> display_frame(Caller& caller, const Packet& packet, const PreviewArea& area) {

@@ -100,10 +100,12 @@ void on_load_changed(WebKitWebView*, WebKitLoadEvent event, gpointer data) {
 }
 
 // A page that must be loaded again comes back where it was.
-void on_address(WebKitWebView* view, GParamSpec*, gpointer window) {
+void on_address(WebKitWebView* view, GParamSpec*, gpointer data) {
+    WindowSettings& settings = static_cast<PageWindow*>(data)->settings;
     const std::string_view address = webkit_web_view_get_uri(view) ? webkit_web_view_get_uri(view) : "";
     if (!address.starts_with(page_origin)) return;
-    static_cast<PageWindow*>(window)->settings.page = address.substr(page_origin.size());
+    settings.page = address.substr(page_origin.size());
+    platform->note_page(settings.label, settings.page);
 }
 
 gboolean on_close_request(GtkWindow*, gpointer data) {
