@@ -107,11 +107,15 @@ constexpr Kind kinds[] = {{"codex", add_codex}, {"claude", add_claude}, {"gemini
 
 }  // namespace
 
-bool is_session_id(std::string_view id) {
+bool is_plain_id(std::string_view id) {
     const auto is_plain = [](char c) {
         return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c == '-';
     };
-    return !id.empty() && !id.starts_with('-') && std::ranges::all_of(id, is_plain);
+    return !id.empty() && std::ranges::all_of(id, is_plain);
+}
+
+bool is_session_id(std::string_view id) {
+    return is_plain_id(id) && !id.starts_with('-');
 }
 
 Result<AgentCommand, std::string> chat_command(const AgentLaunch& launch) {

@@ -16,7 +16,9 @@ struct AgentLaunch {
     std::optional<std::string> resume = {};
 };
 
-// Only what can't be taken for an option.
+// Letters, digits, "_" and "-" alone.
+bool is_plain_id(std::string_view id);
+// The same, and it can't be taken for an option.
 bool is_session_id(std::string_view id);
 
 stage::Result<AgentCommand, std::string> chat_command(const AgentLaunch& launch);

@@ -1,7 +1,5 @@
 #include "agent_chat/run.h"
 
-#include <algorithm>
-
 #include "agent_chat/command_line.h"
 #include "agent_chat/launch.h"
 #include "agents/pool.h"
@@ -67,10 +65,7 @@ std::optional<std::string> resume_id(const SendRequest& request, const Attempt& 
 Result<std::string, std::string> open_tools(const Turn& turn, const Attempt& attempt) {
     const SendRequest& request = turn.run.request;
     if (request.surface != ChatSurface::Stage && request.surface != ChatSurface::Design) return turn.mcp_url;
-    const auto is_plain = [](char c) { return is_session_id(std::string("x") + c); };
-    if (request.run_id.empty() || !std::ranges::all_of(request.run_id, is_plain)) {
-        return fail(std::string("잘못된 대화 실행 ID입니다."));
-    }
+    if (!is_plain_id(request.run_id)) return fail(std::string("잘못된 대화 실행 ID입니다."));
     turn.key.runs.set_info(request.run_id, turn.run.serial,
                            Object{{"run", request.run_id},
                                   {"provider", attempt.account.provider},
