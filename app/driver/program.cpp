@@ -28,6 +28,17 @@ std::string text_of(const JsonValue& request, std::string_view name, std::string
     return text ? *text : std::string(otherwise);
 }
 
+// As a header takes it.
+std::string percent_encoded(std::string_view text) {
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    std::string encoded;
+    for (const char c : text) {
+        if (c >= ' ' && c <= '~' && c != '%') encoded += c;
+        else encoded += {'%', digits[uint8_t(c) >> 4], digits[uint8_t(c) & 15]};
+    }
+    return encoded;
+}
+
 std::string describe(const PagePayload& payload) {
     if (const auto* json = std::get_if<std::string>(&payload)) return "\"payload\":" + *json;
     return "\"base64\":" + json_text(base64_text(std::get<PageBytes>(payload).joined()));
@@ -94,7 +105,7 @@ Driver::Done Driver::call(const JsonValue& request) {
         if (!bytes) return fail(json_text(bytes.error()));
         sent.is_json = false;
         sent.upload = {.bytes = *std::move(bytes),
-                       .args = text_of(request, "x-design-args", args ? json_text(*args) : "{}")};
+                       .args = text_of(request, "x-design-args", args ? percent_encoded(json_text(*args)) : "{}")};
     } else if (args) {
         sent.upload.bytes = json_text(*args);
     }

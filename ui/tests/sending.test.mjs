@@ -1,0 +1,89 @@
+// A design with a picture and with letters of two fonts goes to the film, twice, and becomes an MP4: in a real browser on
+// the real program. PAGE_SERVER names the program that serves the pages; PICTURES a folder for a picture of each state.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { chromium } from 'playwright-core'
+import { startProgram } from './program.mjs'
+
+const faults = []
+const pictures = process.env.PICTURES
+let program, browser, page
+
+before(async () => {
+  program = await startProgram(process.env.PAGE_SERVER)
+  const address = await program.line()
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
+  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+  page.setDefaultTimeout(30000)
+  page.on('pageerror', error => faults.push(error.message))
+  await write('밤', design(await keepPicture()))
+  await page.goto(new URL('/design/gallery', address).href)
+})
+after(async () => {
+  await shot('end').catch(() => {})
+  await browser?.close()
+  program?.stop()
+})
+
+const shot = async name => pictures && page && (mkdirSync(pictures, { recursive: true }), await page.screenshot({ path: join(pictures, `${name}.png`) }))
+const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+const tool = (name, args = {}) => call('stage_document', { name, args })
+const keepPicture = async () => (await program.ask({ do: 'call', name: 'design_asset_put', bytes: fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url)) })).hash
+async function write(name, document, baseHash = null) {
+  const file = join(program.data, 'sent.json')
+  writeFileSync(file, JSON.stringify(document))
+  return (await program.ask({ do: 'call', name: 'design_files_write', bytes: file, args: { name, baseHash } })).hash
+}
+const letters = (id, y, family) => ({ id, kind: 'text', x: 20, y, w: 260, h: 60, text: 'forest', style: { 'font.family': family, 'font.size': 40, 'text.box': 'fixed' }, fills: [{ kind: 'solid', color: '#f3e6d0ff' }] })
+const design = asset => ({
+  format: 1, id: '5f0c1d2e3b4a49688776655443322110', nodes: [{
+    id: 'night', kind: 'frame', w: 320, h: 400, duration: 500, fills: [{ kind: 'solid', color: '#10352aff' }], nodes: [
+      { id: 'lake', kind: 'shape', shape: 'rect', x: 20, y: 20, w: 280, h: 180, fills: [{ kind: 'image', asset }] },
+      letters('own', 220, 'Pretendard'), letters('installed', 300, 'Noto Serif'),
+    ],
+  }],
+})
+
+async function send(name) {
+  await page.locator('[data-action=send]').click()
+  const dialog = page.getByRole('dialog', { name: '영상으로 보내기' })
+  const button = dialog.getByRole('button', { name: '보내기', exact: true })
+  await button.and(page.locator(':enabled')).waitFor()
+  await shot(name)
+  await button.click()
+  await dialog.waitFor({ state: 'hidden' })
+  return (await tool('stage_read')).document
+}
+const filesOf = folder => readdirSync(join(program.data, 'stage-projects', folder)).filter(name => !name.endsWith('.txt')).sort()
+
+test('a design in the film, and as a film', { timeout: 180000 }, async () => {
+  await page.getByRole('link', { name: '밤', exact: true }).click()
+  await page.getByRole('treeitem').first().waitFor()
+
+  const first = await send('first')
+  assert.deepEqual(first.fonts.map(({ family }) => family).sort(), ['Noto Serif', 'Pretendard Variable'])
+  assert.equal(first.media.length, 1)
+  assert.deepEqual((await tool('stage_check')).issues ?? [], [])
+  const fonts = filesOf('fonts'), assets = filesOf('assets')
+  assert.deepEqual([fonts.length, assets.length], [2, 1])
+
+  // Nothing comes twice, and the film isn't changed by what it has.
+  assert.deepEqual(await send('second'), first)
+  assert.deepEqual([filesOf('fonts'), filesOf('assets')], [fonts, assets])
+
+  const target = join(program.data, 'night.mp4')
+  await program.ask({ do: 'dialog', paths: [target] })
+  await page.keyboard.press('Control+Shift+e')
+  const dialog = page.getByRole('dialog', { name: '내보내기' })
+  await dialog.getByText('영상', { exact: true }).first().click()
+  await shot('export')
+  await dialog.getByRole('button', { name: '내보내기' }).click()
+  await page.locator('.toast', { hasText: '저장했습니다' }).waitFor()
+  const told = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_name,nb_frames,width', '-of', 'csv=p=0', target]).toString().trim()
+  assert.equal(told, 'h264,640,15')
+  assert.deepEqual(faults, [])
+})
