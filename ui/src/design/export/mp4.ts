@@ -21,8 +21,6 @@ export function filmSize(w: number, h: number, { type, value }: Constraint = { t
   return { scale, width: even(w), height: even(h) }
 }
 
-const ask = <T>(name: string, args: object) => call(name as never, args as never) as unknown as Promise<T>
-
 function base64(bytes: ArrayBuffer): Promise<string> {
   return new Promise((done, fail) => {
     const reader = new FileReader()
@@ -38,7 +36,8 @@ export async function exportFilm(design: Design, id: string, { path, fps = 30, q
   const { scale, width, height } = filmSize(w, h, constraint)
   const count = Math.max(1, Math.round((node.kind === 'frame' ? node.duration ?? 4000 : 4000) / 1000 * fps))
   const camera = new Camera(true)
-  const session = await ask<string>('foundry_mp4_begin', { outputPath: path, fps: Math.round(fps), width, height, audioJobId: null })
+  const session = await call('foundry_mp4_begin', { outputPath: path, fps: Math.round(fps), width, height, audioJobId: null })
+  let sent: Promise<unknown> = Promise.resolve()  // the next pictures are drawn meanwhile
   try {
     let frames: string[] = []
     for (let i = 0; i < count; i++) {
@@ -46,14 +45,17 @@ export async function exportFilm(design: Design, id: string, { path, fps = 30, q
       const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], { scale, time: i * 1000 / fps, background: white, source: design })
       frames.push(await base64(await bytesOf(canvas, 'jpeg', qualities[quality])))
       if (frames.length === at_once || i === count - 1) {
-        await ask('foundry_mp4_push_frames', { sessionId: session, framesBase64: frames })
+        await sent
+        sent = call('foundry_mp4_push_frames', { sessionId: session, framesBase64: frames })
+        sent.catch(() => {})
         frames = []
       }
       progress?.((i + 1) / count)
     }
-    return await ask<string>('foundry_mp4_finish', { sessionId: session })
+    await sent
+    return await call('foundry_mp4_finish', { sessionId: session })
   } catch (error) {
-    await ask('foundry_mp4_abort', { sessionId: session }).catch(() => {})
+    await call('foundry_mp4_abort', { sessionId: session }).catch(() => {})
     throw error
   } finally {
     camera.close()
