@@ -1,5 +1,5 @@
-// Antigravity prints the steps of its work, each several times while it goes on. Pictures that its tools gave it
-// puts into files of its own and only names them.
+// Antigravity prints the steps of its work, each several times while it goes on. Pictures that its tools gave
+// it puts into files of its own and only names them.
 #include "agent_chat/line_parts.h"
 #include "base/base64.h"
 #include "base/files.h"
@@ -23,7 +23,7 @@ bool is_hidden(std::string_view path) {
 
 std::string_view picture_type(const fs::path& file) {
     const std::string ending = file.extension();
-    return ending == ".png"                         ? "image/png"
+    return ending == ".png"                        ? "image/png"
            : ending == ".jpg" || ending == ".jpeg" ? "image/jpeg"
            : ending == ".webp"                     ? "image/webp"
                                                    : "";

@@ -17,8 +17,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::pair<std::string_view, std::string_view> kinds[] = {
-    {"data:image/png", "png"}, {"data:image/jpeg", "jpg"}, {"data:image/webp", "webp"}, {"data:image/gif", "gif"}};
+constexpr std::pair<std::string_view, std::string_view> kinds[] = {{"data:image/png", "png"},
+                                                                   {"data:image/jpeg", "jpg"},
+                                                                   {"data:image/webp", "webp"},
+                                                                   {"data:image/gif", "gif"}};
 
 std::string system_text() {
     return std::generic_category().message(errno);
@@ -39,7 +41,8 @@ Result<std::string, std::string> keep_attachment(std::string_view data_url) {
     constexpr std::string_view marker = ";base64,";
     const size_t at = data_url.find(marker);
     if (at == data_url.npos) return fail(std::string("이미지 형식이 이상해요"));
-    const auto* kind = std::ranges::find(kinds, data_url.substr(0, at), &std::pair<std::string_view, std::string_view>::first);
+    const auto* kind = std::ranges::find(kinds, data_url.substr(0, at),
+                                         &std::pair<std::string_view, std::string_view>::first);
     if (kind == std::end(kinds)) return fail(std::string("PNG · JPG · WebP · GIF 이미지만 붙일 수 있어요"));
     const auto bytes = base64_bytes(data_url.substr(at + marker.size()));
     if (!bytes) return fail(fill("이미지를 읽지 못했어요: {}", bytes.error()));
@@ -48,7 +51,8 @@ Result<std::string, std::string> keep_attachment(std::string_view data_url) {
     const uint64_t time = unix_time_ms();
     fs::path path = folder / fill("{}.{}", time, kind->second);
     int file = -1;
-    for (int count = 1; (file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)) < 0; ++count) {
+    for (int count = 1; (file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)) < 0;
+         ++count) {
         if (errno != EEXIST) return fail(system_text());
         path = folder / fill("{}-{}.{}", time, count, kind->second);
     }

@@ -28,7 +28,8 @@ void read_tool_end(AgentStreamState& state, const JsonValue& item) {
 void read_item(AgentStreamState& state, const JsonValue& item, bool is_complete) {
     if (says(item, {"type"}, "mcp_tool_call")) {
         const std::string* tool = text_at(item, {"tool"});
-        emit_tool_call(state, text_or_empty(item, {"id"}), tool ? *tool : "tool", inside(item, {"arguments"}));
+        emit_tool_call(state, text_or_empty(item, {"id"}), tool ? *tool : "tool",
+                       inside(item, {"arguments"}));
         if (is_complete) read_tool_end(state, item);
     } else if (is_complete && says(item, {"type"}, "agent_message")) {
         emit_text_delta(state, std::string(trim_white_space_end(text_or_empty(item, {"text"}))) + "\n\n");

@@ -39,7 +39,9 @@ void add_codex(AgentCommand& command, const AgentLaunch& launch) {
         set(server + ".url", json_text(launch.mcp_url));
         set(server + ".default_tools_approval_mode", json_text("approve"));
         const auto tools = reading_tools(launch.request.surface);
-        if (launch.request.read_only) set(server + ".enabled_tools", json_text(Array(tools.begin(), tools.end())));
+        if (launch.request.read_only) {
+            set(server + ".enabled_tools", json_text(Array(tools.begin(), tools.end())));
+        }
     } else {
         set(server + ".enabled", "false");
     }
@@ -57,7 +59,8 @@ void add_claude(AgentCommand& command, const AgentLaunch& launch) {
     }
     ChildCommand& child = command.child;
     child.add({"-p", "--output-format", "stream-json", "--include-partial-messages", "--verbose"});
-    child.add({"--model", launch.model.empty() ? default_claude_model : launch.model, "--effort", launch.effort});
+    child.add(
+        {"--model", launch.model.empty() ? default_claude_model : launch.model, "--effort", launch.effort});
     child.add({"--permission-mode", "dontAsk", "--strict-mcp-config", "--setting-sources", ""});
     child.add({"--mcp-config", json_text(Object{{"mcpServers", std::move(servers)}})});
     child.add({"--settings", json_text(Object{{"showThinkingSummaries", true}})});
@@ -65,19 +68,22 @@ void add_claude(AgentCommand& command, const AgentLaunch& launch) {
 
     const auto allow = [&](const std::string& tool) { child.add({"--allowedTools", tool}); };
     if (request.read_only) {
-        for (std::string_view tool : reading_tools(request.surface)) allow(fill("mcp__{}__{}", editor_server, tool));
+        for (std::string_view tool : reading_tools(request.surface))
+            allow(fill("mcp__{}__{}", editor_server, tool));
     } else {
         allow(fill("mcp__{}", editor_server));
     }
     if (!request.images.empty()) allow(claude_read_rule((launch.workspace / "attachments").native()));
     if (launch.resume) child.add({"--resume", *launch.resume});
-    child.input_text = agent_image_instruction(request) + agent_prompt_body(request, launch.resume.has_value());
+    child.input_text =
+        agent_image_instruction(request) + agent_prompt_body(request, launch.resume.has_value());
 }
 
 std::span<const std::string_view> denied_tools(const AgentLaunch& launch) {
     static constexpr std::string_view all[] = {"*"};
     if (!has_tools(launch)) return all;
-    return launch.request.read_only ? changing_tools(launch.request.surface) : std::span<const std::string_view>();
+    return launch.request.read_only ? changing_tools(launch.request.surface)
+                                    : std::span<const std::string_view>();
 }
 
 void add_agy(AgentCommand& command, const AgentLaunch& launch) {
@@ -109,7 +115,8 @@ constexpr Kind kinds[] = {{"codex", add_codex}, {"claude", add_claude}, {"gemini
 
 bool is_plain_id(std::string_view id) {
     const auto is_plain = [](char c) {
-        return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c == '-';
+        return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' ||
+               c == '-';
     };
     return !id.empty() && std::ranges::all_of(id, is_plain);
 }
@@ -123,9 +130,11 @@ Result<AgentCommand, std::string> chat_command(const AgentLaunch& launch) {
     if (kind == std::end(kinds)) return fail(fill("지원하지 않는 CLI 예요: {}", launch.account.provider));
 
     AgentCommand command = new_agent_command(launch.program, launch.account);
-    command.start_failure = fill("{} 을(를) 실행하지 못했어요: ", provider_name(launch.account.provider)) + "{}";
+    command.start_failure =
+        fill("{} 을(를) 실행하지 못했어요: ", provider_name(launch.account.provider)) + "{}";
     // An agent that runs inside another one behaves otherwise.
-    for (const char* name : {"CLAUDECODE", "CLAUDE_CODE_ENTRYPOINT"}) command.child.environment.push_back({name, {}});
+    for (const char* name : {"CLAUDECODE", "CLAUDE_CODE_ENTRYPOINT"})
+        command.child.environment.push_back({name, {}});
     command.child.folder = launch.workspace;
     command.child.output = true;
     kind->add(command, launch);

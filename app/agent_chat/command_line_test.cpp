@@ -21,7 +21,14 @@ using Words = std::vector<std::string>;
 
 AgentCommand command_for(std::string_view provider, SendRequest request, std::string_view model = "m",
                          std::optional<std::string> resume = {}) {
-    const CliAccount account = {.id = "a", .provider = std::string(provider), .label = {}, .profile_dir = "/p", .model = {}, .email = {}, .plan = {}, .status_note = {}};
+    const CliAccount account = {.id = "a",
+                                .provider = std::string(provider),
+                                .label = {},
+                                .profile_dir = "/p",
+                                .model = {},
+                                .email = {},
+                                .plan = {},
+                                .status_note = {}};
     const bool has_tools = request.surface != ChatSurface::Html;
     auto command = chat_command({.request = request,
                                  .account = account,
@@ -41,27 +48,34 @@ std::string joined(const AgentCommand& command) {
 }
 
 SendRequest request_on(ChatSurface surface, bool read_only = false) {
-    return {.run_id = "r", .prompt = "-ask", .read_only = read_only, .system = " be kind ", .surface = surface};
+    return {
+        .run_id = "r", .prompt = "-ask", .read_only = read_only, .system = " be kind ", .surface = surface};
 }
 
 TEST(ChatCommand, EachAgentGetsOurToolsAndNoOthers) {
     SendRequest request = request_on(ChatSurface::App);
     EXPECT_EQ(joined(command_for("codex", request, "default", "th")),
-              "exec|-s|read-only|-C|/w|resume|th|--json|--skip-git-repo-check|-c|model_reasoning_effort=\"high\"|-c|"
-              "model_reasoning_summary=\"auto\"|--disable|shell_tool|-c|mcp_servers.mivex-editor.url=\"http://x/mcp\"|-c|"
+              "exec|-s|read-only|-C|/"
+              "w|resume|th|--json|--skip-git-repo-check|-c|model_reasoning_effort=\"high\"|-c|"
+              "model_reasoning_summary=\"auto\"|--disable|shell_tool|-c|mcp_servers.mivex-editor.url=\"http:/"
+              "/x/mcp\"|-c|"
               "mcp_servers.mivex-editor.default_tools_approval_mode=\"approve\"|-|");
-    EXPECT_EQ(joined(command_for("claude", request, "", "s")),
-              "-p|--output-format|stream-json|--include-partial-messages|--verbose|--model|claude-opus-5-5|--effort|high|"
-              "--permission-mode|dontAsk|--strict-mcp-config|--setting-sources||--mcp-config|"
-              R"({"mcpServers":{"mivex-editor":{"type":"http","url":"http://x/mcp"}}}|--settings|{"showThinkingSummaries":true}|)"
-              "--system-prompt| be kind |--tools||--allowedTools|mcp__mivex-editor|--resume|s|");
+    EXPECT_EQ(
+        joined(command_for("claude", request, "", "s")),
+        "-p|--output-format|stream-json|--include-partial-messages|--verbose|--model|claude-opus-5-5|--"
+        "effort|high|"
+        "--permission-mode|dontAsk|--strict-mcp-config|--setting-sources||--mcp-config|"
+        R"({"mcpServers":{"mivex-editor":{"type":"http","url":"http://x/mcp"}}}|--settings|{"showThinkingSummaries":true}|)"
+        "--system-prompt| be kind |--tools||--allowedTools|mcp__mivex-editor|--resume|s|");
     EXPECT_THAT(joined(command_for("gemini", request, "", "c")),
                 HasSubstr("|--effort|high|--conversation|c|-p|\n-ask|"));
 
     request.images = {"/w/attachments/1.png"};
-    EXPECT_THAT(joined(command_for("claude", request)),
-                HasSubstr("|--tools|Read|--allowedTools|mcp__mivex-editor|--allowedTools|Read(//w/attachments/**)|"));
-    EXPECT_THAT(*command_for("claude", request).child.input_text, HasSubstr("- /w/attachments/1.png\n\n-ask"));
+    EXPECT_THAT(
+        joined(command_for("claude", request)),
+        HasSubstr("|--tools|Read|--allowedTools|mcp__mivex-editor|--allowedTools|Read(//w/attachments/**)|"));
+    EXPECT_THAT(*command_for("claude", request).child.input_text,
+                HasSubstr("- /w/attachments/1.png\n\n-ask"));
     EXPECT_THAT(joined(command_for("codex", request)), HasSubstr("|-m|m|-i|/w/attachments/1.png|-|"));
 }
 
@@ -104,7 +118,9 @@ TEST(ChatCommand, EveryToolOfTheEditorIsInOneOfTheLists) {
     for (auto tools : {reading_tools(ChatSurface::App), changing_tools(ChatSurface::App)}) {
         listed.insert(listed.end(), tools.begin(), tools.end());
     }
-    for (const JsonValue& tool : editor_mcp_tool_catalog()) known.push_back(*tool.find("name")->get<std::string>());
+    for (const JsonValue& tool : editor_mcp_tool_catalog()) {
+        known.push_back(*tool.find("name")->get<std::string>());
+    }
     EXPECT_THAT(listed, testing::UnorderedElementsAreArray(known));
 }
 

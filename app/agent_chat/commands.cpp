@@ -34,9 +34,10 @@ constexpr JsonMember chat_list_members[] = {
     json_member<&ChatListArgs::surface>("surface", Always, or_null<chat_surface_form>)};
 constexpr JsonRecord chat_list_record = {"ChatListArgs", chat_list_members};
 
-constexpr JsonMember chat_row_members[] = {
-    json_member<&ChatRow::id>("id", Required), json_member<&ChatRow::title>("title", Required),
-    json_member<&ChatRow::updated_at>("updated_at", Required), json_member<&ChatRow::surface>("surface", Required)};
+constexpr JsonMember chat_row_members[] = {json_member<&ChatRow::id>("id", Required),
+                                           json_member<&ChatRow::title>("title", Required),
+                                           json_member<&ChatRow::updated_at>("updated_at", Required),
+                                           json_member<&ChatRow::surface>("surface", Required)};
 constexpr JsonRecord chat_row_record = {"ChatRow", chat_row_members};
 
 struct ChatSaveArgs {
@@ -106,7 +107,9 @@ namespace {
 
 Answer<void> agent_chat_send(Caller& caller, ChatSendArgs args) {
     SendRequest& request = args.req;
-    if (is_all_white_space(request.prompt) && request.images.empty()) return fail(Refusal("보낼 내용이 비어 있어요"));
+    if (is_all_white_space(request.prompt) && request.images.empty()) {
+        return fail(Refusal("보낼 내용이 비어 있어요"));
+    }
     if (!are_attachments(request.images, TRY(agent_workspace_dir()))) {
         return fail(Refusal("첨부 이미지 경로가 이상해요"));
     }
@@ -154,10 +157,11 @@ Answer<ChatToolReply> agent_chat_tool(Caller& caller, ChatToolArgs args) {
     if (args.read_only.value_or(false) && !may_page_read(args.name)) {
         return fail(Refusal("읽기만 모드라 에디터를 바꾸지 않았어요"));
     }
-    const JsonValue request = Object{{"jsonrpc", "2.0"},
-                                     {"id", 1},
-                                     {"method", "tools/call"},
-                                     {"params", Object{{"name", args.name}, {"arguments", std::move(args.args)}}}};
+    const JsonValue request =
+        Object{{"jsonrpc", "2.0"},
+               {"id", 1},
+               {"method", "tools/call"},
+               {"params", Object{{"name", args.name}, {"arguments", std::move(args.args)}}}};
     const JsonValue answer = editor_mcp_handle_request(caller.app, request, {}).value_or(JsonValue());
     ToolContent content = tool_result_content(inside(answer, {"result", "content"}));
     if (inside(answer, {"result", "isError"}) == JsonValue(true)) return fail(Refusal(content.text));
@@ -177,7 +181,9 @@ Answer<bool> agent_window(Caller& caller, const ChatWindowArgs& args) {
     const auto platform = caller.find<Platform>();
     const bool exists = platform->window_state(label).has_value();
     const auto bring = [&](const std::string& window) {
-        for (const auto action : {WindowAction::Show, WindowAction::Focus}) platform->act_on_window(window, action);
+        for (const auto action : {WindowAction::Show, WindowAction::Focus}) {
+            platform->act_on_window(window, action);
+        }
     };
     if (args.action == "exists") return exists;
     if (args.action == "open") {
@@ -200,10 +206,10 @@ Answer<bool> agent_window(Caller& caller, const ChatWindowArgs& args) {
 }
 
 constexpr CommandRow rows[] = {
-    row<agent_chat_send>("agent_chat_send"),     row<agent_chat_stop>("agent_chat_stop"),
-    row<agent_chat_list>("agent_chat_list"),     row<agent_chat_save>("agent_chat_save"),
-    row<agent_chat_load>("agent_chat_load"),     row<agent_chat_delete>("agent_chat_delete"),
-    row<agent_chat_tool>("agent_chat_tool"),     row<agent_chat_attach>("agent_chat_attach"),
+    row<agent_chat_send>("agent_chat_send"),         row<agent_chat_stop>("agent_chat_stop"),
+    row<agent_chat_list>("agent_chat_list"),         row<agent_chat_save>("agent_chat_save"),
+    row<agent_chat_load>("agent_chat_load"),         row<agent_chat_delete>("agent_chat_delete"),
+    row<agent_chat_tool>("agent_chat_tool"),         row<agent_chat_attach>("agent_chat_attach"),
     row<agent_window>("agent_window", Thread::Main),
 };
 

@@ -1,5 +1,5 @@
-// What an answer is made of, one event after another. Each is kept before it is shown, so that nothing that a person
-// has seen is lost when the page or the program ends.
+// What an answer is made of, one event after another. Each is kept before it is shown, so that nothing that a
+// person has seen is lost when the page or the program ends.
 #pragma once
 
 #include "agent_chat/store.h"

@@ -12,8 +12,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Once the agent has given its result or has ended, what it started may keep the output open: two quiet moments
-// then are the end.
+// Once the agent has given its result or has ended, what it started may keep the output open: two quiet
+// moments then are the end.
 void read_answer(AgentStreamState& state, ChildProcess& child, std::string_view provider, const RunKey& run) {
     std::string line;
     for (int quiet = 0; quiet <= 1 && !run.is_stopped();) {

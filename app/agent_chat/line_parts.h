@@ -14,7 +14,8 @@ const std::string* text_at(const stage::JsonValue& value, std::initializer_list<
 std::string text_or_empty(const stage::JsonValue& value, std::initializer_list<std::string_view> path);
 bool says(const stage::JsonValue& value, std::initializer_list<std::string_view> path, std::string_view text);
 // Empty when it isn't a list.
-const stage::JsonValue::Array& list_at(const stage::JsonValue& value, std::initializer_list<std::string_view> path);
+const stage::JsonValue::Array& list_at(const stage::JsonValue& value,
+                                       std::initializer_list<std::string_view> path);
 
 void emit_text_delta(AgentStreamState& state, std::string text);
 void emit_thinking_delta(AgentStreamState& state, std::string text);

@@ -76,8 +76,10 @@ ToolContent tool_result_content(const JsonValue& content) {
             found.text += *text;
         } else if (says(item, {"type"}, "image")) {
             const bool has_source = inside(item, {"source"}).get<Object>();
-            const std::string* data = has_source ? text_at(item, {"source", "data"}) : text_at(item, {"data"});
-            const std::string* type = has_source ? text_at(item, {"source", "media_type"}) : text_at(item, {"mimeType"});
+            const std::string* data =
+                has_source ? text_at(item, {"source", "data"}) : text_at(item, {"data"});
+            const std::string* type =
+                has_source ? text_at(item, {"source", "media_type"}) : text_at(item, {"mimeType"});
             if (data) found.images.push_back(fill("data:{};base64,{}", type ? *type : "image/jpeg", *data));
         }
     }
@@ -88,7 +90,9 @@ void read_agent_line(AgentStreamState& state, std::string_view provider, std::st
     if (!is_utf8(line)) return;
     const auto value = parse_json(trim_white_space(line));
     if (!value) return;
-    const auto read = provider == "claude" ? read_claude_line : provider == "gemini" ? read_agy_line : read_codex_line;
+    const auto read = provider == "claude"   ? read_claude_line
+                      : provider == "gemini" ? read_agy_line
+                                             : read_codex_line;
     read(state, *value);
 }
 

@@ -1,4 +1,4 @@
-// What agents print while they work, each in a format of its own, as the events that a conversation is made of.
+// What agents print while they work, each in a format of its own, as the events of a conversation.
 #pragma once
 
 #include <filesystem>

@@ -33,7 +33,8 @@ std::string_view surface_guide(ChatSurface surface, bool is_resumed) {
 std::string agent_image_instruction(const SendRequest& request) {
     if (request.images.empty()) return "";
     std::string list;
-    for (const std::string& image : request.images) list += stage::fill("{}- {}", list.empty() ? "" : "\n", image);
+    for (const std::string& image : request.images)
+        list += stage::fill("{}- {}", list.empty() ? "" : "\n", image);
     return fill("먼저 파일 읽기 도구로 첨부 이미지를 열어 본 다음 답해라.\n{}\n\n", list);
 }
 

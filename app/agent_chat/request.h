@@ -6,7 +6,7 @@
 
 namespace app {
 
-// What an agent remembers of a conversation under an ID of its own. Good for exactly the settings it began with.
+// What an agent remembers of a conversation, under an ID of its own and for the settings it began with.
 struct AgentSession {
     std::string id = {}, provider = {}, account_id = {};
     ChatSurface surface = ChatSurface::App;
@@ -52,10 +52,12 @@ inline constexpr stage::JsonForm<app::AgentSession> stage::json_form<app::AgentS
 namespace app {
 
 inline constexpr stage::JsonMember send_request_members[] = {
-    stage::json_member<&SendRequest::chat_id>("chat_id", stage::Always, stage::or_null<stage::json_form<std::string>>),
+    stage::json_member<&SendRequest::chat_id>("chat_id", stage::Always,
+                                              stage::or_null<stage::json_form<std::string>>),
     stage::json_member<&SendRequest::run_id>("run_id", stage::Required),
     stage::json_member<&SendRequest::prompt>("prompt", stage::Required),
-    stage::json_member<&SendRequest::session>("session", stage::Always, stage::or_null<stage::json_form<AgentSession>>),
+    stage::json_member<&SendRequest::session>("session", stage::Always,
+                                              stage::or_null<stage::json_form<AgentSession>>),
     stage::json_member<&SendRequest::selection>("selection", stage::Always,
                                                 stage::or_null<stage::json_form<RuntimeModelSelection>>),
     stage::json_member<&SendRequest::images>("images", stage::Always),

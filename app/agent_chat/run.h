@@ -13,7 +13,7 @@ struct AgentChatRun {
     uint64_t serial = 0;  // in the registry
 };
 
-// Takes as long as the agent does. Whatever happens, the last event is "done", and then the registry forgets the run.
+// Takes as long as the agent does. Whatever happens, "done" is the last event; then the registry forgets it.
 void run_agent_chat(AgentChatRun run);
 
 }  // namespace app

@@ -30,7 +30,17 @@ class Turns : public testing::Test {
         // All known and never asked, so that nobody is probed first.
         AccountsStore store;
         for (const char* provider : {"claude", "codex"}) {
-            store.accounts.push_back({.id = provider, .provider = provider, .label = provider, .is_system = true, .profile_dir = {}, .model = {}, .logged_in = true, .email = {}, .plan = {}, .status_note = {}, .updated_at = 1});
+            store.accounts.push_back({.id = provider,
+                                      .provider = provider,
+                                      .label = provider,
+                                      .is_system = true,
+                                      .profile_dir = {},
+                                      .model = {},
+                                      .logged_in = true,
+                                      .email = {},
+                                      .plan = {},
+                                      .status_note = {},
+                                      .updated_at = 1});
         }
         EXPECT_TRUE(save_accounts_file(home.folder / "data/cli_accounts.json", store));
     }
@@ -89,28 +99,39 @@ constexpr std::string_view codex_answers =
     R"({"print":{"type":"item.completed","item":{"type":"agent_message","text":"hi"}}},{"print":{"type":"turn.completed"}}]})";
 
 TEST_F(Turns, TheNextAccountAnswersUntilSomethingWasShown) {
-    home.play(fill(R"([{"program":"claude","steps":[{"errors":"Usage limit reached, resets at 5pm"}],"status":1},{}])",
-                   codex_answers));
+    home.play(fill(
+        R"([{"program":"claude","steps":[{"errors":"Usage limit reached, resets at 5pm"}],"status":1},{}])",
+        codex_answers));
     EXPECT_EQ(ask(), R"(start "claude"; start "codex"; text "hi\n\n"; session; usage; done false; )");
     EXPECT_TRUE(load_cli_accounts()->find("claude")->limit_reached);
 
     home.play(fill(
         R"([{"program":"codex","steps":[{"print":{"type":"item.completed","item":{"type":"agent_message","text":"hi"}}},{"errors":"1\n2\n\n3\n4\n5\n"}],"status":1},{"program":"claude"}])"));
     EXPECT_EQ(ask(), R"(start "codex"; text "hi\n\n"; done "2\n3\n4\n5" false; )");
-    home.play(R"([{"program":"codex","status":3},{"program":"claude","steps":[{"errors":"no"}],"status":1}])");
-    EXPECT_THAT(ask(), HasSubstr("실행에 실패했어요.\\n[codex] CLI 가 답을 끝내지 못했어요 (exit status: 3)\\n[claude] no"));
+    home.play(
+        R"([{"program":"codex","status":3},{"program":"claude","steps":[{"errors":"no"}],"status":1}])");
+    EXPECT_THAT(
+        ask(),
+        HasSubstr("실행에 실패했어요.\\n[codex] CLI 가 답을 끝내지 못했어요 (exit status: 3)\\n[claude] no"));
 }
 
 TEST_F(Turns, AConversationThatTheAgentHasForgottenIsToldAgain) {
-    home.play(R"([{"program":"claude","arguments":["--resume","s1"],"steps":[{"errors":"No conversation found"}],"status":1},
+    home.play(
+        R"([{"program":"claude","arguments":["--resume","s1"],"steps":[{"errors":"No conversation found"}],"status":1},
         {"program":"claude","steps":[{"print":{"type":"result","subtype":"success"}}]}])");
-    SendRequest request = {.session = AgentSession{.id = "s1", .provider = "claude", .account_id = "claude", .surface = ChatSurface::Html, .model = "claude-opus-5-5", .effort = "high"},
+    SendRequest request = {.session = AgentSession{.id = "s1",
+                                                   .provider = "claude",
+                                                   .account_id = "claude",
+                                                   .surface = ChatSurface::Html,
+                                                   .model = "claude-opus-5-5",
+                                                   .effort = "high"},
                            .history = "before"};
     EXPECT_EQ(ask(request), R"(start "claude"; start "claude"; usage; done false; )");
     const auto programs = home.runs();
     ASSERT_EQ(programs.size(), 2);
     EXPECT_THAT(*programs[0].find("input")->get<std::string>(), Not(HasSubstr("before")));
-    EXPECT_THAT(*programs[1].find("input")->get<std::string>(), HasSubstr("<지난_대화>\nbefore\n</지난_대화>"));
+    EXPECT_THAT(*programs[1].find("input")->get<std::string>(),
+                HasSubstr("<지난_대화>\nbefore\n</지난_대화>"));
 
     request.session->model = "another";
     ask(request);
@@ -118,7 +139,8 @@ TEST_F(Turns, AConversationThatTheAgentHasForgottenIsToldAgain) {
 }
 
 TEST_F(Turns, NothingIsLeftOfAnAgentThatDoesNotListen) {
-    home.play(R"([{"program":"claude","deaf":true,"steps":[{"print":{"type":"stream_event","event":{"type":"content_block_delta","delta":{"type":"text_delta","text":"a"}}}},{"pause":60000}]}])");
+    home.play(
+        R"([{"program":"claude","deaf":true,"steps":[{"print":{"type":"stream_event","event":{"type":"content_block_delta","delta":{"type":"text_delta","text":"a"}}}},{"pause":60000}]}])");
     start({});
     wait_for("text");
     runs->stop("run");

@@ -17,9 +17,12 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* tables =
-    "CREATE TABLE IF NOT EXISTS agent_chats (\n            id TEXT PRIMARY KEY, title TEXT NOT NULL, body TEXT NOT "
-    "NULL, updated_at INTEGER NOT NULL\n        );\n        CREATE TABLE IF NOT EXISTS agent_chat_events (\n          "
-    "  seq INTEGER PRIMARY KEY, chat TEXT NOT NULL REFERENCES agent_chats(id) ON DELETE CASCADE,\n            run TEXT "
+    "CREATE TABLE IF NOT EXISTS agent_chats (\n            id TEXT PRIMARY KEY, title TEXT NOT NULL, body "
+    "TEXT NOT "
+    "NULL, updated_at INTEGER NOT NULL\n        );\n        CREATE TABLE IF NOT EXISTS agent_chat_events (\n "
+    "         "
+    "  seq INTEGER PRIMARY KEY, chat TEXT NOT NULL REFERENCES agent_chats(id) ON DELETE CASCADE,\n           "
+    " run TEXT "
     "NOT NULL, event TEXT NOT NULL\n        );\n        CREATE INDEX IF NOT EXISTS agent_chat_by_run ON "
     "agent_chat_events(chat,run,seq);";
 
@@ -86,7 +89,8 @@ Result<fs::path, std::string> agent_workspace_dir() {
     return workspace;
 }
 
-fs::path agent_chat_folder(const fs::path& workspace, ChatSurface surface, const std::optional<std::string>& chat) {
+fs::path agent_chat_folder(const fs::path& workspace, ChatSurface surface,
+                           const std::optional<std::string>& chat) {
     const std::string prefix = surface == ChatSurface::App ? "" : std::string(surface_name(surface)) + "-";
     const fs::path folder = workspace / (prefix + "workspace");
     return chat ? folder / digest_hex(sha256(*chat)).substr(0, 16) : folder;
@@ -113,15 +117,18 @@ Result<std::vector<ChatRow>, std::string> list_agent_chats(std::optional<ChatSur
     return chats;
 }
 
-Result<void, std::string> save_agent_chat(const std::string& id, const std::string& title, const JsonValue& body) {
+Result<void, std::string> save_agent_chat(const std::string& id, const std::string& title,
+                                          const JsonValue& body) {
     Database database = TRY(open_agent_chat_db());
     const std::string text = json_text(body);
     Transaction transaction = TRY(Transaction::begin(database));
-    TRY(database.query("INSERT INTO agent_chats (id, title, body, updated_at) VALUES (?1, ?2, ?3, ?4) "
+    TRY(
+        database.query("INSERT INTO agent_chats (id, title, body, updated_at) VALUES (?1, ?2, ?3, ?4) "
                        "ON CONFLICT(id) DO UPDATE SET title = ?2, body = ?3, updated_at = ?4",
                        {id, title, text, int64_t(unix_time_ms())}));
     const JsonValue* answer = last_answer(body);
-    const std::string* run = answer && !is_text(*answer, "status", "running") ? text_in(*answer, "id") : nullptr;
+    const std::string* run =
+        answer && !is_text(*answer, "status", "running") ? text_in(*answer, "id") : nullptr;
     if (run) TRY(database.query("DELETE FROM agent_chat_events WHERE chat=?1 AND run=?2", {id, *run}));
     return transaction.commit();
 }
@@ -138,8 +145,8 @@ Result<void, std::string> delete_agent_chat(const std::string& id) {
         const auto body = text ? parse_json(*text) : JsonValue();
         if (body) unused = pictures_of(*body);
         for (auto name = unused.begin(); name != unused.end();) {
-            const auto found = TRY(
-                database.query("SELECT EXISTS(SELECT 1 FROM agent_chats WHERE instr(body, ?1) > 0)", {*name}));
+            const auto found = TRY(database.query(
+                "SELECT EXISTS(SELECT 1 FROM agent_chats WHERE instr(body, ?1) > 0)", {*name}));
             name = found[0][0] == SqlValue(int64_t(0)) ? name + 1 : unused.erase(name);
         }
         TRY(transaction.commit());
@@ -153,7 +160,8 @@ Result<void, std::string> delete_agent_chat(const std::string& id) {
     return {};
 }
 
-Result<std::string, std::string> load_agent_chat(const std::string& id, std::span<const std::string> running) {
+Result<std::string, std::string> load_agent_chat(const std::string& id,
+                                                 std::span<const std::string> running) {
     Database database = TRY(open_agent_chat_db());
     // Between two readings the page may save the answer, which drops its events. Ends with the connection.
     TRY(database.run("BEGIN DEFERRED"));
@@ -167,8 +175,8 @@ Result<std::string, std::string> load_agent_chat(const std::string& id, std::spa
     if (!run) return fail(std::string("저장된 대화의 실행 번호가 없습니다."));
 
     JsonValue::Array events;
-    const auto stored =
-        TRY(database.query("SELECT seq,event FROM agent_chat_events WHERE chat=?1 AND run=?2 ORDER BY seq", {id, *run}));
+    const auto stored = TRY(database.query(
+        "SELECT seq,event FROM agent_chat_events WHERE chat=?1 AND run=?2 ORDER BY seq", {id, *run}));
     for (const SqlRow& row : stored) {
         JsonValue event = TRY(parse(std::get<std::string>(row[1])));
         if (auto* members = event.get<JsonValue::Object>()) (*members)["seq"] = std::get<int64_t>(row[0]);

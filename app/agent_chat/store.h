@@ -1,5 +1,5 @@
-// Conversations in the database: each as the document that its page writes, and the events of answers that aren't
-// in that document yet.
+// Conversations in the database: each as the document that its page writes, and the events of answers that
+// aren't in that document yet.
 #pragma once
 
 #include <filesystem>
@@ -10,9 +10,9 @@
 
 namespace app {
 
-// Where agents work: below the application's data, with the pictures of all chats in its folder "attachments".
+// Where agents work, with the pictures of all chats in its folder "attachments".
 stage::Result<std::filesystem::path, std::string> agent_workspace_dir();
-// The agents of one chat that keep settings in their folder get one for it alone, or two chats would swap them.
+// Some agents keep settings in their folder: each chat has one, or two would swap them.
 std::filesystem::path agent_chat_folder(const std::filesystem::path& workspace, ChatSurface surface,
                                         const std::optional<std::string>& chat);
 
@@ -30,8 +30,9 @@ stage::Result<void, std::string> save_agent_chat(const std::string& id, const st
                                                  const stage::JsonValue& body);
 // With its pictures, unless another chat shows them too.
 stage::Result<void, std::string> delete_agent_chat(const std::string& id);
-// Its document as JSON text, or null. When its last answer isn't finished there, with the events so far and whether
-// its run, one of `running`, still goes on.
-stage::Result<std::string, std::string> load_agent_chat(const std::string& id, std::span<const std::string> running);
+// Its document as JSON text, or null. When its last answer isn't finished there, with the events so far and
+// whether its run, one of `running`, still goes on.
+stage::Result<std::string, std::string> load_agent_chat(const std::string& id,
+                                                        std::span<const std::string> running);
 
 }  // namespace app

@@ -41,7 +41,8 @@ class Chats : public testing::Test {
 };
 
 TEST_F(Chats, AnAnswerThatIsNotFinishedComesWithItsEvents) {
-    const std::string running = R"({"messages":[{"role":"user"},{"id":"r","role":"assistant","status":"running"}]})";
+    const std::string running =
+        R"({"messages":[{"role":"user"},{"id":"r","role":"assistant","status":"running"}]})";
     std::vector<std::string> heard;
     app.events.listen("agent-chat://event", [&](const std::string& event) { heard.push_back(event); });
 
@@ -92,7 +93,8 @@ TEST_F(Chats, PicturesGoWithTheLastChatThatShowsThem) {
         return fill(R"({"messages":[{"images":[{"path":{}},{"path":"/x/.."},{}]}]})", json_text(path));
     };
     save("a", body(shared));
-    save("b", fill(R"({"messages":[{"images":[{"path":{}},{"path":{}}]}]})", json_text(shared), json_text(own)));
+    save("b",
+         fill(R"({"messages":[{"images":[{"path":{}},{"path":{}}]}]})", json_text(shared), json_text(own)));
     ASSERT_TRUE(delete_agent_chat("b"));
     EXPECT_TRUE(fs::exists(shared) && !fs::exists(own));
     ASSERT_TRUE(delete_agent_chat("a"));
@@ -103,10 +105,13 @@ TEST_F(Chats, PicturesGoWithTheLastChatThatShowsThem) {
 
 TEST_F(Chats, OnlyPicturesOfTheFolderAreSent) {
     const fs::path workspace = *agent_workspace_dir();
-    const auto is_taken = [&](const std::string& path) { return are_attachments(std::vector{path}, workspace); };
+    const auto is_taken = [&](const std::string& path) {
+        return are_attachments(std::vector{path}, workspace);
+    };
     const std::string place = workspace / "attachments";
     EXPECT_TRUE(is_taken(place + "//1.png") && is_taken(place + "/./1.png"));
-    for (const std::string& path : {place + "/x/1.png", place + "/../attachments/1.png", std::string("1.png"), place + "/..", place + "/"}) {
+    for (const std::string& path : {place + "/x/1.png", place + "/../attachments/1.png", std::string("1.png"),
+                                    place + "/..", place + "/"}) {
         EXPECT_FALSE(is_taken(path)) << path;
     }
     const struct {
