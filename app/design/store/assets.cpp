@@ -116,6 +116,22 @@ DesignResult<void> add_named(const DesignFolder& folder, Hashes& hashes) {
     return {};
 }
 
+constexpr uint64_t new_for_ms = 10 * 60 * 1000;
+
+bool is_new(const FileFacts& file) {
+    return file.modified_ms + new_for_ms > unix_time_ms();
+}
+
+// What was being written when the program was killed.
+DesignResult<void> remove_unfinished(const DesignFolder& folder) {
+    for (const std::string& name : TRY(folder.names())) {
+        if (!name.starts_with(".tmp-")) continue;
+        const auto facts = check_design_file(folder / name);
+        if (facts && *facts && !is_new(**facts)) remove_design_file(folder / name);
+    }
+    return {};
+}
+
 std::optional<std::string> hash_of_file(const std::string& name) {
     const std::string hash = name.substr(0, hash_length);
     const auto is_it = [&](const DesignAssetForm& form) { return name == asset_file(hash, form.extension); };
@@ -127,7 +143,6 @@ std::optional<std::string> hash_of_file(const std::string& name) {
 
 DesignResult<CollectedAssets> collect_assets(const fs::path& path, const std::vector<std::string>& keep,
                                              bool dry_run) {
-    constexpr uint64_t new_for_ms = 10 * 60 * 1000;
     const auto lock = lock_assets();
     const DesignFolder root = TRY(DesignFolder::open(path));
     const DesignFolder assets = TRY(DesignFolder::open(root / "assets"));
@@ -137,15 +152,15 @@ DesignResult<CollectedAssets> collect_assets(const fs::path& path, const std::ve
     TRY(add_named(root, named));
     TRY(add_named(TRY(DesignFolder::open(root / "trash")), named));
 
-    const uint64_t now = unix_time_ms();
+    if (!dry_run) {
+        const DesignFolder thumbnails = thumbnails_of(root);
+        for (const DesignFolder* folder : {&root, &assets, &thumbnails}) TRY(remove_unfinished(*folder));
+    }
     for (const std::string& name : TRY(assets.names())) {
-        const auto facts = check_design_file(assets / name);
-        if (!facts || !*facts) continue;
-        const bool is_new = (*facts)->modified_ms + new_for_ms > now;
-        if (name.starts_with(".tmp-") && !is_new && !dry_run) remove_design_file(assets / name);
         const auto hash = hash_of_file(name);
-        if (!hash) continue;
-        if (is_new || named.contains(*hash)) {
+        const auto facts = check_design_file(assets / name);
+        if (!hash || !facts || !*facts) continue;
+        if (is_new(**facts) || named.contains(*hash)) {
             ++collected.kept;
             continue;
         }

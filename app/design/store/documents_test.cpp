@@ -3,7 +3,9 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <fstream>
 #include <thread>
 
@@ -110,6 +112,20 @@ TEST_F(Designs, HaveOneWinnerAmongWritersOfOneVersion) {
     }
     EXPECT_EQ(written, 1);
     EXPECT_EQ(refused, 7);
+}
+
+TEST_F(Designs, StayAsTheyWereWhenTheDiskIsFull) {
+    const std::string base = write("poster", "1");
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    ::getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small = {1000, before.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_EQ(write("poster", "[" + std::string(5000, ' ') + "]", base), "io");
+    EXPECT_EQ(write("new", "[" + std::string(5000, ' ') + "]"), "io");
+    ::setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(text("poster"), "1");
+    EXPECT_EQ(std::distance(fs::directory_iterator(root), {}), 1);
 }
 
 TEST_F(Designs, TakeTheirThumbnailsAlong) {
