@@ -78,7 +78,7 @@ test('music in the length that a film needs', { timeout: 120000 }, async () => {
   await page.getByRole('tab', { name: '음악' }).click()
   await row('로파이').click()
   await player(page).getByText('음악, 78 박').waitFor()
-  await page.getByRole('spinbutton', { name: '길이' }).click()
+  await page.getByRole('spinbutton', { name: '길이', exact: true }).click()
   await page.keyboard.type('12.5')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: '이 길이로 담기' }).click()

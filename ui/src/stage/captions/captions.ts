@@ -62,12 +62,15 @@ export function playedRange(layer: Layer, length: number): Range {
   return { start, end: Math.min(length, start + (layer.range.end - layer.range.start) * number(layer, 'media.speed', 1)) }
 }
 
+// When something of its file is heard on the layer's artboard.
+export const heardAt = (layer: Layer, source: number) =>
+  Math.min(layer.range.end, Math.max(layer.range.start, layer.range.start + (source - number(layer, 'media.source_in', 0)) / number(layer, 'media.speed', 1)))
+
 const most = 500  // of them in one step: each takes two commands
 
 // One step for the history each, below one group that moves them all.
 export function captionSteps(captions: Caption[], layer: Layer, board: Artboard, fps: Fps, newId: (start: string) => string): Command[][] {
-  const [from, speed] = [number(layer, 'media.source_in', 0), number(layer, 'media.speed', 1)]
-  const timeOf = (source: number) => snap(Math.min(layer.range.end, Math.max(layer.range.start, layer.range.start + (source - from) / speed)), fps)
+  const timeOf = (source: number) => snap(heardAt(layer, source), fps)
   const size = Math.round(board.height * 0.05)
   const width = Math.round(board.width * 0.84)
   const group = newId('captions')
