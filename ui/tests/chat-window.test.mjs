@@ -58,7 +58,13 @@ test('a conversation goes into a window of its own and comes back', { timeout: 1
   await sleep(300)
   await show('window-own', 'agent-chat')
   await show('window-main', 'main')
+  // Also in the middle of an answer.
+  play([says('하나, '), { pause: 2500 }, says('둘, 셋'), end])
+  await write('세어 주세요', 'agent-chat')
+  await until(reads('하나,'), 'agent-chat')
   await press('여기로 되돌리기')
+  await until(reads('하나,'))
+  await until(reads('하나, 둘, 셋'))
   await until(reads('창에서도요'))
   assert.ok(!(await program.ask({ do: 'info' })).windows.includes('agent-chat'))
 })
