@@ -48,6 +48,15 @@ Refusal bytes_refusal(const CommandRow& row) {
     return fill("command {} expected a value for key {} but the IPC call used a bytes payload", row.name, key);
 }
 
+// Memory that runs out costs the command, not the program with its open film.
+Answer<PagePayload> run_row(const CommandRow& row, Caller& caller, Upload upload) {
+    try {
+        return row.run(row, caller, std::move(upload));
+    } catch (const std::exception& error) {
+        return fail(Refusal(error.what()));
+    }
+}
+
 }  // namespace
 
 Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* args) {
@@ -88,7 +97,7 @@ void CommandTable::handle(App& app, PageRequest request) const {
     if (!request.is_json && !row->max_upload) return request.answer(fail(bytes_refusal(*row)));
     auto run = [row, &app, request = std::move(request)]() mutable {
         Caller caller = {app, std::move(request.window)};
-        request.answer(row->run(*row, caller, std::move(request.upload)));
+        request.answer(run_row(*row, caller, std::move(request.upload)));
     };
     if (row->thread == Thread::Main) return run();
     run_on_worker(std::move(run));

@@ -28,10 +28,12 @@ Answer<std::string> greet(Caller& caller, const GreetArgs& args) {
     return caller.window + ": " + args.name + std::to_string(args.times);
 }
 Answer<uint64_t> measure(Caller&, Upload upload) { return upload.bytes.size(); }
+Answer<void> overload(Caller&) { throw std::runtime_error("no memory"); }
 
 constexpr CommandRow rows[] = {
     row<greet>("greet", Thread::Main),
     row<measure>("measure", Thread::Worker, pages, 100),
+    row<overload>("overload"),
     row<greet>("draw", Thread::Main, render_window),
 };
 const std::span<const CommandRow> lists[] = {rows};
@@ -65,6 +67,7 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
          R"(refused "command greet expected a value for key name but the IPC call used a bytes payload")", "main",
          {}, false},
         {"measure", "abc", "3", "main", {}, false},
+        {"overload", "{}", R"(refused "no memory")"},
         {"Greet", "{}", R"(refused "Command Greet not found")"},
         {"draw", "{}", R"(refused "Command draw not found")"},
         {"greet", "{}", R"(refused "Command greet not found")", "html-1", {}, true, true},
