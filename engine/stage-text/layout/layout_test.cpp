@@ -246,6 +246,18 @@ TEST(Layout, RefusesPlacesBeyondAFontsAxes) {
               "배치 결과를 해석할 수 없다: 'Test'의 가변 좌표가 축 수나 범위를 벗어났다");
 }
 
+TEST(Layout, ASpaceAfterEmojiIsAsWideAsOthers) {
+    FontRegistry fonts = real_fonts();
+    ASSERT_TRUE(register_font_data(fonts, testing::noto("truetype/noto/NotoColorEmoji.ttf")));
+    TextLayoutRequest request = request_of(20);
+    request.families = {"Noto Sans", "Noto Color Emoji"};
+    const auto layout = layout_text_uniform(fonts, "a 😀 b", request);
+    ASSERT_TRUE(layout) << error_of(layout);
+    const auto width = [&](size_t cluster) { return layout->clusters[cluster].box.width(); };
+    EXPECT_FLOAT_EQ(width(3), width(1));
+    EXPECT_GT(width(2), 2 * width(1));
+}
+
 TEST(Layout, ShapesATextOnlyOnce) {
     const FontRegistry fonts = testing::test_fonts();
     TextLayoutRequest request = request_of(20);

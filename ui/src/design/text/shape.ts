@@ -41,7 +41,8 @@ function itemsOf(letters: readonly string[], looks: readonly Look[], levels: (i:
   letters.forEach((letter, i) => {
     const last = items.at(-1), look = looks[i]!, level = levels(i), script = scriptOf(letter)
     const same = last && last.look === look && last.level === level
-    const font = same && letter === ' ' ? last.font : look.find(letter)  // stays with the word before it
+    const stays = same && letter === ' ' && !last.font?.face.colors  // with the word before it, as in films
+    const font = stays ? last.font : look.find(letter)
     if (same && last.font === font && (!script || !last.script || last.script === script)) {
       last.end = i + 1
       last.script ||= script
