@@ -320,3 +320,49 @@ test('a poster goes to the film twice', { timeout: 180000 }, async () => {
   assert.equal(readFileSync(target).subarray(4, 8).toString(), 'ftyp')
   assert.deepEqual(faults, [])
 })
+
+// What agents ask of the page, as the program hands it on.
+test('agents work on the open design', { timeout: 60000 }, async () => {
+  const replies = new Map()
+  await page.route('**/ipc/editor_mcp_rpc_reply', route => {
+    const { reqId, ...reply } = route.request().postDataJSON()
+    replies.get(reqId)?.(reply)
+    return route.fulfill({ json: null })
+  })
+  let number = 0
+  const ask = async (name, args = {}) => {
+    const id = `test-${number++}`
+    const reply = new Promise(done => replies.set(id, done))
+    await page.evaluate(([id, params]) => window.hear([['event', 'editor-mcp://rpc', { action: 'design_tool', params, req_id: id }]]), [id, { name, args, expires: Date.now() + 24000, source: null }])
+    return reply
+  }
+  const tool = async (name, args) => {
+    const { ok, data, error } = await ask(name, args)
+    assert.ok(ok, `${name}: ${error}`)
+    return data
+  }
+
+  const { revision } = await tool('design_summary')
+  const { created, revision: after } = await tool('design_cursor', { base_revision: revision, steps: [{ tool: 'frame', points: [[2000, 0], [2400, 300]] }, { tool: 'star', points: [[2100, 50], [2200, 150]] }] })
+  const star = created.at(-1)
+  const moved = await tool('design_batch', { base_revision: after, commands: [{ op: 'set', ids: [star], props: { name: '별 하나', fills: [{ kind: 'solid', color: '#ffcc00ff' }] } }] })
+  await page.getByLabel('레이어 찾기').fill('별 하')
+  await layer('별 하나').waitFor()
+  await page.getByLabel('레이어 찾기').fill('')
+  await page.locator('.hist [aria-current=true] .i').waitFor()  // told from a person's steps
+  const moves = await tool('design_motion', { base_revision: moved.revision, id: star, edit: { type: 'preset', style: 'Rotation', duration: 1 } })
+  assert.equal((await tool('design_get_motion_context', { id: star })).motion.presets.length, 1)
+  for (const [name, args] of [['design_read', {}], ['design_get', { id: star }], ['design_find', { name: '별' }], ['design_list', {}], ['design_help', {}], ['design_to_editor', { nodeIds: [star] }]]) await tool(name, args)
+  const undone = await tool('design_undo', { base_revision: moves.revision })
+  const redone = await tool('design_redo', { base_revision: undone.revision })
+  assert.match((await ask('design_undo', { base_revision: revision })).error, /stale_revision/)
+
+  // A film's settings are filled in; the person decides.
+  const frame = created[0]
+  assert.equal((await tool('design_export_video', { base_revision: redone.revision, id: frame, fps: 24 })).status, 'awaiting_confirmation')
+  const dialog = page.getByRole('dialog', { name: '내보내기' })
+  await dialog.getByRole('button', { name: '24', exact: true, pressed: true }).waitFor()
+  await press('Escape')
+  await dialog.waitFor({ state: 'hidden' })
+  assert.deepEqual(faults, [])
+})
