@@ -1,6 +1,7 @@
 #include "agents/messages_api.h"
 
 #include "agents/answers.h"
+#include "backend/services.h"
 #include "base/base64.h"
 #include "base/files.h"
 #include "base/message.h"
@@ -77,6 +78,15 @@ AgentAnswer read_answer(const JsonValue& reply) {
 }
 
 }  // namespace
+
+Result<HttpReply, std::string> post_message(const HttpHeaders& headers, const std::string& body) {
+    // The key is among the headers. A model may think for minutes.
+    return send_http({.method = "POST",
+                      .url = service_addresses().messages + "/v1/messages",
+                      .secrets = headers,
+                      .body = body,
+                      .time_limit = std::chrono::minutes(10)});
+}
 
 AgentAnswer ask_messages_api(const MessagesApi& api, const OneShotJob& job, AiUsage& usage) {
     const MessagesApi::Headers headers = {{"x-api-key", api.key},

@@ -4,20 +4,18 @@
 #include <functional>
 
 #include "agents/one_shot.h"
+#include "backend/http.h"
 
 namespace app {
 
-struct HttpReply {
-    int status = 0;
-    std::string reason;  // the status in words
-    std::string body;
-};
+// Sends a body to "/v1/messages"; the error is the system's text.
+stage::Result<HttpReply, std::string> post_message(const HttpHeaders& headers, const std::string& body);
+
 struct MessagesApi {
     std::string key;
-    // Sends a body to "/v1/messages"; the error is the system's text.
-    using Headers = std::vector<std::pair<std::string, std::string>>;
-    std::function<stage::Result<HttpReply, std::string>(const Headers& headers, const std::string& body)>
-        post;
+    using Headers = HttpHeaders;
+    std::function<stage::Result<HttpReply, std::string>(const Headers& headers, const std::string& body)> post =
+        post_message;
 };
 
 AgentAnswer ask_messages_api(const MessagesApi& api, const OneShotJob& job, AiUsage& usage);

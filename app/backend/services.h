@@ -9,6 +9,7 @@ namespace app {
 
 struct ServiceAddresses {
     std::string voice = "https://api.elevenlabs.io";
+    std::string messages = "https://api.anthropic.com";
     // Nobody runs one yet: whoever does names it as "api_url" in video_settings.json.
     std::string backend = "https://backend.invalid";
     std::string speech_model =
