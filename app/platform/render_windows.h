@@ -50,6 +50,7 @@ class RenderWindows {
     stage::Result<void, std::string> build_render_window(const std::string& label, const std::string& page,
                                                          uint32_t width, uint32_t height,
                                                          std::function<void()> ended = {});
+    // Once a page has its new size, it waits for two refreshes before it draws: the first may still show old parts.
     void size_render_window(const std::string& label, uint32_t width, uint32_t height);
     void close_render_window(const std::string& label);
 

@@ -20,7 +20,8 @@ const { key } = pageHost, pen = strip.getContext('2d')
 async function go() {
   for (;;) {
     const answer = await fetch('/ipc/next', { method: 'POST', headers: { 'x-key': key }, body: '{}' })
-    const [mark, color] = await answer.json()
+    const [mark, color, width] = await answer.json()
+    for (let left = 2; left; left -= innerWidth === width) await new Promise(requestAnimationFrame)
     document.body.style.background = color
     for (let k = 0; k < 16; k++) pen.fillStyle = mark >> k & 1 ? '#fff' : '#000', pen.fillRect(k * 16, 0, 16, 8)
   }
@@ -78,8 +79,8 @@ TEST(RenderWindows, SeveralPagesDrawAtOnceAndChangeTheirSize) {
     };
     ASSERT_TRUE(windows.build_render_window("small", "/a", 100, 60));
     ASSERT_TRUE(windows.build_render_window("large", "/b", 1200, 700));
-    orders.give("small", R"([65535,"#0a141e"])");
-    orders.give("large", R"([7,"#f00"])");
+    orders.give("small", R"([65535,"#0a141e",256])");
+    orders.give("large", R"([7,"#f00",1200])");
     std::string large;
     std::thread other([&] { large = capture("large", 1200, 700, 7); });
     EXPECT_EQ(capture("small", 100, 60, 65535), "30 20 10 255 all");
@@ -87,11 +88,11 @@ TEST(RenderWindows, SeveralPagesDrawAtOnceAndChangeTheirSize) {
     EXPECT_EQ(large, "0 0 255 255 all");
 
     windows.size_render_window("large", 300, 900);
-    orders.give("large", R"([8,"#0f0"])");
+    orders.give("large", R"([8,"#0f0",300])");
     EXPECT_EQ(capture("large", 300, 900, 8), "0 255 0 255 all");
     windows.close_render_window("small");
     EXPECT_EQ(capture("small", 100, 60, 65535), "화면을 캡처하지 못했어요");
-    orders.give("large", R"([9,"#00f"])");
+    orders.give("large", R"([9,"#00f",300])");
     EXPECT_EQ(capture("large", 300, 900, 9), "255 0 0 255 all");
     EXPECT_EQ(windows.webview_capture_pixels("large", 300, 900, 10).value().has_value(), false);  // it never shows that
     windows.close_render_window("large");

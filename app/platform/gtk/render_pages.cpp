@@ -1,6 +1,7 @@
 // The process of the pages that nobody sees: render_protocol.h tells how the program speaks to it.
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -41,10 +42,12 @@ Result<ChildProcess, std::string> start_display() {
 
 // ---- Pictures
 
-// Holds a page and keeps what it would show: its window stays empty, which spares the machine half of the drawing.
+// Holds a page of any size and keeps what it would show. Its window is small and stays empty, which spares the machine
+// half of the drawing.
 struct Darkroom {
     GtkWidget parent_instance;
     GtkWidget* page;
+    int width, height;       // of the page
     GskRenderNode* picture;  // none until the page was painted
     std::function<void()>* changed;
 };
@@ -61,6 +64,15 @@ void snapshot_darkroom(GtkWidget* widget, GtkSnapshot*) {
     (*self->changed)();
 }
 
+void measure_darkroom(GtkWidget*, GtkOrientation, int, int* least, int* natural, int*, int*) { *least = *natural = 1; }
+
+void allocate_darkroom(GtkWidget* widget, int, int, int) {
+    const auto* self = reinterpret_cast<Darkroom*>(widget);
+    int least = 0;  // GTK wants to be asked
+    gtk_widget_measure(self->page, GTK_ORIENTATION_HORIZONTAL, -1, &least, nullptr, nullptr, nullptr);
+    gtk_widget_allocate(self->page, self->width, self->height, -1, nullptr);
+}
+
 void dispose_darkroom(GObject* object) {
     auto* self = reinterpret_cast<Darkroom*>(object);
     g_clear_pointer(&self->page, gtk_widget_unparent);
@@ -71,8 +83,16 @@ void dispose_darkroom(GObject* object) {
 
 void darkroom_class_init(DarkroomClass* type) {
     type->snapshot = snapshot_darkroom;
+    type->measure = measure_darkroom;
+    type->size_allocate = allocate_darkroom;
     G_OBJECT_CLASS(type)->dispose = dispose_darkroom;
-    gtk_widget_class_set_layout_manager_type(type, GTK_TYPE_BIN_LAYOUT);
+}
+
+// The strip with the mark belongs to the page.
+void resize_page(Darkroom* room, uint32_t width, uint32_t height) {
+    room->width = int(std::max(width, mark_width));
+    room->height = int(height + mark_height);
+    gtk_widget_queue_allocate(GTK_WIDGET(room));
 }
 
 // Takes the place of the page in its window.
@@ -124,8 +144,40 @@ std::optional<uint16_t> read_frame_marker(GskRenderNode* node, uint32_t height) 
     return mark;
 }
 
+// The program's memory stays mapped for the next pictures: mapping it costs more than drawing one.
+class SharedMemory {
+  public:
+    uint8_t* find(int file, size_t size) {
+        struct stat info;
+        if (fstat(file, &info) != 0 || size_t(info.st_size) != size) return nullptr;
+        const auto known = std::ranges::find(mapped_, info.st_ino, &Mapping::file);
+        if (known != mapped_.end()) return known->pixels;
+        void* pixels = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, file, 0);
+        if (pixels == MAP_FAILED) return nullptr;
+        if (mapped_.size() == max_mapped) drop_first();
+        return mapped_.push_back({info.st_ino, static_cast<uint8_t*>(pixels), size}), mapped_.back().pixels;
+    }
+    void clear() {
+        while (!mapped_.empty()) drop_first();
+    }
+
+  private:
+    struct Mapping {
+        ino_t file;
+        uint8_t* pixels;
+        size_t size;
+    };
+    static constexpr size_t max_mapped = 16;  // a few for each window
+    void drop_first() {
+        munmap(mapped_.front().pixels, mapped_.front().size);
+        mapped_.pop_front();
+    }
+    std::deque<Mapping> mapped_;
+};
+
 struct RenderPages {
     GtkPlatform platform;
+    SharedMemory memory = {};
     std::map<std::string, Darkroom*> rooms = {};  // by window, as are these:
     std::map<std::string, Wanted> wanted = {};
     std::map<uint64_t, std::function<void(Answer<PagePayload>)>> calls = {};
@@ -173,32 +225,28 @@ struct RenderPages {
     }
 
     void open(const std::string& label, const std::string& page, uint32_t width, uint32_t height) {
-        const int across = int(std::max(width, mark_width)), down = int(height + mark_height);
         platform.open_window({.label = label,
                               .title = label,
                               .page = page,
-                              .width = across,
-                              .height = down,
-                              .min_width = across,
-                              .min_height = down,
+                              .width = 16,
+                              .height = 16,
                               .runs_hidden = true,
                               .unseen = true});
-        rooms[label] = move_to_darkroom(*platform.find(label), [this, label] {
+        Darkroom*& room = rooms[label];
+        room = move_to_darkroom(*platform.find(label), [this, label] {
             platform.on_main([this, label] { look_again(label); });
         });
+        resize_page(room, width, height);
     }
 
-    // The wish keeps the window from shrinking to its display.
     void resize(const std::string& label, uint32_t width, uint32_t height) {
-        const PageWindow* window = platform.find(label);
-        if (!window) return;
-        const int across = int(std::max(width, mark_width)), down = int(height + mark_height);
-        gtk_widget_set_size_request(window->overlay, across, down);
-        gtk_window_set_default_size(window->window(), across, down);
+        const auto room = rooms.find(label);
+        if (room != rooms.end()) resize_page(room->second, width, height);
     }
 
     void close(const std::string& label) {
         rooms.erase(label);
+        memory.clear();  // the others map theirs again
         give_up(label, "화면을 캡처하지 못했어요");
         platform.close_window(label);
     }
@@ -222,20 +270,18 @@ struct RenderPages {
         if (at == wanted.end() || room == rooms.end()) return;
         const Wanted& want = at->second;
         GskRenderNode* picture = room->second->picture;
-        GtkWidget* page = room->second->page;
-        const int across = int(std::max(want.width, mark_width)), down = int(want.height + mark_height);
-        if (!picture || gtk_widget_get_width(page) != across || gtk_widget_get_height(page) != down) return;
+        const bool fits = room->second->width == int(std::max(want.width, mark_width)) &&
+                          room->second->height == int(want.height + mark_height);
+        if (!picture || !fits) return;
         if (read_frame_marker(picture, want.height) == want.mark) take(label, picture);
     }
 
     void take(const std::string& label, GskRenderNode* node) {
         const Wanted want = wanted.extract(label).mapped();
-        const size_t size = size_t(want.width) * want.height * 4;
-        void* pixels = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, want.file, 0);
+        uint8_t* pixels = memory.find(want.file, size_t(want.width) * want.height * 4);
         ::close(want.file);
-        if (pixels == MAP_FAILED) return tell({{"is", "captured"}, {"id", want.id}, {"error", "메모리가 모자라요"}});
-        draw(node, static_cast<uint8_t*>(pixels), want.width, want.height, 0);
-        munmap(pixels, size);
+        if (!pixels) return tell({{"is", "captured"}, {"id", want.id}, {"error", "메모리가 모자라요"}});
+        draw(node, pixels, want.width, want.height, 0);
         tell({{"is", "captured"}, {"id", want.id}, {"done", true}});
     }
 

@@ -42,10 +42,11 @@ export class ComponentFrame {
 
   private constructor(readonly component: Component) {}
 
-  static async open(component: Component, holder: HTMLElement): Promise<ComponentFrame> {
+  // A script that takes longer than `patience` for a picture is stopped: the page around it stands still meanwhile.
+  static async open(component: Component, holder: HTMLElement, patience = 2000): Promise<ComponentFrame> {
     const frame = new ComponentFrame(component)
     try {
-      await frame.#load(holder)
+      await frame.#load(holder, patience)
     } catch (error) {
       frame.close()
       throw error
@@ -53,7 +54,7 @@ export class ComponentFrame {
     return frame
   }
 
-  async #load(holder: HTMLElement) {
+  async #load(holder: HTMLElement, patience: number) {
     const { html, css, script, width, height, mode } = this.component
     const [{ text, hash }, given] = await Promise.all([loadRuntime(), tracksFor(html)])
     const { element } = this, { port1, port2 } = new MessageChannel()
@@ -66,7 +67,7 @@ export class ComponentFrame {
     element.contentWindow!.postMessage('html-port', '*', [port2])
     this.#port = port1
     const still = mode === 'static'
-    const init: Init = { html, css: (await fontsFor(html + css + script)) + css, still, script: still ? '' : guardLoops(script), width, height, tracks: given, duration: secondsOf(this.component) }
+    const init: Init = { html, css: (await fontsFor(html + css + script)) + css, still, script: still ? '' : guardLoops(script), width, height, tracks: given, duration: secondsOf(this.component), patience }
     await this.#ask({ init })
   }
 

@@ -27,10 +27,9 @@ document.addEventListener('securitypolicyviolation', event => fail(
   event.effectiveDirective.startsWith('script') ? '스크립트는 스크립트 칸에 써야 실행됩니다' : `컴포넌트는 네트워크를 쓸 수 없습니다: ${event.blockedURI}`))
 
 // Loops ask this now and then.
-const patience = 5000  // ms for one picture
 let until = 0, steps = 0
 let stopped = false  // from then on every loop ends, also those around one that catches it
-const begin = () => { until = realNow() + patience; stopped = false }
+const begin = () => { until = realNow() + init.patience; stopped = false }
 function goOn() {
   if (!stopped && ((++steps & 1023) || realNow() < until)) return
   stopped = true
@@ -141,7 +140,7 @@ async function build(given: Init) {
   noteAnimations()
   // Late fonts and pictures would miss the first frames.
   const ready = [...document.fonts].map(font => font.load()), pictures = [...document.images].map(image => image.decode())
-  await Promise.race([Promise.allSettled([...ready, ...pictures]), new Promise(done => wait(done, patience))])
+  await Promise.race([Promise.allSettled([...ready, ...pictures]), new Promise(done => wait(done, 5000))])
 }
 
 function showVideo(picture: ImageData) {
@@ -160,7 +159,7 @@ function measure(): Anchors {
   return Object.fromEntries([...found].filter(([, point]) => point)) as Anchors
 }
 
-async function draw({ time, background, video, measure: measures }: Draw): Promise<Anchors | undefined> {
+async function draw({ time, video, measure: measures }: Draw): Promise<Anchors | undefined> {
   begin()
   const to = time * 1000
   if (to !== clock.now || to === 0) {
@@ -170,7 +169,6 @@ async function draw({ time, background, video, measure: measures }: Draw): Promi
     for (const holder of document.querySelectorAll<HTMLElement>('[data-particles]')) drawParticles(holder, init.tracks, time)
   }
   if (video) showVideo(video)
-  document.documentElement.style.setProperty('background', background, 'important')
   return measures ? measure() : undefined
 }
 

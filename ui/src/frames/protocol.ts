@@ -9,11 +9,11 @@ export interface Init {
   height: number
   tracks: Record<string, Float32Array>  // of the particles that its markup asks for
   duration: number  // seconds
+  patience: number  // ms that a script may take for one picture
 }
 export interface Draw {
   frame: number
   time: number  // seconds
-  background: string
   video: ImageData | null
   measure: boolean
 }

@@ -70,7 +70,7 @@ export async function measureEvents(source: Component, holder: HTMLElement): Pro
     const measured = new Map<string, ComponentEvent>()
     for (const event of [...events].sort((a, b) => a.time - b.time)) {
       const index = Math.min(last, Math.round((event.time * fps.num) / fps.den)), time = (index * fps.den) / fps.num
-      const anchors = await frame.draw({ frame: index, time, background: 'transparent', video: null, measure: true })
+      const anchors = await frame.draw({ frame: index, time, video: null, measure: true })
       const point = anchors?.[event.anchor]
       if (!point) throw new Error(`‘${event.name}’ 이벤트의 요소가 HTML에 하나만 있어야 합니다`)
       measured.set(event.id, { ...event, time, point })
