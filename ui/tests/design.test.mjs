@@ -234,6 +234,8 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
   await card('첫째').click({ button: 'right' })
   await page.getByRole('menuitem', { name: '복제' }).click()
   await card('첫째 사본').waitFor()
+  const idOf = name => JSON.parse(readFileSync(join(program.data, 'design-projects', `${name}.design.json`), 'utf8')).id
+  assert.equal(new Set(['첫째', '첫째 사본', '둘째'].map(idOf)).size, 3)
   await card('첫째').click({ modifiers: ['Control'] })
   await card('첫째 사본').click()
   await shot('gallery-selected')

@@ -29,7 +29,7 @@ export const openDesign = (name: string) => afterSaving(async () => {
     await desk.open(name)
     router.go('/design')
   } catch (failure) {
-    floating.complain(refusal(failure).message)
+    floating.complain(`“${name}”: ${refusal(failure).message}`)
   }
 })
 export const newDesign = () => afterSaving(() => { desk.create(); router.go('/design') })

@@ -16,6 +16,7 @@ export function copy() {
   navigator.clipboard?.writeText(copied).catch(() => {})
 }
 export const hasCopied = () => copied !== ''
+export const copiedText = () => copied
 
 // Without those that lie in others, as they lie above each other.
 export function tops(): string[] {

@@ -18,6 +18,7 @@ const remembered = 'open-design'  // its file, for a page that is loaded again
 class OpenDesign {
   history = $state.raw<History>(opened(newDesign()))
   file = $state<string | null>(null)
+  turn = $state(0)  // counts designs that were opened
   #hash: string | null = null  // of the version that was read or written last
   #saved = $state.raw<Design>(this.history.design)
   #trial = $state.raw<Edit | null>(null)  // what a drag or a text in hand would give
@@ -122,6 +123,7 @@ class OpenDesign {
     this.#ids = []
     this.#unmeasured.clear()
     this.history = opened(design)
+    this.turn++
     this.#saved = this.history.design
     this.#hash = hash
     this.#name(file)
@@ -141,11 +143,30 @@ class OpenDesign {
     const name = localStorage.getItem(remembered)
     if (name && this.blank) await this.open(name).catch(() => this.#name(null))
   }
-  // A new name must be free.
-  async save(name?: string) {
-    const { design } = this.history
+  // A copy is a design of its own: the film must be able to tell them apart.
+  #become(id: string) {
+    const other = (design: Design) => ({ ...design, id })
+    const steps = (list: History['past']) => list.map(step => {
+      const next = { ...step, before: other(step.before), after: other(step.after) }
+      this.#made.set(next, this.#made.get(step)!)
+      return next
+    })
+    const { past, future, design } = this.history
+    this.history = { ...this.history, past: steps(past), future: steps(future), design: other(design) }
+  }
+  // A new name must be free. One after the other: each needs what the one before left.
+  #saving: Promise<unknown> = Promise.resolve()
+  save(name?: string): Promise<void> {
+    const saved = this.#saving.then(() => this.#save(name))
+    this.#saving = saved.catch(() => {})
+    return saved
+  }
+  async #save(name?: string) {
     const target = name ?? this.file!
-    const { hash } = await files.write(target, designText(design), target === this.file ? this.#hash : null)
+    const { design } = this.history
+    const { id } = this.file && target !== this.file ? newDesign() : design
+    const { hash } = await files.write(target, designText({ ...design, id }), target === this.file ? this.#hash : null)
+    if (id !== design.id) this.#become(id)
     this.#hash = hash
     this.#saved = design
     this.#name(target)

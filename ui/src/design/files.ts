@@ -1,12 +1,12 @@
 // Design files and pictures, as the program keeps them.
 import { call, upload } from '../native/native'
+import { newDesign } from './document/read'
 
 export type { DesignFileInfo as DesignFile, TrashEntry as Lost } from '../native/commands'
 
 export const files = {
   list: () => call('design_files_list'),
   rename: (from: string, to: string) => call('design_files_rename', { from, to }),
-  duplicate: (name: string) => call('design_files_duplicate', { name }),
   remove: (name: string) => call('design_files_delete', { name }),
   lost: () => call('design_trash_list'),
   restore: (id: string) => call('design_trash_restore', { id }),
@@ -20,6 +20,13 @@ export const files = {
     const text = (from: number, to: number) => new TextDecoder().decode(new Uint8Array(bytes, from, to - from))
     return { text: text(0, start), hash: (JSON.parse(text(start, end)) as { hash: string }).hash }
   },
+  // A copy is a design of its own: the film must be able to tell them apart.
+  async duplicate(name: string) {
+    const copy = await call('design_files_duplicate', { name })
+    const { text, hash } = await this.read(copy.name)
+    const design = JSON.parse(text)
+    if (typeof design?.id === 'string') await this.write(copy.name, JSON.stringify({ ...design, id: newDesign().id }), hash)
+  },
   // Replaces only the version with this hash; without one the name must be free.
   write: (name: string, text: string, baseHash: string | null) => upload<{ hash: string }>('design_files_write', new TextEncoder().encode(text).buffer, { name, baseHash }),
 
@@ -28,6 +35,7 @@ export const files = {
     return bytes.byteLength ? new Blob([bytes], { type: 'image/png' }) : null
   },
   keepThumbnail: (name: string, png: ArrayBuffer) => upload<null>('design_thumbnail_write', png, { name }),
+  collect: (keep: string[]) => call('design_assets_gc', { keep }),
   keepPicture: (bytes: ArrayBuffer) => upload<{ hash: string }>('design_asset_put', bytes),
   // False when the person cancels.
   export: (name: string, bytes: ArrayBuffer) => upload<boolean>('design_export_save', bytes, { name }),

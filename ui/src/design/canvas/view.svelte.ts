@@ -11,7 +11,7 @@ class View {
   room = $state.raw<HTMLElement | null>(null)
   size = $state.raw({ width: 0, height: 0 })
   now = $state.raw<Sight>({ x: -200, y: -100, zoom: 1 })
-  of = ''  // the design that was placed last
+  of = -1  // the design that was placed last
   moving = $state(false)  // a zoom goes on
   // What the picture shows: handles and rulers move along with it.
   shown = $state.raw<{ sight: Sight; design: Design } | null>(null)
