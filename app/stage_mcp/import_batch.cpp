@@ -121,7 +121,8 @@ ToolResult<JsonValue> import_batch(App& app, StageSession& session, std::string 
         return fail(
             stage_edit_error_json(edit_error::StaleRevision{manifest.base_revision, snapshot->revision}));
     }
-    std::optional<Request> request = TRY(read_batch_request(manifest.commands, manifest.label, manifest.snap));
+    std::optional<Request> request =
+        TRY(read_batch_request(manifest.commands, manifest.label, manifest.snap));
     std::vector<BatchFile> files = TRY(stage_files(session, snapshot->document(), contents));
     return stage_session_request(app, session, manifest.base_revision,
                                  session_request::ImportBatch{std::move(request), std::move(files)});

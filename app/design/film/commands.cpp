@@ -100,7 +100,9 @@ PushedFilms& films() {
     return *all;
 }
 
-Refusal unknown_session() { return "인코딩 세션을 찾을 수 없어요"; }
+Refusal unknown_session() {
+    return "인코딩 세션을 찾을 수 없어요";
+}
 
 // Of a job whose video came with sound.
 std::optional<fs::path> sound_of(const std::optional<std::string>& job) {
@@ -118,7 +120,8 @@ Answer<std::string> foundry_mp4_begin(Caller& caller, const BeginFilmArgs& args)
     if (!path.is_absolute() || !caller.find<ChosenFiles>()->has(path)) {
         return fail(Refusal("저장할 파일을 선택하세요."));
     }
-    return films().add(TRY(PushedFilm::begin({path, args.fps, args.width, args.height, sound_of(args.sound_job)})));
+    return films().add(
+        TRY(PushedFilm::begin({path, args.fps, args.width, args.height, sound_of(args.sound_job)})));
 }
 
 // Of an address like data:image/jpeg;base64,… or what stands behind its comma.

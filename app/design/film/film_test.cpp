@@ -22,16 +22,17 @@ class PushedFilms : public testing::Test {
     PushedFilms() {
         char name[] = "/tmp/film-XXXXXX";
         folder = ::mkdtemp(name);
-        const ChildCommand command = {
-            .program = find_ffmpeg()->string(),
-            .arguments = {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=322x240:d=1:r=1", "-f", "mjpeg", "-"},
-            .output = true};
+        const ChildCommand command = {.program = find_ffmpeg()->string(),
+                                      .arguments = {"-v", "error", "-f", "lavfi", "-i",
+                                                    "testsrc=s=322x240:d=1:r=1", "-f", "mjpeg", "-"},
+                                      .output = true};
         picture = run_child(command)->output;
     }
     ~PushedFilms() override { fs::remove_all(folder); }
 
     std::string probed(const fs::path& film) {
-        return run_child({.program = find_ffmpeg()->string(), .arguments = {"-i", film.string(), "-f", "null", "-"}})
+        return run_child({.program = find_ffmpeg()->string(),
+                          .arguments = {"-i", film.string(), "-f", "null", "-"}})
             ->exit.error_text;
     }
     size_t files() { return size_t(std::distance(fs::directory_iterator(folder), {})); }
@@ -58,8 +59,10 @@ TEST_F(PushedFilms, LeaveNothingWhenTheyFail) {
     for (bool is_cancelled : {false, true}) {
         auto film = PushedFilm::begin({folder / "a.mp4", 30, 320, 320, {}});
         ASSERT_TRUE(film);
-        if (is_cancelled) (*film)->cancel();
-        else (void)(*film)->push({"no picture"});
+        if (is_cancelled)
+            (*film)->cancel();
+        else
+            (void)(*film)->push({"no picture"});
         const auto finished = (*film)->finish();
         ASSERT_FALSE(finished);
         EXPECT_THAT(finished.error(), StartsWith("MP4 인코딩 실패:\n"));
@@ -71,7 +74,8 @@ TEST_F(PushedFilms, LeaveNothingWhenTheyFail) {
 TEST(PushedFilmArguments, StayWithinWhatPlayersTake) {
     EXPECT_THAT(pushed_film_arguments({"", 0, 0, 1081, {}}, "x"),
                 IsSupersetOf({"12", "scale=320:1080:flags=lanczos", "-an", "x"}));
-    EXPECT_THAT(pushed_film_arguments({"", 240, 0, 0, "a.wav"}, "x"), IsSupersetOf({"120", "a.wav", "apad", "aac"}));
+    EXPECT_THAT(pushed_film_arguments({"", 240, 0, 0, "a.wav"}, "x"),
+                IsSupersetOf({"120", "a.wav", "apad", "aac"}));
     EXPECT_EQ(last_lines("1\n2\n\n3\r\n4\n5\n6\n7\n8\n 9\n"), "2\n3\n4\n5\n6\n7\n8\n 9");
 }
 

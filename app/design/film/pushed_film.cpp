@@ -12,7 +12,8 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-std::vector<std::string> pushed_film_arguments(const PushedFilmSettings& settings, const std::string& target) {
+std::vector<std::string> pushed_film_arguments(const PushedFilmSettings& settings,
+                                               const std::string& target) {
     constexpr uint32_t least_side = 320, min_fps = 12, max_fps = 120;
     const uint32_t width = std::max(settings.width, least_side) & ~1u;  // H.264 wants even sides
     const uint32_t height = std::max(settings.height, least_side) & ~1u;
@@ -23,8 +24,10 @@ std::vector<std::string> pushed_film_arguments(const PushedFilmSettings& setting
     command.add({"-vf", fill("scale={}:{}:flags=lanczos", width, height)});
     command.add({"-c:v", "libx264", "-preset", "fast", "-crf", "18", "-pix_fmt", "yuv420p"});
     command.add({"-movflags", "+faststart"});
-    if (settings.sound) command.add({"-af", "apad", "-c:a", "aac", "-b:a", "192k", "-shortest"});
-    else command.add({"-an"});
+    if (settings.sound)
+        command.add({"-af", "apad", "-c:a", "aac", "-b:a", "192k", "-shortest"});
+    else
+        command.add({"-an"});
     return command.add({target}).arguments;
 }
 

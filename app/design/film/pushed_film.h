@@ -35,7 +35,10 @@ class PushedFilm {
 
   private:
     PushedFilm(std::filesystem::path path, TemporaryFile file, stage::ChildProcess encoder)
-        : path_(std::move(path)), file_(std::move(file)), encoder_(std::move(encoder)), child_(encoder_.handle()) {}
+        : path_(std::move(path)),
+          file_(std::move(file)),
+          encoder_(std::move(encoder)),
+          child_(encoder_.handle()) {}
 
     std::filesystem::path path_;
     TemporaryFile file_;

@@ -125,7 +125,8 @@ FontCatalogPtr font_catalog(bool refresh) {
 }
 
 const FontCatalogEntry* find_catalog_font(const FontCatalog& catalog, const std::string& key) {
-    if (const auto at = catalog.by_id.find(key); at != catalog.by_id.end()) return &catalog.entries[at->second];
+    if (const auto at = catalog.by_id.find(key); at != catalog.by_id.end())
+        return &catalog.entries[at->second];
     const auto at = std::ranges::find(catalog.entries, key, &FontCatalogEntry::path);
     return at == catalog.entries.end() ? nullptr : &*at;
 }

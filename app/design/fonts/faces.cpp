@@ -49,7 +49,8 @@ std::string utf16_text(std::string_view bytes) {
     const auto unit = [&](size_t at) { return char32_t(uint8_t(bytes[at]) << 8 | uint8_t(bytes[at + 1])); };
     for (size_t at = 0; at + 1 < bytes.size(); at += 2) {
         char32_t c = unit(at);
-        const bool is_pair = c >= 0xd800 && c < 0xdc00 && at + 3 < bytes.size() && (unit(at + 2) & 0xfc00) == 0xdc00;
+        const bool is_pair =
+            c >= 0xd800 && c < 0xdc00 && at + 3 < bytes.size() && (unit(at + 2) & 0xfc00) == 0xdc00;
         if (is_pair) c = 0x10000 + ((c & 0x3ff) << 10) + (unit(at += 2) & 0x3ff);
         append_char(text, c >= 0xd800 && c < 0xe000 ? U'\ufffd' : c);
     }
@@ -122,7 +123,9 @@ class FontNames {
   private:
     const NameRecord* family_record(uint16_t id) const {
         for (uint16_t language : {0x409, 0}) {
-            const auto is_it = [&](const NameRecord& record) { return record.id == id && record.language == language; };
+            const auto is_it = [&](const NameRecord& record) {
+                return record.id == id && record.language == language;
+            };
             const auto at = std::ranges::find_if(records_, is_it);
             if (at != records_.end()) return &*at;
         }

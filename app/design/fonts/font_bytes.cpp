@@ -87,7 +87,8 @@ Unpacked unpack_woff(std::string_view file) {
     constexpr size_t woff_head = 44, woff_record = 20;
     const FontTable all = table_of(file);
     const size_t count = all.u16(12);
-    if (!all.has(woff_head, count * woff_record)) return fail(std::string_view("the list of tables is cut off"));
+    if (!all.has(woff_head, count * woff_record))
+        return fail(std::string_view("the list of tables is cut off"));
     std::vector<std::string> unpacked(count);
     std::vector<NewTable> tables;
     size_t size = 0;
@@ -151,13 +152,14 @@ namespace {
 bool is_bundled_path(std::string_view path) {
     constexpr std::string_view folders[] = {"google-fonts", "studio-fonts", "design-fonts"};
     constexpr std::string_view endings[] = {".ttf", ".otf", ".woff", ".woff2"};
-    constexpr std::string_view plain =
-        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.";
+    constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.";
     std::string ending(path.substr(std::min(path.rfind('.'), path.size())));
-    std::ranges::transform(ending, ending.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    std::ranges::transform(ending, ending.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
     if (std::ranges::find(endings, ending) == std::end(endings)) return false;
     const size_t first = path.find('/');
-    if (first == path.npos || std::ranges::find(folders, path.substr(0, first)) == std::end(folders)) return false;
+    if (first == path.npos || std::ranges::find(folders, path.substr(0, first)) == std::end(folders))
+        return false;
     int parts = 0;
     for (size_t slash = first; slash != path.npos; ++parts) {
         const size_t begin = slash + 1;
@@ -173,7 +175,8 @@ bool is_bundled_path(std::string_view path) {
 DesignResult<std::string> load_bundled_font(const std::string& path) {
     if (!is_bundled_path(path)) {
         return fail(DesignError(
-            "bad_args", "번들 글꼴 경로는 google-fonts/이름.woff2 처럼 앱에 넣은 글꼴의 상대 경로여야 합니다."));
+            "bad_args",
+            "번들 글꼴 경로는 google-fonts/이름.woff2 처럼 앱에 넣은 글꼴의 상대 경로여야 합니다."));
     }
     const auto asset = asset_get("/" + path);
     if (asset && (is_sfnt(*asset->bytes) || asset->bytes->starts_with("wOF"))) return *asset->bytes;
@@ -203,7 +206,8 @@ DesignResult<LoadedFont> load_catalog_font(const std::string& id, bool whole) {
     if (!font) return fail(unknown_font_error("id"));
     LoadedFont loaded = {fs::path(font->path).filename(), TRY(read_font_file(*font)), font->index};
     if (whole) return loaded;
-    if (auto face = extract_collection_face(loaded.bytes, font->index)) return LoadedFont{loaded.file_name, *face};
+    if (auto face = extract_collection_face(loaded.bytes, font->index))
+        return LoadedFont{loaded.file_name, *face};
     return loaded;
 }
 
@@ -217,7 +221,8 @@ DesignResult<LoadedFont> load_font(const FontSource& source, bool whole) {
     if (source.font_id.has_value() == source.bundled.has_value()) {
         return fail(DesignError("bad_args", "fontId와 bundled 중 하나만 주세요."));
     }
-    LoadedFont font = TRY(source.font_id ? load_catalog_font(*source.font_id, whole) : load_page_font(*source.bundled));
+    LoadedFont font =
+        TRY(source.font_id ? load_catalog_font(*source.font_id, whole) : load_page_font(*source.bundled));
     font.bytes = TRY(to_sfnt(std::move(font.bytes)));
     return font;
 }

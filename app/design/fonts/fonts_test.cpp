@@ -20,7 +20,8 @@ using testing::Field;
 namespace fs = std::filesystem;
 
 const std::string collection = "/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc";
-const std::string variable = STAGE_SOURCE_DIR "/node_modules/pretendard/dist/public/variable/PretendardVariable.ttf";
+const std::string variable =
+    STAGE_SOURCE_DIR "/node_modules/pretendard/dist/public/variable/PretendardVariable.ttf";
 
 uint32_t faces_in(std::string_view font) {
     return font_face_count({reinterpret_cast<const uint8_t*>(font.data()), font.size()});
@@ -31,7 +32,8 @@ TEST(FontCatalog, TellsFacesApart) {
     const auto korean = std::ranges::find(catalog.entries, "Noto Sans CJK KR", &FontCatalogEntry::family);
     ASSERT_NE(korean, catalog.entries.end());
     EXPECT_EQ(korean->style, "Regular");
-    EXPECT_EQ(korean->id, digest_hex(sha256(collection + '\0' + std::to_string(korean->index))).substr(0, 16));
+    EXPECT_EQ(korean->id,
+              digest_hex(sha256(collection + '\0' + std::to_string(korean->index))).substr(0, 16));
     EXPECT_EQ(find_catalog_font(catalog, korean->id), &*korean);
     EXPECT_EQ(find_catalog_font(catalog, collection)->path, collection);
 
@@ -48,7 +50,8 @@ TEST(FontCatalog, LooksIntoFoldersButNotForever) {
     char name[] = "/tmp/fonts-XXXXXX";
     const fs::path folder = ::mkdtemp(name);
     fs::create_directories(folder / "1/2/3/4/5");
-    for (const char* file : {"a.TTF", "b.woff", ".ttf", "1/2/3/4/c.otf", "1/2/3/4/5/d.ttc"}) std::ofstream(folder / file);
+    for (const char* file : {"a.TTF", "b.woff", ".ttf", "1/2/3/4/c.otf", "1/2/3/4/5/d.ttc"})
+        std::ofstream(folder / file);
     fs::create_directory_symlink("/usr/share/fonts", folder / "link");
     std::vector<fs::path> files;
     find_font_files(folder, files);
@@ -70,7 +73,8 @@ TEST(FontBytes, HoldOneFaceOfACollection) {
 
 TEST(FontBytes, AreUnpacked) {
     const std::string font = *read_file(variable);
-    std::string packed(woff2::MaxWOFF2CompressedSize(reinterpret_cast<const uint8_t*>(font.data()), font.size()), 0);
+    std::string packed(
+        woff2::MaxWOFF2CompressedSize(reinterpret_cast<const uint8_t*>(font.data()), font.size()), 0);
     size_t size = packed.size();
     woff2::WOFF2Params quick;
     quick.brotli_quality = 1;
@@ -81,7 +85,8 @@ TEST(FontBytes, AreUnpacked) {
     ASSERT_TRUE(unpacked);
     EXPECT_TRUE(unpacked->starts_with(std::string_view("\0\1\0\0", 4)));
 
-    const std::string emoji = STAGE_SOURCE_DIR "/node_modules/@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-400-normal.woff";
+    const std::string emoji = STAGE_SOURCE_DIR
+        "/node_modules/@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-400-normal.woff";
     const auto first = to_sfnt(*read_file(emoji));
     ASSERT_TRUE(first);
     char name[] = "/tmp/font-XXXXXX";
@@ -99,8 +104,8 @@ TEST(FontBytes, AreUnpacked) {
 }
 
 TEST(FontBytes, ComeOnlyFromTheFoldersOfFonts) {
-    for (const char* path : {"google-fonts/a/b/c/d.woff2", "google-fonts/.x.woff2", "google-fonts/x.ttc", "fonts/x.ttf",
-                             "design-fonts/../index.html", "design-fonts", "design-fonts/"}) {
+    for (const char* path : {"google-fonts/a/b/c/d.woff2", "google-fonts/.x.woff2", "google-fonts/x.ttc",
+                             "fonts/x.ttf", "design-fonts/../index.html", "design-fonts", "design-fonts/"}) {
         EXPECT_EQ(load_bundled_font(path).error().code, "bad_args") << path;
     }
     EXPECT_EQ(load_bundled_font("design-fonts/Missing.ttf").error().code, "not_found");

@@ -25,10 +25,16 @@ DesignError session_missing_error() {
 DesignResult<SnapshotPtr> film_at(const StageSession& session, uint64_t base_revision) {
     SnapshotPtr film = session.snapshot();
     if (film->revision == base_revision) return film;
-    return fail(DesignError(
-        "stale_revision", fill("영상 편집기 문서가 바뀌었습니다(기대 {}, 현재 {}).", base_revision, film->revision),
-        "영상 편집기 문서의 최신 revision을 읽고 다시 보내세요.",
-        JsonValue::Object{{"expected", base_revision}, {"actual", film->revision}}));
+    return fail(
+        DesignError("stale_revision",
+                    fill("영상 편집기 문서가 바뀌었습니다(기대 {}, 현재 {}).", base_revision, film->revision),
+                    "영상 편집기 문서의 최신 revision을 읽고 다시 보내세요.",
+                    JsonValue::Object{{"expected", base_revision}, {"actual", film->revision}}));
+}
+
+JsonValue member_of(const JsonValue& reply, std::string_view name) {
+    const JsonValue* member = reply.find(name);
+    return member ? *member : JsonValue();
 }
 
 DesignResult<Request> stage_command_request(std::string_view label, const JsonValue& command) {
@@ -43,8 +49,11 @@ DesignResult<Request> stage_command_request(std::string_view label, const JsonVa
 namespace {
 
 bool is_kept(char32_t c) {
-    if (c < 0x80) return (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z') || c == '_' || c == '(' || c == ')';
-    return u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC) || u_getNumericValue(UChar32(c)) != U_NO_NUMERIC_VALUE;
+    if (c < 0x80)
+        return (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z') || c == '_' || c == '(' ||
+               c == ')';
+    return u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC) ||
+           u_getNumericValue(UChar32(c)) != U_NO_NUMERIC_VALUE;
 }
 
 std::string_view trim_name(std::string_view name) {
@@ -75,7 +84,8 @@ std::string file_stem_from_name(std::string_view name) {
     return stem.empty() || is_device ? "design" : stem;
 }
 
-DesignResult<std::string> unique_file_path(std::string_view folder, std::string_view base, std::string_view ending,
+DesignResult<std::string> unique_file_path(std::string_view folder, std::string_view base,
+                                           std::string_view ending,
                                            const std::function<bool(const std::string& path)>& is_taken) {
     // With a number and an ending a name still fits on a disk, which counts bytes.
     constexpr size_t max_bytes = 240;
@@ -91,10 +101,12 @@ DesignResult<std::string> unique_file_path(std::string_view folder, std::string_
 
 // ---- Files
 
-std::optional<std::string> project_file_hash(const StageSession& session, std::string_view path, AssetKind kind) {
+std::optional<std::string> project_file_hash(const StageSession& session, std::string_view path,
+                                             AssetKind kind) {
     const auto file = open_project_asset(session.projects(), path, kind);
     Sha256 digest;
-    if (!file || !read_pieces(file->handle, [&](std::string_view piece) { digest.add(piece); })) return std::nullopt;
+    if (!file || !read_pieces(file->handle, [&](std::string_view piece) { digest.add(piece); }))
+        return std::nullopt;
     return digest_hex(digest.finish());
 }
 
@@ -118,7 +130,8 @@ DesignResult<std::string> film_font_family(const std::string& font, uint32_t fac
                                                      fmt_text_error(faces.error()))));
     }
     if (faces->empty()) return fail(DesignError("invalid_font", "글꼴이 비어 있습니다."));
-    const auto meant = std::ranges::find(*faces, face, [](const FontFaceInfo& info) { return info.font.index; });
+    const auto meant =
+        std::ranges::find(*faces, face, [](const FontFaceInfo& info) { return info.font.index; });
     return (meant == faces->end() ? faces->front() : *meant).family;
 }
 

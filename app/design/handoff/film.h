@@ -10,16 +10,21 @@ DesignError session_missing_error();
 // The film as it is now, if it is still the revision that the page worked from.
 DesignResult<SnapshotPtr> film_at(const StageSession& session, uint64_t base_revision);
 
+// A member of the film's reply; null when it has none.
+stage::JsonValue member_of(const stage::JsonValue& reply, std::string_view name);
+
 DesignResult<stage::Request> stage_command_request(std::string_view label, const stage::JsonValue& command);
 
 // A name that a file may have, made of what a font or a node is called.
 std::string file_stem_from_name(std::string_view name);
 // The first of "assets/base.png", "assets/base 2.png", "assets/base 3.png" … that isn't taken.
-DesignResult<std::string> unique_file_path(std::string_view folder, std::string_view base, std::string_view ending,
+DesignResult<std::string> unique_file_path(std::string_view folder, std::string_view base,
+                                           std::string_view ending,
                                            const std::function<bool(const std::string& path)>& is_taken);
 
 // Of a file that the film names; none when it can't be read.
-std::optional<std::string> project_file_hash(const StageSession& session, std::string_view path, AssetKind kind);
+std::optional<std::string> project_file_hash(const StageSession& session, std::string_view path,
+                                             AssetKind kind);
 
 // A new file on its way to `path`.
 DesignResult<StagedFile> stage_new_file(const StageSession& session, const std::string& path,

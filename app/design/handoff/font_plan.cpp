@@ -26,7 +26,8 @@ struct Plan {
 Plan begin_plan(const StageSession& session, const Project& film) {
     Plan plan;
     for (const DocFont& font : film.fonts) {
-        plan.fonts.push_back({font.family, font.path, project_file_hash(session, font.path, AssetKind::Font)});
+        plan.fonts.push_back(
+            {font.family, font.path, project_file_hash(session, font.path, AssetKind::Font)});
         plan.names.insert(font.family);
     }
     return plan;
@@ -55,14 +56,15 @@ DesignResult<JsonValue> plan_font(Plan& plan, const FontSourceArg& arg, const Lo
     const bool is_new = known == plan.fonts.end();
     if (is_new) {
         const std::string stem = fs::path(font.file_name).stem();
-        std::string path = "fonts/" + file_stem_from_name(stem.empty() ? family : stem) + "-" + hash.substr(0, 8);
+        std::string path =
+            "fonts/" + file_stem_from_name(stem.empty() ? family : stem) + "-" + hash.substr(0, 8);
         path += font_extension(font.bytes);
         const std::string style = arg.style.value_or("");
         const std::string alias = choose_alias(plan, family, trim_white_space(style), hash);
         plan.names.insert(alias);
         known = plan.fonts.insert(plan.fonts.end(), {alias, std::move(path), hash});
     }
-    return JsonValue::Object{{"add", is_new},     {"alias", known->alias}, {"family", family},  {"file", is_new},
+    return JsonValue::Object{{"add", is_new},  {"alias", known->alias}, {"family", family}, {"file", is_new},
                              {"key", arg.key}, {"path", known->path},   {"sameFile", true}};
 }
 

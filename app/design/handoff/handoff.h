@@ -1,4 +1,5 @@
-// What of a design goes into the open film: files with the edits that use them, in one step that can be undone.
+// What of a design goes into the open film: files with the edits that use them, in one step that can be
+// undone.
 #pragma once
 
 #include "design/fonts/font_bytes.h"
@@ -12,7 +13,7 @@ DesignResult<stage::JsonValue> send_to_stage(App& app, StageSession& session, st
 
 // font_plan.cpp. Says under which family and path the film would have each font; writes nothing.
 struct FontSourceArg {
-    std::string key;  // the page's own name for it
+    std::string key;                              // the page's own name for it
     std::optional<std::string> font_id, bundled;  // as FontSource has them
     std::optional<std::string> style;
     bool operator==(const FontSourceArg&) const = default;

@@ -18,7 +18,8 @@ using namespace std::string_literals;
 using testing::StartsWith;
 namespace fs = std::filesystem;
 
-const std::string font_file = STAGE_SOURCE_DIR "/node_modules/pretendard/dist/public/variable/PretendardVariable.ttf";
+const std::string font_file =
+    STAGE_SOURCE_DIR "/node_modules/pretendard/dist/public/variable/PretendardVariable.ttf";
 
 std::string png(char width) {
     return "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0"s + width + "\0\0\0\1\0\0\0\0\0"s;
@@ -39,7 +40,9 @@ class Handoff : public testing::Test {
     const Project& film() const { return session->snapshot()->document(); }
 
     // The reply, or the error with its code.
-    static JsonValue told(DesignResult<JsonValue> reply) { return reply ? *std::move(reply) : reply.error().json(); }
+    static JsonValue reply_of(DesignResult<JsonValue> reply) {
+        return reply ? *std::move(reply) : reply.error().json();
+    }
     static std::string text(const JsonValue& reply, std::string_view name) {
         const JsonValue* value = reply.find(name);
         return !value ? "" : value->get<std::string>() ? *value->get<std::string>() : json_text(*value);
@@ -48,7 +51,7 @@ class Handoff : public testing::Test {
     JsonValue send(const std::string& manifest, const std::string& bytes = "") {
         std::string body;
         for (int shift = 0; shift < 32; shift += 8) body += char(manifest.size() >> shift);
-        return told(send_to_stage(app, *session, body + manifest + bytes));
+        return reply_of(send_to_stage(app, *session, body + manifest + bytes));
     }
     std::string manifest(const std::string& files, const std::string& commands = "") {
         return R"({"baseRevision":)" + std::to_string(revision()) + R"(,"label":"보내기","files":[)" + files +
@@ -62,18 +65,20 @@ class Handoff : public testing::Test {
 
 TEST_F(Handoff, SendsFilesWithTheEditsThatUseThem) {
     const std::string hash = put_asset(*design_root(), png(3))->hash;
-    const JsonValue reply = send(
-        manifest(R"({"path":"assets/a.png","size":29},{"path":"assets/b.png","designAsset":")" + hash + R"("})",
-                 R"({"op":"add_media","id":"a","kind":"image","path":"assets/a.png"})"),
-        png(2));
+    const JsonValue reply =
+        send(manifest(R"({"path":"assets/a.png","size":29},{"path":"assets/b.png","designAsset":")" + hash +
+                          R"("})",
+                      R"({"op":"add_media","id":"a","kind":"image","path":"assets/a.png"})"),
+             png(2));
     EXPECT_EQ(text(reply, "label"), "보내기");
     EXPECT_EQ(*read_file(assets / "a.png"), png(2));
     EXPECT_EQ(*read_file(assets / "b.png"), png(3));
     ASSERT_EQ(film().media.size(), 1);
     // One edit that is refused takes all files with it.
-    const JsonValue refused = send(manifest(R"({"path":"assets/c.png","size":29})",
-                                            R"({"op":"add_media","id":"a","kind":"image","path":"assets/c.png"})"),
-                                   png(4));
+    const JsonValue refused =
+        send(manifest(R"({"path":"assets/c.png","size":29})",
+                      R"({"op":"add_media","id":"a","kind":"image","path":"assets/c.png"})"),
+             png(4));
     EXPECT_NE(text(refused, "code"), "");
     EXPECT_FALSE(fs::exists(assets / "c.png"));
     EXPECT_EQ(std::distance(fs::directory_iterator(assets), {}), 2);
@@ -97,11 +102,13 @@ TEST_F(Handoff, RefusesParcelsThatDontAddUp) {
         {manifest(R"({"path":"assets/a.png","size":null,"fontId":"x"})"), "", "not_found"},
         {manifest(many), "", "too_large"},
         {manifest(R"({"path":"../a.png","size":0})"), "", "unsafe_path"},
-        {manifest(R"({"path":"assets/a.png","size":29},{"path":"assets/a.png","size":29})"), png(1) + png(2), "shape"},
+        {manifest(R"({"path":"assets/a.png","size":29},{"path":"assets/a.png","size":29})"), png(1) + png(2),
+         "shape"},
     };
-    for (const auto& c : cases) EXPECT_EQ(text(send(c.manifest, c.bytes), "code"), c.code) << c.manifest.substr(0, 200);
-    EXPECT_EQ(text(told(send_to_stage(app, *session, "abc")), "code"), "bad_body");
-    EXPECT_EQ(text(told(send_to_stage(app, *session, "\1\0\0\4"s)), "code"), "too_large");
+    for (const auto& c : cases)
+        EXPECT_EQ(text(send(c.manifest, c.bytes), "code"), c.code) << c.manifest.substr(0, 200);
+    EXPECT_EQ(text(reply_of(send_to_stage(app, *session, "abc")), "code"), "bad_body");
+    EXPECT_EQ(text(reply_of(send_to_stage(app, *session, "\1\0\0\4"s)), "code"), "too_large");
     EXPECT_EQ(revision(), 0);
 }
 
@@ -109,11 +116,13 @@ TEST_F(Handoff, PlansEachFontOnce) {
     // Found by its path, wherever the catalogue has it from.
     const FontCatalogPtr catalog = font_catalog();
     ASSERT_FALSE(catalog->entries.empty());
-    const auto single = std::ranges::find_if(catalog->entries, [](const auto& font) { return font.path.ends_with(".ttf"); });
+    const auto single =
+        std::ranges::find_if(catalog->entries, [](const auto& font) { return font.path.ends_with(".ttf"); });
     ASSERT_NE(single, catalog->entries.end());
     const std::string id = single->id;
-    const JsonValue plan = told(plan_stage_fonts(
-        *session, 0, {{"none", {}, {}, {}}, {"a", id, {}, "Bold"}, {"b", id, {}, {}}, {"gone", "x", {}, {}}}));
+    const JsonValue plan = reply_of(plan_stage_fonts(
+        *session, 0,
+        {{"none", {}, {}, {}}, {"a", id, {}, "Bold"}, {"b", id, {}, {}}, {"gone", "x", {}, {}}}));
     const auto& fonts = *plan.find("fonts")->get<JsonValue::Array>();
     ASSERT_EQ(fonts.size(), 4);
     EXPECT_EQ(text(fonts[0], "add") + text(fonts[1], "add"), "truefalse");
@@ -124,23 +133,25 @@ TEST_F(Handoff, PlansEachFontOnce) {
 
     // As it is planned, so it is sent; then the film has it.
     const std::string path = text(fonts[0], "path"), alias = text(fonts[0], "alias");
-    const JsonValue sent = send(manifest(R"({"path":")" + path + R"(","fontId":")" + id + R"("})",
-                                         R"({"op":"add_font","family":")" + alias + R"(","path":")" + path + R"("})"));
+    const JsonValue sent =
+        send(manifest(R"({"path":")" + path + R"(","fontId":")" + id + R"("})",
+                      R"({"op":"add_font","family":")" + alias + R"(","path":")" + path + R"("})"));
     EXPECT_EQ(text(sent, "code"), "");
-    const JsonValue again = told(plan_stage_fonts(*session, revision(), {{"a", id, {}, {}}}));
+    const JsonValue again = reply_of(plan_stage_fonts(*session, revision(), {{"a", id, {}, {}}}));
     const JsonValue& known = again.find("fonts")->get<JsonValue::Array>()->front();
     EXPECT_EQ(text(known, "add"), "false");
     EXPECT_EQ(text(known, "path"), path);
-    const JsonValue put = told(put_stage_font(app, *session, revision(), {id, {}}));
+    const JsonValue put = reply_of(put_stage_font(app, *session, revision(), {id, {}}));
     EXPECT_EQ(text(put, "added"), "false");
     EXPECT_EQ(text(put, "path"), path);
-    EXPECT_EQ(text(told(plan_stage_fonts(*session, 0, {})), "code"), "stale_revision");
+    EXPECT_EQ(text(reply_of(plan_stage_fonts(*session, 0, {})), "code"), "stale_revision");
 }
 
 TEST_F(Handoff, PutsAFontOnce) {
     const auto& entries = font_catalog()->entries;
-    const auto font = std::ranges::find_if(entries, [](const auto& font) { return font.path.ends_with(".ttf"); });
-    const JsonValue put = told(put_stage_font(app, *session, 0, {font->id, {}}));
+    const auto font =
+        std::ranges::find_if(entries, [](const auto& font) { return font.path.ends_with(".ttf"); });
+    const JsonValue put = reply_of(put_stage_font(app, *session, 0, {font->id, {}}));
     EXPECT_EQ(text(put, "added") + text(put, "copied"), "truetrue");
     ASSERT_EQ(film().fonts.size(), 1);
     EXPECT_EQ(film().fonts[0].path, text(put, "path"));
@@ -151,7 +162,7 @@ TEST_F(Handoff, ReplacesThePictureOfANode) {
     const auto put = [&](const PutStageAsset& args, const std::string& bytes) {
         PutStageAsset now = args;
         now.base_revision = revision();
-        return told(put_stage_asset(app, *session, now, bytes));
+        return reply_of(put_stage_asset(app, *session, now, bytes));
     };
     const PutStageAsset hero = {0, "Poster", "he-ro", true, {}};
     const JsonValue first = put(hero, png(1));
@@ -170,14 +181,23 @@ TEST_F(Handoff, ReplacesThePictureOfANode) {
     EXPECT_EQ(text(put(hero, png(0)), "code"), "invalid_image");
     std::string long_name;
     for (int i = 0; i < 60; ++i) long_name += "가";
-    EXPECT_THAT(text(put({0, long_name, std::string(40, '-'), false, {}}, png(3)), "path"), StartsWith("assets/design-h"));
+    EXPECT_THAT(text(put({0, long_name, std::string(40, '-'), false, {}}, png(3)), "path"),
+                StartsWith("assets/design-h"));
     EXPECT_EQ(text(put({0, long_name, std::string(80, 'a'), false, {}}, png(3)), "code"), "");
 }
 
 TEST(FileStems, AreWhatADiskTakes) {
     const std::pair<std::string_view, std::string_view> cases[] = {
-        {"  Noto Sans KR  ", "Noto Sans KR"}, {"Font--Name..Bold", "Font-Name-Bold"}, {"a  b", "a b"}, {"a - b", "a - b"},
-        {"...", "design"}, {"", "design"}, {"con", "design"}, {"Lpt7", "design"}, {"COM10", "COM10"}, {"한글 ½", "한글 ½"},
+        {"  Noto Sans KR  ", "Noto Sans KR"},
+        {"Font--Name..Bold", "Font-Name-Bold"},
+        {"a  b", "a b"},
+        {"a - b", "a - b"},
+        {"...", "design"},
+        {"", "design"},
+        {"con", "design"},
+        {"Lpt7", "design"},
+        {"COM10", "COM10"},
+        {"한글 ½", "한글 ½"},
     };
     for (const auto& [name, stem] : cases) EXPECT_EQ(file_stem_from_name(name), stem);
     EXPECT_EQ(file_stem_from_name(std::string(61, 'a')), std::string(60, 'a'));

@@ -18,8 +18,10 @@ std::string sanitize_node_id(std::string_view id) {
     std::string clean;
     for (const char c : id) {
         const bool is_plain = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-        if (is_plain) clean += c;
-        else clean += {'_', digits[uint8_t(c) >> 4], digits[uint8_t(c) & 15]};
+        if (is_plain)
+            clean += c;
+        else
+            clean += {'_', digits[uint8_t(c) >> 4], digits[uint8_t(c) & 15]};
     }
     return clean.size() <= max_length ? clean : "h" + digest_hex(sha256(id)).substr(0, 24);
 }
@@ -29,9 +31,11 @@ DesignResult<const DocMedia*> find_target(const Project& film, const PutStageAss
     if (args.media_id) {
         const auto media = std::ranges::find(film.media, *args.media_id, &DocMedia::id);
         if (media == film.media.end()) {
-            return fail(DesignError("not_found", fill("영상 편집기 문서에 미디어 {}가 없습니다.", *args.media_id)));
+            return fail(
+                DesignError("not_found", fill("영상 편집기 문서에 미디어 {}가 없습니다.", *args.media_id)));
         }
-        if (media->kind != MediaKind::Image) return fail(DesignError("bad_args", "그림 미디어만 바꿀 수 있습니다."));
+        if (media->kind != MediaKind::Image)
+            return fail(DesignError("bad_args", "그림 미디어만 바꿀 수 있습니다."));
         return &*media;
     }
     if (!args.replace) return nullptr;
@@ -39,16 +43,20 @@ DesignResult<const DocMedia*> find_target(const Project& film, const PutStageAss
     const std::string begin = "assets/design-" + sanitize_node_id(*args.node_id) + "-";
     const DocMedia* last = nullptr;
     for (const DocMedia& media : film.media) {
-        if (media.kind == MediaKind::Image && media.path.starts_with(begin) && media.path.ends_with(".png")) last = &media;
+        if (media.kind == MediaKind::Image && media.path.starts_with(begin) && media.path.ends_with(".png"))
+            last = &media;
     }
     return last;
 }
 
-DesignResult<std::string> choose_path(const StageSession& session, const Project& film, const PutStageAsset& args) {
+DesignResult<std::string> choose_path(const StageSession& session, const Project& film,
+                                      const PutStageAsset& args) {
     const std::string start = args.node_id ? "design-" + sanitize_node_id(*args.node_id) + "-" : "";
-    return unique_file_path("assets/", start + file_stem_from_name(args.name), ".png", [&](const std::string& path) {
-        return std::ranges::find(film.media, path, &DocMedia::path) != film.media.end() || is_there(session.projects() / path);
-    });
+    return unique_file_path(
+        "assets/", start + file_stem_from_name(args.name), ".png", [&](const std::string& path) {
+            return std::ranges::find(film.media, path, &DocMedia::path) != film.media.end() ||
+                   is_there(session.projects() / path);
+        });
 }
 
 DesignResult<std::string> media_at(const StageSession& session, const std::string& path) {
@@ -69,26 +77,26 @@ DesignResult<JsonValue> put_stage_asset(App& app, StageSession& session, const P
     }
     const SnapshotPtr film = TRY(film_at(session, args.base_revision));
     const DocMedia* target = TRY(find_target(film->document(), args));
-    JsonValue::Object reply = {{"width", (*size)[0]}, {"height", (*size)[1]}};
+    const auto reply = [&](const std::string& media, const std::string& path, JsonValue revision,
+                           JsonValue changes, bool is_same) {
+        return JsonValue::Object{{"mediaId", media},     {"path", path},
+                                 {"revision", revision}, {"changes", changes},
+                                 {"unchanged", is_same}, {"replaced", target && !is_same},
+                                 {"width", (*size)[0]},  {"height", (*size)[1]}};
+    };
     if (target && project_file_hash(session, target->path, AssetKind::Image) == digest_hex(sha256(png))) {
-        reply["changes"] = JsonValue::Array(), reply["revision"] = args.base_revision;
-        reply["mediaId"] = target->id, reply["path"] = target->path;
-        reply["replaced"] = false, reply["unchanged"] = true;
-        return reply;
+        return reply(target->id, target->path, args.base_revision, JsonValue::Array(), true);
     }
     const std::string path = TRY(choose_path(session, film->document(), args));
-    JsonValue::Object command = {{"path", path}};
-    if (target) command["op"] = "set_media_path", command["media"] = target->id;
-    else command["op"] = "add_media", command["kind"] = "image";
+    const JsonValue command =
+        target ? JsonValue::Object{{"op", "set_media_path"}, {"media", target->id}, {"path", path}}
+               : JsonValue::Object{{"op", "add_media"}, {"kind", "image"}, {"path", path}};
     Request request = TRY(stage_command_request(target ? "디자인 그림 바꾸기" : "디자인 그림 넣기", command));
     StagedFile file = TRY(stage_new_file(session, path, png));
-    const JsonValue done = TRY(stage_session_request(app, session, args.base_revision,
-                                                     session_request::Import{std::move(request), std::move(file)}));
-    for (const char* name : {"revision", "changes"}) reply[name] = done.find(name) ? *done.find(name) : JsonValue();
-    reply["mediaId"] = target ? target->id : TRY(media_at(session, path));
-    reply["path"] = path;
-    reply["replaced"] = target != nullptr, reply["unchanged"] = false;
-    return reply;
+    const JsonValue done = TRY(stage_session_request(
+        app, session, args.base_revision, session_request::Import{std::move(request), std::move(file)}));
+    const std::string media = target ? target->id : TRY(media_at(session, path));
+    return reply(media, path, member_of(done, "revision"), member_of(done, "changes"), false);
 }
 
 }  // namespace app

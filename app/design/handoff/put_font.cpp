@@ -17,15 +17,17 @@ std::string free_family(const Project& film, const std::string& family, const st
     return family + " " + hash;
 }
 
-// Gives the reply of the film, and whether a file was written.
-DesignResult<JsonValue> add_font(App& app, StageSession& session, uint64_t revision, const std::string& family,
-                                 const std::string& path, const std::string& bytes, bool copy) {
-    Request request = TRY(stage_command_request(
-        "디자인 글꼴 넣기", JsonValue::Object{{"op", "add_font"}, {"family", family}, {"path", path}}));
-    if (!copy) return TRY(stage_session_request(app, session, revision, session_request::Edit{std::move(request)}));
-    StagedFile file = TRY(stage_new_file(session, path, bytes));
-    return TRY(stage_session_request(app, session, revision,
-                                     session_request::Import{std::move(request), std::move(file)}));
+// Beside the films' own fonts, which keep their paths.
+DesignResult<std::string> choose_path(const StageSession& session, const Project& film,
+                                      const std::string& stem, const LoadedFont& font,
+                                      const std::string& hash) {
+    return unique_file_path("fonts/", file_stem_from_name(stem), font_extension(font.bytes),
+                            [&](const std::string& path) {
+                                if (std::ranges::find(film.fonts, path, &DocFont::path) != film.fonts.end())
+                                    return true;
+                                return is_there(session.projects() / path) &&
+                                       project_file_hash(session, path, AssetKind::Font) != hash;
+                            });
 }
 
 }  // namespace
@@ -36,29 +38,32 @@ DesignResult<JsonValue> put_stage_font(App& app, StageSession& session, uint64_t
     const std::string face = TRY(film_font_family(font.bytes, font.index));
     const SnapshotPtr film = TRY(film_at(session, base_revision));
     const std::string hash = digest_hex(sha256(font.bytes));
-    const auto hash_at = [&](const std::string& path) { return project_file_hash(session, path, AssetKind::Font); };
-
-    JsonValue::Object reply = {{"fontFamily", face}, {"sameFile", true}};
+    const auto reply = [&](const DocFont& font, JsonValue revision, JsonValue changes, bool added,
+                           bool copied) {
+        return JsonValue::Object{{"family", font.family}, {"path", font.path},  {"fontFamily", face},
+                                 {"revision", revision},  {"changes", changes}, {"added", added},
+                                 {"copied", copied},      {"sameFile", true}};
+    };
     for (const DocFont& known : film->document().fonts) {
-        if (hash_at(known.path) != hash) continue;
-        reply["family"] = known.family, reply["path"] = known.path;
-        reply["revision"] = base_revision, reply["changes"] = JsonValue::Array();
-        reply["added"] = false, reply["copied"] = false;
-        return reply;
+        const bool is_same = project_file_hash(session, known.path, AssetKind::Font) == hash;
+        if (is_same) return reply(known, base_revision, JsonValue::Array(), false, false);
     }
+
     const std::string stem = fs::path(font.file_name).stem();
-    const std::string path = TRY(unique_file_path(
-        "fonts/", file_stem_from_name(stem.empty() ? face : stem), font_extension(font.bytes), [&](const std::string& path) {
-            const bool is_used = std::ranges::find(film->document().fonts, path, &DocFont::path) != film->document().fonts.end();
-            return is_used || (is_there(session.projects() / path) && hash_at(path) != hash);
-        }));
-    const bool copy = !is_there(session.projects() / path);
-    const std::string family = free_family(film->document(), face, hash);
-    const JsonValue done = TRY(add_font(app, session, base_revision, family, path, font.bytes, copy));
-    reply["family"] = family, reply["path"] = path;
-    for (const char* name : {"revision", "changes"}) reply[name] = done.find(name) ? *done.find(name) : JsonValue();
-    reply["added"] = true, reply["copied"] = copy;
-    return reply;
+    const DocFont added = {
+        free_family(film->document(), face, hash),
+        TRY(choose_path(session, film->document(), stem.empty() ? face : stem, font, hash))};
+    Request request = TRY(stage_command_request(
+        "디자인 글꼴 넣기",
+        JsonValue::Object{{"op", "add_font"}, {"family", added.family}, {"path", added.path}}));
+    SessionRequest change = session_request::Edit{request};
+    const bool copied = !is_there(session.projects() / added.path);
+    if (copied) {
+        change =
+            session_request::Import{std::move(request), TRY(stage_new_file(session, added.path, font.bytes))};
+    }
+    const JsonValue done = TRY(stage_session_request(app, session, base_revision, std::move(change)));
+    return reply(added, member_of(done, "revision"), member_of(done, "changes"), true, copied);
 }
 
 }  // namespace app

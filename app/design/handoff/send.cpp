@@ -69,7 +69,8 @@ DesignResult<std::vector<std::string_view>> cut_files(const SendManifest& manife
             return fail(DesignError("bad_args", file.path + ": 파일 출처를 하나만 지정하세요."));
         }
         const uint64_t size = file.size.value_or(0);
-        if (size > rest.size()) return fail(DesignError("bad_body", file.path + ": 본문 바이트가 모자랍니다."));
+        if (size > rest.size())
+            return fail(DesignError("bad_body", file.path + ": 본문 바이트가 모자랍니다."));
         contents.push_back(rest.substr(0, size));
         rest.remove_prefix(size);
     }

@@ -102,7 +102,8 @@ std::optional<std::string_view> find_box(std::string_view bytes, std::string_vie
 Size track_size(std::string_view track) {
     const auto media = find_box(track, "mdia"), header = find_box(track, "tkhd");
     const auto handler = media ? find_box(*media, "hdlr") : std::nullopt;
-    if (!header || !handler || handler->substr(0, 12).substr(std::min<size_t>(handler->size(), 8)) != "vide") {
+    if (!header || !handler ||
+        handler->substr(0, 12).substr(std::min<size_t>(handler->size(), 8)) != "vide") {
         return std::nullopt;
     }
     ByteReader in(*header, true);
@@ -126,8 +127,8 @@ Size film_size(std::string_view film) {
 Sniffed sniff_boxes(std::string_view bytes) {
     constexpr std::string_view first[] = {"free", "mdat", "moov", "skip", "wide"};
     // They begin like films.
-    constexpr std::string_view pictures[] = {"avif", "avis", "heic", "heim", "heis", "heix",
-                                             "hevc", "hevx", "mif1", "msf1"};
+    constexpr std::string_view pictures[] = {"avif", "avis", "heic", "heim", "heis",
+                                             "heix", "hevc", "hevx", "mif1", "msf1"};
     const std::string_view type = bytes.substr(4, 4), brand = bytes.substr(8, 4);
     const auto film = find_box(bytes, "moov");
     const Size size = film ? film_size(*film) : std::nullopt;
@@ -184,7 +185,8 @@ std::optional<std::string_view> svg_tag(std::string_view text) {
 std::string_view svg_attribute(std::string_view tag, std::string_view name) {
     for (size_t at = tag.find(name); at != tag.npos; at = tag.find(name, at + 1)) {
         const std::string_view before = tag.substr(0, at);
-        if (trim_white_space_end(before).size() == before.size() && at > 0) continue;  // the end of another name
+        if (trim_white_space_end(before).size() == before.size() && at > 0)
+            continue;  // the end of another name
         std::string_view rest = trim_white_space(tag.substr(at + name.size()));
         if (!rest.starts_with('=')) continue;
         rest = trim_white_space(rest.substr(1));
@@ -222,7 +224,8 @@ Size svg_size(std::string_view tag) {
         if (!width) width = height * across / down;
         if (!height) height = width * down / across;
     }
-    return width && height && std::isfinite(width) && std::isfinite(height) ? Size({width, height}) : std::nullopt;
+    return width && height && std::isfinite(width) && std::isfinite(height) ? Size({width, height})
+                                                                            : std::nullopt;
 }
 
 Sniffed sniff_svg(std::string_view bytes) {
@@ -230,7 +233,8 @@ Sniffed sniff_svg(std::string_view bytes) {
     std::string_view text = bytes.substr(0, looked_at);
     // Up to the first byte that isn't text.
     for (size_t at = 0, before = 0; at < text.size(); before = at) {
-        if (next_char(text, at) == 0xfffd && !text.substr(before).starts_with("\ufffd")) text = text.substr(0, before);
+        if (next_char(text, at) == 0xfffd && !text.substr(before).starts_with("\ufffd"))
+            text = text.substr(0, before);
     }
     const auto tag = svg_tag(text);
     if (!tag) return std::nullopt;

@@ -56,8 +56,9 @@ DesignResult<PutAsset> put_asset(const fs::path& path, std::string_view bytes) {
     if (bytes.size() > max_asset_bytes) return fail(asset_too_large_error());
     const auto sniffed = sniff_asset(bytes);
     if (!sniffed) {
-        return fail(DesignError(
-            "unsupported", "png · jpg · webp · gif · svg · mp4 · mov · webm · wav · mp3만 넣을 수 있습니다."));
+        return fail(
+            DesignError("unsupported",
+                        "png · jpg · webp · gif · svg · mp4 · mov · webm · wav · mp3만 넣을 수 있습니다."));
     }
     const auto& [extension, mime] = form_of(sniffed->kind);
     PutAsset asset;

@@ -33,17 +33,18 @@ std::string png(uint32_t width, uint32_t height) {
 }
 // Upright it is 30 x 20.
 std::string jpeg(int orientation) {
-    const std::string exif =
-        "Exif\0\0MM\0*"s + big(8) + big(1, 2) + big(0x112, 2) + big(3, 2) + big(1) + big(orientation, 2) + big(0, 6);
-    return "\xff\xd8\xff\xe1" + big(exif.size() + 2, 2) + exif + "\xff\xc0" + big(11, 2) + big(8, 1) + big(20, 2) +
-           big(30, 2) + big(1, 1) + big(0, 3);
+    const std::string exif = "Exif\0\0MM\0*"s + big(8) + big(1, 2) + big(0x112, 2) + big(3, 2) + big(1) +
+                             big(orientation, 2) + big(0, 6);
+    return "\xff\xd8\xff\xe1" + big(exif.size() + 2, 2) + exif + "\xff\xc0" + big(11, 2) + big(8, 1) +
+           big(20, 2) + big(30, 2) + big(1, 1) + big(0, 3);
 }
 std::string film(const std::string& handler, bool is_turned) {
     const std::string one = big(0x10000), none = big(0);
     const std::string matrix = is_turned ? none + one + none + one + none + none + none + none + none
                                          : one + none + none + none + one + none + none + none + none;
     const std::string header = big(0, 40) + matrix + big(640 << 16) + big(360 << 16);
-    return box("moov", box("trak", box("tkhd", header) + box("mdia", box("hdlr", big(0, 8) + handler + big(0, 12)))));
+    return box("moov",
+               box("trak", box("tkhd", header) + box("mdia", box("hdlr", big(0, 8) + handler + big(0, 12)))));
 }
 
 TEST(AssetKinds, AreKnownByTheirBytes) {
@@ -63,7 +64,8 @@ TEST(AssetKinds, AreKnownByTheirBytes) {
         {box("ftyp", "qt  ") + film("vide", true), {{Kind::Quicktime, Size{360, 640}}}},
         {box("wide", "") + box("mdat", "x") + film("vide", false), {{Kind::Quicktime, Size{640, 360}}}},
         {box("ftyp", "heic") + film("vide", false), {}},
-        {"\ufeff<?xml version='1.0'?>\n<!-- a > b --><!DOCTYPE svg [<!ENTITY a '>'>]><svg width='200' viewBox='0 0 100 50'>",
+        {"\ufeff<?xml version='1.0'?>\n<!-- a > b --><!DOCTYPE svg [<!ENTITY a '>'>]><svg width='200' "
+         "viewBox='0 0 100 50'>",
          {{Kind::Svg, Size{200, 100}}}},
         {"<svg width=\"100%\" data-height='9' viewBox=\"0,0 100 , 50\"/>", {{Kind::Svg, Size{100, 50}}}},
         {"<svg>", {{Kind::Svg}}},
@@ -149,7 +151,8 @@ TEST_F(Assets, AreExportedWithoutReplacingAnything) {
 
     // These are refused before anybody is asked.
     const std::pair<std::string, std::string_view> refused[] = {
-        {"a.jpg", picture}, {"a.json", "[]"}, {"a.json", "{} {}"}, {"a.exe", "MZ"}, {"a.", picture}, {"a", picture}, {"../a.png", picture}};
+        {"a.jpg", picture}, {"a.json", "[]"}, {"a.json", "{} {}"},  {"a.exe", "MZ"},
+        {"a.", picture},    {"a", picture},   {"../a.png", picture}};
     for (const auto& [name, bytes] : refused) {
         const auto saved = save_export(platform, "main", name, bytes);
         ASSERT_FALSE(saved) << name;

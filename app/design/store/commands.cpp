@@ -31,7 +31,7 @@ struct DesignRename {
     std::string from, to;
 };
 constexpr JsonMember design_rename_members[] = {json_member<&DesignRename::from>("from", Required),
-                                         json_member<&DesignRename::to>("to", Required)};
+                                                json_member<&DesignRename::to>("to", Required)};
 constexpr JsonRecord design_rename_record = {"DesignRename", design_rename_members};
 
 struct DesignDuplicate {
@@ -85,10 +85,10 @@ constexpr JsonMember asset_members[] = {json_member<&DesignAssetHash::hash>("has
 constexpr JsonRecord asset_record = {"DesignAssetHash", asset_members};
 
 constexpr JsonMember put_members[] = {
-    json_member<&PutAsset::hash>("hash", Required),       json_member<&PutAsset::mime>("mime", Required),
-    json_member<&PutAsset::width>("width", Required),     json_member<&PutAsset::height>("height", Required),
-    json_member<&PutAsset::path>("path", Required),       json_member<&PutAsset::file>("file", Required),
-    json_member<&PutAsset::size>("size", Required),       json_member<&PutAsset::existed>("existed", Required),
+    json_member<&PutAsset::hash>("hash", Required),   json_member<&PutAsset::mime>("mime", Required),
+    json_member<&PutAsset::width>("width", Required), json_member<&PutAsset::height>("height", Required),
+    json_member<&PutAsset::path>("path", Required),   json_member<&PutAsset::file>("file", Required),
+    json_member<&PutAsset::size>("size", Required),   json_member<&PutAsset::existed>("existed", Required),
 };
 constexpr JsonRecord put_record = {"PutAsset", put_members};
 

@@ -29,7 +29,8 @@ struct ReadDesign {
 DesignResult<ReadDesign> read_design(const std::filesystem::path& root, const std::string& name);
 // Replaces only the version with that hash; without one the name must be free.
 DesignResult<DesignFileMeta> write_design(const std::filesystem::path& root, const std::string& name,
-                                          const std::optional<std::string>& base_hash, std::string_view bytes);
+                                          const std::optional<std::string>& base_hash,
+                                          std::string_view bytes);
 DesignResult<DesignFileInfo> rename_design(const std::filesystem::path& root, const std::string& from,
                                            const std::string& to);
 DesignResult<DesignFileInfo> duplicate_design(const std::filesystem::path& root, const std::string& name,

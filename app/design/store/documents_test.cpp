@@ -178,7 +178,8 @@ TEST_F(Designs, ComeBackFromTheTrash) {
     EXPECT_EQ(text("poster 2"), "1");
     EXPECT_EQ(restore_design(root, "1~../a", {}).error().code, "not_found");
 
-    for (const char* name : {"notes.txt", "x~a.design.json", "~a.design.json", "99999999999999999999~a.design.json"}) {
+    for (const char* name :
+         {"notes.txt", "x~a.design.json", "~a.design.json", "99999999999999999999~a.design.json"}) {
         std::ofstream(root / "trash" / name) << "somebody else's";
     }
     ASSERT_EQ(list_trash(root)->size(), 1);

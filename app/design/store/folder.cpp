@@ -44,7 +44,8 @@ DesignResult<std::vector<std::string>> DesignFolder::names() const {
     std::vector<std::string> names;
     if (!*this) return names;
     std::error_code error;
-    for (fs::directory_iterator entry(path(), error); !error && entry != fs::end(entry); entry.increment(error)) {
+    for (fs::directory_iterator entry(path(), error); !error && entry != fs::end(entry);
+         entry.increment(error)) {
         std::string name = entry->path().filename();
         if (is_utf8(name)) names.push_back(std::move(name));
     }
@@ -99,8 +100,8 @@ DesignResult<std::optional<std::string>> read_linked_design(const fs::path& path
 
 DesignResult<std::optional<std::string>> hash_design_file(const fs::path& path) {
     Sha256 digest;
-    const bool found =
-        TRY(read_through(path, [](size_t) {}, [&](std::string_view piece) { digest.add(piece); }));
+    const bool found = TRY(read_through(
+        path, [](size_t) {}, [&](std::string_view piece) { digest.add(piece); }));
     if (!found) return std::nullopt;
     return digest_hex(digest.finish());
 }

@@ -54,9 +54,10 @@ std::string joined(std::string_view base, const std::string& rest) {
 DesignResult<void> check_design_name(std::string_view name) {
     const std::string_view fault = fault_of(name);
     if (fault.empty()) return {};
-    return fail(DesignError("invalid_name", fill("파일 이름을 쓸 수 없습니다: {}", fault),
-                            "문자 · 숫자 · 공백 · 대부분의 기호를 쓸 수 있습니다. \\ / : < > \" | ? * 와 앞뒤 "
-                            "공백 · 점은 쓸 수 없습니다."));
+    return fail(
+        DesignError("invalid_name", fill("파일 이름을 쓸 수 없습니다: {}", fault),
+                    "문자 · 숫자 · 공백 · 대부분의 기호를 쓸 수 있습니다. \\ / : < > \" | ? * 와 앞뒤 "
+                    "공백 · 점은 쓸 수 없습니다."));
 }
 
 DesignResult<std::string> free_design_name(const DesignFolder& folder, std::string_view base,

@@ -9,8 +9,8 @@ inline constexpr std::string_view design_ending = ".design.json";
 
 DesignResult<void> check_design_name(std::string_view name);
 
-// The first free one of "base", "base 2", "base 3" …, each followed by `ending` in the folder. `suffix` stands
-// between base and number. A base that is too long for them is cut.
+// The first free one of "base", "base 2", "base 3" …, each followed by `ending` in the folder. `suffix`
+// stands between base and number. A base that is too long for them is cut.
 DesignResult<std::string> free_design_name(const DesignFolder& folder, std::string_view base,
                                            std::string_view suffix = {});
 
