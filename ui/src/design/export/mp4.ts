@@ -4,7 +4,8 @@ import { boxInParent } from '../document/boxes'
 import type { Design } from '../document/schema'
 import { alone, bytesOf, Camera, white } from './encode'
 
-const at_once = 10  // pictures of a message
+const at_once = 10                     // pictures of a message
+const max_message = 24 * 1024 * 1024  // of letters: the program takes 64 MB
 
 export interface Constraint { type: 'SCALE' | 'WIDTH' | 'HEIGHT'; value: number }
 export interface Film {
@@ -44,7 +45,7 @@ export async function exportFilm(design: Design, id: string, { path, fps = 30, q
       signal?.throwIfAborted()
       const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], { scale, time: i * 1000 / fps, background: white, source: design })
       frames.push(await base64(await bytesOf(canvas, 'jpeg', qualities[quality])))
-      if (frames.length === at_once || i === count - 1) {
+      if (frames.length === at_once || i === count - 1 || frames.reduce((sum, frame) => sum + frame.length, 0) > max_message) {
         await sent
         sent = call('foundry_mp4_push_frames', { sessionId: session, framesBase64: frames })
         sent.catch(() => {})
