@@ -164,6 +164,10 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
         })));
     set(CURLOPT_MAXREDIRS, 10L);
     set(CURLOPT_TIMEOUT, long(request.time_limit.count()));
+    if (request.time_limit.count() == 0) {  // as long as it takes, but not when nothing comes
+        set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+        set(CURLOPT_LOW_SPEED_TIME, 60L);
+    }
     if (is_here) set(CURLOPT_PROXY, "");
     if (request.body) {
         set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));

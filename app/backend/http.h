@@ -21,7 +21,7 @@ struct HttpRequest {
     // answer names: redirects are followed without "Authorization", and not at all with other secrets.
     HttpHeaders secrets = {};
     std::optional<std::string> body = {};
-    std::chrono::seconds time_limit{0};  // for all of it; 0: none
+    std::chrono::seconds time_limit{0};  // for all of it; 0: none while something comes
     // Takes the body of a good answer piece by piece, with its length where that is known, in place of the reply;
     // false ends the request.
     std::function<bool(std::string_view piece, std::optional<uint64_t> length)> receive = {};

@@ -1,8 +1,11 @@
 // Sounds from words: each has a row of its own while it is made.
 import { floating } from '../kit/floating.svelte'
+import { router } from '../kit/router.svelte'
 import type { SoundAsk } from '../native/commands'
 import { call } from '../native/native'
 import { library } from './library.svelte'
+import { pages } from './pages'
+import { player } from './player.svelte'
 import { kindNames, type Kind } from './sounds'
 import { voices } from './voices.svelte'
 
@@ -12,14 +15,18 @@ const working: Record<Kind, [about: string, failed: string]> = {
   voice: ['읽는 중', '읽지 못함'],
 }
 
-export function make(ask: SoundAsk & { kind: Kind }, reader = '') {
+export async function make(ask: SoundAsk & { kind: Kind }, reader = '') {
   const [about, failed] = working[ask.kind]
   const title = ask.title?.trim() || ask.text.trim().replace(/\s+/g, ' ').slice(0, 28)
-  return library.work({ kind: ask.kind, title, about, failed }, async () => {
+  let made = ''
+  await library.work({ kind: ask.kind, title, about, failed }, async () => {
     const { sound, reused } = await call('sound_make', { ask })
     if (reader) voices.note(sound.key, reader)
-    library.current = sound.key
+    made = library.current = sound.key
     // It may be one that was asked for in other words.
     if (reused) floating.say(`이미 있는 ${kindNames[ask.kind]}: “${sound.title}”`, { name: '새로 만들기', run: () => void make({ ...ask, fresh: true }, reader) })
   })
+  // Whoever waited for it wants to hear it.
+  const sound = library.sounds.find(({ key }) => key === made)
+  if (sound && !player.playing && pages.some(([path]) => path === router.path)) player.play(sound)
 }
