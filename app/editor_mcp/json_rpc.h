@@ -14,8 +14,9 @@ stage::JsonValue jsonrpc_success_response(stage::JsonValue id, stage::JsonValue 
 constexpr int jsonrpc_parse_error = -32700, jsonrpc_unknown_method = -32601, jsonrpc_invalid_params = -32602;
 
 struct McpEndpoint {
-    bool stage_mode = false;       // knows the stage's tools alone
+    bool stage_mode = false;        // knows the stage's tools alone
     stage::JsonValue session = {};  // what the conversation may do; null without one
+    bool design = false;            // of the design canvas
 };
 
 // None for messages that want no answer.

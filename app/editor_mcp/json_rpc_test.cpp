@@ -9,6 +9,7 @@
 #include "agents/run_registry.h"
 #include "command/page_requests.h"
 #include "editor_mcp/commands.h"
+#include "editor_mcp/design_rpc.h"
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
 #include "stage_session/session.h"
@@ -101,7 +102,64 @@ TEST_F(Agents, AConversationMayDoWhatItsPersonAllowed) {
     runs->stop("run");
     EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/stage/run"));
     EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/stage/"));
-    EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/design"));
+    EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/other"));
+}
+
+TEST_F(Agents, DesignToolsAreCheckedBeforeTheirPageIsAsked) {
+    std::vector<JsonValue> asked;
+    app.events.listen("editor-mcp://rpc", [&](const std::string& json) {
+        const JsonValue request = *parse_json(json);
+        asked.push_back(*request.find("params"));
+        const std::string id = *request.find("req_id")->get<std::string>();
+        Caller page = {app, "main"};
+        const CommandRow& row = page_reply_commands[0];
+        EXPECT_TRUE(row.run(row, page, {.bytes = R"({"reqId":")" + id + R"(","ok":true,"data":{"revision":7}})"}));
+    });
+    const auto runs = app.state.find<AgentRunRegistry>();
+    const uint64_t serial = runs->insert("run", ChatSurface::Design);
+    runs->set_info("run", serial, *parse_json(R"({"run":"run","read_only":true})"));
+    EXPECT_FALSE(find_mcp_endpoint(app, "/mcp/stage/run"));
+    const McpEndpoint reader = *find_mcp_endpoint(app, "/mcp/design/run");
+    const McpEndpoint anyone = *find_mcp_endpoint(app, "/mcp/design");
+    const auto ask = [&](const std::string& message, const McpEndpoint& endpoint) {
+        const auto answer = design_mcp_handle_request(app, *parse_json(message), endpoint.session);
+        return answer ? json_text(*answer) : "";
+    };
+    const auto call = [&](const std::string& name, const std::string& args, const McpEndpoint& endpoint) {
+        return ask(R"({"id":1,"method":"tools/call","params":{"name":")" + name + R"(","arguments":)" + args + "}}", endpoint);
+    };
+    EXPECT_EQ(ask(R"({"method":"initialize"})", anyone), "");
+    EXPECT_THAT(ask(R"({"id":null,"method":"initialize","params":{"protocolVersion":""}})", anyone), HasSubstr(R"("protocolVersion":"")"));
+    EXPECT_THAT(ask(R"({"id":1,"method":"resources/read"})", anyone), HasSubstr("알 수 없는 디자인 메서드"));
+    EXPECT_EQ(parse_json(ask(R"({"id":1,"method":"tools/list"})", anyone))->find("result")->find("tools")->get<JsonValue::Array>()->size(), 14u);
+
+    const std::string full = R"({"x":")" + std::string((128 << 10) - 8, 'x') + R"("})";
+    const struct {
+        std::string name, args;
+        const McpEndpoint& endpoint;
+        const char* refusal;
+    } refused[] = {
+        {"design_save", "[]", anyone, "알 수 없는 디자인 도구입니다."},
+        {"design_read", "[]", anyone, "디자인 입력은 객체이며 128 KiB 이하여야 합니다."},
+        {"design_read", R"({"y":1,)" + full.substr(1), anyone, "디자인 입력은 객체이며 128 KiB 이하여야 합니다."},
+        {"design_batch", R"({"commands":[{}]})", anyone, "최신 base_revision이 필요합니다."},
+        {"design_undo", R"({"base_revision":3.5})", anyone, "최신 base_revision이 필요합니다."},
+        {"design_undo", R"({"base_revision":0})", reader, "읽기 전용 대화에서는 편집할 수 없습니다."},
+        {"design_to_editor", R"({"nodeIds":["a"],"dryRun":false})", reader, "읽기 전용 대화에서는 편집할 수 없습니다."},
+    };
+    for (const auto& [name, args, endpoint, refusal] : refused) {
+        EXPECT_THAT(call(name, args, endpoint), AllOf(HasSubstr(refusal), HasSubstr(R"("isError":true)")));
+    }
+    EXPECT_TRUE(asked.empty());
+    EXPECT_THAT(call("design_read", full, anyone), HasSubstr(R"({\"revision\":7})"));
+    call("design_undo", R"({"base_revision":0})", anyone);
+    call("design_to_editor", R"({"nodeIds":["a"]})", reader);
+    ASSERT_EQ(asked.size(), 3u);
+    EXPECT_EQ(*asked[0].find("source"), JsonValue());
+    EXPECT_EQ(*asked[2].find("source")->find("run"), JsonValue("run"));
+
+    runs->stop("run");
+    EXPECT_THAT(call("design_summary", "{}", reader), HasSubstr("종료된 디자인 세션입니다."));
 }
 
 TEST_F(Agents, ThePageAnswersWhatOnlyItCanDo) {

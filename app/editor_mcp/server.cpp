@@ -7,6 +7,7 @@
 #include "agents/run_registry.h"
 #include "base/message.h"
 #include "command/page_requests.h"
+#include "editor_mcp/design_rpc.h"
 #include "editor_mcp/state.h"
 #include "files/open_file.h"
 #include "system/tools.h"
@@ -101,6 +102,11 @@ std::optional<Body> read_body(HttpConnection& peer, const HttpHead& head) {
 
 // ---- Requests
 
+std::optional<JsonValue> answer_message(App& app, const McpEndpoint& endpoint, const JsonValue& request) {
+    return endpoint.design ? design_mcp_handle_request(app, request, endpoint.session)
+                           : editor_mcp_handle_request(app, request, endpoint);
+}
+
 McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view body) {
     const auto request = parse_mcp_request_body(body);
     if (!request) {
@@ -109,12 +115,12 @@ McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view
     }
     const auto* batch = request->get<JsonValue::Array>();
     if (!batch) {
-        const auto answer = editor_mcp_handle_request(app, *request, endpoint);
+        const auto answer = answer_message(app, endpoint, *request);
         return answer ? json_reply("200 OK", *answer) : McpReply{"202 Accepted"};
     }
     JsonValue::Array answers;
     for (const JsonValue& each : *batch) {
-        if (auto answer = editor_mcp_handle_request(app, each, endpoint)) answers.push_back(*std::move(answer));
+        if (auto answer = answer_message(app, endpoint, each)) answers.push_back(*std::move(answer));
     }
     return answers.empty() ? McpReply{"202 Accepted"} : json_reply("200 OK", answers);
 }
@@ -198,12 +204,18 @@ std::optional<std::string_view> refuse_mcp_request(const HttpHead& head) {
 
 std::optional<McpEndpoint> find_mcp_endpoint(App& app, std::string_view path) {
     if (path == "/" || path == "/mcp") return McpEndpoint{};
-    if (path == "/mcp/stage") return McpEndpoint{.stage_mode = true};
-    constexpr std::string_view of_run = "/mcp/stage/";
-    const auto runs = app.state.find<AgentRunRegistry>();
-    if (!runs || !path.starts_with(of_run)) return {};
-    auto session = runs->session(std::string(path.substr(of_run.size())), ChatSurface::Stage);
-    return session ? std::optional(McpEndpoint{true, *std::move(session)}) : std::nullopt;
+    for (const ChatSurface surface : {ChatSurface::Stage, ChatSurface::Design}) {
+        McpEndpoint endpoint = {.stage_mode = surface == ChatSurface::Stage, .design = surface == ChatSurface::Design};
+        const std::string address = fill("/mcp/{}", surface_name(surface));
+        if (path == address) return endpoint;
+        const auto runs = app.state.find<AgentRunRegistry>();
+        if (!runs || !path.starts_with(address + "/")) continue;
+        auto session = runs->session(std::string(path.substr(address.size() + 1)), surface);
+        if (!session) return {};
+        endpoint.session = *std::move(session);
+        return endpoint;
+    }
+    return {};
 }
 
 void editor_mcp_server_start(App& app) {

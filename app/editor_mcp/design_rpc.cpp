@@ -1,0 +1,117 @@
+#include "editor_mcp/design_rpc.h"
+
+#include <algorithm>
+
+#include "agents/run_registry.h"
+#include "command/page_requests.h"
+#include "editor_mcp/json_rpc.h"
+#include "stage_mcp/embedded.h"
+
+EMBEDDED_FILE(design_tools, "editor_mcp/design_tools.json")
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+using Object = JsonValue::Object;
+using Array = JsonValue::Array;
+using namespace std::chrono_literals;
+
+constexpr size_t max_arguments = 128 << 10;  // bytes of JSON
+constexpr auto patience = 30s;
+constexpr uint64_t expires_after = 24000;  // ms: the page doesn't begin what nobody will wait for
+
+constexpr std::string_view instructions =
+    "현재 디자인 화면. design_summary와 design_help로 시작하세요. 최신 base_revision으로 편집하세요. 전송은 기본 미리 "
+    "보기이며 명시적 요청에만 dryRun false를 사용하세요. 저장 도구는 제공하지 않습니다.";
+
+constexpr std::string_view read_tools[] = {"design_get",  "design_read",    "design_find",
+                                           "design_list", "design_help",    "design_summary",
+                                           "design_get_motion_context"};
+
+const Array& design_tools() {
+    static const Array tools = *parse_json(embedded::design_tools())->get<Array>();
+    return tools;
+}
+
+std::string text_in(const JsonValue* object, std::string_view name) {
+    const JsonValue* value = object ? object->find(name) : nullptr;
+    const std::string* text = value ? value->get<std::string>() : nullptr;
+    return text ? *text : std::string();
+}
+
+// Only what is agreed on at once is previewed, and a preview changes nothing.
+bool only_reads(std::string_view tool, const JsonValue& args) {
+    const JsonValue* dry = args.find("dryRun");
+    return std::ranges::find(read_tools, tool) != std::end(read_tools) ||
+           (tool == "design_to_editor" && !(dry && *dry == JsonValue(false)));
+}
+
+PageReply call_design_tool(App& app, const JsonValue* params, JsonValue session) {
+    if (session.get<Object>()) {
+        // The run may have ended since the address was looked up.
+        const auto runs = app.state.find<AgentRunRegistry>();
+        auto now = runs ? runs->session(text_in(&session, "run"), ChatSurface::Design) : std::nullopt;
+        if (!now) return fail(std::string("종료된 디자인 세션입니다."));
+        session = *std::move(now);
+    }
+    const std::string name = text_in(params, "name");
+    const JsonValue* given = params ? params->find("arguments") : nullptr;
+    const JsonValue args = given ? *given : JsonValue(Object());
+    const auto tool = std::ranges::find(design_tools(), name, [](const JsonValue& tool) { return text_in(&tool, "name"); });
+    if (tool == design_tools().end()) return fail(std::string("알 수 없는 디자인 도구입니다."));
+    if (!args.get<Object>() || json_text(args).size() > max_arguments) {
+        return fail(std::string("디자인 입력은 객체이며 128 KiB 이하여야 합니다."));
+    }
+    const JsonValue* read_only = session.find("read_only");
+    if (read_only && *read_only == JsonValue(true) && !only_reads(name, args)) {
+        return fail(std::string("읽기 전용 대화에서는 편집할 수 없습니다."));
+    }
+    const bool has_base = tool->find("inputSchema")->find("properties")->find("base_revision");
+    const JsonValue* base = args.find("base_revision");
+    if (has_base && !(base && base->get<uint64_t>())) {
+        return fail(std::string("최신 base_revision이 필요합니다."));
+    }
+    return editor_mcp_rpc(app, "design_tool",
+                          Object{{"args", args},
+                                 {"expires", unix_time_ms() + expires_after},
+                                 {"name", name},
+                                 {"source", std::move(session)}},
+                          patience);
+}
+
+JsonValue tool_result(const PageReply& reply) {
+    const std::string text = reply ? json_text(*reply) : reply.error();
+    Object result = {{"content", Array{Object{{"type", "text"}, {"text", text}}}}};
+    if (!reply) result["isError"] = true;
+    return result;
+}
+
+JsonValue greeting(const JsonValue* params) {
+    const JsonValue* wanted = params ? params->find("protocolVersion") : nullptr;
+    const bool is_text = wanted && wanted->get<std::string>();
+    return Object{{"capabilities", Object{{"tools", Object()}}},
+                  {"instructions", instructions},
+                  {"protocolVersion", is_text ? *wanted : JsonValue("2025-03-26")},
+                  {"serverInfo", Object{{"name", "mivex-design"}, {"version", "1.0.0"}}}};
+}
+
+}  // namespace
+
+std::optional<JsonValue> design_mcp_handle_request(App& app, const JsonValue& request, const JsonValue& session) {
+    const JsonValue* id = request.find("id");
+    if (!id) return {};
+    const std::string method = text_in(&request, "method");
+    const JsonValue* params = request.find("params");
+    const auto result = [&](JsonValue value) { return jsonrpc_success_response(*id, std::move(value)); };
+    if (method == "ping") return result(Object());
+    if (method == "initialize") return result(greeting(params));
+    if (method == "tools/list") return result(Object{{"tools", design_tools()}});
+    if (method == "resources/list") return result(Object{{"resources", Array()}});
+    if (method == "tools/call") return result(tool_result(call_design_tool(app, params, session)));
+    return jsonrpc_error_response(*id, jsonrpc_unknown_method, "알 수 없는 디자인 메서드");
+}
+
+}  // namespace app
