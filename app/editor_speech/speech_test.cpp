@@ -2,12 +2,15 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 
 #include "backend/services.h"
 #include "backend/stand_in.h"
 #include "base/files.h"
+#include "editor_speech/commands.h"
 #include "editor_speech/model.h"
 #include "editor_speech/transcribe.h"
+#include "media/library.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
 
@@ -18,6 +21,7 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::MatchesRegex;
 
 std::vector<std::string> texts(const std::vector<SpeechWord>& words) {
     std::vector<std::string> texts;
@@ -133,6 +137,34 @@ printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하
     EXPECT_EQ(fault(), "음성 인식 실패\nunknown argument");
     install_recogniser("exit 0");
     EXPECT_EQ(fault(), "음성 인식 결과를 읽지 못했어요");
+}
+
+TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
+    App& app = *new App;
+    ASSERT_TRUE(import_editor_media_file(app, "p", "m1", "talk", folder / "talk.wav"));
+    const std::span<const CommandRow> lists[] = {speech_commands};
+    const auto ask = [&](const std::string& name, const std::string& args) {
+        std::promise<std::string> promise;
+        CommandTable(lists).handle(app, {.name = name,
+                                         .window = "main",
+                                         .upload = {.bytes = args},
+                                         .answer = [&](Answer<PagePayload> answer) {
+                                             promise.set_value(answer ? std::get<std::string>(*answer)
+                                                                      : answer.error().json);
+                                         }});
+        return promise.get_future().get();
+    };
+    // Pauses need no recogniser.
+    EXPECT_THAT(ask("editor_speech", R"({"id":"m1","hearWords":false})"),
+                MatchesRegex(R"(\{"pauses":\[\[[01.9]*,1.[45][0-9]*\]\],"seconds":2.5,"words":\[\]\})"));
+    install_model();
+    install_recogniser(R"(echo >>"$HOME/runs"; echo '{"transcription":[{"tokens":[{"text":" a","t_dtw":30}]}]}' >"$6.json")");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_THAT(ask("editor_speech", R"({"id":"m1","hearWords":true})"), HasSubstr(R"("text":"a"}])"));
+    }
+    EXPECT_EQ(*stage::read_file(folder / "runs"), "\n");
+    EXPECT_EQ(ask("editor_speech", R"({"id":"m2","hearWords":true})"), R"("미디어를 찾지 못했어요")");
+    EXPECT_THAT(ask("video_tools_status", "{}"), HasSubstr(R"(/.local/bin/whisper-cli")"));
 }
 
 TEST_F(Speech, TheModelIsDownloadedWhole) {
