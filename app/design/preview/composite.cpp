@@ -51,7 +51,7 @@ std::optional<PixelRect> backdrop_reach(const CanvasPicture& picture, const Pixe
     const auto* effect =
         reading->scopes.size() == 1 ? std::get_if<EffectGroup>(&reading->scopes[0]->scope) : nullptr;
     if (!effect || !is_plain_blur(effect->fx)) return {};
-    return to_pixels(map_box(picture.view, reading->bounds), 4, picture.size);
+    return irect_union(piece, to_pixels(map_box(picture.view, reading->bounds), 4, picture.size));
 }
 
 // Joined with all that it overlaps.

@@ -135,7 +135,7 @@ TEST(Frames, KeepWhatLiesBehindGlass) {
     EXPECT_EQ(page.drawn(), 1);
     EXPECT_EQ(page.found(), 1);
     for (const std::string_view place :
-         {"1,0,0,1,40,40", "1,0,0,1,450,250"}) {  // beside the glass, and behind it
+         {"1,0,0,1,40,40", "1,0,0,1,450,250", "1,0,0,1,370,250"}) {  // beside the glass, behind it, and both
         page.items[0] = box("0,0,0,1", "", place, "30,30");
         EXPECT_TRUE(matches(page.send({0}).value())) << place;
         EXPECT_EQ(page.found(), 1) << place;
@@ -203,9 +203,7 @@ TEST(Frames, AreDrawnAheadOfAPan) {
     page.width = 900, page.height = 500;
     ASSERT_TRUE(page.send());
     const auto look = [&](PanDirection direction) {
-        FrameTiming& timing = renderer.scenes.at("a").timing;
-        timing.previous = Clock::now();
-        timing.interval = 1'000'000;
+        renderer.scenes.at("a").timing = {.previous = Clock::now(), .hold_until = {}, .interval = 1'000'000};
         return run_lookahead(renderer, "a", page.stamp, direction);
     };
     EXPECT_FALSE(look({1, 0}));  // nothing has moved yet
