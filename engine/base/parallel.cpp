@@ -7,6 +7,9 @@
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <utility>
+
+#include "base/loop_share.h"
 
 namespace stage {
 namespace {
@@ -98,6 +101,9 @@ Pool& pool() {
 }
 
 std::atomic<size_t> thread_limit = 0;
+thread_local size_t loop_share = 0;  // see LoopShare; 0: none
+// How much larger a loop must be then, before it takes a second thread.
+constexpr size_t share_grain = 8;
 
 void run(size_t count, size_t pieces, size_t threads, const Body& body) {
     Loop loop{body, count, pieces};
@@ -109,7 +115,13 @@ void run(size_t count, size_t pieces, size_t threads, const Body& body) {
 size_t parallel_threads() {
     static const size_t cores = std::max(1u, std::thread::hardware_concurrency());
     size_t limit = thread_limit;
-    return limit ? limit : cores;
+    size_t threads = limit ? limit : cores;
+    return loop_share ? std::min(loop_share, threads) : threads;
+}
+
+LoopShare::LoopShare(size_t threads) : before_(std::exchange(loop_share, threads)) {}
+LoopShare::~LoopShare() {
+    loop_share = before_;
 }
 
 void set_parallel_threads(size_t threads) {
@@ -129,6 +141,7 @@ void parallel_for(size_t count, const std::function<void(size_t)>& body) {
 void parallel_ranges(size_t count, size_t grain, const std::function<void(size_t, size_t)>& body) {
     if (count == 0) return;
     size_t threads = parallel_threads();
+    if (loop_share) grain = std::max<size_t>(grain, 1) * share_grain;
     size_t pieces = std::min(count / std::max<size_t>(grain, 1), threads * 4);
     if (pieces < 2 || threads == 1) return body(0, count);
     run(count, pieces, threads, body);

@@ -5,6 +5,8 @@
 #include <atomic>
 #include <thread>
 
+#include "base/loop_share.h"
+
 namespace stage {
 namespace {
 
@@ -49,6 +51,19 @@ TEST_P(Parallel, LoopsWithinLoopsFinish) {
     }
     callers.clear();
     EXPECT_EQ(sum, 4u * 20 * 9 * 5 * 40);
+}
+
+TEST_P(Parallel, ThreadsThatShareTheCoresLeaveThemToOthers) {
+    const size_t all = parallel_threads();
+    {
+        const LoopShare share(2);
+        EXPECT_EQ(parallel_threads(), std::min<size_t>(all, 2));
+        int calls = 0;
+        parallel_ranges(100, 20, [&](size_t, size_t) { ++calls; });
+        EXPECT_EQ(calls, 1) << "a small loop stays on its thread";
+        std::thread([&] { EXPECT_EQ(parallel_threads(), all); }).join();
+    }
+    EXPECT_EQ(parallel_threads(), all);
 }
 
 TEST_P(Parallel, AnExceptionReachesTheCaller) {

@@ -3,6 +3,7 @@
 
 #include "base/parallel.h"
 #include "stage-fx/runtime.h"
+#include "stage-gpu/pool.h"
 
 namespace stage {
 namespace {
@@ -53,6 +54,102 @@ Result<T, EffectError> check(Result<T, GpuResourceError> result) {
     return *std::move(result);
 }
 
+// ---- In loops
+
+bool has_loops(const RecordedPass& pass) {
+    return std::ranges::all_of(pass.draws, [](const PassDraw& draw) { return draw.spec.loop != nullptr; });
+}
+
+Result<LoopPass, EffectError> prepare_loop(StageGpu& gpu, std::span<const Picture> images,
+                                           const PixelRect& target, const PassSpec& spec) {
+    LoopPass loop{.target = target, .params = spec.params.data(), .weights = spec.weights.data()};
+    for (size_t i = 0; i < spec.inputs.size(); ++i) {
+        // The picture keeps them as long as it is needed.
+        const PixelBytes texels = TRY(check(images[spec.inputs[i].id].pixels(gpu)));
+        loop.inputs[i] = {reinterpret_cast<const uint16_t*>(texels.get()), spec.inputs[i].rect};
+    }
+    return loop;
+}
+
+Result<Picture, EffectError> run_loops(StageGpu& gpu, const RecordedPass& pass,
+                                       std::span<const Picture> images) {
+    const PixelRect& target = pass.target;
+    const size_t row = size_t(target.width) * 4;
+    std::vector<LoopPass> loops;
+    for (const PassDraw& draw : pass.draws)
+        loops.push_back(TRY(prepare_loop(gpu, images, target, draw.spec)));
+    const std::shared_ptr<uint8_t> memory =
+        create_pixel_memory(gpu, row * target.height * sizeof(uint16_t));
+    const auto draw_rows = [&](size_t y, size_t count) {
+        auto* to = reinterpret_cast<uint16_t*>(memory.get()) + y * row;
+        // A single draw covers everything.
+        if (loops.size() != 1) std::fill_n(to, count * row, 0);
+        for (size_t i = 0; i < loops.size(); ++i)
+            (pass_loops().*pass.draws[i].spec.loop)(loops[i], int64_t(target.y + y), uint32_t(count), to);
+    };
+    // Enough texels to be worth a thread, and not more rows at a time than its caches hold.
+    const size_t grain = std::max<size_t>(16, (1 << 14) / target.width), band = 64;
+    parallel_ranges(target.height, grain, [&](size_t begin, size_t end) {
+        for (size_t y = begin; y < end; y += band) draw_rows(y, std::min(band, end - y));
+    });
+    return Picture(memory, target.width, target.height, images[0].representation());
+}
+
+// A run of loops that waits until somebody needs its picture, on whatever thread that is: so the frames of a
+// film are drawn side by side.
+struct LateRun {
+    SharedGpu gpu;
+    PassContext run;
+    std::vector<Picture> images;  // that were given
+    std::vector<size_t> last_use;
+    uint32_t result;
+
+    // Nothing can fail but the memory: whatever needs the GPU is in memory already.
+    PixelBytes draw() const {
+        std::vector<Picture> drawn = images;
+        drawn.resize(last_use.size());
+        for (size_t i = 0; i < run.passes.size(); ++i) {
+            if (last_use[run.given + i] == 0) continue;
+            drawn[run.given + i] = *run_loops(*gpu, run.passes[i], drawn);
+            for (const PassDraw& draw : run.passes[i].draws)
+                for (const PassImage& input : draw.spec.inputs)
+                    if (input.id >= run.given && last_use[input.id] == i) drawn[input.id] = {};
+        }
+        return drawn[result].pixels_here();
+    }
+};
+
+bool can_wait(const EffectRuntime& runtime, const PassContext& run, std::span<const size_t> last_use) {
+    for (size_t i = 0; i < run.passes.size(); ++i)
+        if (last_use[run.given + i] > 0 && !has_loops(run.passes[i])) return false;
+    return runtime.on_cpu && run.context.may_wait;
+}
+
+// Until then its pixels count as used, so that not too many can wait.
+std::shared_ptr<void> count_as_used(const StageGpu& gpu, uint64_t bytes) {
+    gpu.pool->pixels_in_use += bytes;
+    return {gpu.pool.get(), [pool = gpu.pool, bytes](void*) { pool->pixels_in_use -= bytes; }};
+}
+
+Result<Picture, EffectError> draw_later(const EffectRuntime& runtime, const PassContext& run,
+                                        std::span<const EffectTexture> given, std::vector<size_t> last_use,
+                                        const PassImage& result) {
+    StageGpu& gpu = *runtime.gpu;
+    std::vector<Picture> images;
+    for (const EffectTexture& texture : given) {
+        if (!texture.picture.waits()) TRY(check(texture.picture.pixels(gpu)));
+        images.push_back(texture.picture);
+    }
+    const PixelRect& rect = result.rect;
+    const PixelRepresentation working = images[0].representation();
+    const auto used = count_as_used(gpu, uint64_t(rect.width) * rect.height * bytes_per_pixel(working));
+    const auto late = std::make_shared<const LateRun>(runtime.gpu, run, std::move(images),
+                                                      std::move(last_use), result.id);
+    return Picture(PictureMaker([late, used] { return late->draw(); }), rect.width, rect.height, working);
+}
+
+// ---- On the GPU
+
 // Draws the passes of one run one after another. A texture that no later pass reads is drawn over by the next
 // of its size.
 struct PassRunner {
@@ -84,8 +181,6 @@ struct PassRunner {
                 if (!image.pixels_here()) spare.push_back(image.texture_here());
             }
     }
-
-    // ---- On the GPU
 
     // All that a shader reads, and `target` for one that computes.
     Result<GpuHandle<WGPUBindGroup>, GpuResourceError> bind(const PixelRect& rect, const PassSpec& spec,
@@ -143,46 +238,6 @@ struct PassRunner {
         commands.reset();
         return {};
     }
-
-    // ---- In loops
-
-    static bool has_loops(const RecordedPass& pass) {
-        return std::ranges::all_of(pass.draws,
-                                   [](const PassDraw& draw) { return draw.spec.loop != nullptr; });
-    }
-
-    Result<LoopPass, EffectError> prepare_loop(const PixelRect& target, const PassSpec& spec) {
-        LoopPass loop{.target = target, .params = spec.params.data(), .weights = spec.weights.data()};
-        for (size_t i = 0; i < spec.inputs.size(); ++i) {
-            // The picture keeps them as long as it is needed.
-            const PixelBytes texels = TRY(check(images[spec.inputs[i].id].pixels(*runtime.gpu)));
-            loop.inputs[i] = {reinterpret_cast<const uint16_t*>(texels.get()), spec.inputs[i].rect};
-        }
-        return loop;
-    }
-
-    Result<Picture, EffectError> run_loops(const RecordedPass& pass) {
-        TRY(submit());
-        const PixelRect& target = pass.target;
-        const size_t row = size_t(target.width) * 4;
-        std::vector<LoopPass> loops;
-        for (const PassDraw& draw : pass.draws) loops.push_back(TRY(prepare_loop(target, draw.spec)));
-        const std::shared_ptr<uint8_t> memory =
-            create_pixel_memory(*runtime.gpu, row * target.height * sizeof(uint16_t));
-        const auto draw_rows = [&](size_t y, size_t count) {
-            auto* to = reinterpret_cast<uint16_t*>(memory.get()) + y * row;
-            // A single draw covers everything.
-            if (loops.size() != 1) std::fill_n(to, count * row, 0);
-            for (size_t i = 0; i < loops.size(); ++i)
-                (pass_loops().*pass.draws[i].spec.loop)(loops[i], int64_t(target.y + y), uint32_t(count), to);
-        };
-        // Enough texels to be worth a thread, and not more rows at a time than its caches hold.
-        const size_t grain = std::max<size_t>(16, (1 << 14) / target.width), band = 64;
-        parallel_ranges(target.height, grain, [&](size_t begin, size_t end) {
-            for (size_t y = begin; y < end; y += band) draw_rows(y, std::min(band, end - y));
-        });
-        return Picture(memory, target.width, target.height, working);
-    }
 };
 
 }  // namespace
@@ -190,14 +245,20 @@ struct PassRunner {
 Result<EffectTexture, EffectError> draw_passes(EffectRuntime& runtime, const PassContext& run,
                                                std::span<const EffectTexture> given,
                                                const PassImage& result) {
-    PassRunner runner{runtime, run, given[0].picture.representation(), {}, find_last_uses(run, result)};
+    std::vector<size_t> last_use = find_last_uses(run, result);
+    if (result.id >= run.given && can_wait(runtime, run, last_use))
+        return EffectTexture{TRY(draw_later(runtime, run, given, std::move(last_use), result)), result.rect.x,
+                             result.rect.y};
+    PassRunner runner{runtime, run, given[0].picture.representation(), {}, std::move(last_use)};
     for (const EffectTexture& texture : given) runner.images.push_back(texture.picture);
     runner.images.resize(runner.last_use.size());
     for (size_t i = 0; i < run.passes.size(); ++i) {
         const RecordedPass& pass = run.passes[i];
         if (runner.last_use[run.given + i] == 0) continue;
+        const bool on_cpu = runtime.on_cpu && has_loops(pass);
+        if (on_cpu) TRY(runner.submit());
         runner.images[run.given + i] =
-            TRY(runtime.on_cpu && runner.has_loops(pass) ? runner.run_loops(pass) : runner.run_shaders(pass));
+            TRY(on_cpu ? run_loops(*runtime.gpu, pass, runner.images) : runner.run_shaders(pass));
         runner.release_inputs(i);
     }
     TRY(runner.submit());

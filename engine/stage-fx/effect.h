@@ -22,6 +22,7 @@ struct EffectContext {
     double time = 0;  // seconds
     float scale = 1;  // texels per document pixel: every length in pixels is multiplied by it
     std::optional<PixelRect> region = {};  // the part that will be seen; none: all of it
+    bool may_wait = false;  // loops may draw the picture when somebody needs it, on that thread
 };
 
 // The parameters of one effect at one time, checked and clamped.

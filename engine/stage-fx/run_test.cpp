@@ -80,6 +80,21 @@ TEST(RunEffect, DrawsNothingWhereNothingIsSeen) {
     EXPECT_TRUE(same->picture.same_as(input.picture));
 }
 
+TEST(RunEffect, MayWaitUntilItsPictureIsNeeded) {
+    EffectRuntime& runtime = test_runtime();
+    const bool on_cpu = std::exchange(runtime.on_cpu, true);
+    const auto run_both = [&](bool may_wait) {
+        EffectTexture drawn = upload(colored_disc({3, -5, 60, 50}));
+        const EffectContext context{.may_wait = may_wait};
+        for (const char* kind : {"drop_shadow", "glow"})
+            drawn = run_effect_plan(runtime, drawn, {kind, kind, {}}, {}, context).value();
+        EXPECT_EQ(drawn.picture.waits(), may_wait);
+        return drawn;
+    };
+    expect_same(download(run_both(true)), download(run_both(false)), 0, "drawn late");
+    runtime.on_cpu = on_cpu;
+}
+
 TEST(RunEffect, TellsThatTheDeviceIsGone) {
     const auto runtime = create_effect_runtime(*create_stage_gpu());
     wgpuDeviceForceLoss((*runtime)->gpu->device, WGPUDeviceLostReason_Unknown, "gone");

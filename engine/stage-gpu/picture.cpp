@@ -14,6 +14,7 @@ struct Picture::Places {
     std::mutex lock;  // devices of several threads may ask for it
     PixelBytes pixels;
     PictureRows rows;                    // until there are pixels
+    PictureMaker make;                   // the same
     std::vector<StageTexture> textures;  // one a device
     bool asked = false;                  // for decoded pixels
     std::weak_ptr<DecodedPixels> decoded;
@@ -38,6 +39,11 @@ Picture::Picture(PictureRows rows, uint32_t width, uint32_t height, PixelReprese
     places_->rows = std::move(rows);
 }
 
+Picture::Picture(PictureMaker make, uint32_t width, uint32_t height, PixelRepresentation representation)
+    : places_(std::make_shared<Places>()), width_(width), height_(height), representation_(representation) {
+    places_->make = std::move(make);
+}
+
 StageTexture Picture::texture_here() const {
     std::lock_guard guard(places_->lock);
     return places_->textures.empty() ? nullptr : places_->textures.front();
@@ -53,10 +59,20 @@ PictureRows Picture::rows_here() const {
     return places_->rows;
 }
 
+bool Picture::waits() const {
+    std::lock_guard guard(places_->lock);
+    return places_->make != nullptr;
+}
+
 // Where it was to be drawn on demand.
 void Picture::draw(StageGpu& gpu) const {
     std::lock_guard guard(places_->lock);
+    if (places_->make) {
+        places_->pixels = places_->make();
+        places_->make = nullptr;
+    }
     if (!places_->rows) return;
+    places_->rows(0, 0, nullptr);
     const std::shared_ptr<uint8_t> pixels = create_pixel_memory(gpu, bytes());
     const size_t row = bytes() / height_;
     parallel_ranges(height_, 8, [&](size_t begin, size_t end) {
@@ -132,6 +148,7 @@ std::shared_ptr<uint8_t> create_pixel_memory(StageGpu& gpu, size_t bytes) {
         const auto to = pool.lock();
         if (!to) return;
         to->pixels_in_use -= back->size;
+        back->used = to->frame;  // frames that are drawn side by side hold it for a while
         to->pixels.put(std::move(back));
     });
     return {owner, data};

@@ -12,7 +12,10 @@ namespace stage {
 using PixelBytes = std::shared_ptr<const uint8_t>;
 
 // Draws rows of a picture one after the other. Any thread may call it.
+// Without rows it only prepares what all of them need.
 using PictureRows = std::function<void(uint32_t begin, uint32_t end, uint8_t* to)>;
+// Makes all pixels at once. Any thread may call it.
+using PictureMaker = std::function<PixelBytes()>;
 
 // Never changes once it is made. Copies share the pixels, so a picture moves once for all of them.
 class Picture {
@@ -22,6 +25,7 @@ class Picture {
     Picture(StageTexture texture, PixelRepresentation representation);
     // Drawn when somebody needs its pixels.
     Picture(PictureRows rows, uint32_t width, uint32_t height, PixelRepresentation representation);
+    Picture(PictureMaker make, uint32_t width, uint32_t height, PixelRepresentation representation);
 
     explicit operator bool() const { return places_ != nullptr; }
     uint32_t width() const { return width_; }
@@ -44,6 +48,8 @@ class Picture {
     StageTexture texture_here() const;
     PixelBytes pixels_here() const;
     PictureRows rows_here() const;  // null once it is drawn
+    // Whether it has a maker that nobody has needed yet.
+    bool waits() const;
 
     // Its memory counts as kept from frame to frame for as long as somebody holds the result.
     std::shared_ptr<void> count_as_kept(StageGpu& gpu) const;

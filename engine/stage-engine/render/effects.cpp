@@ -34,7 +34,8 @@ class EffectGraph {
         const FrameSpec& frame = renderer_.frame;
         context_ = {.frame = uint64_t(frame.frame),
                     .time = stages_.effect_time.value_or(time_of_frame(frame.fps, frame.frame)),
-                    .scale = float(scale_)};
+                    .scale = float(scale_),
+                    .may_wait = true};
         if (!std::isfinite(context_.time)) return invalid("효과 시각이 유한하지 않다");
         for (const auto& node : stages_.effects)
             for (const std::string_view name : {input_keys(*node).input_a, input_keys(*node).input_b})

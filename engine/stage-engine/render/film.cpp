@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "base/loop_share.h"
 #include "stage-engine/render/state.h"
 #include "stage-engine/scene/build.h"
 #include "stage-engine/sound/timeline.h"
@@ -51,6 +52,15 @@ RenderedFrame resized(StageGpu& gpu, RenderedFrame frame, FrameSize size) {
     return {pixels, size.width, size.height, frame.frame, frame.transparent};
 }
 
+// The output's threads draw several frames at once.
+PictureRows share_cores(PictureRows rows) {
+    if (!rows) return rows;
+    return [rows = std::move(rows)](uint32_t begin, uint32_t end, uint8_t* to) {
+        const LoopShare share(2);
+        rows(begin, end, to);
+    };
+}
+
 Result<void, EngineError> write_pending(FilmExport& film) {
     PendingFrame pending = *std::exchange(film.pending, {});
     const RenderedFrame& drawn = pending.frame;
@@ -58,7 +68,7 @@ Result<void, EngineError> write_pending(FilmExport& film) {
     out.again = !pending.read && film.last && film.last.same_as(pending.encoded);
     film.last = pending.encoded;
     if (!out.again && film.settings.size == FrameSize{drawn.width, drawn.height})
-        out.rows = pending.encoded.rows_here();  // drawn by the output's threads
+        out.rows = share_cores(pending.encoded.rows_here());
     if (!out.again && !out.rows) {
         const RenderedFrame frame = resized(
             *film.renderer->gpu, TRY(finish_frame(*film.renderer, std::move(pending))), film.settings.size);

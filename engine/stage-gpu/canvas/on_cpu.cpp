@@ -3,6 +3,7 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <mutex>
 
 #include "base/parallel.h"
 #include "base/simd.h"
@@ -159,6 +160,7 @@ void fill_pixels(uint8_t* to, size_t bytes, uint64_t pixel) {
 
 // All that rows of a canvas are drawn from.
 struct CanvasWork {
+    Compositor compositor;
     uint32_t width, height;
     uint64_t background;  // a pixel
     PixelBytes base;      // in place of the background
@@ -166,17 +168,21 @@ struct CanvasWork {
     std::vector<CanvasLoopDraw> draws{};
     std::vector<PixelBytes> held{};
     size_t decoded = 0;  // bytes that no picture keeps
+    // Pictures that nobody has made yet, by their place in `draws`. Whoever draws the first row makes them.
+    std::vector<std::pair<size_t, CanvasDraw>> late{};
+    std::once_flag prepared{};
 
-    Result<void, GpuResourceError> add(const Compositor& compositor, const CanvasDraw& draw) {
+    Result<void, GpuResourceError> add(const CanvasDraw& draw) {
         const Picture& picture = draw.picture;
-        held.push_back(TRY(picture.pixels(*compositor.gpu)));
         CanvasLoopDraw to{draw.params, draw.scissor, {}, draw.all_modes, draw.moved_only};
-        to.source = {held.back().get(), picture.width(), picture.height(), draw.params.encoding,
+        to.source = {nullptr, picture.width(), picture.height(), draw.params.encoding,
                      bytes_per_pixel(picture.representation())};
         find_shift(draw, to);
-        if (draw.params.encoding != 0) {
-            const bool filtered = !to.whole_pixels && !(draw.moved_only && draw.all_modes);
-            decode(compositor, draw, to.source, filtered);
+        if (picture.waits()) {
+            late.push_back({draws.size(), draw});
+            decoded += 2 * picture.bytes();
+        } else {
+            read(TRY(picture.pixels(*compositor.gpu)), draw, to);
         }
         const BlendMode mode = BlendMode(draw.params.mode);
         if (to.whole_pixels && !is_stencil(mode)) to.scissor = within_layer(to);
@@ -184,9 +190,21 @@ struct CanvasWork {
         return {};
     }
 
+    void read(PixelBytes pixels, const CanvasDraw& draw, CanvasLoopDraw& to) {
+        to.source.pixels = pixels.get();
+        held.push_back(std::move(pixels));
+        if (draw.params.encoding == 0) return;
+        decode(draw, to.source, !to.whole_pixels && !(draw.moved_only && draw.all_modes));
+    }
+
+    void read_late() {
+        for (const auto& [at, draw] : late) read(*draw.picture.pixels(*compositor.gpu), draw, draws[at]);
+        late.clear();
+    }
+
     // 8-bit pictures that are drawn again and again are decoded once. Of the others, filters read each texel
     // several times.
-    void decode(const Compositor& compositor, const CanvasDraw& draw, SourceTexels& source, bool filtered) {
+    void decode(const CanvasDraw& draw, SourceTexels& source, bool filtered) {
         const bool bytes = source.texel_size == 4;
         PixelBytes rows;
         if (bytes)
@@ -209,7 +227,8 @@ struct CanvasWork {
         held.push_back(std::move(rows));
     }
 
-    void draw_rows(uint32_t begin, uint32_t end, uint8_t* to) const {
+    void draw_rows(uint32_t begin, uint32_t end, uint8_t* to) {
+        std::call_once(prepared, [&] { read_late(); });
         for (uint32_t y = begin; y < end; y += band) {
             const uint32_t rows = std::min(band, end - y);
             const size_t bytes = size_t(rows) * width * 8;
@@ -227,9 +246,10 @@ Made draw_canvas(const Compositor& compositor, const CanvasPlan& plan) {
     uint64_t background = 0;
     for (int i = 0; i < 4; ++i) background |= uint64_t(half_bits(plan.background[i])) << (i * 16);
     const auto start = [&](PixelBytes base) {
-        return std::make_shared<CanvasWork>(plan.width, plan.height, background, std::move(base), &loops());
+        return std::make_shared<CanvasWork>(compositor, plan.width, plan.height, background, std::move(base),
+                                            &loops());
     };
-    const auto picture_of = [&](std::shared_ptr<const CanvasWork> work) {
+    const auto picture_of = [&](std::shared_ptr<CanvasWork> work) {
         const auto rows = [work](uint32_t begin, uint32_t end, uint8_t* to) {
             work->draw_rows(begin, end, to);
         };
@@ -242,7 +262,7 @@ Made draw_canvas(const Compositor& compositor, const CanvasPlan& plan) {
             continue;
         }
         if (work->decoded > max_decoded_bytes) work = start(TRY(picture_of(work).pixels(*compositor.gpu)));
-        TRY(work->add(compositor, draw));
+        TRY(work->add(draw));
     }
     return picture_of(work);
 }
@@ -312,6 +332,7 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
     const PictureRows draw = source.rows_here();
     const PixelBytes from = draw ? nullptr : TRY(source.pixels(*compositor.gpu));
     const auto rows = [=, &loops = loops()](uint32_t begin, uint32_t end, uint8_t* to) {
+        if (begin == end && draw) draw(begin, end, to);
         const auto drawn = std::make_unique_for_overwrite<uint8_t[]>(draw ? width * 8 : 0);
         for (uint32_t y = begin; y < end; ++y, to += width * 4) {
             if (draw) draw(y, y + 1, drawn.get());
