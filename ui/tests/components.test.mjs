@@ -143,6 +143,7 @@ const children = () => execFileSync('ps', ['-o', 'args=', '--ppid', `${program.c
 
 test('cancelling leaves nothing behind', { timeout: 60000 }, async () => {
   const before = readdirSync(join(projects, 'assets')), id = newId()
+  await program.ask({ do: 'events' })  // those before
   const rendering = call('stage_html_render', { id, source: component({ frames: 9000 }), progress: { channel: 7 } })
   await program.ask({ do: 'events', wait: 30 })  // the first frames are there
   await call('stage_html_cancel', { id })

@@ -69,7 +69,7 @@ function takeTime() {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
   }
   // Text that becomes code would escape from `goOn`.
-  const refuse = () => { throw new Error('글을 코드로 바꿀 수 없습니다') }
+  const refuse = function () { throw new Error('글을 코드로 바꿀 수 없습니다') }  // also with "new"
   shut('eval', refuse)
   for (const kind of [() => {}, async () => {}, function* () {}, async function* () {}]) {
     Object.defineProperty(Object.getPrototypeOf(kind), 'constructor', { value: refuse })
