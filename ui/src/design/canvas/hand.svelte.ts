@@ -1,4 +1,5 @@
 // What the pointer has in hand on the canvas: shown live, one undo step when it lets go.
+import { soon } from '../../kit/canvas'
 import { drag } from '../../kit/drag'
 import { numberText } from '../../kit/expression'
 import { bounds, type Point } from '../../kit/geometry'
@@ -37,11 +38,20 @@ class Hand {
 
   #run(event: PointerEvent, target: Surface, label: string, move: (at: Point, event: PointerEvent) => readonly Command[], { clicked, kept }: { clicked?: () => void; kept?: (made: Edit) => void } = {}) {
     let last: readonly Command[] = []
-    this.busy = true
-    drag(event, event => {
-      const next = move(view.at(event), event)
+    let newest: PointerEvent | null = null
+    let stop: (() => void) | null = null
+    const show = () => {
+      stop = null
+      if (!newest) return
+      const next = move(view.at(newest), newest)
+      newest = null
       if (desk.show(next)) last = next
-    }, (keeps, went) => {
+    }
+    this.busy = true
+    // Some pointers tell of many more places than pictures can follow.
+    drag(event, event => { newest = event; stop ??= soon(show) }, (keeps, went) => {
+      stop?.()
+      show()
       this.busy = false
       this.guides = []
       this.gaps = []
