@@ -110,7 +110,8 @@ CodexModels query_codex_models(const std::string& account_id) {
     const auto next = [&]() -> Result<std::string, std::string> {
         std::string line;
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - steady_clock::now());
-        const auto read = server.read_line(line, std::max(left, std::chrono::milliseconds(0)));
+        // One that never stops talking always has a line.
+        const auto read = left.count() > 0 ? server.read_line(line, left) : ChildLine::Later;
         if (!read) return fail(read.error().message());
         if (*read == ChildLine::Read) return line;
         return fail(std::string(*read == ChildLine::End

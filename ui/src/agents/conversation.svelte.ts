@@ -4,6 +4,7 @@ import { soon } from '../kit/canvas'
 import type { AgentSession, ChatRow } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
+import { beforeQuitting } from '../native/requests'
 import { accounts } from './accounts/accounts.svelte'
 import { guidance } from './guidance'
 import { historyOf, titleOf, withoutOldPictures, type Answer, type Attachment, type ChatDocument, type Message, type Question } from './messages'
@@ -109,10 +110,16 @@ export class Conversation {
       this.clear()
     }
     this.#removed.add(id)
-    const timer = setTimeout(() => call('agent_chat_delete', { id }).catch(failure => failed(refusal(failure).message)), 6000)
-    return () => {
+    const stay = () => {
       clearTimeout(timer)
+      off()
       this.#removed.delete(id)
+    }
+    const finish = () => call('agent_chat_delete', { id }).catch(failure => failed(refusal(failure).message)).finally(stay)
+    const timer = setTimeout(finish, 6000)
+    const off = beforeQuitting(finish)
+    return () => {
+      stay()
       if (isOpen) this.open(id)
     }
   }
@@ -192,7 +199,7 @@ export class Conversation {
     this.messages = [...others, answer]
     const parts = await withSmallPictures(answer.parts)
     if (turn !== this.#turn) return
-    this.messages = withoutOldPictures(this.messages.map(message => (message === answer ? { ...answer, parts } : message)))
+    this.messages = withoutOldPictures(this.messages.map(message => (message.id === answer.id ? { ...answer, parts } : message)))
     // The events stay where they are when this fails, and the next save may succeed.
     this.#save().then(() => (this.unsaved = false), () => (this.unsaved = true))
   }

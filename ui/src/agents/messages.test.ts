@@ -8,7 +8,7 @@ test('an agent hears the latest turns', () => {
   expect(titleOf([asked('달을\n띄워 주세요')])).toBe('달을')
   expect(titleOf([asked(' ')])).toBe('그림')
   expect(historyOf([asked('a'), answered('b')])).toBe('사용자: a\n\n에이전트: b')
-  expect(historyOf([asked('a'.repeat(90)), answered('b')], 20)).toBe('에이전트: b')
+  expect(historyOf([asked('first'), asked('a'.repeat(90)), answered('b')], 14)).toBe('사용자: aa\n\n에이전트: b')
 })
 
 test('old pictures go first, and those that nobody sees', () => {

@@ -22,14 +22,13 @@ export const titleOf = (messages: Message[]): string => {
   return first ? (first.text.trim().split('\n')[0]!.slice(0, 60) || '그림') : ''
 }
 
-// For an agent that doesn't remember what was said: the latest turns, as many as fit.
+// For an agent that doesn't remember what was said: the latest turns, as much as fits.
 export function historyOf(messages: Message[], most = 12000): string {
   const turns: string[] = []
-  let left = most
   for (const message of messages.toReversed()) {
     const text = message.role === 'user' ? `사용자: ${message.text}` : `에이전트: ${textOf(message.parts)}`
-    if ((left -= text.length) < 0) break
-    turns.unshift(text)
+    turns.unshift(text.slice(0, most))
+    if ((most -= text.length) <= 0) break
   }
   return turns.join('\n\n')
 }

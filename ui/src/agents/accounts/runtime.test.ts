@@ -14,7 +14,7 @@ const values = (options: readonly (readonly [string, string])[]) => options.map(
 
 test('a choice that is gone stays visible', () => {
   expect(values(runnerOptions(reply, 'auto'))).toEqual(['auto', 'claude', 'account:a', 'account:b', 'account:c'])
-  expect(runnerOptions(reply, 'gemini')).toContainEqual(['gemini', 'Gemini 먼저'])
+  expect(runnerOptions(reply, 'gemini')).toContainEqual(['gemini', 'Gemini 계정'])
   expect(runnerOptions(reply, 'account:x').at(-1)).toEqual(['account:x', '없는 계정'])
   expect(values(modelOptions('codex', 'default', codex))).toEqual(['', 'g1', 'g2'])
   expect(values(modelOptions('codex', 'old', codex))).toEqual(['', 'g1', 'g2', 'old'])

@@ -35,7 +35,7 @@ export function runnerOptions(reply: AccountsReply, chosen: string): Option[] {
   const count = (agent: Agent) => reply.accounts.filter(({ provider }) => provider === agent).length
   const options: Option[] = [
     ['auto', '계정 차례대로'],
-    ...agents.filter(([agent]) => count(agent) > 1 || agent === chosen).map(([agent, name]) => [agent, `${name} 먼저`] as const),
+    ...agents.filter(([agent]) => count(agent) > 1 || agent === chosen).map(([agent, name]) => [agent, `${name} 계정`] as const),
     ...reply.accounts.map(({ id, label }) => [`account:${id}`, label] as const),
   ]
   return options.some(([value]) => value === chosen) ? options : [...options, [chosen, '없는 계정']]
