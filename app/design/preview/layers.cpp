@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/parallel.h"
+#include "curve/rect.h"
 #include "design/preview/layer_builder.h"
 #include "design/preview/vector_run.h"
 #include "stage-engine/render/state.h"
@@ -116,8 +117,36 @@ Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items
     return paint(tools, tools.list, background, size, finish);
 }
 
-Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
-                                  std::span<const Affine> views, PictureSize size) {
+// ---- Pictures of patterns
+
+namespace {
+
+// Pixels that are painted, over and over. Without a graphics card those of groups cost as much as many
+// others, and blurred ones more.
+double pattern_work(const CanvasItems& items, std::span<const Affine> views, PictureSize size) {
+    constexpr double group_pixel = 128, effect_pixel = 1024;
+    std::unordered_map<const Group*, Box> groups;
+    for (const CanvasItem& item : items.all)
+        for (const GroupPtr& scope : item.scopes)
+            if (scope->needs_engine) groups[scope.get()].add(item.bounds);
+    double work = 0;
+    for (const Affine& view : views) {
+        const auto area = [&](const Box& bounds) {
+            const Box box = map_box(view, bounds);
+            const double width = std::min<double>(box.max.x, size.width) - std::max(box.min.x, 0.0),
+                         height = std::min<double>(box.max.y, size.height) - std::max(box.min.y, 0.0);
+            return width > 0 && height > 0 ? width * height : 0;
+        };
+        for (const CanvasItem& item : items.all) work += area(item.bounds);
+        for (const auto& [group, bounds] : groups)
+            work += area(bounds) *
+                    (std::holds_alternative<EffectGroup>(group->scope) ? effect_pixel : group_pixel);
+    }
+    return work;
+}
+
+Drawn<Pixels> draw_pattern(DrawingTools& tools, const CanvasItems& items, std::span<const Affine> views,
+                           PictureSize size) {
     std::vector<uint32_t> all(items.all.size());
     std::iota(all.begin(), all.end(), 0);
     std::vector<SceneLayer> layers;
@@ -127,6 +156,30 @@ Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
     }
     return render_engine_layers(tools, std::move(layers), {0, 0, 0, 0}, size,
                                 {.premultiplied = true, .final_quality = true});
+}
+
+}  // namespace
+
+Drawn<Pixels> render_pattern_tile(DrawingTools& tools, const CanvasItems& items,
+                                  std::span<const Affine> views, PictureSize size) {
+    constexpr double max_work = 16e9;  // a second or two: four shadows over 2048 x 2048
+    const double work = pattern_work(items, views, size);
+    if (work <= max_work) return draw_pattern(tools, items, views, size);
+    // Nobody waits for more: it is drawn smaller and enlarged.
+    const double by = std::sqrt(max_work / work);
+    const auto less = [&](uint32_t side) { return std::max(uint32_t(side * by), 1u); };
+    const PictureSize small = {less(size.width), less(size.height)};
+    const Affine shrink = Affine::scale(double(small.width) / size.width, double(small.height) / size.height);
+    std::vector<Affine> shrunk;
+    for (const Affine& view : views) shrunk.push_back(shrink * view);
+    const Pixels drawn = TRY(draw_pattern(tools, items, shrunk, small));
+    ShapeItem whole = {.path = rect_path({0, 0}, {double(small.width), double(small.height)}),
+                       .stroke = {},
+                       .brush = ImageBrush{shared_bytes(drawn), small.width, small.height},
+                       .transform = inverse(shrink),
+                       .brush_transform = {}};
+    const DrawList list = {std::make_shared<const ShapeItem>(std::move(whole))};
+    return paint(tools, list, {0, 0, 0, 0}, size, {.premultiplied = true});
 }
 
 }  // namespace app::preview

@@ -168,6 +168,25 @@ TEST(Packets, DrawTheirItems) {
     }
 }
 
+// One that would hold the drawing for long is drawn smaller, which nobody sees here.
+TEST(Packets, MayHoldLargePatterns) {
+    std::string items;
+    for (int i = 0; i < 12; ++i)
+        items +=
+            stage::fill("{}{}", i ? "," : "",
+                        box(i % 2 ? blue : green,
+                            scoped(stage::fill("{'type':'Effect','fx':{'id':'{}','opacity':1,'blur':0}}", i)),
+                            i % 2 ? "1,0,0,1,1024,0" : "1,0,0,1,0,0", "1024,1024"));
+    const std::string pattern =
+        "'pattern':{'id':1,'matrix':[0.00390625,0,0,0.00390625,0,0],'repeat':true,'opacity':1}";
+    EXPECT_EQ(
+        picture_of(packet_of({box(red, part(pattern))},
+                             stage::fill("'width':8,'height':4,'images':[{'id':1,'width':2048,'height':1024,"
+                                         "'tile':{'items':[{}],'views':[[1,0,0,1,0,0]]}}]",
+                                         items))),
+        "ggggbbbb/ggggbbbb/ggggbbbb/ggggbbbb");
+}
+
 TEST(Packets, MayBeArrays) {
     EXPECT_EQ(picture_of("['a',false,0,false,false,false,false,[],[],null,8,1,[1,0,0,1,0,0],[1,1,1,1],1,"
                          "[[0,[null,[['Opacity','o',0.5]],false,[1,0,0,1,0,0],[4,1],[1,0,0,1]]]]]"),
