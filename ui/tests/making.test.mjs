@@ -11,11 +11,11 @@ import { startProgram } from './program.mjs'
 
 const media = name => fileURLToPath(new URL(`../../examples/film/media/${name}`, import.meta.url))
 const faults = [], edits = []
-let program, browser, page
+let program, browser, page, home
 
 before(async () => {
   program = await startProgram(process.env.PAGE_SERVER)
-  const address = await program.line()
+  home = new URL('/', await program.line()).href
   browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
   page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
   page.setDefaultTimeout(20000)
@@ -24,7 +24,7 @@ before(async () => {
     const { name, args } = request.url().endsWith('stage_document') ? request.postDataJSON() : {}
     if (name === 'stage_batch' || name === 'stage_import') edits.push(args)
   })
-  await page.goto(new URL('/', address).href)
+  await page.goto(home)
 })
 after(async () => {
   await browser?.close()
@@ -58,7 +58,7 @@ async function carry(name, to) {
 // The file that the engine alone makes from the same edits.
 function sameByEngine(files) {
   const media = files.values()
-  const added = ({ kind, path }) => [{ op: 'add_media', kind, path }]
+  const added = ({ id, kind, path }) => [{ op: 'add_media', id, kind, path }]
   const batches = edits.map(({ label, commands }) => ({ label, commands: commands ?? added(media.next().value), snap: true }))
   const lines = [{ do: 'new' }, ...batches.map(request => ({ do: 'apply', request })), { do: 'text' }].map(line => JSON.stringify(line))
   const answers = execFileSync(process.env.STAGE_DRIVER, { input: `${lines.join('\n')}\n`, encoding: 'utf8' }).trim().split('\n').map(line => JSON.parse(line))
@@ -155,5 +155,55 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   const { streams, format } = JSON.parse(probe)
   assert.deepEqual(streams.map(({ codec_type }) => codec_type).sort(), ['audio', 'video'])
   assert.ok(Math.abs(format.duration - 15) < 0.1)
+  assert.deepEqual(faults, [])
+})
+test('on the picture', { timeout: 60000 }, async () => {
+  await page.goto(home)
+  await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
+  await page.getByRole('button', { name: /^장면 1/ }).waitFor()
+  const board = async () => (await film()).artboards[0]
+  const call = (name, args) => program.ask({ do: 'call', name, args })
+
+  // A click means what is drawn there, not the canvas of what was drawn last.
+  await press('r')
+  await drag([0.1, 0.1], [0.6, 0.6])
+  await step('사각형 그리기')
+  await page.locator('[data-action=star]').click()
+  await drag([0.65, 0.5], [0.85, 0.9])
+  await step('별 그리기')
+  await click([0.3, 0.3])
+  await page.getByRole('treeitem', { name: '사각형', selected: true }).waitFor()
+
+  // Layers stay where they are when their group goes, whatever was done to it.
+  await press('Control+a')
+  await press('Control+g')
+  await step('그룹으로 묶기')
+  const group = (await board()).layers.find(({ kind }) => kind.type === 'group').id
+  const values = { 'position.x': 700, rotation: 30, 'scale.x': 0.5, 'scale.y': 0.8 }
+  const commands = Object.entries(values).map(([prop, value]) => ({ op: 'set_prop', path: { target: group, prop }, value }))
+  const { revision } = await call('stage_document', { name: 'stage_read', args: {} })
+  await call('stage_document', { name: 'stage_batch', args: { base_revision: revision, label: '돌리기', commands } })
+  await step('돌리기')
+  const outlines = async () => (await call('stage_controls', { revision: (await call('stage_document', { name: 'stage_read', args: {} })).revision, frame: 0 })).flatMap(({ points }) => points.flat())
+  const before = await outlines()
+  await press('Control+Shift+g')
+  await step('그룹 풀기')
+  const after = await outlines()
+  assert.equal(after.length, 16)
+  after.forEach((value, index) => assert.ok(Math.abs(value - before[index]) < 0.01))
+
+  // A file that is dropped there is one step.
+  const [{ media: known }, { layers }] = [await film(), await board()]
+  const [x, y] = await at([0.5, 0.5])
+  await page.evaluate(({ bytes, x, y }) => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([Uint8Array.from(atob(bytes), letter => letter.charCodeAt(0))], 'hill.webp'))
+    document.elementFromPoint(x, y).dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, clientX: x, clientY: y }))
+  }, { bytes: readFileSync(media('lake.webp')).toString('base64'), x, y })
+  await step(/^“hill.*놓기/)
+  assert.equal((await board()).layers.length, layers.length + 1)
+  await press('Control+z')
+  await step('그룹 풀기')
+  assert.deepEqual([(await film()).media, (await board()).layers], [known, layers])
   assert.deepEqual(faults, [])
 })

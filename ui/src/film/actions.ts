@@ -67,11 +67,12 @@ async function group() {
   const id = newId('group')
   await selection.expect([id], film.change('그룹으로 묶기', groupLayers(board, layers, id)))
 }
-function ungroup() {
-  const groups = free().filter(layer => layer.kind.type === 'group')
+async function ungroup() {
+  const groups = free().filter(layer => layer.kind.type === 'group' && !(layer.parent && selection.set.has(layer.parent)))
   const commands = groups.map(layer => ungroupLayer(film.layers.get(layer.id)!.board, layer))
-  if (commands.includes(null)) floating.complain('크기나 회전을 바꾼 그룹은 풀 수 없습니다. 먼저 처음 값으로 되돌리세요.')
-  else film.change('그룹 풀기', commands.flatMap(list => list!))
+  if (commands.includes(null)) return void floating.complain('안의 레이어가 그룹의 움직임을 이어받을 수 없습니다. 그룹의 키를 지운 다음 푸세요.')
+  const inside = groups.flatMap(group => film.layers.get(group.id)!.board.layers.filter(layer => layer.parent === group.id).map(({ id }) => id))
+  if (await film.change('그룹 풀기', commands.flatMap(list => list!))) selection.all(inside)
 }
 // After the scene under the playhead, with an artboard of its own.
 async function addScene() {

@@ -19,8 +19,13 @@ test('a shorter text loses the movements of characters that it no longer has', (
   expect(commands[0]).toMatchObject({ path: { sub: { type: 'chars', start: 2, end: 3 } } })
 })
 test('the key button takes away the key of this frame', () => {
-  expect(toggleKey(layer(), 'opacity', 1, 2.01, 1 / 60)).toMatchObject({ op: 'remove_key', time: 2 })
-  expect(toggleKey(layer(), 'opacity', 1, 2.1, 1 / 60)).toMatchObject({ op: 'set_key', time: 2.1 })
+  expect(toggleKey(layer(), 'opacity', 1, 2.01, 1 / 60)).toMatchObject([{ op: 'remove_key', time: 2 }])
+  expect(toggleKey(layer(), 'opacity', 1, 2.1, 1 / 60)).toMatchObject([{ op: 'set_key', time: 2.1 }])
+})
+test('the first key takes the place of a fixed value, the last one leaves one', () => {
+  const [fixed, one] = [layer({ props: { rotation: 5 } }), layer({ channels: { rotation: { keys: [key(1, 5)] } } })]
+  expect(toggleKey(fixed, 'rotation', 5, 1, 1 / 60).map(({ op }) => op)).toEqual(['reset_prop', 'set_key'])
+  expect(toggleKey(one, 'rotation', 5, 1, 1 / 60)).toMatchObject([{ op: 'clear_channel' }, { op: 'set_prop', value: 5 }])
 })
 test('moving a bar moves the keys of its parts too', () => {
   const moved = moveLayer(layer({ parts: { effects: [{ id: 'glow', kind: 'glow', enabled: true, channels: { size: { keys: [key(3)] } } }] } }), 0.5)

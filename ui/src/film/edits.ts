@@ -22,11 +22,20 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
   ]
 }
 
-// The key button: a key here goes, elsewhere one comes.
-export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command {
+// The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one.
+export const makeWay = (owner: Owner, prop: string): Command[] =>
+  owner.props?.[prop] === undefined || keysOf(owner, prop).length ? [] : [{ op: 'reset_prop', path: { target: owner.id, prop } }]
+export const holdStill = (owner: Owner, prop: string, value: Value): Command[] => {
   const path = { target: owner.id, prop }
-  const here = keyAt(keysOf(owner, prop), time, half)
-  return here ? { op: 'remove_key', path, time: here.time } : { op: 'set_key', path, time, value }
+  return [{ op: 'clear_channel', path }, { op: 'set_prop', path, value }]
+}
+
+// The key button: a key here goes, elsewhere one comes.
+export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command[] {
+  const [path, keys] = [{ target: owner.id, prop }, keysOf(owner, prop)]
+  const here = keyAt(keys, time, half)
+  if (!here) return [...makeWay(owner, prop), { op: 'set_key', path, time, value }]
+  return keys.length > 1 ? [{ op: 'remove_key', path, time: here.time }] : holdStill(owner, prop, value)
 }
 
 const shifted = (keys: Key[], by: number) => keys.map(key => ({ ...key, time: Math.max(0, key.time + by) }))

@@ -21,13 +21,15 @@ export const kindOf = (name: string): Kind | undefined => {
 const numbered = (name: string, count: number) => (count < 2 ? name : name.replace(/(\.[^.]+)$/, ` ${count}$1`))
 
 type Reply = Awaited<ReturnType<typeof film.edit>> & { asset: { path: string } }
+// What came in, by which commands, and between which places of the history.
+export interface Brought { media: Media[]; commands: Command[]; from: number; to: number; revision: number }
 export interface Dropped { kind: 'move' | 'leave' | 'drop'; x: number; y: number; names: string[] }
 
 class Imports {
   under = $state.raw<string[]>([])  // on their way
   over = $state.raw<Dropped | null>(null)  // held over the window
 
-  async choose(): Promise<Media[]> {
+  async choose(): Promise<Brought> {
     const all = (Object.keys(kinds) as Kind[]).flatMap(extensions)
     const filters = [{ name: '가져올 수 있는 파일', extensions: all }, ...(Object.keys(kinds) as Kind[]).map(kind => ({ name: kinds[kind][0], extensions: extensions(kind) }))]
     const files = await shell<string[]>('open_files', { title: '가져오기', many: true, keep: true, filters }).catch(failure => { floating.complain(refusal(failure).message); return [] })
@@ -35,27 +37,44 @@ class Imports {
   }
 
   // Files that the program keeps for us, by their number.
-  async bring(names: string[]): Promise<Media[]> {
-    const made: Media[] = []
+  async bring(names: string[]): Promise<Brought> {
+    const { at, revision } = film
+    const media: Media[] = []
+    const commands: Command[] = []
     this.under = names
     for (const [index, name] of names.entries()) {
       try {
         const path = await this.#one(index, name)
-        const media = film.project.media?.find(media => media.path === path)
-        if (media) made.push(media)
+        const [item, font] = [film.project.media?.find(media => media.path === path), film.project.fonts?.find(font => font.path === path)]
+        if (item) media.push(item)
+        commands.push(item ? { op: 'add_media', ...item } : { op: 'add_font', ...font })
       } catch (failure) {
         floating.complain(`${name}: ${refusal(failure).message}`)
       }
       this.under = names.slice(index + 1)
     }
-    return made
+    return this.#brought(media, commands, at, revision, commands.length)
+  }
+  #brought = (media: Media[], commands: Command[], from: number, before: number, steps: number): Brought =>
+    ({ media, commands, from, to: from + steps, revision: film.revision === before + steps ? film.revision : -1 })
+
+  // One undo step for an import and what it was for, unless something else has happened since.
+  async join({ commands: brought, from, to, revision }: Brought, label: string, commands: Command[]) {
+    const back = (base_revision: number) => {
+      if (base_revision !== revision) throw new Error()
+      return tool<Reply>('stage_seek_history', { base_revision, index: from })
+    }
+    if (!(await film.turn(back).catch(() => null))) return film.change(label, commands)
+    const done = await film.change(label, [...brought, ...commands])
+    if (!done) await film.move('stage_seek_history', { index: to })
+    return done
   }
   async #one(index: number, name: string): Promise<string> {
     const kind = kindOf(name)
     if (!kind) throw '가져올 수 없는 형식입니다'
     // Another film may have a file of that name.
     for (let count = 1; ; count++) {
-      const args = { pick: true, name: numbered(name, count), ...(kind === 'font' && { family: this.family(name) }) }
+      const args = { pick: true, name: numbered(name, count), ...(kind === 'font' ? { family: this.family(name) } : { id: newId(kind) }) }
       try {
         const reply = await film.turn(async base_revision => {
           await shell('offer_file', { index })
@@ -72,11 +91,13 @@ class Imports {
     for (let count = 1; ; count++) if (!taken.has(count < 2 ? stem : `${stem} ${count}`)) return count < 2 ? stem : `${stem} ${count}`
   }
 
-  // Bytes that the page has itself, with what is made of them: one undo step. All are registered; `more` may use them.
-  async bytes(files: File[], more: (media: Media[]) => Promise<Command[]> | Command[] = () => []): Promise<Media[]> {
+  // Bytes that the page has itself.
+  async bytes(files: File[]): Promise<Brought> {
+    const { at, revision } = film
+    const none = this.#brought([], [], at, revision, 0)
     const known = files.filter(file => kindOf(file.name))
     for (const file of files) if (!known.includes(file)) floating.complain(`${file.name}: 가져올 수 없는 형식입니다`)
-    if (!known.length) return []
+    if (!known.length) return none
     this.under = known.map(file => file.name)
     try {
       const parts = await Promise.all(known.map(async file => {
@@ -87,7 +108,7 @@ class Imports {
         return { kind, bytes, id, path, command }
       }))
       const media = parts.flatMap(({ kind, id, path }): Media[] => (kind === 'font' ? [] : [{ id, kind, path }]))
-      const commands = [...parts.map(({ command }) => command), ...await more(media)]
+      const commands = parts.map(({ command }) => command)
       const list = parts.map(({ path, bytes }) => ({ path, size: bytes.length }))
       await film.turn(base_revision => {
         const manifest = new TextEncoder().encode(JSON.stringify({ base_revision, label: '가져오기', commands, files: list }))
@@ -97,17 +118,17 @@ class Imports {
         for (const part of [manifest, ...parts.map(({ bytes }) => bytes)]) { body.set(part, at); at += part.length }
         return upload<Reply>('stage_import_batch', body.buffer)
       })
-      return media
+      return this.#brought(media, commands, at, revision, 1)
     } catch (failure) {
       floating.complain(refusal(failure).message)
-      return []
+      return none
     } finally {
       this.under = []
     }
   }
 
   // The window tells of files that are dragged over it.
-  follow(dropped: (media: Media[], x: number, y: number) => void): () => void {
+  follow(dropped: (brought: Brought, x: number, y: number) => void): () => void {
     return on('app://files', async (event: Dropped) => {
       // What is dropped on a conversation belongs there.
       if (event.kind !== 'leave' && document.elementFromPoint(event.x, event.y)?.closest('[data-own-files]')) return void (this.over = null)

@@ -47,7 +47,7 @@ async function paste() {
 export function removeChosenKeys(): boolean {
   if (!keying.some) return false
   const count = keying.free.reduce((sum, { picked }) => sum + picked.length, 0)
-  if (count) film.change('키 지우기', removeKeys(keying.free)).then(done => {
+  if (count) film.change('키 지우기', removeKeys(keying.free, ({ owner, prop, keys }) => samples.value(owner, { name: prop, default: keys[0]!.value }))).then(done => {
     if (done) offerBack(`키 ${count}개를 지웠습니다`)
   })
   return true

@@ -19,8 +19,8 @@ test('keys that move take the place of those that are there', () => {
   expect(times(moveKeys(pick(1, 2), 4, true))).toEqual([1, 2, 3, 5, 6])
 })
 test('keys go one by one or all at once', () => {
-  expect(removeKeys(pick(1, 3)).map(command => command.op)).toEqual(['remove_key', 'remove_key'])
-  expect(removeKeys(pick(1, 2, 3))).toEqual([{ op: 'clear_channel', path }])
+  expect(removeKeys(pick(1, 3), () => 0).map(command => command.op)).toEqual(['remove_key', 'remove_key'])
+  expect(removeKeys(pick(1, 2, 3), () => 0.5)).toEqual([{ op: 'clear_channel', path }, { op: 'set_prop', path, value: 0.5 }])
   expect(pick(7)).toEqual([])
 })
 test('copied keys keep their distances and go where they fit', () => {

@@ -1,7 +1,7 @@
 // Edits of many keys at once, as commands. No state: a test can run them.
 import { newInterp, type InterpType } from './curves'
-import { isLayer, keysOf, type Key, type Owner } from './document'
-import { keyAt } from './edits'
+import { isLayer, keysOf, type Key, type Owner, type Value } from './document'
+import { holdStill, keyAt, makeWay } from './edits'
 import type { Command } from './film.svelte'
 
 export interface KeyRef { owner: string; prop: string; time: number }
@@ -43,8 +43,8 @@ export function moveKeys(list: Chosen[], by: number, copy = false): Command[] {
     return { op: 'set_channel', path: pathOf(one), keys }
   })
 }
-export const removeKeys = (list: Chosen[]): Command[] => list.flatMap(one =>
-  one.picked.length === one.keys.length ? [{ op: 'clear_channel', path: pathOf(one) }] : one.picked.map(({ time }) => ({ op: 'remove_key', path: pathOf(one), time })))
+export const removeKeys = (list: Chosen[], now: (one: Chosen) => Value): Command[] => list.flatMap(one =>
+  one.picked.length === one.keys.length ? holdStill(one.owner, one.prop, now(one)) : one.picked.map(({ time }) => ({ op: 'remove_key', path: pathOf(one), time })))
 
 const plain = new Set(['hold'])
 const turning = new Set(['hold', 'linear', 'smooth', 'bezier', 'elastic', 'spring', 'spring_fit'])
@@ -72,6 +72,6 @@ export function pasteKeys(copied: CopiedKeys[], owners: Owner[], at: number, tak
     const fitting = owners.filter(owner => (isLayer(owner) ? kind === null : owner.kind === kind) && takes(owner, prop))
     const own = fitting.find(owner => owner.id === id)
     const targets = own && fitting.length === 1 ? [own] : kind === null ? fitting : own ? [own] : fitting.slice(0, 1)
-    return targets.map(target => ({ op: 'paste_keys', path: { target: target.id, prop }, keys, at: at + after }))
+    return targets.flatMap(target => [...makeWay(target, prop), { op: 'paste_keys', path: { target: target.id, prop }, keys, at: at + after }])
   })
 }

@@ -47,7 +47,7 @@ const places: Record<string, [source: string, by: string]> = {
   set_key_interp: ['film/keys.ts', '키의 메뉴 · 곡선 아래의 단추 · 곡선의 손잡이'],
   set_key_tangent: ['film/keys.ts', '키의 메뉴: 손잡이'],
   set_channel: ['film/keys.ts', '여러 키 끌기'],
-  clear_channel: ['stage/inspector/KeyButton.svelte', '키 단추의 메뉴: 키 모두 지우기'],
+  clear_channel: ['film/edits.ts', '키 단추의 메뉴: 키 모두 지우기'],
   align_layers: ['film/actions.ts', '맞추기 단추'],
   paste_keys: ['film/keys.ts', 'Ctrl+V'],
   import_keys: ['stage/inspector/ImportKeys.svelte', '키 단추의 메뉴: 키 가져오기'],

@@ -6,6 +6,7 @@ import { spot, type Place } from './carrying.svelte'
 import { components } from './components.svelte'
 import { listOf, type Artboard, type Layer, type Media, type Props, type Value } from './document'
 import { film, type Command } from './film.svelte'
+import { imports, type Brought } from './imports.svelte'
 import { partLabel } from './labels'
 import { componentId } from './links'
 import { mediaFacts } from './media.svelte'
@@ -16,14 +17,15 @@ import { selection } from './selection.svelte'
 import { tables } from './tables.svelte'
 import { snap } from './time'
 
-export async function putMedia(list: Media[], place: Pick<Place, 'at' | 'time'> = {}) {
+export async function putMedia(list: Media[], place: Pick<Place, 'at' | 'time'> = {}, brought?: Brought) {
   const where = spot(place)
   if (!where || !list.length) return
   where.range.start = snap(where.range.start, film.project.fps)
   try {
     const made = await Promise.all(list.map(async media => { const id = newId('layer'); return [id, { ...mediaLayer(media, await mediaFacts.ask(media), where, film.project, id), ...(componentId(media) && { name: components.name(media) }) }] as const }))
     const label = list.length > 1 ? `${list.length}개 놓기` : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(list[0]!.path)}” 놓기`
-    if (await film.change(label, made.map(([, command]) => command))) selection.all(made.map(([id]) => id))
+    const commands = made.map(([, command]) => command)
+    if (await (brought ? imports.join(brought, label, commands) : film.change(label, commands))) selection.all(made.map(([id]) => id))
   } catch (failure) {
     floating.complain(refusal(failure).message)
   }

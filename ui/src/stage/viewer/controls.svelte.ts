@@ -5,9 +5,10 @@ import { player } from '../../film/player.svelte'
 import { listOf, type Value } from '../../film/document'
 import type { ControlEntry } from '../../native/commands'
 import { apply, bounds, inside, invert, type Point } from '../../kit/geometry'
-import { drawnBox, type Box } from './outline'
+import { boxAround, drawnLines, placed, touches, type Box, type Line } from './outline'
+import { view } from './view.svelte'
 
-export type Control = ControlEntry & { sample: Record<string, Value> }
+export type Control = ControlEntry & { sample: Record<string, Value>; lines?: Line[] }  // `lines`: of what was drawn
 
 const boxed = (entry: Control, { left, top, right, bottom }: Box): Control =>
   left < right && top < bottom ? { ...entry, points: ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(entry.matrix, point)) } : entry
@@ -18,8 +19,8 @@ function close(entry: Control): Control {
   const layer = film.layer(entry.id)
   if (entry.plane || !layer) return entry
   const shapes = listOf(layer, 'shapes')
-  const drawn = shapes.length ? drawnBox(shapes, player.timeOf(layer)) : null
-  if (drawn) return boxed(entry, drawn)
+  const lines = shapes.length ? drawnLines(shapes, player.timeOf(layer)) : null
+  if (lines) return { ...boxed(entry, boxAround(lines)), lines: placed(lines, entry.matrix) }
   const size = entry.sample['font.size']
   const back = typeof size === 'number' ? invert(entry.matrix) : null
   if (!back || typeof size !== 'number') return entry
@@ -34,7 +35,10 @@ class Controls {
   readonly current = $derived(this.entries.length > 0 && !player.playing)
   readonly byId = $derived(new Map(this.entries.map(entry => [entry.id, entry])))
   // The topmost first.
-  under = (point: Point): Control[] => this.entries.filter(entry => entry.pickable && inside(entry.points, point)).reverse()
+  under = (point: Point): Control[] => {
+    const reach = 4 / view.rect.scale
+    return this.entries.filter(({ pickable, points, lines }) => pickable && (lines ? touches(lines, point, reach) : inside(points, point))).reverse()
+  }
   #busy = false
   #wanted = ''
 
@@ -56,6 +60,15 @@ class Controls {
     } finally {
       this.#busy = false
     }
+  }
+  // The layer that a click means. For the program a drawn shape fills its whole canvas, but only it knows which of
+  // several planes lies in front.
+  async at([x, y]: Point): Promise<string | null> {
+    await this.caughtUp()
+    const under = this.under([x, y])
+    if (!under.some(entry => entry.plane)) return under[0]?.id ?? null
+    const { layer } = await call('stage_pick', { x, y, frame: player.frame }).catch(() => ({ layer: null }))
+    return under.some(({ id }) => id === layer) ? layer! : under[0]!.id
   }
   // After an edit: what a drag left stays until the picture and the outlines have it.
   async caughtUp() {

@@ -1,4 +1,5 @@
 // Drags that move, size, turn and anchor the selected layers: shown live, one edit when they end.
+import { valueAt } from '../../film/curves'
 import { keysOf, type Layer, type Value } from '../../film/document'
 import { setValue } from '../../film/edits'
 import { film, type Command } from '../../film/film.svelte'
@@ -14,11 +15,15 @@ import { controls } from './controls.svelte'
 import { anchored, frameOf, moved, parentMatrix, placementOf, resize, turned, type Frame } from './placing'
 import { view } from './view.svelte'
 
-// Fixed values come from the film: after an edit the thread tells them later.
+// Fixed values come from the film: after an edit the thread tells them later, and never how a layer leans.
 export function valuesOf(layer: Layer): Record<string, Value | undefined> {
   const fixed = Object.entries(layer.props ?? {}).filter(([prop]) => !keysOf(layer, prop).length)
-  return { ...controls.byId.get(layer.id)?.sample, ...Object.fromEntries(fixed) }
+  return { ...controls.byId.get(layer.id)?.sample, ...leaning(layer), ...Object.fromEntries(fixed) }
 }
+const leaning = (layer: Layer) => Object.fromEntries(['skew.x', 'skew.y'].flatMap(prop => {
+  const keys = keysOf(layer, prop)
+  return keys.length ? [[prop, valueAt(keys, samples.time(layer))]] : []
+}))
 export const parentOf = (layer: Layer) => parentMatrix(layer, film.layer, valuesOf)
 export const fullOf = (layer: Layer) => multiply(parentOf(layer), ownMatrix(placementOf(valuesOf(layer))))
 
@@ -38,7 +43,7 @@ class Placer {
       const control = controls.byId.get(layer.id)
       if (!control || control.plane) return []
       const parent = parentOf(layer)
-      const placement = placementOf(control.sample)
+      const placement = placementOf({ ...valuesOf(layer), ...control.sample })
       const frame = frameOf(control.points, multiply(parent, ownMatrix(placement)))
       const next = this.#next.get(layer.id)
       if (!frame || !next) return frame ? [{ layer, frame, placement, parent }] : []

@@ -8,7 +8,7 @@ export function placementOf(values: Record<string, Value | undefined>): Placemen
   const number = (name: string, fallback: number) => (typeof values[name] === 'number' ? (values[name] as number) : fallback)
   return {
     x: number('position.x', 0), y: number('position.y', 0),
-    scaleX: number('scale.x', 1), scaleY: number('scale.y', 1), rotation: number('rotation', 0),
+    scaleX: number('scale.x', 1), scaleY: number('scale.y', 1), rotation: number('rotation', 0), skewX: number('skew.x', 0), skewY: number('skew.y', 0),
     anchorX: number('anchor.x', 0), anchorY: number('anchor.y', 0),
   }
 }
