@@ -1,11 +1,10 @@
 #include "editor_sound/reuse.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <cmath>
 
 #include "base/unicode.h"
+#include "files/letters.h"
 
 namespace app {
 
@@ -21,7 +20,7 @@ Pairs char_bigram_set(std::string_view text) {
     char32_t last = 0;
     for (size_t at = 0; at < lower.size();) {
         const char32_t c = next_char(lower, at);
-        if (!u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC) && !(U_GET_GC_MASK(c) & U_GC_N_MASK)) continue;
+        if (!is_letter(c) && !is_number(c)) continue;
         if (last) pairs.emplace_back(last, c);
         last = c;
     }

@@ -1,11 +1,10 @@
 #include "editor_speech/words.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
 #include "base/json/value.h"
 #include "base/unicode.h"
+#include "files/letters.h"
 
 namespace app {
 
@@ -42,9 +41,7 @@ bool is_written_closely(char32_t c) {
 }
 
 bool has_letter_or_digit(std::string_view text) {
-    return std::ranges::any_of(letters_of(text), [](char32_t c) {
-        return u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC) || (U_GET_GC_MASK(c) & U_GC_N_MASK);
-    });
+    return std::ranges::any_of(letters_of(text), [](char32_t c) { return is_letter(c) || is_number(c); });
 }
 
 struct Group {

@@ -1,24 +1,16 @@
 #include "files/names.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
 #include "base/unicode.h"
 #include "files/device_names.h"
+#include "files/letters.h"
 
 namespace app {
 
 using namespace stage;
 
 namespace {
-
-bool is_number(char32_t c) {
-    return U_GET_GC_MASK(UChar32(c)) & (U_GC_ND_MASK | U_GC_NL_MASK | U_GC_NO_MASK);
-}
-bool is_letter(char32_t c) {
-    return u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC);
-}
 
 template <class Test>
 bool every_char(std::string_view text, Test&& test) {

@@ -11,12 +11,18 @@ export class Refusal extends Error {
   }
 }
 
+// The desktop's keyring speaks English, and doesn't say what to do.
+const keyring = /^(Platform secure storage failure|Couldn't access platform secure storage): /
+const keyringText = (fault: string) =>
+  fault.endsWith('locked') ? '키링이 잠겨 있습니다. 잠금을 풀고 다시 하세요' : '키를 안전하게 둘 키링을 쓸 수 없습니다. gnome-keyring 패키지를 설치하고 컴퓨터에 다시 로그인하세요'
+
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
 export function refusal(failure: unknown): Refusal {
   if (failure instanceof Refusal) return failure
   if (failure instanceof Error) return new Refusal('page', failure.message)
   if (typeof failure === 'string') {
+    if (keyring.test(failure)) return new Refusal('keyring', keyringText(failure), '', failure)
     if (!failure.startsWith('{')) return new Refusal('', failure)
     try {
       return refusal(JSON.parse(failure))
