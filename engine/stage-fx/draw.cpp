@@ -78,8 +78,7 @@ Result<Picture, EffectError> run_loops(StageGpu& gpu, const RecordedPass& pass,
     std::vector<LoopPass> loops;
     for (const PassDraw& draw : pass.draws)
         loops.push_back(TRY(prepare_loop(gpu, images, target, draw.spec)));
-    const std::shared_ptr<uint8_t> memory =
-        create_pixel_memory(gpu, row * target.height * sizeof(uint16_t));
+    const std::shared_ptr<uint8_t> memory = create_pixel_memory(gpu, row * target.height * sizeof(uint16_t));
     const auto draw_rows = [&](size_t y, size_t count) {
         auto* to = reinterpret_cast<uint16_t*>(memory.get()) + y * row;
         // A single draw covers everything.
@@ -143,8 +142,8 @@ Result<Picture, EffectError> draw_later(const EffectRuntime& runtime, const Pass
     const PixelRect& rect = result.rect;
     const PixelRepresentation working = images[0].representation();
     const auto used = count_as_used(gpu, uint64_t(rect.width) * rect.height * bytes_per_pixel(working));
-    const auto late = std::make_shared<const LateRun>(runtime.gpu, run, std::move(images),
-                                                      std::move(last_use), result.id);
+    const auto late =
+        std::make_shared<const LateRun>(runtime.gpu, run, std::move(images), std::move(last_use), result.id);
     return Picture(PictureMaker([late, used] { return late->draw(); }), rect.width, rect.height, working);
 }
 

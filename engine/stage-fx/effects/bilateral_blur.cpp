@@ -11,11 +11,6 @@ constexpr int max_taps = 10;      // to each side: wide blurs leave texels out
 constexpr double max_unlike = 4;  // the squared difference of black and white with their alpha
 constexpr int unlike_steps = 256;
 
-struct Params {
-    int32_t taps;
-    float stride, max_unlike;
-};
-
 double read_radius(const EffectParams& params, const EffectContext& context) {
     return params.number("radius") * context.scale;
 }
@@ -51,8 +46,9 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                .source = shaders::bilateral_blur,
                                .entry = stride == 1 ? "bilateral_on_texels" : "bilateral",
                                .inputs = {input},
-                               .params = pack(Params{taps, float(stride), float(max_unlike)}),
-                               .weights = build_weights(taps, stride, radius, params.number("threshold"))});
+                               .params = pack(BilateralParams{taps, float(stride), float(max_unlike)}),
+                               .weights = build_weights(taps, stride, radius, params.number("threshold")),
+                               .loop = &PassLoops::bilateral});
 }
 
 }  // namespace

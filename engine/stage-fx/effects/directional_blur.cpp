@@ -9,11 +9,6 @@ namespace {
 
 constexpr int max_passes = 6;
 
-struct Params {
-    Vec2 step;
-    uint32_t taps;
-};
-
 // The mean of evenly spread samples on a line through each texel.
 struct Line {
     Point way;    // of length 1
@@ -66,13 +61,14 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     PassImage image = input;
     for (int i = 0; i < passes; ++i) {
         const Point step = line.way * line.spacing(i);
-        image =
-            TRY(record_effect_pass(run, rects[i],
-                                   {.shader = "directional_blur",
-                                    .source = shaders::directional_blur,
-                                    .entry = "line",
-                                    .inputs = {image},
-                                    .params = pack(Params{{float(step.x), float(step.y)}, uint32_t(taps)})}));
+        image = TRY(
+            record_effect_pass(run, rects[i],
+                               {.shader = "directional_blur",
+                                .source = shaders::directional_blur,
+                                .entry = "line",
+                                .inputs = {image},
+                                .params = pack(LineParams{{float(step.x), float(step.y)}, uint32_t(taps)}),
+                                .loop = &PassLoops::line}));
     }
     return image;
 }

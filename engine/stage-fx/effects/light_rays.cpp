@@ -8,15 +8,6 @@
 namespace stage {
 namespace {
 
-struct Params {
-    Vec2 center;
-    float step;
-    uint32_t taps;
-    Vec4 color;
-    float threshold, intensity;
-    uint32_t from_source, mode;
-};
-
 // A long smear is a chain of short ones whose taps lie further and further apart.
 struct Schedule {
     TapChain chain;
@@ -74,7 +65,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
     const Schedule schedule = make_schedule(radius, params.number("warp_softness"));
     const PixelRect rays = TRY(rays_rect(input.rect, radius, schedule, "빛줄기 사각형이 너무 크다"));
     const std::string_view mode = params.text("transfer_mode");
-    Params block = {
+    LightRaysParams block = {
         .center = {float(params.number("center_x") * scale), float(params.number("center_y") * scale)},
         .step = 0,
         .taps = 0,
@@ -85,28 +76,30 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
         .mode = mode == "screen"      ? 1u
                 : mode == "rays_only" ? 2u
                                       : 0u};
-    const auto pass = [&](const PixelRect& target, std::string_view entry, std::vector<PassImage> inputs,
-                          std::vector<float> weights = {}) {
+    const auto pass = [&](const PixelRect& target, std::string_view entry, PassLoop PassLoops::*loop,
+                          std::vector<PassImage> inputs, std::vector<float> weights = {}) {
         return record_effect_pass(run, target,
                                   {.shader = "light_rays",
                                    .source = shaders::light_rays,
                                    .entry = entry,
                                    .inputs = std::move(inputs),
                                    .params = pack(block),
-                                   .weights = std::move(weights)});
+                                   .weights = std::move(weights),
+                                   .loop = loop});
     };
 
     const int passes = schedule.chain.passes;
     std::vector<PixelRect> rects(passes, plan.output);
     const PixelRect ways = straight_ways(input.rect, plan.output, passes, passes, rays);
     for (int i = passes - 1; i > 0; --i) rects[i - 1] = read_rect(schedule, i, rects[i], ways);
-    PassImage image = TRY(pass(read_rect(schedule, 0, rects[0], input.rect), "rays_source", {input}));
+    PassImage image = TRY(
+        pass(read_rect(schedule, 0, rects[0], input.rect), "rays_source", &PassLoops::rays_source, {input}));
     for (int i = 0; i < passes; ++i) {
         block.step = float(schedule.step(i));
         block.taps = uint32_t(schedule.chain.taps);
-        image = TRY(pass(rects[i], "rays_outward", {image}, schedule.weights(i)));
+        image = TRY(pass(rects[i], "rays_outward", &PassLoops::rays_outward, {image}, schedule.weights(i)));
     }
-    return pass(plan.output, "rays_mix", {input, image});
+    return pass(plan.output, "rays_mix", &PassLoops::rays_mix, {input, image});
 }
 
 }  // namespace

@@ -11,11 +11,6 @@ namespace {
 
 constexpr std::string_view too_large = "방사 흐림 사각형이 너무 크다";
 
-struct Params {
-    Vec2 center;
-    uint32_t taps;
-};
-
 struct Box {
     Point min, max;
 
@@ -133,7 +128,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
         rects[i - 1] = cut_to_reach(reads, 0, 0, all);
     }
     PassImage image = input;
-    const Params block = {{float(blur.center.x), float(blur.center.y)}, uint32_t(chain.taps)};
+    const AffineParams block = {{float(blur.center.x), float(blur.center.y)}, uint32_t(chain.taps)};
     for (int i = 0; i < chain.passes; ++i)
         image = TRY(record_effect_pass(run, rects[i],
                                        {.shader = "radial_blur",
@@ -141,7 +136,8 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                         .entry = "affine",
                                         .inputs = {image},
                                         .params = pack(block),
-                                        .weights = pass_taps(blur, chain, i)}));
+                                        .weights = pass_taps(blur, chain, i),
+                                        .loop = &PassLoops::affine}));
     return image;
 }
 

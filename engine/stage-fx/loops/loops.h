@@ -38,6 +38,7 @@ struct PassLoops {
     PassLoop backdrop_blur, channel_blur, cross_blur, mix_levels, unsharp_mask;
     PassLoop bevel_shade, bevel_apply;
     PassLoop curve, image_adjust, to_layer, liquid_gradient;
+    PassLoop line, affine, rays_source, rays_outward, rays_mix, bilateral;
 };
 const PassLoops& pass_loops();
 

@@ -44,6 +44,15 @@ TEST(PassLoops, DrawWhatTheShadersDraw) {
         {"glow", {{"glow_threshold", 0.1}, {"composite_original", text("none")}}},
         {"image_adjust", {{"exposure", 0.5}, {"contrast", -0.3}, {"highlights", 0.4}, {"shadows", -0.5}}},
         {"image_adjust", {{"saturation", 0.7}, {"temperature", 0.3}, {"tint", -0.2}}},
+        {"directional_blur", {{"direction", 30.0}, {"blur_length", 17.0}}},
+        {"directional_blur", {{"direction", 90.0}, {"blur_length", 90.0}}},
+        {"radial_blur", {{"amount", 25.0}, {"center_x", 10.0}, {"center_y", 20.0}}},
+        {"radial_blur", {{"type", text("zoom")}, {"amount", 60.0}, {"center_x", 30.0}, {"center_y", 5.0}}},
+        {"light_rays", {{"radius", 40.0}, {"center_x", 15.0}, {"center_y", 25.0}, {"threshold", 0.1}}},
+        {"light_rays", {{"radius", 20.0}, {"transfer_mode", text("screen")}, {"color_from_source", true}}},
+        {"light_rays", {{"radius", 20.0}, {"transfer_mode", text("rays_only")}}},
+        {"bilateral_blur", {{"radius", 4.0}, {"threshold", 0.3}}},
+        {"bilateral_blur", {{"radius", 14.0}, {"threshold", 0.5}}},
         {"brightness_contrast", {{"brightness", 0.1}, {"contrast", 0.5}}},
     };
     for (const auto& [kind, settings] : cases) expect_same_on_all(kind, settings, 0.001f);

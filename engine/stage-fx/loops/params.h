@@ -102,4 +102,28 @@ struct LiquidGradientParams {
         sheen, point_x, point_y, falloff, influence;
 };
 
+struct LineParams {
+    Vec2 step;
+    uint32_t taps;
+};
+
+struct AffineParams {
+    Vec2 center;
+    uint32_t taps;
+};
+
+struct LightRaysParams {
+    Vec2 center;
+    float step;  // between the taps of a pass
+    uint32_t taps;
+    Vec4 color;
+    float threshold, intensity;
+    uint32_t from_source, mode;
+};
+
+struct BilateralParams {
+    int32_t taps;  // to each side
+    float stride, max_unlike;
+};
+
 }  // namespace stage
