@@ -14,7 +14,7 @@ import type { Command } from './document/commands'
 import { childrenOf, titleOf, type Node } from './document/schema'
 import { nodeOf, parentOf, positionIn, placesOf } from './document/tree'
 import { choosePictures, putPictures } from './pictures'
-import { ui, type Tool } from './ui.svelte'
+import { layersFloat, ui, type Tool } from './ui.svelte'
 
 const some = () => desk.selection.length > 0
 const free = () => hand.free()
@@ -121,7 +121,7 @@ const chosenBox = () => union(desk.selection.map(id => boxOnCanvas(desk.design, 
 export const actions = {
   home: { name: '처음 화면', icon: 'house', run: () => router.go('/') },
   gallery: { name: '디자인 모두 보기', icon: 'frame', run: () => router.go('/design/gallery') },
-  layers: { name: '레이어 보이기', icon: 'panel-left', keys: 'Ctrl+1', run: () => (innerWidth < 1280 || (ui.agent.value && innerWidth < 1680) ? (ui.layersOver = !ui.layersOver) : (ui.layers.value = !ui.layers.value)) },
+  layers: { name: '레이어 보이기', icon: 'panel-left', keys: 'Ctrl+1', run: () => (layersFloat() ? (ui.layersOver = !ui.layersOver) : (ui.layers.value = !ui.layers.value)) },
   agent: { name: '에이전트', icon: 'bot', run: () => (ui.agent.value = !ui.agent.value), on: () => ui.agent.value },
   new: { name: '새 디자인', icon: 'file', run: newDesign },
   save: { name: '저장', icon: 'save', keys: 'Ctrl+S', run: save },

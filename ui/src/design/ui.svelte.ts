@@ -23,3 +23,6 @@ class PageState {
   leaving = $state.raw<(() => void) | null>(null)
 }
 export const ui = new PageState()
+
+// The layers lie over the canvas where there is no room beside it.
+export const layersFloat = (width = innerWidth) => width < (ui.agent.value ? 1680 : 1280)

@@ -5,7 +5,7 @@ const table = Uint32Array.from({ length: 256 }, (_, at) => {
   for (let bit = 0; bit < 8; bit++) value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1
   return value
 })
-export function crc32(bytes: Uint8Array): number {
+function crc32(bytes: Uint8Array): number {
   let sum = 0xffffffff
   for (const byte of bytes) sum = table[(sum ^ byte) & 255]! ^ (sum >>> 8)
   return (sum ^ 0xffffffff) >>> 0

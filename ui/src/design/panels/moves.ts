@@ -4,7 +4,7 @@ import type { Command } from '../document/commands'
 import { valueOf, type Field, type Key, type Node, type Preset } from '../document/schema'
 import { trackAt } from '../motion/sample'
 
-export interface FieldLook { label: string; unit: string; scale: number; min: number; rest: (node: Node) => number }
+interface FieldLook { label: string; unit: string; scale: number; min: number; rest: (node: Node) => number }
 const sizeOf = (member: 'w' | 'h') => (node: Node) => (node.kind === 'group' ? 0 : valueOf(node, member))
 export const fieldLooks: Readonly<Record<Field, FieldLook>> = {
   TRANSLATION_X: { label: '위치 X', unit: 'px', scale: 1, min: -Infinity, rest: () => 0 },
