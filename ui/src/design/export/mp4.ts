@@ -31,13 +31,14 @@ function base64(bytes: ArrayBuffer): Promise<string> {
   })
 }
 
-export async function exportFilm(design: Design, id: string, { path, fps = 30, quality = 'high', constraint, progress, signal }: Film): Promise<string> {
+export async function exportFilm(design: Design, id: string, { path, quality = 'high', constraint, progress, signal, ...film }: Film): Promise<string> {
+  const fps = Math.round(film.fps ?? 30)  // as the file has it, or its time would run otherwise
   const { only, node } = alone(design, id)
   const { x, y, w, h } = boxInParent(node)
   const { scale, width, height } = filmSize(w, h, constraint)
   const count = Math.max(1, Math.round((node.kind === 'frame' ? node.duration ?? 4000 : 4000) / 1000 * fps))
+  const session = await call('foundry_mp4_begin', { outputPath: path, fps, width, height, audioJobId: null })
   const camera = new Camera(true)
-  const session = await call('foundry_mp4_begin', { outputPath: path, fps: Math.round(fps), width, height, audioJobId: null })
   let sent: Promise<unknown> = Promise.resolve()  // the next pictures are drawn meanwhile
   try {
     let frames: string[] = []

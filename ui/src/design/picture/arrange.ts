@@ -56,6 +56,16 @@ function settle(old: Slots, items: readonly Item[], last: boolean): Slots {
   return slots
 }
 
+// As many others in the place of some, as when they are dragged: each takes over a number. Null: some only changed places.
+function replace(old: Order, items: readonly Item[], from: number, to: number): Order | null {
+  if (old.items.length !== items.length) return null
+  const fresh = new Set(items.slice(from, to))
+  for (let place = from; place < to; place++) if (old.items[place] !== items[place] && fresh.has(old.items[place]!)) return null
+  const slots = [...old.slots]
+  for (let place = from; place < to; place++) slots[old.numbers[place]!] = items[place]!
+  return { items, numbers: old.numbers, slots }
+}
+
 // Most edits touch few neighbours: then only these are looked at.
 export function arrange(old: Order, items: readonly Item[]): Order {
   const { length } = old.items
@@ -63,6 +73,8 @@ export function arrange(old: Order, items: readonly Item[]): Order {
   while (from < length && from < items.length && old.items[from] === items[from]) from++
   if (from === length && from === items.length) return old
   while (behind < length - from && behind < items.length - from && old.items[length - 1 - behind] === items[items.length - 1 - behind]) behind++
+  const replaced = replace(old, items, from, length - behind)
+  if (replaced) return replaced
   const start = from ? old.numbers[from - 1]! + 1 : 0, end = behind ? old.numbers[length - behind]! : old.slots.length
   const middle = settle(old.slots.slice(start, end), items.slice(from, items.length - behind), !behind)
   const fits = middle.length <= end - start || !behind

@@ -115,7 +115,7 @@ function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { s
     scopes.push(plane)
     matrix = [1, 0, 0, 1, 0, 0]
   }
-  if (!matrix.every(value => Math.abs(value) < max_place / 2)) return null
+  if (!isNear(matrix)) return null
   const { blend = 'none' } = node
   const opacity = node.opacity ?? 1
   const effect = effectOf(node, matrix, edgesOf(node), opacity)
@@ -174,8 +174,24 @@ function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): {
   return node.kind === 'text' ? drawText(node, pose?.stagger) : { layers: paintNode(node), ready: true }
 }
 
+const isNear = (matrix: Matrix) => matrix.every(value => Math.abs(value) < max_place / 2)
+
+// What only moves along with its parent has nothing new but its place: thousands may do so with each step of a drag.
+function carried(record: Node, around: Around, old: Entry): Entry | null {
+  const { own, layers } = old
+  if (!own || own.scopes !== old.around.scopes || old.children || around.planes || layers.some(layer => layer.clip || layer.matrix)) return null
+  const matrix = multiply(around.matrix, placeOf(record)), { scopes } = around
+  if (!isNear(matrix)) return null
+  const items = own.items.map(({ ellipse, size, color, parts }) => ({ scopes, ellipse, matrix, size, color, parts }))
+  return { node: record, around, drawn: old.drawn, layers, ready: true, staggered: false, own: { matrix, scopes, opacity: own.opacity, items }, items }
+}
+
 function enter(record: Node, around: Around, old: Entry | undefined): Entry {
-  if (old?.ready && old.node === record && samePlace(old.around, around) && (old.around.time === around.time || !moving(record))) return old
+  if (old?.ready && old.node === record && (old.around.time === around.time || !moving(record))) {
+    if (samePlace(old.around, around)) return old
+    const entry = moving(record) ? null : carried(record, around, old)
+    if (entry) return entry
+  }
   const { node, pose } = posed(record, around.time)
   const { layers, ready } = drawNode(node, pose, old)
   const container = node.kind === 'frame' || node.kind === 'group'

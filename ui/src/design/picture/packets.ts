@@ -46,10 +46,12 @@ export class Preview {
     return this.running ??= this.run().finally(() => { this.running = undefined })
   }
 
+  // A frame that is still on its way would open the scene once more.
   close() {
     this.wanted = this.shown = undefined
+    this.onshown = this.onproblem = () => {}
     this.stop()
-    this.scene.close()
+    void Promise.resolve(this.running).finally(() => this.scene.close())
   }
 
   // A font or picture has come.

@@ -50,7 +50,8 @@ export class Scene {
   }
 
   private packet(design: Design, shot: Shot) {
-    const base = shot.once ? null : this.stamp
+    // What lies beneath the page has a scene of its own.
+    const base = shot.once || !shot.display !== !this.last?.display ? null : this.stamp
     this.flat = flatten(design, shot.time, this.flat)
     const items = fit(this.flat.items, shot.sight).slice(0, max_items)
     const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null, !!shot.moving)
