@@ -150,8 +150,11 @@ DesignResult<CollectedAssets> collect_assets(const fs::path& path, const std::ve
     CollectedAssets collected;
     if (!assets) return collected;
     Hashes named(keep.begin(), keep.end());
-    TRY(add_named(root, named));
-    TRY(add_named(TRY(DesignFolder::open(root / "trash")), named));
+    {
+        const auto still = lock_designs();  // one that is moved meanwhile would be in neither list
+        TRY(add_named(root, named));
+        TRY(add_named(TRY(DesignFolder::open(root / "trash")), named));
+    }
 
     if (!dry_run) {
         const DesignFolder thumbnails = thumbnails_of(root);

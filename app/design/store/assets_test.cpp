@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 #include "design/store/documents.h"
 #include "design/store/export.h"
@@ -119,6 +120,19 @@ TEST_F(Assets, StayWhileADesignNamesThem) {
     EXPECT_EQ(collected->kept, 4);
     EXPECT_EQ(find_asset_by_hash(root, hashes[4]).error().code, "not_found");
     EXPECT_TRUE(fs::exists(root / "assets" / "notes.txt"));
+}
+
+TEST_F(Assets, StayWhileTheirDesignIsMoved) {
+    const std::string hash = put_asset(root, png(1, 1))->hash;
+    write_design(root, "a", {}, "\"" + hash + "\"");
+    grow_old();
+    std::jthread mover([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            rename_design(root, "a", "b");
+            restore_design(root, delete_design(root, "b")->id, "a");
+        }
+    });
+    for (int i = 0; i < 300; ++i) ASSERT_THAT(collect_assets(root, {}, true)->removed, IsEmpty());
 }
 
 TEST_F(Assets, AreRefusedWhenTheyCantBeShown) {
