@@ -173,6 +173,15 @@ void measure(Canvas& canvas) {
     view = all;
     canvas.send();
     canvas.play("drag, all items seen", 60, drag);
+    const auto drag_all = [&](int) {
+        for (size_t i = 0; i < canvas.items.size(); ++i) {
+            canvas.items[i].matrix.e += 3;
+            canvas.packet.changes.push_back({i, canvas.items[i]});
+        }
+    };
+    canvas.play("drag of all items", 10, drag_all);
+    drag_all(0);
+    canvas.send("one step of it");
     view = {1, 0, 0, 1, -800, -2300};
     canvas.send();
     canvas.play("drag, close", 60, drag);
