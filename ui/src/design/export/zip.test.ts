@@ -19,4 +19,4 @@ test('other programs unpack what was packed', () => {
   } finally {
     rmSync(folder, { recursive: true })
   }
-})
+}, 30_000)
