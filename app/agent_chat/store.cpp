@@ -16,15 +16,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* tables =
-    "CREATE TABLE IF NOT EXISTS agent_chats (\n            id TEXT PRIMARY KEY, title TEXT NOT NULL, body "
-    "TEXT NOT "
-    "NULL, updated_at INTEGER NOT NULL\n        );\n        CREATE TABLE IF NOT EXISTS agent_chat_events (\n "
-    "         "
-    "  seq INTEGER PRIMARY KEY, chat TEXT NOT NULL REFERENCES agent_chats(id) ON DELETE CASCADE,\n           "
-    " run TEXT "
-    "NOT NULL, event TEXT NOT NULL\n        );\n        CREATE INDEX IF NOT EXISTS agent_chat_by_run ON "
-    "agent_chat_events(chat,run,seq);";
+constexpr const char* tables = R"(CREATE TABLE IF NOT EXISTS agent_chats (
+            id TEXT PRIMARY KEY, title TEXT NOT NULL, body TEXT NOT NULL, updated_at INTEGER NOT NULL
+        );
+        CREATE TABLE IF NOT EXISTS agent_chat_events (
+            seq INTEGER PRIMARY KEY, chat TEXT NOT NULL REFERENCES agent_chats(id) ON DELETE CASCADE,
+            run TEXT NOT NULL, event TEXT NOT NULL
+        );
+        CREATE INDEX IF NOT EXISTS agent_chat_by_run ON agent_chat_events(chat,run,seq);)";
 
 // Chats that an earlier program refused as a surface that it didn't know belong to the design canvas.
 constexpr std::string_view list_query = R"(

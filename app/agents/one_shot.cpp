@@ -66,8 +66,7 @@ AgentCommand claude_command(const CliAccount& account, const fs::path& program, 
 
 constexpr std::string_view gemini_images =
     "먼저 파일 읽기 도구(read_file / Read)로 아래 로컬 이미지 파일을 모두 열어서 시각적으로 확인한 다음 "
-    "요청한 JSON "
-    "스키마에 맞춰 답해라.\n";
+    "요청한 JSON 스키마에 맞춰 답해라.\n";
 
 // `model` has the effort in its name already.
 AgentCommand agy_command(const CliAccount& account, const fs::path& program, const OneShotJob& job,

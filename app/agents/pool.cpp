@@ -14,6 +14,12 @@ using namespace stage;
 
 // ---- Which accounts, in which order
 
+constexpr std::string_view no_such_account =
+    "선택한 모델을 실행할 계정이 없습니다. 계정 연결을 확인하거나 자동 계정 풀을 선택하세요.";
+constexpr std::string_view no_account =
+    "사용 가능한 CLI 계정이 없어요. 왼쪽 [Accounts] 메뉴에서 Claude · Gemini(AGY) · GPT(Codex) 계정을 "
+    "연결해 주세요.";
+
 Result<ChosenAccounts, std::string> choose_cli_accounts(std::optional<RuntimeModelSelection> wanted,
                                                         bool strict) {
     AccountsStore store = TRY(load_cli_accounts());
@@ -27,12 +33,7 @@ Result<ChosenAccounts, std::string> choose_cli_accounts(std::optional<RuntimeMod
         return (is_filtered && !is_wanted) || account.paused || !find_agent_cli(account.provider);
     });
     if (store.accounts.empty()) {
-        return fail(std::string(
-            is_filtered
-                ? "선택한 모델을 실행할 계정이 없습니다. 계정 연결을 확인하거나 자동 계정 풀을 선택하세요."
-                : "사용 가능한 CLI 계정이 없어요. 왼쪽 [Accounts] 메뉴에서 Claude · Gemini(AGY) · GPT(Codex) "
-                  "계정을 "
-                  "연결해 주세요."));
+        return fail(std::string(is_filtered ? no_such_account : no_account));
     }
     std::optional<std::string_view> id, provider;
     if (selection.provider.starts_with("account:")) id = std::string_view(selection.provider).substr(8);
