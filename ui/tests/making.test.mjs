@@ -174,10 +174,14 @@ test('on the picture', { timeout: 60000 }, async () => {
   await click([0.3, 0.3])
   await page.getByRole('treeitem', { name: '사각형', selected: true }).waitFor()
 
-  // Layers stay where they are when their group goes, whatever was done to it.
+  // A group moves as one thing, and its layers stay where they are when it goes, whatever was done to it.
   await press('Control+a')
   await press('Control+g')
   await step('그룹으로 묶기')
+  const apart = (await board()).layers.slice(0, 2)
+  await drag([0.3, 0.3], [0.35, 0.32])
+  await step('위치 옮기기')
+  assert.deepEqual((await board()).layers.slice(0, 2), apart)
   const group = (await board()).layers.find(({ kind }) => kind.type === 'group').id
   const values = { 'position.x': 700, rotation: 30, 'scale.x': 0.5, 'scale.y': 0.8 }
   const commands = Object.entries(values).map(([prop, value]) => ({ op: 'set_prop', path: { target: group, prop }, value }))

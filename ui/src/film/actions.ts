@@ -3,6 +3,7 @@ import { itemOf, type Action as PageAction } from '../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
 import { router } from '../kit/router.svelte'
 import { editor, libraryFloats, type Tool } from './ui.svelte'
+import { carried } from './carrying.svelte'
 import { components } from './components.svelte'
 import { film, type Command } from './film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from './edits'
@@ -65,7 +66,7 @@ async function group() {
   const board = layers[0] && film.layers.get(layers[0].id)?.board
   if (!board) return
   const id = newId('group')
-  await selection.expect([id], film.change('그룹으로 묶기', groupLayers(board, layers, id)))
+  await selection.expect([id], film.change('그룹으로 묶기', groupLayers(board, layers, id, carried.viewer?.middle(layers) ?? null)))
 }
 async function ungroup() {
   const groups = free().filter(layer => layer.kind.type === 'group' && !(layer.parent && selection.set.has(layer.parent)))

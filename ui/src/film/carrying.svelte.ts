@@ -1,5 +1,6 @@
 // Something from the library on its way to the viewer or the timeline.
 import { drag } from '../kit/drag'
+import type { Layer } from './document'
 import { film } from './film.svelte'
 import { player } from './player.svelte'
 import type { Spot } from './place'
@@ -11,8 +12,8 @@ export interface Place { area: string | undefined; at?: Point; time?: number; la
 class Carrying {
   it = $state.raw<{ name: string; icon: string; x: number; y: number } | null>(null)
   over = $state<string | null>(null)  // the layer that would take it
-  // The viewer says where in the film a point of the page lies, and on which layer.
-  viewer: { at(x: number, y: number): Point; layer(x: number, y: number): string | null } | null = null
+  // The viewer says where in the film a point of the page lies, and on which layer; and where the middle of some is.
+  viewer: { at(x: number, y: number): Point; layer(x: number, y: number): string | null; middle(layers: Layer[]): Point | null } | null = null
 
   place(x: number, y: number): Place {
     const element = document.elementFromPoint(x, y)

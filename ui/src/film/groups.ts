@@ -1,18 +1,20 @@
 // Layers gathered under a group, and set free again where they are.
-import { matrixValues, multiply, ownMatrix, type Matrix, type Placement } from '../kit/geometry'
+import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../kit/geometry'
 import { clockOf } from './clocks'
 import { keysOf, type Artboard, type Key, type Layer } from './document'
 import { holdStill, makeWay } from './edits'
 import type { Command } from './film.svelte'
 
-export function groupLayers(board: Artboard, layers: Layer[], id: string): Command[] {
+// It turns and grows about `middle`.
+export function groupLayers(board: Artboard, layers: Layer[], id: string, middle: Point | null): Command[] {
   const chosen = new Set(layers.map(layer => layer.id))
   const roots = board.layers.filter(layer => chosen.has(layer.id) && !(layer.parent && chosen.has(layer.parent)))
   const parents = new Set(roots.map(layer => layer.parent))
   const parent = parents.size === 1 ? roots[0]!.parent : undefined
   const range = { start: Math.min(...roots.map(layer => layer.range.start)), end: Math.max(...roots.map(layer => layer.range.end)) }
+  const props = middle && { 'anchor.x': middle[0], 'anchor.y': middle[1], 'position.x': middle[0], 'position.y': middle[1] }
   return [
-    { op: 'add_layer', id, artboard: board.id, name: '그룹', kind: { type: 'group' }, range, index: board.layers.indexOf(roots.at(-1)!) + 1, ...(parent && { parent }) },
+    { op: 'add_layer', id, artboard: board.id, name: '그룹', kind: { type: 'group' }, range, ...(props && { props }), index: board.layers.indexOf(roots.at(-1)!) + 1, ...(parent && { parent }) },
     ...roots.map(layer => ({ op: 'set_parent', layer: layer.id, parent: id })),
   ]
 }

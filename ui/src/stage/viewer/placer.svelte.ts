@@ -9,23 +9,47 @@ import { selection } from '../../film/selection.svelte'
 import { editor } from '../../film/ui.svelte'
 import { drag } from '../../kit/drag'
 import { numberText } from '../../kit/expression'
-import { apply, bounds, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
+import { apply, bounds, invert, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
 import { handlePoint, snapStep } from '../../kit/handles'
 import { controls } from './controls.svelte'
 import { anchored, frameOf, moved, parentMatrix, placementOf, resize, turned, type Frame } from './placing'
 import { view } from './view.svelte'
 
-// Fixed values come from the film: after an edit the thread tells them later, and never how a layer leans.
+// Fixed values come from the film: after an edit the thread tells them later. It never tells those of groups, nor how
+// a layer leans.
 export function valuesOf(layer: Layer): Record<string, Value | undefined> {
   const fixed = Object.entries(layer.props ?? {}).filter(([prop]) => !keysOf(layer, prop).length)
-  return { ...controls.byId.get(layer.id)?.sample, ...leaning(layer), ...Object.fromEntries(fixed) }
+  const moving = Object.entries(layer.channels ?? {}).filter(([prop, { keys }]) => placing.test(prop) && keys.length)
+  return {
+    ...Object.fromEntries(moving.map(([prop, { keys }]) => [prop, valueAt(keys, samples.time(layer))])),
+    ...controls.byId.get(layer.id)?.sample, ...Object.fromEntries(fixed),
+  }
 }
-const leaning = (layer: Layer) => Object.fromEntries(['skew.x', 'skew.y'].flatMap(prop => {
-  const keys = keysOf(layer, prop)
-  return keys.length ? [[prop, valueAt(keys, samples.time(layer))]] : []
-}))
+const placing = /^(position|anchor|scale|rotation|skew)/
 export const parentOf = (layer: Layer) => parentMatrix(layer, film.layer, valuesOf)
 export const fullOf = (layer: Layer) => multiply(parentOf(layer), ownMatrix(placementOf(valuesOf(layer))))
+
+const liesIn = (id: string, isGroup: (id: string) => boolean): boolean => {
+  const parent = film.layer(id)?.parent
+  return parent !== undefined && (isGroup(parent) || liesIn(parent, isGroup))
+}
+// A group draws nothing itself: its outline goes around what lies in it.
+export function outlineOf(layer: Layer): Point[] | null {
+  const own = controls.byId.get(layer.id)
+  if (own || layer.kind.type !== 'group') return own?.points ?? null
+  const points = controls.entries.filter(entry => liesIn(entry.id, id => id === layer.id)).flatMap(entry => entry.points)
+  return frameOf(points, fullOf(layer))?.corners ?? null
+}
+
+// Where new groups turn: the middle of what shows of these layers, as their parent counts.
+export function middleOf(layers: Layer[]): Point | null {
+  const points = layers.flatMap(layer => outlineOf(layer) ?? [])
+  const back = points.length ? invert(parentOf(layers[0]!)) : null
+  if (!back) return null
+  const { left, top, right, bottom } = bounds(points)
+  const [x, y] = apply(back, [(left + right) / 2, (top + bottom) / 2])
+  return [Math.round(x), Math.round(y)]
+}
 
 const members = { x: 'position.x', y: 'position.y', scaleX: 'scale.x', scaleY: 'scale.y', rotation: 'rotation', anchorX: 'anchor.x', anchorY: 'anchor.y' } as const
 const near = 6  // page pixels within which things snap
@@ -40,11 +64,11 @@ class Placer {
   readonly shown = $derived.by((): Shown[] => {
     if (!controls.current || !editor.handles.value) return []
     return selection.layers.flatMap(layer => {
-      const control = controls.byId.get(layer.id)
-      if (!control || control.plane) return []
+      const [control, outline] = [controls.byId.get(layer.id), outlineOf(layer)]
+      if (!outline || control?.plane) return []
       const parent = parentOf(layer)
-      const placement = placementOf({ ...valuesOf(layer), ...control.sample })
-      const frame = frameOf(control.points, multiply(parent, ownMatrix(placement)))
+      const placement = placementOf({ ...valuesOf(layer), ...control?.sample })
+      const frame = frameOf(outline, multiply(parent, ownMatrix(placement)))
       const next = this.#next.get(layer.id)
       if (!frame || !next) return frame ? [{ layer, frame, placement, parent }] : []
       const full = multiply(parent, ownMatrix(next))
@@ -94,7 +118,7 @@ class Placer {
   lines(axis: 'x' | 'y'): number[] {
     const [low, high] = axis === 'x' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
     const size = axis === 'x' ? film.project.width : film.project.height
-    const others = controls.entries.filter(entry => !selection.set.has(entry.id)).slice(0, 60).map(entry => bounds(entry.points))
+    const others = controls.entries.filter(({ id }) => !selection.set.has(id) && !liesIn(id, group => selection.set.has(group))).slice(0, 60).map(entry => bounds(entry.points))
     return [0, size / 2, size, ...others.flatMap(box => [box[low], (box[low] + box[high]) / 2, box[high]])]
   }
   // The nearest point on such a line, for one point in hand.
@@ -112,9 +136,9 @@ class Placer {
   move(event: PointerEvent, target: SVGElement, clicked?: () => void) {
     const start = view.at(event)
     const layers = selection.layers
-      .filter(layer => !layer.locked && controls.byId.has(layer.id) && !(layer.parent && selection.set.has(layer.parent)))
+      .filter(layer => !layer.locked && outlineOf(layer) && !(layer.parent && selection.set.has(layer.parent)))
       .map(layer => this.shown.find(shown => shown.layer === layer) ?? { layer, frame: null, placement: placementOf(valuesOf(layer)), parent: parentOf(layer) })
-    const box = bounds(layers.flatMap(({ layer, frame }) => frame?.corners ?? controls.byId.get(layer.id)!.points))
+    const box = bounds(layers.flatMap(({ layer, frame }) => frame?.corners ?? outlineOf(layer)!))
     const [xs, ys] = [this.lines('x'), this.lines('y')]
     this.#run(event, target, '위치 옮기기', (at, event) => {
       let [dx, dy] = [at[0] - start[0], at[1] - start[1]]
