@@ -17,7 +17,7 @@ test('an edit sends few items, whatever it does to their order', () => {
     ['ten more in the middle', items.toSpliced(500, 0, ...Array.from({ length: 10 }, (_, i) => item(-i - 1))), 100],
     ['one brought to the front', [...items.toSpliced(10, 1), items[10]!], 2],
     ['one sent to the back', [items[990]!, ...items.toSpliced(990, 1)], 10],
-    ['all new', items.map((_, i) => item(-i)), 1125],
+    ['all new', items.map((_, i) => item(-i)), 1000],
   ]
   for (const [name, next, most] of cases) {
     const after = arrange(first, next).slots

@@ -208,14 +208,16 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   if (!container || !node.nodes?.length) return entry
 
   const inner: Around = { ...around, matrix, scopes, planes: false }
+  let open: Open | undefined
   if (node.kind === 'frame') {
     inner.width ||= node.w ?? 100
+    if (!node.radius) open = { w: node.w ?? 100, h: node.h ?? 100, around: { ...inner } }
     if (node.clip !== false) inner.scopes = nested(scopes, [{ type: 'Clip', id: node.id, path: textOf(outlineOf(node)), matrix, evenodd: false }], old?.inner)
   } else if (node.depth && node.nodes.length <= max_planes) {
     inner.scopes = nested(scopes, [{ type: 'Depth', id: node.id }], old?.inner)
     inner.planes = true
   }
-  const content = enterAll(node.nodes, inner, old?.children)
+  const content = enterAll(node.nodes, inner, old?.children, open)
   entry.inner = inner.scopes
   entry.children = content.entries
   entry.ready = ready && content.ready
@@ -234,8 +236,16 @@ function finder(old: readonly Entry[] | undefined) {
   }
 }
 
+// A frame's edge cuts nothing of what lies well within it, which is most of it: then the clip needn't be sent.
+interface Open { w: number; h: number; around: Around }
+function isWithin(node: Node, { w, h }: Open): boolean {
+  if (!(node.kind === 'shape' && !node.strokes?.length) && !(node.kind === 'frame' && node.clip !== false)) return false
+  const { x = 0, y = 0 } = node
+  return x >= 0 && y >= 0 && x + (node.w ?? 100) <= w && y + (node.h ?? 100) <= h && !node.rotation && !node.turn && !node.effects?.length && !node.motion
+}
+
 // A mask cuts the siblings after it, up to the next one.
-function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] | undefined): Flat {
+function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] | undefined, open?: Open): Flat {
   const entries: Entry[] = [], items: Item[] = []
   const find = finder(old)
   let ready = true
@@ -245,7 +255,7 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
     if (node.hidden || (masks && around.planes)) continue
     if (masks) cut = { type: 'Matte', id: node.id, source: true, luma: node.mask === 'luma' }
     const before = find(node.id)
-    const place: Around = cut ? { ...around, scopes: nested(around.scopes, [cut], before?.around.scopes) } : around
+    const place: Around = cut ? { ...around, scopes: nested(around.scopes, [cut], before?.around.scopes) } : open && isWithin(node, open) ? open.around : around
     if (masks) cut = { ...cut!, source: false }
     const entry = enter(node, place, before)
     entries.push(entry)

@@ -85,18 +85,18 @@ export class Preview {
   private async draw(design: Design, view: View) {
     const frame = frameOf(view)
     const shot = { ...frame, sight: sightOf(view), time: view.time, moving: view.moving, tile: 256 }
-    if (this.beneath && !design.p3) {  // wide colours only the page can turn into the screen's
+    const beneath = this.beneath && !design.p3  // wide colours only the page can turn into the screen's
+    if (beneath) {
       try {
         await this.scene.draw(design, { ...shot, display: areaOf(this.canvas) })
         await this.scene.present()
         if (this.canvas.width > 1) this.canvas.width = this.canvas.height = 1  // see-through from now on
         this.refused = 0
         return
-      } catch {
-        this.beneath = ++this.refused < max_refused  // then the page shows it
-      }
+      } catch {}  // then the page shows it, if anybody can
     }
     const drawn = await this.scene.draw(design, shot)
+    if (beneath) this.beneath = ++this.refused < max_refused
     const pen = this.canvas.getContext('2d')!
     if (this.canvas.width !== frame.width || this.canvas.height !== frame.height) [this.canvas.width, this.canvas.height] = [frame.width, frame.height]
     paint(pen, drawn, frame.width, frame.height)
