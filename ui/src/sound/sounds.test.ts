@@ -30,8 +30,8 @@ test('effects stand where they hit, music at its beginning', () => {
   expect(placeOf(scaleOf([sound({ kind: 'bgm', seconds: 30 })]), sound({ kind: 'bgm', hit: 9 }))).toBe(0)
   expect([5, 30, 61, 90, 900].map(seconds => scaleOf([sound({ kind: 'voice', seconds })]).to)).toEqual([12, 60, 60, 120, 180])
   expect(scaleOf([sound({ kind: 'bgm', seconds: 150 })]).marks.map(mark => mark.text)).toEqual(['0초', '30초', '1:00', '1:30', '2:00', '2:30'])
-  expect([[0.9, 'sfx'], [7.42, 'voice'], [30, 'bgm'], [12.5, 'bgm'], [59.97, 'sfx'], [95, 'bgm']].map(([seconds, kind]) => lengthText(sound({ seconds, kind } as Partial<Sound>))))
-    .toEqual(['0.90초', '7.4초', '30초', '12.5초', '1:00', '1:35'])
+  expect([[0.9, 'sfx'], [7.42, 'voice'], [30, 'bgm'], [20.04, 'bgm'], [12.5, 'bgm'], [59.97, 'sfx'], [95, 'bgm']].map(([seconds, kind]) => lengthText(sound({ seconds, kind } as Partial<Sound>))))
+    .toEqual(['0.90초', '7.4초', '30초', '20초', '12.5초', '1:00', '1:35'])
   expect(clock(61.9)).toBe('1:01')
 })
 

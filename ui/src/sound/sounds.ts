@@ -76,7 +76,7 @@ export const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${two(Mat
 // "0.90초", "7.4초", "30초", "1:35"
 export function lengthText({ seconds, kind }: Sound): string {
   if (seconds >= 59.95) return clock(Math.round(seconds))
-  return `${seconds.toFixed(kind === 'sfx' && seconds < 10 ? 2 : seconds < 10 || (kind === 'bgm' && seconds % 1) ? 1 : 0)}초`
+  return `${seconds.toFixed(kind === 'sfx' && seconds < 10 ? 2 : seconds < 10 || (kind === 'bgm' && Math.round(seconds * 10) % 10) ? 1 : 0)}초`
 }
 
 // ---- Rows
