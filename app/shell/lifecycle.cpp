@@ -5,6 +5,7 @@
 
 #include "agents/command.h"
 #include "agents/run_registry.h"
+#include "design/film/commands.h"
 #include "stage_session/recovery.h"
 #include "stage_studio/render_queue.h"
 
@@ -38,6 +39,7 @@ void request_exit(App& app) {
     if (life->quit_requested.exchange(true)) return;
     app.events.emit("app://quitting", "null");
     render_queue(app)->cancel_all();  // their files go while the pages finish
+    cancel_pushed_films();
     std::thread([life, &app] {
         const auto end = std::chrono::steady_clock::now() + life->patience;
         stop_agents(app);

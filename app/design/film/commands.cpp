@@ -89,6 +89,11 @@ class PushedFilms {
         const auto film = films_.extract(id);
         return film ? film.mapped() : nullptr;
     }
+    void cancel_all() {
+        std::lock_guard guard(lock_);
+        for (const auto& [id, film] : films_) film->cancel();  // whoever pushes to one lets go of it then
+        films_.clear();
+    }
 
   private:
     static constexpr size_t max_films = 8;
@@ -167,5 +172,9 @@ constexpr CommandRow rows[] = {
 }  // namespace
 
 const std::span<const CommandRow> pushed_film_commands = rows;
+
+void cancel_pushed_films() {
+    films().cancel_all();
+}
 
 }  // namespace app

@@ -7,4 +7,7 @@ namespace app {
 
 extern const std::span<const CommandRow> pushed_film_commands;
 
+// What there is of them goes.
+void cancel_pushed_films();
+
 }  // namespace app

@@ -80,6 +80,7 @@ std::string last_lines(std::string_view text) {
         const size_t end = std::min(text.find('\n'), text.size());
         std::string_view line = text.substr(0, end);
         if (line.ends_with('\r')) line.remove_suffix(1);
+        line.remove_prefix(line.rfind('\r') + 1);  // the progress, written over again and again
         if (!is_all_white_space(line)) lines.push_back(line);
         text.remove_prefix(std::min(end + 1, text.size()));
     }

@@ -41,6 +41,7 @@ int jpeg_orientation(std::string_view bytes) {
     while (!in.failed() && in.u8() == 0xff) {
         uint8_t marker = in.u8();
         while (marker == 0xff && !in.failed()) marker = in.u8();
+        if (marker == 0x01 || (marker & 0xf8) == 0xd0) continue;  // nothing follows these
         if (marker == 0xda || (marker >= 0xc0 && marker <= 0xc3)) break;
         const size_t length = in.u16();
         if (length < 2) break;

@@ -55,6 +55,7 @@ TEST(AssetKinds, AreKnownByTheirBytes) {
         {png(0, 2), {{Kind::Png}}},
         {jpeg(1), {{Kind::Jpeg, Size{30, 20}}}},
         {jpeg(6), {{Kind::Jpeg, Size{20, 30}}}},
+        {"\xff\xd8\xff\1" + jpeg(6).substr(2), {{Kind::Jpeg, Size{20, 30}}}},
         {"GIF89a\0\0\0\0"s, {{Kind::Gif, Size{0, 0}}}},
         {"RIFF\0\0\0\0WAVE"s, {{Kind::Wav}}},
         {"ID3\4\0\0\0\0\0\0"s, {{Kind::Mp3}}},

@@ -22,6 +22,7 @@ FrameSize jpeg_size(ByteReader in) {
         if (in.u8() != 0xff) return {};
         uint8_t marker = in.u8();
         while (marker == 0xff && !in.failed()) marker = in.u8();
+        if (marker == 0x01 || (marker & 0xf8) == 0xd0) continue;  // nothing follows these
         const size_t begin = in.at();
         const size_t next = begin + in.u16();
         // C0 to CF begin a frame, but for those of tables and extensions.
