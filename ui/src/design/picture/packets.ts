@@ -68,24 +68,27 @@ export class Preview {
       try {
         await this.draw(design, view)
         this.onshown(design, view)
-        if (!this.wanted) this.lookAhead(view)
+        if (!this.wanted) this.lookAhead(design, view)
       } catch (error) {
         this.onproblem(error instanceof Error ? error.message : `${error}`)
       }
     }
   }
 
+  // Wide colours only the page can turn into the screen's.
+  private isBeneath = ({ p3 }: Design) => this.beneath && !p3
+
   // While a person pans, the program may draw what comes next.
-  private lookAhead(view: View) {
+  private lookAhead(design: Design, view: View) {
     const [dx, dy] = this.last && this.last.zoom === view.zoom ? [Math.sign(view.x - this.last.x), Math.sign(view.y - this.last.y)] : [0, 0]
     this.last = view
-    if (!dx !== !dy) this.scene.lookAhead([dx, dy], this.beneath)
+    if (!dx !== !dy) this.scene.lookAhead([dx, dy], this.isBeneath(design))
   }
 
   private async draw(design: Design, view: View) {
     const frame = frameOf(view)
     const shot = { ...frame, sight: sightOf(view), time: view.time, moving: view.moving, tile: 256 }
-    const beneath = this.beneath && !design.p3  // wide colours only the page can turn into the screen's
+    const beneath = this.isBeneath(design)
     if (beneath) {
       try {
         await this.scene.draw(design, { ...shot, display: areaOf(this.canvas) })
