@@ -53,7 +53,7 @@ int main(int count, char** arguments) {
         }
     }
     setup.started = [&film](app::App& app) {
-        if (!film.empty()) app::watch_pictures(app, "main");
+        app::watch_pictures(app, "main");
         std::thread([&app, film] {
             app::Driver driver(app);
             if (!film.empty()) driver.answer(open_film(film));
