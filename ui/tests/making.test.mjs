@@ -204,7 +204,7 @@ test('on the picture', { timeout: 60000 }, async () => {
     dataTransfer.items.add(new File([Uint8Array.from(atob(bytes), letter => letter.charCodeAt(0))], 'hill.webp'))
     document.elementFromPoint(x, y).dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, clientX: x, clientY: y }))
   }, { bytes: readFileSync(media('lake.webp')).toString('base64'), x, y })
-  await step(/^“hill.*놓기/)
+  await step('“hill” 놓기')
   assert.equal((await board()).layers.length, layers.length + 1)
   await press('Control+z')
   await step('그룹 풀기')

@@ -3,7 +3,7 @@ import type { Component } from '../native/commands'
 import { call } from '../native/native'
 import type { Media } from './document'
 import { componentId } from './links'
-import { nameOf } from './place'
+import { titleOf as fileTitle } from './place'
 
 class Components {
   opened = $state.raw<{ media: Media | null } | null>(null)  // in the editor; without media a new one
@@ -23,4 +23,4 @@ class Components {
 }
 export const components = new Components()
 
-export const titleOf = (media: Media) => (componentId(media) ? components.name(media) : nameOf(media.path))
+export const titleOf = (media: Media) => (componentId(media) ? components.name(media) : fileTitle(media))

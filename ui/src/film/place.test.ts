@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
 import type { Media, Project } from './document'
 import type { Command } from './film.svelte'
-import { addFolder, filmSong, mediaLayer, moveToFolder, removeFolder, renameFolder } from './place'
+import { addFolder, filmSong, mediaLayer, moveToFolder, removeFolder, renameFolder, titleOf } from './place'
 
 const film = { width: 960, height: 540, scenes: [], artboards: [] } as unknown as Project
 const media = (kind: Media['kind'], path: string): Media => ({ id: 'media-1', kind, path })
 const spot = { board: 'main', range: { start: 1, end: 5 } }
 
+test('what keeps names apart is not shown', () => {
+  const titles = [['image-mycerac82', 'assets/산-mycerac82.webp'], ['media-3', 'assets/산-3.webp'], ['image-mycerac82', 'assets/big-mountain.webp']]
+  expect(titles.map(([id, path]) => titleOf({ id: id!, path: path!, kind: 'image' }))).toEqual(['산.webp', '산-3.webp', 'big-mountain.webp'])
+})
 test('a large picture fits into the film, a short film ends where it ends', () => {
   const picture = mediaLayer(media('image', 'assets/별.png'), { width: 1920, height: 540, duration: 0 }, { ...spot, at: [10, 20] }, film)
   expect(picture).toMatchObject({ name: '별', range: { start: 1, end: 5 }, props: { 'anchor.x': 960, 'position.x': 10, 'scale.x': 0.5 } })

@@ -7,6 +7,8 @@ export interface Spot { board: string; range: Range; at?: [number, number] }  //
 
 export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')
+// Bytes that a page brought carry the end of their id in their path, so that no name is taken twice: people don't see it.
+export const titleOf = ({ id, path }: Media) => nameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) => (id.endsWith(end) ? '' : found))
 
 // Large pictures come in as large as the film.
 export function mediaLayer(media: Media, facts: Facts, { board, range, at }: Spot, film: Pick<Project, 'width' | 'height'>, id?: string): Command {
@@ -15,7 +17,7 @@ export function mediaLayer(media: Media, facts: Facts, { board, range, at }: Spo
   const scale = Math.min(1, film.width / (width || 1), film.height / (height || 1))
   const [x, y] = at ?? [film.width / 2, film.height / 2]
   return {
-    op: 'add_layer', ...(id && { id }), artboard: board, name: stemOf(media.path), kind: { type: 'media', media: media.id }, range: { start: range.start, end },
+    op: 'add_layer', ...(id && { id }), artboard: board, name: stemOf(titleOf(media)), kind: { type: 'media', media: media.id }, range: { start: range.start, end },
     ...(media.kind !== 'audio' && { props: { 'anchor.x': width / 2, 'anchor.y': height / 2, 'position.x': Math.round(x), 'position.y': Math.round(y), ...(scale < 1 && { 'scale.x': scale, 'scale.y': scale }) } }),
   }
 }

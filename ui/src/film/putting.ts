@@ -11,7 +11,7 @@ import { partLabel } from './labels'
 import { componentId } from './links'
 import { mediaFacts } from './media.svelte'
 import { newId } from './parts'
-import { boardLayer, filmSong, mediaLayer, stemOf } from './place'
+import { boardLayer, filmSong, mediaLayer, stemOf, titleOf } from './place'
 import { player } from './player.svelte'
 import { selection } from './selection.svelte'
 import { tables } from './tables.svelte'
@@ -23,7 +23,7 @@ export async function putMedia(list: Media[], place: Pick<Place, 'at' | 'time'> 
   where.range.start = snap(where.range.start, film.project.fps)
   try {
     const made = await Promise.all(list.map(async media => { const id = newId('layer'); return [id, { ...mediaLayer(media, await mediaFacts.ask(media), where, film.project, id), ...(componentId(media) && { name: components.name(media) }) }] as const }))
-    const label = list.length > 1 ? `${list.length}개 놓기` : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(list[0]!.path)}” 놓기`
+    const label = list.length > 1 ? `${list.length}개 놓기` : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(titleOf(list[0]!))}” 놓기`
     const commands = made.map(([, command]) => command)
     if (await (brought ? imports.join(brought, label, commands) : film.change(label, commands))) selection.all(made.map(([id]) => id))
   } catch (failure) {
