@@ -1,7 +1,8 @@
 // One font file's face: its measures, and the outlines and coloured layers of its glyphs. All lengths are shares of an em.
-import * as hb from 'harfbuzzjs'
+import type * as Shaper from 'harfbuzzjs'
 import { type Matrix, multiply } from '../../kit/geometry'
 import { draw, newPath, type Path, polygon, transformed } from '../picture/path'
+import { hb } from './shaper'
 
 export interface Metrics {
   ascent: number; descent: number; lineGap: number; capHeight: number; xHeight: number  // the last two are 0 when the font doesn't tell
@@ -14,7 +15,7 @@ interface Gradient { kind: 'linear' | 'radial' | 'angular'; stops: Stop[]; matri
 // A coloured glyph is made of outlines with a paint each; without one it has the text's.
 export interface GlyphPaint { path: Path; color?: string; gradient?: Gradient }
 
-function readMetrics(face: hb.Face): Metrics {
+function readMetrics(face: Shaper.Face): Metrics {
   const em = face.upem
   const table = (tag: string) => {
     const bytes = face.referenceTable(tag)
@@ -31,27 +32,31 @@ function readMetrics(face: hb.Face): Metrics {
   }
 }
 
-export interface Face { hb: hb.Face; metrics: Metrics; colors: boolean; axes: Record<string, { min: number; max: number }> }
+export interface Face { hb: Shaper.Face; metrics: Metrics; colors: boolean; axes: Record<string, { min: number; max: number }> }
 export function openFace(bytes: ArrayBuffer | Uint8Array, index = 0): Face {
   const face = new hb.Face(new hb.Blob(bytes), index)
   return { hb: face, metrics: readMetrics(face), colors: face.hasColorPaint() || face.hasColorLayers() || face.hasColorPng(), axes: face.getAxisInfos() }
 }
 
-const hex = ({ red, green, blue, alpha }: hb.Color) => `#${[red, green, blue, alpha].map(value => value.toString(16).padStart(2, '0')).join('')}`
+const hex = ({ red, green, blue, alpha }: Shaper.Color) => `#${[red, green, blue, alpha].map(value => value.toString(16).padStart(2, '0')).join('')}`
 
 // One pen draws all glyphs: each takes a place in the shaper's table of functions for good.
 let drawn = newPath(), em = 1
-const pen = new hb.DrawFuncs()
-const add = (verb: string) => (...values: unknown[]) => draw(drawn, verb, ...(values.slice(0, -2) as number[]).map((value, i) => (i % 2 ? -value : value) / em))
-pen.setMoveToFunc(add('M'))
-pen.setLineToFunc(add('L'))
-pen.setQuadraticToFunc(add('Q'))
-pen.setCubicToFunc(add('C'))
-pen.setClosePathFunc(add('Z'))
+let pen: Shaper.DrawFuncs | undefined
+function makePen() {
+  const pen = new hb.DrawFuncs()
+  const add = (verb: string) => (...values: unknown[]) => draw(drawn, verb, ...(values.slice(0, -2) as number[]).map((value, i) => (i % 2 ? -value : value) / em))
+  pen.setMoveToFunc(add('M'))
+  pen.setLineToFunc(add('L'))
+  pen.setQuadraticToFunc(add('Q'))
+  pen.setCubicToFunc(add('C'))
+  pen.setClosePathFunc(add('Z'))
+  return pen
+}
 
 // A face with its axes set. Y grows downwards.
 export class Font {
-  readonly hb: hb.Font
+  readonly hb: Shaper.Font
   private outlines = new Map<number, Path>()
   private paints = new Map<number, GlyphPaint[] | null>()
 
@@ -65,7 +70,7 @@ export class Font {
     if (path) return path
     drawn = newPath()
     em = this.face.hb.upem
-    this.hb.drawGlyph(glyph, pen)
+    this.hb.drawGlyph(glyph, pen ??= makePen())
     this.outlines.set(glyph, path = drawn)
     return path
   }
@@ -79,7 +84,7 @@ export class Font {
   }
 }
 
-const stopsOf = (line: hb.ColorLine): Stop[] => line.colorStops.map(({ offset, color, isForeground }) => ({ offset, color: hex(color), foreground: isForeground })).sort((a, b) => a.offset - b.offset)
+const stopsOf = (line: Shaper.ColorLine): Stop[] => line.colorStops.map(({ offset, color, isForeground }) => ({ offset, color: hex(color), foreground: isForeground })).sort((a, b) => a.offset - b.offset)
 const [over, inside] = [3, 5]  // how a group meets what lies below
 const within = (value: number) => Math.min(1, Math.max(0, value))
 
@@ -92,7 +97,7 @@ class Painter {
 
   paint(glyph: number): GlyphPaint[] | null {
     painter = this
-    return this.font.hb.paintGlyphOrFail(glyph, paint_funcs) && this.groups[0]!.length ? this.groups[0]! : null
+    return this.font.hb.paintGlyphOrFail(glyph, brush ??= makeBrush()) && this.groups[0]!.length ? this.groups[0]! : null
   }
   // A group that isn't simply laid on top is shading, as on flags: it is left out. One that is cut by what lies below
   // gives that its paint.
@@ -124,32 +129,36 @@ class Painter {
 }
 
 let painter: Painter
-const paint_funcs = new hb.PaintFuncs()
-paint_funcs.setPushTransformFunc((...values) => { painter.places.push(multiply(painter.place, values.slice(0, 6) as Matrix)) })
-paint_funcs.setPopTransformFunc(() => { painter.places.pop() })
-paint_funcs.setPushClipGlyphFunc(glyph => painter.clipToGlyph(glyph))
-paint_funcs.setPushClipRectangleFunc((x0, y0, x1, y1) => painter.clipToBox(x0, y0, x1, y1))
-paint_funcs.setPopClipFunc(() => { painter.clips.pop() })
-paint_funcs.setPushGroupFunc(() => { painter.groups.push([]) })
-paint_funcs.setPopGroupFunc(mode => painter.closeGroup(mode))
-paint_funcs.setColorFunc((foreground, color) => painter.fill(foreground ? {} : { color: hex(color) }))
-// The colours run square to the line from point 0 to 2.
-paint_funcs.setLinearGradientFunc((line, x0, y0, x1, y1, x2, y2) => {
-  const stops = stopsOf(line), from = stops[0]?.offset ?? 0, length = (stops.at(-1)?.offset ?? 1) - from || 1
-  const [px, py] = [x2 - x0, y2 - y0]
-  const along = ((x1 - x0) * px + (y1 - y0) * py) / (px * px + py * py || 1)
-  const [vx, vy] = [x1 - x0 - along * px, y1 - y0 - along * py]
-  painter.gradient('linear', stops.map(stop => ({ ...stop, offset: within((stop.offset - from) / length) })), [vx * length, vy * length, -vy, vx, x0 + vx * from, y0 + vy * from])
-})
-// Two circles: the larger one is the edge, the smaller one where the colours begin.
-paint_funcs.setRadialGradientFunc((line, x0, y0, r0, x1, y1, r1) => {
-  const grows = r1 >= r0
-  const [x, y, radius, inner] = grows ? [x1, y1, r1 || 1, r0] : [x0, y0, r0, r1]
-  const share = (offset: number) => within((inner + (radius - inner) * (grows ? offset : 1 - offset)) / radius)
-  const stops = stopsOf(line).map(stop => ({ ...stop, offset: share(stop.offset) }))
-  painter.gradient('radial', grows ? stops : stops.reverse(), [2 * radius, 0, 0, 2 * radius, x - radius, y - radius])
-})
-paint_funcs.setSweepGradientFunc((line, x, y, start, end) => {
-  const turn = 2 * Math.PI
-  painter.gradient('angular', stopsOf(line).map(stop => ({ ...stop, offset: within((start + stop.offset * (end - start)) / turn) })), [2, 0, 0, 2, x - 1, y - 1])
-})
+let brush: Shaper.PaintFuncs | undefined
+function makeBrush() {
+  const brush = new hb.PaintFuncs()
+  brush.setPushTransformFunc((...values) => { painter.places.push(multiply(painter.place, values.slice(0, 6) as Matrix)) })
+  brush.setPopTransformFunc(() => { painter.places.pop() })
+  brush.setPushClipGlyphFunc(glyph => painter.clipToGlyph(glyph))
+  brush.setPushClipRectangleFunc((x0, y0, x1, y1) => painter.clipToBox(x0, y0, x1, y1))
+  brush.setPopClipFunc(() => { painter.clips.pop() })
+  brush.setPushGroupFunc(() => { painter.groups.push([]) })
+  brush.setPopGroupFunc(mode => painter.closeGroup(mode))
+  brush.setColorFunc((foreground, color) => painter.fill(foreground ? {} : { color: hex(color) }))
+  // The colours run square to the line from point 0 to 2.
+  brush.setLinearGradientFunc((line, x0, y0, x1, y1, x2, y2) => {
+    const stops = stopsOf(line), from = stops[0]?.offset ?? 0, length = (stops.at(-1)?.offset ?? 1) - from || 1
+    const [px, py] = [x2 - x0, y2 - y0]
+    const along = ((x1 - x0) * px + (y1 - y0) * py) / (px * px + py * py || 1)
+    const [vx, vy] = [x1 - x0 - along * px, y1 - y0 - along * py]
+    painter.gradient('linear', stops.map(stop => ({ ...stop, offset: within((stop.offset - from) / length) })), [vx * length, vy * length, -vy, vx, x0 + vx * from, y0 + vy * from])
+  })
+  // Two circles: the larger one is the edge, the smaller one where the colours begin.
+  brush.setRadialGradientFunc((line, x0, y0, r0, x1, y1, r1) => {
+    const grows = r1 >= r0
+    const [x, y, radius, inner] = grows ? [x1, y1, r1 || 1, r0] : [x0, y0, r0, r1]
+    const share = (offset: number) => within((inner + (radius - inner) * (grows ? offset : 1 - offset)) / radius)
+    const stops = stopsOf(line).map(stop => ({ ...stop, offset: share(stop.offset) }))
+    painter.gradient('radial', grows ? stops : stops.reverse(), [2 * radius, 0, 0, 2 * radius, x - radius, y - radius])
+  })
+  brush.setSweepGradientFunc((line, x, y, start, end) => {
+    const turn = 2 * Math.PI
+    painter.gradient('angular', stopsOf(line).map(stop => ({ ...stop, offset: within((start + stop.offset * (end - start)) / turn) })), [2, 0, 0, 2, x - 1, y - 1])
+  })
+  return brush
+}

@@ -1,6 +1,7 @@
 // Which font a letter is set in. Fonts are fetched when a text first needs them; until then it has none, and whoever
 // listens is told when it has.
 import { type Face, Font, type Metrics, openFace } from './face'
+import { startShaper } from './shaper'
 import { forgetShapes, type Look } from './shape'
 
 // As the film's commands name it.
@@ -112,7 +113,7 @@ export class Fonts {
     if (open) return typeof open === 'object' ? open : null
     if (this.open.size >= max_open) this.open.delete(this.open.keys().next().value!)
     this.open.set(known, 'waits')
-    known.bytes().then(bytes => this.open.set(known, openFace(bytes)), () => this.open.set(known, 'fails')).catch(() => this.open.set(known, 'fails')).then(() => this.change())
+    Promise.all([known.bytes(), startShaper()]).then(([bytes]) => this.open.set(known, openFace(bytes))).catch(() => this.open.set(known, 'fails')).then(() => this.change())
     return null
   }
 

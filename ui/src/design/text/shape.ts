@@ -1,8 +1,9 @@
 // Letters to glyphs. A paragraph is shaped as one endless line; its measures are shares of an em.
 import bidiFactory from 'bidi-js'
-import * as hb from 'harfbuzzjs'
+import type * as Shaper from 'harfbuzzjs'
 import { LineBreaker } from 'linebreak'
 import type { Font } from './face'
+import { hb } from './shaper'
 
 const bidi = bidiFactory()
 const max_known = 2000  // paragraphs
@@ -53,13 +54,14 @@ function itemsOf(letters: readonly string[], looks: readonly Look[], levels: (i:
   return items
 }
 
-const buffer = new hb.Buffer()
+let buffer: Shaper.Buffer | undefined
 function shapeItem(text: string, starts: readonly number[], letterAt: Uint32Array, { look, font, level, script, begin, end }: Item, letters: Letter[], apart: boolean) {
   const widest = (i: number) => (/^[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7ff\uf900-\ufaff\uff00-\uff60]/.test(text.slice(starts[i])) ? 1 : 0.5)
   if (!font) {
     for (let i = begin; i < end; i++) letters[i]!.advance = widest(i)
     return
   }
+  buffer ??= new hb.Buffer()
   buffer.clearContents()
   buffer.addText(text, starts[begin]!, starts[end]! - starts[begin]!)
   buffer.guessSegmentProperties()
