@@ -8,7 +8,7 @@ import { done, isSameContent, opened, redone, undone, type History } from './doc
 import { designText, newDesign, readDesign } from './document/read'
 import type { Design, Text } from './document/schema'
 import { nodeOf, placesOf, wayTo } from './document/tree'
-import { files, freeName } from './files'
+import { files, freeName, nameOf, type Lost } from './files'
 import { fonts } from './text/fonts'
 import { measure } from './text/layout'
 
@@ -120,6 +120,7 @@ class OpenDesign {
 
   #begin(design: Design, file: string | null, hash: string | null) {
     this.#trial = null
+    this.#lost = null
     this.#ids = []
     this.#unmeasured.clear()
     this.history = opened(design)
@@ -177,16 +178,27 @@ class OpenDesign {
     this.#hash = await files.read(this.file!).then(({ hash }) => hash, () => null)
     await this.save()
   }
-  renamed(from: string, to: string | null) {
-    if (this.file !== from) return
-    this.#name(to)
-    if (!to) [this.#hash, this.#saved] = [null, newDesign()]
+  renamed(from: string, to: string) {
+    if (this.file === from) this.#name(to)
+  }
+  // Without its file the design is unsaved, until that comes out of the trash again.
+  #lost: { id: string; hash: string | null; saved: Design } | null = null
+  thrown({ id, name }: Lost) {
+    if (this.file !== name) return
+    this.#lost = { id, hash: this.#hash, saved: this.#saved }
+    this.#name(null)
+    ;[this.#hash, this.#saved] = [null, newDesign()]
+  }
+  restored(id: string, name: string) {
+    if (this.file || this.#lost?.id !== id) return
+    ;({ hash: this.#hash, saved: this.#saved } = this.#lost)
+    this.#name(name)
   }
 
   // Never over the design's own file: whoever didn't save may have meant it.
   #keepUnsaved = async () => {
     if (!this.dirty) return
-    const name = `${this.name.replace(/ 복구( \d+)?$/, '').slice(0, 80)} 복구`
+    const name = `${nameOf(this.name.replace(/ 복구( \d+)?$/, ''))} 복구`
     const copy = freeName(name, (await files.list()).map(file => file.name))
     await files.write(copy, designText(this.history.design), null)
     localStorage.setItem('recovered-design', copy)

@@ -41,6 +41,13 @@ export const files = {
   export: (name: string, bytes: ArrayBuffer) => upload<boolean>('design_export_save', bytes, { name }),
 }
 
+// A title as a file's name: the program refuses some letters, and counts the bytes.
+export function nameOf(title: string): string {
+  const letters = [...title.replace(/[\\/:*?"<>|\p{Cc}]/gu, ' ')].slice(0, 80)
+  while (new TextEncoder().encode(letters.join('')).length > 160) letters.pop()
+  return letters.join('').replace(/^[\s.]+|[\s.]+$/g, '') || '디자인'
+}
+
 // The first free name of its kind.
 export function freeName(base: string, taken: Iterable<string>): string {
   const names = new Set(taken)

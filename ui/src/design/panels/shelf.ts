@@ -6,13 +6,15 @@ const [tall, gap] = [264, 20]
 export function rowsOf<T>(items: readonly T[], shapeOf: (item: T) => number, width: number): { items: T[]; left: number }[] {
   const rows: { items: T[]; left: number }[] = []
   let [row, sum]: [T[], number] = [[], 0]
+  let height = tall  // of the last full row
   for (const item of items) {
     row.push(item)
     sum += shapeOf(item)
     if (sum * tall + (row.length - 1) * gap < width) continue
     rows.push({ items: row, left: 0 })
+    height = (width - (row.length - 1) * gap) / sum
     ;[row, sum] = [[], 0]
   }
-  if (row.length) rows.push({ items: row, left: Math.max(0, (width - row.length * gap) / tall - sum) })
+  if (row.length) rows.push({ items: row, left: Math.max(0, (width - row.length * gap) / height - sum) })
   return rows
 }
