@@ -129,6 +129,7 @@ class Film {
     this.#asked++
     const turn = this.#queue.then(async () => {
       try {
+        if (this.revision < 0) await this.read()  // people are quicker than a program that begins
         const outcome = await ask().catch(async failure => {
           if (!refusal(failure).stale) throw failure
           this.#sent = -1
