@@ -18,10 +18,15 @@ function seedOf(id: string, index: number): number {
   return seed
 }
 
-export function mapBox(matrix: Readonly<Matrix>, [x0, y0, x1, y1]: Readonly<Box>): Box {
-  const corners = ([[x0, y0], [x1, y0], [x1, y1], [x0, y1]] as Point[]).map(corner => apply(matrix, corner))
-  const [xs, ys] = [corners.map(corner => corner[0]), corners.map(corner => corner[1])]
-  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)]
+// Thousands of times for each picture: no arrays but the result.
+export function mapBox(matrix: Readonly<Matrix>, box: Readonly<Box>): Box {
+  const x0 = box[0], y0 = box[1], x1 = box[2], y1 = box[3]
+  const ax0 = matrix[0] * x0, ax1 = matrix[0] * x1, cy0 = matrix[2] * y0, cy1 = matrix[2] * y1
+  const bx0 = matrix[1] * x0, bx1 = matrix[1] * x1, dy0 = matrix[3] * y0, dy1 = matrix[3] * y1
+  return [
+    matrix[4] + Math.min(ax0, ax1) + Math.min(cy0, cy1), matrix[5] + Math.min(bx0, bx1) + Math.min(dy0, dy1),
+    matrix[4] + Math.max(ax0, ax1) + Math.max(cy0, cy1), matrix[5] + Math.max(bx0, bx1) + Math.max(dy0, dy1),
+  ]
 }
 
 export const scaleOf = ([a, b, c, d]: Readonly<Matrix>) => Math.sqrt(Math.abs(a * d - b * c))

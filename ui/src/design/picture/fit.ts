@@ -115,15 +115,24 @@ function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Si
   for (const item of items) for (const part of item.parts) letters += part.path.length
   if (letters < max_letters) return items
   const near = items.filter(({ matrix, size, scopes }) => {
-    const [x0, y0, x1, y1] = mapBox(matrix, [0, 0, ...size])
-    return levelOf(scopes) >= 0 || (x1 >= left && x0 <= right && y1 >= top && y0 <= bottom)
+    const box = mapBox(matrix, [0, 0, size[0], size[1]])
+    return (box[2] >= left && box[0] <= right && box[3] >= top && box[1] <= bottom) || levelOf(scopes) >= 0
   })
   let cost = near.reduce((sum, item) => sum + costOf(item), 0)
   return near.filter(item => cost <= max_elements || (cost -= costOf(item), false))
 }
 
-const cut_items = new WeakMap<Item, { scopes: Scopes; item: Item }>()
+// While a person pans, neither changes.
+const fits = new WeakMap<readonly Item[], { sight: string; items: readonly Item[] }>()
 export function fit(items: readonly Item[], sight: Sight): readonly Item[] {
+  const key = `${sight.scale} ${sight.box}`
+  let known = fits.get(items)
+  if (known?.sight !== key) fits.set(items, (known = { sight: key, items: cut(items, sight) }))
+  return known.items
+}
+
+const cut_items = new WeakMap<Item, { scopes: Scopes; item: Item }>()
+function cut(items: readonly Item[], sight: Sight): readonly Item[] {
   const some = lighter(items, sight)
   if (some.every(({ scopes }) => scopes.length <= max_scopes && levelOf(scopes) < 0)) return some
   const dropped = tooMany(some, sight)

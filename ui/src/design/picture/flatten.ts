@@ -266,5 +266,9 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
 }
 
 const canvas: Omit<Around, 'time'> = { matrix: [1, 0, 0, 1, 0, 0], scopes: [], width: 0, planes: false }
-// `old`: what this gave for the document before.
-export const flatten = (design: Design, time?: number, old?: Flat): Flat => enterAll(childrenOf(design), { ...canvas, time }, old?.entries)
+// `old`: what this gave for the document before. Its list stays where nothing changed.
+export function flatten(design: Design, time?: number, old?: Flat): Flat {
+  const flat = enterAll(childrenOf(design), { ...canvas, time }, old?.entries)
+  const same = old?.items.length === flat.items.length && flat.items.every((item, i) => item === old.items[i])
+  return same ? { ...flat, items: old.items } : flat
+}
