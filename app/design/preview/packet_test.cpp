@@ -31,11 +31,18 @@ std::string picture_text(const Pixels& pixels) {
     return text;
 }
 
+// One device for all. It goes before the program's end, when its driver has ended already.
+class Packets : public testing::Test {
+  public:
+    static void SetUpTestSuite() { renderer = std::make_unique<DesignRenderer>(); }
+    static void TearDownTestSuite() { renderer = nullptr; }
+    inline static std::unique_ptr<DesignRenderer> renderer;
+};
+
 std::string picture_of(const std::string& packet) {
     const auto read = read_packet(packet);
     if (!read) return read.error();
-    static DesignRenderer renderer;  // with one device for all
-    const auto drawn = render_design_packet(renderer, *read);
+    const auto drawn = render_design_packet(*Packets::renderer, *read);
     return drawn ? picture_text(drawn->pixels) : drawn.error();
 }
 
@@ -56,7 +63,7 @@ std::string effect_scope(std::string_view members) {
     return scoped(stage::fill("{'type':'Effect','fx':{}}", effect(members)));
 }
 
-TEST(Packets, DrawTheirItems) {
+TEST_F(Packets, DrawTheirItems) {
     const std::string stops = "'stops':[[0,[1,0,0,1]],[0.5,[1,0,0,1]],[0.5,[0,0,1,1]],[1,[0,0,1,1]]]";
     const std::string shadow = "{'offset':[2,1],'color':[0,0,0,1],'radius':0,'spread':0,'behind':false}";
     const std::string images =
@@ -169,7 +176,7 @@ TEST(Packets, DrawTheirItems) {
 }
 
 // One that would hold the drawing for long is drawn smaller, which nobody sees here.
-TEST(Packets, MayHoldLargePatterns) {
+TEST_F(Packets, MayHoldLargePatterns) {
     std::string items;
     for (int i = 0; i < 12; ++i)
         items +=
@@ -187,13 +194,13 @@ TEST(Packets, MayHoldLargePatterns) {
         "ggggbbbb/ggggbbbb/ggggbbbb/ggggbbbb");
 }
 
-TEST(Packets, MayBeArrays) {
+TEST_F(Packets, MayBeArrays) {
     EXPECT_EQ(picture_of("['a',false,0,false,false,false,false,[],[],null,8,1,[1,0,0,1,0,0],[1,1,1,1],1,"
                          "[[0,[null,[['Opacity','o',0.5]],false,[1,0,0,1,0,0],[4,1],[1,0,0,1]]]]]"),
               "pppp....");
 }
 
-TEST(Packets, AreRefusedWithAReason) {
+TEST_F(Packets, AreRefusedWithAReason) {
     const std::string size = "'width':8,'height':4";
     const auto with = [&](std::string_view item) { return packet_of({std::string(item)}); };
     const auto of_size = [](uint32_t width, uint32_t height) {
