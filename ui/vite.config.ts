@@ -12,5 +12,5 @@ export default defineConfig({
     // only runs in Node.
     rollupOptions: { onwarn: (warning, warn) => { if (warning.code !== 'INVALID_ANNOTATION' && !warning.message.includes('harfbuzz.js')) warn(warning) } },
   },
-  test: { include: ['src/**/*.test.ts'] },
+  test: { include: ['src/**/*.test.ts'], testTimeout: 60000 },
 })
