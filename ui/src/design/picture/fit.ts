@@ -32,6 +32,16 @@ function shrunk(fx: Effect, by: number): Effect {
   } as Effect
 }
 
+// Lists and items never change, so what was seen of one holds.
+function remembered<K extends object, V>(look: (key: K) => V): (key: K) => V {
+  const known = new WeakMap<K, V>()
+  return key => {
+    let value = known.get(key)
+    if (value === undefined) known.set(key, (value = look(key)))
+    return value
+  }
+}
+
 type Scopes = readonly Scope[]
 const known = new WeakMap<Scopes, { key: string; scopes: Scopes | null }>()
 // Null: the item can't be drawn without what is cut.
@@ -50,13 +60,8 @@ function fitted(scopes: Scopes, scale: number, dropped: ReadonlySet<string>): Sc
   return cut
 }
 
-const levels = new WeakMap<Scopes, number>()
-function levelOf(scopes: Scopes): number {
-  if (!scopes.length) return -1
-  let level = levels.get(scopes)
-  if (level === undefined) levels.set(scopes, level = scopes.findLastIndex(drawsApart))
-  return level
-}
+const lastApart = remembered((scopes: Scopes) => scopes.findLastIndex(drawsApart))
+const levelOf = (scopes: Scopes) => (scopes.length ? lastApart(scopes) : -1)
 
 // Nothing is blurred, mixed or cut by a mask: what changes, changes only where it lies.
 export const isPlain = (items: readonly Item[]) => items.every(({ scopes }) => levelOf(scopes) < 0)
@@ -99,21 +104,23 @@ function tooMany(items: readonly Item[], sight: Sight): ReadonlySet<string> {
   return dropped
 }
 
-const costs = new WeakMap<Item, number>()
-function costOf(item: Item): number {
-  let cost = costs.get(item)
-  if (cost === undefined) {
-    cost = 0
-    for (const { path } of item.parts) for (const letter of path) if (letter >= 'A') cost++
-    costs.set(item, cost)
-  }
+const costOf = remembered((item: Item) => {
+  let cost = 0
+  for (const { path } of item.parts) for (const letter of path) if (letter >= 'A') cost++
   return cost
-}
-// Long texts are drawn where they are seen. Nearly all documents are so short that nothing needs to be counted.
-function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Sight): readonly Item[] {
+})
+const lettersIn = remembered((items: readonly Item[]) => {
   let letters = 0
   for (const item of items) for (const part of item.parts) letters += part.path.length
-  if (letters < max_letters) return items
+  return letters
+})
+const costIn = remembered((items: readonly Item[]) => items.reduce((sum, item) => sum + costOf(item), 0))
+const isSimple = remembered((items: readonly Item[]) => items.every(({ scopes }) => scopes.length <= max_scopes && levelOf(scopes) < 0))
+const sum = (lists: Lists, of: (items: readonly Item[]) => number) => lists.reduce((all, items) => all + of(items), 0)
+
+// Long texts are drawn where they are seen. Nearly all documents are so short that nothing needs to be counted.
+function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Sight, lists: Lists): readonly Item[] {
+  if (sum(lists, lettersIn) < max_letters || sum(lists, costIn) <= max_elements) return items
   const near = items.filter(({ matrix, size, scopes }) => {
     const box = mapBox(matrix, [0, 0, size[0], size[1]])
     return (box[2] >= left && box[0] <= right && box[3] >= top && box[1] <= bottom) || levelOf(scopes) >= 0
@@ -122,19 +129,21 @@ function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Si
   return near.filter(item => cost <= max_elements || (cost -= costOf(item), false))
 }
 
-// While a person pans, neither changes.
+// The items once more as the lists that they come from: nearly all of these stay while a node is dragged.
+type Lists = readonly (readonly Item[])[]
+// While a person pans, neither items nor sight change.
 const fits = new WeakMap<readonly Item[], { sight: string; items: readonly Item[] }>()
-export function fit(items: readonly Item[], sight: Sight): readonly Item[] {
+export function fit(items: readonly Item[], sight: Sight, lists: Lists = [items]): readonly Item[] {
   const key = `${sight.scale} ${sight.box}`
   let known = fits.get(items)
-  if (known?.sight !== key) fits.set(items, (known = { sight: key, items: cut(items, sight) }))
+  if (known?.sight !== key) fits.set(items, (known = { sight: key, items: cut(items, sight, lists) }))
   return known.items
 }
 
 const cut_items = new WeakMap<Item, { scopes: Scopes; item: Item }>()
-function cut(items: readonly Item[], sight: Sight): readonly Item[] {
-  const some = lighter(items, sight)
-  if (some.every(({ scopes }) => scopes.length <= max_scopes && levelOf(scopes) < 0)) return some
+function cut(items: readonly Item[], sight: Sight, lists: Lists): readonly Item[] {
+  const some = lighter(items, sight, lists)
+  if (lists.every(isSimple)) return some
   const dropped = tooMany(some, sight)
   return some.flatMap(item => {
     const scopes = fitted(item.scopes, sight.scale, dropped)

@@ -53,7 +53,8 @@ export class Scene {
     // What lies beneath the page has a scene of its own.
     const base = shot.once || !shot.display !== !this.last?.display ? null : this.stamp
     this.flat = flatten(design, shot.time, this.flat)
-    const items = fit(this.flat.items, shot.sight).slice(0, max_items)
+    const fitting = fit(this.flat.items, shot.sight, this.flat.entries.map(entry => entry.items))
+    const items = fitting.length > max_items ? fitting.slice(0, max_items) : fitting
     const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null, !!shot.moving)
     this.ready = pictures.ready && this.flat.ready
     const known = base !== null && !pictures.anew
