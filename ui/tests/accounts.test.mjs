@@ -5,9 +5,8 @@ import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import { chromium } from 'playwright-core'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { startProgram } from './program.mjs'
+import { faults, page, program, startPages } from './program.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const usage = left => ({ response: `Gemini Models\tPro Limit Remaining\t${left}%` })
@@ -20,23 +19,9 @@ const plays = left => [
   { program: 'agy', arguments: ['usage'], steps: [{ print: usage(left) }] },
 ]
 const script = installAgents(home, { plays: plays(78) })
-const faults = []
-let program, browser, page
 
-before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER, [], script)
-  const address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(20000)
-  page.on('pageerror', error => faults.push(error.message))
-  await page.goto(new URL('/settings', address).href)
-})
-after(async () => {
-  await browser?.close()
-  program?.stop()
-  rmSync(home, { recursive: true, force: true })
-})
+before(() => startPages('/settings', { env: script }))
+after(() => rmSync(home, { recursive: true, force: true }))
 
 const card = name => page.getByRole('group', { name, exact: true })
 const button = name => page.getByRole('button', { name, exact: true })

@@ -1,38 +1,21 @@
 // What agents see of the editor, and how they work in it, in the program's own window: pictures of its areas, the
 // timeline, its buttons, and drawing along. APP_DRIVER names the program; PICTURES a folder for what they saw.
 import assert from 'node:assert/strict'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { startDisplay, startProgram } from './program.mjs'
+import { program, run, shot, startWindow, until } from './program.mjs'
 
-const pictures = process.env.PICTURES
-if (pictures) mkdirSync(pictures, { recursive: true })
-let display, program, agent
-
+const agent = new Client({ name: 'tests', version: '1' })
 before(async () => {
-  display = await startDisplay()
-  program = await startProgram(process.env.APP_DRIVER, [], { ...display, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
+  await startWindow()
   await program.ask({ do: 'agent_run', id: 'run', info: { run: 'run', read_only: false } })
-  agent = new Client({ name: 'tests', version: '1' })
   await agent.connect(new StreamableHTTPClientTransport(new URL('/mcp/stage/run', (await program.ask({ do: 'info' })).mcp)))
 })
-after(() => {
-  program?.stop()
-  display?.stop()
-})
 
-const run = text => program.ask({ do: 'script', text })
-async function until(text, seconds = 20) {
-  for (let left = seconds * 20; left > 0; --left) {
-    if (await run(text)) return
-    await sleep(50)
-  }
-  assert.fail(`never true: ${text}`)
-}
 const call = (name, args = {}) => agent.callTool({ name, arguments: args })
 async function use(name, args) {
   const { content, isError } = await call(name, args)
@@ -43,7 +26,7 @@ async function look(area) {
   const { content, isError } = await call('stage_screenshot', { area })
   assert.ok(!isError, content[0].text)
   assert.equal(content[0].mimeType, 'image/jpeg')
-  if (pictures) writeFileSync(join(pictures, `agent-${area}.jpg`), Buffer.from(content[0].data, 'base64'))
+  if (process.env.PICTURES) writeFileSync(join(process.env.PICTURES, `agent-${area}.jpg`), Buffer.from(content[0].data, 'base64'))
   return JSON.parse(content[1].text)
 }
 
@@ -61,7 +44,7 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   assert.equal(pressed.revision, revision + 1)
   assert.match((await call('stage_ui', { button: 'add_scene', base_revision: revision })).content[0].text, /다시 조회/)
 
-  const seen = pictures && sleep(1200).then(() => program.ask({ do: 'picture', out: join(pictures, 'agent-draws.png') }))
+  const seen = sleep(1200).then(() => shot('agent-draws'))
   const drawn = await use('stage_cursor', {
     base_revision: pressed.revision,
     lanes: [
@@ -114,5 +97,5 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   await run(`history.pushState(null, '', '/mcp'); dispatchEvent(new PopStateEvent('popstate')); 1`)
   await until(`document.body.innerText.includes('함께 그리기')`)
   await sleep(300)  // painted
-  if (pictures) await program.ask({ do: 'picture', out: join(pictures, 'agent-calls.png') })
+  await shot('agent-calls')
 })

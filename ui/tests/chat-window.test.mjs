@@ -1,50 +1,29 @@
 // Conversations in the program's own windows, and what an agent gets that may only read. APP_DRIVER names the program;
 // the agent is a stand-in. PICTURES names a folder for what it looks like.
 import assert from 'node:assert/strict'
-import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { startDisplay, startProgram } from './program.mjs'
+import { program, run, shot, startWindow, until } from './program.mjs'
 
 const says = text => ({ print: { type: 'stream_event', event: { type: 'content_block_delta', delta: { type: 'text_delta', text } } } })
 const end = { print: { type: 'result', subtype: 'success' } }
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const script = installAgents(home, { plays: [{ program: 'claude', steps: [says('네, 여기 있습니다'), end] }] }, ['claude'])
 const play = (steps, more = {}) => writeFileSync(script.AGENT_SCRIPT, JSON.stringify({ ...JSON.parse(readFileSync(script.AGENT_SCRIPT)), plays: [{ program: 'claude', steps, ...more }] }))
-let display, program
 
-before(async () => {
-  display = await startDisplay()
-  program = await startProgram(process.env.APP_DRIVER, [], { ...display, ...script, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
-})
-after(() => {
-  program?.stop()
-  display?.stop()
-  rmSync(home, { recursive: true, force: true })
-})
+before(() => startWindow({ env: script }))
+after(() => rmSync(home, { recursive: true, force: true }))
 
-const run = (text, window = 'main') => program.ask({ do: 'script', text, window })
-async function until(text, window) {
-  for (let left = 400; left > 0; --left) {
-    if (await run(text, window).catch(() => false)) return
-    await sleep(50)
-  }
-  assert.fail(`never true in ${window ?? 'main'}: ${text}`)
-}
 const reads = text => `document.body.textContent.includes(${JSON.stringify(text)})`
 const press = (name, window) => until(`(button => button && !button.disabled && (button.click(), true))([...document.querySelectorAll('button')].find(button => (button.ariaLabel ?? button.textContent.trim()) === ${JSON.stringify(name)}))`, window)
 async function write(text, window) {
   await until(`!!document.querySelector('textarea')`, window)
   await run(`(field => { field.value = ${JSON.stringify(text)}; field.dispatchEvent(new Event('input', { bubbles: true })) })(document.querySelector('textarea'))`, window)
   await press('보내기', window)
-}
-async function show(name, window) {
-  if (!process.env.PICTURES) return
-  mkdirSync(process.env.PICTURES, { recursive: true })
-  await program.ask({ do: 'picture', window, out: join(process.env.PICTURES, `${name}.png`) })
 }
 
 test('a conversation goes into a window of its own and comes back', { timeout: 120000 }, async () => {
@@ -56,8 +35,8 @@ test('a conversation goes into a window of its own and comes back', { timeout: 1
   await write('창에서도요', 'agent-chat')
   await until(`document.body.textContent.split('네, 여기 있습니다').length === 3 && !${reads('멈추기')}`, 'agent-chat')
   await sleep(300)
-  await show('window-own', 'agent-chat')
-  await show('window-main', 'main')
+  await shot('window-own', 'agent-chat')
+  await shot('window-main', 'main')
   // Also in the middle of an answer.
   play([says('하나, '), { pause: 2500 }, says('둘, 셋'), end])
   await write('세어 주세요', 'agent-chat')

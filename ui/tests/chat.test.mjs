@@ -2,13 +2,12 @@
 // nor a program that is killed loses what was shown. PAGE_SERVER names the program; the agent is a stand-in. PICTURES
 // names a folder for what it looks like.
 import assert from 'node:assert/strict'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import { chromium } from 'playwright-core'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { startProgram } from './program.mjs'
+import { faults, openBrowser, page, shot, startProgram } from './program.mjs'
 
 const part = event => ({ print: { type: 'stream_event', event } })
 const text = text => part({ type: 'content_block_delta', delta: { type: 'text_delta', text } })
@@ -32,23 +31,17 @@ const plays = [
 ]
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const script = installAgents(home, { plays }, ['claude'])
-const faults = []
-let program, browser, page, address
+let program
 
 async function start(...more) {
   program = await startProgram(process.env.PAGE_SERVER, more, script)
-  address = await program.line()
-  await page.goto(new URL('/editor', address).href)
+  await page.goto(new URL('/editor', await program.line()).href)
 }
 before(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(20000)
-  page.on('pageerror', error => faults.push(error.message))
+  await openBrowser()
   await start()
 })
-after(async () => {
-  await browser?.close()
+after(() => {
   program?.stop()
   rmSync(home, { recursive: true, force: true })
 })
@@ -59,11 +52,7 @@ async function ask(text) {
   await page.getByRole('group', { name: '메시지' }).getByRole('textbox').fill(text)
   await page.keyboard.press('Enter')
 }
-async function show(name) {
-  if (!process.env.PICTURES) return
-  mkdirSync(process.env.PICTURES, { recursive: true })
-  await page.screenshot({ path: join(process.env.PICTURES, `chat-${name}.png`) })
-}
+const show = name => shot(`chat-${name}`)
 
 test('a message changes the film', { timeout: 60000 }, async () => {
   await button('에이전트').click()

@@ -1,38 +1,14 @@
 // The design page in the program's own window, with real keys and a real pointer: the picture lies beneath the page.
-// APP_DRIVER names the program; PICTURES a folder for a picture of each state.
+// APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { startDisplay, startProgram } from './program.mjs'
+import { program, run, startWindow, until } from './program.mjs'
 
-const folder = process.env.PICTURES ?? mkdtempSync(join(tmpdir(), 'design-'))
-let display, program
+before(() => startWindow({ size: '1440x900' }))
 
-before(async () => {
-  mkdirSync(folder, { recursive: true })
-  display = await startDisplay('1440x900x24')
-  // The web view's sandbox needs user namespaces, which test machines may lack.
-  program = await startProgram(process.env.APP_DRIVER, [], { ...display, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
-})
-after(() => {
-  program?.stop()
-  display?.stop()
-  if (!process.env.PICTURES) rmSync(folder, { recursive: true })
-})
-
-const run = text => program.ask({ do: 'script', text })
-async function until(text, seconds = 20) {
-  for (let left = seconds * 20; left > 0; --left) {
-    const value = await run(text)
-    if (value) return value
-    await sleep(50)
-  }
-  assert.fail(`never true: ${text}`)
-}
 const keys = text => program.ask({ do: 'key', keys: text })
 const step = label => until(`document.querySelector('.hist [aria-current=true]')?.innerText.includes('${label}')`)
 const tool = async (key, id) => { await keys(key); await until(`document.querySelector('[data-action=${id}]').ariaPressed === 'true'`) }
@@ -42,7 +18,7 @@ const drag = (from, to) => program.ask({ do: 'pointer', steps: [[...at(from), 'd
 // What a person sees there, page and picture together.
 async function seen(place, color, seconds = 20) {
   const [x, y] = at(place).map(Math.round)
-  const out = join(folder, 'now.png')
+  const out = join(program.data, 'now.png')
   for (let left = seconds * 5; left > 0; --left) {
     await program.ask({ do: 'picture', out })
     const pixel = execFileSync('ffmpeg', ['-v', 'error', '-i', out, '-vf', `crop=1:1:${x}:${y}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'])

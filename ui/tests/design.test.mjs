@@ -1,34 +1,15 @@
 // A poster from nothing by keys and pointer, in a real browser on the real program. PAGE_SERVER names the program that
 // serves the pages; PICTURES a folder for a picture of each state.
 import assert from 'node:assert/strict'
-import { mkdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
+import { address, faults, page, program, shot, startPages } from './program.mjs'
 
-const faults = []
-const pictures = process.env.PICTURES
-let program, browser, page, address
-
-before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER)
-  program.child.once('exit', code => { if (code) faults.push(`page-server ended with ${code}`) })
-  address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(20000)
-  page.on('pageerror', error => faults.push(error.message))
-})
-after(async () => {
-  await shot('end').catch(() => {})
-  await browser?.close()
-  program?.stop()
-})
+before(() => startPages())
 
 const press = keys => page.keyboard.press(keys)
-const shot = async name => pictures && page && (mkdirSync(pictures, { recursive: true }), await page.screenshot({ path: join(pictures, `${name}.png`) }))
 const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
 const value = async name => Number(await page.getByRole('spinbutton', { name, exact: true }).first().getAttribute('aria-valuenow'))
 const layer = name => page.getByRole('treeitem', { name, exact: true })

@@ -3,27 +3,10 @@
 import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
+import { before, test } from 'node:test'
+import { faults, page, program, startPages } from './program.mjs'
 
-const faults = []
-let program, browser, page
-
-before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER)
-  program.child.once('exit', code => { if (code) faults.push(`page-server ended with ${code}`) })
-  const address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(20000)
-  page.on('pageerror', error => faults.push(error.message))
-  await page.goto(new URL('/', address).href)
-})
-after(async () => {
-  await browser?.close()
-  program?.stop()
-})
+before(() => startPages('/'))
 
 const value = name => page.getByRole('spinbutton', { name, exact: true }).first()
 const steps = () => page.locator('.hist button').allInnerTexts()

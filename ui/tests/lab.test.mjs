@@ -1,22 +1,10 @@
 // The page that measures the viewer, in a real browser: its film opens and answers, and every way brings frames.
 import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
-import { after, before, test } from 'node:test'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
+import { before, test } from 'node:test'
+import { page, program, startPages } from './program.mjs'
 
-let program, browser, page
-before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER)
-  const address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  await page.goto(new URL('/stage2-lab', address).href)
-})
-after(async () => {
-  await browser?.close()
-  program?.stop()
-})
+before(() => startPages('/stage2-lab'))
 
 async function report(button) {
   await page.getByRole('button', { name: button }).click()

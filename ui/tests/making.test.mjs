@@ -4,31 +4,21 @@ import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
+import { address, faults, page, program, startPages } from './program.mjs'
 
 const media = name => fileURLToPath(new URL(`../../examples/film/media/${name}`, import.meta.url))
-const faults = [], edits = []
-let program, browser, page, home
+const edits = []
 
 before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER)
-  home = new URL('/', await program.line()).href
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(20000)
-  page.on('pageerror', error => faults.push(error.message))
+  await startPages()
   page.on('request', request => {
     const { name, args } = request.url().endsWith('stage_document') ? request.postDataJSON() : {}
     if (name === 'stage_batch' || name === 'stage_import') edits.push(args)
+    if (name === 'stage_seek_history') edits.length = args.index
   })
-  await page.goto(home)
-})
-after(async () => {
-  await browser?.close()
-  program?.stop()
+  await page.goto(address)
 })
 
 const film = async () => (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_read', args: {} } })).document
@@ -73,7 +63,7 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   // The first scene: a picture with an effect, cut out by a mask.
   await program.ask({ do: 'dialog', paths: [media('lake.webp'), media('music.ogg')] })
   await press('Control+i')
-  await page.getByRole('button', { name: 'music.ogg' }).waitFor()
+  await step('2개 가져오기')
   await carry('lake.webp', await at([0.5, 0.5]))
   await step('“lake” 놓기')
   await page.getByRole('tab', { name: '효과' }).click()
@@ -158,7 +148,7 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   assert.deepEqual(faults, [])
 })
 test('on the picture', { timeout: 60000 }, async () => {
-  await page.goto(home)
+  await page.goto(address)
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
   const board = async () => (await film()).artboards[0]

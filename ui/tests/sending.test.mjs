@@ -2,34 +2,18 @@
 // the real program. PAGE_SERVER names the program that serves the pages; PICTURES a folder for a picture of each state.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
-
-const faults = []
-const pictures = process.env.PICTURES
-let program, browser, page
+import { address, faults, page, program, shot, startPages } from './program.mjs'
 
 before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER)
-  const address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(30000)
-  page.on('pageerror', error => faults.push(error.message))
+  await startPages()
   await write('밤', design(await keepPicture()))
   await page.goto(new URL('/design/gallery', address).href)
 })
-after(async () => {
-  await shot('end').catch(() => {})
-  await browser?.close()
-  program?.stop()
-})
 
-const shot = async name => pictures && page && (mkdirSync(pictures, { recursive: true }), await page.screenshot({ path: join(pictures, `${name}.png`) }))
 const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const tool = (name, args = {}) => call('stage_document', { name, args })
 const keepPicture = async () => (await program.ask({ do: 'call', name: 'design_asset_put', bytes: fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url)) })).hash

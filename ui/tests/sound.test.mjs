@@ -3,26 +3,10 @@
 import assert from 'node:assert/strict'
 import { copyFileSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
+import { before, test } from 'node:test'
+import { address, faults, page, program, startPages } from './program.mjs'
 
-const faults = []
-let program, browser, page, address
-
-before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER)
-  address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(20000)
-  page.on('pageerror', error => faults.push(error.message))
-  await page.goto(new URL('/sound', address).href)
-})
-after(async () => {
-  await browser?.close()
-  program?.stop()
-})
+before(() => startPages('/sound'))
 
 const row = name => page.getByRole('option', { name, exact: true })
 const player = page => page.locator('footer')

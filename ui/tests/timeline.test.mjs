@@ -1,15 +1,8 @@
 // The timeline and the properties as a person uses them: keys, curves, bars, layers, scenes, markers and parts.
 // PAGE_SERVER names the program that serves the pages; PICTURES a folder for a picture of each state.
 import assert from 'node:assert/strict'
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
-import { after, before, test } from 'node:test'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
-
-const pictures = process.env.PICTURES
-const faults = []
-let program, browser, page
+import { before, test } from 'node:test'
+import { faults, page, program, shot, startPages } from './program.mjs'
 
 const tool = (name, args = {}) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
 const film = async () => (await tool('stage_read')).document
@@ -18,13 +11,7 @@ const keys = async (id, prop) => ((await layer(id)).channels?.[prop]?.keys ?? []
 const steps = async () => (await tool('stage_read')).history.index
 
 before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER)
-  const address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 1000 } })
-  page.setDefaultTimeout(15000)
-  page.on('pageerror', error => faults.push(error.message))
-  await page.goto(new URL('/', address).href)
+  await startPages('/', { height: 1000 })
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
 
@@ -39,13 +26,8 @@ before(async () => {
   await row('달').click()
   await page.keyboard.press('u')
 })
-after(async () => {
-  await browser?.close()
-  program?.stop()
-})
 
 const row = name => page.getByRole('treeitem', { name }).first()
-const picture = async name => pictures && (mkdirSync(pictures, { recursive: true }), await page.screenshot({ path: join(pictures, `${name}.png`) }))
 const pick = name => page.locator('.menu').getByText(name, { exact: true }).first().click()
 async function at(seconds, name) {
   const [lanes, line] = [await page.locator('.lanes').first().boundingBox(), name ? await row(name).boundingBox() : null]
@@ -58,7 +40,7 @@ async function drag([x, y], [toX, toY], { held = [], escape = false, name } = {}
   for (const key of held) await page.keyboard.down(key)
   await page.mouse.move((x + toX) / 2, (y + toY) / 2, { steps: 3 })
   await page.mouse.move(toX, toY, { steps: 3 })
-  if (name) await picture(name)
+  if (name) await shot(name)
   if (escape) await page.keyboard.press('Escape')
   await page.mouse.up()
   for (const key of held) await page.keyboard.up(key)
@@ -162,7 +144,7 @@ test('parts lie within parts, and effects take their picture from others', async
   await page.mouse.click(ramp.x + ramp.width / 2, ramp.y + 8)
   await comes(async () => (await layer('hill')).parts.shapes[0].children[1].children[0].props?.gradient?.stops.length, 3)
   await page.keyboard.press('Escape')
-  await picture('parts')
+  await shot('parts')
 })
 
 test('scenes change their order, markers stand in them', async () => {

@@ -6,26 +6,17 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
+import { address, faults, page, program, startPages } from './program.mjs'
 import { startService, tone, voices } from './services.mjs'
 
-const faults = []
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
-let service, program, browser, page, address
+let service
 
 before(async () => {
   service = await startService()
-  program = await startProgram(process.env.PAGE_SERVER, ['--voice', service.address, '--speech-model', `${service.address}/model`], { HOME: home })
-  address = await program.line()
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
-  page.setDefaultTimeout(20000)
-  page.on('pageerror', error => faults.push(error.message))
+  await startPages('', { args: ['--voice', service.address, '--speech-model', `${service.address}/model`], env: { HOME: home } })
 })
-after(async () => {
-  await browser?.close()
-  program?.stop()
+after(() => {
   service?.stop()
   rmSync(home, { recursive: true, force: true })
 })
