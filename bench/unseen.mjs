@@ -8,7 +8,6 @@ const html = '<div id="card">3D</div>'
 const css = `body { margin: 0; background: none } #card { position: absolute; left: 40%; top: 30%; width: 400px; height: 400px; background: #48fc;
   font: 200px sans-serif; color: #fc6; animation: turn 3s linear infinite } @keyframes turn { to { transform: perspective(800px) rotateY(360deg) } }`
 
-// Each frame is drawn over black and over white, which gives its exact alpha.
 async function unseen() {
   const program = await startProgram(process.argv[2], [], { WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
   try {
@@ -52,6 +51,6 @@ async function photographed(options) {
 
 const [clear, opaque] = [await photographed({ omitBackground: true }), await photographed({ type: 'jpeg' })]
 const rate = await unseen()
-console.log(`unseen page: ${rate.toFixed(1)} transparent frames a second, out of ${(2 * rate).toFixed(1)} pictures`)
+console.log(`unseen page: ${rate.toFixed(1)} transparent frames a second`)
 console.log(`Chromium, photographed: ${clear.toFixed(1)} transparent PNG, ${opaque.toFixed(1)} opaque JPEG`)
-console.log(`that is ${(rate / clear).toFixed(1)} times as many frames, ${((2 * rate) / opaque).toFixed(1)} times as many pictures`)
+console.log(`that is ${(rate / clear).toFixed(1)} times as many frames, ${(rate / opaque).toFixed(1)} times those without alpha`)

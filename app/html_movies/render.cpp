@@ -150,12 +150,21 @@ HtmlResult<CapturedPixels> capture_page(Caller& caller, HtmlRenderJob& job, uint
     return fail(std::string("프레임 동기화 실패"));
 }
 
+// The page is drawn once for both pictures of a pair: drawing costs the most.
+HtmlResult<std::array<CapturedPixels, 2>> capture_pair(Caller& caller, HtmlRenderJob& job, uint32_t seq) {
+    CapturedPixels black = TRY(capture_page(caller, job, seq)), white = job.spare();
+    if (white.size() != black.size()) white = TRY(CapturedPixels::create(black.size()));
+    lay_over_white({black.data(), black.size()}, white.data());
+    return std::array{std::move(black), std::move(white)};
+}
+
 Answer<void> stage_html_capture(Caller& caller, const CaptureArgs& args) {
     const auto job = TRY(find_job(caller));
-    auto capture = args.error ? fail(*args.error) : capture_page(caller, *job, args.seq);
-    const std::string error = capture ? "" : capture.error();
-    if (!job->send(args.seq, std::move(capture))) return fail(Refusal("렌더 종료"));
-    if (!error.empty()) return fail(Refusal(error));
+    auto pair = args.error ? fail(*args.error) : capture_pair(caller, *job, args.seq);
+    const bool heard = pair ? job->send(args.seq, std::move((*pair)[0])) && job->send(args.seq + 1, std::move((*pair)[1]))
+                            : job->send(args.seq, fail(pair.error()));
+    if (!heard) return fail(Refusal("렌더 종료"));
+    if (!pair) return fail(Refusal(pair.error()));
     return {};
 }
 

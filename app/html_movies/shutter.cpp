@@ -59,6 +59,12 @@ std::span<const uint8_t> bytes_of(const CapturePtr& capture) { return {capture->
 
 }  // namespace
 
+void lay_over_white(std::span<const uint8_t> clear, uint8_t* white) {
+    parallel_ranges(clear.size() / 4, grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin * 4; i < end * 4; ++i) white[i] = uint8_t(std::min(255, clear[i] + 255 - clear[i | 3]));
+    });
+}
+
 MattedFrame matte_from_black_white_pair(std::span<const uint8_t> black, std::span<const uint8_t> white) {
     const MattedFrame frame = new_frame(std::min(black.size(), white.size()) / 4);
     parallel_ranges(frame.size / 4, grain, [&](size_t begin, size_t end) {

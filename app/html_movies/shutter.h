@@ -1,5 +1,5 @@
-// Captured pictures to frames with exact alpha. A page can't be captured without something behind it, so each
-// picture is taken over black and over white: what differs is what shows through.
+// Captured pictures to frames with exact alpha. Each comes over black and over white: what differs is what shows
+// through.
 #pragma once
 
 #include <functional>
@@ -39,6 +39,8 @@ class ShutterAccumulator {
 
 HtmlResult<MattedFrame> render_shutter_frame(ShutterAccumulator& accumulator, const CaptureWaiter& wait,
                                              uint32_t frame);
+// Makes the second picture out of the first: one over nothing has the colours of one over black.
+void lay_over_white(std::span<const uint8_t> clear, uint8_t* white);
 MattedFrame matte_from_black_white_pair(std::span<const uint8_t> black, std::span<const uint8_t> white);
 
 }  // namespace app

@@ -38,6 +38,15 @@ stage::Result<std::vector<Pixel>, std::string> draw(size_t samples, std::vector<
 
 constexpr Pixel black = {0, 0, 0, 255}, white = {255, 255, 255, 255}, clear = {0, 0, 0, 0};
 
+TEST(Shutter, APictureOverNothingGivesBothOfItsPair) {
+    const std::vector<uint8_t> clear = {10, 20, 30, 255, 64, 0, 32, 128, 0, 0, 0, 0, 2, 1, 0, 1};
+    std::vector<uint8_t> white(clear.size());
+    lay_over_white(clear, white.data());
+    const MattedFrame frame = matte_from_black_white_pair(clear, white);
+    EXPECT_THAT(pixels_of(frame), ElementsAre(Pixel{30, 20, 10, 255}, Pixel{64, 0, 128, 128}, Pixel{0, 0, 0, 0},
+                                              Pixel{0, 255, 255, 1}));
+}
+
 TEST(Shutter, WhatDiffersOverBlackAndWhiteShowsThrough) {
     const struct {
         Pixel black, white, out;

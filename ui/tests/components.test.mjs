@@ -63,7 +63,7 @@ async function photograph(source, frame) {
     const data = video && Uint8Array.from(atob(video), letter => letter.charCodeAt(0))
     const picture = data ? new ImageData(new Uint8ClampedArray(data.buffer, 8), ...new Uint32Array(data.buffer, 0, 2)) : null
     return (await ask({ init })).error ?? (await ask({ frame, time, video: picture, measure: false })).error
-  }, { runtime: readFileSync(file('../static/stage/html.js'), 'utf8'), init: { html, css, script, still: false, width, height, tracks, duration: 1, patience: 9000 }, time, frame, video })
+  }, { runtime: readFileSync(file('../static/stage/html.js'), 'utf8'), init: { html, css, script, question: 'goOn', still: false, width, height, tracks, duration: 1, patience: 9000 }, time, frame, video })
   assert.equal(error, undefined)
   const picture = join(program.data, 'photograph.png')
   await page.screenshot({ path: picture, omitBackground: true })

@@ -5,6 +5,7 @@
 #include "base/json/write.h"
 #include "platform/asset_store.h"
 #include "platform/gtk/platform.h"
+#include "platform/render_windows.h"
 #include "system/tools.h"
 
 namespace app {
@@ -236,10 +237,25 @@ WebKitNetworkSession* page_storage(bool unseen) {
     return session;
 }
 
+// A component can ask for memory without an end: its process is stopped then, before the machine stands still.
+WebKitWebContext* web_context() {
+    static WebKitWebContext* context = [] {
+        if (!is_render_process()) return webkit_web_context_get_default();
+        WebKitMemoryPressureSettings* settings = webkit_memory_pressure_settings_new();
+        webkit_memory_pressure_settings_set_memory_limit(settings, 3000);  // MB
+        webkit_memory_pressure_settings_set_kill_threshold(settings, 1);
+        webkit_memory_pressure_settings_set_poll_interval(settings, 1);  // seconds
+        auto* made = g_object_new(WEBKIT_TYPE_WEB_CONTEXT, "memory-pressure-settings", settings, nullptr);
+        webkit_memory_pressure_settings_free(settings);
+        return WEBKIT_WEB_CONTEXT(made);
+    }();
+    return context;
+}
+
 }  // namespace
 
 void GtkPlatform::register_schemes() {
-    WebKitWebContext* context = webkit_web_context_get_default();
+    WebKitWebContext* context = web_context();
     WebKitSecurityManager* security = webkit_web_context_get_security_manager(context);
     webkit_web_context_register_uri_scheme(context, "app", on_request, this, nullptr);
     // Keeps out sandboxed frames and outside pages, whose requests can look like those of our own.
@@ -256,8 +272,10 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     WebKitWebsitePolicies* policies =
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
     auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content,
-                                              "website-policies", policies, "related-view", related, related ? nullptr : "network-session",
-                                              related ? nullptr : page_storage(window.unseen), nullptr));
+                                              "website-policies", policies, "related-view", related,
+                                              related ? nullptr : "network-session",
+                                              related ? nullptr : page_storage(window.unseen), "web-context",
+                                              web_context(), nullptr));
     g_object_unref(content);
     g_object_unref(policies);
     g_object_set_data_full(G_OBJECT(view), "label", new std::string(window.label),

@@ -3,7 +3,7 @@ import { secondsOf } from '../film/links'
 import type { Component } from '../native/commands'
 import { call } from '../native/native'
 import { fontsFor } from './fonts'
-import { guardLoops } from './guard'
+import { guardScript } from './guard'
 import { kindOf } from './particles'
 import type { Anchors, Draw, Init, Reply } from './protocol'
 
@@ -67,7 +67,8 @@ export class ComponentFrame {
     element.contentWindow!.postMessage('html-port', '*', [port2])
     this.#port = port1
     const still = mode === 'static'
-    const init: Init = { html, css: (await fontsFor(html + css + script)) + css, still, script: still ? '' : guardLoops(script), width, height, tracks: given, duration: secondsOf(this.component), patience }
+    const question = `goOn${crypto.randomUUID().replaceAll('-', '')}`  // a name that the script can't take for itself
+    const init: Init = { html, css: (await fontsFor(html + css + script)) + css, still, script: still ? '' : guardScript(script, question), question, width, height, tracks: given, duration: secondsOf(this.component), patience }
     await this.#ask({ init })
   }
 

@@ -1,24 +1,27 @@
-// Puts a question into every loop of a script, so that one that never ends can be stopped.
+// Puts a question into every loop and function of a script, so that one that never ends can be stopped.
 import { parser } from '@lezer/javascript'
 
-const loops = new Set(['ForStatement', 'WhileStatement', 'DoStatement'])
-const question = 'goOn();'
+const holders = new Set([
+  'ForStatement', 'WhileStatement', 'DoStatement',
+  'FunctionDeclaration', 'FunctionExpression', 'ArrowFunction', 'MethodDeclaration', 'Property',
+])
 
-export function guardLoops(script: string): string {
-  const pieces: [at: number, text: string][] = []
+// `question` names the function that is asked. It throws when it is enough.
+export function guardScript(script: string, question: string): string {
+  const begins: [at: number, text: string][] = [], ends: typeof begins = []
   parser.parse(script).iterate({
     enter: ({ name, node }) => {
-      if (!loops.has(name)) return
+      if (!holders.has(name)) return
       const body = name === 'DoStatement' ? node.firstChild?.nextSibling : node.lastChild
-      if (!body) return
-      if (body.name === 'Block') pieces.push([body.from + 1, question])
-      else pieces.push([body.from, `{${question}`], [body.to, '}'])
+      if (body?.name === 'Block') return void begins.push([body.from + 1, `${question}();`])
+      if (!body || name === 'Property') return
+      const [open, close] = name === 'ArrowFunction' ? [`(${question}(),`, ')'] : [`{${question}();`, '}']
+      begins.push([body.from, open])
+      ends.unshift([body.to, close])  // the inner one ends first
     },
   })
-  // What ends at a place comes before what begins there.
-  pieces.sort((a, b) => a[0] - b[0] || Number(b[1] === '}') - Number(a[1] === '}'))
   let guarded = '', last = 0
-  for (const [at, text] of pieces) {
+  for (const [at, text] of [...ends, ...begins].sort((a, b) => a[0] - b[0])) {
     guarded += script.slice(last, at) + text
     last = at
   }

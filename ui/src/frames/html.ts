@@ -26,7 +26,7 @@ addEventListener('unhandledrejection', event => fail(event.reason))
 document.addEventListener('securitypolicyviolation', event => fail(
   event.effectiveDirective.startsWith('script') ? '스크립트는 스크립트 칸에 써야 실행됩니다' : `컴포넌트는 네트워크를 쓸 수 없습니다: ${event.blockedURI}`))
 
-// Loops ask this now and then.
+// Loops and functions ask this.
 let until = 0, steps = 0
 let stopped = false  // from then on every loop ends, also those around one that catches it
 const begin = () => { until = realNow() + init.patience; stopped = false }
@@ -128,10 +128,11 @@ async function build(given: Init) {
     video.replaceWith(canvas)
   }
   takeTime()
+  shut(init.question, goOn)
   noteAnimations()
   if (init.script && !init.still) {
     try {
-      new Script('goOn', init.script)(goOn)
+      new Script(init.script)()
     } catch (error) {
       fail(error)
     }

@@ -5,6 +5,7 @@ export interface Init {
   css: string
   still: boolean  // its first picture alone, without script and animations
   script: string
+  question: string  // what the script calls to be told when it takes too long
   width: number
   height: number
   tracks: Record<string, Float32Array>  // of the particles that its markup asks for
