@@ -21,8 +21,8 @@ export const kindOf = (name: string): Kind | undefined => {
 const numbered = (name: string, count: number) => (count < 2 ? name : name.replace(/(\.[^.]+)$/, ` ${count}$1`))
 
 type Reply = Awaited<ReturnType<typeof film.edit>> & { asset: { path: string } }
-// What came in, by which commands, and between which places of the history.
-export interface Brought { media: Media[]; commands: Command[]; from: number; to: number; revision: number }
+// What came in, by which commands, in how many steps, and the revision after them.
+export interface Brought { media: Media[]; commands: Command[]; steps: number; revision: number }
 export interface Dropped { kind: 'move' | 'leave' | 'drop'; x: number; y: number; names: string[] }
 
 class Imports {
@@ -36,9 +36,9 @@ class Imports {
     return this.bring(files.map(nameOf))
   }
 
-  // Files that the program keeps for us, by their number.
+  // Files that the program keeps for us, by their number. Together they are one undo step.
   async bring(names: string[]): Promise<Brought> {
-    const { at, revision } = film
+    const before = film.revision
     const media: Media[] = []
     const commands: Command[] = []
     this.under = names
@@ -53,20 +53,23 @@ class Imports {
       }
       this.under = names.slice(index + 1)
     }
-    return this.#brought(media, commands, at, revision, commands.length)
+    const brought = this.#brought(media, commands, before, commands.length)
+    const joined = commands.length > 1 && (await this.join(brought, `${commands.length}개 가져오기`, []))
+    return joined ? { ...brought, steps: 1, revision: joined.revision } : brought
   }
-  #brought = (media: Media[], commands: Command[], from: number, before: number, steps: number): Brought =>
-    ({ media, commands, from, to: from + steps, revision: film.revision === before + steps ? film.revision : -1 })
+  #brought = (media: Media[], commands: Command[], before: number, steps: number): Brought =>
+    ({ media, commands, steps, revision: film.revision === before + steps ? film.revision : -1 })
 
   // One undo step for an import and what it was for, unless something else has happened since.
-  async join({ commands: brought, from, to, revision }: Brought, label: string, commands: Command[]) {
+  async join({ commands: brought, steps, revision }: Brought, label: string, commands: Command[]) {
+    const { at } = film
     const back = (base_revision: number) => {
       if (base_revision !== revision) throw new Error()
-      return tool<Reply>('stage_seek_history', { base_revision, index: from })
+      return tool<Reply>('stage_seek_history', { base_revision, index: at - steps })
     }
-    if (!(await film.turn(back).catch(() => null))) return film.change(label, commands)
+    if (!(await film.turn(back).catch(() => null))) return commands.length ? film.change(label, commands) : null
     const done = await film.change(label, [...brought, ...commands])
-    if (!done) await film.move('stage_seek_history', { index: to })
+    if (!done) await film.move('stage_seek_history', { index: at })
     return done
   }
   async #one(index: number, name: string): Promise<string> {
@@ -93,8 +96,8 @@ class Imports {
 
   // Bytes that the page has itself.
   async bytes(files: File[]): Promise<Brought> {
-    const { at, revision } = film
-    const none = this.#brought([], [], at, revision, 0)
+    const before = film.revision
+    const none = this.#brought([], [], before, 0)
     const known = files.filter(file => kindOf(file.name))
     for (const file of files) if (!known.includes(file)) floating.complain(`${file.name}: 가져올 수 없는 형식입니다`)
     if (!known.length) return none
@@ -118,7 +121,7 @@ class Imports {
         for (const part of [manifest, ...parts.map(({ bytes }) => bytes)]) { body.set(part, at); at += part.length }
         return upload<Reply>('stage_import_batch', body.buffer)
       })
-      return this.#brought(media, commands, at, revision, 1)
+      return this.#brought(media, commands, before, 1)
     } catch (failure) {
       floating.complain(refusal(failure).message)
       return none
