@@ -124,7 +124,21 @@ bool can_wait(const EffectRuntime& runtime, const PassContext& run, std::span<co
     return runtime.on_cpu && run.context.may_wait;
 }
 
-// Until then its pixels count as used, so that not too many can wait.
+// What the run holds at once while it is drawn: a picture, and the one that it is made from. That can be far
+// more than its result, which may be a small part of a wide circle.
+uint64_t count_texels(const PassContext& run, std::span<const size_t> last_use) {
+    uint64_t most = 0, before = 0;
+    for (size_t i = 0; i < run.passes.size(); ++i) {
+        if (last_use[run.given + i] == 0) continue;
+        const PixelRect& target = run.passes[i].target;
+        const uint64_t texels = uint64_t(target.width) * target.height;
+        most = std::max(most, before + texels);
+        before = texels;
+    }
+    return most;
+}
+
+// Until then all that counts as used, so that not too many can wait.
 std::shared_ptr<void> count_as_used(const StageGpu& gpu, uint64_t bytes) {
     gpu.pool->pixels_in_use += bytes;
     return {gpu.pool.get(), [pool = gpu.pool, bytes](void*) { pool->pixels_in_use -= bytes; }};
@@ -139,12 +153,12 @@ Result<Picture, EffectError> draw_later(const EffectRuntime& runtime, const Pass
         if (!texture.picture.waits()) TRY(check(texture.picture.pixels(gpu)));
         images.push_back(texture.picture);
     }
-    const PixelRect& rect = result.rect;
     const PixelRepresentation working = images[0].representation();
-    const auto used = count_as_used(gpu, uint64_t(rect.width) * rect.height * bytes_per_pixel(working));
+    const auto used = count_as_used(gpu, count_texels(run, last_use) * bytes_per_pixel(working));
     const auto late =
         std::make_shared<const LateRun>(runtime.gpu, run, std::move(images), std::move(last_use), result.id);
-    return Picture(PictureMaker([late, used] { return late->draw(); }), rect.width, rect.height, working);
+    return Picture(PictureMaker([late, used] { return late->draw(); }), result.rect.width, result.rect.height,
+                   working);
 }
 
 // ---- On the GPU

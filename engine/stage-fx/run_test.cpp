@@ -5,6 +5,7 @@
 #include "stage-fx/backdrop.h"
 #include "stage-fx/surface.h"
 #include "stage-fx/test_pictures.h"
+#include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"
 
 // Only here: makes the device fail as if its driver had gone.
@@ -92,6 +93,25 @@ TEST(RunEffect, MayWaitUntilItsPictureIsNeeded) {
         return drawn;
     };
     expect_same(download(run_both(true)), download(run_both(false)), 0, "drawn late");
+    runtime.on_cpu = on_cpu;
+}
+
+// A part of a wide circle is made from all of it: films count on that before they draw frames side by side.
+TEST(RunEffect, CountsWhatAWaitingPictureWillTake) {
+    EffectRuntime& runtime = test_runtime();
+    const bool on_cpu = std::exchange(runtime.on_cpu, true);
+    const std::atomic<uint64_t>& used = runtime.gpu->pool->pixels_in_use;
+    const EffectContext context{.region = PixelRect{0, 0, 20, 20}, .may_wait = true};
+    PropMap props;
+    props["amount"] = 360.0, props["center_x"] = 200.0;
+    EffectTexture input = upload(colored_disc({0, 0, 20, 20}));
+    ASSERT_TRUE(input.picture.pixels(*runtime.gpu));
+    const uint64_t before = used;
+    EffectTexture drawn = run_effect_plan(runtime, input, {"t", "radial_blur", props}, {}, context).value();
+    EXPECT_GT(used, before + 300 * 300 * 8);
+    download(drawn);
+    drawn = {};
+    EXPECT_EQ(used, before);
     runtime.on_cpu = on_cpu;
 }
 
