@@ -4,26 +4,19 @@ import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, before, test } from 'node:test'
+import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { chromium } from 'playwright-core'
-import { startProgram } from './program.mjs'
+import { address, browser, program, startPages } from './program.mjs'
 
 const file = path => fileURLToPath(new URL(path, import.meta.url))
-let program, browser, projects, address, key, count = 0
+let projects, key, count = 0
 before(async () => {
-  program = await startProgram(process.env.PAGE_SERVER, [], { WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' })
-  address = await program.line()
+  await startPages('', { env: { WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' } })
   key = (await (await fetch(address)).text()).match(/key: '([^']+)'/)[1]
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
   projects = join(program.data, 'stage-projects')
   mkdirSync(join(projects, 'assets'), { recursive: true })
   copyFileSync(file('../../examples/film/media/sea.mp4'), join(projects, 'assets/sea.mp4'))
-})
-after(async () => {
-  await browser?.close()
-  program?.stop()
 })
 
 // Several may run at once, as those of a page do.
