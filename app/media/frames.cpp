@@ -37,7 +37,10 @@ constexpr size_t max_jpeg = 64 << 20;
 class JpegReader {
   public:
     static std::optional<JpegReader> start(const MediaJob& job, const std::string& filter, double seek) {
-        auto command = media_command(job.cache.source, {"-v", "error", "-noaccurate_seek", "-ss", sentence_number(seek)});
+        const std::string time = sentence_number(seek);
+        // The beginning needs no search, which fails in recordings that broke off.
+        auto command = seek > 0 ? media_command(job.cache.source, {"-v", "error", "-noaccurate_seek", "-ss", time})
+                                : media_command(job.cache.source, {"-v", "error"});
         if (!command) return {};
         command->add({"-map", "0:V:0", "-vf", filter, "-vsync", "passthrough", "-f", "image2pipe", "-c:v", "mjpeg",
                       "-q:v", "2", "-"});

@@ -159,6 +159,19 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
     for (const auto& left : fs::directory_iterator(folder / "data/editor/cache")) ADD_FAILURE() << left.path();
 }
 
+// There is no place in it that ffmpeg could look for.
+TEST_F(Media, ShowsARecordingThatBrokeOffFromItsBeginning) {
+    make({"-f", "lavfi", "-i", "color=black:s=320x180:r=10:d=6,format=gray,geq=lum='N*4'", "-f", "lavfi", "-i",
+          "sine=d=6", "-pix_fmt", "yuv420p", "-c:a", "aac", "cut.mkv"});
+    fs::resize_file(folder / "cut.mkv", fs::file_size(folder / "cut.mkv") / 2);
+    const MediaJobPtr job = register_media_job("m3_0", folder / "cut.mkv", 6);
+    const FrameJpeg frame = editor_frame_at_time(*job, 90, 0, false, 0, 10);
+    const auto still = stage::decode_jpeg(frame ? *frame : "");
+    ASSERT_TRUE(still);
+    EXPECT_LT(still->pixels[0], 20);
+    clear_frame_streams();
+}
+
 TEST_F(Media, TakesNothingButFilesOfThisComputer) {
     std::ofstream(folder / "list.mp4") << "#EXTM3U\n#EXTINF:1,\nfilm.mp4\n";
     std::ofstream(folder / "drawing.svg") << "<svg viewBox='0 0 64 32'/>";

@@ -128,13 +128,11 @@ double tile_time(const JsonValue& info, uint32_t tile) {
     return std::min(duration * (tile + 0.5) / media_tiles, std::max(duration - frame, 0.0));
 }
 
-CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
-    const auto info = parse_json(TRY(read_media_info(source)));
-    if (!info) return no_facts();
+CachedBytes video_picture(const MediaSource& source, double time) {
     ChildCommand command = new_tool_command(TRY(find_studio_ffmpeg()).program);
     command.add({"-hide_banner", "-nostdin", "-threads", "1", "-protocol_whitelist", "file",
                  "-format_whitelist", "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi"});
-    if (const double time = tile_time(*info, tile); time > 0) command.add({"-ss", fixed_number(time, 6)});
+    if (time > 0) command.add({"-ss", fixed_number(time, 6)});
     command.add({"-i", source.path.native(), "-map", "0:V:0", "-frames:v", "1", "-an", "-vf",
                  "scale=160:90:force_original_aspect_ratio=decrease", "-threads", "1", "-f", "image2pipe",
                  "-c:v", "png", "pipe:1"});
@@ -143,6 +141,15 @@ CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
     if (!run) return fail(io_error_text(run.error()));
     if (!run->exit.succeeded() || run->output.empty()) return fail(std::string("미리보기 프레임이 없습니다"));
     return run->output;
+}
+
+CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
+    const auto info = parse_json(TRY(read_media_info(source)));
+    if (!info) return no_facts();
+    const double time = tile_time(*info, tile);
+    auto picture = video_picture(source, time);
+    // In a recording that broke off ffmpeg may find no place near the beginning.
+    return picture || time == 0 ? picture : video_picture(source, 0);
 }
 
 // ---- Commands

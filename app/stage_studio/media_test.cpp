@@ -88,6 +88,16 @@ TEST_F(Media, HaveFactsAndPictures) {
     EXPECT_THAT(picture("clip", 60), HasSubstr("잘못된 미리보기 위치입니다"));
 }
 
+TEST_F(Media, OfARecordingThatBrokeOffShowItsBeginning) {
+    const std::filesystem::path file = stage.folder / "cut.mkv";
+    make(file, {"-i", "testsrc=s=320x180:r=10:d=6", "-f", "lavfi", "-i", "sine=d=6", "-pix_fmt", "yuv420p", "-c:a",
+                "aac"});
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+    stage.edit(R"({"op":"add_media","id":"cut","kind":"video","path":"cut.mkv"})");
+    EXPECT_THAT(call(stage_media_commands, "stage_media_thumbnail", R"("media":"cut","tile":0)"),
+                StartsWith("\x89PNG"));
+}
+
 TEST_F(Media, FramesHaveThumbnailsAndHistograms) {
     stage.add_solid("black", "#000000");
     EXPECT_THAT(call(stage_picture_commands, "stage_scene_thumbnail", at_revision(R"("frame":3)")),
