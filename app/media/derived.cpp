@@ -119,21 +119,21 @@ Made compute_media_peaks(const MediaJob& job) {
     return MadeBytes(std::move(peaks), succeeded);
 }
 
+}  // namespace
+
 // ---- Pictures
 
-Made make_image_thumbnail(const MediaJob& job) {
-    constexpr double largest_side = 480;
-    const auto image = decode_image_file({find_ffmpeg().value_or("")}, job.cache.source);
-    if (!image) return fail(std::string());
+std::optional<std::string> make_image_thumbnail_png(const fs::path& file, double largest_side) {
+    const auto image = decode_image_file({find_ffmpeg().value_or("")}, file);
+    if (!image) return std::nullopt;
     const double scale = std::min(largest_side / std::max(image->width, image->height), 1.0);
     const auto side = [scale](uint32_t length) { return uint32_t(std::max(std::round(scale * length), 1.0)); };
     const FrameSize size = {side(image->width), side(image->height)};
     std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4);
     resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);
-    return MadeBytes(TRY(encode_png(size, pixels)));
+    auto png = encode_png(size, pixels);
+    return png ? std::optional(*std::move(png)) : std::nullopt;
 }
-
-}  // namespace
 
 void append_peaks(std::string& peaks, std::string_view samples) {
     constexpr size_t block = 160 * 2;  // 10 ms
@@ -157,7 +157,10 @@ CachedBytes media_peaks_cached(const MediaJob& job, const fs::path& folder) {
 }
 
 CachedBytes editor_thumbnail_cached(const MediaJob& job, const fs::path& folder) {
-    return read_or_make(job.cache, folder, "png", [&] { return make_image_thumbnail(job); });
+    return read_or_make(job.cache, folder, "png", [&]() -> Made {
+        if (auto png = make_image_thumbnail_png(job.cache.source, 480)) return MadeBytes(*std::move(png));
+        return fail(std::string());
+    });
 }
 
 }  // namespace app

@@ -13,6 +13,9 @@ CachedBytes media_peaks_cached(const MediaJob& job, const std::filesystem::path&
 // A PNG of at most 480 pixels a side.
 CachedBytes editor_thumbnail_cached(const MediaJob& job, const std::filesystem::path& folder);
 
+// Of a picture's file, turned as it is shown and never enlarged; nothing when it can't be read.
+std::optional<std::string> make_image_thumbnail_png(const std::filesystem::path& file, double largest_side);
+
 // For ffmpeg: never enlarged, with the colours that a JPEG has.
 std::string jpeg_thumbnail_filter(uint32_t height, std::string_view matrix);
 void append_peaks(std::string& peaks, std::string_view samples);

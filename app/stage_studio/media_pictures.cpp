@@ -4,10 +4,8 @@
 #include "base/message.h"
 #include "base/sha256.h"
 #include "files/asset_probe.h"
-#include "media/cache.h"
-#include "stage-media/resize.h"
+#include "media/derived.h"
 #include "stage-media/still/decode.h"
-#include "stage-media/still/encode.h"
 #include "stage-media/video/probe.h"
 #include "stage_studio/commands.h"
 #include "stage_studio/media_source.h"
@@ -108,16 +106,8 @@ CachedBytes read_media_info(const MediaSource& source) {
 // ---- Pictures
 
 CachedBytes image_thumbnail(const MediaSource& source) {
-    const auto image = decode_image_file(TRY(find_studio_ffmpeg()), source.path);
-    if (!image) return fail(std::string("미리보기 프레임이 없습니다"));
-    const double scale = std::min(max_image_thumbnail / std::max(image->width, image->height), 1.0);
-    const auto side = [scale](uint32_t length) {
-        return uint32_t(std::max(std::round(scale * length), 1.0));
-    };
-    const FrameSize size{side(image->width), side(image->height)};
-    std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4);
-    resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);
-    return encode_png(size, pixels);
+    if (auto png = make_image_thumbnail_png(source.path, max_image_thumbnail)) return *std::move(png);
+    return fail(std::string("미리보기 프레임이 없습니다"));
 }
 
 // The middle of a tile, but never behind the last picture.
