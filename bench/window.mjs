@@ -7,7 +7,8 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { startDisplay, startProgram } from '../ui/tests/program.mjs'
+import { startProgram } from '../ui/tests/program.mjs'
+import { startDisplay } from './display.mjs'
 
 const [, , driver, runs = '5', parts = 'start,play,edit,memory'] = process.argv
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -60,7 +61,7 @@ writeFileSync(join(projects, 'many.stage.json'), JSON.stringify(manyLayers(600))
 
 // ---- The program
 
-const env = { ...display, WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' }
+const { env } = display
 const start = (...args) => startProgram(driver, ['--data', folder, ...args], env)
 const run = (program, text) => program.ask({ do: 'script', text })
 async function until(ask, seconds = 30) {

@@ -51,7 +51,10 @@ function remove() {
   if (!ids.length) return
   const [first] = desk.nodes
   const text = ids.length > 1 ? `${ids.length}개를 지웠습니다` : `${quoted(titleOf(first!))} 지웠습니다`
-  if (desk.change('지우기', [{ op: 'remove', ids }])) floating.say(text, { name: '되돌리기', run: desk.undo })
+  if (!desk.change('지우기', [{ op: 'remove', ids }])) return
+  // Only what it speaks of: by then something else may be the last step.
+  const { revision } = desk.history
+  floating.say(text, { name: '되돌리기', run: () => { if (desk.history.revision === revision) desk.undo() } })
 }
 const roots = (ids: readonly string[]) => ids.filter(id => !ids.includes(parentOf(desk.design, id)?.id ?? ''))
 function duplicate() {
@@ -183,8 +186,8 @@ export const actions = {
   zoom_out: { name: '작게', keys: '−', run: () => view.zoomBy(1 / 1.5) },
   grid: { name: '격자', icon: 'grid-3x3', run: () => (ui.grid.value = !ui.grid.value), on: () => ui.grid.value },
   snapping: { name: '달라붙기', icon: 'magnet', run: () => (ui.snapping.value = !ui.snapping.value), on: () => ui.snapping.value },
-  measuring: { name: '간격 재기', icon: 'ruler', run: () => (ui.measuring.value = !ui.measuring.value), on: () => ui.measuring.value },
-  rulers: { name: '눈금자', keys: 'Shift+R', run: () => (ui.rulers.value = !ui.rulers.value), on: () => ui.rulers.value },
+  measuring: { name: '간격 재기', icon: 'move-horizontal', run: () => (ui.measuring.value = !ui.measuring.value), on: () => ui.measuring.value },
+  rulers: { name: '눈금자', icon: 'ruler', keys: 'Shift+R', run: () => (ui.rulers.value = !ui.rulers.value), on: () => ui.rulers.value },
 
   motion: { name: '움직임', icon: 'diamond', keys: 'Shift+M', run: turnMotion, on: () => ui.motion },
   play: { name: '재생', icon: 'play', keys: 'Space', run: clock.toggle, enabled: () => ui.motion && !!clock.frame },

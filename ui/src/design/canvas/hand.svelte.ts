@@ -46,12 +46,14 @@ class Hand {
       const next = move(view.at(newest), newest)
       newest = null
       if (desk.show(next)) last = next
+      stop = soon(show)
     }
     this.busy = true
-    // Some pointers tell of many more places than pictures can follow.
-    drag(event, event => { newest = event; stop ??= soon(show) }, (keeps, went) => {
+    // At once, then once for each frame: some pointers tell of many more places than pictures can follow.
+    drag(event, event => { newest = event; if (!stop) show() }, (keeps, went) => {
       stop?.()
       show()
+      stop?.()
       this.busy = false
       this.guides = []
       this.gaps = []

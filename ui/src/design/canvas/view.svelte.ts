@@ -47,11 +47,19 @@ class View {
   }
   zoomBy = (by: number) => this.zoomAt([this.size.width / 2, this.size.height / 2], this.now.zoom * by)
   zoomTo = (zoom: number) => this.zoomBy(zoom / this.now.zoom)
+  #fitted: { box: Box; most: number; sight: Sight } | null = null
   fit(box: Box | undefined, most = 1) {
     const { width, height } = this.size
     if (!box || !width) return this.go(-width / 2, -height / 2, 1)
     const zoom = Math.max(smallest, Math.min(most, (width - 96) / (box.w || 1), (height - 108) / (box.h || 1)))
     this.go(box.x + box.w / 2 - width / 2 / zoom, box.y + box.h / 2 - (height / 2 + 8) / zoom, zoom)
+    this.#fitted = { box, most, sight: this.now }
+  }
+  // In a window of another size, unless somebody has moved since.
+  fitAgain() {
+    const fits = this.#fitted?.sight === this.now
+    if (fits) this.fit(this.#fitted!.box, this.#fitted!.most)
+    return fits
   }
   fitAll = (design: Design) => this.fit(union(childrenOf(design).filter(node => !node.hidden).map(boxInParent)))
   // Only as far as needed.

@@ -60,13 +60,13 @@ export class Scene {
     const known = base !== null && !pictures.anew
     const old = this.order.slots, { slots } = this.order = arrange(known ? this.order : nothing, items)
     const changes: [number, unknown][] = [], changed: Item[] = old.slice(slots.length).filter(item => item !== null)
-    if (!known || slots !== old || this.pictures.any) slots.forEach((item, number) => {
-      const before = old[number]
-      if (known && item === before && !(item && this.pictures.any && this.pictures.differs(item))) return
+    if (!known || slots !== old || this.pictures.any) for (let number = 0; number < slots.length; number++) {
+      const item = slots[number]!, before = old[number]
+      if (known && item === before && !(item && this.pictures.any && this.pictures.differs(item))) continue
       changes.push([number, item ? this.pictures.sendable(item) : blank])
       if (item) changed.push(item)
       if (before) changed.push(before)
-    })
+    }
     const news = known && this.last && !shot.display && !shot.whole ? newsOf(this.last, shot, !changed.length ? [] : isPlain(items) ? changed : null) : null
     this.last = shot
     const { width, height, view, background = clear, tile = 0, moving = false, once = false } = shot
