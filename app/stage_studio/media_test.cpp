@@ -53,8 +53,11 @@ TEST_F(Media, Sounds) {
     };
     const std::string chunk = sound(R"("start":0)");
     ASSERT_EQ(chunk.size(), 192000);
-    const auto* samples = reinterpret_cast<const float*>(chunk.data());
-    EXPECT_GT(*std::max_element(samples, samples + 48000), 0.05f);
+    const auto loudest = [](const std::string& bytes) {
+        const auto* samples = reinterpret_cast<const float*>(bytes.data());
+        return *std::max_element(samples, samples + bytes.size() / sizeof(float));
+    };
+    EXPECT_GT(loudest(chunk), 0.05f);
     EXPECT_EQ(sound(R"("start":24000,"solo":"film")").size(), 192000);
     EXPECT_THAT(sound(R"("start":0,"solo":"other")"), HasSubstr("솔로 미리듣기 클립이 없습니다"));
     EXPECT_THAT(call(stage_sound_commands, "stage_audio", R"("revision":0,"start":0)"),
@@ -65,6 +68,10 @@ TEST_F(Media, Sounds) {
     EXPECT_GT(uint8_t(whole[100]), 10);
     EXPECT_EQ(call(stage_sound_commands, "stage_waveform", at_revision(R"("layer":"film")")).size(), 200);
 
+    stage.edit(R"({"op":"set_layer","layer":"film","name":"other"})");
+    EXPECT_EQ(sound(R"("start":0)"), chunk);
+    stage.set("film", "audio.volume", "0.5");
+    EXPECT_NEAR(loudest(sound(R"("start":0)")), loudest(chunk) / 2, 0.001);
     stage.edit(R"({"op":"remove_layer","layer":"film"})");
     EXPECT_EQ(sound(R"("start":0)"), "");
 }

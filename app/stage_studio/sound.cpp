@@ -4,6 +4,7 @@
 
 #include "files/asset_probe.h"
 #include "files/project_files.h"
+#include "media/cache.h"
 #include "stage-core/id.h"
 #include "stage-engine/sound/timeline.h"
 #include "stage_session/errors.h"
@@ -87,23 +88,33 @@ SoundResult<SoundSource> prepare_sound(const DocumentSnapshot& snapshot,
     return SoundSource{ffmpeg, TRY(or_text(prepare_engine_document(std::move(checked), caches)))};
 }
 
-SoundResult<std::optional<AudioMixPlan>> plan_sound(const StageSession& session,
-                                                    const DocumentSnapshot& snapshot,
-                                                    const std::optional<std::string>& solo) {
+SoundSetup setup_of(AudioMixRequest request) {
+    SoundSetup setup = {std::move(request), {}};
+    for (const AudioTrack& track : setup.request.tracks) {
+        for (const TimelineClip& clip : track.clips) setup.stamps.push_back(file_change_stamp(clip.path));
+    }
+    return setup;
+}
+
+SoundResult<void> plan_sound(const StageSession& session, const DocumentSnapshot& snapshot,
+                             const std::optional<std::string>& solo, StudioAudio& audio) {
     if (solo) {
         TRY(check_layer_id(*solo));
         if (!sounding_media(snapshot.document(), find_layer(*snapshot.version, *solo))) {
             return fail(std::string("솔로 미리듣기 클립이 없습니다"));
         }
     }
-    if (!may_sound(snapshot.document())) return std::nullopt;
+    if (!may_sound(snapshot.document())) return audio.plan.reset(), SoundResult<void>();
     if (auto checked = check_project_files(session.projects(), snapshot.document()); !checked) {
         return fail(checked.error().text());
     }
     SoundSource source = TRY(prepare_sound(snapshot, solo));
-    const AudioMixRequest request = TRY(or_text(build_audio_clip_list(source.document)));
-    if (request.tracks.empty()) return std::nullopt;
-    return TRY(or_text(plan_audio_mix(source.ffmpeg, request)));
+    SoundSetup setup = setup_of(TRY(or_text(build_audio_clip_list(source.document))));
+    if (setup.request.tracks.empty()) return audio.plan.reset(), SoundResult<void>();
+    if (audio.plan && audio.setup == setup) return {};
+    audio.plan = TRY(or_text(plan_audio_mix(source.ffmpeg, setup.request)));
+    audio.setup = std::move(setup);
+    return {};
 }
 
 }  // namespace
@@ -120,7 +131,7 @@ SoundResult<std::vector<float>> render_studio_audio_chunk(const StageSession& se
     std::lock_guard guard(audio.lock);
     const SnapshotPtr snapshot = TRY(snapshot_at(session, revision));
     if (audio.revision != revision || audio.solo != solo) {
-        audio.plan = TRY(plan_sound(session, *snapshot, solo));
+        TRY(plan_sound(session, *snapshot, solo, audio));
         audio.revision = revision, audio.solo = solo;
     }
     if (!audio.plan) return std::vector<float>();

@@ -10,11 +10,19 @@ namespace app {
 
 constexpr int64_t sound_chunk = 24000;  // frames: half a second
 
-// The plan of the last request: those that follow it only render.
+// What sounds, in which states of its files.
+struct SoundSetup {
+    stage::AudioMixRequest request;
+    std::vector<std::string> stamps;
+    bool operator==(const SoundSetup&) const = default;
+};
+
+// The plan of the last request: those that follow it only render, also after edits that change no sound.
 struct StudioAudio {
     std::mutex lock;
     std::optional<uint64_t> revision = {};
     std::optional<std::string> solo = {};          // the only layer that sounds
+    SoundSetup setup = {};
     std::optional<stage::AudioMixPlan> plan = {};  // none: nothing sounds
 };
 

@@ -13,11 +13,13 @@ namespace stage {
 struct AudioTrack {
     std::vector<TimelineClip> clips;
     double volume = 1;
+    bool operator==(const AudioTrack&) const = default;
 };
 
 struct AudioMixRequest {
     std::vector<AudioTrack> tracks;
     double volume = 1;
+    bool operator==(const AudioMixRequest&) const = default;
 };
 
 struct PlanClip;
