@@ -87,6 +87,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await page.keyboard.down('Shift')
   await pull('[data-grip="1,1"] rect', [40, 10])
   await page.keyboard.up('Shift')
+  await step('크기 바꾸기')
   assert.deepEqual([await value('너비'), await value('높이')], [200, 200])
   await page.getByRole('button', { name: '효과 더하기' }).click()
   await page.getByRole('menuitem', { name: '그림자', exact: true }).click()
