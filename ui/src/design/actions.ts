@@ -2,10 +2,12 @@
 import { itemOf, type Action } from '../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
 import { quoted } from '../kit/korean'
+import { offer } from '../kit/offer.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
 import { hand } from './canvas/hand.svelte'
 import { view } from './canvas/view.svelte'
+import { writing } from './canvas/writing.svelte'
 import { clock } from './clock.svelte'
 import { copy, hasCopied, paste, tops } from './copy'
 import { desk } from './desk.svelte'
@@ -52,9 +54,7 @@ function remove() {
   const [first] = desk.nodes
   const text = ids.length > 1 ? `${ids.length}개를 지웠습니다` : `${quoted(titleOf(first!))} 지웠습니다`
   if (!desk.change('지우기', [{ op: 'remove', ids }])) return
-  // Only what it speaks of: by then something else may be the last step.
-  const { revision } = desk.history
-  floating.say(text, { name: '되돌리기', run: () => { if (desk.history.revision === revision) desk.undo() } })
+  offer(text, () => desk.history.revision, desk.undo)
 }
 const roots = (ids: readonly string[]) => ids.filter(id => !ids.includes(parentOf(desk.design, id)?.id ?? ''))
 function duplicate() {
@@ -147,6 +147,7 @@ export const actions = {
   text: tool('text', '글자', 'type', 'T'),
   picture: { name: '그림 넣기', icon: 'image', keys: 'Ctrl+I', run: async () => putPictures(await choosePictures()) },
 
+  write: { name: '글 고치기', keys: 'Enter', run: () => writing.open(free()[0]!), enabled: () => desk.nodes.length === 1 && desk.nodes[0]!.kind === 'text' && free().length === 1 },
   copy: { name: '복사', icon: 'copy', keys: 'Ctrl+C', run: copy, enabled: some },
   cut: { name: '잘라내기', keys: 'Ctrl+X', enabled: some, run: () => { copy(); desk.change('잘라내기', [{ op: 'remove', ids: free() }]) } },
   paste: { name: '붙이기', run: () => paste(), enabled: hasCopied },

@@ -55,7 +55,7 @@ class View {
     this.go(box.x + box.w / 2 - width / 2 / zoom, box.y + box.h / 2 - (height / 2 + 8) / zoom, zoom)
     this.#fitted = { box, most, sight: this.now }
   }
-  // In a window of another size, unless somebody has moved since.
+  // In a room of another size, unless somebody has moved since.
   fitAgain() {
     const fits = this.#fitted?.sight === this.now
     if (fits) this.fit(this.#fitted!.box, this.#fitted!.most)
