@@ -58,7 +58,7 @@ class Hand {
       this.guides = []
       this.gaps = []
       this.told = ''
-      const made = keeps && went ? desk.change(label, last) : null
+      const made = keeps && went ? desk.change(last[0]?.op === 'duplicate' ? '복제' : label, last) : null
       if (made) kept?.(made)
       else desk.drop()
       if (keeps && !went) clicked?.()

@@ -4,7 +4,7 @@ import { invert, type Point } from '../../kit/geometry'
 import { distance, type Path } from '../../kit/paths'
 import { desk } from '../desk.svelte'
 import { placeOnCanvas } from '../document/boxes'
-import { frameAt } from '../document/drawing'
+import { frameAt, inkIn } from '../document/drawing'
 import { boundsOf, newPath, pathText, transformed } from '../picture/path'
 import { ui } from '../ui.svelte'
 import { drawPath } from './outline'
@@ -63,7 +63,7 @@ class Pen {
     const [left, top, right, bottom] = boundsOf(own).map(value => Math.round(value * 100) / 100) as [number, number, number, number]
     const made = desk.change('펜 그리기', [{ op: 'add', parent, node: {
       kind: 'shape', shape: 'path', x: left, y: top, w: right - left, h: bottom - top, path: pathText(transformed(own, [1, 0, 0, 1, -left, -top])),
-      ...(path.closed ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] } : { strokes: [{ kind: 'solid', width: 2, cap: 'round', join: 'round' }] }),
+      ...(path.closed ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] } : { strokes: [{ ...inkIn(parent), width: 2, cap: 'round', join: 'round' }] }),
     } }])
     if (made) desk.select(made.created)
     ui.tool = 'select'

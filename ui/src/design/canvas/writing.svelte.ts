@@ -6,7 +6,7 @@ import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
 import { desk } from '../desk.svelte'
 import { placeOnCanvas } from '../document/boxes'
 import type { Command, NewNode } from '../document/commands'
-import { frameAt } from '../document/drawing'
+import { frameAt, inkIn } from '../document/drawing'
 import type { Text } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { layOut } from '../text/layout'
@@ -56,7 +56,7 @@ class Writing {
     const size = Math.max(8, Math.round(24 / view.now.zoom))  // as large as it is read
     const boxed = width > 20
     const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
-    this.#new = { parent, node: { kind: 'text', x: Math.round(x), y: Math.round(boxed ? y : y - size * 0.6), ...(boxed && { w: Math.round(width) }), style, fills: [{ kind: 'solid' }] } }
+    this.#new = { parent, node: { kind: 'text', x: Math.round(x), y: Math.round(boxed ? y : y - size * 0.6), ...(boxed && { w: Math.round(width) }), style, fills: [inkIn(parent)] } }
     this.text = this.#before = ''
     this.range = [0, 0]
     this.id = this.#show()

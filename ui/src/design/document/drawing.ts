@@ -19,6 +19,9 @@ const made: Record<DrawingTool, NewNode> = {
   frame: { kind: 'frame', fills: [{ kind: 'solid', color: '#ffffffff' }] },
 }
 
+// Black, but on the bare canvas, which is dark or light: there a grey that is seen on both.
+export const inkIn = (parent: string | null) => ({ kind: 'solid' as const, ...(parent === null && { color: '#808080ff' }) })
+
 // In the space of the points.
 export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
   let [dx, dy] = [to[0] - from[0], to[1] - from[1]]
@@ -59,7 +62,9 @@ export function drawCommand(design: Design, drag: Drag): Command {
   const parent = frameAt(design, drag.from)
   const back = parent === null ? null : invert(placeOnCanvas(design, parent))
   const own = back ? { ...drag, from: apply(back, drag.from), to: apply(back, drag.to) } : drag
-  return { op: 'add', node: drawn(own), parent }
+  const node = drawn(own)
+  const inked = node.kind === 'shape' && node.strokes ? { ...node, strokes: node.strokes.map(stroke => ({ ...stroke, ...inkIn(parent) })) } : node
+  return { op: 'add', node: inked, parent }
 }
 // One after the other: what is drawn onto a new frame lies in it.
 export function drawCommands(design: Design, drags: readonly Drag[]): Command[] {
