@@ -24,6 +24,7 @@ class OpenDesign {
   #trial = $state.raw<Edit | null>(null)  // what a drag or a text in hand would give
   #made = new WeakMap<object, Made>()
   #ids = $state.raw<readonly string[]>([])
+  #former: readonly string[] = []  // chosen before those
 
   readonly design = $derived(this.#trial?.design ?? this.history.design)
   readonly name = $derived(this.file ?? '새 디자인')
@@ -35,7 +36,7 @@ class OpenDesign {
   readonly nodes = $derived(this.selection.map(id => nodeOf(this.design, id)!))
   readonly steps = $derived([...this.history.past, ...this.history.future.toReversed()].map(step => ({ label: step.label, ...this.#made.get(step) })))
 
-  select = (ids: readonly string[]) => { this.#ids = ids }
+  select = (ids: readonly string[]) => { [this.#former, this.#ids] = [this.#ids, ids] }
   toggle = (ids: readonly string[]) => { this.#ids = ids.every(id => this.chosen.has(id)) ? this.#ids.filter(id => !ids.includes(id)) : [...this.#ids.filter(id => !ids.includes(id)), ...ids] }
 
   // Edits
@@ -105,7 +106,12 @@ class OpenDesign {
     this.history = { ...this.history, past, design }
   }
 
-  undo = () => { this.drop(); this.history = undone(this.history) }
+  undo = () => {
+    this.drop()
+    this.history = undone(this.history)
+    // Where a copy was chosen that is gone, its original is again.
+    if (this.#ids.length && !this.selection.length) this.#ids = this.#former
+  }
   redo = () => { this.drop(); this.history = redone(this.history) }
   // To the state after so many steps.
   jump(to: number) {
