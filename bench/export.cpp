@@ -27,7 +27,7 @@ T check(Result<T, EngineError> result) {
 
 namespace {
 
-constexpr int rounds = 3;
+constexpr int rounds = 4;  // even: then the runners stand in their first order again
 
 // ---- A film as people make them
 
@@ -183,6 +183,7 @@ struct Runner {
 // Gives the engine's speed, that of ffmpeg alone being 1.
 double compare(const char* film, double frames, std::vector<Runner> runners) {
     for (int i = 0; i < rounds; ++i) {
+        std::ranges::reverse(runners);  // whoever comes after ffmpeg alone is a little slower
         for (Runner& runner : runners) {
             const double before = processor_time();
             keep_best(runner.time, runner.run);

@@ -2,7 +2,9 @@
 
 #include "driver/driver.h"
 
-int main() {
+namespace {
+
+int run() {
     std::ios::sync_with_stdio(false);
     auto driver = stage::driver::new_driver();
     if (!driver) {
@@ -12,4 +14,10 @@ int main() {
     for (std::string line; std::getline(std::cin, line);) {
         std::cout << stage::driver::answer_line(*driver, line) << std::endl;
     }
+    return 0;
 }
+
+}  // namespace
+
+// The system frees what is left faster than the GPU's driver would.
+int main() { std::_Exit(run()); }
