@@ -1,6 +1,8 @@
 // Copies fonts out of their packages into the served folder, licences included.
 import { buildSync } from 'esbuild'
-import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { inflateSync } from 'node:zlib'
@@ -8,36 +10,65 @@ import { inflateSync } from 'node:zlib'
 const here = dirname(fileURLToPath(import.meta.url))
 const packages = join(here, '../node_modules')
 const pretendard = 'pretendard/dist/web/variable'
-const files = [
-  ['pretendard/dist/LICENSE.txt', 'studio-fonts/pretendard/LICENSE.txt'],
-  [`${pretendard}/woff2-dynamic-subset`, 'studio-fonts/pretendard/woff2-dynamic-subset'],
-  ['@fontsource-variable/jetbrains-mono/LICENSE', 'studio-fonts/jetbrains-mono/LICENSE'],
-  ['@fontsource-variable/jetbrains-mono/files/jetbrains-mono-latin-wght-normal.woff2', 'studio-fonts/jetbrains-mono/jetbrains-mono-latin-wght-normal.woff2'],
-  ['pretendard/dist/public/variable/PretendardVariable.ttf', 'design-fonts/PretendardVariable.ttf'],
-  ['pretendard/dist/LICENSE.txt', 'design-fonts/Pretendard-LICENSE.txt'],
-  ['inter-font/Inter-VariableFont_slnt,wght.ttf', 'design-fonts/Inter-3.19-roman.ttf'],
-  ['inter-font/OFL.txt', 'design-fonts/Inter-LICENSE.txt'],
-  ['@fontsource/noto-color-emoji/LICENSE', 'design-fonts/Noto-LICENSE.txt'],
-]
 
-for (const [from, to] of files) {
-  const target = join(here, 'static', to)
-  if (existsSync(target)) continue
-  mkdirSync(dirname(target), { recursive: true })
-  cpSync(join(packages, from), target, { recursive: true })
-}
+// ---- Of the pages themselves
+
+const studio = join(here, 'static/studio-fonts')
+for (const [from, to] of [
+  ['pretendard/dist/LICENSE.txt', 'pretendard/LICENSE.txt'],
+  [`${pretendard}/woff2-dynamic-subset`, 'pretendard/woff2-dynamic-subset'],
+  ['@fontsource-variable/jetbrains-mono/LICENSE', 'jetbrains-mono/LICENSE'],
+  ['@fontsource-variable/jetbrains-mono/files/jetbrains-mono-latin-wght-normal.woff2', 'jetbrains-mono/jetbrains-mono-latin-wght-normal.woff2'],
+]) cpSync(join(packages, from), join(studio, to), { recursive: true })
+// Text must never show in another font first.
+const sheet = readFileSync(join(packages, pretendard, 'pretendardvariable-dynamic-subset.css'), 'utf8')
+writeFileSync(join(studio, 'pretendard/pretendardvariable-dynamic-subset.css'), sheet.replaceAll('font-display: swap', 'font-display: block'))
+
 // The script within a component's frame is one text: the frame can load nothing.
 buildSync({
   entryPoints: [join(here, 'src/frames/html.ts')], outfile: join(here, 'static/stage/html.js'),
   bundle: true, minify: true, charset: 'utf8', format: 'iife', target: 'safari17', logLevel: 'error',
 })
-// Text must never show in another font first.
-const sheet = readFileSync(join(packages, pretendard, 'pretendardvariable-dynamic-subset.css'), 'utf8')
-writeFileSync(join(here, 'static/studio-fonts/pretendard/pretendardvariable-dynamic-subset.css'), sheet.replaceAll('font-display: swap', 'font-display: block'))
 
-// Emoji come with every glyph twice; the page draws those of the COLR table.
-const emoji = join(here, 'static/design-fonts/Noto-COLRv1.ttf')
-if (!existsSync(emoji)) writeFileSync(emoji, unpackFont(readFileSync(join(packages, '@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-400-normal.woff')), 'SVG '))
+// ---- Of designs, whole and unpacked
+
+const design = join(here, 'static/design-fonts')
+const fonts = [
+  ['Inter-3.19-roman.ttf', 'inter-ui', 'Inter (web)/Inter-roman.var.woff2'],
+  ['Inter-3.19-italic.ttf', 'inter-ui', 'Inter (web)/Inter-italic.var.woff2'],
+  ['PretendardVariable.ttf', 'pretendard', 'dist/public/variable/PretendardVariable.ttf'],
+  ['Noto-COLRv1.ttf', '@fontsource/noto-color-emoji', 'files/noto-color-emoji-emoji-400-normal.woff'],
+]
+const licences = [
+  ['Inter-LICENSE.txt', 'inter-ui', 'LICENSE.txt'],
+  ['Pretendard-LICENSE.txt', 'pretendard', 'dist/LICENSE.txt'],
+  ['Noto-LICENSE.txt', '@fontsource/noto-color-emoji', 'LICENSE'],
+]
+const versionOf = name => JSON.parse(readFileSync(join(packages, name, 'package.json'), 'utf8')).version
+const sources = fonts.map(([font, name, file]) => `${font}: ${file} of the npm package ${name} ${versionOf(name)}\n`).join('')
+const told = join(design, 'SOURCES.txt')
+if (!existsSync(told) || readFileSync(told, 'utf8') !== sources) {
+  rmSync(design, { recursive: true, force: true })
+  mkdirSync(design, { recursive: true })
+  for (const [licence, name, file] of licences) cpSync(join(packages, name, file), join(design, licence))
+  const sums = fonts.map(([font, name, file]) => {
+    const path = join(design, font)
+    unpack(join(packages, name, file), path)
+    return `${createHash('sha256').update(readFileSync(path)).digest('hex')}  ${font}\n`
+  })
+  writeFileSync(join(design, 'SHA256SUMS'), sums.join(''))
+  writeFileSync(told, sources)
+}
+
+function unpack(from, to) {
+  if (from.endsWith('.ttf')) return cpSync(from, to)
+  // Emoji come with every glyph twice; the page draws those of the COLR table.
+  if (from.endsWith('.woff')) return writeFileSync(to, unpackFont(readFileSync(from), 'SVG '))
+  const packed = to.replace('.ttf', '.woff2')  // it is unpacked beside itself
+  cpSync(from, packed)
+  execFileSync('woff2_decompress', [packed])
+  rmSync(packed)
+}
 
 function unpackFont(packed, without) {
   const entries = Array.from({ length: packed.readUInt16BE(12) }, (_, i) => packed.subarray(44 + i * 20, 64 + i * 20)).filter(entry => entry.toString('latin1', 0, 4) !== without)

@@ -23,11 +23,13 @@ const served = (file: string) => async () => {
   if (!answer.ok) throw new Error(file)
   return answer.arrayBuffer()
 }
-const bundled = (families: string[], file: string, weight: [number, number], colors = false): Known => ({ source: { bundled: file }, families, style: 'Regular', weight, italic: false, stretch: 1, colors, bytes: served(file) })
+const bundled = (families: string[], file: string, weight: [number, number], more: Partial<Known> = {}): Known =>
+  ({ source: { bundled: file }, families, style: 'Regular', weight, italic: false, stretch: 1, colors: false, bytes: served(file), ...more })
 export const bundled_fonts: readonly Known[] = [
   bundled(['Pretendard', 'Pretendard Variable'], 'design-fonts/PretendardVariable.ttf', [45, 930]),
   bundled(['Inter'], 'design-fonts/Inter-3.19-roman.ttf', [100, 900]),
-  bundled(['Noto Color Emoji'], 'design-fonts/Noto-COLRv1.ttf', [400, 400], true),
+  bundled(['Inter'], 'design-fonts/Inter-3.19-italic.ttf', [100, 900], { style: 'Italic', italic: true }),
+  bundled(['Noto Color Emoji'], 'design-fonts/Noto-COLRv1.ttf', [400, 400], { colors: true }),
 ]
 
 async function installed(): Promise<Known[]> {

@@ -40,6 +40,14 @@ test('places', async () => {
   expect(cut.lines[0]!.width).toBeLessThanOrEqual(80.5)
 })
 
+test('slanted letters have a face of their own where the family brings one', async () => {
+  const cases = [['Inter', true, 'Inter-3.19-italic'], ['Inter', false, 'Inter-3.19-roman'], ['Pretendard', true, 'PretendardVariable']] as const
+  for (const [family, italic, file] of cases) {
+    const { glyphs } = await set(text('a', { 'font.family': family, 'font.italic': italic }))
+    expect(fonts.sourceOfFace(glyphs[0]!.font.face)).toEqual({ bundled: `design-fonts/${file}.ttf` })
+  }
+})
+
 test('lists count by their level', async () => {
   const cases = [[1, 3, '3.'], [2, 27, 'aa.'], [3, 4, 'iv.'], [4, 9, '9.'], [5, 2, 'b.']] as const
   for (const [level, number, expected] of cases) expect(itemNumber(number, level)).toBe(expected)

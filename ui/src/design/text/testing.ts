@@ -1,13 +1,10 @@
-// The fonts of the pages, read from their packages.
+// The fonts of the pages, from the folder that serves them.
 // @ts-expect-error: tests run in Node, whose types pages don't have
 import { readFile } from 'node:fs/promises'
 import { bundled_fonts, Fonts } from './fonts'
 
-const packages = new URL('../../../../node_modules/', import.meta.url)
-const files = ['pretendard/dist/public/variable/PretendardVariable.ttf', 'inter-font/Inter-VariableFont_slnt,wght.ttf', '@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-400-normal.woff']
-
-// Without emoji: their package holds a packed file.
-export const packagedFonts = () => new Fonts(bundled_fonts.slice(0, 2).map((font, i) => ({ ...font, bytes: () => readFile(new URL(files[i]!, packages)) })))
+const folder = new URL('../../../static/', import.meta.url)
+export const packagedFonts = () => new Fonts(bundled_fonts.map(font => ({ ...font, bytes: () => readFile(new URL((font.source as { bundled: string }).bundled, folder)) })))
 
 // Waits until all fonts that `draw` needs are there.
 export async function settled<T extends { ready: boolean }>(fonts: Fonts, draw: () => T): Promise<T> {
