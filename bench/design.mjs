@@ -5,11 +5,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { startProgram } from '../ui/tests/program.mjs'
-import { startDisplay } from './display.mjs'
+import { startDisplay, startProgram } from '../ui/tests/start.mjs'
 
 const [, , driver, runs = '3', parts = 'open,pan,zoom,drag,follow'] = process.argv
-const display = await startDisplay('1920x1200x24')
+const display = await startDisplay('1920x1200')
 
 // Frames of a hundred boxes, circles, ramps and words.
 function designOf(count) {

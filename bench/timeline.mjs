@@ -5,7 +5,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright-core'
-import { startProgram } from '../ui/tests/program.mjs'
+import { startProgram } from '../ui/tests/start.mjs'
 
 const keys = (count, value, interp) => ({ keys: Array.from({ length: count }, (_, index) => ({ time: index * 1.7, value: value(index), interp: { type: interp } })) })
 

@@ -1,7 +1,7 @@
 // Pictures a second at 1920 x 1080: of a page that nobody sees, and of a headless Chromium that is photographed. Both
 // turn the same card, in one run. Usage: node bench/unseen.mjs build/release/app/driver/page-server
 import { chromium } from 'playwright-core'
-import { startProgram } from '../ui/tests/program.mjs'
+import { startProgram } from '../ui/tests/start.mjs'
 
 const [width, height, frames, seconds] = [1920, 1080, 90, 10]
 const html = '<div id="card">3D</div>'

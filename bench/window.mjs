@@ -7,12 +7,11 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { startProgram } from '../ui/tests/program.mjs'
-import { startDisplay } from './display.mjs'
+import { startDisplay, startProgram } from '../ui/tests/start.mjs'
 
 const [, , driver, runs = '5', parts = 'start,play,edit,memory'] = process.argv
 const root = fileURLToPath(new URL('..', import.meta.url))
-const display = await startDisplay('1920x1200x24')
+const display = await startDisplay('1920x1200')
 const folder = execFileSync('mktemp', ['-d'], { encoding: 'utf8' }).trim()
 
 // ---- Films

@@ -7,7 +7,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { faults, openBrowser, page, shot, startProgram } from './program.mjs'
+import { faults, openBrowser, page, shot } from './program.mjs'
+import { startProgram } from './start.mjs'
 
 const part = event => ({ print: { type: 'stream_event', event } })
 const text = text => part({ type: 'content_block_delta', delta: { type: 'text_delta', text } })

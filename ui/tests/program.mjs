@@ -1,36 +1,11 @@
 // What the journeys begin with: a program that is asked line by line, its pages in a real browser, or its own windows.
 import assert from 'node:assert/strict'
-import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import readline from 'node:readline'
 import { after } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
-
-export async function startProgram(path, args = [], env = {}) {
-  assert.ok(path && existsSync(path), `${path}: there is no such program`)
-  const data = mkdtempSync(join(tmpdir(), 'stage-test-'))
-  const child = spawn(path, ['--data', data, ...args], { stdio: ['pipe', 'pipe', 'inherit'], env: { ...process.env, ...env } })
-  const lines = readline.createInterface({ input: child.stdout })[Symbol.asyncIterator]()
-  return {
-    data,
-    child,
-    line: async () => (await lines.next()).value,
-    async ask(request) {
-      child.stdin.write(`${JSON.stringify(request)}\n`)
-      const { value } = await lines.next()
-      const { ok, error } = JSON.parse(value)
-      assert.equal(error, undefined, `${JSON.stringify(request)}: ${JSON.stringify(error)}`)
-      return ok
-    },
-    stop() {
-      child.kill('SIGKILL')
-      rmSync(data, { recursive: true, force: true, maxRetries: 10 })  // its web view may write for another moment
-    },
-  }
-}
+import { startDisplay, startProgram } from './start.mjs'
 
 // What a file's tests work with: the functions below fill it in, and it ends with them.
 export let program, address, browser, page
@@ -41,7 +16,7 @@ after(async () => {
   if (page) await shot('end').catch(() => {})
   await browser?.close()
   program?.stop()
-  display?.kill()
+  display?.stop()
 })
 
 // A picture of the page or window as it is now, where PICTURES names a folder for them.
@@ -76,11 +51,8 @@ export async function startPages(path, { args, env, ...size } = {}) {
 
 // APP_DRIVER names the program.
 export async function startWindow({ env, size = '1600x1000' } = {}) {
-  display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] })
-  const { value } = await readline.createInterface({ input: display.stdout })[Symbol.asyncIterator]().next()
-  // The web view's sandbox needs user namespaces, which test machines may lack.
-  const shown = { DISPLAY: `:${value.trim()}`, GDK_BACKEND: 'x11', WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' }
-  program = await startProgram(process.env.APP_DRIVER, [], { ...shown, ...env })
+  display = await startDisplay(size)
+  program = await startProgram(process.env.APP_DRIVER, [], { ...display.env, ...env })
 }
 
 export const run = (text, window = 'main') => program.ask({ do: 'script', text, window })
