@@ -2,7 +2,7 @@
 import { addParts } from './copy'
 import type { Layer, Part, PartList } from './document'
 import { newId } from './parts'
-import { Pref } from './prefs.svelte'
+import { Pref } from '../kit/prefs.svelte'
 
 interface Preset { list: PartList; name: string; part: Part }
 const kept = new Pref<Preset[]>('part-presets', [])

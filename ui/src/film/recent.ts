@@ -1,6 +1,6 @@
 // What the first page shows of films that aren't open: their scenes and small pictures, noted when they were.
 import { film } from './film.svelte'
-import { Pref } from './prefs.svelte'
+import { Pref } from '../kit/prefs.svelte'
 import { thumbs } from './thumbs.svelte'
 
 export interface Reel { scenes: { length: number; picture: string | null }[]; time: number }

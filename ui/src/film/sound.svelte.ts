@@ -3,7 +3,7 @@ import { untrack } from 'svelte'
 import { call } from '../native/native'
 import { film } from './film.svelte'
 import { player } from './player.svelte'
-import { Pref } from './prefs.svelte'
+import { Pref } from '../kit/prefs.svelte'
 import { secondsOf } from './time'
 
 const rate = 48000

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 vi.mock('./film.svelte', () => ({}))
 vi.mock('./player.svelte', () => ({}))
-vi.mock('./prefs.svelte', () => ({ Pref: class {} }))
+vi.mock('../kit/prefs.svelte', () => ({ Pref: class {} }))
 vi.mock('../native/native', () => ({}))
 const { around, stretch } = await import('./sound.svelte')
 

@@ -1,5 +1,6 @@
 // What of the editor is open, and which tool is in hand.
-import { Pref } from './prefs.svelte'
+import { leftFloats } from '../kit/place'
+import { Pref } from '../kit/prefs.svelte'
 
 interface Span { from: number; to: number }
 export interface TimelineView {
@@ -36,5 +37,4 @@ class EditorState {
 }
 export const editor = new EditorState()
 
-// There is no room beside the viewer for the library.
-export const libraryFloats = (width = innerWidth) => width < (editor.agent.value ? 1680 : 1280)
+export const libraryFloats = () => leftFloats(editor.agent.value)

@@ -1,8 +1,9 @@
-// Where a box of a given size stands beside another one without leaving the window.
+// Where things find room in the window.
 import type { Box } from './floating.svelte'
 
 const edge = 8
 
+// A box of a given size beside another one.
 export function placeBelow(at: Box, width: number, height: number, window: { width: number; height: number }, gap = 4) {
   const below = at.bottom + gap
   const above = at.top - gap - height
@@ -12,3 +13,6 @@ export function placeBelow(at: Box, width: number, height: number, window: { wid
     top: Math.round(Math.max(edge, Math.min(top, window.height - edge - height))),
   }
 }
+
+// An editor's left panel lies over the picture where there is no room beside it.
+export const leftFloats = (talking: boolean, width = innerWidth) => width < (talking ? 1680 : 1280)
