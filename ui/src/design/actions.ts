@@ -5,21 +5,21 @@ import { quoted } from '../kit/korean'
 import { offer } from '../kit/offer.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
-import { hand } from './canvas/hand.svelte'
+import { moved } from './canvas/placing'
 import { view } from './canvas/view.svelte'
 import { writing } from './canvas/writing.svelte'
 import { clock } from './clock.svelte'
-import { copy, hasCopied, paste, tops } from './copy'
+import { copy, hasCopied, paste } from './copy'
 import { desk } from './desk.svelte'
 import { boxOnCanvas, union } from './document/boxes'
 import type { Command } from './document/commands'
 import { childrenOf, titleOf, type Node } from './document/schema'
-import { nodeOf, parentOf, positionIn, placesOf } from './document/tree'
+import { parentOf, positionIn, placesOf } from './document/tree'
 import { choosePictures, putPictures } from './pictures'
+import { free, tops } from './selection'
 import { layersFloat, ui, type Tool } from './ui.svelte'
 
 const some = () => desk.selection.length > 0
-const free = () => hand.free()
 
 // Ask only before work is lost for good.
 export function afterSaving(next: () => void) {
@@ -36,16 +36,16 @@ export const openDesign = (name: string) => afterSaving(async () => {
 })
 export const newDesign = () => afterSaving(() => { desk.create(); router.go('/design') })
 
-export async function save() {
-  if (!desk.file) return void (ui.dialog = 'save')
-  try {
-    await desk.save()
-    floating.say('저장했습니다')
-  } catch (failure) {
-    const { code, message } = refusal(failure)
-    if (code === 'conflict' || code === 'missing') ui.dialog = 'conflict'
-    else floating.complain(message)
-  }
+// Into the design's file. What stands in the way is told or asked, and the answer is false.
+export const saveFile = () => desk.save().then(() => true, failure => {
+  const { code, message } = refusal(failure)
+  if (code === 'conflict' || code === 'missing') ui.dialog = 'conflict'
+  else floating.complain(message)
+  return false
+})
+async function save() {
+  if (!desk.file) ui.dialog = 'save'
+  else if (await saveFile()) floating.say('저장했습니다')
 }
 
 function remove() {
@@ -56,16 +56,11 @@ function remove() {
   if (!desk.change('지우기', [{ op: 'remove', ids }])) return
   offer(text, () => desk.history.revision, desk.undo)
 }
-const roots = (ids: readonly string[]) => ids.filter(id => !ids.includes(parentOf(desk.design, id)?.id ?? ''))
 function duplicate() {
   const frames = desk.nodes.every(node => node.kind === 'frame') && union(tops().map(id => boxOnCanvas(desk.design, id)))
-  const made = desk.change('복제', [{ op: 'duplicate', ids: tops(), by: frames ? [Math.round(frames.w) + 72, 0] : [0, 0] }])
-  if (made) desk.select(roots(made.created))
+  desk.add('복제', [{ op: 'duplicate', ids: tops(), by: frames ? [Math.round(frames.w) + 72, 0] : [0, 0] }])
 }
-function group(kind: 'group' | 'frame') {
-  const made = desk.change(kind === 'group' ? '그룹으로 묶기' : '프레임으로 묶기', [{ op: 'group', ids: tops(), kind }])
-  if (made) desk.select(made.created)
-}
+const group = (kind: 'group' | 'frame') => desk.add(kind === 'group' ? '그룹으로 묶기' : '프레임으로 묶기', [{ op: 'group', ids: tops(), kind }])
 function ungroup() {
   const ids = desk.nodes.filter(node => childrenOf(node).length).map(node => node.id)
   const inside = ids.flatMap(id => childrenOf(desk.nodes.find(node => node.id === id)!).map(node => node.id))
@@ -95,12 +90,11 @@ function mask() {
   if (isMask(desk.nodes[0])) return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
   if (!first) return
   const ids = tops()
-  const made = desk.change('마스크로 쓰기', [{ op: 'set', ids: [first], props: { mask: 'alpha' } }, ...(ids.length > 1 ? [{ op: 'group' as const, ids }] : [])])
-  if (made?.created.length) desk.select(made.created)
+  desk.add('마스크로 쓰기', [{ op: 'set', ids: [first], props: { mask: 'alpha' } }, ...(ids.length > 1 ? [{ op: 'group' as const, ids }] : [])])
 }
 const nudge = (x: number, y: number) => {
   if (!some()) return
-  desk.join('옮기기', free().map(id => { const node = nodeOf(desk.design, id)!; return { op: 'set', ids: [id], props: { x: (node.x ?? 0) + x, y: (node.y ?? 0) + y } } }))
+  desk.join('옮기기', moved(desk.history.design, free(), [x, y], clock.time))
 }
 const align = (axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string, icon: string): Action => ({
   name, icon, enabled: () => some() && (desk.selection.length > 1 || !!parentOf(desk.design, desk.selection[0]!)), run: () => alignTo(axis, mode, name),
@@ -114,8 +108,7 @@ function alignTo(axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string) 
   const [own, around] = [boxOnCanvas(desk.design, ids[0]!), boxOnCanvas(desk.design, parent.id)]
   const length = axis === 'x' ? 'w' : 'h'
   const to = { min: around[axis], center: around[axis] + (around[length] - own[length]) / 2, max: around[axis] + around[length] - own[length] }[mode]
-  const node = desk.nodes[0]!
-  desk.change(name, [{ op: 'set', ids, props: { [axis]: Math.round(((node[axis] ?? 0) + to - own[axis]) * 100) / 100 } }])
+  desk.change(name, moved(desk.history.design, ids, axis === 'x' ? [to - own.x, 0] : [0, to - own.y]))
 }
 const spread = (axis: 'x' | 'y', name: string, icon: string): Action => ({ name, icon, enabled: () => desk.selection.length > 2, run: () => desk.change(name, [{ op: 'align', ids: free(), axis, mode: 'distribute' }]) })
 const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => ({ name, icon, keys, run: () => (ui.tool = tool), on: () => ui.tool === tool })

@@ -7,7 +7,7 @@ import { edit, type Edit } from './document/edit'
 import { done, isSameContent, opened, redone, undone, type History } from './document/history'
 import { designText, newDesign, readDesign } from './document/read'
 import type { Design, Text } from './document/schema'
-import { nodeOf, placesOf, wayTo } from './document/tree'
+import { nodeOf, outermost, placesOf, wayTo } from './document/tree'
 import { files, freeName, nameOf, type Lost } from './files'
 import { fonts } from './text/fonts'
 import { measure } from './text/layout'
@@ -68,6 +68,12 @@ class OpenDesign {
       floating.complain(refusal(failure).message)
       return null
     }
+  }
+  // What is new is selected then.
+  add(label: string, commands: readonly Command[]): Edit | null {
+    const made = this.change(label, commands)
+    if (made?.created.length) this.select(outermost(placesOf(made.design), made.created))
+    return made
   }
   // What commands would give, until they are kept by `change` or dropped. What can't be leaves the last one standing.
   show = (commands: readonly Command[]): Edit | null => {

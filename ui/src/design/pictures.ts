@@ -10,19 +10,13 @@ import { drawn, frameAt } from './document/drawing'
 import { boxOnCanvas, placeOnCanvas } from './document/boxes'
 import { wayTo } from './document/tree'
 import { files } from './files'
+import { openPicture } from './picture/stored'
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
 
-async function sizeOf(file: Blob): Promise<Point> {
-  const image = new Image()
+function sizeOf(file: Blob): Promise<Point> {
   const url = URL.createObjectURL(file)
-  try {
-    image.src = url
-    await image.decode()
-    return [image.naturalWidth || 300, image.naturalHeight || 300]
-  } finally {
-    URL.revokeObjectURL(url)
-  }
+  return openPicture(url).then(({ size }) => size).finally(() => URL.revokeObjectURL(url))
 }
 
 // Each is a rectangle that shows it, as large as it is but never larger than its frame or what is seen.
@@ -47,8 +41,7 @@ export async function putPictures(list: readonly File[], at?: Point) {
       const step = index * 24
       commands.push({ op: 'add', parent, node: { ...drawn({ tool: 'rectangle', from: [Math.round(x - dx) + step, Math.round(y - dy) + step], to: [Math.round(x + dx) + step, Math.round(y + dy) + step] }), name: file.name.replace(/\.\w+$/, '').slice(0, 200), fills: [{ kind: 'image', asset: hash }] } as Extract<Command, { op: 'add' }>['node'] })
     }
-    const made = desk.change('그림 넣기', commands)
-    if (made) desk.select(made.created)
+    desk.add('그림 넣기', commands)
   } catch (failure) {
     floating.complain(refusal(failure).message)
   }

@@ -4,7 +4,7 @@ import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
 import type { PathHand } from '../../kit/PathPoints.svelte'
 import { nearest, pointAt, segments, withBent, withCorner, withHandle, withMoved, type Path } from '../../kit/paths'
 import { desk } from '../desk.svelte'
-import { placeOnCanvas } from '../document/boxes'
+import { identity, placeOnCanvas } from '../document/boxes'
 import { nodeOf } from '../document/tree'
 import { canBend, pathsOf, setPaths } from './outline'
 import { view } from './view.svelte'
@@ -18,7 +18,7 @@ class Bending {
     return canBend(node) ? node : null
   })
   readonly paths = $derived(this.node ? pathsOf(this.node) : [])
-  readonly matrix = $derived<Matrix>(this.node ? placeOnCanvas(desk.design, this.node.id) : [1, 0, 0, 1, 0, 0])
+  readonly matrix = $derived<Matrix>(this.node ? placeOnCanvas(desk.design, this.node.id) : identity)
 
   open(id: string) {
     this.#id = id
@@ -32,7 +32,7 @@ class Bending {
     const own = all[path]!
     const { node } = this
     const start = node && desk.history.design && (nodeOf(desk.history.design, node.id) as typeof node)
-    const back = invert(this.matrix) ?? [1, 0, 0, 1, 0, 0]
+    const back = invert(this.matrix) ?? identity
     const into = (event: MouseEvent): Point => apply(back, view.at(event))
     const put = (next: Path) => [setPaths(start!, all.map((old, at) => (at === path ? next : old)))]
     const choose = (points: Iterable<number>) => { this.#chosen = { path, points: new Set(points) } }

@@ -9,11 +9,12 @@ import { desk } from '../desk.svelte'
 import { boxOnCanvas, cornersOnCanvas, union, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { drawCommand, frameAt, type DrawingTool } from '../document/drawing'
-import type { Edit } from '../document/edit'
-import { nodeOf, parentOf, wayTo } from '../document/tree'
-import { nodesIn } from '../picture/pick'
+import { nodeOf, parentOf } from '../document/tree'
+import { touchedBy } from '../picture/pick'
+import { free } from '../selection'
 import { ui } from '../ui.svelte'
-import { aroundIn, gapsBetween, guideOf, moved, resized, scaled, stretched, turned, type Around, type Gap, type Guide } from './placing'
+import { moved, resized, scaled, stretched, turned } from './placing'
+import { aroundIn, gapsBetween, guideOf, type Around, type Gap, type Guide } from './snapping'
 import { view } from './view.svelte'
 
 const near = 6  // page pixels within which things snap
@@ -30,13 +31,7 @@ class Hand {
   told = $state('')
   band = $state.raw<{ from: Point; to: Point } | null>(null)
 
-  // Without those that lie in others, and without what is locked.
-  free = (): string[] => desk.selection.filter(id => {
-    const way = wayTo(desk.history.design, id)
-    return way.length && !way.some(node => node.locked) && !way.slice(0, -1).some(node => desk.chosen.has(node.id))
-  })
-
-  #run(event: PointerEvent, target: Surface, label: string, move: (at: Point, event: PointerEvent) => readonly Command[], { clicked, kept }: { clicked?: () => void; kept?: (made: Edit) => void } = {}) {
+  #run(event: PointerEvent, target: Surface, label: string, move: (at: Point, event: PointerEvent) => readonly Command[], clicked?: () => void, kept?: () => void) {
     let last: readonly Command[] = []
     let newest: PointerEvent | null = null
     let stop: (() => void) | null = null
@@ -58,8 +53,7 @@ class Hand {
       this.guides = []
       this.gaps = []
       this.told = ''
-      const made = keeps && went ? desk.change(last[0]?.op === 'duplicate' ? '복제' : label, last) : null
-      if (made) kept?.(made)
+      if (keeps && went && desk.add(last[0]?.op === 'duplicate' ? '복제' : label, last)) kept?.()
       else desk.drop()
       if (keeps && !went) clicked?.()
     }, target)
@@ -90,7 +84,7 @@ class Hand {
   }
 
   move(event: PointerEvent, target: Surface, clicked?: () => void) {
-    const ids = this.free()
+    const ids = free()
     const { design } = desk.history
     const start = view.at(event)
     const box = union(ids.map(id => boxOnCanvas(design, id)))
@@ -116,11 +110,11 @@ class Hand {
       const props = back?.op === 'set' ? back.props : {}
       this.told = `${numberText((props as { x?: number }).x ?? 0, 0)}, ${numberText((props as { y?: number }).y ?? 0, 0)}`
       return commands
-    }, { clicked, kept: ({ created }) => { const roots = created.filter(id => !created.includes(parentOf(desk.design, id)?.id ?? '')); if (roots.length) desk.select(roots) } })
+    }, clicked)
   }
 
   size(event: PointerEvent, handle: Point) {
-    const ids = this.free()
+    const ids = free()
     const { design } = desk.history
     const from = union(ids.map(id => boxOnCanvas(design, id)))
     if (!from) return
@@ -148,7 +142,7 @@ class Hand {
     this.#run(event, event.currentTarget as Surface, '선 바꾸기', (at, event) => stretched(design, id, end, event.shiftKey ? at : this.#snapPoint(at, around, event), event.shiftKey))
   }
   turn(event: PointerEvent) {
-    const ids = this.free()
+    const ids = free()
     const { design } = desk.history
     const box = union(ids.map(id => boxOnCanvas(design, id)))
     if (!box) return
@@ -171,19 +165,17 @@ class Hand {
     const around = aroundIn(design, frameAt(design, view.at(event)), [], view.box)
     const from = this.#snapPoint(view.at(event), around, event)
     this.guides = []
-    const finish = (made: Edit | null) => {
-      if (made) desk.select(made.created.slice(0, 1))
-      ui.tool = 'select'
-    }
+    const finish = () => { ui.tool = 'select' }
     this.#run(event, target, `${kinds[tool]} 그리기`, (at, event) => {
       const to = event.shiftKey ? at : this.#snapPoint(at, around, event)
       this.told = `${Math.round(Math.abs(to[0] - from[0]) * (event.altKey ? 2 : 1))} × ${Math.round(Math.abs(to[1] - from[1]) * (event.altKey ? 2 : 1))}`
       return [drawCommand(design, { tool, from, to, shift: event.shiftKey, alt: event.altKey })]
-    }, {
-      kept: finish,
+    }, () => {
       // A click makes one of a usual size.
-      clicked: () => finish(desk.change(`${kinds[tool]} 그리기`, [drawCommand(design, { tool, from, to: [from[0] + (tool === 'frame' ? 600 : 100), from[1] + (tool === 'frame' ? 840 : tool === 'line' || tool === 'arrow' ? 0 : 100)] })])),
-    })
+      const [w, h] = tool === 'frame' ? [600, 840] : [100, tool === 'line' || tool === 'arrow' ? 0 : 100]
+      desk.add(`${kinds[tool]} 그리기`, [drawCommand(design, { tool, from, to: [from[0] + w, from[1] + h] })])
+      finish()
+    }, finish)
   }
 
   // From an empty place: a frame that selects what it touches.
@@ -193,7 +185,7 @@ class Hand {
     drag(event, event => {
       this.band = { from, to: view.at(event) }
       const { left, top, right, bottom } = bounds([from, this.band.to])
-      const hit = nodesIn(desk.design, [left, top, right, bottom]).map(node => node.id)
+      const hit = touchedBy(desk.design, [left, top, right, bottom]).map(node => node.id)
       desk.select([...new Set([...before, ...hit])])
     }, (kept, went) => {
       this.band = null

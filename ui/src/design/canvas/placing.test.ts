@@ -4,7 +4,8 @@ import { boxOf, boxOnCanvas, cornersOnCanvas } from '../document/boxes'
 import { edit } from '../document/edit'
 import type { Design, Node } from '../document/schema'
 import { wayTo } from '../document/tree'
-import { chosenOf, gapsBetween, moved, resized, scaled, stretched, turned } from './placing'
+import { chosenOf, moved, resized, scaled, stretched, turned } from './placing'
+import { gapsBetween } from './snapping'
 
 const design: Design = { format: 1, id: '0'.repeat(32), nodes: [
   { id: 'page', kind: 'frame', x: 100, w: 600, h: 400, nodes: [

@@ -1,13 +1,14 @@
 // What drags on the canvas make of nodes: commands from a design and where the pointer went.
 import { apply, invert, multiply, turn, type Matrix, type Point } from '../../kit/geometry'
 import { handlePoint } from '../../kit/handles'
-import { boxOf, boxOnCanvas, cornersOf, placeOf, placeOfWay, type Box } from '../document/boxes'
+import { boxOf, boxOnCanvas, centerOf, cornersOf, identity, placeOf, placeOfWay, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { edit } from '../document/edit'
-import { childrenOf, valueOf, type Design, type Field, type Key, type Node } from '../document/schema'
+import { valueOf, type Design, type Field, type Key, type Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { posed, trackAt } from '../motion/sample'
-import { matrixOf } from '../picture/flatten'
+import { withKey } from '../motion/tracks'
+import { matrixOf } from '../picture/ink'
 
 const round = (value: number, digits = 2) => Number(value.toFixed(digits)) + 0
 
@@ -17,13 +18,6 @@ export function chosenOf(way: readonly Node[], selection: readonly (readonly Nod
   const outer = way.length > 1 && way[0]!.kind === 'frame' ? 1 : 0
   const shared = Math.max(outer, ...selection.map(chosen => { let at = 0; while (at < chosen.length - 1 && chosen[at]!.id === way[at]?.id) at++; return at }))
   return way[Math.min(way.length - 1, how === 'next' ? Math.max(shared, way.findLastIndex(node => selection.some(chosen => chosen.at(-1)!.id === node.id))) + 1 : shared)]
-}
-
-// A key at a time, in place of the one that is there.
-export function withKey(keys: readonly Key[], time: number, value: number): Key[] {
-  const at = Math.round(time)
-  const old = keys.find(key => Math.abs(key.time - at) < 17)
-  return [...keys.filter(key => key !== old), { ...old, time: old?.time ?? at, value: round(value, 4) }].sort((a, b) => a.time - b.time)
 }
 
 // Values that have keys get one for the time that is seen, others change themselves.
@@ -44,7 +38,7 @@ export function cornersAt(design: Design, id: string, time: number | undefined):
   const way = wayTo(design, id).map(node => posed(node, time))
   const last = way.at(-1)
   if (!last) return []
-  const place = way.reduce<Matrix>((matrix, { node, pose }) => multiply(matrix, matrixOf(node, pose)), [1, 0, 0, 1, 0, 0])
+  const place = way.reduce<Matrix>((matrix, { node, pose }) => multiply(matrix, matrixOf(node, pose)), identity)
   return cornersOf(boxOf(last.node)).map(corner => apply(place, corner))
 }
 
@@ -79,7 +73,7 @@ export function turned(design: Design, ids: readonly string[], about: Point, deg
     const back = into(way)
     const node = way.at(-1)
     if (!back || !node) return []
-    const center = apply(placeOfWay(way), node.kind === 'group' ? [...valueOf(node, 'pivot')] : [valueOf(node, 'w') / 2, valueOf(node, 'h') / 2])
+    const center = apply(placeOfWay(way), centerOf(node))
     const [dx, dy] = [center[0] - about[0], center[1] - about[1]]
     const [x, y] = turn(back, [dx * cos - dy * sin - dx, dx * sin + dy * cos - dy])
     const mirrored = back[0] * back[3] - back[1] * back[2] < 0
@@ -153,46 +147,3 @@ export function stretched(design: Design, id: string, end: -1 | 1, to: Point, ev
   return [{ op: 'set', ids: [id], props: { x: round(cx - length / 2), y: round(cy - h / 2), w: round(length), rotation: round(rotation > 180 ? rotation - 360 : rotation), flip: null } }]
 }
 export const isLine = (node: Node) => node.kind === 'shape' && node.shape === 'path' && valueOf(node, 'h') === 0
-
-// What a drag snaps to: the frame around, and what lies beside in the same parent.
-export interface Around { parent: Box | null; others: Box[] }
-export function aroundIn(design: Design, parent: string | null, moving: readonly string[], sight: Box): Around {
-  const way = parent === null ? [] : wayTo(design, parent)
-  const skip = new Set(moving)
-  const place = placeOfWay(way)
-  const others: Box[] = []
-  for (const node of childrenOf(way.at(-1) ?? design)) {
-    if (skip.has(node.id) || node.hidden || others.length >= 200) continue
-    const box = boundsOn(place, node)
-    if (box.x <= sight.x + sight.w && box.y <= sight.y + sight.h && box.x + box.w >= sight.x && box.y + box.h >= sight.y) others.push(box)
-  }
-  const frame = way.findLast(node => node.kind === 'frame')
-  return { parent: frame ? boxOnCanvas(design, frame.id) : null, others }
-}
-function boundsOn(place: Matrix, node: Node): Box {
-  const whole = multiply(place, placeOf(node))
-  const corners = cornersOf(boxOf(node)).map(corner => apply(whole, corner))
-  const [xs, ys] = [corners.map(([x]) => x), corners.map(([, y]) => y)]
-  const [x, y] = [Math.min(...xs), Math.min(...ys)]
-  return { x, y, w: Math.max(...xs) - x, h: Math.max(...ys) - y }
-}
-
-// A line that a box snapped to, as long as what it joins.
-export interface Guide { axis: 'x' | 'y'; at: number; from: number; to: number }
-export function guideOf(axis: 'x' | 'y', at: number, box: Box, others: readonly Box[]): Guide {
-  const [along, across, length, width] = axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
-  const on = others.filter(other => [0, 0.5, 1].some(share => Math.abs(other[along] + other[length] * share - at) < 0.01))
-  return { axis, at, from: Math.min(box[across], ...on.map(other => other[across])), to: Math.max(box[across] + box[width], ...on.map(other => other[across] + other[width])) }
-}
-
-// Distances from a box to what is around it, or beside it.
-export interface Gap { axis: 'x' | 'y'; from: number; to: number; at: number }
-export function gapsBetween(box: Box, other: Box, axes: readonly ('x' | 'y')[] = ['x', 'y']): Gap[] {
-  return axes.flatMap(axis => {
-    const [along, across, length, width] = axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
-    const [low, high, otherLow, otherHigh] = [box[along], box[along] + box[length], other[along], other[along] + other[length]]
-    const at = box[across] + box[width] / 2
-    const pairs: [number, number][] = otherLow >= high ? [[high, otherLow]] : otherHigh <= low ? [[otherHigh, low]] : [[Math.min(low, otherLow), Math.max(low, otherLow)], [Math.min(high, otherHigh), Math.max(high, otherHigh)]]
-    return pairs.filter(([from, to]) => to - from > 0.5).map(([from, to]) => ({ axis, from, to, at }))
-  })
-}

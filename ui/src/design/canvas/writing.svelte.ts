@@ -4,7 +4,7 @@ import { letterAt, lettersOf } from '../../film/styles'
 import { drag } from '../../kit/drag'
 import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
 import { desk } from '../desk.svelte'
-import { placeOnCanvas } from '../document/boxes'
+import { identity, placeOnCanvas } from '../document/boxes'
 import type { Command, NewNode } from '../document/commands'
 import { frameAt, inkIn } from '../document/drawing'
 import type { Text } from '../document/schema'
@@ -28,7 +28,7 @@ class Writing {
   readonly letters = $derived(lettersOf(this.text))
   // Letters that are marked.
   readonly chosen = $derived<[number, number]>([letterAt(this.text, this.range[0]), letterAt(this.text, this.range[1])])
-  readonly matrix = $derived<Matrix>(this.id === null ? [1, 0, 0, 1, 0, 0] : placeOnCanvas(desk.design, this.id))
+  readonly matrix = $derived<Matrix>(this.id === null ? identity : placeOnCanvas(desk.design, this.id))
   readonly caret = $derived(this.block && standAt(this.block, this.letters, this.chosen[1]))
   readonly marks = $derived(this.block ? marked(this.block, ...this.chosen) : [])
   readonly underlined = $derived(this.block && this.composing !== null ? marked(this.block, letterAt(this.text, this.composing), this.chosen[1]) : [])
@@ -89,8 +89,8 @@ class Writing {
   keep = () => {
     if (this.id === null || this.text === this.#before) return
     if (!this.text.trim()) return
-    const made = desk.change(this.#new ? '글 쓰기' : '글 바꾸기', this.#commands())
-    if (made?.created[0]) desk.select([this.id = made.created[0]])
+    const made = desk.add(this.#new ? '글 쓰기' : '글 바꾸기', this.#commands())
+    this.id = made?.created[0] ?? this.id
     this.#new = null
     this.#before = this.text
   }

@@ -6,7 +6,7 @@ import { wayTo } from './tree'
 export interface Box { x: number; y: number; w: number; h: number }
 export const identity: Matrix = [1, 0, 0, 1, 0, 0]
 
-const boxAround = (points: Point[]): Box => {
+export const boxAround = (points: Point[]): Box => {
   const { left, top, right, bottom } = bounds(points)
   return { x: left, y: top, w: right - left, h: bottom - top }
 }

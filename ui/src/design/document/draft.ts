@@ -3,7 +3,7 @@ import { Refusal } from '../../native/errors'
 import { forgetBoxes } from './boxes'
 import { hints, numberOf } from './read'
 import { childrenOf, max_depth, max_nodes, type Design, type Node } from './schema'
-import { nextPlaces, nodesIn, positionIn, type Places } from './tree'
+import { nextPlaces, nodesIn, outermost, positionIn, type Places } from './tree'
 
 export type Open<T> = { -readonly [K in keyof T]: T[K] }
 export type OpenNode = Open<Node>
@@ -74,11 +74,7 @@ export class Draft {
 
   // The outermost of these nodes, in drawing order.
   tops(ids: readonly string[]): string[] {
-    const wanted = new Set(ids)
-    const tops = [...wanted].filter(id => {
-      for (const at of this.around(id)) if (at !== id && wanted.has(at)) return false
-      return true
-    })
+    const tops = outermost(this.places, ids)
     if (tops.length < 2) return tops
     const parents = new Set(tops.map(id => this.parentOf(id)))
     if (parents.size === 1) return this.sorted(tops, this.children([...parents][0]!))

@@ -194,7 +194,7 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
       draft.checkUnlocked(parent)
       const originals = tops.filter(id => draft.parentOf(id) === parent).map(id => draft.node(id))
       const last = draft.children(parent).lastIndexOf(originals.at(-1)!)
-      const copies = draft.add(parent, last + 1, originals.map(unnamed))
+      const copies = draft.add(parent, last + 1, originals.map(unnamed) as Node[])
       for (const { id } of copies) {
         const copy = draft.open(id)
         put(copy, { x: (copy.x ?? 0) + by[0], y: (copy.y ?? 0) + by[1] })
@@ -245,9 +245,10 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
   },
 }
 
-const unnamed = (node: Node): Node => {
+// As a new one: its copy gets ids of its own.
+export const unnamed = (node: Node): NewNode => {
   const { id: _, ...rest } = node
-  return { ...rest, ...(childrenOf(node).length && { nodes: childrenOf(node).map(unnamed) }) } as unknown as Node
+  return { ...rest, ...(childrenOf(node).length && { nodes: childrenOf(node).map(unnamed) }) } as NewNode
 }
 // A pattern of something that was copied along shows the copy.
 function pointToCopies(draft: Draft, originals: readonly Node[], copies: readonly Node[]) {

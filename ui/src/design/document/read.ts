@@ -1,7 +1,7 @@
 // Values from outside, held against the tables: a file's, an agent's, a panel's. The first wrong one is refused and
 // its place named.
 import { Refusal } from '../../native/errors'
-import { readPath } from '../picture/path'
+import { max_elements, readPath } from '../picture/path'
 import { design_table, max_depth, max_number, max_path_text, type Design, type Form, type Table } from './schema'
 import { nextPlaces, placesOf } from './tree'
 
@@ -21,7 +21,6 @@ export function isSame(a: unknown, b: unknown): boolean {
   return names.length === Object.keys(b).length && names.every(name => Object.hasOwn(b, name) && isSame(a[name], b[name]))
 }
 
-const max_elements = 100_000  // of one path in the picture
 function isPath(text: string) {
   if (!text) return true
   if (text.length > max_path_text || !/^M [ MLQCZ\d.-]*$/.test(text)) return false

@@ -92,6 +92,15 @@ export function wayTo(design: Design, id: string): Node[] {
 export const nodeOf = (design: Design, id: string): Node | undefined => wayTo(design, id).at(-1)
 export const parentOf = (design: Design, id: string): Node | undefined => wayTo(design, id).at(-2)
 
+// Without those that lie in others of them.
+export function outermost(places: Places, ids: Iterable<string>): string[] {
+  const all = new Set(ids)
+  return [...all].filter(id => {
+    for (let at = places.get(id)?.parent; at; at = places.get(at)!.parent) if (all.has(at)) return false
+    return true
+  })
+}
+
 // All nodes, each before those in it.
 export function* nodesIn(from: Design | Node): Generator<Node> {
   for (const node of childrenOf(from)) {

@@ -3,10 +3,10 @@ import type { Matrix } from '../../kit/geometry'
 import { boxInParent, centerOf } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
+import type { Color } from '../picture/colors'
 import { mapBox } from '../picture/effects'
-import { inkBox, matrixOf } from '../picture/flatten'
+import { edges, inkBox, joinedBox, matrixOf } from '../picture/ink'
 import type { Box } from '../picture/path'
-import type { Color } from '../picture/records'
 import { type Drawn, paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
 
@@ -106,7 +106,6 @@ async function takeInk(design: Design, own: Box, ink: Box, shot: Parameters<Came
     camera.close()
   }
 }
-const edges = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): Box => [x, y, x + w, y + h]
 
 // A frame is as large as its box; around anything else there is room for its lines and shadows.
 export async function renderNode(design: Design, id: string, { scale = 1, time, type = 'png' }: Still = {}): Promise<ArrayBuffer> {
@@ -126,8 +125,6 @@ export async function renderNode(design: Design, id: string, { scale = 1, time, 
 export async function pictureOf(design: Design, ids: readonly string[], scale: number): Promise<{ png: ArrayBuffer; x: number; y: number; w: number; h: number }> {
   const nodes = ids.map((id, i) => wayTo(design, id).slice(0, -1).reduceRight<Node>((inner, { x, y, rotation, flip, ...parent }, depth) =>
     ({ id: `around-${i}-${depth}`, kind: 'group', x, y, rotation, flip, pivot: centerOf({ ...parent, x, y } as Node), nodes: [inner] }), { ...needed(design, id), hidden: false, mask: 'none' }))
-  const boxes = (of: (node: Node) => Box) => nodes.map(of)
-  const around = (all: Box[]): Box => [Math.min(...all.map(box => box[0])), Math.min(...all.map(box => box[1])), Math.max(...all.map(box => box[2])), Math.max(...all.map(box => box[3]))]
-  const { canvas, box: [x, y, right, bottom] } = await takeInk({ ...design, nodes }, around(boxes(node => edges(boxInParent(node)))), around(boxes(node => mapBox(matrixOf(node), inkBox(node)))), { scale, source: design })
+  const { canvas, box: [x, y, right, bottom] } = await takeInk({ ...design, nodes }, joinedBox(nodes.map(node => edges(boxInParent(node)))), joinedBox(nodes.map(node => mapBox(matrixOf(node), inkBox(node)))), { scale, source: design })
   return { png: await bytesOf(canvas, 'png'), x, y, w: right - x, h: bottom - y }
 }

@@ -2,6 +2,7 @@
 import { call } from '../../native/native'
 import { boxInParent } from '../document/boxes'
 import type { Design } from '../document/schema'
+import { base64 } from '../picture/images'
 import { alone, bytesOf, Camera, white } from './encode'
 
 const at_once = 10                     // pictures of a message
@@ -26,15 +27,6 @@ export function filmSize(w: number, h: number, constraint: Constraint = { type: 
   return { scale, width: even(w), height: even(h) }
 }
 
-function base64(bytes: ArrayBuffer): Promise<string> {
-  return new Promise((done, fail) => {
-    const reader = new FileReader()
-    reader.onload = () => done(reader.result as string)
-    reader.onerror = () => fail(reader.error)
-    reader.readAsDataURL(new Blob([bytes], { type: 'image/jpeg' }))
-  })
-}
-
 export async function exportFilm(design: Design, id: string, { path, quality = 'high', constraint, progress, signal, ...film }: Film): Promise<string> {
   const fps = Math.round(film.fps ?? 30)  // as the file has it, or its time would run otherwise
   const { only, node } = alone(design, id)
@@ -50,7 +42,7 @@ export async function exportFilm(design: Design, id: string, { path, quality = '
     for (let i = 0; i < count; i++) {
       signal?.throwIfAborted()
       const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], { scale, time: i * 1000 / fps, background: white, source: design })
-      const picture = await base64(await bytesOf(canvas, 'jpeg', qualities[quality]))
+      const picture = `data:image/jpeg;base64,${base64(new Uint8Array(await bytesOf(canvas, 'jpeg', qualities[quality])))}`
       for (let time = 0; time < times; time++) frames.push(picture)
       if (frames.length >= at_once || i === count - 1 || frames.reduce((sum, frame) => sum + frame.length, 0) > max_message) {
         await sent

@@ -1,14 +1,12 @@
 // Films have the colours of sRGB: those of a Display P3 design are turned into them, as near as they come.
 import { isRecord } from '../document/read'
+import { fromLight, hexOf, toLight } from '../picture/colors'
 
 const rows: readonly (readonly number[])[] = [[1.2249, -0.2249, 0], [-0.0421, 1.0421, 0], [-0.0196, -0.0786, 1.0983]]
-const toLight = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
-const fromLight = (value: number) => (value <= 0.0031308 ? value * 12.92 : 1.055 * value ** (1 / 2.4) - 0.055)
-const byte = (value: number) => Math.round(Math.min(1, Math.max(0, value)) * 255).toString(16).padStart(2, '0')
 
 export function narrowed(color: string): string {
   const light = [1, 3, 5].map(at => toLight(parseInt(color.slice(at, at + 2), 16) / 255))
-  return `#${rows.map(row => byte(fromLight(row.reduce((sum, share, at) => sum + share * light[at]!, 0)))).join('')}${color.slice(7)}`
+  return hexOf(rows.map(row => fromLight(row.reduce((sum, share, at) => sum + share * light[at]!, 0)))) + color.slice(7)
 }
 
 const words = ['text', 'name']  // what looks like a colour there is none

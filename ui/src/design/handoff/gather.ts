@@ -8,7 +8,7 @@ import { boxInParent, boxOnCanvas } from '../document/boxes'
 import { childrenOf, type Design, type Node, type Paint, type TextStyle } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import { bytesOf, Camera, pictureOf } from '../export/encode'
-import { imageUrl } from '../picture/images'
+import { imageUrl, openPicture } from '../picture/stored'
 import { fonts, type Source } from '../text/fonts'
 import { layOut } from '../text/layout'
 import { picturedIn, type Picture, type Reason } from './convert'
@@ -93,10 +93,7 @@ async function pictureCell(design: Design, { node: id, gap = [0, 0], shift = 'no
 
 const kinds: [string, number, number[]][] = [['png', 0, [0x89, 0x50, 0x4e, 0x47]], ['jpg', 0, [0xff, 0xd8, 0xff]], ['webp', 8, [0x57, 0x45, 0x42, 0x50]], ['bmp', 0, [0x42, 0x4d]]]
 async function storedPicture(hash: string, media: Media) {
-  const image = new Image()
-  image.src = await imageUrl(hash)
-  await image.decode()
-  const size: Point = [image.naturalWidth || 300, image.naturalHeight || 300]
+  const { image, size } = await openPicture(await imageUrl(hash))
   const name = `design-${hash.slice(0, 16)}`
   const bytes = new Uint8Array(await (await fetch(image.src)).arrayBuffer())
   const kind = kinds.find(([, at, magic]) => magic.every((byte, i) => bytes[at + i] === byte))

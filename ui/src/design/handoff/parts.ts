@@ -4,11 +4,13 @@ import type { Point } from '../../kit/geometry'
 import type { Value } from '../../film/document'
 import type { PathPoint } from '../../kit/paths'
 import { boxOf, identity } from '../document/boxes'
-import type { Frame, Paint, Shape, Stroke, Node, Blend } from '../document/schema'
+import { filledIn, paints, type Blend, type Frame, type Node, type Paint, type Shape, type Stroke } from '../document/schema'
+import { fromLight, hexOf } from '../picture/colors'
 import { effectOf } from '../picture/effects'
+import { edges } from '../picture/ink'
 import { placeImage } from '../picture/paint'
 import { contoursOf, outlineOf, radiiOf, type Path } from '../picture/path'
-import type { Color, Grain, Shadow } from '../picture/records'
+import type { Grain, Shadow } from '../picture/records'
 
 export type Fields = Record<string, unknown>
 export type PartList = 'shapes' | 'effects' | 'masks'
@@ -72,15 +74,13 @@ function addPlace(parts: Parts, parent: string, props: Props) {
   parts.add('shapes', `${parent}-place`, 'shape_transform', props, parent)
 }
 function addRamp(parts: Parts, name: string, paint: Extract<Paint, { from?: unknown }>, [w, h]: Point) {
-  const linear = paint.kind === 'linear'
-  const from = paint.from ?? (linear ? [0.5, 0] : [0.5, 0.5]), to = paint.to ?? (linear ? [0.5, 1] : [1, 0.5])
+  const { from, to, side, stops, focus } = filledIn(paint, paints[paint.kind])
   const [x, y] = [from[0] * w, from[1] * h], [dx, dy] = [to[0] * w - x, to[1] * h - y]
-  const gradient: Value = { stops: (paint.stops ?? [[0, '#000000ff'], [1, '#ffffffff']]).map(([offset, color]) => ({ offset, color })) }
+  const gradient: Value = { stops: stops.map(([offset, color]) => ({ offset, color })) }
   const brush = `${name}-${paint.kind}`
-  if (linear) return parts.add('shapes', brush, 'shape_linear', { gradient, 'start.x': x, 'start.y': y, 'end.x': x + dx, 'end.y': y + dy }, name)
+  if (paint.kind === 'linear') return parts.add('shapes', brush, 'shape_linear', { gradient, 'start.x': x, 'start.y': y, 'end.x': x + dx, 'end.y': y + dy }, name)
   const radius = Math.max(Math.hypot(dx, dy), 1e-3), angle = (Math.atan2(dy, dx) * 180) / Math.PI
   const center = { 'center.x': x, 'center.y': y }
-  const { side = 1, focus } = paint
   // Stretched ones lie straight and are turned with their place.
   const turned = side === 1 ? angle : 0
   const kinds = { radial: 'shape_radial', angular: 'shape_conic', diamond: 'shape_diamond' } as const
@@ -147,23 +147,19 @@ export function addDrawing(parts: Parts, node: Shape | Frame, pictureOf: Picture
 
 // Effects
 
-const byte = (value: number) => Math.round(Math.min(1, Math.max(0, value)) * 255).toString(16).padStart(2, '0')
-const curve = (value: number) => (value <= 0.0031308 ? value * 12.92 : 1.055 * value ** (1 / 2.4) - 0.055)
-const hex = ([r, g, b, a]: Color) => `#${[r, g, b, a].map(byte).join('')}`
 const seeds = (seed: number) => ({ seed: seed & 0xffffff, seed_high: seed >>> 24 })
 const triangle = { kernel: word('triangle') }
 
 function shadowProps({ offset: [x, y], color: [r, g, b, a], spread }: Shadow, gain: Props): Props {
-  return { color: hex([curve(r), curve(g), curve(b), 1]), opacity: a, distance: Math.hypot(x, y), direction: (Math.atan2(x, -y) * 180) / Math.PI, spread, ...triangle, ...gain }
+  return { color: hexOf([fromLight(r), fromLight(g), fromLight(b), 1]), opacity: a, distance: Math.hypot(x, y), direction: (Math.atan2(x, -y) * 180) / Math.PI, spread, ...triangle, ...gain }
 }
 const grainProps = ({ kind, blend, density, opacity, color, other, seed, size }: Grain): Props => ({
-  noise_type: word(kind), blend_mode: word(blend), space: word('gamma'), density, opacity, color: hex(color), secondary_color: hex(other), ...seeds(seed), size_x: size[0], size_y: size[1],
+  noise_type: word(kind), blend_mode: word(blend), space: word('gamma'), density, opacity, color: hexOf(color), secondary_color: hexOf(other), ...seeds(seed), size_x: size[0], size_y: size[1],
 })
 
 // In the order and with the measures in which the canvas draws them. Glass and inverted colours have no part in films.
 export function addEffects(parts: Parts, node: Node) {
-  const { x, y, w, h } = boxOf(node)
-  const effect = effectOf(node, identity, [x, y, x + w, y + h], 1)
+  const effect = effectOf(node, identity, edges(boxOf(node)), 1)
   if (!effect) return
   const add = (name: string, kind: string, props: Props) => parts.add('effects', name, kind, props)
   const gain: Props = effect.gain ? { silhouette_gain: effect.gain } : {}

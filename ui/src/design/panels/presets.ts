@@ -4,7 +4,7 @@ import { clock } from '../clock.svelte'
 import { desk } from '../desk.svelte'
 import type { Node, Preset, Style } from '../document/schema'
 import { presetLabels } from './labels'
-import { presetsOf, setPresets } from './moves'
+import { presetsOf, setPresets } from '../motion/tracks'
 
 export const addPreset = (node: Node): MenuItem[] => (Object.keys(presetLabels) as Style[]).filter(style => style !== 'TextStagger' || node.kind === 'text').map(style => ({
   name: presetLabels[style],

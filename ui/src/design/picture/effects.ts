@@ -1,14 +1,14 @@
 // A node's effects as the program draws them: in the canvas's units, scaled as the node is.
 import { apply, type Matrix, type Point, turn } from '../../kit/geometry'
 import { type Effect as Wanted, effects, filledIn, max_reach, max_shadows, type Node, type Ramp as WantedRamp } from '../document/schema'
+import { type Color, colorOf, toLight } from './colors'
 import type { Box } from './path'
-import { type Color, colorOf, type Effect, type Grain, type Ramp, type Shadow } from './records'
+import type { Effect, Grain, Ramp, Shadow } from './records'
 
 const clamp = (value: number, most = max_reach) => Math.min(most, Math.max(-most, value))
 const linear = (color: string): Color => {
   const [r, g, b, a] = colorOf(color)
-  const light = (v: number) => (v <= 0.04045 ? v / 12.92 : ((v + 0.055) / 1.055) ** 2.4)
-  return [light(r), light(g), light(b), a]
+  return [toLight(r), toLight(g), toLight(b), a]
 }
 
 // The same node always has the same grain.

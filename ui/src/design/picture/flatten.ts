@@ -1,15 +1,17 @@
 // A document as the list of items that the program draws. What didn't change keeps its very items, so that an edit
 // costs what it changed.
 import { type Matrix, multiply, type Point } from '../../kit/geometry'
-import { boxOf, centerOf, placeOf } from '../document/boxes'
+import { boxOf, centerOf, identity, placeOf } from '../document/boxes'
 import { type Blend, childrenOf, type Design, max_number, type Node } from '../document/schema'
 import { moves, type Pose, posed } from '../motion/sample'
 import { drawText } from '../text/draw'
-import { effectOf, mapBox } from './effects'
+import { black, type Color } from './colors'
+import { effectOf } from './effects'
+import { edges, inkBox, matrixOf } from './ink'
 import { max_place, paintNode, textOf } from './paint'
-import { type Box, outlineOf } from './path'
-import { black, type Color, type Item, type Layer, type Part, type Scope } from './records'
-import { planeOf, turnedMatrix } from './space'
+import { outlineOf } from './path'
+import type { Item, Layer, Part, Scope } from './records'
+import { planeOf, turned, turnedMatrix } from './space'
 
 const least_size = 0.001  // px: a line's box has no height
 const max_planes = 32     // that cut through each other
@@ -30,50 +32,6 @@ interface Entry {
 }
 const none: readonly never[] = []
 export interface Flat { items: readonly Item[]; entries: readonly Entry[]; ready: boolean }
-
-// Boxes
-
-// From the node's own space to its parent's, with what its motion adds.
-export function matrixOf(node: Node, pose?: Pose): Matrix {
-  const place = placeOf(node)
-  if (!pose || (pose.scale[0] === 1 && pose.scale[1] === 1)) return place
-  const [[x, y], [sx, sy]] = [centerOf(node), pose.scale]
-  return multiply(place, [sx, 0, 0, sy, x - x * sx, y - y * sy])
-}
-
-const joinedBox = (boxes: readonly Box[]): Box => boxes.length
-  ? [Math.min(...boxes.map(box => box[0])), Math.min(...boxes.map(box => box[1])), Math.max(...boxes.map(box => box[2])), Math.max(...boxes.map(box => box[3]))]
-  : [0, 0, 0, 0]
-
-const known_boxes = new WeakMap<Node, Box>()
-// All that may be seen of a node at rest, in its own space, generously.
-export function inkBox(node: Node): Box {
-  const known = known_boxes.get(node)
-  if (known) return known
-  const boxes: Box[] = []
-  if (node.kind === 'group' || (node.kind === 'frame' && node.clip === false))
-    for (const child of childrenOf(node)) if (!child.hidden) boxes.push(mapBox(matrixOf(child), inkBox(child)))
-  if (node.kind !== 'group') {
-    const lines = Math.max(0, ...(node.strokes ?? []).map(stroke => (node.kind === 'frame' ? 0 : (stroke.width ?? 1) * 2)))
-    const letters = node.kind === 'text' ? (node.style?.['font.size'] ?? 64) / 2 : 0
-    const by = lines + letters
-    boxes.push([-by, -by, (node.w ?? 100) + by, (node.h ?? 100) + by])
-  }
-  const [x0, y0, x1, y1] = joinedBox(boxes)
-  let by = 0
-  for (const effect of node.effects ?? []) {
-    const { radius = 8, blur = 8, spread = 0, x = 0, y = 0 } = effect as { radius?: number; blur?: number; spread?: number; x?: number; y?: number }
-    by += effect.kind.endsWith('shadow') ? blur + Math.abs(spread) + Math.hypot(x, y) : radius
-  }
-  const box: Box = [x0 - by, y0 - by, x1 + by, y1 + by]
-  known_boxes.set(node, box)
-  return box
-}
-
-const edgesOf = (node: Node): Box => {
-  const { x, y, w, h } = boxOf(node)
-  return [x, y, x + w, y + h]
-}
 
 // What a subtree does, known as long as its record lives
 
@@ -100,8 +58,6 @@ function nested(outer: readonly Scope[], own: readonly Scope[], old?: readonly S
   return kept ? old : [...outer, ...own]
 }
 
-export const turned = ({ turn }: Node) => !!turn?.some(value => value)
-
 // The groups around all that a node draws, outermost first; null when it can't be seen. What is left of its opacity
 // goes to a single part.
 function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { scopes: Scope[]; matrix: Matrix; opacity: number } | null {
@@ -113,12 +69,12 @@ function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { s
     const plane = box[2] > box[0] && box[3] > box[1] && planeOf(node.id, turnedMatrix(matrix, centerOf(node), node.turn ?? [0, 0, 0], width), box)
     if (!plane) return null
     scopes.push(plane)
-    matrix = [1, 0, 0, 1, 0, 0]
+    matrix = identity
   }
   if (!isNear(matrix)) return null
   const { blend = 'none' } = node
   const opacity = node.opacity ?? 1
-  const effect = effectOf(node, matrix, edgesOf(node), opacity)
+  const effect = effectOf(node, matrix, edges(boxOf(node)), opacity)
   const group = !effect && opacity < 1 && !single
   if (!plain(blend)) scopes.push({ type: 'Blend', id: node.id, mode: blend.toUpperCase() })
   else if ((node.kind === 'frame' || blend === 'normal') && !effect && !group && childrenOf(node).some(mixing)) scopes.push({ type: 'Blend', id: node.id, mode: 'NORMAL' })
@@ -265,7 +221,7 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
   return { items, entries, ready }
 }
 
-const canvas: Omit<Around, 'time'> = { matrix: [1, 0, 0, 1, 0, 0], scopes: [], width: 0, planes: false }
+const canvas: Omit<Around, 'time'> = { matrix: identity, scopes: [], width: 0, planes: false }
 // `old`: what this gave for the document before. Its list stays where nothing changed.
 export function flatten(design: Design, time?: number, old?: Flat): Flat {
   const flat = enterAll(childrenOf(design), { ...canvas, time }, old?.entries)

@@ -2,7 +2,6 @@
 // before the canvas begins anew: so each comes only as large as it is seen.
 import type { Matrix, Point } from '../../kit/geometry'
 import type { Bitmap, Tile } from '../../native/commands'
-import { call } from '../../native/native'
 import { boxInParent } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf } from '../document/tree'
@@ -12,6 +11,7 @@ import { flatten } from './flatten'
 import type { Box } from './path'
 import { placeImage } from './paint'
 import type { Fill, Item, Part } from './records'
+import { isWaiting, type Picture, pictureComes, pictureOf } from './stored'
 
 const max_bytes = 32 * 1024 * 1024
 const max_count = 1024
@@ -21,48 +21,7 @@ const max_tile = { side: 2048, items: 10_000 }
 const max_less = 8                   // then some are left out
 const unseen = 8                    // by how much smaller pictures come that are out of sight
 
-// Files of the design's store
-
-interface Picture { image: CanvasImageSource; size: Point }
-const pictures = new Map<string, Picture | 'waits' | 'fails'>()
-const listeners = new Set<() => void>()
-const urls = new Map<string, Promise<string>>()
-
-// For a page's own <img>, too.
-export const imageUrl = (asset: string): Promise<string> => {
-  let url = urls.get(asset)
-  if (!url) {
-    url = call('design_asset_get', { hash: asset }).then(bytes => {
-      const drawing = new Uint8Array(bytes, 0, Math.min(1, bytes.byteLength))[0] === 60  // "<"
-      return URL.createObjectURL(new Blob([bytes], drawing ? { type: 'image/svg+xml' } : {}))
-    })
-    url.catch(() => urls.delete(asset))
-    urls.set(asset, url)
-  }
-  return url
-}
-
-async function load(asset: string) {
-  try {
-    const image = new Image()
-    image.src = await imageUrl(asset)
-    await image.decode()
-    pictures.set(asset, { image, size: [image.naturalWidth || 300, image.naturalHeight || 300] })
-  } catch {
-    pictures.set(asset, 'fails')
-  }
-  for (const listener of listeners) listener()
-}
-
-function pictureOf(asset: string): Picture | null {
-  const known = pictures.get(asset)
-  if (known) return typeof known === 'object' ? known : null
-  pictures.set(asset, 'waits')
-  void load(asset)
-  return null
-}
-
-function base64(bytes: Uint8Array): string {
+export function base64(bytes: Uint8Array): string {
   if ('toBase64' in bytes) return (bytes as unknown as { toBase64(): string }).toBase64()
   let text = ''
   for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
@@ -103,13 +62,8 @@ export class Pictures {
   private less = 0   // how often all were halved to fit
   private places = new Map<Fill, { id: number; size: Point; pixels: Point }>()
   private sent = new WeakMap<Item, string>()
-  private stop: () => void
-
-  constructor(changed: () => void) {
-    listeners.add(changed)
-    this.stop = () => listeners.delete(changed)
-  }
-  close() { this.stop() }
+  readonly close: () => void
+  constructor(changed: () => void) { this.close = pictureComes(changed) }
 
   // The canvas begins anew: nothing is there.
   private clear() {
@@ -174,7 +128,7 @@ export class Pictures {
       if (!fill) continue
       const wanted = this.wanted(fill, item, sight, design)
       if (!wanted) {
-        ready &&= fill.paint.kind !== 'image' || pictures.get(fill.paint.asset) !== 'waits'
+        ready &&= fill.paint.kind !== 'image' || !isWaiting(fill.paint.asset)
         continue
       }
       const source = fill.paint.kind === 'image' ? fill.paint.asset : fill.paint.node

@@ -1,10 +1,11 @@
 // One value that the program refuses blanks the whole canvas. So every member is tried at both ends of its range.
 import { expect, test } from 'vitest'
 import { effects, type Form, lined, type Node, node_kinds, paints, type Table } from '../document/schema'
+import type { Color } from './colors'
 import { mapBox, reachOf } from './effects'
 import { fit } from './fit'
 import { flatten } from './flatten'
-import type { Color, Item, Scope } from './records'
+import type { Item, Scope } from './records'
 
 const ends = (form: Form): unknown[] => {
   if (form.is === 'number') return [form.min, form.max]

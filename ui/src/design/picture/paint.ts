@@ -1,15 +1,14 @@
 // What a node itself shows, in its own box: fills and strokes as parts of items.
 import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
-import type { Frame, Paint, Radius, Shape, Stroke } from '../document/schema'
-import { addRect, boundsOf, newPath, outlineOf, type Path, pathText } from './path'
-import { black, colorOf, type Fill, type Gradient, type Layer, type Part } from './records'
+import { filledIn, paints, type Frame, type Paint, type Radius, type Shape, type Stroke } from '../document/schema'
+import { black, colorOf } from './colors'
+import { addRect, boundsOf, max_elements, newPath, outlineOf, type Path, pathText } from './path'
+import type { Fill, Gradient, Layer, Part } from './records'
 import { ringOf, strokeOutline } from './stroke'
 
-const max_stops = 2048
 export const max_place = 1e8      // of a matrix
 const max_focus = 1e6
 const max_parts = 1024      // of one item
-export const max_elements = 100_000  // of one path
 
 const within = (value: number, most: number) => Math.min(most, Math.max(-most, value || 0))
 
@@ -17,18 +16,15 @@ type Ramped = Extract<Paint, { stops?: unknown }>
 const gradient_kinds: Readonly<Record<Ramped['kind'], string>> = { linear: 'GRADIENT_LINEAR', radial: 'GRADIENT_RADIAL', angular: 'GRADIENT_ANGULAR', diamond: 'GRADIENT_DIAMOND' }
 
 function gradientOf(paint: Ramped, [w, h]: Point, opacity: number): Gradient {
-  const linear = paint.kind === 'linear'
-  const from = paint.from ?? (linear ? [0.5, 0] : [0.5, 0.5]), to = paint.to ?? (linear ? [0.5, 1] : [1, 0.5])
+  const { from, to, side, stops, focus } = filledIn(paint, paints[paint.kind])
   const [x, y] = [from[0] * w, from[1] * h], [vx, vy] = [to[0] * w - x, to[1] * h - y]
-  const side = paint.side ?? 1
   const [px, py] = [-vy * side, vx * side]
   // A line runs from 0 to 1, everything round lies around 0.5 0.5 with the radius 0.5.
-  const matrix = (linear ? [vx, vy, px, py, x, y] : [2 * vx, 2 * vy, 2 * px, 2 * py, x - vx - px, y - vy - py]).map(value => within(value, max_place)) as Matrix
-  const back = paint.focus && invert(matrix)
-  const stops = (paint.stops ?? [[0, '#000000ff'], [1, '#ffffffff']]).slice(0, max_stops)
+  const matrix = (paint.kind === 'linear' ? [vx, vy, px, py, x, y] : [2 * vx, 2 * vy, 2 * px, 2 * py, x - vx - px, y - vy - py]).map(value => within(value, max_place)) as Matrix
+  const back = focus && invert(matrix)
   return {
     kind: gradient_kinds[paint.kind], matrix, stops: stops.map(([offset, color]) => [offset, colorOf(color, opacity)]),
-    ...(back && { focus: apply(back, [paint.focus![0] * w, paint.focus![1] * h]).map(value => within(value, max_focus)) as Point }),
+    ...(back && { focus: apply(back, [focus[0] * w, focus[1] * h]).map(value => within(value, max_focus)) as Point }),
   }
 }
 

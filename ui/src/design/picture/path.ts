@@ -1,10 +1,11 @@
 // Outlines: as text ("M 0 0 L 10 0 Z", as documents and the program have them) and as numbers to reckon with.
 import type { Matrix } from '../../kit/geometry'
-import type { Frame, Radius, Shape } from '../document/schema'
+import { max_number, type Frame, type Radius, type Shape } from '../document/schema'
 
 export interface Path { verbs: string[]; points: number[] }  // M L Q C Z, and their coordinates one after the other
 export type Box = [left: number, top: number, right: number, bottom: number]
 
+export const max_elements = 100_000  // of one path in the picture
 export const sizes: Readonly<Record<string, number>> = { M: 2, L: 2, Q: 4, C: 6, Z: 0 }
 const quarter = 0.5522847498307936  // of a radius: the handles of a quarter circle
 
@@ -33,14 +34,13 @@ export function readPath(text: string): Path | null {
   return path.verbs.length ? path : null
 }
 
-const max_place = 1_000_000  // what the program still reads
 const digits = 1000  // thousandths of a pixel are enough at any zoom, and keep the text short
 export function pathText({ verbs, points }: Path): string {
   const words: (string | number)[] = []
   let at = 0
   for (const verb of verbs) {
     words.push(verb)
-    for (const end = at + sizes[verb]!; at < end; at++) words.push(Math.round(Math.min(max_place, Math.max(-max_place, points[at]!)) * digits) / digits || 0)
+    for (const end = at + sizes[verb]!; at < end; at++) words.push(Math.round(Math.min(max_number, Math.max(-max_number, points[at]!)) * digits) / digits || 0)
   }
   return words.join(' ')
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Design, Node } from '../document/schema'
-import { nodesIn, pickNodes } from './pick'
+import { touchedBy, pickNodes } from './pick'
 
 const fills = [{ kind: 'solid', color: '#ff0000ff' }]
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, kind: 'shape', x, y, w: 100, h: 100, fills, ...more }) as Node
@@ -37,6 +37,6 @@ test('the node that is seen at a point, with all around it', () => {
 })
 
 test('a rubber band takes what lies in a frame, unless the frame is inside of it', () => {
-  expect(nodesIn(design, [0, 190, 60, 260]).map(node => node.id)).toEqual(['ring'])
-  expect(nodesIn(design, [-10, -10, 500, 500]).map(node => node.id)).toEqual(['frame'])
+  expect(touchedBy(design, [0, 190, 60, 260]).map(node => node.id)).toEqual(['ring'])
+  expect(touchedBy(design, [-10, -10, 500, 500]).map(node => node.id)).toEqual(['frame'])
 })

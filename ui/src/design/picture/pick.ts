@@ -1,15 +1,14 @@
 // What a person sees at a point: from the top down, inside of clips and masks.
 import { apply, invert, type Matrix, multiply, type Point } from '../../kit/geometry'
-import { boxOf, centerOf } from '../document/boxes'
+import { boxOf, centerOf, identity } from '../document/boxes'
 import { childrenOf, type Design, type Node } from '../document/schema'
 import { posed } from '../motion/sample'
-import { inkBox, matrixOf, turned } from './flatten'
+import { inkBox, matrixOf } from './ink'
 import { seen } from './paint'
 import { around, type Box, outlineOf, type Path } from './path'
 import { mapBox } from './effects'
-import { inverse, project, type Rows, turnedMatrix } from './space'
+import { inverse, project, type Rows, turned, turnedMatrix } from './space'
 
-const identity: Matrix = [1, 0, 0, 1, 0, 0]
 const spare = 4  // px of the screen beside a line
 
 export interface Looking { zoom: number; time?: number }
@@ -92,7 +91,7 @@ export const pickNodes = (design: Design, x: number, y: number, { zoom, time }: 
   new Finder(zoom, time).find(childrenOf(design), [x, y], 1, 0)
 
 // Those that a rubber band touches: what lies on the canvas, and of a frame that isn't wholly inside what lies in it.
-export function nodesIn(design: Design, [left, top, right, bottom]: Box): Node[] {
+export function touchedBy(design: Design, [left, top, right, bottom]: Box): Node[] {
   const search = (nodes: readonly Node[], place: Matrix): Node[] => nodes.flatMap(node => {
     if (node.hidden || node.locked) return []
     const own = multiply(place, matrixOf(node))

@@ -1,9 +1,8 @@
 // What the program draws a canvas from. Lengths are px of the canvas, colours shares of one with straight alpha.
 import type { Matrix, Point } from '../../kit/geometry'
 import type { Paint } from '../document/schema'
+import type { Color } from './colors'
 import type { Box } from './path'
-
-export type Color = readonly [number, number, number, number]
 
 export interface Gradient { kind: string; focus?: Point; matrix: Matrix; stops: [number, Color][] }
 // A picture or repeated node, which gets its number and its place when it is sent.
@@ -34,7 +33,3 @@ export interface Item { scopes: readonly Scope[]; ellipse: boolean; matrix: Matr
 
 // An item before it is placed. With a clip it is one of its own.
 export interface Layer { parts: readonly Part[]; plain?: { ellipse: boolean; color: Color }; clip?: { path: string; evenodd: boolean }; matrix?: Matrix; size?: Point; opacity?: number }
-
-const share = (hex: string, at: number) => Math.round(parseInt(hex.slice(at, at + 2), 16) / 255 * 1e5) / 1e5
-export const colorOf = (hex: string, opacity = 1): Color => [share(hex, 1), share(hex, 3), share(hex, 5), share(hex, 7) * opacity]
-export const black: Color = [0, 0, 0, 1]

@@ -4,10 +4,11 @@ import type { Packet } from '../../native/commands'
 import { call } from '../../native/native'
 import type { Design } from '../document/schema'
 import { arrange, max_items, nothing, type Order } from './arrange'
+import type { Color } from './colors'
 import { fit, isPlain, type Sight } from './fit'
 import { type Flat, flatten } from './flatten'
 import { Pictures } from './images'
-import type { Color, Item } from './records'
+import type { Item } from './records'
 import { type News, newsOf } from './regions'
 
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }

@@ -1,12 +1,14 @@
 // Nodes turned in space, as the film's layers are: each is seen from straight before its own middle, through a lens of
 // 50 mm before film as wide as the top frame and 36 mm, and is then placed like any other.
 import { type Matrix, type Point, turn } from '../../kit/geometry'
+import type { Node } from '../document/schema'
 import type { Box } from './path'
 import type { Scope } from './records'
 
 const nearest = 0.01  // of the camera's distance: what comes closer isn't drawn
 const farthest = 1e7  // px of the canvas
 
+export const turned = ({ turn }: Node) => !!turn?.some(value => value)
 export type Turn = readonly [aboutX: number, aboutY: number, away: number]
 export type Rows = [number, number, number, number, number, number, number, number, number]
 

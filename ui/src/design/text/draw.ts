@@ -1,15 +1,17 @@
 // A text as outlines: one for each colour, and those of coloured glyphs.
 import { multiply } from '../../kit/geometry'
+import { identity } from '../document/boxes'
 import type { Paint, Stroke, Text } from '../document/schema'
 import { type Stagger, staggered } from '../motion/sample'
+import { black, colorOf } from '../picture/colors'
 import { withoutOverlaps } from '../picture/overlap'
-import { joined, max_elements, paintedPart, paintOutline, seen, textOf } from '../picture/paint'
-import { addRect, newPath, type Path, transformed } from '../picture/path'
-import { black, colorOf, type Layer, type Part } from '../picture/records'
+import { joined, paintedPart, paintOutline, seen, textOf } from '../picture/paint'
+import { addRect, max_elements, newPath, type Path, transformed } from '../picture/path'
+import type { Layer, Part } from '../picture/records'
 import { strokeOutline } from '../picture/stroke'
 import type { Font, GlyphPaint } from './face'
 import type { Fonts } from './fonts'
-import { type Block, layOut, type PlacedGlyph } from './layout'
+import { type Block, layOut, lettersOf, type PlacedGlyph } from './layout'
 
 const slant = Math.tan(12 * Math.PI / 180)
 const bolder = 1 / 24  // of the size: by so much a face is widened that has no bold one
@@ -123,7 +125,7 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
 
 // Which part of the text each letter appears with; white space with what stands before it.
 export function turnsOf(block: Block, text: string, by: Stagger['by']): { turns: number[]; count: number } {
-  const letters = Array.from(new Intl.Segmenter().segment(text), part => part.segment)
+  const letters = lettersOf(text)
   let count = 0, before = true
   const turns = letters.map((letter, i) => {
     const white = /^\s+$/.test(letter)
@@ -149,6 +151,6 @@ export function drawText(node: Text, stagger?: Stagger, fonts?: Fonts): DrawnTex
   const { turns, count } = turnsOf(block, node.text ?? '', stagger.by)
   return done(Array.from({ length: count }, (_, turn) => {
     const { x, y, opacity } = staggered(stagger, turn, count)
-    return opacity ? drawLetters(node, block, letter => turns[letter] === turn).map(layer => ({ ...layer, matrix: multiply([1, 0, 0, 1, x, y], layer.matrix ?? [1, 0, 0, 1, 0, 0]), opacity })) : []
+    return opacity ? drawLetters(node, block, letter => turns[letter] === turn).map(layer => ({ ...layer, matrix: multiply([1, 0, 0, 1, x, y], layer.matrix ?? identity), opacity })) : []
   }).flat())
 }

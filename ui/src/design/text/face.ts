@@ -1,6 +1,7 @@
 // One font file's face: its measures, and the outlines and coloured layers of its glyphs. All lengths are shares of an em.
 import type * as Shaper from 'harfbuzzjs'
 import { type Matrix, multiply } from '../../kit/geometry'
+import { hexOf } from '../picture/colors'
 import { draw, newPath, type Path, polygon, transformed } from '../picture/path'
 import { hb } from './shaper'
 
@@ -38,7 +39,7 @@ export function openFace(bytes: ArrayBuffer | Uint8Array, index = 0): Face {
   return { hb: face, metrics: readMetrics(face), colors: face.hasColorPaint() || face.hasColorLayers() || face.hasColorPng(), axes: face.getAxisInfos() }
 }
 
-const hex = ({ red, green, blue, alpha }: Shaper.Color) => `#${[red, green, blue, alpha].map(value => value.toString(16).padStart(2, '0')).join('')}`
+const hex = ({ red, green, blue, alpha }: Shaper.Color) => hexOf([red, green, blue, alpha].map(value => value / 255))
 
 // One pen draws all glyphs: each takes a place in the shaper's table of functions for good.
 let drawn = newPath(), em = 1

@@ -52,7 +52,7 @@ function spanOf(fonts: Fonts, own: TextStyle, range?: RangeStyle): Span {
 
 const segmenter = new Intl.Segmenter()
 const simple = /^[\x20-\x7e\n\uac00-\ud7a3]*$/  // no two of these are one letter
-const lettersOf = (text: string) => (simple.test(text) ? text.split('') : Array.from(segmenter.segment(text), part => part.segment))
+export const lettersOf = (text: string) => (simple.test(text) ? text.split('') : Array.from(segmenter.segment(text), part => part.segment))
 
 const blank = /^[\t \xa0\u1680\u2000-\u200a\u202f\u205f\u3000]+$/
 const hard_break = /^[\v\f\x85\u2028]$/

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Node } from '../document/schema'
-import { movedKeys, setKey, toggleKey, valueAt } from './moves'
+import { movedKeys, setKey, toggleKey, valueAt } from './tracks'
 
 const keys: Key[] = [{ time: 0, value: 0 }, { time: 500, value: 10, ease: 'HOLD' }, { time: 1000, value: 20 }]
 const node: Node = { id: 'a', kind: 'shape', motion: { tracks: { ROTATION: keys } } }

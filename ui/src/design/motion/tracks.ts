@@ -1,8 +1,7 @@
-// Reading and setting what moves a node.
-import { withKey } from '../canvas/placing'
+// A node's keys and presets: reading them, and commands that set them.
 import type { Command } from '../document/commands'
 import { valueOf, type Field, type Key, type Node, type Preset } from '../document/schema'
-import { trackAt } from '../motion/sample'
+import { trackAt } from './sample'
 
 interface FieldLook { label: string; unit: string; scale: number; min: number; rest: (node: Node) => number }
 const sizeOf = (member: 'w' | 'h') => (node: Node) => (node.kind === 'group' ? 0 : valueOf(node, member))
@@ -20,9 +19,15 @@ export const fieldLooks: Readonly<Record<Field, FieldLook>> = {
 export const fieldsOf = (node: Node) => (Object.keys(fieldLooks) as Field[]).filter(field => fits(node, field))
 const fits = (node: Node, field: Field) => !(node.kind === 'group' && /WIDTH|HEIGHT|RADIUS/.test(field)) && !(field === 'CORNER_RADIUS' && (node.kind === 'text' || (node.kind === 'shape' && node.shape === 'ellipse')))
 
-const same = 17  // ms: a frame
+const frame = 17  // ms: keys that are nearer are one
 export const keysOf = (node: Node, field: Field): readonly Key[] => node.motion?.tracks?.[field] ?? []
-export const keyAt = (keys: readonly Key[], time: number) => keys.find(key => Math.abs(key.time - time) < same)
+export const keyAt = (keys: readonly Key[], time: number) => keys.find(key => Math.abs(key.time - time) < frame)
+// In place of the one that is there.
+export function withKey(keys: readonly Key[], time: number, value: number): Key[] {
+  const at = Math.round(time)
+  const old = keyAt(keys, at)
+  return [...keys.filter(key => key !== old), { ...old, time: old?.time ?? at, value: Number(value.toFixed(4)) + 0 }].sort((a, b) => a.time - b.time)
+}
 export const valueAt = (node: Node, field: Field, time: number) => (keysOf(node, field).length ? trackAt(keysOf(node, field), time) : fieldLooks[field].rest(node))
 
 export const setTrack = (node: Node, field: Field, keys: readonly Key[]): Command => ({ op: 'set', ids: [node.id], props: { motion: { tracks: { [field]: keys.length ? keys : null } } } })

@@ -1,0 +1,45 @@
+// Where a node is seen: its place with what moves it, and its edges with all that reaches beyond them.
+import { type Matrix, multiply } from '../../kit/geometry'
+import { type Box as Sized, centerOf, placeOf } from '../document/boxes'
+import { childrenOf, type Node } from '../document/schema'
+import type { Pose } from '../motion/sample'
+import { mapBox } from './effects'
+import type { Box } from './path'
+
+// From the node's own space to its parent's, with what its motion adds.
+export function matrixOf(node: Node, pose?: Pose): Matrix {
+  const place = placeOf(node)
+  if (!pose || (pose.scale[0] === 1 && pose.scale[1] === 1)) return place
+  const [[x, y], [sx, sy]] = [centerOf(node), pose.scale]
+  return multiply(place, [sx, 0, 0, sy, x - x * sx, y - y * sy])
+}
+
+export const edges = ({ x, y, w, h }: Sized): Box => [x, y, x + w, y + h]
+export const joinedBox = (boxes: readonly Box[]): Box => boxes.length
+  ? [Math.min(...boxes.map(box => box[0])), Math.min(...boxes.map(box => box[1])), Math.max(...boxes.map(box => box[2])), Math.max(...boxes.map(box => box[3]))]
+  : [0, 0, 0, 0]
+
+const known_boxes = new WeakMap<Node, Box>()
+// All that may be seen of a node at rest, in its own space, generously.
+export function inkBox(node: Node): Box {
+  const known = known_boxes.get(node)
+  if (known) return known
+  const boxes: Box[] = []
+  if (node.kind === 'group' || (node.kind === 'frame' && node.clip === false))
+    for (const child of childrenOf(node)) if (!child.hidden) boxes.push(mapBox(matrixOf(child), inkBox(child)))
+  if (node.kind !== 'group') {
+    const lines = Math.max(0, ...(node.strokes ?? []).map(stroke => (node.kind === 'frame' ? 0 : (stroke.width ?? 1) * 2)))
+    const letters = node.kind === 'text' ? (node.style?.['font.size'] ?? 64) / 2 : 0
+    const by = lines + letters
+    boxes.push([-by, -by, (node.w ?? 100) + by, (node.h ?? 100) + by])
+  }
+  const [x0, y0, x1, y1] = joinedBox(boxes)
+  let by = 0
+  for (const effect of node.effects ?? []) {
+    const { radius = 8, blur = 8, spread = 0, x = 0, y = 0 } = effect as { radius?: number; blur?: number; spread?: number; x?: number; y?: number }
+    by += effect.kind.endsWith('shadow') ? blur + Math.abs(spread) + Math.hypot(x, y) : radius
+  }
+  const box: Box = [x0 - by, y0 - by, x1 + by, y1 + by]
+  known_boxes.set(node, box)
+  return box
+}
