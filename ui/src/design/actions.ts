@@ -2,6 +2,7 @@
 import { itemOf, type Action } from '../kit/action'
 import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
 import { quoted } from '../kit/korean'
+import { leftFloats } from '../kit/place'
 import { offer } from '../kit/offer.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
@@ -17,7 +18,7 @@ import { childrenOf, titleOf, type Node } from './document/schema'
 import { parentOf, positionIn, placesOf } from './document/tree'
 import { choosePictures, putPictures } from './pictures'
 import { free, tops } from './selection'
-import { layersFloat, ui, type Tool } from './ui.svelte'
+import { ui, type Tool } from './ui.svelte'
 
 const some = () => desk.selection.length > 0
 
@@ -26,14 +27,17 @@ export function afterSaving(next: () => void) {
   if (desk.dirty) ui.leaving = next
   else next()
 }
-export const openDesign = (name: string) => afterSaving(async () => {
-  try {
-    await desk.open(name)
-    router.go('/design')
-  } catch (failure) {
-    floating.complain(`“${name}”: ${refusal(failure).message}`)
-  }
-})
+export function openDesign(name: string) {
+  if (name === desk.file) return router.go('/design')
+  afterSaving(async () => {
+    try {
+      await desk.open(name)
+      router.go('/design')
+    } catch (failure) {
+      floating.complain(`“${name}”: ${refusal(failure).message}`)
+    }
+  })
+}
 export const newDesign = () => afterSaving(() => { desk.create(); router.go('/design') })
 
 // Into the design's file. What stands in the way is told or asked, and the answer is false.
@@ -83,6 +87,11 @@ export function toggle(member: 'hidden' | 'locked', ids: readonly string[] = des
   const on = !last?.[member]
   desk.change({ hidden: on ? '숨기기' : '보이기', locked: on ? '잠그기' : '잠금 풀기' }[member], [{ op: 'set', ids, props: { [member]: on || null } }])
 }
+// Null: it stays as it was. Without a name of its own a node is called by what it is.
+export function rename(id: string, name: string | null) {
+  ui.renaming = null
+  if (name !== null) desk.change('이름 바꾸기', [{ op: 'set', ids: [id], props: { name: name || null } }])
+}
 const isMask = (node: Node | undefined) => !!node?.mask && node.mask !== 'none'
 // What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others.
 function mask() {
@@ -117,7 +126,7 @@ const chosenBox = () => union(desk.selection.map(id => boxOnCanvas(desk.design, 
 export const actions = {
   home: { name: '처음 화면', icon: 'house', run: () => router.go('/') },
   gallery: { name: '디자인 모두 보기', icon: 'frame', run: () => router.go('/design/gallery') },
-  layers: { name: '레이어 보이기', icon: 'panel-left', keys: 'Ctrl+1', run: () => (layersFloat() ? (ui.layersOver = !ui.layersOver) : (ui.layers.value = !ui.layers.value)) },
+  layers: { name: '레이어 보이기', icon: 'panel-left', keys: 'Ctrl+1', run: () => (leftFloats(ui.agent.value) ? (ui.layersOver = !ui.layersOver) : (ui.layers.value = !ui.layers.value)) },
   agent: { name: '에이전트', icon: 'bot', run: () => (ui.agent.value = !ui.agent.value), on: () => ui.agent.value },
   new: { name: '새 디자인', icon: 'file', run: newDesign },
   save: { name: '저장', icon: 'save', keys: 'Ctrl+S', run: save },

@@ -1,5 +1,5 @@
 // What of the design page is open, and which tool is in hand.
-import { Pref } from '../film/prefs.svelte'
+import { Pref } from '../kit/prefs.svelte'
 import type { DrawingTool } from './document/drawing'
 import type { VideoSettings } from './tools/tools'
 
@@ -23,6 +23,3 @@ class PageState {
   leaving = $state.raw<(() => void) | null>(null)
 }
 export const ui = new PageState()
-
-// The layers lie over the canvas where there is no room beside it.
-export const layersFloat = (width = innerWidth) => width < (ui.agent.value ? 1680 : 1280)

@@ -36,8 +36,11 @@ test('an edit makes new items only for what it changed', () => {
   const named = flatten(design(frame('f', nodes.with(7, { ...nodes[7]!, name: 'x' }), { fills: red })), undefined, first)
   expect(named.items.every((item, i) => item === first.items[i])).toBe(true)
   const dragged = flatten(design(frame('f', nodes, { fills: red, x: 5 })), undefined, first)
-  expect(dragged.items.some((item, i) => item === first.items[i])).toBe(false)
-  expect(dragged.items[9]!.matrix).toEqual([1, 0, 0, 1, 13, 0])
+  // What most items do needs no new ones: the canvas moves beneath them, with what stands still.
+  expect(dragged.corner).toEqual([-5, 0])
+  expect(dragged.items.every((item, i) => item === first.items[i])).toBe(true)
+  const beside = flatten(design(frame('f', nodes, { fills: red, x: 5 }), box('b', { x: 200 })), undefined, dragged)
+  expect([beside.corner, beside.items.at(-1)!.matrix]).toEqual([[-5, 0], [1, 0, 0, 1, 195, 0]])
 })
 
 test('motion comes and goes', () => {

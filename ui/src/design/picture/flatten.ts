@@ -31,7 +31,8 @@ interface Entry {
   items: readonly Item[]    // all of them
 }
 const none: readonly never[] = []
-export interface Flat { items: readonly Item[]; entries: readonly Entry[]; ready: boolean }
+interface Content { items: readonly Item[]; entries: readonly Entry[]; ready: boolean }
+export interface Flat extends Content { corner: Point }  // where the canvas's own 0 0 lies among the items
 
 // What a subtree does, known as long as its record lives
 
@@ -121,7 +122,8 @@ function drawsAlike(a: Node, b: Node): boolean {
   return true
 }
 
-const sameMatrix = (a: Matrix, b: Matrix) => a === b || a.every((value, i) => value === b[i])
+// Up to what sums of steps leave behind.
+const sameMatrix = (a: Matrix, b: Matrix) => a === b || a.every((value, i) => Math.abs(value - b[i]!) < 1e-9)
 const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes === b.planes && a.width === b.width && sameMatrix(a.matrix, b.matrix)
 
 function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): { layers: readonly Layer[]; ready: boolean } {
@@ -201,7 +203,7 @@ function isWithin(node: Node, { w, h }: Open): boolean {
 }
 
 // A mask cuts the siblings after it, up to the next one.
-function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] | undefined, open?: Open): Flat {
+function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] | undefined, open?: Open): Content {
   const entries: Entry[] = [], items: Item[] = []
   const find = finder(old)
   let ready = true
@@ -221,10 +223,31 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
   return { items, entries, ready }
 }
 
-const canvas: Omit<Around, 'time'> = { matrix: identity, scopes: [], width: 0, planes: false }
+// Where the canvas's corner must go for most items to stay as they are: a frame that is dragged stands still, and what is
+// beside it moves.
+function cornerFor(nodes: readonly Node[], { corner, entries }: Flat): Point {
+  const find = finder(entries)
+  const moved = new Map<string, { x: number; y: number; count: number }>()
+  let still = 0
+  for (const node of nodes) {
+    const entry = find(node.id)
+    if (!entry) continue
+    const [x, y] = [(node.x ?? 0) - (entry.node.x ?? 0), (node.y ?? 0) - (entry.node.y ?? 0)]
+    if (!x && !y) { still += entry.items.length; continue }
+    const step = moved.get(`${x} ${y}`) ?? { x, y, count: 0 }
+    step.count += entry.items.length
+    moved.set(`${x} ${y}`, step)
+  }
+  let most = { x: 0, y: 0, count: still }
+  for (const step of moved.values()) if (step.count > most.count) most = step
+  return [corner[0] - most.x, corner[1] - most.y]
+}
+
 // `old`: what this gave for the document before. Its list stays where nothing changed.
 export function flatten(design: Design, time?: number, old?: Flat): Flat {
-  const flat = enterAll(childrenOf(design), { ...canvas, time }, old?.entries)
+  const nodes = childrenOf(design)
+  const corner: Point = old ? cornerFor(nodes, old) : [0, 0]
+  const flat = enterAll(nodes, { matrix: [1, 0, 0, 1, ...corner], scopes: none, width: 0, time, planes: false }, old?.entries)
   const same = old?.items.length === flat.items.length && flat.items.every((item, i) => item === old.items[i])
-  return same ? { ...flat, items: old.items } : flat
+  return { ...flat, corner, ...(same && { items: old.items }) }
 }

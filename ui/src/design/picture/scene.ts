@@ -1,5 +1,5 @@
 // What the program holds of one canvas, and the packets that keep it so.
-import type { Matrix } from '../../kit/geometry'
+import { type Matrix, multiply } from '../../kit/geometry'
 import type { Packet } from '../../native/commands'
 import { call } from '../../native/native'
 import type { Design } from '../document/schema'
@@ -9,6 +9,7 @@ import { fit, isPlain, type Sight } from './fit'
 import { type Flat, flatten } from './flatten'
 import { Pictures } from './images'
 import type { Item } from './records'
+import type { Box } from './path'
 import { type News, newsOf } from './regions'
 
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
@@ -50,10 +51,12 @@ export class Scene {
     if (this.stamp !== null) void call('design_preview_prefetch', { session: this.session, token: this.stamp, direction, direct }).catch(() => {})
   }
 
-  private packet(design: Design, shot: Shot) {
+  private packet(design: Design, wanted: Shot) {
     // What lies beneath the page has a scene of its own.
-    const base = shot.once || !shot.display !== !this.last?.display ? null : this.stamp
-    this.flat = flatten(design, shot.time, this.flat)
+    const base = wanted.once || !wanted.display !== !this.last?.display ? null : this.stamp
+    this.flat = flatten(design, wanted.time, this.flat)
+    const [x, y] = this.flat.corner, [left, top, right, bottom] = wanted.sight.box
+    const shot = { ...wanted, view: multiply(wanted.view, [1, 0, 0, 1, -x, -y]), sight: { ...wanted.sight, box: [left + x, top + y, right + x, bottom + y] as Box } }
     const fitting = fit(this.flat.items, shot.sight, this.flat.entries.map(entry => entry.items))
     const items = fitting.length > max_items ? fitting.slice(0, max_items) : fitting
     const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null, !!shot.moving)
