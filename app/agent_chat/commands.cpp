@@ -20,12 +20,14 @@ struct ChatSendArgs {
 };
 constexpr JsonMember chat_send_members[] = {json_member<&ChatSendArgs::req>("req", Required)};
 constexpr JsonRecord chat_send_record = {"ChatSendArgs", chat_send_members};
+constexpr const JsonRecord& json_record(ChatSendArgs*) { return chat_send_record; }
 
 struct ChatStopArgs {
     std::string run;
 };
 constexpr JsonMember chat_stop_members[] = {json_member<&ChatStopArgs::run>("runId", Required)};
 constexpr JsonRecord chat_stop_record = {"ChatStopArgs", chat_stop_members};
+constexpr const JsonRecord& json_record(ChatStopArgs*) { return chat_stop_record; }
 
 struct ChatListArgs {
     std::optional<ChatSurface> surface;
@@ -33,12 +35,14 @@ struct ChatListArgs {
 constexpr JsonMember chat_list_members[] = {
     json_member<&ChatListArgs::surface>("surface", Always, or_null<chat_surface_form>)};
 constexpr JsonRecord chat_list_record = {"ChatListArgs", chat_list_members};
+constexpr const JsonRecord& json_record(ChatListArgs*) { return chat_list_record; }
 
 constexpr JsonMember chat_row_members[] = {json_member<&ChatRow::id>("id", Required),
                                            json_member<&ChatRow::title>("title", Required),
                                            json_member<&ChatRow::updated_at>("updated_at", Required),
                                            json_member<&ChatRow::surface>("surface", Required)};
 constexpr JsonRecord chat_row_record = {"ChatRow", chat_row_members};
+constexpr const JsonRecord& json_record(ChatRow*) { return chat_row_record; }
 
 struct ChatSaveArgs {
     std::string id, title;
@@ -48,12 +52,14 @@ constexpr JsonMember chat_save_members[] = {json_member<&ChatSaveArgs::id>("id",
                                             json_member<&ChatSaveArgs::title>("title", Required),
                                             json_member<&ChatSaveArgs::body>("body", Required)};
 constexpr JsonRecord chat_save_record = {"ChatSaveArgs", chat_save_members};
+constexpr const JsonRecord& json_record(ChatSaveArgs*) { return chat_save_record; }
 
 struct ChatArgs {
     std::string id;
 };
 constexpr JsonMember chat_members[] = {json_member<&ChatArgs::id>("id", Required)};
 constexpr JsonRecord chat_record = {"ChatArgs", chat_members};
+constexpr const JsonRecord& json_record(ChatArgs*) { return chat_record; }
 
 struct ChatToolArgs {
     std::string name;
@@ -64,6 +70,7 @@ constexpr JsonMember chat_tool_members[] = {
     json_member<&ChatToolArgs::name>("name", Required), json_member<&ChatToolArgs::args>("args", Required),
     json_member<&ChatToolArgs::read_only>("readOnly", Always, or_null<json_form<bool>>)};
 constexpr JsonRecord chat_tool_record = {"ChatToolArgs", chat_tool_members};
+constexpr const JsonRecord& json_record(ChatToolArgs*) { return chat_tool_record; }
 
 struct ChatToolReply {
     std::string text;
@@ -72,37 +79,22 @@ struct ChatToolReply {
 constexpr JsonMember chat_tool_reply_members[] = {json_member<&ChatToolReply::text>("text", Required),
                                                   json_member<&ChatToolReply::images>("images", Required)};
 constexpr JsonRecord chat_tool_reply_record = {"ChatToolReply", chat_tool_reply_members};
+constexpr const JsonRecord& json_record(ChatToolReply*) { return chat_tool_reply_record; }
 
 struct ChatAttachArgs {
     std::string data_url;
 };
 constexpr JsonMember chat_attach_members[] = {json_member<&ChatAttachArgs::data_url>("dataUrl", Required)};
 constexpr JsonRecord chat_attach_record = {"ChatAttachArgs", chat_attach_members};
+constexpr const JsonRecord& json_record(ChatAttachArgs*) { return chat_attach_record; }
 
 struct ChatWindowArgs {
     std::string action;
 };
 constexpr JsonMember chat_window_members[] = {json_member<&ChatWindowArgs::action>("action", Required)};
 constexpr JsonRecord chat_window_record = {"ChatWindowArgs", chat_window_members};
+constexpr const JsonRecord& json_record(ChatWindowArgs*) { return chat_window_record; }
 
-}  // namespace app
-
-#define CHAT_RECORD(Type, record) \
-    template <>                   \
-    constexpr stage::JsonForm<app::Type> stage::json_form<app::Type> = record_form<app::Type>(app::record);
-CHAT_RECORD(ChatSendArgs, chat_send_record)
-CHAT_RECORD(ChatStopArgs, chat_stop_record)
-CHAT_RECORD(ChatListArgs, chat_list_record)
-CHAT_RECORD(ChatRow, chat_row_record)
-CHAT_RECORD(ChatSaveArgs, chat_save_record)
-CHAT_RECORD(ChatArgs, chat_record)
-CHAT_RECORD(ChatToolArgs, chat_tool_record)
-CHAT_RECORD(ChatToolReply, chat_tool_reply_record)
-CHAT_RECORD(ChatAttachArgs, chat_attach_record)
-CHAT_RECORD(ChatWindowArgs, chat_window_record)
-#undef CHAT_RECORD
-
-namespace app {
 namespace {
 
 Answer<void> agent_chat_send(Caller& caller, ChatSendArgs args) {

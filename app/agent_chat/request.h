@@ -44,12 +44,7 @@ inline constexpr stage::JsonMember agent_session_members[] = {
 };
 inline constexpr stage::JsonRecord agent_session_record = {"AgentSession", agent_session_members,
                                                            stage::JsonRecord::PassOver};
-
-}  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::AgentSession> stage::json_form<app::AgentSession> =
-    record_form<app::AgentSession>(app::agent_session_record);
-namespace app {
+constexpr const stage::JsonRecord& json_record(AgentSession*) { return agent_session_record; }
 
 inline constexpr stage::JsonMember send_request_members[] = {
     stage::json_member<&SendRequest::chat_id>("chat_id", stage::Always,
@@ -69,8 +64,6 @@ inline constexpr stage::JsonMember send_request_members[] = {
 };
 inline constexpr stage::JsonRecord send_request_record = {"SendRequest", send_request_members,
                                                           stage::JsonRecord::PassOver};
+constexpr const stage::JsonRecord& json_record(SendRequest*) { return send_request_record; }
 
 }  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::SendRequest> stage::json_form<app::SendRequest> =
-    record_form<app::SendRequest>(app::send_request_record);

@@ -22,11 +22,7 @@ constexpr JsonMember accounts_store_members[] = {
 };
 constexpr JsonRecord accounts_store_record = {"AccountsStore", accounts_store_members, JsonRecord::PassOver};
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::AccountsStore> stage::json_form<app::AccountsStore> =
-    record_form<app::AccountsStore>(app::accounts_store_record);
-namespace app {
+constexpr const JsonRecord& json_record(AccountsStore*) { return accounts_store_record; }
 
 bool RuntimeModelSelection::names(const CliAccount& account) const {
     return provider.starts_with("account:") && std::string_view(provider).substr(8) == account.id;

@@ -21,12 +21,7 @@ inline constexpr stage::JsonMember codex_model_members[] = {
     stage::json_member<&CodexModel::efforts>("efforts", stage::Required),
 };
 inline constexpr stage::JsonRecord codex_model_record = {"CodexModel", codex_model_members};
-
-}  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::CodexModel> stage::json_form<app::CodexModel> =
-    record_form<app::CodexModel>(app::codex_model_record);
-namespace app {
+constexpr const stage::JsonRecord& json_record(CodexModel*) { return codex_model_record; }
 
 using CodexModels = stage::Result<std::vector<CodexModel>, std::string>;
 

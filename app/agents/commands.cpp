@@ -23,6 +23,7 @@ struct AccountsListArgs {
 constexpr JsonMember accounts_list_members[] = {
     json_member<&AccountsListArgs::refresh>("refresh", Sparse, or_null<json_form<bool>>)};
 constexpr JsonRecord accounts_list_record = {"AccountsListArgs", accounts_list_members};
+constexpr const JsonRecord& json_record(AccountsListArgs*) { return accounts_list_record; }
 
 struct AccountAddArgs {
     std::string provider, label;
@@ -33,6 +34,7 @@ constexpr JsonMember account_add_members[] = {
     json_member<&AccountAddArgs::label>("label", Required),
     json_member<&AccountAddArgs::model>("model", Sparse, or_null<json_form<std::string>>)};
 constexpr JsonRecord account_add_record = {"AccountAddArgs", account_add_members};
+constexpr const JsonRecord& json_record(AccountAddArgs*) { return account_add_record; }
 
 struct AccountUpdateArgs {
     std::string id;
@@ -47,28 +49,15 @@ constexpr JsonMember account_update_members[] = {
     json_member<&AccountUpdateArgs::paused>("paused", Sparse, or_null<json_form<bool>>),
     json_member<&AccountUpdateArgs::clear_limit>("clearLimit", Sparse, or_null<json_form<bool>>)};
 constexpr JsonRecord account_update_record = {"AccountUpdateArgs", account_update_members};
+constexpr const JsonRecord& json_record(AccountUpdateArgs*) { return account_update_record; }
 
 struct AccountArgs {
     std::string id;
 };
 constexpr JsonMember account_members[] = {json_member<&AccountArgs::id>("id", Required)};
 constexpr JsonRecord account_record = {"AccountArgs", account_members};
+constexpr const JsonRecord& json_record(AccountArgs*) { return account_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::AccountsListArgs> stage::json_form<app::AccountsListArgs> =
-    record_form<app::AccountsListArgs>(app::accounts_list_record);
-template <>
-constexpr stage::JsonForm<app::AccountAddArgs> stage::json_form<app::AccountAddArgs> =
-    record_form<app::AccountAddArgs>(app::account_add_record);
-template <>
-constexpr stage::JsonForm<app::AccountUpdateArgs> stage::json_form<app::AccountUpdateArgs> =
-    record_form<app::AccountUpdateArgs>(app::account_update_record);
-template <>
-constexpr stage::JsonForm<app::AccountArgs> stage::json_form<app::AccountArgs> =
-    record_form<app::AccountArgs>(app::account_record);
-
-namespace app {
 namespace {
 
 constexpr std::string_view unknown_account = "계정을 찾을 수 없어요";

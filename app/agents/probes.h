@@ -28,11 +28,7 @@ inline constexpr stage::JsonMember cli_programs_members[] = {
                                             stage::or_null<stage::json_form<std::string>>),
 };
 inline constexpr stage::JsonRecord cli_programs_record = {"CliPrograms", cli_programs_members};
-}  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::CliPrograms> stage::json_form<app::CliPrograms> =
-    record_form<app::CliPrograms>(app::cli_programs_record);
-namespace app {
+constexpr const stage::JsonRecord& json_record(CliPrograms*) { return cli_programs_record; }
 inline constexpr stage::JsonMember accounts_reply_members[] = {
     stage::json_member<&AccountsReply::accounts>("accounts", stage::Required),
     stage::json_member<&AccountsReply::clis>("clis", stage::Required),
@@ -40,11 +36,7 @@ inline constexpr stage::JsonMember accounts_reply_members[] = {
     stage::json_member<&AccountsReply::effort_preferences>("effort_preferences", stage::Required),
 };
 inline constexpr stage::JsonRecord accounts_reply_record = {"AccountsReply", accounts_reply_members};
-}  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::AccountsReply> stage::json_form<app::AccountsReply> =
-    record_form<app::AccountsReply>(app::accounts_reply_record);
-namespace app {
+constexpr const stage::JsonRecord& json_record(AccountsReply*) { return accounts_reply_record; }
 
 stage::Result<AccountsReply, std::string> cli_accounts_snapshot(bool refresh);
 

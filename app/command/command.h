@@ -3,8 +3,7 @@
 //     struct SeekArgs { double seconds = 0; bool scrubbing = false; };
 //     constexpr JsonMember seek_members[] = {json_member<&SeekArgs::seconds>("seconds", Required), …};
 //     constexpr JsonRecord seek_record = {"SeekArgs", seek_members};
-//     template <> constexpr JsonForm<SeekArgs> stage::json_form<SeekArgs> =
-//     record_form<SeekArgs>(seek_record);
+//     constexpr const JsonRecord& json_record(SeekArgs*) { return seek_record; }
 //
 //     Answer<void> stage_seek(Caller& caller, const SeekArgs& args);
 //     constexpr CommandRow viewer_commands[] = {row<stage_seek>("stage_seek", Thread::Worker), …};
@@ -44,7 +43,12 @@ struct JsonText {
 struct Upload {
     std::string bytes = {}, args = {};
     bool too_large = false;  // longer than its row allows: then it wasn't read
+    bool is_json = false;    // raw_body makes bytes of it
 };
+// What a page sent as bytes, or as a JSON array of them. Of one with anything else in it, and of other JSON, the
+// error is the text given here.
+stage::Result<std::string, std::string_view> raw_body(Upload upload, std::string_view no_bytes,
+                                                      std::string_view no_array);
 
 // A channel that a page opened for its call: {"channel": N} in the arguments.
 struct ChannelId {
@@ -54,12 +58,7 @@ struct ChannelId {
 inline constexpr stage::JsonMember channel_id_members[] = {
     stage::json_member<&ChannelId::number>("channel", stage::Required)};
 inline constexpr stage::JsonRecord channel_id_record = {"Channel", channel_id_members};
-
-}  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::ChannelId> stage::json_form<app::ChannelId> =
-    record_form<app::ChannelId>(app::channel_id_record);
-namespace app {
+constexpr const stage::JsonRecord& json_record(ChannelId*) { return channel_id_record; }
 
 struct Caller {
     App& app;

@@ -19,12 +19,7 @@ constexpr JsonMember rpc_reply_members[] = {
     json_member<&RpcReplyArgs::data>("data", Sparse, or_null<json_form<JsonValue>>),
     json_member<&RpcReplyArgs::error>("error", Sparse, or_null<json_form<std::string>>)};
 constexpr JsonRecord rpc_reply_record = {"RpcReplyArgs", rpc_reply_members};
-
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::RpcReplyArgs> stage::json_form<app::RpcReplyArgs> =
-    record_form<app::RpcReplyArgs>(app::rpc_reply_record);
-namespace app {
+constexpr const JsonRecord& json_record(RpcReplyArgs*) { return rpc_reply_record; }
 
 uint64_t unix_time_ms() {
     using namespace std::chrono;

@@ -39,21 +39,15 @@ constexpr JsonMember mcp_status_members[] = {
     json_member<&McpStatus::tool_count>("tool_count", Required),
     json_member<&McpStatus::recent_calls>("recent_calls", Required)};
 constexpr JsonRecord mcp_status_record = {"McpStatus", mcp_status_members};
+constexpr const JsonRecord& json_record(McpStatus*) { return mcp_status_record; }
 
 struct McpSyncArgs {
     JsonValue payload;
 };
 constexpr JsonMember mcp_sync_members[] = {json_member<&McpSyncArgs::payload>("payload", Required)};
 constexpr JsonRecord mcp_sync_record = {"McpSyncArgs", mcp_sync_members};
+constexpr const JsonRecord& json_record(McpSyncArgs*) { return mcp_sync_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::McpStatus> stage::json_form<app::McpStatus> =
-    record_form<app::McpStatus>(app::mcp_status_record);
-template <>
-constexpr stage::JsonForm<app::McpSyncArgs> stage::json_form<app::McpSyncArgs> =
-    record_form<app::McpSyncArgs>(app::mcp_sync_record);
-namespace app {
 namespace {
 
 // For agents that can't use an address.

@@ -25,6 +25,7 @@ inline constexpr stage::JsonMember call_log_members[] = {
     stage::json_member<&CallLogEntry::duration_ms>("duration_ms", stage::Required),
     stage::json_member<&CallLogEntry::at>("at", stage::Required)};
 inline constexpr stage::JsonRecord call_log_record = {"CallLogEntry", call_log_members};
+constexpr const stage::JsonRecord& json_record(CallLogEntry*) { return call_log_record; }
 
 constexpr size_t max_recent_calls = 35;
 
@@ -51,6 +52,3 @@ void record_editor_mcp_call(App& app, std::string_view tool, std::string_view su
                             uint64_t duration_ms);
 
 }  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::CallLogEntry> stage::json_form<app::CallLogEntry> =
-    record_form<app::CallLogEntry>(app::call_log_record);

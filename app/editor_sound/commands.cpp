@@ -18,6 +18,7 @@ struct KeyArgs {
 };
 constexpr JsonMember key_members[] = {json_member<&KeyArgs::key>("key", Required)};
 constexpr JsonRecord key_record = {"SoundKeyArgs", key_members};
+constexpr const JsonRecord& json_record(KeyArgs*) { return key_record; }
 
 struct GetArgs {
     std::string key;
@@ -26,6 +27,7 @@ struct GetArgs {
 constexpr JsonMember get_members[] = {json_member<&GetArgs::key>("key", Required),
                                       json_member<&GetArgs::count>("count", Required)};
 constexpr JsonRecord get_record = {"SoundGetArgs", get_members};
+constexpr const JsonRecord& json_record(GetArgs*) { return get_record; }
 
 struct RenameArgs {
     std::string key, title;
@@ -33,6 +35,7 @@ struct RenameArgs {
 constexpr JsonMember rename_members[] = {json_member<&RenameArgs::key>("key", Required),
                                          json_member<&RenameArgs::title>("title", Required)};
 constexpr JsonRecord rename_record = {"SoundRenameArgs", rename_members};
+constexpr const JsonRecord& json_record(RenameArgs*) { return rename_record; }
 
 struct ImportArgs {
     std::vector<std::string> paths;
@@ -41,6 +44,7 @@ struct ImportArgs {
 constexpr JsonMember import_members[] = {json_member<&ImportArgs::paths>("paths", Required),
                                          json_member<&ImportArgs::kind>("kind", Required)};
 constexpr JsonRecord import_record = {"SoundImportArgs", import_members};
+constexpr const JsonRecord& json_record(ImportArgs*) { return import_record; }
 
 struct EffectRow {
     std::string key, kind, source, title, about;
@@ -55,6 +59,7 @@ constexpr JsonMember effect_members[] = {
     json_member<&EffectRow::seconds>("seconds", Required), json_member<&EffectRow::hit>("hit", Required),
 };
 constexpr JsonRecord effect_record = {"BuiltinEffect", effect_members};
+constexpr const JsonRecord& json_record(EffectRow*) { return effect_record; }
 
 struct MoodRow {
     std::string id, title, about;
@@ -68,6 +73,7 @@ constexpr JsonMember mood_members[] = {
     json_member<&MoodRow::bpm>("bpm", Required),
 };
 constexpr JsonRecord mood_record = {"MusicMood", mood_members};
+constexpr const JsonRecord& json_record(MoodRow*) { return mood_record; }
 
 struct CloudState {
     bool login = false, on = false;
@@ -76,19 +82,9 @@ struct CloudState {
 constexpr JsonMember cloud_members[] = {json_member<&CloudState::login>("login", Required),
                                         json_member<&CloudState::on>("on", Required)};
 constexpr JsonRecord cloud_record = {"SoundCloud", cloud_members};
+constexpr const JsonRecord& json_record(CloudState*) { return cloud_record; }
 
 }  // namespace
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::EffectRow> stage::json_form<app::EffectRow> =
-    record_form<app::EffectRow>(app::effect_record);
-template <>
-constexpr stage::JsonForm<app::MoodRow> stage::json_form<app::MoodRow> =
-    record_form<app::MoodRow>(app::mood_record);
-template <>
-constexpr stage::JsonForm<app::CloudState> stage::json_form<app::CloudState> =
-    record_form<app::CloudState>(app::cloud_record);
-namespace app {
 namespace {
 
 struct SoundList {
@@ -104,25 +100,9 @@ constexpr JsonMember list_members[] = {
     json_member<&SoundList::cloud>("cloud", Required),
 };
 constexpr JsonRecord list_record = {"SoundList", list_members};
+constexpr const JsonRecord& json_record(SoundList*) { return list_record; }
 
 }  // namespace
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::SoundList> stage::json_form<app::SoundList> =
-    record_form<app::SoundList>(app::list_record);
-template <>
-constexpr stage::JsonForm<app::KeyArgs> stage::json_form<app::KeyArgs> =
-    record_form<app::KeyArgs>(app::key_record);
-template <>
-constexpr stage::JsonForm<app::GetArgs> stage::json_form<app::GetArgs> =
-    record_form<app::GetArgs>(app::get_record);
-template <>
-constexpr stage::JsonForm<app::RenameArgs> stage::json_form<app::RenameArgs> =
-    record_form<app::RenameArgs>(app::rename_record);
-template <>
-constexpr stage::JsonForm<app::ImportArgs> stage::json_form<app::ImportArgs> =
-    record_form<app::ImportArgs>(app::import_record);
-namespace app {
 namespace {
 
 std::vector<std::string> texts(std::span<const std::string_view> tags) {

@@ -19,10 +19,12 @@ constexpr JsonMember ask_members[] = {
     json_member<&SoundAsk::fresh>("fresh", Always),
 };
 constexpr JsonRecord ask_record = {"SoundAsk", ask_members, JsonRecord::PassOver};
+constexpr const JsonRecord& json_record(SoundAsk*) { return ask_record; }
 
 constexpr JsonMember made_members[] = {json_member<&MadeSound::sound>("sound", Required),
                                        json_member<&MadeSound::reused>("reused", Required)};
 constexpr JsonRecord made_record = {"MadeSound", made_members};
+constexpr const JsonRecord& json_record(MadeSound*) { return made_record; }
 
 constexpr JsonMember recipe_members[] = {
     json_member<&Recipe::trigger_id>("trigger_id", Required), json_member<&Recipe::sound_key>("sound_key", Required),
@@ -44,6 +46,7 @@ constexpr JsonMember voice_members[] = {
     json_member<&VoiceRow::source>("source", Required),
 };
 constexpr JsonRecord voice_record = {"SoundVoice", voice_members};
+constexpr const JsonRecord& json_record(VoiceRow*) { return voice_record; }
 
 struct MakeArgs {
     SoundAsk ask;
@@ -63,46 +66,28 @@ struct PairArgs {
 
 }  // namespace app
 template <>
-constexpr stage::JsonForm<app::SoundAsk> stage::json_form<app::SoundAsk> = record_form<app::SoundAsk>(app::ask_record);
-template <>
-constexpr stage::JsonForm<app::MadeSound> stage::json_form<app::MadeSound> =
-    record_form<app::MadeSound>(app::made_record);
-template <>
 constexpr stage::JsonForm<app::Recipe> stage::json_form<app::Recipe> =
     record_or_array_form<app::Recipe>(app::recipe_record);
-template <>
-constexpr stage::JsonForm<app::VoiceRow> stage::json_form<app::VoiceRow> = record_form<app::VoiceRow>(app::voice_record);
 
 namespace app {
 
 constexpr JsonMember make_members[] = {json_member<&MakeArgs::ask>("ask", Required)};
 constexpr JsonRecord make_record = {"SoundMakeArgs", make_members};
+constexpr const JsonRecord& json_record(MakeArgs*) { return make_record; }
 constexpr JsonMember service_key_members[] = {json_member<&ServiceKeyArgs::key>("key", Required)};
 constexpr JsonRecord service_key_record = {"ServiceKeyArgs", service_key_members};
+constexpr const JsonRecord& json_record(ServiceKeyArgs*) { return service_key_record; }
 constexpr JsonMember cloud_switch_members[] = {json_member<&CloudArgs::on>("on", Required)};
 constexpr JsonRecord cloud_switch_record = {"SoundCloudArgs", cloud_switch_members};
+constexpr const JsonRecord& json_record(CloudArgs*) { return cloud_switch_record; }
 constexpr JsonMember learn_members[] = {json_member<&LearnArgs::items>("items", Required)};
 constexpr JsonRecord learn_record = {"SoundLearnArgs", learn_members};
+constexpr const JsonRecord& json_record(LearnArgs*) { return learn_record; }
 constexpr JsonMember pair_members[] = {json_member<&PairArgs::trigger_id>("triggerId", Required),
                                        json_member<&PairArgs::sound_key>("soundKey", Required)};
 constexpr JsonRecord pair_record = {"SoundPairArgs", pair_members};
+constexpr const JsonRecord& json_record(PairArgs*) { return pair_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::MakeArgs> stage::json_form<app::MakeArgs> = record_form<app::MakeArgs>(app::make_record);
-template <>
-constexpr stage::JsonForm<app::ServiceKeyArgs> stage::json_form<app::ServiceKeyArgs> =
-    record_form<app::ServiceKeyArgs>(app::service_key_record);
-template <>
-constexpr stage::JsonForm<app::CloudArgs> stage::json_form<app::CloudArgs> =
-    record_form<app::CloudArgs>(app::cloud_switch_record);
-template <>
-constexpr stage::JsonForm<app::LearnArgs> stage::json_form<app::LearnArgs> =
-    record_form<app::LearnArgs>(app::learn_record);
-template <>
-constexpr stage::JsonForm<app::PairArgs> stage::json_form<app::PairArgs> = record_form<app::PairArgs>(app::pair_record);
-
-namespace app {
 namespace {
 
 Answer<MadeSound> sound_make(Caller& caller, const MakeArgs& args) {

@@ -100,7 +100,5 @@ inline constexpr stage::JsonMember sound_entry_members[] = {
     stage::json_member<&SoundEntry::created_at>("created_at", stage::Required),
 };
 inline constexpr stage::JsonRecord sound_entry_record = {"SoundEntry", sound_entry_members};
+constexpr const stage::JsonRecord& json_record(SoundEntry*) { return sound_entry_record; }
 }  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::SoundEntry> stage::json_form<app::SoundEntry> =
-    record_form<app::SoundEntry>(app::sound_entry_record);

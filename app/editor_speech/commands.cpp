@@ -26,6 +26,7 @@ constexpr JsonMember stage_speech_members[] = {json_member<&StageSpeechArgs::rev
                                                json_member<&StageSpeechArgs::start>("start", Required),
                                                json_member<&StageSpeechArgs::duration>("duration", Required)};
 constexpr JsonRecord stage_speech_record = {"StageSpeechArgs", stage_speech_members};
+constexpr const JsonRecord& json_record(StageSpeechArgs*) { return stage_speech_record; }
 
 struct EditorSpeechArgs {
     std::string id;
@@ -34,11 +35,13 @@ struct EditorSpeechArgs {
 constexpr JsonMember editor_speech_members[] = {json_member<&EditorSpeechArgs::id>("id", Required),
                                                 json_member<&EditorSpeechArgs::hear_words>("hearWords", Required)};
 constexpr JsonRecord editor_speech_record = {"EditorSpeechArgs", editor_speech_members};
+constexpr const JsonRecord& json_record(EditorSpeechArgs*) { return editor_speech_record; }
 
 constexpr JsonMember word_members[] = {json_member<&SpeechWord::end>("end", Required),
                                        json_member<&SpeechWord::start>("start", Required),
                                        json_member<&SpeechWord::text>("text", Required)};
 constexpr JsonRecord word_record = {"SpeechWord", word_members};
+constexpr const JsonRecord& json_record(SpeechWord*) { return word_record; }
 
 struct ToolsStatus {
     std::optional<std::string> ffmpeg;
@@ -63,34 +66,14 @@ constexpr JsonMember tools_members[] = {
     json_member<&ToolsStatus::textvec>("textvec", Required),
 };
 constexpr JsonRecord tools_record = {"VideoToolsStatus", tools_members};
-
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::StageSpeechArgs> stage::json_form<app::StageSpeechArgs> =
-    record_form<app::StageSpeechArgs>(app::stage_speech_record);
-template <>
-constexpr stage::JsonForm<app::EditorSpeechArgs> stage::json_form<app::EditorSpeechArgs> =
-    record_form<app::EditorSpeechArgs>(app::editor_speech_record);
-template <>
-constexpr stage::JsonForm<app::SpeechWord> stage::json_form<app::SpeechWord> =
-    record_form<app::SpeechWord>(app::word_record);
-template <>
-constexpr stage::JsonForm<app::ToolsStatus> stage::json_form<app::ToolsStatus> =
-    record_form<app::ToolsStatus>(app::tools_record);
-
-namespace app {
+constexpr const JsonRecord& json_record(ToolsStatus*) { return tools_record; }
 
 constexpr JsonMember transcript_members[] = {json_member<&SpeechTranscript::pauses>("pauses", Required),
                                              json_member<&SpeechTranscript::seconds>("seconds", Required),
                                              json_member<&SpeechTranscript::words>("words", Required)};
 constexpr JsonRecord transcript_record = {"SpeechTranscript", transcript_members};
+constexpr const JsonRecord& json_record(SpeechTranscript*) { return transcript_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::SpeechTranscript> stage::json_form<app::SpeechTranscript> =
-    record_form<app::SpeechTranscript>(app::transcript_record);
-
-namespace app {
 namespace {
 
 // ---- The film's media

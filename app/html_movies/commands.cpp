@@ -2,6 +2,7 @@
 
 #include "html_movies/movie.h"
 #include "html_movies/particles.h"
+#include "stage_session/errors.h"
 #include "stage_session/session.h"
 
 namespace app {
@@ -17,30 +18,16 @@ constexpr JsonMember html_render_members[] = {json_member<&HtmlRenderArgs::id>("
                                               json_member<&HtmlRenderArgs::source>("source", Required),
                                               json_member<&HtmlRenderArgs::progress>("progress", Required)};
 constexpr JsonRecord html_render_record = {"HtmlRenderArgs", html_render_members};
+constexpr const JsonRecord& json_record(HtmlRenderArgs*) { return html_render_record; }
 
 struct ParticleArgs {
     std::string kind;
 };
 constexpr JsonMember particle_members[] = {json_member<&ParticleArgs::kind>("kind", Required)};
 constexpr JsonRecord particle_record = {"ParticleArgs", particle_members};
+constexpr const JsonRecord& json_record(ParticleArgs*) { return particle_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::HtmlRenderArgs> stage::json_form<app::HtmlRenderArgs> =
-    record_form<app::HtmlRenderArgs>(app::html_render_record);
-template <>
-constexpr stage::JsonForm<app::ParticleArgs> stage::json_form<app::ParticleArgs> =
-    record_form<app::ParticleArgs>(app::particle_record);
-
-namespace app {
 namespace {
-
-// The films of the session, and of no other place.
-Answer<std::filesystem::path> projects_of(Caller& caller) {
-    const auto session = caller.find<StageSession>();
-    if (!session) return fail(Refusal("HTML 원본이 없습니다"));
-    return session->projects();
-}
 
 Answer<std::string> stage_html_render(Caller& caller, const HtmlRenderArgs& args) {
     TRY(validate_html_component(args.source));
@@ -67,6 +54,11 @@ constexpr CommandRow rows[] = {
 };
 
 }  // namespace
+
+HtmlResult<std::filesystem::path> projects_of(const Caller& caller) {
+    if (const auto session = caller.find<StageSession>()) return session->projects();
+    return fail(no_session_error().text());
+}
 
 const std::span<const CommandRow> html_movie_commands = rows;
 

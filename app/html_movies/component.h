@@ -90,8 +90,6 @@ inline constexpr stage::JsonMember component_members[] = {
     stage::json_member<&Component::mode>("mode", stage::Sparse, component_mode_form),
     stage::json_member<&Component::events>("events", stage::Sparse, stage::list_of<component_event_form>)};
 inline constexpr stage::JsonRecord component_record = {"Component", component_members};
+constexpr const stage::JsonRecord& json_record(Component*) { return component_record; }
 
 }  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::Component> stage::json_form<app::Component> =
-    record_form<app::Component>(app::component_record);

@@ -6,9 +6,8 @@
 #include "base/message.h"
 #include "files/asset_probe.h"
 #include "files/project_files.h"
-#include "html_movies/component.h"
+#include "html_movies/commands.h"
 #include "stage-media/video/entry.h"
-#include "stage_session/session.h"
 #include "system/tools.h"
 
 namespace app {
@@ -23,22 +22,14 @@ struct HtmlVideoArgs {
 constexpr JsonMember html_video_members[] = {json_member<&HtmlVideoArgs::path>("path", Required),
                                              json_member<&HtmlVideoArgs::seconds>("seconds", Required)};
 constexpr JsonRecord html_video_record = {"HtmlVideoArgs", html_video_members};
+constexpr const JsonRecord& json_record(HtmlVideoArgs*) { return html_video_record; }
 
 struct HtmlPathArgs {
     std::string path;
 };
 constexpr JsonMember html_path_members[] = {json_member<&HtmlPathArgs::path>("path", Required)};
 constexpr JsonRecord html_path_record = {"HtmlPathArgs", html_path_members};
-
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::HtmlVideoArgs> stage::json_form<app::HtmlVideoArgs> =
-    record_form<app::HtmlVideoArgs>(app::html_video_record);
-template <>
-constexpr stage::JsonForm<app::HtmlPathArgs> stage::json_form<app::HtmlPathArgs> =
-    record_form<app::HtmlPathArgs>(app::html_path_record);
-
-namespace app {
+constexpr const JsonRecord& json_record(HtmlPathArgs*) { return html_path_record; }
 
 namespace {
 
@@ -65,9 +56,7 @@ HtmlResult<MediaEntry> open_html_video_source(const std::filesystem::path& file,
 }
 
 HtmlResult<std::filesystem::path> video_path(Caller& caller, const std::string& path) {
-    const auto session = caller.find<StageSession>();
-    if (!session) return fail(std::string("HTML 원본이 없습니다"));
-    const auto file = resolve_project_asset_path(session->projects(), path, AssetKind::Video);
+    const auto file = resolve_project_asset_path(TRY(projects_of(caller)), path, AssetKind::Video);
     if (!file) return fail(file.error().text());
     return *file;
 }
@@ -106,9 +95,7 @@ HtmlResult<std::string> component_of_film(std::string_view path) {
 
 HtmlResult<std::optional<double>> first_visible(Caller& caller, const std::string& path) {
     const std::string id = TRY(component_of_film(path));
-    const auto session = caller.find<StageSession>();
-    if (!session) return fail(std::string("HTML 원본이 없습니다"));
-    TRY(load_html_component(session->projects(), id));
+    TRY(load_html_component(TRY(projects_of(caller)), id));
     MediaEntry video = TRY(open_html_video_source(TRY(video_path(caller, path)), 0));
     return find_first_visible_frame(video);
 }

@@ -10,18 +10,14 @@ using namespace std::chrono_literals;
 
 struct CaptureArgs {
     uint32_t seq = 0;
+    bool pair = false;  // it lies over nothing, and so gives the next one too
     std::optional<std::string> error;
 };
 constexpr JsonMember capture_members[] = {json_member<&CaptureArgs::seq>("seq", Required),
+                                          json_member<&CaptureArgs::pair>("pair", Sparse),
                                           json_member<&CaptureArgs::error>("error", Sparse)};
 constexpr JsonRecord capture_record = {"CaptureArgs", capture_members};
-
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::CaptureArgs> stage::json_form<app::CaptureArgs> =
-    record_form<app::CaptureArgs>(app::capture_record);
-
-namespace app {
+constexpr const JsonRecord& json_record(CaptureArgs*) { return capture_record; }
 
 namespace {
 
@@ -150,22 +146,26 @@ HtmlResult<CapturedPixels> capture_page(Caller& caller, HtmlRenderJob& job, uint
     return fail(std::string("프레임 동기화 실패"));
 }
 
-// The page is drawn once for both pictures of a pair: drawing costs the most.
-HtmlResult<std::array<CapturedPixels, 2>> capture_pair(Caller& caller, HtmlRenderJob& job, uint32_t seq) {
-    CapturedPixels black = TRY(capture_page(caller, job, seq)), white = job.spare();
-    if (white.size() != black.size()) white = TRY(CapturedPixels::create(black.size()));
-    lay_over_white({black.data(), black.size()}, white.data());
-    return std::array{std::move(black), std::move(white)};
+HtmlResult<CapturedPixels> white_of(HtmlRenderJob& job, const CapturedPixels& clear) {
+    CapturedPixels white = job.spare();
+    if (white.size() != clear.size()) white = TRY(CapturedPixels::create(clear.size()));
+    lay_over_white({clear.data(), clear.size()}, white.data());
+    return white;
 }
 
 Answer<void> stage_html_capture(Caller& caller, const CaptureArgs& args) {
     const auto job = TRY(find_job(caller));
-    auto pair = args.error ? fail(*args.error) : capture_pair(caller, *job, args.seq);
-    const bool heard = pair ? job->send(args.seq, std::move((*pair)[0])) && job->send(args.seq + 1, std::move((*pair)[1]))
-                            : job->send(args.seq, fail(pair.error()));
-    if (!heard) return fail(Refusal("렌더 종료"));
-    if (!pair) return fail(Refusal(pair.error()));
-    return {};
+    const auto hand_over = [&](uint32_t seq, HtmlResult<CapturedPixels> picture) -> Answer<void> {
+        const std::string error = picture ? "" : picture.error();
+        if (!job->send(seq, std::move(picture))) return fail(Refusal("렌더 종료"));
+        return error.empty() ? Answer<void>() : fail(Refusal(error));
+    };
+    if (args.error) return hand_over(args.seq, fail(*args.error));
+    auto picture = capture_page(caller, *job, args.seq);
+    if (!picture || !args.pair) return hand_over(args.seq, std::move(picture));
+    auto white = white_of(*job, *picture);
+    TRY(hand_over(args.seq, std::move(picture)));
+    return hand_over(args.seq + 1, std::move(white));
 }
 
 Answer<JsonText> stage_html_job(Caller& caller) {

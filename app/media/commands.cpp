@@ -21,6 +21,7 @@ struct MediaProjectArgs {
 };
 constexpr JsonMember media_project_members[] = {json_member<&MediaProjectArgs::project>("projectId", Required)};
 constexpr JsonRecord media_project_record = {"MediaProjectArgs", media_project_members};
+constexpr const JsonRecord& json_record(MediaProjectArgs*) { return media_project_record; }
 
 struct MediaImportArgs {
     std::string project;
@@ -29,12 +30,14 @@ struct MediaImportArgs {
 constexpr JsonMember media_import_members[] = {json_member<&MediaImportArgs::project>("projectId", Required),
                                                json_member<&MediaImportArgs::paths>("paths", Required)};
 constexpr JsonRecord media_import_record = {"MediaImportArgs", media_import_members};
+constexpr const JsonRecord& json_record(MediaImportArgs*) { return media_import_record; }
 
 struct MediaItemArgs {
     std::string id;
 };
 constexpr JsonMember media_item_members[] = {json_member<&MediaItemArgs::id>("id", Required)};
 constexpr JsonRecord media_item_record = {"MediaItemArgs", media_item_members};
+constexpr const JsonRecord& json_record(MediaItemArgs*) { return media_item_record; }
 
 struct MediaRelinkArgs {
     std::string id, path;
@@ -42,6 +45,7 @@ struct MediaRelinkArgs {
 constexpr JsonMember media_relink_members[] = {json_member<&MediaRelinkArgs::id>("id", Required),
                                                json_member<&MediaRelinkArgs::path>("path", Required)};
 constexpr JsonRecord media_relink_record = {"MediaRelinkArgs", media_relink_members};
+constexpr const JsonRecord& json_record(MediaRelinkArgs*) { return media_relink_record; }
 
 constexpr JsonMember media_entry_members[] = {
     json_member<&EditorMediaEntry::id>("id", Required),
@@ -59,25 +63,8 @@ constexpr JsonMember media_entry_members[] = {
     json_member<&EditorMediaEntry::strip_url>("strip_url", Required),
 };
 constexpr JsonRecord media_entry_record = {"EditorMediaEntry", media_entry_members};
+constexpr const JsonRecord& json_record(EditorMediaEntry*) { return media_entry_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::MediaProjectArgs> stage::json_form<app::MediaProjectArgs> =
-    record_form<app::MediaProjectArgs>(app::media_project_record);
-template <>
-constexpr stage::JsonForm<app::MediaImportArgs> stage::json_form<app::MediaImportArgs> =
-    record_form<app::MediaImportArgs>(app::media_import_record);
-template <>
-constexpr stage::JsonForm<app::MediaItemArgs> stage::json_form<app::MediaItemArgs> =
-    record_form<app::MediaItemArgs>(app::media_item_record);
-template <>
-constexpr stage::JsonForm<app::MediaRelinkArgs> stage::json_form<app::MediaRelinkArgs> =
-    record_form<app::MediaRelinkArgs>(app::media_relink_record);
-template <>
-constexpr stage::JsonForm<app::EditorMediaEntry> stage::json_form<app::EditorMediaEntry> =
-    record_form<app::EditorMediaEntry>(app::media_entry_record);
-
-namespace app {
 namespace {
 
 using Entries = std::vector<EditorMediaEntry>;

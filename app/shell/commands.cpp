@@ -11,41 +11,31 @@ namespace fs = std::filesystem;
 
 namespace app {
 
+using namespace stage;
+
 struct SaveTextArgs {
     std::string path, contents;
 };
-constexpr stage::JsonMember save_text_args_members[] = {
-    stage::json_member<&SaveTextArgs::path>("path", stage::Required),
-    stage::json_member<&SaveTextArgs::contents>("contents", stage::Required)};
-constexpr stage::JsonRecord save_text_args = {"SaveTextArgs", save_text_args_members};
+constexpr JsonMember save_text_args_members[] = {
+    json_member<&SaveTextArgs::path>("path", Required),
+    json_member<&SaveTextArgs::contents>("contents", Required)};
+constexpr JsonRecord save_text_args = {"SaveTextArgs", save_text_args_members};
+constexpr const JsonRecord& json_record(SaveTextArgs*) { return save_text_args; }
 
 struct AddressArgs {
     std::string url;
 };
-constexpr stage::JsonMember address_args_members[] = {stage::json_member<&AddressArgs::url>("url", stage::Required)};
-constexpr stage::JsonRecord address_args = {"AddressArgs", address_args_members};
+constexpr JsonMember address_args_members[] = {json_member<&AddressArgs::url>("url", Required)};
+constexpr JsonRecord address_args = {"AddressArgs", address_args_members};
+constexpr const JsonRecord& json_record(AddressArgs*) { return address_args; }
 
 struct TemplateArgs {
     std::string template_id;
 };
-constexpr stage::JsonMember template_args_members[] = {
-    stage::json_member<&TemplateArgs::template_id>("templateId", stage::Required)};
-constexpr stage::JsonRecord template_args = {"TemplateArgs", template_args_members};
-
-}  // namespace app
-
-namespace stage {
-template <>
-constexpr JsonForm<app::SaveTextArgs> json_form<app::SaveTextArgs> = record_form<app::SaveTextArgs>(app::save_text_args);
-template <>
-constexpr JsonForm<app::AddressArgs> json_form<app::AddressArgs> = record_form<app::AddressArgs>(app::address_args);
-template <>
-constexpr JsonForm<app::TemplateArgs> json_form<app::TemplateArgs> = record_form<app::TemplateArgs>(app::template_args);
-}  // namespace stage
-
-namespace app {
-
-using namespace stage;
+constexpr JsonMember template_args_members[] = {
+    json_member<&TemplateArgs::template_id>("templateId", Required)};
+constexpr JsonRecord template_args = {"TemplateArgs", template_args_members};
+constexpr const JsonRecord& json_record(TemplateArgs*) { return template_args; }
 
 namespace {
 

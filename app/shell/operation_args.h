@@ -11,6 +11,7 @@ struct WindowArgs {
 inline constexpr stage::JsonMember window_args_members[] = {
     stage::json_member<&WindowArgs::window>("window", stage::Sparse)};
 inline constexpr stage::JsonRecord window_args = {"WindowArgs", window_args_members};
+constexpr const stage::JsonRecord& json_record(WindowArgs*) { return window_args; }
 
 struct PositionArgs {
     std::optional<std::string> window;
@@ -21,6 +22,7 @@ inline constexpr stage::JsonMember position_args_members[] = {
     stage::json_member<&PositionArgs::x>("x", stage::Required),
     stage::json_member<&PositionArgs::y>("y", stage::Required)};
 inline constexpr stage::JsonRecord position_args = {"PositionArgs", position_args_members};
+constexpr const stage::JsonRecord& json_record(PositionArgs*) { return position_args; }
 
 struct SizeArgs {
     std::optional<std::string> window;
@@ -31,6 +33,7 @@ inline constexpr stage::JsonMember size_args_members[] = {
     stage::json_member<&SizeArgs::width>("width", stage::Required),
     stage::json_member<&SizeArgs::height>("height", stage::Required)};
 inline constexpr stage::JsonRecord size_args = {"SizeArgs", size_args_members};
+constexpr const stage::JsonRecord& json_record(SizeArgs*) { return size_args; }
 
 enum class Theme : uint8_t { Light, Dark };
 inline constexpr std::string_view theme_names[] = {"light", "dark"};
@@ -41,6 +44,7 @@ struct ThemeArgs {
 inline constexpr stage::JsonMember theme_args_members[] = {
     stage::json_member<&ThemeArgs::theme>("theme", stage::Sparse, stage::optional_of<theme_form>)};
 inline constexpr stage::JsonRecord theme_args = {"ThemeArgs", theme_args_members};
+constexpr const stage::JsonRecord& json_record(ThemeArgs*) { return theme_args; }
 
 struct ColorArgs {
     std::string color;  // "#rrggbb"
@@ -48,6 +52,7 @@ struct ColorArgs {
 inline constexpr stage::JsonMember color_args_members[] = {
     stage::json_member<&ColorArgs::color>("color", stage::Required)};
 inline constexpr stage::JsonRecord color_args = {"ColorArgs", color_args_members};
+constexpr const stage::JsonRecord& json_record(ColorArgs*) { return color_args; }
 
 struct EmitArgs {
     std::string event;
@@ -57,6 +62,7 @@ inline constexpr stage::JsonMember emit_args_members[] = {
     stage::json_member<&EmitArgs::event>("event", stage::Required),
     stage::json_member<&EmitArgs::payload>("payload", stage::Always)};
 inline constexpr stage::JsonRecord emit_args = {"EmitArgs", emit_args_members};
+constexpr const stage::JsonRecord& json_record(EmitArgs*) { return emit_args; }
 
 struct EmitToArgs {
     std::string window, event;
@@ -67,6 +73,7 @@ inline constexpr stage::JsonMember emit_to_args_members[] = {
     stage::json_member<&EmitToArgs::event>("event", stage::Required),
     stage::json_member<&EmitToArgs::payload>("payload", stage::Always)};
 inline constexpr stage::JsonRecord emit_to_args = {"EmitToArgs", emit_to_args_members};
+constexpr const stage::JsonRecord& json_record(EmitToArgs*) { return emit_to_args; }
 
 inline constexpr stage::JsonMember filter_members[] = {
     stage::json_member<&FileFilter::name>("name", stage::Required),
@@ -86,6 +93,7 @@ inline constexpr stage::JsonMember open_files_args_members[] = {
     stage::json_member<&OpenFilesArgs::filters>("filters", stage::Always, stage::list_of<filter_form>),
     stage::json_member<&OpenFilesArgs::keep>("keep", stage::Sparse)};
 inline constexpr stage::JsonRecord open_files_args = {"OpenFilesArgs", open_files_args_members};
+constexpr const stage::JsonRecord& json_record(OpenFilesArgs*) { return open_files_args; }
 
 struct KeptFileArgs {
     uint64_t index = 0;
@@ -93,6 +101,7 @@ struct KeptFileArgs {
 inline constexpr stage::JsonMember kept_file_args_members[] = {
     stage::json_member<&KeptFileArgs::index>("index", stage::Required)};
 inline constexpr stage::JsonRecord kept_file_args = {"KeptFileArgs", kept_file_args_members};
+constexpr const stage::JsonRecord& json_record(KeptFileArgs*) { return kept_file_args; }
 
 struct SaveFileArgs {
     std::string title, name;
@@ -103,6 +112,7 @@ inline constexpr stage::JsonMember save_file_args_members[] = {
     stage::json_member<&SaveFileArgs::name>("name", stage::Always),
     stage::json_member<&SaveFileArgs::filters>("filters", stage::Always, stage::list_of<filter_form>)};
 inline constexpr stage::JsonRecord save_file_args = {"SaveFileArgs", save_file_args_members};
+constexpr const stage::JsonRecord& json_record(SaveFileArgs*) { return save_file_args; }
 
 // Both are left, top, width and height in the page: of the whole picture, and of what may be seen of it.
 struct PlacePictureArgs {
@@ -114,37 +124,7 @@ inline constexpr stage::JsonMember place_picture_args_members[] = {
     stage::json_member<&PlacePictureArgs::frame>("frame", stage::Required),
     stage::json_member<&PlacePictureArgs::clip>("clip", stage::Required)};
 inline constexpr stage::JsonRecord place_picture_args = {"PlacePictureArgs", place_picture_args_members};
+constexpr const stage::JsonRecord& json_record(PlacePictureArgs*) { return place_picture_args; }
 
 }  // namespace app
 
-namespace stage {
-
-template <>
-inline constexpr JsonForm<app::WindowArgs> json_form<app::WindowArgs> = record_form<app::WindowArgs>(app::window_args);
-template <>
-inline constexpr JsonForm<app::PositionArgs> json_form<app::PositionArgs> =
-    record_form<app::PositionArgs>(app::position_args);
-template <>
-inline constexpr JsonForm<app::SizeArgs> json_form<app::SizeArgs> = record_form<app::SizeArgs>(app::size_args);
-template <>
-inline constexpr JsonForm<app::ThemeArgs> json_form<app::ThemeArgs> = record_form<app::ThemeArgs>(app::theme_args);
-template <>
-inline constexpr JsonForm<app::ColorArgs> json_form<app::ColorArgs> = record_form<app::ColorArgs>(app::color_args);
-template <>
-inline constexpr JsonForm<app::EmitArgs> json_form<app::EmitArgs> = record_form<app::EmitArgs>(app::emit_args);
-template <>
-inline constexpr JsonForm<app::EmitToArgs> json_form<app::EmitToArgs> = record_form<app::EmitToArgs>(app::emit_to_args);
-template <>
-inline constexpr JsonForm<app::OpenFilesArgs> json_form<app::OpenFilesArgs> =
-    record_form<app::OpenFilesArgs>(app::open_files_args);
-template <>
-inline constexpr JsonForm<app::KeptFileArgs> json_form<app::KeptFileArgs> =
-    record_form<app::KeptFileArgs>(app::kept_file_args);
-template <>
-inline constexpr JsonForm<app::SaveFileArgs> json_form<app::SaveFileArgs> =
-    record_form<app::SaveFileArgs>(app::save_file_args);
-template <>
-inline constexpr JsonForm<app::PlacePictureArgs> json_form<app::PlacePictureArgs> =
-    record_form<app::PlacePictureArgs>(app::place_picture_args);
-
-}  // namespace stage

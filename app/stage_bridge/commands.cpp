@@ -15,18 +15,21 @@ struct AttachArgs {
 constexpr JsonMember attach_members[] = {json_member<&AttachArgs::events>("events", Required),
                                          json_member<&AttachArgs::frames>("frames", Required)};
 constexpr JsonRecord attach_record = {"AttachArgs", attach_members};
+constexpr const JsonRecord& json_record(AttachArgs*) { return attach_record; }
 
 struct ConfigureArgs {
     ViewerConfig config;
 };
 constexpr JsonMember configure_members[] = {json_member<&ConfigureArgs::config>("config", Required)};
 constexpr JsonRecord configure_record = {"ConfigureArgs", configure_members};
+constexpr const JsonRecord& json_record(ConfigureArgs*) { return configure_record; }
 
 struct PlayArgs {
     std::optional<std::array<int64_t, 2>> bounds;
 };
 constexpr JsonMember play_members[] = {json_member<&PlayArgs::bounds>("bounds", Always)};
 constexpr JsonRecord play_record = {"PlayArgs", play_members};
+constexpr const JsonRecord& json_record(PlayArgs*) { return play_record; }
 
 struct SeekArgs {
     double seconds = 0;
@@ -37,6 +40,7 @@ constexpr JsonMember seek_members[] = {json_member<&SeekArgs::seconds>("seconds"
                                        json_member<&SeekArgs::scrubbing>("scrubbing", Required),
                                        json_member<&SeekArgs::seq>("seq", Required)};
 constexpr JsonRecord seek_record = {"SeekArgs", seek_members};
+constexpr const JsonRecord& json_record(SeekArgs*) { return seek_record; }
 
 struct PickArgs {
     double x = 0, y = 0;
@@ -46,6 +50,7 @@ constexpr JsonMember pick_members[] = {json_member<&PickArgs::x>("x", Required),
                                        json_member<&PickArgs::y>("y", Required),
                                        json_member<&PickArgs::frame>("frame", Required)};
 constexpr JsonRecord pick_record = {"PickArgs", pick_members};
+constexpr const JsonRecord& json_record(PickArgs*) { return pick_record; }
 
 struct ControlsArgs {
     uint64_t revision = 0;
@@ -54,30 +59,8 @@ struct ControlsArgs {
 constexpr JsonMember controls_members[] = {json_member<&ControlsArgs::revision>("revision", Required),
                                            json_member<&ControlsArgs::frame>("frame", Required)};
 constexpr JsonRecord controls_record = {"ControlsArgs", controls_members};
+constexpr const JsonRecord& json_record(ControlsArgs*) { return controls_record; }
 
-}  // namespace app
-
-namespace stage {
-
-template <>
-constexpr JsonForm<app::AttachArgs> json_form<app::AttachArgs> =
-    record_form<app::AttachArgs>(app::attach_record);
-template <>
-constexpr JsonForm<app::ConfigureArgs> json_form<app::ConfigureArgs> =
-    record_form<app::ConfigureArgs>(app::configure_record);
-template <>
-constexpr JsonForm<app::PlayArgs> json_form<app::PlayArgs> = record_form<app::PlayArgs>(app::play_record);
-template <>
-constexpr JsonForm<app::SeekArgs> json_form<app::SeekArgs> = record_form<app::SeekArgs>(app::seek_record);
-template <>
-constexpr JsonForm<app::PickArgs> json_form<app::PickArgs> = record_form<app::PickArgs>(app::pick_record);
-template <>
-constexpr JsonForm<app::ControlsArgs> json_form<app::ControlsArgs> =
-    record_form<app::ControlsArgs>(app::controls_record);
-
-}  // namespace stage
-
-namespace app {
 namespace {
 
 Answer<std::shared_ptr<StageBridge>> bridge_of(const Caller& caller) {

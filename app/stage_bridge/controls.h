@@ -30,12 +30,7 @@ inline constexpr stage::JsonMember control_plane_members[] = {
     stage::json_member<&ControlPlane::world>("world", stage::Always),
 };
 inline constexpr stage::JsonRecord control_plane_record = {"ControlPlane", control_plane_members};
-
-}  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::ControlPlane> stage::json_form<app::ControlPlane> =
-    record_form<app::ControlPlane>(app::control_plane_record);
-namespace app {
+constexpr const stage::JsonRecord& json_record(ControlPlane*) { return control_plane_record; }
 
 inline constexpr stage::JsonMember control_entry_members[] = {
     stage::json_member<&ControlEntry::id>("id", stage::Always),
@@ -46,8 +41,6 @@ inline constexpr stage::JsonMember control_entry_members[] = {
     stage::json_member<&ControlEntry::pickable>("pickable", stage::Always),
 };
 inline constexpr stage::JsonRecord control_entry_record = {"ControlEntry", control_entry_members};
+constexpr const stage::JsonRecord& json_record(ControlEntry*) { return control_entry_record; }
 
 }  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::ControlEntry> stage::json_form<app::ControlEntry> =
-    record_form<app::ControlEntry>(app::control_entry_record);

@@ -23,6 +23,7 @@ constexpr JsonMember lab_frame_members[] = {json_member<&LabFrameArgs::frame>("f
                                             json_member<&LabFrameArgs::scale>("scale", Required),
                                             json_member<&LabFrameArgs::final_quality>("finalQuality", Required)};
 constexpr JsonRecord lab_frame_record = {"LabFrameArgs", lab_frame_members};
+constexpr const JsonRecord& json_record(LabFrameArgs*) { return lab_frame_record; }
 
 struct LabFrame {
     uint64_t bytes = 0;
@@ -32,25 +33,15 @@ constexpr JsonMember lab_picture_members[] = {json_member<&LabFrame::bytes>("byt
                                               json_member<&LabFrame::height>("height", Always),
                                               json_member<&LabFrame::width>("width", Always)};
 constexpr JsonRecord lab_picture_record = {"LabFrame", lab_picture_members};
+constexpr const JsonRecord& json_record(LabFrame*) { return lab_picture_record; }
 
 struct LabReportArgs {
     JsonValue report;
 };
 constexpr JsonMember lab_report_members[] = {json_member<&LabReportArgs::report>("report", Required)};
 constexpr JsonRecord lab_report_record = {"LabReportArgs", lab_report_members};
+constexpr const JsonRecord& json_record(LabReportArgs*) { return lab_report_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::LabFrameArgs> stage::json_form<app::LabFrameArgs> =
-    record_form<app::LabFrameArgs>(app::lab_frame_record);
-template <>
-constexpr stage::JsonForm<app::LabFrame> stage::json_form<app::LabFrame> =
-    record_form<app::LabFrame>(app::lab_picture_record);
-template <>
-constexpr stage::JsonForm<app::LabReportArgs> stage::json_form<app::LabReportArgs> =
-    record_form<app::LabReportArgs>(app::lab_report_record);
-
-namespace app {
 namespace {
 
 using Done = Result<void, std::string>;

@@ -43,8 +43,6 @@ inline constexpr stage::JsonMember preview_members[] = {
     stage::json_member<&PreviewArgs::transforms>("transforms", stage::Always),
 };
 inline constexpr stage::JsonRecord preview_record = {"PreviewArgs", preview_members};
+constexpr const stage::JsonRecord& json_record(PreviewArgs*) { return preview_record; }
 
 }  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::PreviewArgs> stage::json_form<app::PreviewArgs> =
-    record_form<app::PreviewArgs>(app::preview_record);

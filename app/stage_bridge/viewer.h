@@ -94,6 +94,7 @@ inline constexpr stage::JsonMember viewer_info_members[] = {
     stage::json_member<&ViewerInfo::config>("config", stage::Always),
 };
 inline constexpr stage::JsonRecord viewer_info_record = {"ViewerInfo", viewer_info_members};
+constexpr const stage::JsonRecord& json_record(ViewerInfo*) { return viewer_info_record; }
 
 inline constexpr stage::JsonMember pick_result_members[] = {
     stage::json_member<&PickResult::frame>("frame", stage::Always),
@@ -105,12 +106,6 @@ inline constexpr stage::JsonMember pick_result_members[] = {
     stage::json_member<&PickResult::approximate>("approximate", stage::Always),
 };
 inline constexpr stage::JsonRecord pick_result_record = {"PickResult", pick_result_members};
+constexpr const stage::JsonRecord& json_record(PickResult*) { return pick_result_record; }
 
 }  // namespace app
-
-template <>
-inline constexpr stage::JsonForm<app::ViewerInfo> stage::json_form<app::ViewerInfo> =
-    record_form<app::ViewerInfo>(app::viewer_info_record);
-template <>
-inline constexpr stage::JsonForm<app::PickResult> stage::json_form<app::PickResult> =
-    record_form<app::PickResult>(app::pick_result_record);

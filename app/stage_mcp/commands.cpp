@@ -30,6 +30,7 @@ constexpr JsonMember document_members[] = {
     json_member<&StageDocumentArgs::args>("args", Required, any_json_form),
 };
 constexpr JsonRecord document_record = {"StageDocumentArgs", document_members};
+constexpr const JsonRecord& json_record(StageDocumentArgs*) { return document_record; }
 
 struct StageSampleArgs {
     uint64_t revision = 0;
@@ -42,16 +43,9 @@ constexpr JsonMember sample_members[] = {
     json_member<&StageSampleArgs::seconds>("seconds", Required),
 };
 constexpr JsonRecord sample_record = {"StageSampleArgs", sample_members};
+constexpr const JsonRecord& json_record(StageSampleArgs*) { return sample_record; }
 
 }  // namespace
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::StageDocumentArgs> stage::json_form<app::StageDocumentArgs> =
-    record_form<app::StageDocumentArgs>(app::document_record);
-template <>
-constexpr stage::JsonForm<app::StageSampleArgs> stage::json_form<app::StageSampleArgs> =
-    record_form<app::StageSampleArgs>(app::sample_record);
-namespace app {
 namespace {
 
 Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {

@@ -16,6 +16,7 @@ struct SnapshotArgs {
 inline constexpr stage::JsonMember snapshot_members[] = {
     stage::json_member<&SnapshotArgs::rect>("rect", stage::Required)};
 inline constexpr stage::JsonRecord snapshot_record = {"SnapshotArgs", snapshot_members};
+constexpr const stage::JsonRecord& json_record(SnapshotArgs*) { return snapshot_record; }
 
 // The longer side gets 1600 pixels, but nothing is enlarged by more than half. None for a rectangle that no page
 // has.
@@ -25,6 +26,3 @@ std::optional<stage::FrameSize> snapshot_size(const PageRect& rect);
 Answer<std::string> stage_editor_snapshot(Caller& caller, const SnapshotArgs& args);
 
 }  // namespace app
-template <>
-inline constexpr stage::JsonForm<app::SnapshotArgs> stage::json_form<app::SnapshotArgs> =
-    record_form<app::SnapshotArgs>(app::snapshot_record);

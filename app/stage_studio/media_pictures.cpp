@@ -21,6 +21,7 @@ struct MediaArgs {
 };
 constexpr JsonMember media_members[] = {json_member<&MediaArgs::media>("media", Required)};
 constexpr JsonRecord media_record = {"MediaArgs", media_members};
+constexpr const JsonRecord& json_record(MediaArgs*) { return media_record; }
 
 struct TileArgs {
     std::string media;
@@ -29,16 +30,8 @@ struct TileArgs {
 constexpr JsonMember tile_members[] = {json_member<&TileArgs::media>("media", Required),
                                        json_member<&TileArgs::tile>("tile", Required)};
 constexpr JsonRecord tile_record = {"TileArgs", tile_members};
+constexpr const JsonRecord& json_record(TileArgs*) { return tile_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::MediaArgs> stage::json_form<app::MediaArgs> =
-    record_form<app::MediaArgs>(app::media_record);
-template <>
-constexpr stage::JsonForm<app::TileArgs> stage::json_form<app::TileArgs> =
-    record_form<app::TileArgs>(app::tile_record);
-
-namespace app {
 namespace {
 
 constexpr uint32_t media_tiles = 60;         // of a video, each as long as the others

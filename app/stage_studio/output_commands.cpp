@@ -20,6 +20,7 @@ struct ExportArgs {
 constexpr JsonMember export_members[] = {json_member<&ExportArgs::folder>("folder", Required),
                                          json_member<&ExportArgs::args>("args", Required)};
 constexpr JsonRecord export_record = {"ExportArgs", export_members};
+constexpr const JsonRecord& json_record(ExportArgs*) { return export_record; }
 
 struct OutputArgs {
     std::string action;
@@ -30,16 +31,8 @@ constexpr JsonMember output_members[] = {json_member<&OutputArgs::action>("actio
                                          json_member<&OutputArgs::job>("jobId", Always),
                                          json_member<&OutputArgs::name>("name", Always)};
 constexpr JsonRecord output_record = {"OutputArgs", output_members};
+constexpr const JsonRecord& json_record(OutputArgs*) { return output_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::ExportArgs> stage::json_form<app::ExportArgs> =
-    record_form<app::ExportArgs>(app::export_record);
-template <>
-constexpr stage::JsonForm<app::OutputArgs> stage::json_form<app::OutputArgs> =
-    record_form<app::OutputArgs>(app::output_record);
-
-namespace app {
 namespace {
 
 ToolResult<std::shared_ptr<StageSession>> session_of(const Caller& caller) {
@@ -74,7 +67,7 @@ ToolResult<JsonValue> show_in_file_manager(const Caller& caller, const fs::path&
     }
     const auto platform = caller.find<Platform>();
     const bool shown =
-        platform && (select ? platform->reveal(path) : platform->open_external("file://" + path.string()));
+        platform && (select ? platform->reveal(path) : platform->open_external(path.string()));
     TRY(require(shown, "파일 관리자에서 저장 위치를 열 수 없습니다."));
     return JsonValue();
 }

@@ -171,12 +171,14 @@ constexpr JsonMember audio_members[] = {json_member<&AudioArgs::revision>("revis
                                         json_member<&AudioArgs::start>("start", Required),
                                         json_member<&AudioArgs::solo>("solo", Always)};
 constexpr JsonRecord audio_record = {"AudioArgs", audio_members};
+constexpr const JsonRecord& json_record(AudioArgs*) { return audio_record; }
 
 struct DurationArgs {
     std::string path;
 };
 constexpr JsonMember duration_members[] = {json_member<&DurationArgs::path>("path", Required)};
 constexpr JsonRecord duration_record = {"DurationArgs", duration_members};
+constexpr const JsonRecord& json_record(DurationArgs*) { return duration_record; }
 
 struct WaveformArgs {
     uint64_t revision = 0;
@@ -185,21 +187,8 @@ struct WaveformArgs {
 constexpr JsonMember waveform_members[] = {json_member<&WaveformArgs::revision>("revision", Required),
                                            json_member<&WaveformArgs::layer>("layer", Always)};
 constexpr JsonRecord waveform_record = {"WaveformArgs", waveform_members};
+constexpr const JsonRecord& json_record(WaveformArgs*) { return waveform_record; }
 
-}  // namespace app
-namespace stage {
-
-template <>
-constexpr JsonForm<app::AudioArgs> json_form<app::AudioArgs> = record_form<app::AudioArgs>(app::audio_record);
-template <>
-constexpr JsonForm<app::DurationArgs> json_form<app::DurationArgs> =
-    record_form<app::DurationArgs>(app::duration_record);
-template <>
-constexpr JsonForm<app::WaveformArgs> json_form<app::WaveformArgs> =
-    record_form<app::WaveformArgs>(app::waveform_record);
-
-}  // namespace stage
-namespace app {
 namespace {
 
 SoundResult<std::string> film_peaks(const StageSession& session, uint64_t revision) {

@@ -17,13 +17,8 @@ struct FrameArgs {
 constexpr JsonMember frame_members[] = {json_member<&FrameArgs::revision>("revision", Required),
                                         json_member<&FrameArgs::frame>("frame", Required)};
 constexpr JsonRecord frame_record = {"FrameArgs", frame_members};
+constexpr const JsonRecord& json_record(FrameArgs*) { return frame_record; }
 
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::FrameArgs> stage::json_form<app::FrameArgs> =
-    record_form<app::FrameArgs>(app::frame_record);
-
-namespace app {
 namespace {
 
 constexpr double max_thumbnail_side = 160;

@@ -33,6 +33,7 @@ constexpr JsonMember begin_members[] = {
     json_member<&BeginFilmArgs::sound_job>("audioJobId", Always, or_null<json_form<std::string>>),
 };
 constexpr JsonRecord begin_record = {"BeginFilmArgs", begin_members};
+constexpr const JsonRecord& json_record(BeginFilmArgs*) { return begin_record; }
 
 struct PushFramesArgs {
     std::string session;
@@ -41,28 +42,14 @@ struct PushFramesArgs {
 constexpr JsonMember push_members[] = {json_member<&PushFramesArgs::session>("sessionId", Required),
                                        json_member<&PushFramesArgs::frames>("framesBase64", Required)};
 constexpr JsonRecord push_record = {"PushFramesArgs", push_members};
+constexpr const JsonRecord& json_record(PushFramesArgs*) { return push_record; }
 
 struct FilmSessionArgs {
     std::string session;
 };
 constexpr JsonMember session_members[] = {json_member<&FilmSessionArgs::session>("sessionId", Required)};
 constexpr JsonRecord session_record = {"FilmSessionArgs", session_members};
-
-}  // namespace
-}  // namespace app
-
-template <>
-inline constexpr stage::JsonForm<app::BeginFilmArgs> stage::json_form<app::BeginFilmArgs> =
-    record_form<app::BeginFilmArgs>(app::begin_record);
-template <>
-inline constexpr stage::JsonForm<app::PushFramesArgs> stage::json_form<app::PushFramesArgs> =
-    record_form<app::PushFramesArgs>(app::push_record);
-template <>
-inline constexpr stage::JsonForm<app::FilmSessionArgs> stage::json_form<app::FilmSessionArgs> =
-    record_form<app::FilmSessionArgs>(app::session_record);
-
-namespace app {
-namespace {
+constexpr const JsonRecord& json_record(FilmSessionArgs*) { return session_record; }
 
 using FilmPtr = std::shared_ptr<PushedFilm>;
 

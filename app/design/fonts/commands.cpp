@@ -1,6 +1,7 @@
 #include "design/fonts/commands.h"
 
 #include "design/fonts/font_bytes.h"
+#include "design/store/row.h"
 
 namespace app {
 
@@ -51,6 +52,7 @@ struct FontListArgs {
 };
 constexpr JsonMember list_members[] = {json_member<&FontListArgs::refresh>("refresh", Always)};
 constexpr JsonRecord list_record = {"FontListArgs", list_members};
+constexpr const JsonRecord& json_record(FontListArgs*) { return list_record; }
 
 struct FontBytesArgs {
     std::string font;
@@ -59,21 +61,12 @@ struct FontBytesArgs {
 constexpr JsonMember bytes_members[] = {json_member<&FontBytesArgs::font>("font", Required),
                                         json_member<&FontBytesArgs::face_only>("faceOnly", Always)};
 constexpr JsonRecord bytes_record = {"FontBytesArgs", bytes_members};
+constexpr const JsonRecord& json_record(FontBytesArgs*) { return bytes_record; }
 
 }  // namespace
-}  // namespace app
 
-template <>
-inline constexpr stage::JsonForm<app::FontCatalogEntry> stage::json_form<app::FontCatalogEntry> =
-    record_form<app::FontCatalogEntry>(app::font_record);
-template <>
-inline constexpr stage::JsonForm<app::FontListArgs> stage::json_form<app::FontListArgs> =
-    record_form<app::FontListArgs>(app::list_record);
-template <>
-inline constexpr stage::JsonForm<app::FontBytesArgs> stage::json_form<app::FontBytesArgs> =
-    record_form<app::FontBytesArgs>(app::bytes_record);
+constexpr const JsonRecord& json_record(FontCatalogEntry*) { return font_record; }
 
-namespace app {
 namespace {
 
 Answer<std::vector<FontCatalogEntry>> design_fonts_list(Caller&, const FontListArgs& args) {
@@ -92,8 +85,8 @@ Answer<PageBytes> design_font_bytes(Caller&, const FontBytesArgs& args) {
 }
 
 constexpr CommandRow rows[] = {
-    row<design_fonts_list>("design_fonts_list"),
-    row<design_font_bytes>("design_font_bytes"),
+    design_row<design_fonts_list>("design_fonts_list"),
+    design_row<design_font_bytes>("design_font_bytes"),
 };
 
 }  // namespace

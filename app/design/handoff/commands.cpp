@@ -2,6 +2,7 @@
 
 #include "design/handoff/film.h"
 #include "design/handoff/handoff.h"
+#include "design/store/row.h"
 #include "design/store/upload.h"
 #include "stage_mcp/batch.h"
 
@@ -31,6 +32,7 @@ constexpr JsonMember plan_members[] = {
     json_member<&FontPlanArgs::fonts>("fonts", Required, list_of<source_form>),
 };
 constexpr JsonRecord plan_record = {"FontPlanArgs", plan_members};
+constexpr const JsonRecord& json_record(FontPlanArgs*) { return plan_record; }
 
 struct PutFontArgs {
     uint64_t base_revision = 0;
@@ -42,6 +44,7 @@ constexpr JsonMember put_font_members[] = {
     json_member<&PutFontArgs::bundled>("bundled", Always, text_or_null),
 };
 constexpr JsonRecord put_font_record = {"PutFontArgs", put_font_members};
+constexpr const JsonRecord& json_record(PutFontArgs*) { return put_font_record; }
 
 constexpr JsonMember put_asset_members[] = {
     json_member<&PutStageAsset::base_revision>("baseRevision", Required),
@@ -52,19 +55,6 @@ constexpr JsonMember put_asset_members[] = {
 };
 constexpr JsonRecord put_asset_record = {"PutStageAsset", put_asset_members};
 constexpr JsonForm<PutStageAsset> put_asset_form = record_or_array_form<PutStageAsset>(put_asset_record);
-
-}  // namespace
-}  // namespace app
-
-template <>
-inline constexpr stage::JsonForm<app::FontPlanArgs> stage::json_form<app::FontPlanArgs> =
-    record_form<app::FontPlanArgs>(app::plan_record);
-template <>
-inline constexpr stage::JsonForm<app::PutFontArgs> stage::json_form<app::PutFontArgs> =
-    record_form<app::PutFontArgs>(app::put_font_record);
-
-namespace app {
-namespace {
 
 DesignResult<std::shared_ptr<StageSession>> open_session(const Caller& caller) {
     auto session = caller.find<StageSession>();
@@ -78,15 +68,16 @@ Answer<JsonText> design_stage_font_plan(Caller& caller, const FontPlanArgs& args
 }
 
 Answer<JsonText> design_stage_send(Caller& caller, Upload upload) {
+    const std::string body = TRY(read_raw_body(std::move(upload), send_too_large_error()));
     const auto session = TRY(open_session(caller));
-    if (upload.too_large) return fail(Refusal(send_too_large_error()));
-    return JsonText{json_text(TRY(send_to_stage(caller.app, *session, upload.bytes)))};
+    return JsonText{json_text(TRY(send_to_stage(caller.app, *session, body)))};
 }
 
 Answer<JsonText> design_stage_put_asset(Caller& caller, Upload upload) {
     const PutStageAsset args = TRY(read_design_args(upload, put_asset_form));
+    const std::string png = TRY(read_raw_body(std::move(upload), send_too_large_error()));
     const auto session = TRY(open_session(caller));
-    return JsonText{json_text(TRY(put_stage_asset(caller.app, *session, args, upload.bytes)))};
+    return JsonText{json_text(TRY(put_stage_asset(caller.app, *session, args, png)))};
 }
 
 Answer<JsonText> design_stage_put_font(Caller& caller, const PutFontArgs& args) {
@@ -97,10 +88,10 @@ Answer<JsonText> design_stage_put_font(Caller& caller, const PutFontArgs& args) 
 
 constexpr uint64_t max_send_bytes = 4 + max_manifest_bytes + max_batch_bytes;
 constexpr CommandRow rows[] = {
-    row<design_stage_font_plan>("design_stage_font_plan"),
-    row<design_stage_send>("design_stage_send", Thread::Worker, pages, max_send_bytes),
-    row<design_stage_put_asset>("design_stage_put_asset", Thread::Worker, pages, max_batch_bytes),
-    row<design_stage_put_font>("design_stage_put_font"),
+    design_row<design_stage_font_plan>("design_stage_font_plan"),
+    design_row<design_stage_send>("design_stage_send", max_send_bytes),
+    design_row<design_stage_put_asset>("design_stage_put_asset", max_batch_bytes),
+    design_row<design_stage_put_font>("design_stage_put_font"),
 };
 
 }  // namespace

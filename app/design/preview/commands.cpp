@@ -21,6 +21,7 @@ constexpr JsonMember frame_members[] = {
     json_member<&PreviewFrameArgs::display>("display", Always, or_null<json_form<PreviewArea>>),
 };
 constexpr JsonRecord frame_record = {"PreviewFrameArgs", frame_members};
+constexpr const JsonRecord& json_record(PreviewFrameArgs*) { return frame_record; }
 
 struct PrefetchArgs {
     std::string session;
@@ -36,6 +37,7 @@ constexpr JsonMember prefetch_members[] = {
     json_member<&PrefetchArgs::direct>("direct", Required),
 };
 constexpr JsonRecord prefetch_record = {"PrefetchArgs", prefetch_members};
+constexpr const JsonRecord& json_record(PrefetchArgs*) { return prefetch_record; }
 
 struct PresentArgs {
     std::string session;
@@ -46,31 +48,14 @@ constexpr JsonMember present_members[] = {
     json_member<&PresentArgs::token>("token", Required),
 };
 constexpr JsonRecord present_record = {"PresentArgs", present_members};
+constexpr const JsonRecord& json_record(PresentArgs*) { return present_record; }
 
 struct ReleaseArgs {
     std::string session;
 };
 constexpr JsonMember release_members[] = {json_member<&ReleaseArgs::session>("session", Required)};
 constexpr JsonRecord release_record = {"ReleaseArgs", release_members};
-
-}  // namespace
-}  // namespace app
-
-template <>
-inline constexpr stage::JsonForm<app::PreviewFrameArgs> stage::json_form<app::PreviewFrameArgs> =
-    record_form<app::PreviewFrameArgs>(app::frame_record);
-template <>
-inline constexpr stage::JsonForm<app::PrefetchArgs> stage::json_form<app::PrefetchArgs> =
-    record_form<app::PrefetchArgs>(app::prefetch_record);
-template <>
-inline constexpr stage::JsonForm<app::PresentArgs> stage::json_form<app::PresentArgs> =
-    record_form<app::PresentArgs>(app::present_record);
-template <>
-inline constexpr stage::JsonForm<app::ReleaseArgs> stage::json_form<app::ReleaseArgs> =
-    record_form<app::ReleaseArgs>(app::release_record);
-
-namespace app {
-namespace {
+constexpr const JsonRecord& json_record(ReleaseArgs*) { return release_record; }
 
 // One of each for the whole program, made when it is first needed. Nobody holds both locks at once.
 template <class T>

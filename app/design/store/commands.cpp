@@ -3,6 +3,7 @@
 #include "design/store/assets.h"
 #include "design/store/documents.h"
 #include "design/store/export.h"
+#include "design/store/row.h"
 #include "design/store/upload.h"
 
 namespace app {
@@ -16,6 +17,7 @@ struct DesignName {
 };
 constexpr JsonMember design_name_members[] = {json_member<&DesignName::name>("name", Required)};
 constexpr JsonRecord design_name_record = {"DesignName", design_name_members};
+constexpr const JsonRecord& json_record(DesignName*) { return design_name_record; }
 
 struct DesignWrite {
     std::string name;
@@ -26,6 +28,7 @@ constexpr JsonMember design_write_members[] = {
     json_member<&DesignWrite::base_hash>("baseHash", Always, or_null<json_form<std::string>>),
 };
 constexpr JsonRecord design_write_record = {"DesignWrite", design_write_members};
+constexpr const JsonRecord& json_record(DesignWrite*) { return design_write_record; }
 
 struct DesignRename {
     std::string from, to;
@@ -33,6 +36,7 @@ struct DesignRename {
 constexpr JsonMember design_rename_members[] = {json_member<&DesignRename::from>("from", Required),
                                                 json_member<&DesignRename::to>("to", Required)};
 constexpr JsonRecord design_rename_record = {"DesignRename", design_rename_members};
+constexpr const JsonRecord& json_record(DesignRename*) { return design_rename_record; }
 
 struct DesignDuplicate {
     std::string name;
@@ -43,6 +47,7 @@ constexpr JsonMember design_duplicate_members[] = {
     json_member<&DesignDuplicate::new_name>("newName", Always, or_null<json_form<std::string>>),
 };
 constexpr JsonRecord design_duplicate_record = {"DesignDuplicate", design_duplicate_members};
+constexpr const JsonRecord& json_record(DesignDuplicate*) { return design_duplicate_record; }
 
 struct DesignRestore {
     std::string id;
@@ -53,6 +58,7 @@ constexpr JsonMember design_restore_members[] = {
     json_member<&DesignRestore::new_name>("newName", Always, or_null<json_form<std::string>>),
 };
 constexpr JsonRecord design_restore_record = {"DesignRestore", design_restore_members};
+constexpr const JsonRecord& json_record(DesignRestore*) { return design_restore_record; }
 
 constexpr JsonMember design_info_members[] = {
     json_member<&DesignFileInfo::name>("name", Required),
@@ -83,6 +89,7 @@ struct DesignAssetHash {
 };
 constexpr JsonMember asset_members[] = {json_member<&DesignAssetHash::hash>("hash", Required)};
 constexpr JsonRecord asset_record = {"DesignAssetHash", asset_members};
+constexpr const JsonRecord& json_record(DesignAssetHash*) { return asset_record; }
 
 constexpr JsonMember put_members[] = {
     json_member<&PutAsset::hash>("hash", Required),   json_member<&PutAsset::mime>("mime", Required),
@@ -99,6 +106,7 @@ struct CollectArgs {
 constexpr JsonMember collect_members[] = {json_member<&CollectArgs::keep>("keep", Required),
                                           json_member<&CollectArgs::dry_run>("dryRun", Always)};
 constexpr JsonRecord collect_record = {"CollectArgs", collect_members};
+constexpr const JsonRecord& json_record(CollectArgs*) { return collect_record; }
 
 constexpr JsonMember collected_members[] = {
     json_member<&CollectedAssets::removed>("removed", Required),
@@ -108,46 +116,13 @@ constexpr JsonMember collected_members[] = {
 constexpr JsonRecord collected_record = {"CollectedAssets", collected_members};
 
 }  // namespace
-}  // namespace app
 
-template <>
-inline constexpr stage::JsonForm<app::DesignName> stage::json_form<app::DesignName> =
-    record_form<app::DesignName>(app::design_name_record);
-template <>
-inline constexpr stage::JsonForm<app::DesignWrite> stage::json_form<app::DesignWrite> =
-    record_form<app::DesignWrite>(app::design_write_record);
-template <>
-inline constexpr stage::JsonForm<app::DesignRename> stage::json_form<app::DesignRename> =
-    record_form<app::DesignRename>(app::design_rename_record);
-template <>
-inline constexpr stage::JsonForm<app::DesignDuplicate> stage::json_form<app::DesignDuplicate> =
-    record_form<app::DesignDuplicate>(app::design_duplicate_record);
-template <>
-inline constexpr stage::JsonForm<app::DesignRestore> stage::json_form<app::DesignRestore> =
-    record_form<app::DesignRestore>(app::design_restore_record);
-template <>
-inline constexpr stage::JsonForm<app::DesignFileInfo> stage::json_form<app::DesignFileInfo> =
-    record_form<app::DesignFileInfo>(app::design_info_record);
-template <>
-inline constexpr stage::JsonForm<app::DesignFileMeta> stage::json_form<app::DesignFileMeta> =
-    record_form<app::DesignFileMeta>(app::design_meta_record);
-template <>
-inline constexpr stage::JsonForm<app::TrashEntry> stage::json_form<app::TrashEntry> =
-    record_form<app::TrashEntry>(app::design_trash_record);
-template <>
-inline constexpr stage::JsonForm<app::DesignAssetHash> stage::json_form<app::DesignAssetHash> =
-    record_form<app::DesignAssetHash>(app::asset_record);
-template <>
-inline constexpr stage::JsonForm<app::PutAsset> stage::json_form<app::PutAsset> =
-    record_form<app::PutAsset>(app::put_record);
-template <>
-inline constexpr stage::JsonForm<app::CollectArgs> stage::json_form<app::CollectArgs> =
-    record_form<app::CollectArgs>(app::collect_record);
-template <>
-inline constexpr stage::JsonForm<app::CollectedAssets> stage::json_form<app::CollectedAssets> =
-    record_form<app::CollectedAssets>(app::collected_record);
+constexpr const JsonRecord& json_record(DesignFileInfo*) { return design_info_record; }
+constexpr const JsonRecord& json_record(DesignFileMeta*) { return design_meta_record; }
+constexpr const JsonRecord& json_record(TrashEntry*) { return design_trash_record; }
+constexpr const JsonRecord& json_record(PutAsset*) { return put_record; }
+constexpr const JsonRecord& json_record(CollectedAssets*) { return collected_record; }
 
-namespace app {
 namespace {
 
 // ---- Designs
@@ -175,8 +150,8 @@ Answer<PageBytes> design_files_read(Caller&, const DesignName& args) {
 
 Answer<JsonText> design_files_write(Caller&, Upload upload) {
     const auto args = TRY(read_design_args<DesignWrite>(upload));
-    if (upload.too_large) return fail(Refusal(design_too_large_error()));
-    return written(TRY(write_design(TRY(design_root()), args.name, args.base_hash, upload.bytes)));
+    const std::string bytes = TRY(read_raw_body(std::move(upload), design_too_large_error()));
+    return written(TRY(write_design(TRY(design_root()), args.name, args.base_hash, bytes)));
 }
 
 Answer<DesignFileInfo> design_files_rename(Caller&, const DesignRename& args) {
@@ -213,16 +188,16 @@ Answer<PageBytes> design_thumbnail_read(Caller&, const DesignName& args) {
 
 Answer<void> design_thumbnail_write(Caller&, Upload upload) {
     const auto args = TRY(read_design_args<DesignName>(upload));
-    if (upload.too_large) return fail(Refusal(thumbnail_too_large_error()));
-    TRY(write_thumbnail(TRY(design_root()), args.name, upload.bytes));
+    const std::string png = TRY(read_raw_body(std::move(upload), thumbnail_too_large_error()));
+    TRY(write_thumbnail(TRY(design_root()), args.name, png));
     return {};
 }
 
 // ---- Assets
 
 Answer<JsonText> design_asset_put(Caller&, Upload upload) {
-    if (upload.too_large) return fail(Refusal(asset_too_large_error()));
-    return written(TRY(put_asset(TRY(design_root()), upload.bytes)));
+    const std::string bytes = TRY(read_raw_body(std::move(upload), asset_too_large_error()));
+    return written(TRY(put_asset(TRY(design_root()), bytes)));
 }
 
 Answer<PageBytes> design_asset_get(Caller&, const DesignAssetHash& args) {
@@ -236,26 +211,26 @@ Answer<CollectedAssets> design_assets_gc(Caller&, const CollectArgs& args) {
 // False when the person cancelled.
 Answer<bool> design_export_save(Caller& caller, Upload upload) {
     const std::string name = TRY(read_design_args<DesignName>(upload)).name;
-    if (upload.too_large) return fail(Refusal(export_size_error()));
-    return TRY(save_export(*caller.find<Platform>(), caller.window, name, upload.bytes));
+    const std::string bytes = TRY(read_raw_body(std::move(upload), export_size_error()));
+    return TRY(save_export(*caller.find<Platform>(), caller.window, name, bytes));
 }
 
 constexpr CommandRow rows[] = {
-    row<design_files_list>("design_files_list"),
-    row<design_files_read>("design_files_read"),
-    row<design_files_write>("design_files_write", Thread::Worker, pages, max_design_bytes),
-    row<design_files_rename>("design_files_rename"),
-    row<design_files_duplicate>("design_files_duplicate"),
-    row<design_files_delete>("design_files_delete"),
-    row<design_trash_list>("design_trash_list"),
-    row<design_trash_restore>("design_trash_restore"),
-    row<design_trash_empty>("design_trash_empty"),
-    row<design_thumbnail_read>("design_thumbnail_read"),
-    row<design_thumbnail_write>("design_thumbnail_write", Thread::Worker, pages, max_thumbnail_bytes),
-    row<design_asset_put>("design_asset_put", Thread::Worker, pages, max_asset_bytes),
-    row<design_asset_get>("design_asset_get"),
-    row<design_assets_gc>("design_assets_gc"),
-    row<design_export_save>("design_export_save", Thread::Worker, pages, max_export_bytes),
+    design_row<design_files_list>("design_files_list"),
+    design_row<design_files_read>("design_files_read"),
+    design_row<design_files_write>("design_files_write", max_design_bytes),
+    design_row<design_files_rename>("design_files_rename"),
+    design_row<design_files_duplicate>("design_files_duplicate"),
+    design_row<design_files_delete>("design_files_delete"),
+    design_row<design_trash_list>("design_trash_list"),
+    design_row<design_trash_restore>("design_trash_restore"),
+    design_row<design_trash_empty>("design_trash_empty"),
+    design_row<design_thumbnail_read>("design_thumbnail_read"),
+    design_row<design_thumbnail_write>("design_thumbnail_write", max_thumbnail_bytes),
+    design_row<design_asset_put>("design_asset_put", max_asset_bytes),
+    design_row<design_asset_get>("design_asset_get"),
+    design_row<design_assets_gc>("design_assets_gc"),
+    design_row<design_export_save>("design_export_save", max_export_bytes),
 };
 
 }  // namespace

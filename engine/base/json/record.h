@@ -11,6 +11,7 @@
 #pragma once
 
 #include <array>
+#include <concepts>
 #include <limits>
 #include <memory>
 #include <optional>
@@ -284,6 +285,16 @@ constexpr JsonForm<T> record_form(const JsonRecord& record) {
         .record = &record,
     }};
 }
+// Beside a type and its record stands a function that names it, which gives the type its form:
+//
+//     constexpr const JsonRecord& json_record(SeekArgs*) { return seek_record; }
+template <class T>
+concept HasJsonRecord = requires(T* type) {
+    { json_record(type) } -> std::same_as<const JsonRecord&>;
+};
+template <HasJsonRecord T>
+inline constexpr JsonForm<T> json_form<T> = record_form<T>(json_record(static_cast<T*>(nullptr)));
+
 // An object, or an array of the members.
 template <class T>
 constexpr JsonForm<T> record_or_array_form(const JsonRecord& record) {
