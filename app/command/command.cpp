@@ -77,6 +77,20 @@ Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* 
     return {};
 }
 
+Result<std::string, std::string_view> raw_body(Upload upload, std::string_view no_bytes,
+                                               std::string_view no_array) {
+    if (!upload.is_json) return std::move(upload.bytes);
+    const auto tree = scan_json(upload.bytes);
+    if (!tree || (*tree)[0].kind != JsonKind::Array) return fail(no_array);
+    std::string bytes;
+    for (uint32_t at = 1; at < (*tree)[0].next; at = (*tree)[at].next) {
+        const auto number = (*tree)[at].kind == JsonKind::Integer ? tree->integer(at) : std::nullopt;
+        if (!number || number->negative || number->size > 255) return fail(no_bytes);
+        bytes += char(number->size);
+    }
+    return bytes;
+}
+
 CommandTable::CommandTable(std::span<const std::span<const CommandRow>> lists) {
     for (auto list : lists) rows_.insert(rows_.end(), list.begin(), list.end());
     std::ranges::sort(rows_, {}, &CommandRow::name);
@@ -95,6 +109,7 @@ void CommandTable::handle(App& app, PageRequest request) const {
         return request.answer(fail(Refusal(fill("Command {} not found", request.name))));
     }
     if (!request.is_json && !row->max_upload) return request.answer(fail(bytes_refusal(*row)));
+    request.upload.is_json = request.is_json;
     auto run = [row, &app, request = std::move(request)]() mutable {
         Caller caller = {app, std::move(request.window)};
         request.answer(run_row(*row, caller, std::move(request.upload)));

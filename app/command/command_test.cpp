@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include <future>
+#include "command/ask.h"
 
 namespace {
 
@@ -27,7 +27,9 @@ Answer<std::string> greet(Caller& caller, const GreetArgs& args) {
     if (args.times == 0) return stage::fail(Refusal::object(R"({"code":"none"})"));
     return caller.window + ": " + args.name + std::to_string(args.times);
 }
-Answer<uint64_t> measure(Caller&, Upload upload) { return upload.bytes.size(); }
+Answer<uint64_t> measure(Caller&, Upload upload) {
+    return TRY(raw_body(std::move(upload), "no bytes", "no array")).size();
+}
 Answer<void> overload(Caller&) { throw std::runtime_error("no memory"); }
 
 constexpr CommandRow rows[] = {
@@ -36,17 +38,6 @@ constexpr CommandRow rows[] = {
     row<overload>("overload"),
     row<greet>("draw", Thread::Main, render_window),
 };
-const std::span<const CommandRow> lists[] = {rows};
-
-std::string ask(PageRequest request) {
-    App app;
-    std::promise<std::string> promise;
-    request.answer = [&](Answer<PagePayload> answer) {
-        promise.set_value(answer ? std::get<std::string>(*answer) : "refused " + answer.error().json);
-    };
-    CommandTable(lists).handle(app, std::move(request));
-    return promise.get_future().get();
-}
 
 TEST(Command, AnswersOrSaysWhatIsWrong) {
     const struct {
@@ -67,6 +58,9 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
          R"(refused "command greet expected a value for key name but the IPC call used a bytes payload")", "main",
          {}, false},
         {"measure", "abc", "3", "main", {}, false},
+        {"measure", "[0, 255]", "2"},
+        {"measure", "[0, 1.0]", R"(refused "no bytes")"},
+        {"measure", "{}", R"(refused "no array")"},
         {"overload", "{}", R"(refused "no memory")"},
         {"Greet", "{}", R"(refused "Command Greet not found")"},
         {"draw", "{}", R"(refused "Command draw not found")"},
@@ -75,9 +69,10 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
         {"greet", "{}", R"(refused "허용되지 않은 출처의 요청이에요")", "main", "app://localhost/"},
         {"greet", "{}", R"(refused "허용되지 않은 출처의 요청이에요")", "main", "null"},
     };
+    App app;
     for (const auto& c : cases) {
         const std::string answer =
-            ask({c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, c.unseen, {}});
+            ask_command(app, rows, {c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, c.unseen, {}});
         EXPECT_EQ(answer, c.answer) << c.name << c.body;
     }
 }

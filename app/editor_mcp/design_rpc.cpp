@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "agents/run_registry.h"
+#include "base/json/member.h"
 #include "command/page_requests.h"
 #include "editor_mcp/json_rpc.h"
 #include "stage_mcp/embedded.h"
@@ -36,42 +37,35 @@ const Array& design_tools() {
     return tools;
 }
 
-std::string text_in(const JsonValue* object, std::string_view name) {
-    const JsonValue* value = object ? object->find(name) : nullptr;
-    const std::string* text = value ? value->get<std::string>() : nullptr;
-    return text ? *text : std::string();
-}
-
 // Only what is agreed on at once is previewed, and a preview changes nothing.
 bool only_reads(std::string_view tool, const JsonValue& args) {
-    const JsonValue* dry = args.find("dryRun");
     return std::ranges::find(read_tools, tool) != std::end(read_tools) ||
-           (tool == "design_to_editor" && !(dry && *dry == JsonValue(false)));
+           (tool == "design_to_editor" && json_at(args, {"dryRun"}) != JsonValue(false));
 }
 
-PageReply call_design_tool(App& app, const JsonValue* params, JsonValue session) {
+PageReply call_design_tool(App& app, const JsonValue& params, JsonValue session) {
     if (session.get<Object>()) {
         // The run may have ended since the address was looked up.
         const auto runs = app.state.find<AgentRunRegistry>();
-        auto now = runs ? runs->session(text_in(&session, "run"), ChatSurface::Design) : std::nullopt;
+        auto now =
+            runs ? runs->session(std::string(text_at(session, {"run"})), ChatSurface::Design) : std::nullopt;
         if (!now) return fail(std::string("종료된 디자인 세션입니다."));
         session = *std::move(now);
     }
-    const std::string name = text_in(params, "name");
-    const JsonValue* given = params ? params->find("arguments") : nullptr;
+    const std::string_view name = text_at(params, {"name"});
+    const JsonValue* given = params.find("arguments");
     const JsonValue args = given ? *given : JsonValue(Object());
-    const auto tool = std::ranges::find(design_tools(), name, [](const JsonValue& tool) { return text_in(&tool, "name"); });
+    const auto is_it = [&](const JsonValue& tool) { return text_at(tool, {"name"}) == name; };
+    const auto tool = std::ranges::find_if(design_tools(), is_it);
     if (tool == design_tools().end()) return fail(std::string("알 수 없는 디자인 도구입니다."));
     if (!args.get<Object>() || json_text(args).size() > max_arguments) {
         return fail(std::string("디자인 입력은 객체이며 128 KiB 이하여야 합니다."));
     }
-    const JsonValue* read_only = session.find("read_only");
-    if (read_only && *read_only == JsonValue(true) && !only_reads(name, args)) {
+    if (flag_at(session, {"read_only"}) && !only_reads(name, args)) {
         return fail(std::string("읽기 전용 대화에서는 편집할 수 없습니다."));
     }
-    const bool has_base = tool->find("inputSchema")->find("properties")->find("base_revision");
-    const JsonValue* base = args.find("base_revision");
-    if (has_base && !(base && base->get<uint64_t>())) {
+    const bool needs_base = json_at<Object>(*tool, {"inputSchema", "properties", "base_revision"});
+    if (needs_base && !json_at<uint64_t>(args, {"base_revision"})) {
         return fail(std::string("최신 base_revision이 필요합니다."));
     }
     return editor_mcp_rpc(app, "design_tool",
@@ -89,22 +83,21 @@ JsonValue tool_result(const PageReply& reply) {
     return result;
 }
 
-JsonValue greeting(const JsonValue* params) {
-    const JsonValue* wanted = params ? params->find("protocolVersion") : nullptr;
-    const bool is_text = wanted && wanted->get<std::string>();
+JsonValue greeting(const JsonValue& params) {
     return Object{{"capabilities", Object{{"tools", Object()}}},
                   {"instructions", instructions},
-                  {"protocolVersion", is_text ? *wanted : JsonValue("2025-03-26")},
+                  {"protocolVersion", text_at(params, {"protocolVersion"}, "2025-03-26")},
                   {"serverInfo", Object{{"name", "mivex-design"}, {"version", "1.0.0"}}}};
 }
 
 }  // namespace
 
-std::optional<JsonValue> design_mcp_handle_request(App& app, const JsonValue& request, const JsonValue& session) {
+std::optional<JsonValue> design_mcp_handle_request(App& app, const JsonValue& request,
+                                                   const JsonValue& session) {
     const JsonValue* id = request.find("id");
     if (!id) return {};
-    const std::string method = text_in(&request, "method");
-    const JsonValue* params = request.find("params");
+    const std::string_view method = text_at(request, {"method"});
+    const JsonValue& params = json_at(request, {"params"});
     const auto result = [&](JsonValue value) { return jsonrpc_success_response(*id, std::move(value)); };
     if (method == "ping") return result(Object());
     if (method == "initialize") return result(greeting(params));

@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "design/film/pushed_film.h"
+#include "files/test_folder.h"
 #include "system/tools.h"
 
 namespace app {
@@ -17,18 +18,15 @@ using testing::IsSupersetOf;
 using testing::StartsWith;
 namespace fs = std::filesystem;
 
-class PushedFilms : public testing::Test {
+class PushedFilms : public InFolder {
   protected:
     PushedFilms() {
-        char name[] = "/tmp/film-XXXXXX";
-        folder = ::mkdtemp(name);
         const ChildCommand command = {.program = find_ffmpeg()->string(),
                                       .arguments = {"-v", "error", "-f", "lavfi", "-i",
                                                     "testsrc=s=322x240:d=1:r=1", "-f", "mjpeg", "-"},
                                       .output = true};
         picture = run_child(command)->output;
     }
-    ~PushedFilms() override { fs::remove_all(folder); }
 
     std::string probed(const fs::path& film) {
         return run_child({.program = find_ffmpeg()->string(),
@@ -37,7 +35,6 @@ class PushedFilms : public testing::Test {
     }
     size_t files() { return size_t(std::distance(fs::directory_iterator(folder), {})); }
 
-    fs::path folder;
     std::string picture;
 };
 

@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/sha256.h"
 #include "design/fonts/font_bytes.h"
+#include "files/test_folder.h"
 #include "stage-paint/font_file.h"
 
 namespace app {
@@ -46,9 +47,9 @@ TEST(FontCatalog, TellsFacesApart) {
     EXPECT_GE(pretendard->instances.size(), 9);
 }
 
-TEST(FontCatalog, LooksIntoFoldersButNotForever) {
-    char name[] = "/tmp/fonts-XXXXXX";
-    const fs::path folder = ::mkdtemp(name);
+class FontFiles : public InFolder {};
+
+TEST_F(FontFiles, AreFoundInFoldersButNotForever) {
     fs::create_directories(folder / "1/2/3/4/5");
     for (const char* file : {"a.TTF", "b.woff", ".ttf", "1/2/3/4/c.otf", "1/2/3/4/5/d.ttc"})
         std::ofstream(folder / file);
@@ -56,7 +57,6 @@ TEST(FontCatalog, LooksIntoFoldersButNotForever) {
     std::vector<fs::path> files;
     find_font_files(folder, files);
     EXPECT_THAT(files, testing::UnorderedElementsAre(folder / "a.TTF", folder / "1/2/3/4/c.otf"));
-    fs::remove_all(folder);
 }
 
 TEST(FontBytes, HoldOneFaceOfACollection) {
@@ -71,7 +71,7 @@ TEST(FontBytes, HoldOneFaceOfACollection) {
     EXPECT_EQ(extract_collection_face("abcd", 0), "abcd");
 }
 
-TEST(FontBytes, AreUnpacked) {
+TEST_F(FontFiles, AreUnpacked) {
     const std::string font = *read_file(variable);
     std::string packed(
         woff2::MaxWOFF2CompressedSize(reinterpret_cast<const uint8_t*>(font.data()), font.size()), 0);
@@ -89,12 +89,8 @@ TEST(FontBytes, AreUnpacked) {
         "/node_modules/@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-400-normal.woff";
     const auto first = to_sfnt(*read_file(emoji));
     ASSERT_TRUE(first);
-    char name[] = "/tmp/font-XXXXXX";
-    const int file = ::mkstemp(name);
-    ASSERT_EQ(::write(file, first->data(), first->size()), ssize_t(first->size()));
-    ::close(file);
-    const auto faces = read_font_file_faces(name);
-    fs::remove(name);
+    std::ofstream(folder / "first.ttf") << *first;
+    const auto faces = read_font_file_faces(folder / "first.ttf");
     ASSERT_EQ(faces.size(), 1);
     EXPECT_EQ(faces[0].family, "Noto Color Emoji");
     EXPECT_TRUE(faces[0].color);

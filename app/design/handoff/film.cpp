@@ -32,11 +32,6 @@ DesignResult<SnapshotPtr> film_at(const StageSession& session, uint64_t base_rev
                     JsonValue::Object{{"expected", base_revision}, {"actual", film->revision}}));
 }
 
-JsonValue member_of(const JsonValue& reply, std::string_view name) {
-    const JsonValue* member = reply.find(name);
-    return member ? *member : JsonValue();
-}
-
 DesignResult<Request> stage_command_request(std::string_view label, const JsonValue& command) {
     const JsonValue request = JsonValue::Object{{"label", label}, {"commands", JsonValue::Array{command}}};
     auto read = parse_command_request(json_text(request));

@@ -10,9 +10,6 @@ DesignError session_missing_error();
 // The film as it is now, if it is still the revision that the page worked from.
 DesignResult<SnapshotPtr> film_at(const StageSession& session, uint64_t base_revision);
 
-// A member of the film's reply; null when it has none.
-stage::JsonValue member_of(const stage::JsonValue& reply, std::string_view name);
-
 DesignResult<stage::Request> stage_command_request(std::string_view label, const stage::JsonValue& command);
 
 // A name that a file may have, made of what a font or a node is called.

@@ -8,6 +8,7 @@
 #include "base/sha256.h"
 #include "design/handoff/film.h"
 #include "design/store/assets.h"
+#include "files/test_folder.h"
 #include "system/tools.h"
 
 namespace app {
@@ -25,16 +26,12 @@ std::string png(char width) {
     return "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0"s + width + "\0\0\0\1\0\0\0\0\0"s;
 }
 
-class Handoff : public testing::Test {
+class Handoff : public InFolder {
   protected:
     Handoff() {
-        char name[] = "/tmp/handoff-XXXXXX";
-        data = ::mkdtemp(name);
-        set_app_data_dir(data);
-        session = *StageSession::create(data / "stage-projects");
-        assets = data / "stage-projects/assets";
+        set_app_data_dir(folder);
+        session = *StageSession::create(projects);
     }
-    ~Handoff() override { fs::remove_all(data); }
 
     uint64_t revision() const { return session->snapshot()->revision; }
     const Project& film() const { return session->snapshot()->document(); }
@@ -58,7 +55,7 @@ class Handoff : public testing::Test {
                R"(],"commands":[)" + commands + "]}";
     }
 
-    fs::path data, assets;
+    const fs::path projects = folder / "stage-projects", assets = projects / "assets";
     App app;
     std::shared_ptr<StageSession> session;
 };
@@ -155,7 +152,7 @@ TEST_F(Handoff, PutsAFontOnce) {
     EXPECT_EQ(text(put, "added") + text(put, "copied"), "truetrue");
     ASSERT_EQ(film().fonts.size(), 1);
     EXPECT_EQ(film().fonts[0].path, text(put, "path"));
-    EXPECT_EQ(*read_file(data / "stage-projects" / film().fonts[0].path), *read_file(font->path));
+    EXPECT_EQ(*read_file(projects / film().fonts[0].path), *read_file(font->path));
 }
 
 TEST_F(Handoff, ReplacesThePictureOfANode) {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/json/member.h"
 #include "base/message.h"
 #include "design/handoff/film.h"
 #include "design/handoff/handoff.h"
@@ -59,10 +60,12 @@ DesignResult<std::string> choose_path(const StageSession& session, const Project
         });
 }
 
-DesignResult<std::string> media_at(const StageSession& session, const std::string& path) {
-    const SnapshotPtr film = session.snapshot();
-    const auto media = std::ranges::find(film->document().media, path, &DocMedia::path);
-    if (media != film->document().media.end()) return media->id;
+// Told by what the step changed: the film may have gone on since.
+DesignResult<std::string> added_media(const JsonValue& changes) {
+    for (const JsonValue& change : list_at(changes, {})) {
+        const bool is_it = text_at(change, {"op"}) == "created" && text_at(change, {"field"}) == "media";
+        if (is_it) return std::string(text_at(change, {"target"}));
+    }
     return fail(DesignError("stage", "넣은 미디어의 ID를 찾지 못했습니다."));
 }
 
@@ -95,8 +98,9 @@ DesignResult<JsonValue> put_stage_asset(App& app, StageSession& session, const P
     StagedFile file = TRY(stage_new_file(session, path, png));
     const JsonValue done = TRY(stage_session_request(
         app, session, args.base_revision, session_request::Import{std::move(request), std::move(file)}));
-    const std::string media = target ? target->id : TRY(media_at(session, path));
-    return reply(media, path, member_of(done, "revision"), member_of(done, "changes"), false);
+    const JsonValue& changes = json_at(done, {"changes"});
+    const std::string media = target ? target->id : TRY(added_media(changes));
+    return reply(media, path, json_at(done, {"revision"}), changes, false);
 }
 
 }  // namespace app

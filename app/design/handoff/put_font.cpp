@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/json/member.h"
 #include "design/handoff/film.h"
 #include "design/handoff/handoff.h"
 
@@ -63,7 +64,7 @@ DesignResult<JsonValue> put_stage_font(App& app, StageSession& session, uint64_t
             session_request::Import{std::move(request), TRY(stage_new_file(session, added.path, font.bytes))};
     }
     const JsonValue done = TRY(stage_session_request(app, session, base_revision, std::move(change)));
-    return reply(added, member_of(done, "revision"), member_of(done, "changes"), true, copied);
+    return reply(added, json_at(done, {"revision"}), json_at(done, {"changes"}), true, copied);
 }
 
 }  // namespace app

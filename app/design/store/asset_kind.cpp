@@ -146,8 +146,8 @@ Sniffed sniff_boxes(std::string_view bytes) {
 bool is_mp3_frame(std::string_view bytes) {
     ByteReader in(bytes);
     const uint8_t sync = in.u8(), version = in.u8(), rate = in.u8();
-    return sync == 0xff && (version & 0xe6) == 0xe2 && (version & 0x18) != 0x08 && rate <= 0xef &&
-           (rate & 0x0c) != 0x0c;
+    return bytes.size() >= 4 && sync == 0xff && (version & 0xe6) == 0xe2 && (version & 0x18) != 0x08 &&
+           rate <= 0xef && (rate & 0x0c) != 0x0c;
 }
 
 // ---- Drawings

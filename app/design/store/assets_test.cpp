@@ -9,6 +9,7 @@
 
 #include "design/store/documents.h"
 #include "design/store/export.h"
+#include "files/test_folder.h"
 #include "platform/none/none.h"
 
 namespace app {
@@ -83,21 +84,14 @@ TEST(AssetKinds, AreKnownByTheirBytes) {
     }
 }
 
-class Assets : public testing::Test {
+class Assets : public InFolder {
   protected:
-    Assets() {
-        char name[] = "/tmp/assets-XXXXXX";
-        folder = ::mkdtemp(name);
-        root = folder / "designs";
-    }
-    ~Assets() override { fs::remove_all(folder); }
-
     void grow_old() {
         for (const auto& entry : fs::directory_iterator(root / "assets")) {
             fs::last_write_time(entry, fs::file_time_type::clock::now() - std::chrono::minutes(11));
         }
     }
-    fs::path folder, root;
+    const fs::path root = folder / "designs";
 };
 
 TEST_F(Assets, StayWhileADesignNamesThem) {

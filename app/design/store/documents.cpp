@@ -30,11 +30,12 @@ DesignFolder thumbnails_of(const DesignFolder& root) {
 
 void move_thumbnail(const DesignFolder& from, std::string_view name, const DesignFolder& to,
                     std::string_view new_name) {
-    const fs::path file = from / thumbnail_file(name), target = to / thumbnail_file(new_name);
+    const fs::path file = from / thumbnail_file(name);
     const auto found = check_design_file(file);
     if (!found || !*found) return;
-    if (const auto stale = check_design_file(target); stale && *stale) remove_design_file(target);
-    if (!move_no_replace(file, target)) remove_design_file(file);
+    std::error_code error;
+    fs::rename(file, to / thumbnail_file(new_name), error);
+    if (error) remove_design_file(file);
 }
 
 namespace {
@@ -151,7 +152,7 @@ DesignResult<DesignFileInfo> rename_design(const fs::path& path, const std::stri
 
     const auto lock = lock_designs();
     if (!TRY(check_design_file(root / design_file(from)))) return fail(design_not_found_error(from));
-    const auto moved = move_no_replace(root / design_file(from), root / design_file(to));
+    const auto moved = rename_design_path(root / design_file(from), root / design_file(to));
     if (!moved) return fail(write_error_to_design(to, moved.error()));
     sync_folder(root.path());
     const DesignFolder thumbnails = thumbnails_of(root);

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "base/sha256.h"
+#include "files/test_folder.h"
 
 namespace app {
 namespace {
@@ -19,15 +20,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 namespace fs = std::filesystem;
 
-class Designs : public testing::Test {
+class Designs : public InFolder {
   protected:
-    Designs() {
-        char name[] = "/tmp/designs-XXXXXX";
-        folder = ::mkdtemp(name);
-        root = folder / "designs";
-    }
-    ~Designs() override { fs::remove_all(folder); }
-    fs::path folder, root;
+    const fs::path root = folder / "designs";
 
     std::string write(const std::string& name, std::string_view text, std::optional<std::string> base = {}) {
         auto meta = write_design(root, name, base, text);

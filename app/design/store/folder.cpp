@@ -1,12 +1,15 @@
 #include "design/store/folder.h"
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <cerrno>
 
 #include "base/files.h"
+#include "base/message.h"
 #include "base/sha256.h"
 #include "base/unicode.h"
+#include "command/page_requests.h"
 #include "files/project_files.h"
 #include "system/tools.h"
 
@@ -118,6 +121,17 @@ FileResult<void> write_design_file_atomic(const fs::path& path, std::string_view
 
 FileResult<void> move_no_replace(const fs::path& from, const fs::path& to) {
     return move_file_no_replace(from, to);
+}
+
+FileResult<void> rename_design_path(const fs::path& from, const fs::path& to) {
+    std::error_code ignored;
+    if (!fs::equivalent(from, to, ignored)) return move_no_replace(from, to);
+    const std::string name = fill(".rename-{}-{}{}", unix_time_ms(), ::getpid(), from.extension().native());
+    const fs::path between = from.parent_path() / name;
+    TRY(move_no_replace(from, between));
+    const auto moved = move_no_replace(between, to);
+    if (!moved) (void)move_no_replace(between, from);
+    return moved;
 }
 
 void remove_design_file(const fs::path& path) {

@@ -44,6 +44,8 @@ DesignResult<std::optional<std::string>> hash_design_file(const std::filesystem:
 FileResult<void> write_design_file_atomic(const std::filesystem::path& path, std::string_view bytes,
                                           bool replace);
 FileResult<void> move_no_replace(const std::filesystem::path& from, const std::filesystem::path& to);
+// The same, though only the case of letters differs on a disk that doesn't tell it apart.
+FileResult<void> rename_design_path(const std::filesystem::path& from, const std::filesystem::path& to);
 // Where a failure costs nothing.
 void remove_design_file(const std::filesystem::path& path);
 

@@ -10,6 +10,14 @@ namespace app {
 
 using namespace stage;
 
+DesignResult<std::string> read_raw_body(Upload upload, const DesignError& too_large) {
+    if (upload.too_large) return fail(too_large);
+    auto bytes = raw_body(std::move(upload), "바이트 배열이 아닙니다.",
+                          "이 명령은 바이트(ArrayBuffer · Uint8Array)를 본문으로 받습니다.");
+    if (bytes) return *std::move(bytes);
+    return fail(DesignError("bad_body", bytes.error()));
+}
+
 namespace {
 
 std::optional<std::string> percent_decode(std::string_view text) {

@@ -1,10 +1,13 @@
-// The arguments of commands whose body is bytes: percent-encoded JSON in a header.
+// What commands get whose body is bytes: other arguments are percent-encoded JSON in a header.
 #pragma once
 
 #include "base/json/record.h"
 #include "design/store/error.h"
 
 namespace app {
+
+// `too_large` is the error of a body that wasn't read.
+DesignResult<std::string> read_raw_body(Upload upload, const DesignError& too_large);
 
 DesignResult<void> read_design_args(std::string_view header, const stage::AnyJsonForm& form, void* args);
 

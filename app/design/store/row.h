@@ -1,0 +1,22 @@
+// Commands of the design page.
+#pragma once
+
+#include "design/store/error.h"
+
+namespace app {
+
+// One that breaks off answers in the form of all other failures, too.
+template <auto function>
+constexpr CommandRow design_row(std::string_view name, uint64_t max_upload = 0) {
+    CommandRow made = row<function>(name, Thread::Worker, pages, max_upload);
+    made.run = [](const CommandRow& made, Caller& caller, Upload upload) -> Answer<PagePayload> {
+        try {
+            return row<function>({}).run(made, caller, std::move(upload));
+        } catch (const std::exception& error) {
+            return stage::fail(Refusal(DesignError("worker", error.what())));
+        }
+    };
+    return made;
+}
+
+}  // namespace app
