@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { after, before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { createServer } from 'vite'
-import { startProgram } from './program.mjs'
+import { startProgram } from './start.mjs'
 
 let program, vite, parts
 before(async () => {
@@ -24,7 +24,7 @@ const edit = async commands => tool('stage_batch', { base_revision: (await tool(
 async function send(design, choices) {
   const film = parts.complete((await tool('stage_read')).document)
   const [board] = film.artboards
-  const wanted = parts.convert({ design, fps: film.fps, homes: parts.homesIn(board, design.id), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }, ['forest'])
+  const wanted = parts.convert({ design, fps: film.fps, board, homes: parts.homesIn(board, design.id), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }, ['forest'])
   const merged = parts.merge(film, board, { start: 0, end: 4 }, design.id, wanted, choices)
   if (merged.commands.length) await edit(merged.commands)
   return merged

@@ -3,7 +3,7 @@ import { newDesign } from '../document/read'
 import { edit, type NewNode } from '../document/edit'
 import { convert, picturedIn } from './convert'
 
-const around = { fps: { num: 10, den: 1 }, homes: new Set<string>(), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }
+const around = { fps: { num: 10, den: 1 }, board: { width: 300, height: 200 }, homes: new Set<string>(), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }
 const layersOf = (node: NewNode, ids = ['a'], more = {}) => {
   const { design } = edit(newDesign(), [{ op: 'add', node }])
   return convert({ ...around, ...more, design }, ids)
@@ -15,10 +15,10 @@ describe('a node as a layer', () => {
     expect(only({ kind: 'shape', x: 10, y: 20, w: 100, h: 50, rotation: 30, flip: 'y', opacity: 0.5 })).toMatchObject({ 'position.x': 60, 'position.y': 45, 'anchor.x': 50, 'anchor.y': 25, rotation: 30, 'scale.y': -1, opacity: 0.5 })
   })
 
-  it('comes with the corner of its top frame at the corner of the artboard', () => {
+  it('lies where its top frame does, which comes to the middle of the artboard', () => {
     const frame: NewNode = { id: 'f', kind: 'frame', x: 500, y: 900, w: 100, h: 100, nodes: [{ id: 'g', kind: 'group', x: 10, y: 10, nodes: [{ id: 'a', kind: 'shape', x: 5, w: 10, h: 10 }] }] }
-    expect(layersOf(frame, ['f'])[0]!.fields).toMatchObject({ 'position.x': 50, 'position.y': 50 })
-    expect(layersOf(frame, ['a', 'a'])).toMatchObject([{ node: 'a', fields: { 'position.x': 20, 'position.y': 15 } }])
+    expect(layersOf(frame, ['f'])[0]!.fields).toMatchObject({ 'position.x': 150, 'position.y': 100 })
+    expect(layersOf(frame, ['a', 'a'])).toMatchObject([{ node: 'a', fields: { 'position.x': 120, 'position.y': 65 } }])
     expect(layersOf(frame, ['a'], { homes: new Set(['g']) })).toMatchObject([{ parent: 'g', fields: { 'position.x': 10, 'position.y': 5 } }])
   })
 
@@ -53,6 +53,6 @@ describe('a node as a layer', () => {
     ] } }])
     expect([...picturedIn(design, ['f'], ['asked'])]).toEqual([['deep', 'depth'], ['glass', 'glass'], ['asked', 'asked']])
     const picture = { media: 'p', x: 10, y: 20, w: 30, h: 40, pixels: [60, 80] as [number, number] }
-    expect(convert({ ...around, design, pictures: new Map([['asked', picture]]) }, ['asked'])).toMatchObject([{ kind: { type: 'media', media: 'p' }, fields: { 'position.x': 25, 'position.y': 40, 'anchor.x': 30, 'scale.x': 0.5 } }])
+    expect(convert({ ...around, design, pictures: new Map([['asked', picture]]) }, ['asked'])).toMatchObject([{ kind: { type: 'media', media: 'p' }, fields: { 'position.x': 125, 'position.y': 90, 'anchor.x': 30, 'scale.x': 0.5 } }])
   })
 })

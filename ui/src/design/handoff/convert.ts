@@ -7,6 +7,7 @@ import { rehomed } from '../document/edit'
 import { childrenOf, filledIn, text_style, titleOf, valueOf, type Design, type Frame, type Node, type Paint, type RangeStyle, type Text, type TextStyle } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import type { Pose } from '../motion/sample'
+import { hexOf } from '../picture/colors'
 import { contoursOf, outlineOf, readPath, transformed } from '../picture/path'
 import { drawText, turnsOf } from '../text/draw'
 import { layOut } from '../text/layout'
@@ -31,6 +32,7 @@ export interface Picture { media: string; x: number; y: number; w: number; h: nu
 export interface Surroundings {
   design: Design
   fps: Fps
+  board: { width: number; height: number }   // the artboard
   homes: ReadonlySet<string>                 // nodes that have a layer in the film already
   pictures: ReadonlyMap<string, Picture>
   pictureOf: PictureOf
@@ -73,7 +75,6 @@ function outlinesOf(text: Text) {
   const isPlain = outlines.every(({ part }) => !part.gradient && !part.fill)
   return isPlain && outlines.reduce((sum, { path }) => sum + contoursOf(path).length, 0) <= max_contours ? outlines : null
 }
-const hex = (color: readonly number[]) => `#${color.map(value => Math.round(value * 255).toString(16).padStart(2, '0')).join('')}`
 
 function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
   outlinesOf(text)?.forEach(({ path, part }, at) => {
@@ -81,7 +82,7 @@ function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
     parts.add('shapes', name, 'shape', {})
     addOutline(parts, path, name, at ? `path-${at + 1}` : 'path')
     // Letters with a colour of their own keep it.
-    if (hex(part.color) !== black) parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hex(part.color) }, name)
+    if (hexOf(part.color) !== black) parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hexOf(part.color) }, name)
     else if (!at) addPaints(parts, text, name, pictureOf)
   })
 }
@@ -205,19 +206,21 @@ function siblings(nodes: readonly Node[], around: Surroundings, space: Matrix, p
   })
 }
 
-// A top frame's corner comes to the artboard's, and what lies in it stays where it is; what lies free on the canvas
+// A top frame comes to the middle of the artboard, and what lies in it stays where it is; what lies free on the canvas
 // keeps its place there. A node whose parent is in the film already comes into that one's layer.
 export function convert(around: Surroundings, ids: readonly string[]): Wanted[] {
+  const { board, homes } = around
   const design = around.design.p3 ? withNarrowColors(around.design) : around.design
   const wanted = new Set(ids)
   const tops = [...nodesIn(design)].filter(node => wanted.has(node.id) && !wayTo(design, node.id).slice(0, -1).some(parent => wanted.has(parent.id)))
+  const boardOf = (top: Node): Matrix => {
+    const { w, h } = boxOf(top)
+    return top.kind === 'frame' ? [1, 0, 0, 1, (top.x ?? 0) - Math.round((board.width - w) / 2), (top.y ?? 0) - Math.round((board.height - h) / 2)] : identity
+  }
   return tops.flatMap(node => {
     const way = wayTo(design, node.id).slice(0, -1)
-    if (!way.length && node.kind === 'frame') return layersOf(node, around, [1, 0, 0, 1, node.x ?? 0, node.y ?? 0], undefined, { ...node, x: 0, y: 0 })
-    const home = way.findLastIndex(parent => around.homes.has(parent.id))
-    const top = way[0]?.kind === 'frame' ? placeOfWay(way.slice(0, 1)) : identity
-    const from = placeOfWay(way)
-    const to = home < 0 ? top : placeOfWay(way.slice(0, home + 1))
-    return layersOf(node, around, to, way[home]?.id, rehomed(node, multiply(invert(to)!, from)))
+    const home = way.findLastIndex(parent => homes.has(parent.id))
+    const to = home < 0 ? boardOf(way[0] ?? node) : placeOfWay(way.slice(0, home + 1))
+    return layersOf(node, around, to, way[home]?.id, rehomed(node, multiply(invert(to)!, placeOfWay(way))))
   })
 }

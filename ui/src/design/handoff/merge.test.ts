@@ -11,7 +11,7 @@ import { applyTo, emptyFilm } from './testing'
 
 const font = () => 'Pretendard'
 function wantedFor(film: Project, design: Design, ids: string[]) {
-  return convert({ design, fps: film.fps, homes: homesIn(film.artboards[0]!, design.id), pictures: new Map(), pictureOf: () => null, familyOf: font }, ids)
+  return convert({ design, fps: film.fps, board: film.artboards[0]!, homes: homesIn(film.artboards[0]!, design.id), pictures: new Map(), pictureOf: () => null, familyOf: font }, ids)
 }
 
 class Both {

@@ -40,7 +40,7 @@ function change(design: Design): Command {
 }
 
 function sendTo(film: Project, design: Design) {
-  const around = { design, fps: film.fps, homes: homesIn(film.artboards[0]!, design.id), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }
+  const around = { design, fps: film.fps, board: film.artboards[0]!, homes: homesIn(film.artboards[0]!, design.id), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }
   return merge(film, film.artboards[0]!, { start: 0, end: 4 }, design.id, convert(around, ['top']))
 }
 // All that is seen, whatever its layers are called.

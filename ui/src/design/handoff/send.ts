@@ -74,7 +74,7 @@ async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
   const { revision, film } = await readFilm()
   const { scene, board, range, commands: before } = placeIn(film, design, sending)
   const gathered = await gather(design, film, revision, nodeIds, imageNodeIds)
-  const wanted = convert({ design, fps: film.fps, homes: homesIn(board, design.id), ...gathered }, nodeIds)
+  const wanted = convert({ design, fps: film.fps, board, homes: homesIn(board, design.id), ...gathered }, nodeIds)
   const { commands, ...merged } = merge(film, board, range, design.id, wanted, choices)
   const all = [...before, ...gathered.commands, ...commands]
   if (all.length > max_commands) throw new Refusal('limit', '한 번에 보내기에는 너무 많습니다. 프레임을 나누어 보내세요.', hints.list)
