@@ -45,12 +45,29 @@ constexpr auto color_form = converted_form<Rgba, color,
 
 }  // namespace
 
-// ---- Records. Each is an object or an array of its members.
+// ---- Records
 
 namespace {
 
 template <class T>
 constexpr auto& nullable = or_null<json_form<T>>;
+
+// An object or an array of its members, where only lists and flags may be missing at the end.
+template <class T>
+constexpr JsonForm<T> scene_form(const JsonRecord& record) {
+    JsonForm<T> form = record_form<T>(record);
+    form.read = [](const AnyJsonForm& form, JsonReader& in, uint32_t node, void* value) {
+        if (!read_record_or_array(*form.record, in, node, value)) return false;
+        const auto members = form.record->members;
+        const size_t given = in.tree[node].kind == JsonKind::Array ? in.tree.count(node) : members.size();
+        for (size_t i = given; i < members.size(); ++i) {
+            if (members[i].form->shape == JsonShape::Optional)
+                return in.fail(missing_field(members[i].name), node);
+        }
+        return true;
+    };
+    return form;
+}
 
 // Two values that are always written as an array.
 template <class T>
@@ -78,7 +95,7 @@ constexpr JsonForm<T> pair_form(const JsonRecord& record) {
     constexpr JsonRecord Type##_record = {#Type, Type##_members, JsonRecord::PassOver}; \
     }                                                                                   \
     template <>                                                                         \
-    inline constexpr JsonForm<Type> stage::json_form<Type> = record_or_array_form<Type>(Type##_record)
+    inline constexpr JsonForm<Type> stage::json_form<Type> = scene_form<Type>(Type##_record)
 
 RECORD(Shadow,  //
        json_member<&Shadow::offset>("offset", Required, point_form),
