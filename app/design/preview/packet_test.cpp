@@ -239,6 +239,9 @@ TEST_F(Packets, AreRefusedWithAReason) {
         {with(box(red, scoped("{'type':'clip','id':'x'}"))),
          "unknown variant `clip`, expected one of `Depth`, `Plane`, `Matte`, `Effect`, `Opacity`, `Clip`, "
          "`Blend`"},
+        {with("[null,[['Effect',['e',1,0,null,[],[],null,null,null,[],null,null]]],false,[1,0,0,1,0,0],[8,4],"
+              "[1,0,0,1]]"),
+         "missing field `ramp`"},
         {of_size(8192, 1465), "장면 한도 초과"},
         {of_size(0, 4), "장면 한도 초과"},
         {packet_of({}, size + ",'tile':768"), "장면 한도 초과"},
