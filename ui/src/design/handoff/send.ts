@@ -35,15 +35,15 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
   const first = nodeOf(design, nodeIds[0]!)!
   const isHome = (board?: Artboard) => !!board && homesIn(board, design.id).size > 0
   const boardOf = (id: string) => film.artboards.find(board => board.id === id)
-  const wanted = target.newScene ?? (film.scenes.length ? undefined : { name: titleOf(first), duration: first.kind === 'frame' ? valueOf(first, 'duration') / 1000 : 4 })
-  if (wanted) {
+  if (target.newScene || !film.scenes.length) {
+    const { name = titleOf(first), duration = first.kind === 'frame' ? valueOf(first, 'duration') / 1000 : 4 } = target.newScene ?? {}
     const [id, board] = [freeId('design-scene', film.scenes), freeId('design-board', film.artboards)]
-    const range = { start: 0, end: wanted.duration }
+    const range = { start: 0, end: duration }
     // Designs mix colours as screens do. A film that holds nothing yet can do the same; any other would look different.
     const isEmpty = film.artboards.every(board => !board.layers.length)
     return {
-      scene: { id, name: wanted.name }, board: { id: board, name: wanted.name, width: film.width, height: film.height, layers: [] }, range,
-      commands: [...(isEmpty ? [{ op: 'set_project', working_space: 'gamma' }] : []), { op: 'add_scene', id, name: wanted.name, at: endOf(film), duration: wanted.duration, placement: 'strict', new_artboard_id: board }],
+      scene: { id, name }, board: { id: board, name, width: film.width, height: film.height, layers: [] }, range,
+      commands: [...(isEmpty ? [{ op: 'set_project', working_space: 'gamma' }] : []), { op: 'add_scene', id, name, at: endOf(film), duration, placement: 'strict', new_artboard_id: board }],
     }
   }
   const scene = target.sceneId || target.artboardId

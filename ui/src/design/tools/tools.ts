@@ -11,7 +11,7 @@ import { help, records, row, rows } from './reply'
 
 export interface Sending {
   nodeIds: string[]
-  target?: { sceneId?: string; artboardId?: string; newScene?: { name: string; duration: number } }
+  target?: { sceneId?: string; artboardId?: string; newScene?: { name?: string; duration?: number } }
   imageNodeIds?: string[]; choices?: Record<string, 'stage' | 'design'>; dryRun?: boolean
 }
 export interface VideoSettings { id: string; fps: number; quality: 'low' | 'medium' | 'high'; constraint: { type: 'SCALE' | 'WIDTH' | 'HEIGHT'; value: number } }
@@ -131,7 +131,7 @@ const tools: Record<string, { takes: Table; run: Run }> = {
   design_to_editor: {
     takes: {
       nodeIds: need(list(text(256), 1000)), imageNodeIds: free(list(text(256), 1000, 0), []), choices: free(any, {}), dryRun: free({ is: 'flag' }, true),
-      target: free(record({ sceneId: free(text(256)), artboardId: free(text(256)), newScene: free(record({ name: need(text(256)), duration: need(number(0.001, 3600)) })) }), {}),
+      target: free(record({ sceneId: free(text(256)), artboardId: free(text(256)), newScene: free(record({ name: free(text(256)), duration: free(number(0.001, 3600)) })) }), {}),
     },
     async run(desk, sending: Sending) {
       ;[...sending.nodeIds, ...sending.imageNodeIds!].forEach(id => found(desk, id))
