@@ -145,6 +145,7 @@ export const actions = {
   fit: { name: '화면에 맞추기', area: 'viewer', keys: 'Shift+1', run: () => { editor.zoom = null; editor.pan = [0, 0] } },
   snapping: { name: '달라붙기', area: 'viewer', icon: 'magnet', run: () => (editor.snapping.value = !editor.snapping.value), on: () => editor.snapping.value },
   handles: { name: '외곽선과 손잡이', area: 'viewer', icon: 'layers', run: () => (editor.handles.value = !editor.handles.value), on: () => editor.handles.value },
+  scope: { name: '색 분포', area: 'viewer', icon: 'chart-no-axes-column', run: () => (editor.scope.value = !editor.scope.value), on: () => editor.scope.value },
 
   play: { name: '재생', area: 'viewer', icon: 'play', keys: 'Space', run: player.toggle, enabled: () => player.frames > 0 },
   start: { name: '처음', area: 'viewer', icon: 'skip-back', keys: 'Home', run: () => player.seek(player.bounds?.[0] ?? 0) },

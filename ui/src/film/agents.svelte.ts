@@ -5,8 +5,8 @@ import { answer } from '../native/requests'
 import { refusal } from '../native/errors'
 import { checkNumbers, findButtons, press, type ButtonOptions } from './buttons'
 import type { Change } from './changes'
-import { listOf, partsIn, type Owner } from './document'
 import { film, type Command } from './film.svelte'
+import { ownerOf } from './keying.svelte'
 import { planned, type Place, type Plan, type Planned } from './plan'
 import { player } from './player.svelte'
 import { selection } from './selection.svelte'
@@ -141,11 +141,7 @@ async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Place 
   const shown = film.project.scenes.find(({ artboard }) => artboard === board)
   const start = shown?.source_in ?? 0
   const range = { start, end: start + (shown ? shown.range.end - shown.range.start : 5) }
-  const find = (id: string): Owner | undefined => {
-    const part = film.parts.get(id)
-    return film.layer(id) ?? (part && [...partsIn(listOf(part.layer, part.list))].find(each => each.id === id))
-  }
-  return { commands, place: { board, range, time: scene?.artboard === board ? player.boardTime : start, find } }
+  return { commands, place: { board, range, time: scene?.artboard === board ? player.boardTime : start, find: ownerOf } }
 }
 
 async function draw({ plan, source }: CursorRequest) {

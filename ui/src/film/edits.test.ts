@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer } from './document'
 import { keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
+import { needs } from './needs'
+import { turned } from './source'
 
 const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
 const layer = (more: Partial<Layer> = {}): Layer => ({
@@ -37,6 +39,24 @@ test('trimming a film skips its beginning', () => {
   const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
   expect(trimLayer(film, { start: 2, end: 4 })[1]).toMatchObject({ path: { prop: 'media.source_in' }, value: 4 })
   expect(trimLayer(layer(), { start: 2, end: 4 })).toHaveLength(1)
+})
+test('a film that runs backwards plays the same pictures', () => {
+  const props = (commands: ReturnType<typeof turned>) => Object.fromEntries(commands.filter(({ op }) => op === 'set_prop').map(({ path, value }) => [(path as { prop: string }).prop, value]))
+  const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
+  const back = turned(film, 0.5)
+  expect(back.slice(0, 2).map(({ op, path }) => [op, (path as { prop: string }).prop])).toEqual([['reset_prop', 'media.source_in'], ['reset_prop', 'media.speed']])
+  expect(props(back)).toEqual({ 'time.source_in': 7, 'time.speed': -2 })
+  expect(props(turned({ ...film, props: props(back) as Layer['props'] }, 0.5))).toEqual({ 'time.source_in': 2, 'time.speed': 2 })
+})
+test('the first keys of a time leave a film as it was', () => {
+  const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.speed': 2 }, channels: {} })
+  expect(toggleKey(film, 'time.remap', 0, 2, 1 / 60).filter(({ op }) => op === 'set_key').map(({ time, value }) => [time, value])).toEqual([[1, 0], [2, 2], [4, 6]])
+})
+test('a text gets the box that a look of it needs', () => {
+  const text = layer({ kind: { type: 'text' }, props: { text: { text: '가나다\n라' }, 'font.size': 10 } })
+  const made = (prop: string, value?: string, of = text) => needs(of, prop, value ? { text: value } : true).map(({ path, value }) => [(path as { prop: string }).prop, typeof value === 'object' ? (value as { text: string }).text : value])
+  expect([made('font.size'), made('font.italic'), made('font.italic', undefined, layer({ ...text, props: { 'text.box': { text: 'fixed' } } }))]).toEqual([[], [['text.box', 'auto']], []])
+  expect(made('text.box', 'fixed')).toEqual([['text.width', 30], ['text.box', 'auto'], ['text.height', 24]])
 })
 test('removing a group names its children only once', () => {
   expect(removeLayers([layer({ id: 'b', parent: 'a' }), layer()])).toEqual([{ op: 'remove_layer', layer: 'a', with_children: true }])

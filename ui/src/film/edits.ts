@@ -2,14 +2,17 @@
 import { isLayer, keysOf, partsOf, type Key, type Layer, type Owner, type Range, type Value } from './document'
 import { clockOf, fromKeyTime } from './clocks'
 import type { Command } from './film.svelte'
+import { needs } from './needs'
+import { isTimed, played, setStart, sourceOf } from './source'
 
 const near = 1e-6
 export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
 
+const remap = 'time.remap'  // has keys or nothing
 // A property with keys gets one at this time, another its fixed value.
 export function setValue(owner: Owner, prop: string, value: Value, time: number): Command {
   const path = { target: owner.id, prop }
-  return keysOf(owner, prop).length ? { op: 'set_key', path, time, value } : { op: 'set_prop', path, value }
+  return keysOf(owner, prop).length || prop === remap ? { op: 'set_key', path, time, value } : { op: 'set_prop', path, value }
 }
 
 // Characters that go take their own movements along.
@@ -24,16 +27,21 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
 
 // The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one.
 export const makeWay = (owner: Owner, prop: string): Command[] =>
-  owner.props?.[prop] === undefined || keysOf(owner, prop).length ? [] : [{ op: 'reset_prop', path: { target: owner.id, prop } }]
+  [...needs(owner, prop), ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length ? [] : [{ op: 'reset_prop', path: { target: owner.id, prop } }])]
 export const holdStill = (owner: Owner, prop: string, value: Value): Command[] => {
   const path = { target: owner.id, prop }
-  return [{ op: 'clear_channel', path }, { op: 'set_prop', path, value }]
+  return [{ op: 'clear_channel', path }, ...(prop === remap ? [] : [{ op: 'set_prop', path, value }])]
 }
 
 // The key button: a key here goes, elsewhere one comes.
 export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command[] {
   const [path, keys] = [{ target: owner.id, prop }, keysOf(owner, prop)]
   const here = keyAt(keys, time, half)
+  // It goes on playing as it did until they are moved.
+  if (prop === remap && !keys.length && isLayer(owner)) {
+    const times = new Set([owner.range.start, time, owner.range.end])
+    return [...makeWay(owner, prop), ...[...times].map(time => ({ op: 'set_key', path, time, value: played(owner, time) }))]
+  }
   if (!here) return [...makeWay(owner, prop), { op: 'set_key', path, time, value }]
   return keys.length > 1 ? [{ op: 'remove_key', path, time: here.time }] : holdStill(owner, prop, value)
 }
@@ -54,20 +62,12 @@ export function moveLayer(layer: Layer, by: number): Command[] {
   ]
 }
 
-export const duplicateId = (layer: Layer): Command => ({ op: 'duplicate_layer', layer: layer.id })
-
 // Trimming the start of a film or sound skips what is cut off.
 export function trimLayer(layer: Layer, range: Range): Command[] {
   const by = range.start - layer.range.start
-  const commands: Command[] = [{ op: 'set_layer_range', layer: layer.id, range }]
-  const { props = {} } = layer
-  const timed = Object.keys(props).some(name => name.startsWith('time.')) || Object.keys(layer.channels ?? {}).some(name => name.startsWith('time.'))
-  const [source, speed] = timed ? ['time.source_in', 'time.speed'] : ['media.source_in', 'media.speed']
-  if (by && (timed || layer.kind.type === 'media') && !keysOf(layer, source).length) {
-    const from = Number(props[source] ?? 0) + by * Number(props[speed] ?? 1)
-    commands.push({ op: 'set_prop', path: { target: layer.id, prop: source }, value: Math.max(0, from) })
-  }
-  return commands
+  const { from, speed } = sourceOf(layer)
+  const skips = by && (layer.kind.type === 'media' || isTimed(layer)) && !keysOf(layer, remap).length
+  return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [setStart(layer, from + by * speed)] : [])]
 }
 
 // Children go with their parent; whoever is inside one that goes anyway isn't named again.
@@ -89,4 +89,3 @@ export function keyTimes(layer: Layer): number[] {
   times.set(layer, (list = [...new Set(all)].sort((a, b) => a - b)))
   return list
 }
-export { isLayer }

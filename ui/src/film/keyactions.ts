@@ -4,6 +4,7 @@ import type { Action } from './actions'
 import { pasteLayers, withChildren } from './copy'
 import { interps, type InterpType } from './curves'
 import { partsOf, type Layer, type Owner } from './document'
+import { removeLayers } from './edits'
 import { film } from './film.svelte'
 import { canGo, copyKeys, pasteKeys, removeKeys, setInterp, setTangent, type Chosen, type CopiedKeys } from './keys'
 import { keying } from './keying.svelte'
@@ -74,7 +75,7 @@ const some = () => keying.some || selection.ids.length > 0
 
 export const keyActions = {
   copy: { name: '복사', area: 'timeline', keys: 'Ctrl+C', run: copy, enabled: some },
-  cut: { name: '잘라내기', area: 'timeline', keys: 'Ctrl+X', enabled: some, run: () => { copy(); if (!removeChosenKeys()) film.change('레이어 잘라내기', selection.layers.filter(layer => !layer.locked && !(layer.parent && selection.set.has(layer.parent))).map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true }))) } },
+  cut: { name: '잘라내기', area: 'timeline', keys: 'Ctrl+X', enabled: some, run: () => { copy(); if (!removeChosenKeys()) film.change('레이어 잘라내기', removeLayers(selection.layers.filter(layer => !layer.locked))) } },
   paste: { name: '붙이기', area: 'timeline', keys: 'Ctrl+V', run: paste },
   curves: { name: '곡선', area: 'timeline', icon: 'spline', keys: 'Shift+F3', run: () => (editor.curves = !editor.curves), on: () => editor.curves },
 } satisfies Record<string, Action>

@@ -3,6 +3,7 @@ import type { Component } from '../native/commands'
 import type { Artboard, Layer, Media, Project } from './document'
 import type { Command } from './film.svelte'
 import { mediaLayer, type Spot } from './place'
+import { sourceOf } from './source'
 
 // A draft has motion blur that only an export draws.
 const film = /^assets\/html-(?:draft-)?([\da-f]{32})\.mov$/i
@@ -32,10 +33,11 @@ const number = (layer: Layer, prop: string, otherwise: number) => Number(layer.p
 export function placeEvent(source: Layer, { time, point }: { time: number; point?: [number, number] | null }): Pick<Link, 'time' | 'point'> {
   const [x, y] = point ?? [0, 0]
   const [across, down] = [(x - number(source, 'anchor.x', 0)) * number(source, 'scale.x', 1), (y - number(source, 'anchor.y', 0)) * number(source, 'scale.y', 1)]
+  const { from, speed } = sourceOf(source)
   const turn = (number(source, 'rotation', 0) * Math.PI) / 180
   const place = (value: number) => Math.round(value * 100) / 100
   return {
-    time: source.range.start + (time - number(source, 'media.source_in', 0)) / number(source, 'media.speed', 1),
+    time: source.range.start + (time - from) / speed,
     point: [
       place(number(source, 'position.x', 0) + across * Math.cos(turn) - down * Math.sin(turn)),
       place(number(source, 'position.y', 0) + across * Math.sin(turn) + down * Math.cos(turn)),

@@ -6,6 +6,7 @@ import { hasKeys } from './edits'
 import { film } from './film.svelte'
 import { player } from './player.svelte'
 import { selection } from './selection.svelte'
+import { played } from './source'
 import type { Def } from './tables.svelte'
 
 class Samples {
@@ -45,7 +46,7 @@ class Samples {
     return (
       film.held(owner.id, def.name) ??
       (keysOf(owner, def.name).length ? this.#values.get(owner.id)?.[def.name] ?? keysOf(owner, def.name)[0]!.value : undefined) ??
-      owner.props?.[def.name] ?? def.default
+      owner.props?.[def.name] ?? (def.name === 'time.remap' && isLayer(owner) ? played(owner, this.time(owner)) : def.default)
     )
   }
 }

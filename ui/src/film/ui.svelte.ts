@@ -25,6 +25,7 @@ class EditorState {
   snapping = new Pref('snapping', true)
   grid = new Pref('grid', false)  // thirds and the safe area, over the picture
   handles = new Pref('handles', true)
+  scope = new Pref('scope', false)
   library = new Pref('library', true)
   below = new Pref<'history' | 'checks'>('library-below', 'history')  // what the library shows in its lower half
   agent = new Pref('agent', false)  // the conversation beside the film

@@ -2,6 +2,7 @@
 import type { SpeechTranscript, SpeechWord } from '../../native/commands'
 import type { Artboard, Fps, Layer, Media, Range } from '../../film/document'
 import type { Command } from '../../film/film.svelte'
+import { sourceOf } from '../../film/source'
 import { rate, snap } from '../../film/time'
 
 // ---- Hearing
@@ -54,17 +55,18 @@ export function captionsOf(words: SpeechWord[], most: number): Caption[] {
 
 export const speaks = (layer: Layer, media: Media[]) => layer.kind.type === 'media' && ['video', 'audio'].includes(media.find(item => item.id === layer.kind.media)?.kind ?? '')
 
-const number = (layer: Layer, prop: string, fallback: number) => (typeof layer.props?.[prop] === 'number' ? (layer.props[prop] as number) : fallback)
-
 // What of its file a layer plays.
 export function playedRange(layer: Layer, length: number): Range {
-  const start = number(layer, 'media.source_in', 0)
-  return { start, end: Math.min(length, start + (layer.range.end - layer.range.start) * number(layer, 'media.speed', 1)) }
+  const { from, speed } = sourceOf(layer)
+  const to = from + (layer.range.end - layer.range.start) * speed
+  return { start: Math.max(0, Math.min(from, to)), end: Math.min(length, Math.max(from, to)) }
 }
 
 // When something of its file is heard on the layer's artboard.
-export const heardAt = (layer: Layer, source: number) =>
-  Math.min(layer.range.end, Math.max(layer.range.start, layer.range.start + (source - number(layer, 'media.source_in', 0)) / number(layer, 'media.speed', 1)))
+export function heardAt(layer: Layer, source: number): number {
+  const { from, speed } = sourceOf(layer)
+  return Math.min(layer.range.end, Math.max(layer.range.start, layer.range.start + (source - from) / speed))
+}
 
 const most = 500  // of them in one step: each takes two commands
 

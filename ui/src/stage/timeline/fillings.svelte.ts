@@ -1,6 +1,7 @@
 // What bars show of their media: pictures of a film, the loudness of a sound. Asked for when a bar is seen.
 import type { Layer } from '../../film/document'
 import { film } from '../../film/film.svelte'
+import { sourceOf } from '../../film/source'
 import { call } from '../../native/native'
 
 export interface Filling {
@@ -33,15 +34,12 @@ class Fillings {
     }
     const length = media.kind === 'image' ? 0 : this.#get(`length ${media.path}`, async () => Number((await call('stage_media_info', { media: media.id }) as { duration: number }).duration))
     if (typeof length !== 'number') return undefined
-    const { props = {} } = layer
-    const timed = Object.keys(props).some(name => name.startsWith('time.'))
-    const [from, speed] = (timed ? ['time.source_in', 'time.speed'] : ['media.source_in', 'media.speed']).map(name => props[name]) as (number | undefined)[]
     const tile = (seconds: number) => {
       const index = length ? Math.max(0, Math.min(tiles - 1, Math.floor((seconds / length) * tiles))) : 0
       const picture = this.#get(`tile ${media.path} ${index}`, async () => createImageBitmap(new Blob([await call('stage_media_thumbnail', { media: media.id, tile: index })])))
       return picture instanceof ImageBitmap ? picture : undefined
     }
-    return { strip: { from: from ?? 0, speed: speed ?? 1, tile } }
+    return { strip: { ...sourceOf(layer), tile } }
   }
 
   #get(name: string, make: () => Promise<Uint8Array | ImageBitmap | number>) {

@@ -1,0 +1,31 @@
+// How a layer plays its source: plain media by `media.` properties, everything else by `time.` ones. Both exclude each
+// other. No state: a test can run it.
+import { isLayer, type Layer, type Owner, type Value } from './document'
+import type { Command } from './film.svelte'
+
+export const isTimed = ({ props, channels }: Layer): boolean => Object.keys({ ...props, ...channels }).some(name => name.startsWith('time.'))
+const memberOf = (layer: Layer, name: 'source_in' | 'speed') => `${isTimed(layer) || layer.kind.type !== 'media' ? 'time' : 'media'}.${name}`
+
+export function sourceOf(layer: Layer): { from: number; speed: number } {
+  const { props = {} } = layer
+  return { from: Number(props[memberOf(layer, 'source_in')] ?? 0), speed: Number(props[memberOf(layer, 'speed')] ?? 1) }
+}
+const set = (layer: Layer, prop: string, value: Value): Command => ({ op: 'set_prop', path: { target: layer.id, prop }, value })
+export const setStart = (layer: Layer, from: number): Command => set(layer, memberOf(layer, 'source_in'), Math.max(0, from))
+
+// The source's time at one of the layer's.
+export const played = (layer: Layer, time: number): number => { const { from, speed } = sourceOf(layer); return Math.max(0, from + Math.max(0, time - layer.range.start) * speed) }
+
+// The first `time.` property of plain media takes over what the others said.
+export function takeOver(owner: Owner, prop: string): Command[] {
+  if (!prop.startsWith('time.') || !isLayer(owner) || owner.kind.type !== 'media' || isTimed(owner)) return []
+  const { from, speed } = sourceOf(owner)
+  const old = ['media.source_in', 'media.speed'].filter(name => owner.props?.[name] !== undefined)
+  return [...old.map(prop => ({ op: 'reset_prop', path: { target: owner.id, prop } })), set(owner, 'time.source_in', from), set(owner, 'time.speed', speed)]
+}
+
+// The same stretch of its source the other way round.
+export function turned(layer: Layer, frame: number): Command[] {
+  const { from, speed } = sourceOf(layer)
+  return [...takeOver(layer, 'time.speed'), set(layer, 'time.source_in', Math.max(0, from + (layer.range.end - layer.range.start - frame) * speed)), set(layer, 'time.speed', -speed)]
+}
