@@ -45,9 +45,6 @@ constexpr JsonMember sample_members[] = {
 constexpr JsonRecord sample_record = {"StageSampleArgs", sample_members};
 constexpr const JsonRecord& json_record(StageSampleArgs*) { return sample_record; }
 
-}  // namespace
-namespace {
-
 Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {
     const std::shared_ptr<StageSession> session = caller.find<StageSession>();
     if (!session) return fail(Refusal(no_session_error()));
@@ -71,10 +68,13 @@ Answer<std::string> stage_default_font(Caller& caller) {
 }
 
 Answer<JsonText> stage_import_batch(Caller& caller, Upload upload) {
+    if (upload.too_large) return fail(Refusal(batch_too_large_error()));
+    auto body = raw_body(std::move(upload), "본문은 바이트 배열이어야 합니다.",
+                         "본문은 바이트(ArrayBuffer · Uint8Array)여야 합니다.");
+    if (!body) return fail(Refusal(shape_error(body.error())));
     const std::shared_ptr<StageSession> session = caller.find<StageSession>();
     if (!session) return fail(Refusal(no_session_error()));
-    if (upload.too_large) return fail(Refusal(batch_too_large_error()));
-    auto reply = import_batch(caller.app, *session, std::move(upload.bytes));
+    auto reply = import_batch(caller.app, *session, *body);
     if (!reply) return fail(Refusal(reply.error()));
     return JsonText{json_text(*reply)};
 }

@@ -58,22 +58,6 @@ ToolError too_large(std::string_view pattern, uint64_t limit) {
 
 // ---- The body
 
-// A page that can't send bytes sends them as a list of numbers. As a length its first four characters are
-// beyond any manifest.
-ToolResult<std::string> bytes_of_list(std::string body) {
-    auto json = parse_json(body);
-    if (!json) return body;
-    const auto* list = json->get<JsonValue::Array>();
-    if (!list) return fail(shape_error("본문은 바이트(ArrayBuffer · Uint8Array)여야 합니다."));
-    std::string bytes;
-    for (const JsonValue& element : *list) {
-        const uint64_t* number = element.get<uint64_t>();
-        if (!number || *number > 255) return fail(shape_error("본문은 바이트 배열이어야 합니다."));
-        bytes += char(*number);
-    }
-    return bytes;
-}
-
 ToolResult<std::vector<NewFile>> cut_files(const Manifest& manifest, std::string_view rest) {
     std::vector<NewFile> files;
     for (const FileEntry& entry : manifest.files) {
@@ -101,9 +85,7 @@ ToolError batch_too_large_error() {
     return too_large("파일 합계는 {}바이트까지입니다.", max_batch_bytes);
 }
 
-ToolResult<JsonValue> import_batch(App& app, StageSession& session, std::string body) {
-    if (body.size() < 4 || manifest_length(body) > max_manifest_bytes)
-        body = TRY(bytes_of_list(std::move(body)));
+ToolResult<JsonValue> import_batch(App& app, StageSession& session, std::string_view body) {
     if (body.size() < 4) {
         return fail(shape_error("본문 앞 4바이트에 manifest 길이(u32 LE)가 필요합니다."));
     }
@@ -111,8 +93,8 @@ ToolResult<JsonValue> import_batch(App& app, StageSession& session, std::string 
     if (length > max_manifest_bytes)
         return fail(too_large("manifest는 {}바이트까지입니다.", max_manifest_bytes));
     if (length > body.size() - 4) return fail(shape_error("manifest 길이가 본문보다 깁니다."));
-    const Manifest manifest = TRY(read_manifest(std::string_view(body).substr(4, length)));
-    const std::string_view rest = std::string_view(body).substr(4 + length);
+    const Manifest manifest = TRY(read_manifest(body.substr(4, length)));
+    const std::string_view rest = body.substr(4 + length);
     const std::vector<NewFile> contents = TRY(cut_files(manifest, rest));
     TRY(check_limits(manifest, rest.size()));
 

@@ -9,6 +9,6 @@
 namespace app {
 
 ToolError batch_too_large_error();
-ToolResult<stage::JsonValue> import_batch(App& app, StageSession& session, std::string body);
+ToolResult<stage::JsonValue> import_batch(App& app, StageSession& session, std::string_view body);
 
 }  // namespace app

@@ -463,8 +463,6 @@ TEST_F(Tools, ImportManyFilesInOneStep) {
         std::string body, message;
     } cases[] = {
         {"abc", "본문 앞 4바이트에 manifest 길이(u32 LE)가 필요합니다."},
-        {"{}", "본문은 바이트(ArrayBuffer · Uint8Array)여야 합니다."},
-        {"[1, 2, 300]", "본문은 바이트 배열이어야 합니다."},
         {"\xff\xff\xff\xff", "manifest는 67108864바이트까지입니다."},
         {std::string("\1\0\0\0", 4), "manifest 길이가 본문보다 깁니다."},
         {batch_body("{}", ""),
