@@ -199,18 +199,23 @@ std::string_view svg_attribute(std::string_view tag, std::string_view name) {
     return {};
 }
 
+std::optional<double> svg_number(std::string_view text) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    return parse_number(text);
+}
+
 // In pixels; 0 for none, and for one that depends on where it is shown.
 double svg_length(std::string_view text) {
     text = trim_white_space(text);
     if (text.ends_with("px")) text = trim_white_space(text.substr(0, text.size() - 2));
-    return std::max(parse_number(text).value_or(0), 0.);
+    return std::max(svg_number(text).value_or(0), 0.);
 }
 
 std::array<double, 2> svg_view_box(std::string_view text) {
     std::vector<double> numbers;
     while (!text.empty()) {
         const size_t end = std::min(text.find_first_of(" ,\t\r\n\f"), text.size());
-        if (const auto number = parse_number(text.substr(0, end))) numbers.push_back(*number);
+        if (const auto number = svg_number(text.substr(0, end))) numbers.push_back(*number);
         text.remove_prefix(std::min(end + 1, text.size()));
     }
     if (numbers.size() != 4 || !(numbers[2] > 0) || !(numbers[3] > 0)) return {};

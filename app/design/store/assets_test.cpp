@@ -71,6 +71,7 @@ TEST(AssetKinds, AreKnownByTheirBytes) {
          "viewBox='0 0 100 50'>",
          {{Kind::Svg, Size{200, 100}}}},
         {"<svg width=\"100%\" data-height='9' viewBox=\"0,0 100 , 50\"/>", {{Kind::Svg, Size{100, 50}}}},
+        {"<svg width='+5' height='.5px'>", {{Kind::Svg, Size{5, 0.5}}}},
         {"<svg>", {{Kind::Svg}}},
         {"<svgs>", {}},
         {"<html><svg></svg></html>", {}},
