@@ -127,14 +127,6 @@ namespace {
 
 // ---- Designs
 
-// As the command that took a body of bytes answers it.
-template <class T>
-JsonText written(const T& value) {
-    JsonWriter out;
-    write_json(out, value);
-    return {out.take()};
-}
-
 Answer<std::vector<DesignFileInfo>> design_files_list(Caller&) {
     return TRY(list_designs(TRY(design_root())));
 }
@@ -142,16 +134,18 @@ Answer<std::vector<DesignFileInfo>> design_files_list(Caller&) {
 // The design, then what is known of it as JSON, then that one's length as four bytes, the lowest first.
 Answer<PageBytes> design_files_read(Caller&, const DesignName& args) {
     auto [bytes, meta] = TRY(read_design(TRY(design_root()), args.name));
-    const std::string tail = written(meta).text;
+    JsonWriter out;
+    write_json(out, meta);
+    const std::string tail = out.take();
     bytes += tail;
     for (int shift = 0; shift < 32; shift += 8) bytes += char(tail.size() >> shift);
     return PageBytes{.head = std::move(bytes)};
 }
 
-Answer<JsonText> design_files_write(Caller&, Upload upload) {
+Answer<DesignFileMeta> design_files_write(Caller&, Upload upload) {
     const auto args = TRY(read_design_args<DesignWrite>(upload));
     const std::string bytes = TRY(read_raw_body(std::move(upload), design_too_large_error()));
-    return written(TRY(write_design(TRY(design_root()), args.name, args.base_hash, bytes)));
+    return TRY(write_design(TRY(design_root()), args.name, args.base_hash, bytes));
 }
 
 Answer<DesignFileInfo> design_files_rename(Caller&, const DesignRename& args) {
@@ -195,9 +189,9 @@ Answer<void> design_thumbnail_write(Caller&, Upload upload) {
 
 // ---- Assets
 
-Answer<JsonText> design_asset_put(Caller&, Upload upload) {
+Answer<PutAsset> design_asset_put(Caller&, Upload upload) {
     const std::string bytes = TRY(read_raw_body(std::move(upload), asset_too_large_error()));
-    return written(TRY(put_asset(TRY(design_root()), bytes)));
+    return TRY(put_asset(TRY(design_root()), bytes));
 }
 
 Answer<PageBytes> design_asset_get(Caller&, const DesignAssetHash& args) {

@@ -85,6 +85,7 @@ export interface CallLogEntry {
 }
 export interface CaptureArgs {
   seq: number
+  pair?: boolean
   error?: string | null
 }
 export interface CatalogAxis {
@@ -231,6 +232,12 @@ export interface DesignFileInfo {
   size: number
   modifiedMs: number
   hasThumbnail: boolean
+}
+export interface DesignFileMeta {
+  name: string
+  hash: string
+  size: number
+  modifiedMs: number
 }
 export interface DesignName {
   name: string
@@ -522,6 +529,16 @@ export interface PushFramesArgs {
   sessionId: string
   framesBase64: Array<string>
 }
+export interface PutAsset {
+  hash: string
+  mime: string
+  width: number | null
+  height: number | null
+  path: string
+  file: string
+  size: number
+  existed: boolean
+}
 export interface PutFontArgs {
   baseRevision: number
   fontId?: string | null
@@ -768,7 +785,7 @@ export interface Commands {
   cli_codex_models: { args: AccountArgs; reply: Array<CodexModel> }
   cli_runtime_set_selection: { args: RuntimeModelSelection; reply: AccountsReply }
   design_asset_get: { args: DesignAssetHash; reply: ArrayBuffer }
-  design_asset_put: { args: ArrayBuffer; reply: unknown }
+  design_asset_put: { args: ArrayBuffer; reply: PutAsset }
   design_assets_gc: { args: CollectArgs; reply: CollectedAssets }
   design_export_save: { args: ArrayBuffer; reply: boolean }
   design_files_delete: { args: DesignName; reply: TrashEntry }
@@ -776,7 +793,7 @@ export interface Commands {
   design_files_list: { args: {}; reply: Array<DesignFileInfo> }
   design_files_read: { args: DesignName; reply: ArrayBuffer }
   design_files_rename: { args: DesignRename; reply: DesignFileInfo }
-  design_files_write: { args: ArrayBuffer; reply: unknown }
+  design_files_write: { args: ArrayBuffer; reply: DesignFileMeta }
   design_font_bytes: { args: FontBytesArgs; reply: ArrayBuffer }
   design_fonts_list: { args: FontListArgs; reply: Array<FontCatalogEntry> }
   design_preview_frame: { args: PreviewFrameArgs; reply: ArrayBuffer }
