@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "base/message.h"
+#include "files/test_folder.h"
 
 namespace app {
 namespace {
@@ -16,14 +17,9 @@ const std::string id = "0123456789abcdefABCDEF0123456789";
 constexpr std::string_view least =
     R"({"name":"a","html":"<b>","css":"","script":"","width":1,"height":2,"fps":{"num":60,"den":2},"frames":3})";
 
-class ComponentFile : public testing::Test {
+class ComponentFile : public InFolder {
   protected:
-    void SetUp() override {
-        std::string name = fs::temp_directory_path() / "stage-test-XXXXXX";
-        folder = mkdtemp(name.data());
-        fs::create_directory(folder / "assets");
-    }
-    void TearDown() override { fs::remove_all(folder); }
+    void SetUp() override { fs::create_directory(folder / "assets"); }
 
     // The record that is read and written again, or the message.
     std::string load(std::string_view text) {
@@ -36,8 +32,6 @@ class ComponentFile : public testing::Test {
         std::string text(least);
         return load(text.insert(text.size() - 1, fill(",{}", members)));
     }
-
-    fs::path folder;
 };
 
 TEST_F(ComponentFile, IsReadAndWrittenWithItsDefaults) {

@@ -44,7 +44,7 @@ async function photograph(source, frame) {
   const video = source.video && (await call('stage_html_video', { path: source.video, seconds: time })).toString('base64')
   const page = await browser.newPage({ viewport: { width, height } })
   await page.setContent('<body style="margin: 0">')
-  const error = await page.evaluate(async ({ runtime, init, time, frame, video }) => {
+  const error = await page.evaluate(async ({ runtime, init, time, video }) => {
     const element = document.createElement('iframe'), { port1, port2 } = new MessageChannel()
     element.style.cssText = `display: block; border: 0; width: ${init.width}px; height: ${init.height}px`
     element.sandbox.add('allow-scripts')
@@ -55,8 +55,8 @@ async function photograph(source, frame) {
     for (const kind in init.tracks) init.tracks[kind] = new Float32Array(init.tracks[kind])
     const data = video && Uint8Array.from(atob(video), letter => letter.charCodeAt(0))
     const picture = data ? new ImageData(new Uint8ClampedArray(data.buffer, 8), ...new Uint32Array(data.buffer, 0, 2)) : null
-    return (await ask({ init })).error ?? (await ask({ frame, time, video: picture, measure: false })).error
-  }, { runtime: readFileSync(file('../static/stage/html.js'), 'utf8'), init: { html, css, script, question: 'goOn', still: false, width, height, tracks, duration: 1, patience: 9000 }, time, frame, video })
+    return (await ask({ init })).error ?? (await ask({ time, background: null, video: picture, measure: false })).error
+  }, { runtime: readFileSync(file('../static/stage/html.js'), 'utf8'), init: { html, css, script, question: 'goOn', still: false, width, height, tracks, duration: 1, patience: 9000 }, time, video })
   assert.equal(error, undefined)
   const picture = join(program.data, 'photograph.png')
   await page.screenshot({ path: picture, omitBackground: true })
@@ -112,6 +112,27 @@ for (const [name, more] of Object.entries(components)) {
     assert.ok(mean < 2 && others < 0.006, `mean ${mean}, others ${others}`)
   })
 }
+
+// The first pixel that is seen in a frame.
+const cornerOf = frame => {
+  const at = frame.findIndex((value, index) => index % 4 === 3 && value > 127) >> 2
+  return [at % 320, Math.floor(at / 320)]
+}
+
+test('what begins with the end of another animation is in its time', async () => {
+  const path = await render(component({
+    frames: 31, html: '<i></i>',
+    css: 'i { position: absolute; left: 0; top: 0; width: 40px; height: 40px; background: red } .one { animation: one 0.5s linear both } .two { animation: two 1s linear both } @keyframes one { to { left: 100px } } @keyframes two { from { left: 100px } to { left: 100px; top: 100px } }',
+    script: 'const i = document.querySelector("i"); i.className = "one"; i.onanimationend = () => { i.className = "two" }',
+  }))
+  assert.deepEqual(cornerOf(frameOf(path, 30)), [100, 50])
+})
+
+test('what blends with the page blends with the film', async () => {
+  const path = await render(component({ html: '<i></i>', css: 'i { position: absolute; inset: 0; background: linear-gradient(90deg, #000 50%, #fff 50%); mix-blend-mode: screen }' }))
+  const frame = frameOf(path, 1)
+  assert.deepEqual([...frame.subarray(400, 404), ...frame.subarray(1200, 1204)], [0, 0, 0, 0, 255, 255, 255, 255])
+})
 
 test('code that goes too far is stopped with a message', { timeout: 240000 }, async () => {
   const hostile = {

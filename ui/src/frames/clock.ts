@@ -10,6 +10,8 @@ interface Timer { at: number; every: number | null; run: () => void }
 
 export class Clock {
   now = 0
+  // `moved` hears of every step, before whatever comes then.
+  constructor(readonly moved = () => {}) {}
   #timers = new Map<number, Timer>()
   #frames = new Map<number, FrameRequestCallback>()
   #ticks = 0  // that have passed
@@ -36,24 +38,29 @@ export class Clock {
       const tick = this.#frames.size ? this.#ticks * refresh : Infinity
       if (Math.min(timer?.at ?? Infinity, tick) > to + close) break
       if (timer && timer.at <= tick) {
-        this.now = Math.max(this.now, timer.at)
+        this.#pass(timer.at)
         if (timer.every === null) this.#timers.delete(id!)
         else timer.at += timer.every
         timer.run()
       } else {
-        this.now = Math.max(this.now, tick)
+        this.#pass(tick)
         this.#ticks++
         this.#draw(() => true)
       }
       await settle()
     }
     const between = to - this.now > close
-    this.now = to
+    this.#pass(to)
     this.#ticks = Math.max(this.#ticks, Math.floor((to + close) / refresh) + 1)
     if (!between || !this.#draw(run => run.length > 0)) return
     await settle()
   }
 
+  #pass(to: number) {
+    if (to <= this.now) return
+    this.now = to
+    this.moved()
+  }
   #next(): [number, Timer] | [] {
     let found: [number, Timer] | [] = []
     for (const each of this.#timers) if (!found[1] || each[1].at < found[1].at) found = each

@@ -28,7 +28,9 @@ async function tracksFor(html: string): Promise<Record<string, Float32Array>> {
   })))
 }
 
-export async function videoFrame(path: string, seconds: number): Promise<ImageData> {
+export const hasVideo = (html: string) => /<video\b|\bdata-video\b/i.test(html)
+
+async function videoFrame(path: string, seconds: number): Promise<ImageData> {
   const bytes = await call('stage_html_video', { path, seconds })
   const [width, height] = new Uint32Array(bytes, 0, 2) as unknown as [number, number]
   return new ImageData(new Uint8ClampedArray(bytes, 8), width, height)
@@ -37,7 +39,7 @@ export async function videoFrame(path: string, seconds: number): Promise<ImageDa
 export class ComponentFrame {
   readonly element = document.createElement('iframe')
   #port = new MessageChannel().port1
-  #last = 0  // seconds
+  #last = -1  // seconds
   #refuse = (_: Error) => {}  // what is still being drawn
 
   private constructor(readonly component: Component) {}
@@ -84,12 +86,20 @@ export class ComponentFrame {
     })
   }
 
+  // Then it looks another way over another background. All others are drawn over none.
+  get blends() {
+    const { html, css, script } = this.component
+    return /mix-blend-mode|mixBlendMode/.test(html + css + script)
+  }
+
   // Scripts can't go back: then a new frame is needed.
   canShow = (time: number) => time >= this.#last || !this.component.script || this.component.mode === 'static'
 
-  async draw(draw: Draw): Promise<Anchors | undefined> {
-    const anchors = await this.#ask(draw)
-    this.#last = draw.time
+  async draw(at: number, { background = null, measure = false }: Partial<Draw> = {}): Promise<Anchors | undefined> {
+    const { mode, html, video: path } = this.component, time = mode === 'static' ? 0 : at
+    const video = path && time !== this.#last && hasVideo(html) ? await videoFrame(path, time) : null
+    const anchors = await this.#ask({ time, background, video, measure })
+    this.#last = time
     return anchors
   }
 

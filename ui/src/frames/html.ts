@@ -12,7 +12,7 @@ const shut = (name: string, value: unknown = undefined) => {
 for (const name of ['webkit', 'pageHost', 'hear', 'RTCPeerConnection', 'webkitRTCPeerConnection', 'RTCDataChannel', 'RTCIceTransport', 'RTCDtlsTransport']) shut(name)
 
 // What the script must not change under us.
-const { setTimeout: wait, Function: Script, performance: real } = window
+const { setTimeout: wait, requestAnimationFrame: refresh, Function: Script, performance: real } = window
 const realNow = real.now.bind(real)
 const turns = new MessageChannel()
 let settled: (() => void) | undefined
@@ -38,7 +38,7 @@ function goOn() {
 
 // ---- Time
 
-const clock = new Clock()
+const clock = new Clock(seekAnimations)
 const firstDay = new Date(2000, 0, 1).getTime()
 
 function takeTime() {
@@ -80,26 +80,48 @@ function takeTime() {
 // ---- Animations of style sheets, and those that scripts start
 
 const started = new Map<Animation, number>()
+let ended = false  // one of them; events tell the script with the next refresh
 
 function noteAnimations() {
   for (const animation of document.getAnimations()) {
-    if (started.has(animation) || animation.playState === 'paused') continue
+    if (started.has(animation) || animation.playState !== 'running') continue
     started.set(animation, clock.now)
     animation.pause()
+    animation.currentTime = 0
+    const length = Number(animation.effect!.getComputedTiming().endTime) / Math.abs(animation.playbackRate)
+    if (init.script && length < Infinity) clock.after(() => end(animation), length, false)
   }
+}
+
+function end(animation: Animation) {
+  if (animation.playState !== 'paused') return
+  animation.finish()
+  ended = true
 }
 
 function seekAnimations() {
   for (const [animation, at] of started) {
     const target = (animation.effect as KeyframeEffect | null)?.target
-    if (target && !target.isConnected) started.delete(animation)
+    // Another time would begin it again, also when it was cancelled.
+    if (animation.playState !== 'paused' || (target && !target.isConnected)) started.delete(animation)
     else animation.currentTime = (clock.now - at) * animation.playbackRate
   }
+}
+
+function seekDrawings() {
   for (const svg of document.querySelectorAll('svg')) {
     if (svg.ownerSVGElement) continue
     svg.pauseAnimations()
     svg.setCurrentTime(clock.now / 1000)
   }
+}
+
+// With whatever the script did.
+async function catchUp() {
+  await settle()
+  if (ended) await new Promise(done => { refresh(done); wait(done, 50) })
+  ended = false
+  noteAnimations()
 }
 
 // ---- The page
@@ -108,16 +130,17 @@ const base = 'html, body { height: 100%; margin: 0; overflow: hidden } canvas[da
 const frozen = '*, *::before, *::after { animation: none !important; transition: none !important }'
 
 let init: Init
+const backdrop = document.createElement('style')
 
 async function build(given: Init) {
   init = given
   begin()
-  const style = (text: string) => {
-    const sheet = document.createElement('style')
+  const style = (text: string, sheet = document.createElement('style')) => {
     sheet.textContent = text
     document.head.append(sheet)
   }
   style(base)
+  style('', backdrop)
   style(init.css)
   if (init.still) style(frozen)
   document.body.innerHTML = init.html
@@ -160,13 +183,13 @@ function measure(): Anchors {
   return Object.fromEntries([...found].filter(([, point]) => point)) as Anchors
 }
 
-async function draw({ time, video, measure: measures }: Draw): Promise<Anchors | undefined> {
+async function draw({ time, background, video, measure: measures }: Draw): Promise<Anchors | undefined> {
   begin()
+  if (background) backdrop.textContent = `html { background: ${background} }`
   const to = time * 1000
   if (to !== clock.now || to === 0) {
-    await clock.advance(to, async () => { await settle(); noteAnimations() })
-    noteAnimations()
-    seekAnimations()
+    await clock.advance(to, catchUp)
+    seekDrawings()
     for (const holder of document.querySelectorAll<HTMLElement>('[data-particles]')) drawParticles(holder, init.tracks, time)
   }
   if (video) showVideo(video)

@@ -13,9 +13,9 @@ export interface Init {
   patience: number  // ms that a script may take for one picture
 }
 export interface Draw {
-  frame: number
   time: number  // seconds
-  video: ImageData | null
+  background: string | null  // for components that blend with what is behind them
+  video: ImageData | null  // none: the same as before
   measure: boolean
 }
 // Centres of the elements with the attribute data-hc-anchor, those that there are once.

@@ -58,19 +58,17 @@ export class Draft {
   forget = () => localStorage.removeItem(this.#key)
 }
 
-export const hasVideo = (html: string) => /<video\b|\bdata-video\b/i.test(html)
-
 // Where the elements of all events are when these happen.
 export async function measureEvents(source: Component, holder: HTMLElement): Promise<ComponentEvent[]> {
   const events = source.events ?? []
-  if (!events.length) return []
+  if (source.mode !== 'linked' || !events.length) return events
   const { fps } = source, last = source.frames - 1
   const frame = await ComponentFrame.open(source, holder)
   try {
     const measured = new Map<string, ComponentEvent>()
     for (const event of [...events].sort((a, b) => a.time - b.time)) {
       const index = Math.min(last, Math.round((event.time * fps.num) / fps.den)), time = (index * fps.den) / fps.num
-      const anchors = await frame.draw({ frame: index, time, video: null, measure: true })
+      const anchors = await frame.draw(time, { measure: true })
       const point = anchors?.[event.anchor]
       if (!point) throw new Error(`‘${event.name}’ 이벤트의 요소가 HTML에 하나만 있어야 합니다`)
       measured.set(event.id, { ...event, time, point })
