@@ -128,15 +128,17 @@ Drawn<Pixels> Composite::draw(DrawingTools& tools, const CanvasPicture& picture)
     redrawn = pieces ? pieces->size() : 1;
     if (!pieces) {
         last_ = TRY(draw_directly(tools, picture));
+        view_ = picture.view;
     } else if (!pieces->empty()) {
+        // Moved from where it was drawn: what the view is off by doesn't add up over many frames.
+        const double dx = std::round(picture.view.e - view_.e), dy = std::round(picture.view.f - view_.f);
+        view_ = Affine::translate({dx, dy}) * view_;
         NewPixels moved(picture.size);
-        copy_pixels(*last_, std::lround(picture.view.e - view_.e), std::lround(picture.view.f - view_.f),
-                    moved);
+        copy_pixels(*last_, int64_t(dx), int64_t(dy), moved);
         for (const PixelRect& piece : *pieces)
             copy_pixels(TRY(draw_directly(tools, piece_of(picture, piece))), piece.x, piece.y, moved);
         last_ = std::move(moved).done();
     }
-    view_ = picture.view;
     changed_.clear();
     return *last_;
 }

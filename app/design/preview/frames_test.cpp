@@ -81,6 +81,9 @@ TEST(Frames, ReuseTheirTiles) {
     EXPECT_LE(largest_difference(page.send().value(), whole()), 2);
     EXPECT_EQ(page.found(), 9);
     EXPECT_EQ(page.drawn(), 11);
+    page.view = "1,0,0,1,-300.0000001,39.9999999";  // sums of steps hardly ever end on a whole pixel
+    ASSERT_TRUE(page.send());
+    EXPECT_EQ(page.found(), 20);
 
     // Only what an item touches is drawn again, where it was and where it is.
     page.items[7] = box("0,0,0,1", "", "1,0,0,1,310,10", "20,20");

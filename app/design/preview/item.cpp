@@ -126,15 +126,21 @@ struct PartDrawer {
     }
 };
 
+// Four curves miss a circle by 0.03 percent of its radius, eight by a 64th of that. Here it is never more
+// than a hundredth of a unit.
 Path ellipse_path(Point size) {
     const Point radius = size * 0.5;
+    const double largest = std::max(radius.x, radius.y);
     Path path;
-    // Four curves miss a circle by 0.03 percent of its radius, eight by far less.
-    if (std::max(radius.x, radius.y) <= 36) {
+    if (largest <= 36) {
         append_ellipse(path, radius, radius);
-    } else {
-        append_elliptical_arc(path, radius, radius, 0, 2 * std::numbers::pi);
+        return path;
     }
+    path.move_to({size.x, radius.y});
+    const int parts = largest <= 2300 ? 1 : 3;
+    const double sweep = 2 * std::numbers::pi / parts;
+    for (int i = 0; i < parts; ++i) append_arc_eighths(path, radius, radius, i * sweep, sweep);
+    path.close();
     return path;
 }
 
@@ -259,8 +265,6 @@ Drawn<CanvasItem> convert_item(const Item& item, const Images& images, Groups& g
     for (const Scope& scope : item.scopes) TRY(add_group(made, scope, groups));
     // An item's own effects are its innermost group.
     if (item.effect) TRY(add_group(made, EffectGroup{*item.effect}, groups));
-    made.general = !item.parts.empty() || item.ellipse || !made.scopes.empty() || item.matrix.b != 0 ||
-                   item.matrix.c != 0;
     place(made, box, item.matrix);
     return made;
 }

@@ -56,7 +56,6 @@ struct CanvasItem {
     Box bounds;                            // on the canvas, with all that its effects can change
     Box on_plane;                          // the same for an item that lies on a plane, in the plane's units
     uint64_t path_cost = 0;
-    bool general = false;  // more than an upright rectangle
     bool reads_backdrop = false;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "base/message.h"
 #include "base/parallel.h"
 #include "curve/rect.h"
 #include "design/preview/layer_builder.h"
@@ -85,7 +86,8 @@ bool mixes(const CanvasItem& item) {
 }  // namespace
 
 Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> layers,
-                                   const Rgba& background, PictureSize size, Finish finish) {
+                                   const Rgba& background, PictureSize size, Finish finish,
+                                   std::string_view unread) {
     FrameSpec frame = {.background = background, .width = size.width, .height = size.height, .gamma = true};
     frame.transparent = background.a < 1;
     frame.final_quality = finish.final_quality;
@@ -93,16 +95,16 @@ Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<SceneLayer> 
         layers.insert(layers.begin(),
                       wrap_layer_content({PaintContent{size.width, size.height, SolidFill{background}}}));
     FrameRenderer& engine = *TRY(find_engine(tools));
-    const auto draw = [&]() -> Result<Pixels, EngineError> {
+    const auto draw = [&]() -> Result<Picture, EngineError> {
         const Picture drawn = TRY(render_scene_frame(engine, TRY(make_scene(frame, std::move(layers)))));
-        const Picture encoded =
-            TRY(encode_output_texture(engine.compositor, drawn, !finish.premultiplied, false, 0));
-        return Pixels{TRY(encoded.pixels(*engine.gpu)), size};
+        return TRY(encode_output_texture(engine.compositor, drawn, !finish.premultiplied, false, 0));
     };
-    auto pixels = draw();
+    const auto drawn = draw();
     engine.layers = {};  // they are built anew for each frame, so nothing of them would be used again
-    if (!pixels) return refuse(fmt_engine_error(pixels.error()));
-    return *std::move(pixels);
+    if (!drawn) return refuse(fmt_engine_error(drawn.error()));
+    auto pixels = drawn->pixels(*engine.gpu);
+    if (!pixels) return refuse(fill(unread, fmt_gpu_resource_error(pixels.error())));
+    return Pixels{*std::move(pixels), size};
 }
 
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,
@@ -155,7 +157,8 @@ Drawn<Pixels> draw_pattern(DrawingTools& tools, const CanvasItems& items, std::s
         std::ranges::move(more, std::back_inserter(layers));
     }
     return render_engine_layers(tools, std::move(layers), {0, 0, 0, 0}, size,
-                                {.premultiplied = true, .final_quality = true});
+                                {.premultiplied = true, .final_quality = true},
+                                "그림판 칠 픽셀을 읽지 못했다. {}");
 }
 
 }  // namespace

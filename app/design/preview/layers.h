@@ -49,9 +49,10 @@ struct Finish {
     bool final_quality = false;  // for exports
 };
 
-// On a background, of which translucent parts stay so.
+// On a background, of which translucent parts stay so. `unread`: says that the pixels can't be had, and why.
 Drawn<Pixels> render_engine_layers(DrawingTools& tools, std::vector<stage::SceneLayer> layers,
-                                   const Rgba& background, PictureSize size, Finish finish);
+                                   const Rgba& background, PictureSize size, Finish finish,
+                                   std::string_view unread = "{}");
 
 // `shown` are places in the items.
 Drawn<Pixels> render_design_layers(DrawingTools& tools, const CanvasItems& items,

@@ -71,12 +71,14 @@ bool draw_next_tile(DrawingTools& tools, SessionScene& scene, PanDirection direc
     const int64_t missing = std::count_if(next, strip->tiles.end(), is_missing);
     // One tile a frame must fill the strip before it shows.
     if (missing == 0 || (strip->distance + strip->step) / strip->step < missing) return false;
+    const bool is_full = scene.tiles.bytes() > TileCache::max_bytes - tile_bytes;
+    const auto spare = is_full ? scene.tiles.find_spare(strip->tiles) : std::nullopt;
+    if (is_full && !spare) return false;
     const CanvasPicture all = {
         scene.canvas.items, *scene.background, {}, {}, {.premultiplied = scene.premultiplied}};
     const auto drawn = draw_tile(tools, batch_picture(all, next->grid, {next->at}), scene.timing);
     if (!drawn) return false;
-    if (scene.tiles.bytes() > TileCache::max_bytes - tile_bytes && !scene.tiles.make_room(strip->tiles))
-        return false;
+    if (spare) scene.tiles.remove(*spare);
     scene.tiles.add(*next, *drawn, 0);
     return true;
 }

@@ -87,6 +87,12 @@ TEST_F(Packets, DrawTheirItems) {
          {box(red), box(green, "", "1,0,0,1,2,1", "3,2")},
          "rrrrrrrr/rrgggrrr/rrgggrrr/rrrrrrrr"},
         {"a quarter turn", {box(red, "", "0,1,-1,0,4,0", "4,2")}, "..rr..../..rr..../..rr..../..rr...."},
+        {"the edge of a large circle",  // turned by 18 degrees, where curves miss it most
+         {box(red, "", "0.9510565163,-0.3090169944,0.3090169944,0.9510565163,-25200.9702,7160.6096",
+              "40000,40000")
+              .replace(11, 5, "true")},
+         "./?/r/r",
+         "'width':1,'height':4"},
         {"no colour, nothing to see", {box("1,0,0,0")}, "......../......../......../........"},
         {"parts instead of the box",
          {box(red, part("", "M 0 0 L 2 0 L 2 2 L 0 2 Z"))},

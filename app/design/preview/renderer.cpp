@@ -95,7 +95,7 @@ double ms(Clock::duration d) {
 // What the page learns of a frame, beside its picture.
 std::string write_head(const SessionScene& scene, const Packet& packet, double culled,
                        std::span<const Clock::time_point, 4> moments) {
-    static const auto begin_of_time = Clock::now();
+    static const auto begin_of_time = moments[0];
     std::vector<double> numbers = {double(scene.stamp), culled, ms(moments[1] - moments[0]),
                                    ms(moments[2] - moments[1]), ms(moments[3] - moments[2])};
     if (packet.metrics) {

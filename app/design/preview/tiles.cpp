@@ -42,11 +42,15 @@ size_t TileHash::operator()(const TileKey& key) const {
     return hash;
 }
 
-TileView::TileView(const Affine& view, PictureSize s, uint32_t side)
-    : grid{view, side}, x(-int64_t(std::floor(view.e))), y(-int64_t(std::floor(view.f))), size(s) {
-    const auto fraction = [](double v) { return std::round((v - std::floor(v)) * subpixels) / subpixels; };
-    grid.view.e = fraction(view.e);
-    grid.view.f = fraction(view.f);
+TileView::TileView(const Affine& view, PictureSize s, uint32_t side) : grid{view, side}, size(s) {
+    // Leaves the fraction; gives the place of the view's corner.
+    const auto split = [](double& v) {
+        const double exact = std::round(v * subpixels) / subpixels, whole = std::floor(exact);
+        v = exact - whole;
+        return -int64_t(whole);
+    };
+    x = split(grid.view.e);
+    y = split(grid.view.f);
     first = {floor_div(x, side), floor_div(y, side)};
     last = {floor_div(x + size.width - 1, side), floor_div(y + size.height - 1, side)};
 }
@@ -250,19 +254,17 @@ void TileCache::evict(uint64_t stamp) {
     }
 }
 
-bool TileCache::make_room(std::span<const TileKey> kept) {
-    const TileKey* victim = nullptr;
+std::optional<TileKey> TileCache::find_spare(std::span<const TileKey> kept) const {
+    std::optional<TileKey> spare;
     uint64_t oldest = 0;
     for (const auto& [key, tile] : tiles_) {
         if ((current_ && current_->shows(key)) || (previous_ && previous_->shows(key)) ||
-            std::ranges::find(kept, key) != kept.end() || (victim && tile.shown >= oldest))
+            std::ranges::find(kept, key) != kept.end() || (spare && tile.shown >= oldest))
             continue;
-        victim = &key;
+        spare = key;
         oldest = tile.shown;
     }
-    if (!victim) return false;
-    remove(TileKey(*victim));
-    return true;
+    return spare;
 }
 
 }  // namespace app::preview

@@ -90,16 +90,15 @@ class TileCache {
     int64_t pan_x = 0, pan_y = 0;  // of the view's corner since the frame before
     bool has(const TileKey& key) const { return tiles_.contains(key); }
     void add(const TileKey& key, Pixels pixels, uint64_t stamp);
-    // Makes room for one more tile, at the cost of none that is in view, was so before the last change of
-    // scale, or is in `kept`. False when there is none left.
-    bool make_room(std::span<const TileKey> kept);
+    void remove(const TileKey& key);
+    // The one that is missed least: not in view, nor before the last change of scale, nor in `kept`.
+    std::optional<TileKey> find_spare(std::span<const TileKey> kept) const;
 
   private:
     Drawn<void> draw_batch(DrawingTools& tools, const CanvasPicture& picture, const TileView& view,
                            const TileBatch& batch, uint64_t stamp);
     Pixels assemble(const TileView& view) const;
     void note_view(const TileView& view);
-    void remove(const TileKey& key);
     void evict(uint64_t stamp);
 
     std::unordered_map<TileKey, CachedTile, TileHash> tiles_;
