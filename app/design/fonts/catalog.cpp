@@ -7,6 +7,7 @@
 #include <mutex>
 #include <set>
 
+#include "base/ascii.h"
 #include "base/parallel.h"
 #include "base/unicode.h"
 
@@ -20,12 +21,8 @@ namespace {
 constexpr int max_depth = 4;  // folders below the one that is searched
 
 bool is_font_file(const fs::path& path) {
-    std::string extension = path.extension();
-    for (char& c : extension) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
     constexpr std::string_view known[] = {".ttf", ".otf", ".ttc", ".otc"};
-    return std::ranges::find(known, extension) != std::end(known);
+    return std::ranges::find(known, ascii_lower(path.extension().native())) != std::end(known);
 }
 
 // With a configuration of its own: the usual one doesn't see what was installed since the program began.

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/message.h"
 #include "platform/assets.h"
 #include "stage-paint/font_file.h"
@@ -153,9 +154,7 @@ bool is_bundled_path(std::string_view path) {
     constexpr std::string_view folders[] = {"google-fonts", "studio-fonts", "design-fonts"};
     constexpr std::string_view endings[] = {".ttf", ".otf", ".woff", ".woff2"};
     constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.";
-    std::string ending(path.substr(std::min(path.rfind('.'), path.size())));
-    std::ranges::transform(ending, ending.begin(),
-                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    const std::string ending = ascii_lower(path.substr(std::min(path.rfind('.'), path.size())));
     if (std::ranges::find(endings, ending) == std::end(endings)) return false;
     const size_t first = path.find('/');
     if (first == path.npos || std::ranges::find(folders, path.substr(0, first)) == std::end(folders))

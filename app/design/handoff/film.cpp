@@ -1,7 +1,5 @@
 #include "design/handoff/film.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
 #include "base/message.h"
@@ -9,6 +7,7 @@
 #include "design/store/names.h"
 #include "files/batch_files.h"
 #include "files/device_names.h"
+#include "files/letters.h"
 #include "files/project_files.h"
 #include "stage-doc/command/read.h"
 #include "stage-text/fonts/fonts.h"
@@ -44,21 +43,7 @@ DesignResult<Request> stage_command_request(std::string_view label, const JsonVa
 namespace {
 
 bool is_kept(char32_t c) {
-    if (c < 0x80)
-        return (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z') || c == '_' || c == '(' ||
-               c == ')';
-    return u_hasBinaryProperty(UChar32(c), UCHAR_ALPHABETIC) ||
-           u_getNumericValue(UChar32(c)) != U_NO_NUMERIC_VALUE;
-}
-
-std::string_view trim_name(std::string_view name) {
-    for (size_t size = name.size() + 1; size != name.size();) {
-        size = name.size();
-        name = trim_white_space(name);
-        if (name.starts_with('-')) name.remove_prefix(1);
-        if (name.ends_with('-')) name.remove_suffix(1);
-    }
-    return name;
+    return is_letter(c) || is_number(c) || std::u32string_view(U"_()").contains(c);
 }
 
 }  // namespace
@@ -74,7 +59,8 @@ std::string file_stem_from_name(std::string_view name) {
         append_char(stem, c);
         ++chars;
     }
-    stem = trim_name(stem);
+    stem.erase(stem.find_last_not_of(" -") + 1);
+    stem.erase(0, stem.find_first_not_of(" -"));
     const bool is_device = is_device_name(stem, [](char32_t c) { return c >= '0' && c <= '9'; });
     return stem.empty() || is_device ? "design" : stem;
 }

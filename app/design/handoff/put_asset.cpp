@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "design/handoff/film.h"
@@ -18,8 +19,7 @@ std::string sanitize_node_id(std::string_view id) {
     constexpr size_t max_length = 80;
     std::string clean;
     for (const char c : id) {
-        const bool is_plain = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-        if (is_plain)
+        if (is_ascii_word(c))
             clean += c;
         else
             clean += {'_', digits[uint8_t(c) >> 4], digits[uint8_t(c) & 15]};

@@ -1,6 +1,6 @@
 #include "design/store/error.h"
 
-#include <algorithm>
+#include "base/json/member.h"
 
 namespace app {
 
@@ -20,24 +20,15 @@ std::string_view code_of(std::error_code error) {
                : "io";
 }
 
-std::string_view text_or(std::string_view text, std::string_view otherwise) {
-    return text.empty() ? otherwise : text;
-}
-
-std::string_view hint_of(const ToolError& error) {
-    const JsonValue* hint = error.json.get("hint");
-    const std::string* text = hint ? hint->get<std::string>() : nullptr;
-    return text ? std::string_view(*text) : "";
-}
-
 }  // namespace
 
 DesignError::DesignError(std::error_code error) : DesignError(code_of(error), io_error_text(error)) {}
 
-DesignError::DesignError(const ToolError& error)
-    : DesignError(text_or(error.detail("code"), "stage"),
-                  text_or(error.detail("message"), "영상 편집기 문서를 고치지 못했습니다."), hint_of(error),
-                  JsonValue(error.json)) {}
+DesignError::DesignError(const ToolError& error) : detail(error.json) {
+    code = text_at(*detail, {"error", "code"}, "stage");
+    message = text_at(*detail, {"error", "message"}, "영상 편집기 문서를 고치지 못했습니다.");
+    hint = text_at(*detail, {"hint"});
+}
 
 JsonValue DesignError::json() const {
     JsonValue::Object json = {{"code", code}, {"message", message}};

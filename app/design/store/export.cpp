@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/message.h"
 #include "design/store/asset_kind.h"
 #include "design/store/names.h"
@@ -12,14 +13,6 @@ using namespace stage;
 namespace fs = std::filesystem;
 
 namespace {
-
-std::string ascii_lower(std::string_view text) {
-    std::string lower(text);
-    for (char& c : lower) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
-    return lower;
-}
 
 // Two endings mean the same.
 std::string_view plain(std::string_view extension) {
