@@ -65,61 +65,59 @@ void take_pictures(ToolContent& content, const fs::path& home) {
 }
 
 void read_tool(AgentStreamState& state, const JsonValue& step) {
-    const JsonValue& info = inside(step, {"tool_info"});
-    const std::string* known = text_at(info, {"name"});
-    if (!known) known = text_at(step, {"tool_name"});
-    std::string name = known ? *known : "tool";
-    const JsonValue* args = &inside(info, {"parameters"});
+    const JsonValue& info = json_at(step, {"tool_info"});
+    std::string_view name = text_at(info, {"name"}, text_at(step, {"tool_name"}, "tool"));
+    const JsonValue* args = &json_at(info, {"parameters"});
     if (name == "call_mcp_tool") {
-        if (const std::string* tool = text_at(*args, {"ToolName"})) name = *tool;
-        args = &inside(*args, {"Arguments"});
-    } else if (is_hidden(text_or_empty(*args, {"Path"}))) {
+        name = text_at(*args, {"ToolName"}, name);
+        args = &json_at(*args, {"Arguments"});
+    } else if (is_hidden(text_at(*args, {"Path"}))) {
         return;
     }
     const std::string id =
-        fill("{}:{}", text_or_empty(step, {"conversation_id"}), json_text(inside(step, {"step_index"})));
+        fill("{}:{}", text_at(step, {"conversation_id"}), json_text(json_at(step, {"step_index"})));
     emit_tool_call(state, id, name, *args);
-    if (says(step, {"state"}, "ERROR")) {
-        const std::string* text = text_at(info, {"error", "message"});
-        if (!text) text = text_at(info, {"output"});
-        emit_tool_done(state, id, false, {text ? *text : std::string(tool_failed), {}});
-    } else if (says(step, {"state"}, "DONE")) {
-        ToolContent content = tool_result_content(inside(info, {"output"}));
+    const std::string_view progress = text_at(step, {"state"});
+    if (progress == "ERROR") {
+        const auto text = text_at(info, {"error", "message"}, text_at(info, {"output"}, tool_failed));
+        emit_tool_done(state, id, false, {std::string(text), {}});
+    } else if (progress == "DONE") {
+        ToolContent content = tool_result_content(json_at(info, {"output"}));
         take_pictures(content, state.home);
         emit_tool_done(state, id, true, std::move(content));
     }
 }
 
 void read_text(AgentStreamState& state, const JsonValue& step) {
-    std::string text = text_or_empty(step, {"text_delta"});
+    const std::string_view text = text_at(step, {"text_delta"});
     if (text.empty()) return;
-    const auto* index = inside(step, {"step_index"}).get<uint64_t>();
+    const auto* index = json_at<uint64_t>(step, {"step_index"});
     const std::optional<uint64_t> at = index ? std::optional(*index) : std::nullopt;
     if (at != state.text_step) {
         state.text_step = at;
         state.emit("text_start", {});
     }
-    emit_text_delta(state, std::move(text));
+    emit_text_delta(state, text);
 }
 
 void read_result(AgentStreamState& state, const JsonValue& result) {
     state.finished = true;
-    keep_usage(state, inside(result, {"usage"}), "cache_read_tokens");
-    if (says(result, {"status"}, "SUCCESS")) return;
-    const std::string* text = text_at(result, {"error"});
-    if (!text) text = text_at(result, {"response"});
-    state.error = text && !text->empty() ? *text : "Antigravity CLI 실행에 실패했어요";
+    keep_usage(state, json_at(result, {"usage"}), "cache_read_tokens");
+    if (text_at(result, {"status"}) == "SUCCESS") return;
+    const auto text = text_at(result, {"error"}, text_at(result, {"response"}));
+    state.error = text.empty() ? "Antigravity CLI 실행에 실패했어요" : text;
 }
 
 }  // namespace
 
 void read_agy_line(AgentStreamState& state, const JsonValue& line) {
-    const std::string event = text_or_empty(line, {"event"});
-    const JsonValue& step = inside(line, {"step_update"});
-    if (event == "init") state.session_id = text_or_empty(line, {"conversation_id"});
-    if (event == "step_update" && says(step, {"step_type"}, "tool")) read_tool(state, step);
-    if (event == "step_update" && says(step, {"step_type"}, "agent_response")) read_text(state, step);
-    if (event == "result") read_result(state, inside(line, {"result"}));
+    const std::string_view event = text_at(line, {"event"});
+    const JsonValue& step = json_at(line, {"step_update"});
+    const std::string_view type = event == "step_update" ? text_at(step, {"step_type"}) : "";
+    if (event == "init") state.session_id = text_at(line, {"conversation_id"});
+    if (type == "tool") read_tool(state, step);
+    if (type == "agent_response") read_text(state, step);
+    if (event == "result") read_result(state, json_at(line, {"result"}));
 }
 
 }  // namespace app

@@ -9,32 +9,30 @@ using namespace stage;
 namespace {
 
 bool has_failed(const JsonValue& item) {
-    return says(item, {"status"}, "failed") || inside(item, {"error"}) != JsonValue() ||
-           inside(item, {"result", "isError"}) == JsonValue(true) ||
-           inside(item, {"result", "is_error"}) == JsonValue(true);
+    return text_at(item, {"status"}) == "failed" || json_at(item, {"error"}) != JsonValue() ||
+           flag_at(item, {"result", "isError"}) || flag_at(item, {"result", "is_error"});
 }
 
 void read_tool_end(AgentStreamState& state, const JsonValue& item) {
-    const std::string id = text_or_empty(item, {"id"});
-    ToolContent content = tool_result_content(inside(item, {"result", "content"}));
+    const std::string_view id = text_at(item, {"id"});
+    ToolContent content = tool_result_content(json_at(item, {"result", "content"}));
     if (!has_failed(item)) return emit_tool_done(state, id, true, std::move(content));
-    const std::string texts[] = {text_or_empty(item, {"error", "message"}), text_or_empty(item, {"error"}),
-                                 std::move(content.text), std::string(tool_failed)};
-    for (const std::string& text : texts) {
-        if (!is_all_white_space(text)) return emit_tool_done(state, id, false, {text, {}});
+    for (std::string_view text : {text_at(item, {"error", "message"}), text_at(item, {"error"}),
+                                  std::string_view(content.text), tool_failed}) {
+        if (!is_all_white_space(text)) return emit_tool_done(state, id, false, {std::string(text), {}});
     }
 }
 
 void read_item(AgentStreamState& state, const JsonValue& item, bool is_complete) {
-    if (says(item, {"type"}, "mcp_tool_call")) {
-        const std::string* tool = text_at(item, {"tool"});
-        emit_tool_call(state, text_or_empty(item, {"id"}), tool ? *tool : "tool",
-                       inside(item, {"arguments"}));
+    const std::string_view type = text_at(item, {"type"});
+    if (type == "mcp_tool_call") {
+        emit_tool_call(state, text_at(item, {"id"}), text_at(item, {"tool"}, "tool"),
+                       json_at(item, {"arguments"}));
         if (is_complete) read_tool_end(state, item);
-    } else if (is_complete && says(item, {"type"}, "agent_message")) {
-        emit_text_delta(state, std::string(trim_white_space_end(text_or_empty(item, {"text"}))) + "\n\n");
-    } else if (is_complete && says(item, {"type"}, "reasoning")) {
-        const std::string text(trim_white_space(text_or_empty(item, {"text"})));
+    } else if (is_complete && type == "agent_message") {
+        emit_text_delta(state, std::string(trim_white_space_end(text_at(item, {"text"}))) + "\n\n");
+    } else if (is_complete && type == "reasoning") {
+        const std::string_view text = trim_white_space(text_at(item, {"text"}));
         if (!text.empty()) state.emit("thought", {{"text", text}, {"tokens", 0}, {"before_text", false}});
     }
 }
@@ -42,18 +40,17 @@ void read_item(AgentStreamState& state, const JsonValue& item, bool is_complete)
 }  // namespace
 
 void read_codex_line(AgentStreamState& state, const JsonValue& line) {
-    const std::string type = text_or_empty(line, {"type"});
+    const std::string_view type = text_at(line, {"type"});
     if (type == "thread.started") {
-        state.session_id = text_or_empty(line, {"thread_id"});
+        state.session_id = text_at(line, {"thread_id"});
     } else if (type == "turn.completed") {
         state.finished = true;
-        keep_usage(state, inside(line, {"usage"}), "cached_input_tokens");
+        keep_usage(state, json_at(line, {"usage"}), "cached_input_tokens");
     } else if (type == "turn.failed") {
         state.finished = true;
-        const std::string* text = text_at(line, {"error", "message"});
-        state.error = text ? *text : "Codex CLI 실행에 실패했어요";
+        state.error = text_at(line, {"error", "message"}, "Codex CLI 실행에 실패했어요");
     } else if (type == "item.started" || type == "item.completed") {
-        read_item(state, inside(line, {"item"}), type == "item.completed");
+        read_item(state, json_at(line, {"item"}), type == "item.completed");
     }
 }
 

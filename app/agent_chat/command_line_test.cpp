@@ -15,7 +15,6 @@ namespace {
 
 using namespace stage;
 using testing::HasSubstr;
-using testing::IsSupersetOf;
 using testing::Not;
 using Words = std::vector<std::string>;
 

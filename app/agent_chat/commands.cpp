@@ -3,9 +3,10 @@
 #include <thread>
 
 #include "agent_chat/attachments.h"
-#include "agent_chat/line_parts.h"
+#include "agent_chat/lines.h"
 #include "agent_chat/run.h"
 #include "agent_chat/tool_lists.h"
+#include "base/json/member.h"
 #include "base/unicode.h"
 #include "editor_mcp/json_rpc.h"
 #include "platform/platform.h"
@@ -155,8 +156,8 @@ Answer<ChatToolReply> agent_chat_tool(Caller& caller, ChatToolArgs args) {
                {"method", "tools/call"},
                {"params", Object{{"name", args.name}, {"arguments", std::move(args.args)}}}};
     const JsonValue answer = editor_mcp_handle_request(caller.app, request, {}).value_or(JsonValue());
-    ToolContent content = tool_result_content(inside(answer, {"result", "content"}));
-    if (inside(answer, {"result", "isError"}) == JsonValue(true)) return fail(Refusal(content.text));
+    ToolContent content = tool_result_content(json_at(answer, {"result", "content"}));
+    if (flag_at(answer, {"result", "isError"})) return fail(Refusal(content.text));
     ChatToolReply reply = {std::move(content.text), {}};
     for (JsonValue& image : content.images) reply.images.push_back(std::move(*image.get<std::string>()));
     return reply;

@@ -2,6 +2,7 @@
 
 #include <signal.h>
 
+#include "agents/answers.h"
 #include "base/message.h"
 #include "base/unicode.h"
 
@@ -34,21 +35,6 @@ void end_group(ChildProcess& child, std::chrono::milliseconds grace) {
     if (!child.wait_group(1500ms)) child.kill();
 }
 
-// The last four lines that say something.
-std::string last_lines(std::string_view text) {
-    std::string found;
-    for (int left = 4; left > 0 && !text.empty();) {
-        const size_t begin = text.rfind('\n') + 1;
-        std::string_view line = text.substr(begin);
-        text = text.substr(0, begin ? begin - 1 : 0);
-        if (is_all_white_space(line)) continue;
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        found = found.empty() ? std::string(line) : fill("{}\n{}", line, found);
-        --left;
-    }
-    return found;
-}
-
 }  // namespace
 
 Result<void, std::string> launch_agent_cli(AgentStreamState& state, const AgentCommand& command,
@@ -63,7 +49,7 @@ Result<void, std::string> launch_agent_cli(AgentStreamState& state, const AgentC
 
     if (state.error) return fail(*state.error);
     if (state.finished || is_stopped) return {};
-    const std::string errors = exit ? last_lines(to_utf8(exit->error_text)) : "";
+    const std::string errors = exit ? last_lines(to_utf8(exit->error_text), 4) : "";
     if (!errors.empty()) return fail(errors);
     return fail(fill("CLI 가 답을 끝내지 못했어요 ({})", exit ? exit_status_text(exit->status) : ""));
 }

@@ -3,17 +3,15 @@
 
 #include <gmock/gmock.h>
 
-#include <filesystem>
-
 #include "base/files.h"
 #include "base/message.h"
+#include "files/test_folder.h"
 
 namespace app {
 namespace {
 
 using namespace stage;
 using testing::ElementsAre;
-using testing::HasSubstr;
 
 // The events as "kind {payload}", one for each.
 struct Heard {
@@ -80,10 +78,10 @@ TEST(AgentLines, CodexTellsOfFinishedItems) {
 }
 
 // An agent's answer may name any file: only its own pictures are read.
-TEST(AgentLines, AgyShowsThePicturesOfItsOwnFolderAlone) {
+using AgyLines = InFolder;
+TEST_F(AgyLines, ShowThePicturesOfTheAgentsOwnFolderAlone) {
     namespace fs = std::filesystem;
-    char name[] = "/tmp/stage-agy-XXXXXX";
-    const fs::path folder = ::mkdtemp(name), brain = folder / "home/.gemini/antigravity-cli/brain";
+    const fs::path brain = folder / "home/.gemini/antigravity-cli/brain";
     const fs::path other = folder / "other/.gemini/antigravity-cli/brain";
     fs::create_directories(brain);
     fs::create_directories(other);
@@ -110,7 +108,6 @@ TEST(AgentLines, AgyShowsThePicturesOfItsOwnFolderAlone) {
          R"({"event":"step_update","step_update":{"step_type":"agent_response","step_index":4,"text_delta":"b"}})",
          R"({"event":"step_update","step_update":{"step_type":"agent_response","step_index":5,"text_delta":"c"}})",
          R"({"event":"result","result":{"status":"FAILED","error":"","response":"text"}})"});
-    fs::remove_all(folder);
     EXPECT_THAT(
         heard.events,
         ElementsAre(

@@ -13,7 +13,6 @@ namespace {
 
 using namespace stage;
 using namespace std::chrono_literals;
-using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 namespace fs = std::filesystem;

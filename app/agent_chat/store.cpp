@@ -4,6 +4,7 @@
 
 #include "agents/command.h"
 #include "base/json/fault.h"
+#include "base/json/member.h"
 #include "base/sha256.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
@@ -44,36 +45,19 @@ Result<JsonValue, std::string> parse(const std::string& text) {
     return *std::move(value);
 }
 
-const std::string* text_in(const JsonValue& object, std::string_view name) {
-    const JsonValue* value = object.find(name);
-    return value ? value->get<std::string>() : nullptr;
-}
-bool is_text(const JsonValue& object, std::string_view name, std::string_view wanted) {
-    const std::string* text = text_in(object, name);
-    return text && *text == wanted;
-}
-
-const JsonValue::Array& messages_of(const JsonValue& body) {
-    static const JsonValue::Array none;
-    const JsonValue* messages = body.find("messages");
-    const auto* list = messages ? messages->get<JsonValue::Array>() : nullptr;
-    return list ? *list : none;
-}
+// The last message, where an agent wrote it.
 const JsonValue* last_answer(const JsonValue& body) {
-    const JsonValue::Array& messages = messages_of(body);
-    return !messages.empty() && is_text(messages.back(), "role", "assistant") ? &messages.back() : nullptr;
+    const JsonValue::Array& messages = list_at(body, {"messages"});
+    return !messages.empty() && text_at(messages.back(), {"role"}) == "assistant" ? &messages.back()
+                                                                                  : nullptr;
 }
 
 // The names of the pictures that a conversation shows.
 std::vector<std::string> pictures_of(const JsonValue& body) {
     std::vector<std::string> names;
-    for (const JsonValue& message : messages_of(body)) {
-        const JsonValue* images = message.find("images");
-        const auto* list = images ? images->get<JsonValue::Array>() : nullptr;
-        if (!list) continue;
-        for (const JsonValue& image : *list) {
-            const std::string* path = text_in(image, "path");
-            const std::string name = path ? fs::path(*path).filename().string() : "";
+    for (const JsonValue& message : list_at(body, {"messages"})) {
+        for (const JsonValue& image : list_at(message, {"images"})) {
+            const std::string name = fs::path(text_at(image, {"path"})).filename();
             if (!name.empty() && name != "." && name != ".." && is_utf8(name)) names.push_back(name);
         }
     }
@@ -126,8 +110,8 @@ Result<void, std::string> save_agent_chat(const std::string& id, const std::stri
                        "ON CONFLICT(id) DO UPDATE SET title = ?2, body = ?3, updated_at = ?4",
                        {id, title, text, int64_t(unix_time_ms())}));
     const JsonValue* answer = last_answer(body);
-    const std::string* run =
-        answer && !is_text(*answer, "status", "running") ? text_in(*answer, "id") : nullptr;
+    const bool is_over = answer && text_at(*answer, {"status"}) != "running";
+    const auto* run = is_over ? json_at<std::string>(*answer, {"id"}) : nullptr;
     if (run) TRY(database.query("DELETE FROM agent_chat_events WHERE chat=?1 AND run=?2", {id, *run}));
     return transaction.commit();
 }
@@ -169,8 +153,8 @@ Result<std::string, std::string> load_agent_chat(const std::string& id,
     const std::string& text = std::get<std::string>(rows[0][0]);
     JsonValue body = TRY(parse(text));
     const JsonValue* answer = last_answer(body);
-    if (!answer || !is_text(*answer, "status", "running")) return text;
-    const std::string* run = text_in(*answer, "id");
+    if (!answer || text_at(*answer, {"status"}) != "running") return text;
+    const auto* run = json_at<std::string>(*answer, {"id"});
     if (!run) return fail(std::string("저장된 대화의 실행 번호가 없습니다."));
 
     JsonValue::Array events;

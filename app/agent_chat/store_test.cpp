@@ -5,6 +5,7 @@
 #include "agent_chat/attachments.h"
 #include "agent_chat/events.h"
 #include "base/message.h"
+#include "files/test_folder.h"
 #include "system/tools.h"
 
 namespace app {
@@ -14,14 +15,9 @@ using namespace stage;
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
-class Chats : public testing::Test {
+class Chats : public InFolder {
   protected:
-    Chats() {
-        char name[] = "/tmp/stage-chats-XXXXXX";
-        folder = ::mkdtemp(name);
-        set_app_data_dir(folder);
-    }
-    ~Chats() override { fs::remove_all(folder); }
+    Chats() { set_app_data_dir(folder); }
 
     static void save(const std::string& id, const std::string& body) {
         ASSERT_TRUE(save_agent_chat(id, "title", *parse_json(body)));
@@ -36,7 +32,6 @@ class Chats : public testing::Test {
         record_chat_event(app, &*store, {{"run_id", run}, {"kind", "text"}, {"delta", number}});
     }
 
-    fs::path folder;
     App app;
 };
 

@@ -7,12 +7,12 @@
 #include "agents/probes.h"
 #include "agents/test_agents.h"
 #include "base/message.h"
+#include "command/ask.h"
 
 namespace app {
 namespace {
 
 using namespace stage;
-using testing::ElementsAre;
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
@@ -26,13 +26,7 @@ struct AccountCommands : testing::Test {
     App app;
 
     std::string ask(std::string_view command, std::string args) {
-        for (const CommandRow& row : agent_account_commands) {
-            if (row.name != command) continue;
-            Caller caller{app, "main"};
-            const auto answer = row.run(row, caller, {.bytes = std::move(args)});
-            return answer ? std::get<std::string>(*answer) : "refused " + answer.error().json;
-        }
-        return "no such command";
+        return ask_command(app, agent_account_commands, std::string(command), std::move(args));
     }
     CliAccount account(std::string_view id) { return *load_cli_accounts().value().find(id); }
 };

@@ -1,7 +1,8 @@
 #include "agents/agy.h"
 
 #include "agents/providers.h"
-#include "base/files.h"
+#include "base/json/file.h"
+#include "base/json/member.h"
 #include "base/message.h"
 
 namespace app {
@@ -17,14 +18,12 @@ constexpr size_t max_argument = 131071;  // bytes that Linux takes, without the 
 std::vector<std::string> other_servers(const CliAccount& account) {
     const fs::path home = account_home(account);
     if (home.empty()) return {};
-    const auto text = read_file(home / ".gemini/config/mcp_config.json", 16 << 20);
-    const auto settings = text ? parse_json(*text) : parse_json("");
-    const JsonValue* servers = settings ? settings->find("mcpServers") : nullptr;
+    const JsonValue settings =
+        read_json_file_value(home / ".gemini/config/mcp_config.json").value_or(JsonValue());
+    const auto* servers = json_at<JsonValue::Object>(settings, {"mcpServers"});
     std::vector<std::string> names;
-    if (const auto* members = servers ? servers->get<JsonValue::Object>() : nullptr) {
-        for (const auto& [name, server] : *members) {
-            if (name != editor_server) names.push_back(name);
-        }
+    for (const auto& [name, server] : servers ? *servers : JsonValue::Object()) {
+        if (name != editor_server) names.push_back(name);
     }
     return names;
 }

@@ -8,7 +8,7 @@
 #include "agents/pool.h"
 #include "agents/providers.h"
 #include "agents/usage_log.h"
-#include "base/files.h"
+#include "base/json/file.h"
 #include "base/match.h"
 #include "base/message.h"
 #include "base/unicode.h"
@@ -36,10 +36,9 @@ double ai_cost(const AiUsage& usage, std::string_view requested_model) {
 }
 
 std::string video_model_setting() {
-    const auto text = read_file(app_data_dir().value_or("") / "video_settings.json", 1 << 20);
-    const auto settings = parse_json(text.value_or(""));
-    const auto* model = settings ? json_member_of<std::string>(*settings, {"model"}) : nullptr;
-    const auto* row = model ? std::ranges::find(ai_models, *model, &AiModelInfo::id) : std::end(ai_models);
+    const JsonValue settings =
+        read_json_file_value(app_data_dir().value_or("") / "video_settings.json").value_or(JsonValue());
+    const auto* row = std::ranges::find(ai_models, text_at(settings, {"model"}), &AiModelInfo::id);
     return std::string(row == std::end(ai_models) ? ai_models[0].id : row->id);
 }
 

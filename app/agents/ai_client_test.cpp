@@ -12,7 +12,6 @@ namespace app {
 namespace {
 
 using namespace stage;
-using testing::ElementsAre;
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
@@ -26,8 +25,8 @@ TEST(AiClient, AQuestionRunsApartFromOurDataAndIsNoted) {
         ai_client_for_step(new_ai_client({}, home.folder / "data", "job").value(), "scene", "장면");
     EXPECT_EQ(ai_ask_json(client, {.prompt = "?", .web = true}), *parse_json(R"({"a":1})"));
     const auto run = home.runs().back();
-    EXPECT_THAT(*json_member_of<std::string>(run, {"folder"}), HasSubstr("/tmp/stage-agent-"));
-    EXPECT_FALSE(fs::exists(*json_member_of<std::string>(run, {"folder"})));
+    EXPECT_THAT(*json_at<std::string>(run, {"folder"}), HasSubstr("/tmp/stage-agent-"));
+    EXPECT_FALSE(fs::exists(*json_at<std::string>(run, {"folder"})));
 
     home.play("[]");
     EXPECT_FALSE(ai_ask_json(client, {.prompt = "?"}));

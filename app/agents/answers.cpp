@@ -21,12 +21,6 @@ std::string first_text(std::string_view first, std::string_view second) {
     return to_utf8(is_all_white_space(first) ? second : first);
 }
 
-// What is neither absent nor null.
-const JsonValue* find_present(const JsonValue& value, std::string_view name) {
-    const JsonValue* member = value.find(name);
-    return member && !member->get<std::nullptr_t>() ? member : nullptr;
-}
-
 }  // namespace
 
 std::optional<JsonValue> parse_cli_json_output(std::string_view text) {
@@ -50,36 +44,42 @@ std::optional<JsonValue> parse_json_answer(std::string_view text) {
     return read_value(text.substr(first, last + 1 - first));
 }
 
-int64_t json_count(const JsonValue& value, std::initializer_list<std::string_view> path, int64_t fallback) {
-    if (const auto* count = json_member_of<uint64_t>(value, path))
-        return *count <= INT64_MAX ? int64_t(*count) : fallback;
-    const auto* negative = json_member_of<int64_t>(value, path);
-    return negative ? *negative : fallback;
+std::string last_lines(std::string_view text, int count) {
+    std::string found;
+    while (count > 0 && !text.empty()) {
+        const size_t begin = text.rfind('\n') + 1;
+        std::string_view line = text.substr(begin);
+        text = text.substr(0, begin ? begin - 1 : 0);
+        if (is_all_white_space(line)) continue;
+        if (line.ends_with('\r')) line.remove_suffix(1);
+        found = found.empty() ? std::string(line) : fill("{}\n{}", line, found);
+        --count;
+    }
+    return found;
 }
 
 // ---- Claude
 
 void parse_claude_cli_usage(const JsonValue& result, AiUsage& usage) {
-    const auto* models = json_member_of<JsonValue::Object>(result, {"modelUsage"});
+    const auto* models = json_at<JsonValue::Object>(result, {"modelUsage"});
     for (const auto& [model, used] : models ? *models : JsonValue::Object()) {
         usage.model += (usage.model.empty() ? "" : ", ") + model;
-        usage.input += json_count(used, {"inputTokens"});
-        usage.output += json_count(used, {"outputTokens"});
-        usage.cache_read += json_count(used, {"cacheReadInputTokens"});
-        usage.cache_write += json_count(used, {"cacheCreationInputTokens"});
-        usage.web_search += json_count(used, {"webSearchRequests"});
+        usage.input += whole_at(used, {"inputTokens"});
+        usage.output += whole_at(used, {"outputTokens"});
+        usage.cache_read += whole_at(used, {"cacheReadInputTokens"});
+        usage.cache_write += whole_at(used, {"cacheCreationInputTokens"});
+        usage.web_search += whole_at(used, {"webSearchRequests"});
     }
     if (!models || models->empty()) {
-        usage.input = json_count(result, {"usage", "input_tokens"});
-        usage.output = json_count(result, {"usage", "output_tokens"});
-        usage.cache_read = json_count(result, {"usage", "cache_read_input_tokens"});
-        usage.cache_write = json_count(result, {"usage", "cache_creation_input_tokens"});
-        usage.web_search = json_count(result, {"usage", "server_tool_use", "web_search_requests"});
+        usage.input = whole_at(result, {"usage", "input_tokens"});
+        usage.output = whole_at(result, {"usage", "output_tokens"});
+        usage.cache_read = whole_at(result, {"usage", "cache_read_input_tokens"});
+        usage.cache_write = whole_at(result, {"usage", "cache_creation_input_tokens"});
+        usage.web_search = whole_at(result, {"usage", "server_tool_use", "web_search_requests"});
     }
-    usage.web_fetch = json_count(result, {"usage", "server_tool_use", "web_fetch_requests"});
-    const JsonValue* cost = result.find("total_cost_usd");
-    usage.cost = cost ? cost->number().value_or(0) : 0;
-    usage.turns = json_count(result, {"num_turns"});
+    usage.web_fetch = whole_at(result, {"usage", "server_tool_use", "web_fetch_requests"});
+    usage.cost = json_at(result, {"total_cost_usd"}).number().value_or(0);
+    usage.turns = whole_at(result, {"num_turns"});
 }
 
 AgentAnswer read_claude_answer(const AgentRun& run, std::string_view model, AiUsage& usage) {
@@ -92,13 +92,12 @@ AgentAnswer read_claude_answer(const AgentRun& run, std::string_view model, AiUs
     }
     parse_claude_cli_usage(*value, usage);
     if (usage.model.empty()) usage.model = model;
-    const auto* result = json_member_of<std::string>(*value, {"result"});
-    const auto* is_error = json_member_of<bool>(*value, {"is_error"});
-    const auto* subtype = json_member_of<std::string>(*value, {"subtype"});
-    if ((is_error && *is_error) || (subtype && *subtype != "success")) {
-        return fail(std::string(text_or(result, "알 수 없는 오류")));
+    if (flag_at(*value, {"is_error"}) || text_at(*value, {"subtype"}, "success") != "success") {
+        return fail(std::string(text_at(*value, {"result"}, "알 수 없는 오류")));
     }
-    if (const JsonValue* answer = find_present(*value, "structured_output")) return *answer;
+    if (const JsonValue& answer = json_at(*value, {"structured_output"}); answer != JsonValue())
+        return answer;
+    const auto* result = json_at<std::string>(*value, {"result"});
     if (!result) return fail(std::string("Claude CLI 응답에 결과가 없어요"));
     if (auto answer = parse_json_answer(*result)) return *std::move(answer);
     return fail(std::string("Claude CLI JSON 파싱 실패"));
@@ -110,18 +109,16 @@ AgentAnswer read_agy_answer(const AgentRun& run, std::string_view model, AiUsage
     const auto value = parse_cli_json_output(to_utf8(run.output));
     if (!value) return fail(first_text(run.exit.error_text, run.output));
     usage = {.model = std::string(model.empty() ? "agy-gemini" : model),
-             .input = json_count(*value, {"usage", "input_tokens"}),
-             .output = json_count(*value, {"usage", "output_tokens"}),
-             .cache_read = json_count(*value, {"usage", "cache_read_tokens"}),
-             .turns = json_count(*value, {"num_turns"}, 1)};
-    const auto* status = json_member_of<std::string>(*value, {"status"});
-    const auto* response = json_member_of<std::string>(*value, {"response"});
-    if (const JsonValue* answer = find_present(*value, "structured_output")) return *answer;
-    if (status && *status == "SUCCESS" && response) {
-        if (auto answer = parse_json_answer(*response)) return *std::move(answer);
+             .input = whole_at(*value, {"usage", "input_tokens"}),
+             .output = whole_at(*value, {"usage", "output_tokens"}),
+             .cache_read = whole_at(*value, {"usage", "cache_read_tokens"}),
+             .turns = whole_at(*value, {"num_turns"}, 1)};
+    if (const JsonValue& answer = json_at(*value, {"structured_output"}); answer != JsonValue())
+        return answer;
+    if (text_at(*value, {"status"}) == "SUCCESS") {
+        if (auto answer = parse_json_answer(text_at(*value, {"response"}))) return *std::move(answer);
     }
-    const auto* error = json_member_of<std::string>(*value, {"error"});
-    return fail(std::string(text_or(error, text_or(response, "AGY 응답 오류"))));
+    return fail(std::string(text_at(*value, {"error"}, text_at(*value, {"response"}, "AGY 응답 오류"))));
 }
 
 AgentAnswer read_gemini_answer(const AgentRun& run, std::string_view model, AiUsage& usage) {
@@ -129,8 +126,7 @@ AgentAnswer read_gemini_answer(const AgentRun& run, std::string_view model, AiUs
     usage.model = model.empty() ? "gemini-cli" : model;
     const std::string output = to_utf8(run.output);
     if (auto value = parse_cli_json_output(output)) {
-        const auto* response = json_member_of<std::string>(*value, {"response"});
-        auto answer = response ? parse_json_answer(*response) : std::nullopt;
+        auto answer = parse_json_answer(text_at(*value, {"response"}));
         return answer ? *std::move(answer) : *std::move(value);
     }
     if (auto answer = parse_json_answer(output)) return *std::move(answer);

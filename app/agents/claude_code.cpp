@@ -10,23 +10,7 @@ using namespace stage;
 
 namespace {
 
-std::string last_lines(std::string_view text, size_t count) {
-    std::string lines;
-    for (size_t end = text.size(); end != text.npos && count;) {
-        const size_t before = end ? text.rfind('\n', end - 1) : text.npos;
-        std::string_view line = text.substr(before + 1, end - before - 1);
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        if (!is_all_white_space(line)) {
-            lines = std::string(line) + (lines.empty() ? "" : "\n") + lines;
-            --count;
-        }
-        end = before;
-    }
-    return lines;
-}
-
-std::string reported(const std::string* result) {
-    const std::string_view text = text_or(result, "알 수 없는 오류");
+std::string reported(std::string_view text) {
     if (text.contains("login") || text.contains("auth")) {
         return "Claude Code CLI에 로그인돼 있지 않아요. 터미널에서 claude 를 실행해 로그인해 주세요";
     }
@@ -42,12 +26,12 @@ AgentAnswer read_claude_code_answer(const AgentRun& run, AiUsage& usage) {
         return fail(
             fill("Claude Code CLI 실패\n{}", last_lines(is_all_white_space(errors) ? output : errors, 6)));
     parse_claude_cli_usage(*value, usage);
-    const auto* result = json_member_of<std::string>(*value, {"result"});
-    const auto* is_error = json_member_of<bool>(*value, {"is_error"});
-    const auto* subtype = json_member_of<std::string>(*value, {"subtype"});
-    if ((is_error && *is_error) || !subtype || *subtype != "success") return fail(reported(result));
-    const JsonValue* answer = value->find("structured_output");
-    if (answer && !answer->get<std::nullptr_t>()) return *answer;
+    if (flag_at(*value, {"is_error"}) || text_at(*value, {"subtype"}) != "success") {
+        return fail(reported(text_at(*value, {"result"}, "알 수 없는 오류")));
+    }
+    if (const JsonValue& answer = json_at(*value, {"structured_output"}); answer != JsonValue())
+        return answer;
+    const auto* result = json_at<std::string>(*value, {"result"});
     if (!result) return fail(std::string("Claude Code CLI 응답에 결과가 없어요"));
     auto read = parse_json(*result);
     if (!read) return fail(fill("Claude Code CLI 응답 JSON을 읽지 못했어요: {}", read.error().message));

@@ -33,26 +33,21 @@ AgentAnswer ask(const LineTalk& talk, std::string_view method, uint64_t id, Obje
     for (;;) {
         const std::string line = TRY(talk.next());
         if (!is_utf8(line)) return fail(std::string("stream did not contain valid UTF-8"));
-        const auto reply = parse_json(line);
-        const auto* answered = reply ? json_member_of<uint64_t>(*reply, {"id"}) : nullptr;
-        if (!answered || *answered != id) continue;
-        const JsonValue* result = reply->find("result");
-        if (result && result->get<Object>()) return *result;
+        const JsonValue reply = parse_json(line).value_or(JsonValue());
+        if (json_at(reply, {"id"}) != JsonValue(id)) continue;
+        if (const auto* result = json_at<Object>(reply, {"result"})) return *result;
         return fail(std::string("Codex 모델 조회 실패. CLI 로그인과 버전을 확인하세요."));
     }
 }
 
 std::optional<CodexModel> read_model(const JsonValue& row) {
-    const auto* id = json_member_of<std::string>(row, {"model"});
-    if (!id) id = json_member_of<std::string>(row, {"id"});
-    const auto* hidden = json_member_of<bool>(row, {"hidden"});
-    if (!id || id->empty() || (hidden && *hidden)) return std::nullopt;
-    const auto* label = json_member_of<std::string>(row, {"displayName"});
-    const auto* is_default = json_member_of<bool>(row, {"isDefault"});
-    CodexModel model{*id, label && !label->empty() ? *label : *id, is_default && *is_default, {}};
-    const auto* efforts = json_member_of<JsonValue::Array>(row, {"supportedReasoningEfforts"});
-    for (const JsonValue& effort : efforts ? *efforts : JsonValue::Array()) {
-        if (const auto* name = json_member_of<std::string>(effort, {"reasoningEffort"}))
+    const std::string_view id = text_at(row, {"model"}, text_at(row, {"id"})),
+                           label = text_at(row, {"displayName"});
+    if (id.empty() || flag_at(row, {"hidden"})) return std::nullopt;
+    CodexModel model{
+        std::string(id), std::string(label.empty() ? id : label), flag_at(row, {"isDefault"}), {}};
+    for (const JsonValue& effort : list_at(row, {"supportedReasoningEfforts"})) {
+        if (const auto* name = json_at<std::string>(effort, {"reasoningEffort"}))
             model.efforts.push_back(*name);
     }
     return model;
@@ -69,7 +64,7 @@ CodexModels list_codex_models(const LineTalk& talk) {
     for (uint64_t id = 2;; ++id) {
         const JsonValue page =
             TRY(ask(talk, "model/list", id, {{"limit", 100}, {"includeHidden", false}, {"cursor", cursor}}));
-        const auto* rows = json_member_of<JsonValue::Array>(page, {"data"});
+        const auto* rows = json_at<JsonValue::Array>(page, {"data"});
         if (!rows) return fail(std::string("Codex 모델 목록 형식을 확인하세요."));
         for (const JsonValue& row : *rows) {
             auto model = read_model(row);
@@ -77,12 +72,12 @@ CodexModels list_codex_models(const LineTalk& talk) {
                 models.push_back(*std::move(model));
             }
         }
-        const auto* next = json_member_of<std::string>(page, {"nextCursor"});
-        if (!next || next->empty()) return models;
-        if (cursor == JsonValue(*next) || id == last_request) {
+        const JsonValue next = text_at(page, {"nextCursor"});
+        if (next == JsonValue("")) return models;
+        if (next == cursor || id == last_request) {
             return fail(std::string("Codex 모델 목록이 끝나지 않습니다."));
         }
-        cursor = *next;
+        cursor = next;
     }
 }
 

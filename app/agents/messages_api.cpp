@@ -1,5 +1,7 @@
 #include "agents/messages_api.h"
 
+#include <ranges>
+
 #include "agents/answers.h"
 #include "backend/services.h"
 #include "base/base64.h"
@@ -46,29 +48,27 @@ Object request_body(const OneShotJob& job) {
 std::string refusal(const HttpReply& reply, const JsonValue& body) {
     if (reply.status == 401) return "Claude API 키가 올바르지 않아요";
     if (reply.status == 429) return "Claude 요청 한도에 걸렸어요. 잠시 뒤 다시 해 주세요";
-    const auto* message = json_member_of<std::string>(body, {"error", "message"});
     const std::string reason = reply.reason.empty() ? "<unknown status code>" : reply.reason;
-    return fill("Claude 오류 {} {}: {}", reply.status, reason, text_or(message, "알 수 없는 오류"));
+    return fill("Claude 오류 {} {}: {}", reply.status, reason,
+                text_at(body, {"error", "message"}, "알 수 없는 오류"));
 }
 
 void add_usage(const JsonValue& reply, AiUsage& usage) {
     ++usage.turns;
-    usage.input += json_count(reply, {"usage", "input_tokens"});
-    usage.output += json_count(reply, {"usage", "output_tokens"});
-    usage.cache_read += json_count(reply, {"usage", "cache_read_input_tokens"});
-    usage.cache_write += json_count(reply, {"usage", "cache_creation_input_tokens"});
-    usage.web_search += json_count(reply, {"usage", "server_tool_use", "web_search_requests"});
-    usage.web_fetch += json_count(reply, {"usage", "server_tool_use", "web_fetch_requests"});
-    if (const auto* model = json_member_of<std::string>(reply, {"model"})) usage.model = *model;
+    usage.input += whole_at(reply, {"usage", "input_tokens"});
+    usage.output += whole_at(reply, {"usage", "output_tokens"});
+    usage.cache_read += whole_at(reply, {"usage", "cache_read_input_tokens"});
+    usage.cache_write += whole_at(reply, {"usage", "cache_creation_input_tokens"});
+    usage.web_search += whole_at(reply, {"usage", "server_tool_use", "web_search_requests"});
+    usage.web_fetch += whole_at(reply, {"usage", "server_tool_use", "web_fetch_requests"});
+    if (const auto* model = json_at<std::string>(reply, {"model"})) usage.model = *model;
 }
 
 // The last text is the answer; what stands before it are steps on the way.
 AgentAnswer read_answer(const JsonValue& reply) {
-    const auto* content = json_member_of<Array>(reply, {"content"});
-    for (size_t i = content ? content->size() : 0; i-- > 0;) {
-        const auto* type = json_member_of<std::string>((*content)[i], {"type"});
-        if (!type || *type != "text") continue;
-        const auto* text = json_member_of<std::string>((*content)[i], {"text"});
+    for (const JsonValue& part : list_at(reply, {"content"}) | std::views::reverse) {
+        if (text_at(part, {"type"}) != "text") continue;
+        const auto* text = json_at<std::string>(part, {"text"});
         if (!text) break;
         auto answer = parse_json(*text);
         if (!answer) return fail(fill("Claude 응답 JSON을 읽지 못했어요: {}", answer.error().message));
@@ -103,14 +103,12 @@ AgentAnswer ask_messages_api(const MessagesApi& api, const OneShotJob& job, AiUs
         if (!read) return fail(fill("Claude 응답을 읽지 못했어요: {}", read.error().message));
         if (reply->status < 200 || reply->status > 299) return fail(refusal(*reply, *read));
         add_usage(*read, usage);
-        const auto* reason = json_member_of<std::string>(*read, {"stop_reason"});
-        const std::string_view stopped = text_or(reason, "");
+        const std::string_view stopped = text_at(*read, {"stop_reason"});
         if (stopped == "refusal") return fail(std::string("Claude가 이 요청을 거절했어요"));
         if (stopped == "max_tokens") return fail(std::string("Claude 응답이 너무 길어서 잘렸어요"));
         if (stopped != "pause_turn" || turn == max_turns) return read_answer(*read);
-        const JsonValue* content = read->find("content");
         body["messages"] =
-            Array{question, Object{{"role", "assistant"}, {"content", content ? *content : JsonValue()}}};
+            Array{question, Object{{"role", "assistant"}, {"content", json_at(*read, {"content"})}}};
     }
 }
 

@@ -10,7 +10,6 @@ namespace app {
 namespace {
 
 using namespace stage;
-using testing::ElementsAre;
 using testing::HasSubstr;
 
 const JsonValue schema = parse_json(R"({"type":"object"})").value();
@@ -175,9 +174,9 @@ TEST(CliAccountPool, LongQuestionsReachEveryAgentWhole) {
         EXPECT_TRUE(answer) << agent << answer.error();
     }
     const auto runs = home.runs();
-    EXPECT_EQ(*json_member_of<std::string>(runs[0], {"input"}), job.prompt);
-    EXPECT_EQ(*json_member_of<std::string>(runs[1], {"input"}), job.prompt);
-    const auto& last = json_member_of<JsonValue::Array>(runs[2], {"arguments"})->back();
+    EXPECT_EQ(*json_at<std::string>(runs[0], {"input"}), job.prompt);
+    EXPECT_EQ(*json_at<std::string>(runs[1], {"input"}), job.prompt);
+    const auto& last = json_at<JsonValue::Array>(runs[2], {"arguments"})->back();
     EXPECT_THAT(*last.get<std::string>(), HasSubstr((home.folder / "job/.agy_prompt_").native()));
     EXPECT_TRUE(std::filesystem::is_empty(home.folder / "job"));  // what served the runs is gone
 }

@@ -34,18 +34,6 @@ std::optional<AgentRun> ask(const fs::path& program, const CliAccount& account,
     return *std::move(run);
 }
 
-const std::string* find_filled(const JsonValue& value, std::string_view name) {
-    const auto* text = json_member_of<std::string>(value, {name});
-    return text && !text->empty() ? text : nullptr;
-}
-
-std::string lower_ascii(std::string text) {
-    for (char& c : text) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
-    return text;
-}
-
 }  // namespace
 
 // ---- Claude
@@ -57,13 +45,13 @@ void read_claude_status(CliAccount& account, std::string_view output) {
         account.status_note = "상태 확인 실패";
         return;
     }
-    const auto* logged_in = json_member_of<bool>(*status, {"loggedIn"});
-    account.logged_in = logged_in && *logged_in;
-    if (const auto* email = find_filled(*status, "email")) account.email = *email;
+    account.logged_in = flag_at(*status, {"loggedIn"});
+    if (const auto email = text_at(*status, {"email"}); !email.empty()) account.email = email;
     account.plan = "Claude CLI";
-    if (const auto* type = find_filled(*status, "subscriptionType")) account.plan = upper_case(*type);
-    if (const auto* tier = find_filled(*status, "planTier")) {
-        account.plan = upper_case(*tier);
+    if (const auto type = text_at(*status, {"subscriptionType"}); !type.empty())
+        account.plan = upper_case(type);
+    if (const auto tier = text_at(*status, {"planTier"}); !tier.empty()) {
+        account.plan = upper_case(tier);
         std::ranges::replace(account.plan, '_', ' ');
     }
     if (!account.logged_in) {
@@ -94,17 +82,17 @@ std::optional<JsonValue> read_token_part(std::string_view part) {
 std::optional<std::string> token_email(std::string_view login_file) {
     const auto login = parse_json(login_file);
     if (!login) return std::nullopt;
-    const auto* token = json_member_of<std::string>(*login, {"tokens", "id_token"});
-    if (!token) token = json_member_of<std::string>(*login, {"tokens", "access_token"});
-    const size_t dot = token ? token->find('.') : std::string::npos;
-    if (dot == std::string::npos) return std::nullopt;
-    const std::string_view rest = std::string_view(*token).substr(dot + 1);
+    const std::string_view token =
+        text_at(*login, {"tokens", "id_token"}, text_at(*login, {"tokens", "access_token"}));
+    const size_t dot = token.find('.');
+    if (dot == token.npos) return std::nullopt;
+    const std::string_view rest = token.substr(dot + 1);
     const auto claims = read_token_part(rest.substr(0, rest.find('.')));
     if (!claims) return std::nullopt;
-    if (const auto* email = json_member_of<std::string>(*claims, {"email"})) return *email;
+    if (const auto* email = json_at<std::string>(*claims, {"email"})) return *email;
     const auto* members = claims->get<JsonValue::Object>();
     for (const auto& [name, value] : members ? *members : JsonValue::Object()) {
-        const auto* email = json_member_of<std::string>(value, {"email"});
+        const auto* email = json_at<std::string>(value, {"email"});
         if (email && name.starts_with("https://") && name.ends_with("/profile")) return *email;
     }
     return std::nullopt;
@@ -114,7 +102,7 @@ std::optional<std::string> token_email(std::string_view login_file) {
 
 void read_codex_status(CliAccount& account, bool succeeded, std::string_view output,
                        std::string_view login_file) {
-    account.logged_in = succeeded && !lower_ascii(std::string(output)).contains("not logged in");
+    account.logged_in = succeeded && !lower_case(output).contains("not logged in");
     if (auto email = token_email(login_file)) account.email = *std::move(email);
     account.plan = account.logged_in ? "ChatGPT / Codex" : "Codex CLI";
     if (!account.logged_in) {
@@ -168,11 +156,10 @@ std::optional<ModelLimit> read_limit(std::string_view line) {
 }  // namespace
 
 void read_agy_usage(CliAccount& account, std::string_view output) {
-    const auto usage = parse_json(output);
-    const auto* response = usage ? json_member_of<std::string>(*usage, {"response"}) : nullptr;
+    const JsonValue usage = parse_json(output).value_or(JsonValue());
     std::string notes;
     uint8_t least = 255;
-    for (std::string_view rest = text_or(response, ""); !rest.empty();) {
+    for (std::string_view rest = text_at(usage, {"response"}); !rest.empty();) {
         const size_t end = std::min(rest.find('\n'), rest.size());
         if (const auto limit = read_limit(rest.substr(0, end))) {
             notes += fill("{}{} {}% 남음", notes.empty() ? "" : " · ", limit->label, limit->percent);

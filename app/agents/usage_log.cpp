@@ -9,27 +9,25 @@ using namespace stage;
 
 namespace {
 
-SqlValue as_text(const JsonValue* value) {
-    const auto* text = value ? value->get<std::string>() : nullptr;
-    return text ? *text : std::string();
+SqlValue as_text(const JsonValue& value) {
+    return std::string(text_at(value, {}));
 }
-SqlValue as_text_or_null(const JsonValue* value) {
-    return value && value->get<std::string>() ? as_text(value) : SqlValue();
+SqlValue as_text_or_null(const JsonValue& value) {
+    return value.get<std::string>() ? as_text(value) : SqlValue();
 }
-SqlValue as_count(const JsonValue* value) {
-    return value ? json_count(*value, {}) : int64_t(0);
+SqlValue as_count(const JsonValue& value) {
+    return whole_at(value, {});
 }
-SqlValue as_number(const JsonValue* value) {
-    return value ? value->number().value_or(0) : 0.0;
+SqlValue as_number(const JsonValue& value) {
+    return value.number().value_or(0);
 }
-SqlValue as_flag(const JsonValue* value) {
-    const auto* flag = value ? value->get<bool>() : nullptr;
-    return int64_t(flag && *flag);
+SqlValue as_flag(const JsonValue& value) {
+    return int64_t(flag_at(value, {}));
 }
 
 constexpr struct {
     std::string_view name;
-    SqlValue (*convert)(const JsonValue*);
+    SqlValue (*convert)(const JsonValue&);
 } columns[] = {
     {"job", as_text},           {"step", as_text},         {"label", as_text},        {"via", as_text},
     {"requested", as_text},     {"model", as_text},        {"input", as_count},       {"output", as_count},
@@ -42,7 +40,7 @@ constexpr struct {
 
 Result<void, std::string> log_ai_call(Database& database, const JsonValue& record) {
     std::vector<SqlValue> values;
-    for (const auto& column : columns) values.push_back(column.convert(record.find(column.name)));
+    for (const auto& column : columns) values.push_back(column.convert(json_at(record, {column.name})));
     const auto done = database.query(
         "INSERT INTO claude_calls (job_id, step, label, via, requested, model, input, output, "
         "cache_read, cache_write, web_search, web_fetch, cost, turns, duration_ms, web, error, created_at) "

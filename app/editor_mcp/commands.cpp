@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "base/json/member.h"
 #include "base/message.h"
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/server.h"
@@ -81,22 +82,15 @@ Answer<McpStatus> editor_mcp_status(Caller& caller) {
 
 // What the timeline editor shows. Members that are absent or of another type leave what was.
 Answer<void> editor_mcp_sync_state(Caller& caller, McpSyncArgs args) {
-    const auto text = [&](std::string_view name) {
-        const JsonValue* value = args.payload.find(name);
-        return value ? value->get<std::string>() : nullptr;
-    };
     const auto state = editor_mcp_state(caller.app);
     std::lock_guard guard(state->lock);
     state->frontend_connected = true;
-    if (const auto* job = text("active_job_id"); job && !job->empty()) state->active_job_id = *job;
-    const JsonValue* composition = args.payload.find("composition");
-    if (composition && composition->get<JsonValue::Object>()) state->composition = *composition;
-    if (const JsonValue* frame = args.payload.find("current_frame")) {
-        const auto* positive = frame->get<uint64_t>();
-        if (positive && *positive <= uint64_t(INT64_MAX)) state->current_frame = int64_t(*positive);
-        if (const auto* negative = frame->get<int64_t>()) state->current_frame = *negative;
+    if (const auto job = text_at(args.payload, {"active_job_id"}); !job.empty()) state->active_job_id = job;
+    if (const auto* composition = json_at<JsonValue::Object>(args.payload, {"composition"})) {
+        state->composition = *composition;
     }
-    if (const auto* mode = text("view_mode")) state->view_mode = *mode;
+    state->current_frame = whole_at(args.payload, {"current_frame"}, state->current_frame);
+    if (const auto* mode = json_at<std::string>(args.payload, {"view_mode"})) state->view_mode = *mode;
     return {};
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/json/fault.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/instructions.h"
@@ -22,17 +23,11 @@ using Array = JsonValue::Array;
 constexpr std::string_view server_name = "mivex-editor", server_version = "1.0.0";
 constexpr std::string_view default_protocol = "2025-03-26";
 
-std::string_view text_in(const JsonValue* object, std::string_view name) {
-    const JsonValue* value = object ? object->find(name) : nullptr;
-    const std::string* text = value ? value->get<std::string>() : nullptr;
-    return text ? *text : std::string_view();
-}
-
 // ---- Bodies
 
 bool calls_stage_tool(const JsonValue& message) {
-    return text_in(&message, "method") == "tools/call" &&
-           text_in(message.find("params"), "name").starts_with("stage_");
+    return text_at(message, {"method"}) == "tools/call" &&
+           text_at(message, {"params", "name"}).starts_with("stage_");
 }
 
 Result<void, std::string> check_json_duplicate_keys(const JsonTree& tree) {
@@ -57,18 +52,15 @@ struct McpCall {
     App& app;
     const McpEndpoint& endpoint;
     JsonValue id;
-    const JsonValue* params;  // may be nullptr
+    const JsonValue& params;  // null where there are none
     bool has_timeline;        // knows the timeline editor's tools too
 
-    bool is_live() const {
-        const JsonValue* live = endpoint.session.find("live_cursor");
-        return endpoint.stage_mode && live && *live == JsonValue(true);
-    }
+    bool is_live() const { return endpoint.stage_mode && flag_at(endpoint.session, {"live_cursor"}); }
     JsonValue result(JsonValue value) const { return jsonrpc_success_response(id, std::move(value)); }
 };
 
 JsonValue initialize(const McpCall& call) {
-    const std::string_view wanted = text_in(call.params, "protocolVersion");
+    const std::string_view wanted = text_at(call.params, {"protocolVersion"});
     const Object unchanging = {{"listChanged", false}};
     return call.result(Object{
         {"capabilities", Object{{"resources", unchanging}, {"tools", unchanging}}},
@@ -110,7 +102,7 @@ JsonValue list_resources(const McpCall& call) {
 }
 
 JsonValue read_resource(const McpCall& call) {
-    const std::string_view uri = text_in(call.params, "uri");
+    const std::string_view uri = text_at(call.params, {"uri"});
     const auto* found = std::ranges::find(resources, uri, &McpResource::uri);
     if (call.has_timeline && found != std::end(resources)) {
         Object content = {{"uri", uri}, {"mimeType", found->type}, {"text", found->read(*editor_mcp_state(call.app))}};
@@ -145,11 +137,11 @@ Object content_of(const ToolItem& item) {
 }
 
 JsonValue call_tool(const McpCall& call) {
-    const std::string name(text_in(call.params, "name"));
+    const std::string name(text_at(call.params, {"name"}));
     if (call.endpoint.stage_mode && !name.starts_with("stage_")) {
         return jsonrpc_error_response(call.id, jsonrpc_invalid_params, "Unknown stage tool");
     }
-    const JsonValue* given = call.params ? call.params->find("arguments") : nullptr;
+    const JsonValue* given = call.params.find("arguments");
     const auto start = std::chrono::steady_clock::now();
     const ToolOutcome outcome = call_editor_tool(call, name, given ? *given : JsonValue(Object()));
     const auto time = std::chrono::steady_clock::now() - start;
@@ -196,11 +188,10 @@ JsonValue jsonrpc_error_response(JsonValue id, int code, std::string_view messag
 
 std::optional<JsonValue> editor_mcp_handle_request(App& app, const JsonValue& request,
                                                    const McpEndpoint& endpoint) {
-    const std::string_view method = text_in(&request, "method");
-    const JsonValue* id = request.find("id");
+    const std::string_view method = text_at(request, {"method"});
     if (method.starts_with("notifications/")) return {};
     const bool has_timeline = !endpoint.stage_mode && has_timeline_project(app);
-    const McpCall call = {app, endpoint, id ? *id : JsonValue(), request.find("params"), has_timeline};
+    const McpCall call = {app, endpoint, json_at(request, {"id"}), json_at(request, {"params"}), has_timeline};
     for (const auto& [name, run] : methods) {
         if (name == method) return run(call);
     }

@@ -7,11 +7,15 @@
 #include <filesystem>
 
 #include "agents/run_registry.h"
+#include "base/json/member.h"
+#include "base/message.h"
+#include "command/ask.h"
 #include "command/page_requests.h"
 #include "editor_mcp/commands.h"
 #include "editor_mcp/design_rpc.h"
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
+#include "files/test_folder.h"
 #include "stage_session/session.h"
 
 namespace app {
@@ -21,15 +25,12 @@ using namespace stage;
 using testing::HasSubstr;
 using testing::Not;
 
-class Agents : public testing::Test {
+class Agents : public InFolder {
   protected:
     Agents() {
-        char name[] = "/tmp/stage-agents-XXXXXX";
-        data = ::mkdtemp(name);
-        app.state.manage(*StageSession::create(data / "stage-projects"));
+        app.state.manage(*StageSession::create(folder / "stage-projects"));
         app.state.manage(std::make_shared<AgentRunRegistry>());
     }
-    ~Agents() override { std::filesystem::remove_all(data); }
 
     std::string send(std::string_view message, const McpEndpoint& endpoint = {}) {
         const auto request = parse_mcp_request_body(message);
@@ -42,8 +43,12 @@ class Agents : public testing::Test {
                         R"(","arguments":)" + std::string(args) + "}}",
                     endpoint);
     }
+    // As the page does that was asked.
+    void reply(const JsonValue& request, std::string_view data) {
+        const std::string args = fill(R"({"reqId":"{}","ok":true,"data":{}})", text_at(request, {"req_id"}), data);
+        EXPECT_EQ(ask_command(app, page_reply_commands, "editor_mcp_rpc_reply", args), "null");
+    }
 
-    std::filesystem::path data;
     App app;
 };
 
@@ -110,10 +115,7 @@ TEST_F(Agents, DesignToolsAreCheckedBeforeTheirPageIsAsked) {
     app.events.listen("editor-mcp://rpc", [&](const std::string& json) {
         const JsonValue request = *parse_json(json);
         asked.push_back(*request.find("params"));
-        const std::string id = *request.find("req_id")->get<std::string>();
-        Caller page = {app, "main"};
-        const CommandRow& row = page_reply_commands[0];
-        EXPECT_TRUE(row.run(row, page, {.bytes = R"({"reqId":")" + id + R"(","ok":true,"data":{"revision":7}})"}));
+        reply(request, R"({"revision":7})");
     });
     const auto runs = app.state.find<AgentRunRegistry>();
     const uint64_t serial = runs->insert("run", ChatSurface::Design);
@@ -165,13 +167,9 @@ TEST_F(Agents, DesignToolsAreCheckedBeforeTheirPageIsAsked) {
 TEST_F(Agents, ThePageAnswersWhatOnlyItCanDo) {
     app.events.listen("editor-mcp://rpc", [this](const std::string& json) {
         const JsonValue request = *parse_json(json);
-        const std::string id = *request.find("req_id")->get<std::string>();
-        std::string data = R"({"jpeg":"/9j/AAAA","area":"viewer"})";
-        if (*request.find("action") == JsonValue("stage_timeline")) data = "null";
-        Caller page = {app, "main"};
-        const CommandRow& row = page_reply_commands[0];
+        const bool is_empty = text_at(request, {"action"}) == "stage_timeline";
         for (int twice = 0; twice < 2; ++twice) {
-            EXPECT_TRUE(row.run(row, page, {.bytes = R"({"reqId":")" + id + R"(","ok":true,"data":)" + data + "}"}));
+            reply(request, is_empty ? "null" : R"({"jpeg":"/9j/AAAA","area":"viewer"})");
         }
     });
     EXPECT_THAT(call("stage_screenshot"), HasSubstr(R"({"data":"/9j/AAAA","mimeType":"image/jpeg","type":"image"},{"text":"{\"area\":\"viewer\"}")"));
@@ -187,9 +185,7 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
         return *reply.find("result")->find("tools")->get<JsonValue::Array>();
     };
     const auto tell = [&](std::string payload) {
-        Caller page = {app, "main"};
-        const auto row = std::ranges::find(editor_mcp_commands, "editor_mcp_sync_state", &CommandRow::name);
-        EXPECT_TRUE(row->run(*row, page, {.bytes = R"({"payload":)" + payload + "}"}));
+        EXPECT_EQ(ask_command(app, editor_mcp_commands, "editor_mcp_sync_state", R"({"payload":)" + payload + "}"), "null");
     };
     tell(R"({"composition":null,"current_frame":12.5,"view_mode":5})");
     EXPECT_EQ(listed().size(), 28u);

@@ -1,0 +1,16 @@
+// Files that hold one JSON value.
+#pragma once
+
+#include "base/files.h"
+#include "base/json/value.h"
+
+namespace stage {
+
+// None when there is no such file, or something else in it.
+inline std::optional<JsonValue> read_json_file_value(const std::string& path) {
+    const auto text = read_file(path);
+    auto value = text ? parse_json(*text) : fail(JsonFault());
+    return value ? std::optional(*std::move(value)) : std::nullopt;
+}
+
+}  // namespace stage

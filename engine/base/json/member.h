@@ -1,0 +1,52 @@
+// Members of JSON that others wrote, where each may be missing or of another type.
+#pragma once
+
+#include <initializer_list>
+
+#include "base/json/value.h"
+
+namespace stage {
+
+using JsonPath = std::initializer_list<std::string_view>;
+
+// What stands at the end of a path; null where there is nothing.
+inline const JsonValue& json_at(const JsonValue& value, JsonPath path) {
+    static const JsonValue none;
+    const JsonValue* at = &value;
+    for (std::string_view name : path) {
+        if (!(at = at->find(name))) return none;
+    }
+    return *at;
+}
+
+// The same where it has that type; otherwise nullptr.
+template <class T>
+const T* json_at(const JsonValue& value, JsonPath path) {
+    return json_at(value, path).get<T>();
+}
+
+inline std::string_view text_at(const JsonValue& value, JsonPath path, std::string_view otherwise = {}) {
+    const auto* text = json_at<std::string>(value, path);
+    return text ? std::string_view(*text) : otherwise;
+}
+
+// A whole number of the signed range.
+inline int64_t whole_at(const JsonValue& value, JsonPath path, int64_t otherwise = 0) {
+    const JsonValue& number = json_at(value, path);
+    if (const auto* negative = number.get<int64_t>()) return *negative;
+    const auto* positive = number.get<uint64_t>();
+    return positive && *positive <= uint64_t(INT64_MAX) ? int64_t(*positive) : otherwise;
+}
+
+inline bool flag_at(const JsonValue& value, JsonPath path) {
+    return json_at(value, path) == JsonValue(true);
+}
+
+// Empty where there is none.
+inline const JsonValue::Array& list_at(const JsonValue& value, JsonPath path) {
+    static const JsonValue::Array none;
+    const auto* list = json_at<JsonValue::Array>(value, path);
+    return list ? *list : none;
+}
+
+}  // namespace stage
