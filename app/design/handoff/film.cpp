@@ -68,9 +68,8 @@ std::string file_stem_from_name(std::string_view name) {
 DesignResult<std::string> unique_file_path(std::string_view folder, std::string_view base,
                                            std::string_view ending,
                                            const std::function<bool(const std::string& path)>& is_taken) {
-    // With a number and an ending a name still fits on a disk, which counts bytes.
-    constexpr size_t max_bytes = 240;
-    while (base.size() > max_bytes) base = truncate_chars(base, count_chars(base) - 1);
+    constexpr size_t max_bytes = 240;  // a number and an ending follow
+    base = truncate_bytes(base, max_bytes);
     for (int number = 1; number <= 9999; ++number) {
         std::string path = std::string(folder) + std::string(base);
         if (number > 1) path += " " + std::to_string(number);

@@ -44,12 +44,17 @@ std::string_view fault_of(std::string_view name) {
 
 // As much of the base as leaves room for the rest.
 std::string joined(std::string_view base, const std::string& rest) {
-    base = truncate_chars(base, max_chars - count_chars(rest));
-    while (base.size() + rest.size() > max_bytes) base = truncate_chars(base, count_chars(base) - 1);
+    base = truncate_bytes(truncate_chars(base, max_chars - count_chars(rest)), max_bytes - rest.size());
     return std::string(rest.empty() ? base : trim_white_space_end(base)) + rest;
 }
 
 }  // namespace
+
+std::string_view truncate_bytes(std::string_view text, size_t size) {
+    if (size >= text.size()) return text;
+    while (size > 0 && (text[size] & 0xc0) == 0x80) --size;
+    return text.substr(0, size);
+}
 
 DesignResult<void> check_design_name(std::string_view name) {
     const std::string_view fault = fault_of(name);

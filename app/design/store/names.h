@@ -7,6 +7,9 @@ namespace app {
 
 inline constexpr std::string_view design_ending = ".design.json";
 
+// As much of a text as so many bytes hold: disks count these.
+std::string_view truncate_bytes(std::string_view text, size_t size);
+
 DesignResult<void> check_design_name(std::string_view name);
 
 // The first free one of "base", "base 2", "base 3" …, each followed by `ending` in the folder. `suffix`
