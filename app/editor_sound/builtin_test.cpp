@@ -4,13 +4,13 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
-#include <future>
 #include <set>
 #include <thread>
 
 #include "base/files.h"
 #include "base/message.h"
 #include "base/parallel.h"
+#include "command/ask.h"
 #include "editor_sound/commands.h"
 #include "editor_sound/hit_point.h"
 #include "editor_sound/import.h"
@@ -118,18 +118,8 @@ TEST_F(Builtin, TwoWhoAskAtOnceGetTheSameFile) {
 // ---- Commands
 
 std::string ask(const std::string& name, const std::string& args) {
-    const std::span<const CommandRow> lists[] = {sound_library_commands};
     static App app;
-    std::promise<std::string> answer;
-    CommandTable(lists).handle(
-        app,
-        {.name = name, .window = "main", .upload = {.bytes = args}, .answer = [&](Answer<PagePayload> got) {
-             const PageBytes* bytes = got ? std::get_if<PageBytes>(&*got) : nullptr;
-             answer.set_value(!got    ? "refused " + got.error().json
-                              : bytes ? bytes->head.substr(0, 4)
-                                      : std::get<std::string>(*got));
-         }});
-    return answer.get_future().get();
+    return ask_command(app, sound_library_commands, name, args);
 }
 
 TEST_F(Builtin, Commands) {
@@ -141,7 +131,7 @@ TEST_F(Builtin, Commands) {
                 testing::HasSubstr(R"("uses":1)"));
     EXPECT_THAT(ask("sound_get", fill(R"({"key":"{}","count":false})", key)),
                 testing::HasSubstr(R"("uses":1)"));
-    EXPECT_EQ(ask("sound_bytes", fill(R"({"key":"{}"})", key)), "RIFF");
+    EXPECT_EQ(ask("sound_bytes", fill(R"({"key":"{}"})", key)), stage::read_file(folder / "a.wav"));
     EXPECT_EQ(ask("sound_rename", fill(R"({"key":"{}","title":" 톡 "})", key)), "null");
     EXPECT_THAT(ask("sound_list", "{}"), testing::HasSubstr(R"("title":"톡")"));
     EXPECT_THAT(ask("sound_list", "{}"),

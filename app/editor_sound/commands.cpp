@@ -84,9 +84,6 @@ constexpr JsonMember cloud_members[] = {json_member<&CloudState::login>("login",
 constexpr JsonRecord cloud_record = {"SoundCloud", cloud_members};
 constexpr const JsonRecord& json_record(CloudState*) { return cloud_record; }
 
-}  // namespace
-namespace {
-
 struct SoundList {
     std::vector<EffectRow> sfx;
     std::vector<MoodRow> moods;
@@ -101,9 +98,6 @@ constexpr JsonMember list_members[] = {
 };
 constexpr JsonRecord list_record = {"SoundList", list_members};
 constexpr const JsonRecord& json_record(SoundList*) { return list_record; }
-
-}  // namespace
-namespace {
 
 std::vector<std::string> texts(std::span<const std::string_view> tags) {
     return {tags.begin(), tags.end()};

@@ -1,6 +1,7 @@
 #include "editor_sound/connection.h"
 
 #include "backend/services.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "platform/secrets.h"
@@ -15,23 +16,17 @@ namespace {
 constexpr const char *key_marker = "elevenlabs.saved", *key_account = "elevenlabs_api_key",
                      *cloud_off = "sound_cloud.off";
 
-SoundAnswer<std::shared_ptr<SecretStore>> secrets_of(App& app) {
-    if (auto secrets = app.state.find<SecretStore>()) return secrets;
-    return fail(std::string("No default store has been set, so cannot search or create entries"));
+// Every platform has one.
+SecretStore& secrets_of(App& app) {
+    return *app.state.find<SecretStore>();
 }
 
 // {"detail": {"message": …}}, {"detail": "…"} or {"detail": [{"msg": …}]}
 std::string detail_of(const std::string& body) {
-    const auto read = parse_json(body);
-    const JsonValue* detail = read ? read->find("detail") : nullptr;
-    if (!detail) return "";
-    const auto* list = detail->get<JsonValue::Array>();
-    const JsonValue* places[] = {detail->find("message"), detail,
-                                 list && !list->empty() ? list->front().find("msg") : nullptr};
-    for (const JsonValue* place : places) {
-        if (const auto* text = place ? place->get<std::string>() : nullptr) return *text;
-    }
-    return "";
+    const JsonValue read = parse_json(body).value_or(JsonValue());
+    const JsonValue::Array& list = list_at(read, {"detail"});
+    const std::string_view of_first = list.empty() ? "" : text_at(list.front(), {"msg"});
+    return std::string(text_at(read, {"detail", "message"}, text_at(read, {"detail"}, of_first)));
 }
 
 std::string refusal_of(const HttpReply& reply) {
@@ -53,7 +48,7 @@ SoundAnswer<std::string> voice_service_key(App& app) {
     const std::string none = "ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요";
     TRY(app_data_dir());
     if (!has_voice_service_key()) return fail(none);
-    auto key = TRY(TRY(secrets_of(app))->read(key_account));
+    auto key = TRY(secrets_of(app).read(key_account));
     if (!key || is_all_white_space(*key)) return fail(none);
     return *std::move(key);
 }
@@ -62,12 +57,12 @@ SoundAnswer<void> save_voice_service_key(App& app, std::string_view text) {
     const std::string key(trim_white_space(text));
     if (key.empty()) return fail(std::string("키를 적어 주세요"));
     TRY(ask_voice_service(key, "/v2/voices?page_size=1"));
-    TRY(TRY(secrets_of(app))->store(key_account, key));
+    TRY(secrets_of(app).store(key_account, key));
     return put_marker(key_marker);
 }
 
 SoundAnswer<void> forget_voice_service_key(App& app) {
-    TRY(TRY(secrets_of(app))->remove(key_account));
+    TRY(secrets_of(app).remove(key_account));
     return remove_marker(key_marker);
 }
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/ascii.h"
 #include "base/base64.h"
 #include "base/files.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "base/saturate.h"
 #include "base/unicode.h"
@@ -29,22 +31,8 @@ bool has_system_voice(const CheckedAsk& ask) {
     return ask.kind == "voice" && ask.voice.starts_with(system_voice_prefix);
 }
 
-bool is_letter_or_digit(char c) {
-    return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
-std::string text_of(const JsonValue& object, std::string_view name) {
-    const JsonValue* value = object.find(name);
-    const auto* text = value ? value->get<std::string>() : nullptr;
-    return text ? *text : "";
-}
-std::optional<double> number_of(const JsonValue& object, std::string_view name) {
-    const JsonValue* value = object.find(name);
-    return value ? value->number() : std::nullopt;
-}
-const Array* data_of(const JsonValue& answer) {
-    const JsonValue* data = answer.find("data");
-    return data ? data->get<Array>() : nullptr;
+const Array& data_of(const JsonValue& answer) {
+    return list_at(answer, {"data"});
 }
 
 // "A bell  at\nnight" as "A bell at night", as far as it fits a row.
@@ -78,18 +66,18 @@ bool is_of_format(std::string_view bytes, std::string_view format) {
 
 // Whose key isn't one of a made sound would take the place of the user's own.
 bool is_usable(const JsonValue& sound) {
-    const std::string id = text_of(sound, "id"), key = text_of(sound, "cache_key");
+    const std::string_view id = text_at(sound, {"id"}), key = text_at(sound, {"cache_key"});
     constexpr std::string_view local[] = {"own:", "macos:", "sfx:", "bgm:"};
     return !id.empty() && !key.empty() &&
-           std::ranges::all_of(id, [](char c) { return is_letter_or_digit(c) || c == '-' || c == '_'; }) &&
+           std::ranges::all_of(id, [](char c) { return is_ascii_word(c) || c == '-' || c == '_'; }) &&
            std::ranges::none_of(local, [&](std::string_view prefix) { return key.starts_with(prefix); }) &&
-           std::ranges::find(pool_formats, text_of(sound, "format")) != std::end(pool_formats);
+           std::ranges::find(pool_formats, text_at(sound, {"format"})) != std::end(pool_formats);
 }
 
 SoundAnswer<std::optional<JsonValue>> search_pool(App& app, const std::string& key, const CheckedAsk& ask) {
     const JsonValue same = TRY(call_backend_json(app, "POST", "/v1/sounds/lookup", Object{{"cache_keys", Array{key}}}));
-    const Array* list = data_of(same);
-    if (list && !list->empty() && list->front().get<Object>()) return list->front();
+    const Array& list = data_of(same);
+    if (!list.empty() && list.front().get<Object>()) return list.front();
     if (ask.kind == "voice") return std::nullopt;
     const Object search{{"kind", ask.kind}, {"limit", 5}, {"text", truncate_chars(ask.text, 500)}};
     const JsonValue like = TRY(call_backend_json(app, "POST", "/v1/sounds/search", search));
@@ -101,23 +89,22 @@ SoundAnswer<std::optional<SoundEntry>> take_from_pool(App& app, const std::strin
     const auto sound = TRY(search_pool(app, key, ask));
     if (!sound || !is_usable(*sound)) return std::nullopt;
     const HttpReply reply =
-        TRY(send_backend_request(app, "GET", fill("/v1/sounds/{}/audio", text_of(*sound, "id"))));
-    const std::string format = text_of(*sound, "format");
+        TRY(send_backend_request(app, "GET", fill("/v1/sounds/{}/audio", text_at(*sound, {"id"}))));
+    const std::string format(text_at(*sound, {"format"}));
     if (!is_of_format(reply.body, format)) return std::nullopt;
     NewSoundFile file = TRY(begin_sound_file(format));
     TRY(write_sound(file, reply.body));
     const SoundHit measured = TRY(detect_hit_point(file.path()));
-    SoundEntry entry{.key = text_of(*sound, "cache_key"),
+    SoundEntry entry{.key = std::string(text_at(*sound, {"cache_key"})),
                      .kind = ask.kind,
-                     .source = text_of(*sound, "source"),
-                     .title = text_of(*sound, "title"),
-                     .about = text_of(*sound, "about"),
+                     .source = std::string(text_at(*sound, {"source"})),
+                     .title = std::string(text_at(*sound, {"title"})),
+                     .about = std::string(text_at(*sound, {"about"})),
                      .seconds = measured.seconds};
-    if (ask.kind == "sfx") entry.hit = number_of(*sound, "hit").value_or(measured.hit);
-    const JsonValue* tags = sound->find("tags");
-    const Array* texts = tags ? tags->get<Array>() : nullptr;
-    if (texts && std::ranges::all_of(*texts, [](const JsonValue& tag) { return tag.get<std::string>(); })) {
-        for (const JsonValue& tag : *texts) entry.tags.push_back(*tag.get<std::string>());
+    if (ask.kind == "sfx") entry.hit = json_at(*sound, {"hit"}).number().value_or(measured.hit);
+    const Array& tags = list_at(*sound, {"tags"});
+    if (std::ranges::all_of(tags, [](const JsonValue& tag) { return tag.get<std::string>(); })) {
+        for (const JsonValue& tag : tags) entry.tags.push_back(*tag.get<std::string>());
     }
     return TRY(add_sound(std::move(entry), std::move(file)));
 }
@@ -200,7 +187,7 @@ SoundAnswer<VoiceServiceRequest> build_voice_service_request(const CheckedAsk& a
     }
     const std::string_view voice = ask.voice;
     const std::string_view id = voice.substr(std::min(service_prefix.size(), voice.size()));
-    if (!voice.starts_with(service_prefix) || id.empty() || !std::ranges::all_of(id, is_letter_or_digit)) {
+    if (!voice.starts_with(service_prefix) || id.empty() || !std::ranges::all_of(id, is_ascii_word)) {
         return fail(std::string("성우를 골라 주세요"));
     }
     const Object settings{{"speed", std::clamp(ask.speed.value_or(1), 0.7, 1.2)}};
@@ -210,13 +197,12 @@ SoundAnswer<VoiceServiceRequest> build_voice_service_request(const CheckedAsk& a
 }
 
 const JsonValue* choose_pool_sound(const JsonValue& found, const CheckedAsk& ask) {
-    const Array* list = data_of(found);
-    if (!list) return nullptr;
-    const auto at = std::ranges::find_if(*list, [&](const JsonValue& sound) {
-        return number_of(sound, "score").value_or(0) >= 0.93 &&
-               fits_length(ask.kind, number_of(sound, "seconds").value_or(0), ask.seconds);
+    const Array& list = data_of(found);
+    const auto at = std::ranges::find_if(list, [&](const JsonValue& sound) {
+        return json_at(sound, {"score"}).number().value_or(0) >= 0.93 &&
+               fits_length(ask.kind, json_at(sound, {"seconds"}).number().value_or(0), ask.seconds);
     });
-    return at == list->end() ? nullptr : &*at;
+    return at == list.end() ? nullptr : &*at;
 }
 
 SoundAnswer<MadeSound> make_sound(App& app, const SoundAsk& wanted) {

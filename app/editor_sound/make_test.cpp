@@ -9,6 +9,7 @@
 #include "backend/stand_in.h"
 #include "base/base64.h"
 #include "base/files.h"
+#include "command/ask.h"
 #include "editor_sound/commands.h"
 #include "editor_sound/connection.h"
 #include "editor_sound/recipes.h"
@@ -281,17 +282,8 @@ TEST_F(MakeSound, LearnsWhichSoundGoesWithWhat) {
 
 // As pages ask.
 TEST_F(MakeSound, ListsTheVoicesOfBoth) {
-    const std::span<const CommandRow> lists[] = {sound_making_commands};
     const auto ask = [&](const std::string& name, const std::string& args) {
-        std::promise<std::string> promise;
-        CommandTable(lists).handle(app, {.name = name,
-                                         .window = "main",
-                                         .upload = {.bytes = args},
-                                         .answer = [&](Answer<PagePayload> answer) {
-                                             promise.set_value(answer ? std::get<std::string>(*answer)
-                                                                      : answer.error().json);
-                                         }});
-        return promise.get_future().get();
+        return ask_command(app, sound_making_commands, name, args);
     };
     EXPECT_THAT(ask("sound_voices", "{}"), AllOf(HasSubstr(R"({"id":"macos:ko","lang":"ko","name":"Korean","source":"macos"})"),
                                                  Not(HasSubstr("eleven"))));
@@ -303,7 +295,7 @@ TEST_F(MakeSound, ListsTheVoicesOfBoth) {
                 HasSubstr(R"({"about":"차분함","id":"eleven:v1","lang":"en,ko","name":"서연","source":"elevenlabs"},)"
                           R"({"about":null,"id":"eleven:","lang":"","name":null,"source":"elevenlabs"}])"));
     service.answer("GET /v2/voices?page_size=100", {.status = 401});
-    EXPECT_EQ(ask("sound_voices", "{}"), R"("ElevenLabs 키가 맞지 않거나 권한이 없어요. ")");
+    EXPECT_EQ(ask("sound_voices", "{}"), R"(refused "ElevenLabs 키가 맞지 않거나 권한이 없어요. ")");
 
     EXPECT_EQ(ask("sound_learn", R"({"items":[["t","a",0.6],{"trigger_id":"t","sound_key":"b","gain":1,"x":1}]})"), "null");
     EXPECT_THAT(ask("sound_learn", R"({"items":[["t","a"]]})"), HasSubstr("invalid args"));

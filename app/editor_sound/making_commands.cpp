@@ -1,4 +1,6 @@
 // What pages ask of those who make sounds: voices, the service's key, the cloud, and pairs of movement and sound.
+#include "base/json/member.h"
+#include "base/message.h"
 #include "editor_sound/commands.h"
 #include "editor_sound/connection.h"
 #include "editor_sound/make.h"
@@ -8,6 +10,20 @@
 namespace app {
 
 using namespace stage;
+
+constexpr JsonMember recipe_members[] = {
+    json_member<&Recipe::trigger_id>("trigger_id", Required), json_member<&Recipe::sound_key>("sound_key", Required),
+    json_member<&Recipe::gain>("gain", Required),             json_member<&Recipe::offset_ms>("offset_ms", Always),
+    json_member<&Recipe::kept>("kept", Always),               json_member<&Recipe::removed>("removed", Always),
+    json_member<&Recipe::pinned>("pinned", Always),
+};
+constexpr JsonRecord recipe_record = {"SoundRecipe", recipe_members, JsonRecord::PassOver};
+
+}  // namespace app
+template <>
+constexpr stage::JsonForm<app::Recipe> stage::json_form<app::Recipe> =
+    record_or_array_form<app::Recipe>(app::recipe_record);
+namespace app {
 
 constexpr JsonMember ask_members[] = {
     json_member<&SoundAsk::kind>("kind", Required),
@@ -26,13 +42,7 @@ constexpr JsonMember made_members[] = {json_member<&MadeSound::sound>("sound", R
 constexpr JsonRecord made_record = {"MadeSound", made_members};
 constexpr const JsonRecord& json_record(MadeSound*) { return made_record; }
 
-constexpr JsonMember recipe_members[] = {
-    json_member<&Recipe::trigger_id>("trigger_id", Required), json_member<&Recipe::sound_key>("sound_key", Required),
-    json_member<&Recipe::gain>("gain", Required),             json_member<&Recipe::offset_ms>("offset_ms", Always),
-    json_member<&Recipe::kept>("kept", Always),               json_member<&Recipe::removed>("removed", Always),
-    json_member<&Recipe::pinned>("pinned", Always),
-};
-constexpr JsonRecord recipe_record = {"SoundRecipe", recipe_members, JsonRecord::PassOver};
+namespace {
 
 struct VoiceRow {
     std::string id;
@@ -51,65 +61,55 @@ constexpr const JsonRecord& json_record(VoiceRow*) { return voice_record; }
 struct MakeArgs {
     SoundAsk ask;
 };
-struct ServiceKeyArgs {
-    std::string key;
-};
-struct CloudArgs {
-    bool on = false;
-};
-struct LearnArgs {
-    std::vector<Recipe> items;
-};
-struct PairArgs {
-    std::string trigger_id, sound_key;
-};
-
-}  // namespace app
-template <>
-constexpr stage::JsonForm<app::Recipe> stage::json_form<app::Recipe> =
-    record_or_array_form<app::Recipe>(app::recipe_record);
-
-namespace app {
-
 constexpr JsonMember make_members[] = {json_member<&MakeArgs::ask>("ask", Required)};
 constexpr JsonRecord make_record = {"SoundMakeArgs", make_members};
 constexpr const JsonRecord& json_record(MakeArgs*) { return make_record; }
+
+struct ServiceKeyArgs {
+    std::string key;
+};
 constexpr JsonMember service_key_members[] = {json_member<&ServiceKeyArgs::key>("key", Required)};
 constexpr JsonRecord service_key_record = {"ServiceKeyArgs", service_key_members};
 constexpr const JsonRecord& json_record(ServiceKeyArgs*) { return service_key_record; }
+
+struct CloudArgs {
+    bool on = false;
+};
 constexpr JsonMember cloud_switch_members[] = {json_member<&CloudArgs::on>("on", Required)};
 constexpr JsonRecord cloud_switch_record = {"SoundCloudArgs", cloud_switch_members};
 constexpr const JsonRecord& json_record(CloudArgs*) { return cloud_switch_record; }
+
+struct LearnArgs {
+    std::vector<Recipe> items;
+};
 constexpr JsonMember learn_members[] = {json_member<&LearnArgs::items>("items", Required)};
 constexpr JsonRecord learn_record = {"SoundLearnArgs", learn_members};
 constexpr const JsonRecord& json_record(LearnArgs*) { return learn_record; }
+
+struct PairArgs {
+    std::string trigger_id, sound_key;
+};
 constexpr JsonMember pair_members[] = {json_member<&PairArgs::trigger_id>("triggerId", Required),
                                        json_member<&PairArgs::sound_key>("soundKey", Required)};
 constexpr JsonRecord pair_record = {"SoundPairArgs", pair_members};
 constexpr const JsonRecord& json_record(PairArgs*) { return pair_record; }
 
-namespace {
-
 Answer<MadeSound> sound_make(Caller& caller, const MakeArgs& args) {
     return TRY(make_sound(caller.app, args.ask));
 }
 
-const std::string* text_in(const JsonValue* object, std::string_view name) {
-    const JsonValue* value = object ? object->find(name) : nullptr;
-    return value ? value->get<std::string>() : nullptr;
-}
-
 VoiceRow service_voice(const JsonValue& voice) {
-    const std::string* id = text_in(&voice, "voice_id");
-    const std::string* own_about = text_in(&voice, "description");
-    const std::string* about = text_in(voice.find("labels"), "description");
-    const JsonValue* name = voice.find("name");
-    VoiceRow row{"eleven:" + (id ? *id : ""), name ? *name : JsonValue(), "", "elevenlabs", JsonValue()};
-    if (about || own_about) row.about = *(about ? about : own_about);
-    const JsonValue* languages = voice.find("verified_languages");
-    const auto* list = languages ? languages->get<JsonValue::Array>() : nullptr;
-    for (const JsonValue& each : list ? *list : JsonValue::Array()) {
-        if (const std::string* lang = text_in(&each, "language")) row.lang += (row.lang.empty() ? "" : ",") + *lang;
+    VoiceRow row{.id = fill("eleven:{}", text_at(voice, {"voice_id"})),
+                 .name = json_at(voice, {"name"}),
+                 .lang = "",
+                 .source = "elevenlabs",
+                 .about = JsonValue()};
+    const auto* about = json_at<std::string>(voice, {"labels", "description"});
+    if (!about) about = json_at<std::string>(voice, {"description"});
+    if (about) row.about = *about;
+    for (const JsonValue& each : list_at(voice, {"verified_languages"})) {
+        const auto* lang = json_at<std::string>(each, {"language"});
+        if (lang) row.lang += (row.lang.empty() ? "" : ",") + *lang;
     }
     return row;
 }
@@ -121,12 +121,9 @@ Answer<std::vector<VoiceRow>> sound_voices(Caller& caller) {
     }
     const auto key = voice_service_key(caller.app);
     if (!key) return voices;
-    const std::string body = TRY(ask_voice_service(*key, "/v2/voices?page_size=100"));
-    const auto answer = parse_json(body);
+    const auto answer = parse_json(TRY(ask_voice_service(*key, "/v2/voices?page_size=100")));
     if (!answer) return fail(Refusal(answer.error().message));
-    const JsonValue* list = answer->find("voices");
-    const auto* found = list ? list->get<JsonValue::Array>() : nullptr;
-    for (const JsonValue& voice : found ? *found : JsonValue::Array()) voices.push_back(service_voice(voice));
+    for (const JsonValue& voice : list_at(*answer, {"voices"})) voices.push_back(service_voice(voice));
     return voices;
 }
 

@@ -2,11 +2,11 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
-#include <future>
 
 #include "backend/services.h"
 #include "backend/stand_in.h"
 #include "base/files.h"
+#include "command/ask.h"
 #include "editor_speech/commands.h"
 #include "editor_speech/model.h"
 #include "editor_speech/transcribe.h"
@@ -142,29 +142,18 @@ printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하
 TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
     App& app = *new App;
     ASSERT_TRUE(import_editor_media_file(app, "p", "m1", "talk", folder / "talk.wav"));
-    const std::span<const CommandRow> lists[] = {speech_commands};
-    const auto ask = [&](const std::string& name, const std::string& args) {
-        std::promise<std::string> promise;
-        CommandTable(lists).handle(app, {.name = name,
-                                         .window = "main",
-                                         .upload = {.bytes = args},
-                                         .answer = [&](Answer<PagePayload> answer) {
-                                             promise.set_value(answer ? std::get<std::string>(*answer)
-                                                                      : answer.error().json);
-                                         }});
-        return promise.get_future().get();
-    };
+    const auto ask = [&](const std::string& args) { return ask_command(app, speech_commands, "editor_speech", args); };
     // Pauses need no recogniser.
-    EXPECT_THAT(ask("editor_speech", R"({"id":"m1","hearWords":false})"),
+    EXPECT_THAT(ask(R"({"id":"m1","hearWords":false})"),
                 MatchesRegex(R"(\{"pauses":\[\[[01.9]*,1.[45][0-9]*\]\],"seconds":2.5,"words":\[\]\})"));
     install_model();
     install_recogniser(R"(echo >>"$HOME/runs"; echo '{"transcription":[{"tokens":[{"text":" a","t_dtw":30}]}]}' >"$6.json")");
     for (int i = 0; i < 2; ++i) {
-        EXPECT_THAT(ask("editor_speech", R"({"id":"m1","hearWords":true})"), HasSubstr(R"("text":"a"}])"));
+        EXPECT_THAT(ask(R"({"id":"m1","hearWords":true})"), HasSubstr(R"("text":"a"}])"));
     }
     EXPECT_EQ(*stage::read_file(folder / "runs"), "\n");
-    EXPECT_EQ(ask("editor_speech", R"({"id":"m2","hearWords":true})"), R"("미디어를 찾지 못했어요")");
-    EXPECT_THAT(ask("video_tools_status", "{}"), HasSubstr(R"(/.local/bin/whisper-cli")"));
+    EXPECT_EQ(ask(R"({"id":"m2","hearWords":true})"), R"(refused "미디어를 찾지 못했어요")");
+    EXPECT_THAT(ask_command(app, speech_commands, "video_tools_status", "{}"), HasSubstr(R"(/.local/bin/whisper-cli")"));
 }
 
 TEST_F(Speech, TheModelIsDownloadedWhole) {

@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "editor_speech/model.h"
+#include "files/wav.h"
 #include "stage-media/temp_dir.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
@@ -14,23 +15,14 @@ using namespace stage;
 
 namespace {
 
-void append_number(std::string& out, uint32_t number, int bytes) {
-    for (int i = 0; i < bytes; ++i) out += char(number >> (8 * i));
-}
-
 std::string wav_file(const std::vector<int16_t>& samples) {
-    const uint32_t size = uint32_t(samples.size() * 2);
-    std::string file = "RIFF";
-    file.reserve(size + 44);
-    append_number(file, size + 36, 4);
-    file += "WAVEfmt ";
-    // Length of this part, PCM, channels, rate, bytes a second, bytes and bits of a sample.
-    const std::pair<uint32_t, int> format[] = {{16, 4},    {1, 2}, {1, 2}, {speech_rate, 4}, {speech_rate * 2, 4},
-                                               {2, 2}, {16, 2}};
-    for (const auto& [number, bytes] : format) append_number(file, number, bytes);
-    file += "data";
-    append_number(file, size, 4);
-    for (int16_t sample : samples) append_number(file, uint16_t(int16_t(float(sample) / 32768 * 32767)), 2);
+    const size_t size = samples.size() * 2;
+    std::string file = wav_head(speech_rate, 1, uint32_t(size));
+    file.reserve(file.size() + size);
+    for (int16_t sample : samples) {
+        const auto value = int16_t(float(sample) / 32768 * 32767);
+        file.append(reinterpret_cast<const char*>(&value), sizeof value);
+    }
     return file;
 }
 

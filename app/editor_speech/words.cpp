@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/json/value.h"
+#include "base/json/member.h"
 #include "base/unicode.h"
 #include "files/letters.h"
 
@@ -12,20 +12,9 @@ using namespace stage;
 
 namespace {
 
-const JsonValue::Array& array_of(const JsonValue& object, std::string_view name) {
-    static const JsonValue::Array none;
-    const JsonValue* value = object.find(name);
-    const auto* array = value ? value->get<JsonValue::Array>() : nullptr;
-    return array ? *array : none;
-}
-
 double time_of(const JsonValue& token) {
-    const JsonValue* aligned = token.find("t_dtw");
-    const auto hundredths = aligned ? aligned->number() : std::nullopt;
-    if (hundredths && *hundredths >= 0) return *hundredths / 100;
-    const JsonValue* offsets = token.find("offsets");
-    const JsonValue* to = offsets ? offsets->find("to") : nullptr;
-    return to ? to->number().value_or(0) / 1000 : 0;
+    const auto aligned = json_at(token, {"t_dtw"}).number();  // hundredths
+    return aligned && *aligned >= 0 ? *aligned / 100 : json_at(token, {"offsets", "to"}).number().value_or(0) / 1000;
 }
 
 std::vector<char32_t> letters_of(std::string_view bytes) {
@@ -90,10 +79,9 @@ std::optional<std::vector<SpeechToken>> read_speech_tokens(std::string_view file
     const auto heard = parse_json(text);
     if (!heard) return std::nullopt;
     std::vector<SpeechToken> tokens;
-    for (const JsonValue& segment : array_of(*heard, "transcription")) {
-        for (const JsonValue& token : array_of(segment, "tokens")) {
-            const JsonValue* value = token.find("text");
-            const auto* letters = value ? value->get<std::string>() : nullptr;
+    for (const JsonValue& segment : list_at(*heard, {"transcription"})) {
+        for (const JsonValue& token : list_at(segment, {"tokens"})) {
+            const auto* letters = json_at<std::string>(token, {"text"});
             // Marks of the recogniser's own.
             if (!letters || letters->starts_with("[_") || letters->starts_with("<|")) continue;
             SpeechToken& added = tokens.emplace_back("", time_of(token));

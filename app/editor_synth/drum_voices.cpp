@@ -87,15 +87,24 @@ Samples play_shaker(Note note) {
     return samples;
 }
 
-Samples play_tom(Note note) {
-    Filter<> skin(650, 0.7f);
+// A tone that drops to the note's own, over noise from below.
+Samples play_low_drum(Note note) {
+    struct Drum {
+        float seconds, bend, attack;
+        double fall, tone, noise;
+        float noise_cutoff, q;
+    };
+    const Drum drum = note.instrument == Instrument::Tom
+                          ? Drum{1.3f, 0.7f, 900, 0.035, 0.24, 0.03, 650, 0.7f}
+                          : Drum{2.6f, 1.2f, 400, 0.09, 0.5, 0.3, 220, 0.6f};
+    Filter<> low(drum.noise_cutoff, drum.q);
     Swing swing;
-    Decay fall(0.035), tone(0.24), skin_decay(0.03);
-    Samples samples = make_samples(1.3f);
+    Decay fall(drum.fall), tone(drum.tone), noise(drum.noise);
+    Samples samples = make_samples(drum.seconds);
     for (size_t n = 0; n < samples.size(); ++n) {
-        const float sine = std::sin(swing.next(note.frequency * (1 + 0.7f * fall.next())));
-        samples[n] = (sine * tone.next() + 0.8f * skin.low(note.noise.value()) * skin_decay.next()) *
-                     linear_rise(time_of(n), 900);
+        const float sine = std::sin(swing.next(note.frequency * (1 + drum.bend * fall.next())));
+        samples[n] = (sine * tone.next() + 0.8f * low.low(note.noise.value()) * noise.next()) *
+                     linear_rise(time_of(n), drum.attack);
     }
     return samples;
 }
@@ -130,19 +139,6 @@ Samples play_noise_riser(Note note) {
         const float t = time_of(n), part = note.seconds > 0 ? std::min(t / note.seconds, 1.f) : 1;
         if (n % 32 == 0) filter.tune(400 * std::pow(18.75f, part));
         samples[n] = filter.band(note.noise.value()) * part * part * rise(length - t, 0.03f);
-    }
-    return samples;
-}
-
-Samples play_sub_boom(Note note) {
-    Filter<> rumble(220, 0.6f);
-    Swing swing;
-    Decay fall(0.09), tone(0.5), rumble_decay(0.3);
-    Samples samples = make_samples(2.6f);
-    for (size_t n = 0; n < samples.size(); ++n) {
-        const float sine = std::sin(swing.next(note.frequency * (1 + 1.2f * fall.next())));
-        samples[n] = (sine * tone.next() + 0.8f * rumble.low(note.noise.value()) * rumble_decay.next()) *
-                     linear_rise(time_of(n), 400);
     }
     return samples;
 }

@@ -1,6 +1,7 @@
 #include "editor_synth/loudness.h"
 
 #include "base/saturate.h"
+#include "files/wav.h"
 #include "stage-media/audio/effects.h"
 
 namespace app {
@@ -80,31 +81,20 @@ void limit_peaks(std::span<PcmFrame> frames) {
 }
 
 std::string encode_wav(std::span<const PcmFrame> frames) {
-    std::string file;
-    file.reserve(44 + frames.size() * 4);
-    const auto add = [&](auto value) { file.append(reinterpret_cast<const char*>(&value), sizeof value); };
-    const uint32_t size = uint32_t(frames.size() * 4), frames_a_second = sample_rate;
-    file += "RIFF";
-    add(size + 36);
-    file += "WAVEfmt ";
-    add(uint32_t(16));
-    add(uint16_t(1));  // whole numbers
-    add(uint16_t(2));  // channels
-    add(frames_a_second);
-    add(frames_a_second * 4);
-    add(uint16_t(4));   // bytes a frame
-    add(uint16_t(16));  // bits
-    file += "data";
-    add(size);
-
+    const size_t size = frames.size() * 4;
+    std::string file = wav_head(sample_rate, 2, uint32_t(size));
+    file.reserve(file.size() + size);
     // Noise below the last bit hides the steps of quiet sounds; silence stays silence.
     NoiseGenerator dither = {0x81AF1549};
-    const auto add_sample = [&](float sample) {
-        if (sample == 0) return add(int16_t(0));
-        const float first = dither.value(), noise = (first + dither.value()) * 0.5f;
-        add(saturate<int16_t>(std::round(sample * 32767 + noise)));
+    const auto add = [&](float sample) {
+        int16_t value = 0;
+        if (sample != 0) {
+            const float first = dither.value(), noise = (first + dither.value()) * 0.5f;
+            value = saturate<int16_t>(std::round(sample * 32767 + noise));
+        }
+        file.append(reinterpret_cast<const char*>(&value), sizeof value);
     };
-    for (const PcmFrame& frame : frames) add_sample(frame.left), add_sample(frame.right);
+    for (const PcmFrame& frame : frames) add(frame.left), add(frame.right);
     return file;
 }
 

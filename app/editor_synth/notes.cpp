@@ -39,11 +39,11 @@ constexpr InstrumentRow instruments[] = {
     {"HatClosed", play_hat, 0.08f},
     {"HatOpen", play_hat, 0.08f},
     {"Shaker", play_shaker, 0.08f},
-    {"Tom", play_tom, 0.3f},
+    {"Tom", play_low_drum, 0.3f},
     {"RimClick", play_rim_click, 0.2f},
     {"Crash", play_crash, 0.3f},
     {"NoiseRiser", play_noise_riser, 0.3f},
-    {"SubBoom", play_sub_boom, 0.3f},
+    {"SubBoom", play_low_drum, 0.3f},
     {"VinylCrackle", play_vinyl_crackle, 0},
     {"PadBDry", play_pad, 0},
 };

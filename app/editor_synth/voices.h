@@ -39,11 +39,10 @@ Samples play_snare(Note note);
 Samples play_clap(Note note);
 Samples play_hat(Note note);
 Samples play_shaker(Note note);
-Samples play_tom(Note note);
+Samples play_low_drum(Note note);
 Samples play_rim_click(Note note);
 Samples play_crash(Note note);
 Samples play_noise_riser(Note note);
-Samples play_sub_boom(Note note);
 Samples play_vinyl_crackle(Note note);
 
 }  // namespace app
