@@ -8,6 +8,7 @@
 #include "files/batch_files.h"
 #include "files/device_names.h"
 #include "files/letters.h"
+#include "files/private_file.h"
 #include "files/project_files.h"
 #include "stage-doc/command/read.h"
 #include "stage-text/fonts/fonts.h"
@@ -93,10 +94,7 @@ std::optional<std::string> project_file_hash(const StageSession& session, std::s
 DesignResult<StagedFile> stage_new_file(const StageSession& session, const std::string& path,
                                         std::string_view bytes) {
     const fs::path folder = TRY(ensure_batch_folder(session.projects(), path));
-    TemporaryFile file = TRY(TemporaryFile::create(folder, ".tmp-"));
-    TRY(file.write(bytes));
-    TRY(file.sync());
-    return StagedFile{std::move(file), session.projects() / path};
+    return StagedFile{TRY(write_private_file(folder, bytes)), session.projects() / path};
 }
 
 // ---- Fonts

@@ -10,6 +10,7 @@
 #include "base/sha256.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
+#include "files/private_file.h"
 #include "files/project_files.h"
 #include "system/tools.h"
 
@@ -110,10 +111,7 @@ DesignResult<std::optional<std::string>> hash_design_file(const fs::path& path) 
 }
 
 FileResult<void> write_design_file_atomic(const fs::path& path, std::string_view bytes, bool replace) {
-    TemporaryFile file = TRY(TemporaryFile::create(path.parent_path(), ".tmp-"));
-    if (::chmod(file.path().c_str(), S_IRUSR | S_IWUSR) < 0) return fail(last_file_error());
-    TRY(file.write(bytes));
-    TRY(file.sync());
+    TemporaryFile file = TRY(write_private_file(path.parent_path(), bytes));
     TRY(file.move_to(path, replace));
     sync_folder(path.parent_path());
     return {};
