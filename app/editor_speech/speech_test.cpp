@@ -10,6 +10,7 @@
 #include "editor_speech/commands.h"
 #include "editor_speech/model.h"
 #include "editor_speech/transcribe.h"
+#include "files/test_folder.h"
 #include "media/library.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
@@ -86,11 +87,9 @@ TEST(RunTool, TellsWhatWentWrong) {
     EXPECT_THAT(run_tool_capture({"/no/program"}, "시험").error(), HasSubstr("시험을(를) 실행하지 못했어요: No such file"));
 }
 
-class Speech : public testing::Test {
+class Speech : public InFolder {
   protected:
     Speech() {
-        std::string name = fs::temp_directory_path() / "speech-test-XXXXXX";
-        folder = mkdtemp(name.data());
         set_app_data_dir(folder / "data");
         fs::create_directories(folder / ".local/bin");
         ::setenv("HOME", folder.c_str(), 1);
@@ -99,7 +98,6 @@ class Speech : public testing::Test {
         ffmpeg.add({"aevalsrc=sin(2000*t)*(lt(t\\,1)+gt(t\\,1.5)):d=2.5", (folder / "talk.wav").native()});
         EXPECT_TRUE(stage::run_child(ffmpeg)->exit.succeeded());
     }
-    ~Speech() override { fs::remove_all(folder); }
 
     void install_recogniser(const std::string& script) {
         const fs::path program = folder / ".local/bin/whisper-cli";
@@ -111,8 +109,6 @@ class Speech : public testing::Test {
         std::ofstream(*whisper_model_path()) << "lmgg";
     }
     std::string fault() { return transcribe_media(folder / "talk.wav").error(); }
-
-    fs::path folder;
 };
 
 TEST_F(Speech, BecomesWordsWithTimes) {
