@@ -14,7 +14,7 @@ import { copy, hasCopied, paste } from './copy'
 import { desk } from './desk.svelte'
 import { boxOnCanvas, union } from './document/boxes'
 import type { Command } from './document/commands'
-import { childrenOf, titleOf, type Node } from './document/schema'
+import { childrenOf, isMask, titleOf } from './document/schema'
 import { parentOf, positionIn, placesOf } from './document/tree'
 import { choosePictures, putPictures } from './pictures'
 import { free, tops } from './selection'
@@ -92,11 +92,11 @@ export function rename(id: string, name: string | null) {
   ui.renaming = null
   if (name !== null) desk.change('이름 바꾸기', [{ op: 'set', ids: [id], props: { name: name || null } }])
 }
-const isMask = (node: Node | undefined) => !!node?.mask && node.mask !== 'none'
+const isChosenMask = () => desk.nodes.length > 0 && isMask(desk.nodes[0]!)
 // What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others.
 function mask() {
   const [first] = tops()
-  if (isMask(desk.nodes[0])) return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
+  if (isChosenMask()) return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
   if (!first) return
   const ids = tops()
   desk.add('마스크로 쓰기', [{ op: 'set', ids: [first], props: { mask: 'alpha' } }, ...(ids.length > 1 ? [{ op: 'group' as const, ids }] : [])])
@@ -157,7 +157,7 @@ export const actions = {
   group: { name: '묶기', icon: 'group', keys: 'Ctrl+G', run: () => group('group'), enabled: some },
   enframe: { name: '프레임으로 묶기', icon: 'frame', keys: 'Ctrl+Alt+G', run: () => group('frame'), enabled: some },
   ungroup: { name: '풀기', keys: 'Ctrl+Shift+G', run: ungroup, enabled: () => desk.nodes.some(node => childrenOf(node).length > 0) },
-  mask: { name: '마스크로 쓰기', icon: 'circle-dashed', keys: 'Ctrl+M', run: mask, enabled: some, on: () => isMask(desk.nodes[0]) },
+  mask: { name: '마스크로 쓰기', icon: 'circle-dashed', keys: 'Ctrl+M', run: mask, enabled: some, on: isChosenMask },
   to_front: { name: '맨 앞으로', icon: 'arrow-up-to-line', keys: 'Shift+]', run: () => order(1, true), enabled: some },
   forward: { name: '앞으로', keys: ']', run: () => order(1, false), enabled: some },
   backward: { name: '뒤로', keys: '[', run: () => order(-1, false), enabled: some },
@@ -225,7 +225,7 @@ export const nodeMenu = (): MenuEntry[] => {
   const node = desk.nodes.at(-1)
   return [
     menuItem('copy', { icon: undefined }), menuItem('cut'), menuItem('paste', { keys: 'Ctrl+V' }), menuItem('duplicate'), 'line',
-    menuItem('group'), menuItem('enframe'), ...(node && childrenOf(node).length ? [menuItem('ungroup')] : []), menuItem('mask', isMask(node) ? { name: '마스크 풀기' } : {}), 'line',
+    menuItem('group'), menuItem('enframe'), ...(node && childrenOf(node).length ? [menuItem('ungroup')] : []), menuItem('mask', isChosenMask() ? { name: '마스크 풀기' } : {}), 'line',
     menuItem('to_front'), menuItem('to_back'), 'line', menuItem('send'), menuItem('export', { name: '그림으로 내보내기' }), 'line',
     menuItem('hidden', node?.hidden ? { name: '보이기', icon: 'eye' } : {}), menuItem('locked', node?.locked ? { name: '잠금 풀기', icon: 'lock-open' } : {}), 'line', menuItem('remove', { danger: true }),
   ]

@@ -1,6 +1,6 @@
 // Where things lie: a node's own space begins at the top left of its box, a group's at its x and y.
 import { apply, bounds, multiply, ownMatrix, type Matrix, type Point } from '../../kit/geometry'
-import { childrenOf, valueOf, type Design, type Group, type Node } from './schema'
+import { childrenOf, isMask, valueOf, type Design, type Group, type Node } from './schema'
 import { wayTo } from './tree'
 
 export interface Box { x: number; y: number; w: number; h: number }
@@ -34,13 +34,23 @@ export function forgetBoxes(node: Node) {
   outsides.delete(node)
 }
 
+// Nodes of one parent together. What a mask cuts is seen nowhere but in the mask's own box.
+export function boxOfAll(nodes: readonly Node[]): Box | undefined {
+  let cut = false
+  return union(nodes.filter(node => {
+    const counts = !cut || isMask(node)
+    cut ||= isMask(node) && !node.hidden
+    return counts
+  }).map(boxInParent))
+}
+
 // In its own space: the box of a frame, shape or text, what a group holds.
 export function boxOf(node: Node): Box {
   if (node.kind !== 'group') return { x: 0, y: 0, w: valueOf(node, 'w'), h: valueOf(node, 'h') }
   let box = contents.get(node)
   if (!box) {
     const [x, y] = valueOf(node, 'pivot')
-    box = union(childrenOf(node).map(boxInParent)) ?? { x, y, w: 0, h: 0 }
+    box = boxOfAll(childrenOf(node)) ?? { x, y, w: 0, h: 0 }
     contents.set(node, box)
   }
   return box

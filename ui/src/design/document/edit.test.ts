@@ -85,6 +85,9 @@ describe('an edit', () => {
     const grouped = run(design, { op: 'group', ids: ['c', 'b'], name: '둘' }).design
     expect(idsOf(grouped)).toEqual(['a', 'group-1', 'b', 'c', 'd'])
     expect(nodeOf(grouped, 'group-1')).toMatchObject({ name: '둘', x: 100, pivot: [75, 25] })
+    // What a mask cuts doesn't count.
+    const cut = run(design, { op: 'set', ids: ['b'], props: { mask: 'alpha' } }, { op: 'group', ids: ['b', 'c'] }).design
+    expect([nodeOf(cut, 'group-1')!.x, boxOf(nodeOf(cut, 'group-1')!)]).toEqual([100, { x: 0, y: 0, w: 50, h: 50 }])
   })
 
   it('resizes from the top left corner, and a group with its content', () => {

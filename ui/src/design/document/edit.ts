@@ -2,7 +2,7 @@
 import { lettersOf } from '../../film/styles'
 import { apply, invert, multiply, type Matrix, type Point } from '../../kit/geometry'
 import { Refusal } from '../../native/errors'
-import { boxInParent, boxOf, centerOf, forgetBoxes, identity, placeOf, union } from './boxes'
+import { boxInParent, boxOf, boxOfAll, centerOf, forgetBoxes, identity, placeOf } from './boxes'
 import { operations, type Command, type NewNode, type Op, type Operations } from './commands'
 import { Draft, refuse, type OpenNode } from './draft'
 import { isRecord, isSame, Reader } from './read'
@@ -211,7 +211,7 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
     // Content that lies elsewhere comes into this parent first, so that its box is known.
     moveInto(draft, tops, group!.id)
     const node = draft.open(group!.id)
-    const { x, y, w, h } = union(childrenOf(node).map(boxInParent))!
+    const { x, y, w, h } = boxOfAll(childrenOf(node))!
     for (const top of tops) {
       const child = draft.open(top)
       put(child, { x: round((child.x ?? 0) - x), y: round((child.y ?? 0) - y) })

@@ -297,4 +297,6 @@ export function valueOf<N extends Node, K extends keyof N & string>(node: N, mem
 // The same for paints, effects and all other records with a table.
 export const filledIn = <T extends object>(record: T, table: Table): Required<T> =>
   ({ ...Object.fromEntries(Object.entries(table).flatMap(([name, { default: start }]) => (start === undefined ? [] : [[name, start]]))), ...record }) as Required<T>
+// Cuts the siblings after it, up to the next one.
+export const isMask = (node: Node) => !!node.mask && node.mask !== 'none'
 export const childrenOf = (node: Node | Design): readonly Node[] => ('nodes' in node && node.nodes) || []

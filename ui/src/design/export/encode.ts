@@ -4,8 +4,7 @@ import { boxInParent, centerOf } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import type { Color } from '../picture/colors'
-import { mapBox } from '../picture/effects'
-import { edges, inkBox, joinedBox, matrixOf } from '../picture/ink'
+import { edges, inkInParent, joinedBox } from '../picture/ink'
 import type { Box } from '../picture/path'
 import { type Drawn, paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
@@ -112,7 +111,7 @@ export async function renderNode(design: Design, id: string, { scale = 1, time, 
   const { only, node } = alone(design, id)
   const own = edges(boxInParent(node))
   const shot = { scale, time, source: design, background: type === 'jpeg' ? white : undefined }
-  if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, mapBox(matrixOf(node), inkBox(node)), shot)).canvas, type, 0.94)
+  if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, inkInParent(node), shot)).canvas, type, 0.94)
   const camera = new Camera(false)
   try {
     return await bytesOf(await camera.take(only, own, shot), type, 0.94)
@@ -125,6 +124,6 @@ export async function renderNode(design: Design, id: string, { scale = 1, time, 
 export async function pictureOf(design: Design, ids: readonly string[], scale: number): Promise<{ png: ArrayBuffer; x: number; y: number; w: number; h: number }> {
   const nodes = ids.map((id, i) => wayTo(design, id).slice(0, -1).reduceRight<Node>((inner, { x, y, rotation, flip, ...parent }, depth) =>
     ({ id: `around-${i}-${depth}`, kind: 'group', x, y, rotation, flip, pivot: centerOf({ ...parent, x, y } as Node), nodes: [inner] }), { ...needed(design, id), hidden: false, mask: 'none' }))
-  const { canvas, box: [x, y, right, bottom] } = await takeInk({ ...design, nodes }, joinedBox(nodes.map(node => edges(boxInParent(node)))), joinedBox(nodes.map(node => mapBox(matrixOf(node), inkBox(node)))), { scale, source: design })
+  const { canvas, box: [x, y, right, bottom] } = await takeInk({ ...design, nodes }, joinedBox(nodes.map(node => edges(boxInParent(node)))), joinedBox(nodes.map(inkInParent)), { scale, source: design })
   return { png: await bytesOf(canvas, 'png'), x, y, w: right - x, h: bottom - y }
 }

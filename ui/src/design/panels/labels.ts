@@ -1,6 +1,6 @@
 // What panels call the design's kinds and choices, and how nodes look in lists.
 import { choiceLabel as filmLabel } from '../../film/labels'
-import type { Ease, Effect, Node, Paint, Style } from '../document/schema'
+import { isMask, type Ease, type Effect, type Node, type Paint, type Style } from '../document/schema'
 
 export const paintLabels: Record<Paint['kind'], string> = { solid: '단색', linear: '선형', radial: '방사형', angular: '원뿔형', diamond: '마름모', image: '그림', pattern: '무늬' }
 export const effectLabels: Record<Effect['kind'], string> = { drop_shadow: '그림자', inner_shadow: '안쪽 그림자', blur: '흐림', backdrop: '배경 흐림', glass: '유리', noise: '노이즈', texture: '질감', invert: '반전' }
@@ -27,7 +27,7 @@ const members: Record<string, string> = {
 export const memberLabel = (member: string) => members[member] ?? member
 
 export function lookOf(node: Node): { icon: string; color: string } {
-  if (node.mask && node.mask !== 'none') return { icon: 'circle-dashed', color: 'html-ink' }
+  if (isMask(node)) return { icon: 'circle-dashed', color: 'html-ink' }
   if (node.kind === 'shape' && node.fills?.some(paint => paint.kind === 'image')) return { icon: 'image', color: 'media-ink' }
   return { frame: { icon: 'frame', color: 'artboard-ink' }, group: { icon: 'group', color: 'solid-ink' }, shape: { icon: 'shapes', color: 'shape-ink' }, text: { icon: 'type', color: 'text-ink' } }[node.kind]
 }

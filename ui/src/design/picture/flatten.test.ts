@@ -41,6 +41,12 @@ test('an edit makes new items only for what it changed', () => {
   expect(dragged.items.every((item, i) => item === first.items[i])).toBe(true)
   const beside = flatten(design(frame('f', nodes, { fills: red, x: 5 }), box('b', { x: 200 })), undefined, dragged)
   expect([beside.corner, beside.items.at(-1)!.matrix]).toEqual([[-5, 0], [1, 0, 0, 1, 195, 0]])
+  // By whole steps, and in the end exactly.
+  let held = dragged
+  for (let x = 5; x < 25; x += 0.7) held = flatten(design(frame('f', nodes, { fills: red, x })), undefined, held, 2)
+  expect([held.corner, held.items]).toEqual([[-25, 0], first.items])
+  const left = flatten(design(frame('f', nodes, { fills: red, x: 24.6 })), undefined, held)
+  expect([left.corner[0], left.items]).toEqual([expect.closeTo(-24.6), first.items])
 })
 
 test('motion comes and goes', () => {

@@ -2,7 +2,7 @@
 // costs what it changed.
 import { type Matrix, multiply, type Point } from '../../kit/geometry'
 import { boxOf, centerOf, identity, placeOf } from '../document/boxes'
-import { type Blend, childrenOf, type Design, max_number, type Node } from '../document/schema'
+import { type Blend, childrenOf, type Design, isMask, max_number, type Node } from '../document/schema'
 import { moves, type Pose, posed } from '../motion/sample'
 import { drawText } from '../text/draw'
 import { black, type Color } from './colors'
@@ -18,7 +18,8 @@ const max_planes = 32     // that cut through each other
 
 // Where a node stands: everything that its items depend on, apart from its own record.
 // `width`: of the top frame, 0 outside of one. `planes`: all children are seen in space.
-interface Around { matrix: Matrix; scopes: readonly Scope[]; width: number; time?: number; planes: boolean }
+// `near`: px by which it may lie elsewhere.
+interface Around { matrix: Matrix; scopes: readonly Scope[]; width: number; time?: number; planes: boolean; near: number }
 interface Entry {
   node: Node; around: Around
   drawn: Node               // the node as it stood at its time
@@ -32,7 +33,8 @@ interface Entry {
 }
 const none: readonly never[] = []
 interface Content { items: readonly Item[]; entries: readonly Entry[]; ready: boolean }
-export interface Flat extends Content { corner: Point }  // where the canvas's own 0 0 lies among the items
+// `corner`: where the canvas's own 0 0 lies among the items, `exact`: where it would without whole steps.
+export interface Flat extends Content { corner: Point; exact: Point }
 
 // What a subtree does, known as long as its record lives
 
@@ -122,8 +124,8 @@ function drawsAlike(a: Node, b: Node): boolean {
   return true
 }
 
-// Up to what sums of steps leave behind.
-const sameMatrix = (a: Matrix, b: Matrix) => a === b || a.every((value, i) => Math.abs(value - b[i]!) < 1e-9)
+// Sums leave a little behind.
+const sameMatrix = (a: Matrix, b: Matrix, near = 0) => a === b || a.every((value, i) => Math.abs(value - b[i]!) <= (i < 4 ? 0 : near) + 1e-9)
 const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes === b.planes && a.width === b.width && sameMatrix(a.matrix, b.matrix)
 
 function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): { layers: readonly Layer[]; ready: boolean } {
@@ -159,13 +161,13 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
 
   const was = old?.own
   const scopes = nested(around.scopes, placed.scopes, was?.scopes)
-  const matrix = was && sameMatrix(was.matrix, placed.matrix) ? was.matrix : placed.matrix
+  const matrix = was && sameMatrix(was.matrix, placed.matrix, around.near) ? was.matrix : placed.matrix
   const own = { matrix, scopes, opacity: placed.opacity }
   entry.own = { ...own, items: itemsOf(node, layers, own, old) }
   entry.items = entry.own.items
   if (!container || !node.nodes?.length) return entry
 
-  const inner: Around = { ...around, matrix, scopes, planes: false }
+  const inner: Around = { ...around, matrix, scopes, planes: false, near: 0 }
   let open: Open | undefined
   if (node.kind === 'frame') {
     inner.width ||= node.w ?? 100
@@ -209,7 +211,7 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
   let ready = true
   let cut: Extract<Scope, { type: 'Matte' }> | null = null
   for (const node of nodes) {
-    const masks = !!node.mask && node.mask !== 'none'
+    const masks = isMask(node)
     if (node.hidden || (masks && around.planes)) continue
     if (masks) cut = { type: 'Matte', id: node.id, source: true, luma: node.mask === 'luma' }
     const before = find(node.id)
@@ -225,7 +227,7 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
 
 // Where the canvas's corner must go for most items to stay as they are: a frame that is dragged stands still, and what is
 // beside it moves.
-function cornerFor(nodes: readonly Node[], { corner, entries }: Flat): Point {
+function cornerFor(nodes: readonly Node[], { exact, entries }: Flat): Point {
   const find = finder(entries)
   const moved = new Map<string, { x: number; y: number; count: number }>()
   let still = 0
@@ -240,14 +242,16 @@ function cornerFor(nodes: readonly Node[], { corner, entries }: Flat): Point {
   }
   let most = { x: 0, y: 0, count: still }
   for (const step of moved.values()) if (step.count > most.count) most = step
-  return [corner[0] - most.x, corner[1] - most.y]
+  return [exact[0] - most.x, exact[1] - most.y]
 }
 
-// `old`: what this gave for the document before. Its list stays where nothing changed.
-export function flatten(design: Design, time?: number, old?: Flat): Flat {
+// `old`: what this gave for the document before. Its list stays where nothing changed. `step`: px of a pixel on the
+// screen while something is dragged. By whole ones the picture moves without being drawn anew.
+export function flatten(design: Design, time?: number, old?: Flat, step = 0): Flat {
   const nodes = childrenOf(design)
-  const corner: Point = old ? cornerFor(nodes, old) : [0, 0]
-  const flat = enterAll(nodes, { matrix: [1, 0, 0, 1, ...corner], scopes: none, width: 0, time, planes: false }, old?.entries)
+  const exact: Point = old ? cornerFor(nodes, old) : [0, 0]
+  const corner = old && step ? exact.map((value, i) => old.corner[i]! + Math.round((value - old.corner[i]!) / step) * step) as Point : exact
+  const flat = enterAll(nodes, { matrix: [1, 0, 0, 1, ...corner], scopes: none, width: 0, time, planes: false, near: step / 2 }, old?.entries)
   const same = old?.items.length === flat.items.length && flat.items.every((item, i) => item === old.items[i])
-  return { ...flat, corner, ...(same && { items: old.items }) }
+  return { ...flat, corner, exact, ...(same && { items: old.items }) }
 }

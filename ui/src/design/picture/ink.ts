@@ -26,7 +26,7 @@ export function inkBox(node: Node): Box {
   if (known) return known
   const boxes: Box[] = []
   if (node.kind === 'group' || (node.kind === 'frame' && node.clip === false))
-    for (const child of childrenOf(node)) if (!child.hidden) boxes.push(mapBox(matrixOf(child), inkBox(child)))
+    for (const child of childrenOf(node)) if (!child.hidden) boxes.push(inkInParent(child))
   if (node.kind !== 'group') {
     const lines = Math.max(0, ...(node.strokes ?? []).map(stroke => (node.kind === 'frame' ? 0 : (stroke.width ?? 1) * 2)))
     const letters = node.kind === 'text' ? (node.style?.['font.size'] ?? 64) / 2 : 0
@@ -43,3 +43,4 @@ export function inkBox(node: Node): Box {
   known_boxes.set(node, box)
   return box
 }
+export const inkInParent = (node: Node): Box => mapBox(matrixOf(node), inkBox(node))

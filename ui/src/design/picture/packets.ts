@@ -7,7 +7,7 @@ import type { Sight } from './fit'
 import { type Area, max_pixels, paint, Scene } from './scene'
 
 // The canvas point x y lies at the element's top left. Sizes are the element's px, `pixels` the screen's for one of them.
-export interface View { x: number; y: number; zoom: number; width: number; height: number; pixels: number; time?: number; moving?: boolean }
+export interface View { x: number; y: number; zoom: number; width: number; height: number; pixels: number; time?: number; moving?: boolean; held?: boolean }
 
 const max_refused = 3
 
@@ -87,7 +87,7 @@ export class Preview {
 
   private async draw(design: Design, view: View) {
     const frame = frameOf(view)
-    const shot = { ...frame, sight: sightOf(view), time: view.time, moving: view.moving, tile: 256 }
+    const shot = { ...frame, sight: sightOf(view), time: view.time, moving: view.moving, held: view.held, tile: 256 }
     const beneath = this.isBeneath(design)
     if (beneath) {
       try {

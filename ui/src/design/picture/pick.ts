@@ -1,9 +1,9 @@
 // What a person sees at a point: from the top down, inside of clips and masks.
 import { apply, invert, type Matrix, multiply, type Point } from '../../kit/geometry'
 import { boxOf, centerOf, identity } from '../document/boxes'
-import { childrenOf, type Design, type Node } from '../document/schema'
+import { childrenOf, isMask, type Design, type Node } from '../document/schema'
 import { posed } from '../motion/sample'
-import { inkBox, matrixOf } from './ink'
+import { edges, matrixOf } from './ink'
 import { seen } from './paint'
 import { around, type Box, outlineOf, type Path } from './path'
 import { mapBox } from './effects'
@@ -45,12 +45,12 @@ class Finder {
     const masks = new Map<Node, Node>()
     let mask: Node | undefined
     for (const node of nodes) {
-      if (!node.hidden && node.mask && node.mask !== 'none') mask = node
+      if (!node.hidden && isMask(node)) mask = node
       else if (mask) masks.set(node, mask)
     }
     for (let i = nodes.length - 1; i >= 0; i--) {
       const node = nodes[i]!
-      if (node.hidden || node.locked || (node.mask && node.mask !== 'none')) continue
+      if (node.hidden || node.locked || isMask(node)) continue
       const cut = masks.get(node)
       if (cut && !this.touch(cut, point, scale, width).length) continue
       const way = this.touch(node, point, scale, width)
@@ -95,7 +95,7 @@ export function touchedBy(design: Design, [left, top, right, bottom]: Box): Node
   const search = (nodes: readonly Node[], place: Matrix): Node[] => nodes.flatMap(node => {
     if (node.hidden || node.locked) return []
     const own = multiply(place, matrixOf(node))
-    const [x0, y0, x1, y1] = mapBox(own, node.kind === 'group' ? inkBox(node) : [0, 0, node.w ?? 100, node.h ?? 100])
+    const [x0, y0, x1, y1] = mapBox(own, edges(boxOf(node)))
     if (x1 < left || y1 < top || x0 > right || y0 > bottom) return []
     const whole = x0 >= left && y0 >= top && x1 <= right && y1 <= bottom
     return node.kind === 'frame' && !whole ? search(childrenOf(node), own) : [node]

@@ -14,12 +14,14 @@ import { type News, newsOf } from './regions'
 
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
 const clear: Color = [0, 0, 0, 0]
+const subpixels = 4096  // by which the program tells places apart
 export const max_pixels = 12_000_000
 
 export type Area = [x: number, y: number, width: number, height: number, pageWidth: number, pageHeight: number]
 export interface Shot {
   width: number; height: number; view: Matrix; sight: Sight
   time?: number; moving?: boolean; background?: Color
+  held?: boolean       // something is dragged
   tile?: number        // side of the tiles that the program keeps
   once?: boolean       // keeps nothing
   source?: Design      // where repeated nodes are found, if not in the design itself
@@ -54,9 +56,9 @@ export class Scene {
   private packet(design: Design, wanted: Shot) {
     // What lies beneath the page has a scene of its own.
     const base = wanted.once || !wanted.display !== !this.last?.display ? null : this.stamp
-    this.flat = flatten(design, wanted.time, this.flat)
+    this.flat = flatten(design, wanted.time, this.flat, wanted.held ? 1 / wanted.view[0] : 0)
     const [x, y] = this.flat.corner, [left, top, right, bottom] = wanted.sight.box
-    const shot = { ...wanted, view: multiply(wanted.view, [1, 0, 0, 1, -x, -y]), sight: { ...wanted.sight, box: [left + x, top + y, right + x, bottom + y] as Box } }
+    const shot = { ...wanted, view: multiply(wanted.view, [1, 0, 0, 1, -x, -y]).map((value, i) => (i < 4 ? value : Math.round(value * subpixels) / subpixels)) as Matrix, sight: { ...wanted.sight, box: [left + x, top + y, right + x, bottom + y] as Box } }
     const fitting = fit(this.flat.items, shot.sight, this.flat.entries.map(entry => entry.items))
     const items = fitting.length > max_items ? fitting.slice(0, max_items) : fitting
     const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null, !!shot.moving)
