@@ -31,7 +31,7 @@ int main(int count, char** arguments) {
         const std::string_view argument = arguments[i];
         if (argument == "--no-window") {
             setup.make_platform = app::create_plain_platform;
-            setup.has_windows = setup.may_wait_for_pages = false;
+            setup.has_windows = false;
         } else if (argument == "--film" && i + 1 < count) {
             film = arguments[++i];
             setup.page = "/editor";

@@ -17,7 +17,6 @@ struct AppSetup {
     std::string page = "/";  // that the main window opens with
     std::function<WebReply(const std::string& path)> load = load_page_file;
     bool has_windows = true;
-    bool may_wait_for_pages = true;  // on quitting, up to 2 s
 };
 
 // Runs until somebody quits; gives the process's exit code. Leave by `_Exit` with it: `exit` would clean up the

@@ -34,6 +34,15 @@ void leave(App& app) {
 
 }  // namespace
 
+void quit(App& app) {
+    const auto life = app.state.find<Lifecycle>();
+    const auto session = app.state.find<StageSession>();
+    const uint64_t revision = session->snapshot()->revision;
+    const auto kept = try_recovery_copy(*session);
+    if (kept || std::exchange(life->warned, revision) == revision) return request_exit(app);
+    app.events.emit("app://unsaved", stage::json_text(kept.error()));
+}
+
 void request_exit(App& app) {
     const auto life = app.state.find<Lifecycle>();
     if (life->quit_requested.exchange(true)) return;

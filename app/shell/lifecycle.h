@@ -11,8 +11,12 @@ struct Lifecycle {
     std::atomic<bool> quit_requested = false;
     std::atomic<bool> app_quitting = false;  // nobody is waited for any more
     std::chrono::milliseconds patience = std::chrono::seconds(2);
+    std::optional<uint64_t> warned = {};  // the revision of the film that couldn't be kept
 };
 
+// On the main thread. When the film's unsaved changes can't be kept, the page says so and the program stays; who
+// then asks again means it.
+void quit(App& app);
 // From any thread.
 void request_exit(App& app);
 // The main page has saved what it must.

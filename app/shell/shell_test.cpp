@@ -11,6 +11,8 @@
 #include "shell/lifecycle.h"
 #include "shell/policy.h"
 #include "shell/saved_window.h"
+#include "stage-doc/command/read.h"
+#include "stage_session/session.h"
 #include "system/tools.h"
 
 namespace app {
@@ -91,6 +93,27 @@ TEST(Shell, EndsOnceTheMainPageIsReadyOrTheTimeIsOver) {
         EXPECT_EQ(shell.platform->run(shell.app, std::move(host)), 0);
         EXPECT_THAT(shell.heard, ElementsAre(">app://quittingnull"));
     }
+}
+
+TEST(Shell, StaysOnceWhenUnsavedChangesCanNotBeKept) {
+    Folder folder;
+    Shell shell;
+    const auto films = folder.path / "data/stage-projects";
+    const auto session = StageSession::create(films).value();
+    shell.app.state.manage(session);
+    const auto edit = stage::parse_command_request(R"({"commands":[{"op":"set_project","width":100}]})");
+    ASSERT_TRUE(stage_session_request(shell.app, *session, 0, session_request::Edit{*edit}));
+    ASSERT_TRUE(stage::write_file(films, "no folder"));
+    PageHost host;
+    host.start = [&] {
+        quit(shell.app);
+        EXPECT_FALSE(shell.life->quit_requested);
+        EXPECT_EQ(shell.heard.back(), R"t(>app://unsaved"Not a directory (os error 20)")t");
+        quit(shell.app);
+        EXPECT_TRUE(shell.life->quit_requested);
+        shell.ask("app_quit_ready");
+    };
+    EXPECT_EQ(shell.platform->run(shell.app, std::move(host)), 0);
 }
 
 TEST(Shell, HidesTheMainWindowInsteadOfClosingIt) {

@@ -57,7 +57,8 @@ WebReply load_stage_frame(App& app, std::string_view path) {
     WebReply reply = {.headers = {{"Access-Control-Allow-Origin", "*"}, {"Cache-Control", "no-store"}}};
     path.remove_prefix(std::min(path.find_first_not_of('/'), path.size()));
     auto frame = path == "frame" ? app.state.find<StageBridge>()->take_frame() : std::nullopt;
-    frame ? reply.body = std::move(*frame) : reply.body = {}, reply.status = frame ? 200 : 204;
+    if (!frame) reply.status = 204;
+    reply.body = std::move(frame).value_or(PageBytes());
     return reply;
 }
 
@@ -114,7 +115,7 @@ PageHost make_host(App& app, const AppSetup& setup) {
         .operation = [&](PageRequest request) { answer_operation(app, std::move(request)); },
         .closing = [&](const std::string& window) { return may_close(app, window); },
         .closed = [&](const std::string& window) { tell_of_closed(app, window); },
-        .quit = [&] { request_exit(app); },
+        .quit = [&] { quit(app); },
     };
 }
 
@@ -150,6 +151,7 @@ int app_run(AppSetup setup) {
     fs::current_path(*data, error);  // an empty entry of PATH then finds nothing foreign
 
     app.state.manage(std::make_shared<Lifecycle>());
+    if (!setup.has_windows) app.state.find<Lifecycle>()->patience = {};  // no page has a last word
     app.state.manage(std::make_shared<ChosenFiles>());
     app.state.manage(std::make_shared<StageBridge>(app));
     manage_stage_tools(app);

@@ -32,33 +32,47 @@ std::string copy_name(const std::optional<fs::path>& file, int number) {
     return stem + std::string(project_file_ending);
 }
 
-FileResult<std::string> write_copy(const fs::path& projects, const std::optional<fs::path>& film,
-                                   std::string_view text) {
+FileResult<TemporaryFile> write_temporary(const fs::path& projects, std::string_view text) {
+    std::error_code error;
+    fs::create_directories(projects, error);
     TemporaryFile file = TRY(TemporaryFile::create(projects));
     TRY(file.write(text));
     TRY(file.sync());
+    return file;
+}
+
+// Without a name yet.
+Result<TemporaryFile, std::string> write_copy(const DocumentSnapshot& snapshot) {
+    auto text = serialize_document(snapshot.document(), *TRY(part_kind_registry()));
+    if (!text) return fail(fmt_save_error(text.error()));
+    auto file = write_temporary(snapshot.projects, *text);
+    if (!file) return fail(io_error_text(file.error()));
+    return *std::move(file);
+}
+
+Result<std::string, std::string> name_copy(TemporaryFile copy, const DocumentSnapshot& snapshot) {
     for (int number = 1;; ++number) {
-        std::string name = copy_name(film, number);
-        auto moved = file.move_to(projects / name);
+        std::string name = copy_name(snapshot.file, number);
+        auto moved = copy.move_to(snapshot.projects / name);
         if (moved) return name;
-        if (moved.error() != std::errc::file_exists || number == 10000) return fail(moved.error());
+        if (moved.error() != std::errc::file_exists || number == 10000) return fail(io_error_text(moved.error()));
     }
 }
 
 }  // namespace
 
+Result<void, std::string> try_recovery_copy(const StageSession& session) {
+    const SnapshotPtr snapshot = session.snapshot();
+    if (snapshot->dirty) TRY(write_copy(*snapshot));
+    return {};
+}
+
 Result<void, std::string> save_recovery_copy(const StageSession& session) {
     const SnapshotPtr snapshot = session.snapshot();
     if (!snapshot->dirty) return {};
-    auto text = serialize_document(snapshot->document(), *TRY(part_kind_registry()));
-    if (!text) return fail(fmt_save_error(text.error()));
-    std::error_code error;
-    fs::create_directories(session.projects(), error);
-    auto name = write_copy(session.projects(), snapshot->file, *text);
-    if (!name) return fail(io_error_text(name.error()));
+    const std::string name = TRY(name_copy(TRY(write_copy(*snapshot)), *snapshot));
     const JsonValue of = snapshot->file ? JsonValue(snapshot->file->filename().native()) : JsonValue();
-    return write_file(note_path(session.projects()),
-                      json_text(JsonValue::Object{{"path", *name}, {"of", of}}));
+    return write_file(note_path(session.projects()), json_text(JsonValue::Object{{"path", name}, {"of", of}}));
 }
 
 JsonValue take_recovered_film(const fs::path& projects) {

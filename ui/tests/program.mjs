@@ -49,10 +49,10 @@ export async function startPages(path, { args, env, ...size } = {}) {
 
 // The program's own windows, on a display that nobody sees
 
-// APP_DRIVER names the program.
+// APP_DRIVER names the program. After its end it is started again with the same data.
 export async function startWindow({ env, size = '1600x1000' } = {}) {
-  display = await startDisplay(size)
-  program = await startProgram(process.env.APP_DRIVER, [], { ...display.env, ...env })
+  display ??= await startDisplay(size)
+  program = await startProgram(process.env.APP_DRIVER, [], { ...display.env, ...env }, program?.data)
 }
 
 export const run = (text, window = 'main') => program.ask({ do: 'script', text, window })

@@ -7,9 +7,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import readline from 'node:readline'
 
-export async function startProgram(path, args = [], env = {}) {
+export async function startProgram(path, args = [], env = {}, data = mkdtempSync(join(tmpdir(), 'stage-test-'))) {
   assert.ok(path && existsSync(path), `${path}: there is no such program`)
-  const data = mkdtempSync(join(tmpdir(), 'stage-test-'))
   const child = spawn(path, ['--data', data, ...args], { stdio: ['pipe', 'pipe', 'inherit'], env: { ...process.env, ...env } })
   const lines = readline.createInterface({ input: child.stdout })[Symbol.asyncIterator]()
   return {

@@ -3,6 +3,7 @@
 // PICTURES a folder for a picture of each state.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
@@ -68,4 +69,25 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await until(`document.body.innerText.includes('폴더에서 보기')`, 'main', 120)
   await shot('exported')
   assert.ok(existsSync(join(program.data, 'stage-projects', 'exports', 'hello.mp4')))
+})
+
+test('unsaved work outlives its page and the program', { timeout: 120000 }, async () => {
+  const tool = (name, args) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
+  const { revision } = await tool('stage_summary', {})
+  await tool('stage_apply', { base_revision: revision, command: { op: 'set_layer', layer: 'title', name: '새 제목' } })
+  const title = `[...document.querySelectorAll('[role=treeitem]')].some(row => row.textContent.includes('새 제목'))`
+  await until(title)
+  await run('window.old = true')
+  const [, page] = execFileSync('ps', ['-o', 'pid=,comm=', '--ppid', program.child.pid], { encoding: 'utf8' }).match(/(\d+) WebKitWebProces/)
+  process.kill(Number(page), 'SIGKILL')
+  await until(`!window.old && ${title}`)
+
+  const ended = once(program.child, 'exit')
+  program.child.kill('SIGTERM')  // as the desktop does
+  assert.deepEqual(await ended, [0, null])
+  await startWindow()
+  await until(`document.querySelector('[role=dialog]')?.textContent.includes('hello')`)
+  await run('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))')  // it is seen
+  await click('[role=dialog] button', '열기')
+  await until(title)
 })

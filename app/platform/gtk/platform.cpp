@@ -39,8 +39,10 @@ int GtkPlatform::run(App& application, PageHost page_host) {
     gtk_style_context_add_provider_for_display(gdk_display_get_default(), GTK_STYLE_PROVIDER(style),
                                                GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     g_object_unref(style);
+    // Asked twice, the program ends whatever is lost: nobody may be there to decide.
     const auto on_signal = [](gpointer self) -> gboolean {
-        return static_cast<GtkPlatform*>(self)->host.quit(), G_SOURCE_CONTINUE;
+        const auto& quit = static_cast<GtkPlatform*>(self)->host.quit;
+        return quit(), quit(), G_SOURCE_CONTINUE;
     };
     for (int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, on_signal, this);
     follow_pages();
@@ -127,8 +129,12 @@ std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question
 }
 
 Result<void, std::string> GtkPlatform::open_external(const std::string& address) {
+    // Names of files may hold what means something else in an address.
+    char* file = address.starts_with('/') ? g_filename_to_uri(address.c_str(), nullptr, nullptr) : nullptr;
     GError* error = nullptr;
-    if (g_app_info_launch_default_for_uri(address.c_str(), nullptr, &error)) return {};
+    const bool opened = g_app_info_launch_default_for_uri(file ? file : address.c_str(), nullptr, &error);
+    g_free(file);
+    if (opened) return {};
     const std::string text = error->message;
     g_error_free(error);
     return fail(text);
@@ -150,10 +156,7 @@ Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
     g_free(address);
     g_clear_object(&bus);
     if (reply) return g_variant_unref(reply), Result<void, std::string>();
-    char* folder = g_filename_to_uri(file.parent_path().c_str(), nullptr, nullptr);
-    const std::string folder_address = folder ? folder : "";
-    g_free(folder);
-    return open_external(folder_address);
+    return open_external(file.parent_path());
 }
 
 // ---- Pictures of windows
