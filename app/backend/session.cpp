@@ -2,6 +2,7 @@
 
 #include "backend/services.h"
 #include "base/files.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "platform/secrets.h"
 #include "system/markers.h"
@@ -12,17 +13,11 @@ using namespace stage;
 
 namespace {
 
-const std::string* text_member(const JsonValue& object, std::string_view name) {
-    const JsonValue* value = object.find(name);
-    return value ? value->get<std::string>() : nullptr;
-}
-
 BackendAnswer<HttpReply> send(App& app, HttpRequest request, const std::string& path, std::string_view no_login) {
     const auto session = TRY(load_backend_session(app));
     if (!session) return fail(std::string(no_login));
-    const std::string* token = text_member(*session, "token");
     request.url = backend_base_url() + path;
-    request.secrets = {{"Authorization", "Bearer " + (token ? *token : "")}};
+    request.secrets = {{"Authorization", "Bearer " + std::string(text_at(*session, {"token"}))}};
     request.time_limit = std::chrono::seconds(120);
     auto reply = send_http(request);
     if (!reply || (reply->is_good() && !reply->cut.empty())) {
@@ -49,8 +44,7 @@ BackendAnswer<std::optional<JsonValue>> load_backend_session(App& app) {
 std::string backend_base_url() {
     const auto text = read_file(app_data_dir().value_or("") / "video_settings.json", 1 << 20);
     const auto settings = parse_json(text.value_or(""));
-    const std::string* chosen = settings ? text_member(*settings, "api_url") : nullptr;
-    std::string url = chosen ? *chosen : "";
+    std::string url(settings ? text_at(*settings, {"api_url"}) : "");
     url.erase(url.find_last_not_of('/') + 1);
     return url.starts_with("http") ? url : service_addresses().backend;
 }
@@ -77,8 +71,8 @@ BackendAnswer<JsonValue> check_backend_response(const HttpReply& reply) {
     auto body = parse_json(reply.body);
     if (reply.is_good()) return body ? *std::move(body) : JsonValue(JsonValue::Object());
     if (reply.status == 401) return fail(std::string("Mivex 로그인이 풀렸어요. 다시 로그인해 주세요"));
-    const JsonValue* error = body ? body->find("error") : nullptr;
-    if (const std::string* message = error ? text_member(*error, "message") : nullptr) return fail(*message);
+    const auto* message = body ? json_at<std::string>(*body, {"error", "message"}) : nullptr;
+    if (message) return fail(*message);
     if (reply.status == 404) return fail(std::string("서버에 아직 없는 기능이에요"));
     return fail(fill("Mivex API 오류 {}", reply.status_text()));
 }

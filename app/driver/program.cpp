@@ -6,6 +6,7 @@
 #include "agents/run_registry.h"
 #include "base/base64.h"
 #include "base/files.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "editor_mcp/state.h"
 #include "media/server.h"
@@ -23,9 +24,7 @@ namespace {
 constexpr size_t max_messages = 100000;  // a forgotten viewer may play for an hour
 
 std::string text_of(const JsonValue& request, std::string_view name, std::string_view otherwise = "") {
-    const JsonValue* value = request.find(name);
-    const std::string* text = value ? value->get<std::string>() : nullptr;
-    return text ? *text : std::string(otherwise);
+    return std::string(text_at(request, {name}, otherwise));
 }
 
 // As a header takes it.
@@ -122,14 +121,13 @@ Driver::Done Driver::call(const JsonValue& request) {
 }
 
 Driver::Done Driver::events(const JsonValue& request) {
-    const JsonValue* wait = request.find("wait");
     const std::string until = text_of(request, "until");
     const auto came = [&] {
         return until.empty() ? !messages_.empty()
                              : std::ranges::find(messages_, until, &PageMessage::event) != messages_.end();
     };
     std::unique_lock guard(lock_);
-    heard_.wait_for(guard, std::chrono::duration<double>(wait ? wait->number().value_or(0) : 0), came);
+    heard_.wait_for(guard, std::chrono::duration<double>(json_at(request, {"wait"}).number().value_or(0)), came);
     std::string list;
     for (const PageMessage& message : messages_) list += (list.empty() ? "" : ",") + describe(message);
     messages_.clear();
@@ -138,11 +136,8 @@ Driver::Done Driver::events(const JsonValue& request) {
 
 Driver::Done Driver::dialog(const JsonValue& request) {
     std::vector<std::filesystem::path> files;
-    const JsonValue* paths = request.find("paths");
-    if (const auto* list = paths ? paths->get<JsonValue::Array>() : nullptr) {
-        for (const JsonValue& path : *list) {
-            if (const auto* text = path.get<std::string>()) files.emplace_back(*text);
-        }
+    for (const JsonValue& path : list_at(request, {"paths"})) {
+        if (const auto* text = path.get<std::string>()) files.emplace_back(*text);
     }
     app_.state.find<Platform>()->answer_next_question(std::move(files));
     return "null";
@@ -162,9 +157,7 @@ Driver::Done Driver::key(const JsonValue& request) {
 // [x, y] moves there, [x, y, "down"] and [x, y, "up"] use the button.
 Driver::Done Driver::pointer(const JsonValue& request) {
     std::vector<PointerStep> steps;
-    const JsonValue* list = request.find("steps");
-    const auto* array = list ? list->get<JsonValue::Array>() : nullptr;
-    for (const JsonValue& each : array ? *array : JsonValue::Array()) {
+    for (const JsonValue& each : list_at(request, {"steps"})) {
         const auto* step = each.get<JsonValue::Array>();
         if (!step || step->size() < 2) return fail(json_text("a step is [x, y] or [x, y, \"down\"]"));
         const auto* action = step->size() > 2 ? (*step)[2].get<std::string>() : nullptr;
@@ -187,9 +180,8 @@ Driver::Done Driver::picture(const JsonValue& request) {
 // /mcp/stage/ID.
 Driver::Done Driver::agent_run(const JsonValue& request) {
     const auto runs = app_.state.find<AgentRunRegistry>();
-    const JsonValue* info = request.find("info");
     const std::string id = text_of(request, "id");
-    runs->set_info(id, runs->insert(id, ChatSurface::Stage), info ? *info : JsonValue());
+    runs->set_info(id, runs->insert(id, ChatSurface::Stage), json_at(request, {"info"}));
     return "null";
 }
 

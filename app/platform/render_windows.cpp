@@ -7,6 +7,7 @@
 #include <future>
 #include <map>
 
+#include "base/json/member.h"
 #include "base/message.h"
 #include "base/process.h"
 #include "platform/render_protocol.h"
@@ -49,17 +50,6 @@ namespace {
 constexpr auto max_capture_time = 20s;  // of one question, should the child hang
 constexpr auto max_farewell = 3s;
 
-std::string text_of(const JsonValue& message, std::string_view name) {
-    const JsonValue* value = message.find(name);
-    const std::string* text = value ? value->get<std::string>() : nullptr;
-    return text ? *text : "";
-}
-uint64_t number_of(const JsonValue& message, std::string_view name) {
-    const JsonValue* value = message.find(name);
-    const uint64_t* number = value ? value->get<uint64_t>() : nullptr;
-    return number ? *number : 0;
-}
-
 }  // namespace
 
 struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
@@ -99,12 +89,12 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
     }
 
     void hear(const JsonValue& message) {
-        const std::string kind = text_of(message, "is");
+        const std::string_view kind = text_at(message, {"is"});
         if (kind == "call") return run(message);
         if (kind == "captured") return finish(message);
         if (kind != "ended") return;
         std::unique_lock guard(lock);
-        const auto at = windows.find(text_of(message, "window"));
+        const auto at = windows.find(std::string(text_at(message, {"window"})));
         const auto tell = at == windows.end() ? nullptr : at->second;
         guard.unlock();
         if (tell) tell();
@@ -112,15 +102,17 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
 
     void finish(const JsonValue& message) {
         std::lock_guard guard(lock);
-        auto capture = captures.extract(number_of(message, "id"));
-        const std::string error = text_of(message, "error");
+        auto capture = captures.extract(whole_at(message, {"id"}));
+        const std::string error(text_at(message, {"error"}));
         if (capture) capture.mapped().set_value(error.empty() ? Captured(message.find("done") != nullptr) : fail(error));
     }
 
     void run(const JsonValue& message) {
-        PageRequest request = {.name = text_of(message, "name"), .window = text_of(message, "window"), .unseen = true};
-        request.upload.bytes = text_of(message, "args");
-        request.answer = [pages = shared_from_this(), id = number_of(message, "id")](Answer<PagePayload> answer) {
+        PageRequest request = {.name = std::string(text_at(message, {"name"})),
+                               .window = std::string(text_at(message, {"window"})),
+                               .unseen = true};
+        request.upload.bytes = text_at(message, {"args"});
+        request.answer = [pages = shared_from_this(), id = whole_at(message, {"id"})](Answer<PagePayload> answer) {
             // Never on the main thread: the child may be busy.
             run_on_worker([pages, id, answer = std::move(answer)] { pages->reply(id, answer); });
         };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/json/member.h"
 #include "base/message.h"
 #include "stage-doc/command/read.h"
 #include "stage-doc/records/command_values.h"
@@ -24,20 +25,13 @@ double preview_scale(const Project& project) {
     return std::min(max_preview_side / std::max(project.width, project.height), 1.0);
 }
 
-std::string_view text_at(const JsonValue& command, std::string_view name) {
-    const JsonValue* value = command.find(name);
-    const std::string* text = value ? value->get<std::string>() : nullptr;
-    return text ? std::string_view(*text) : std::string_view();
-}
-
 // Where a command's property stands; none when it isn't a plain one.
 struct PropAddress {
     std::string_view target, prop;
 };
 std::optional<PropAddress> prop_address(const JsonValue& command) {
-    const JsonValue* path = command.find("path");
-    if (!path || path->find("sub")) return std::nullopt;
-    const PropAddress address = {text_at(*path, "target"), text_at(*path, "prop")};
+    if (json_at(command, {"path"}).find("sub")) return std::nullopt;
+    const PropAddress address = {text_at(command, {"path", "target"}), text_at(command, {"path", "prop"})};
     if (address.target.empty() || address.prop.empty()) return std::nullopt;
     return address;
 }
@@ -91,7 +85,7 @@ std::optional<Scene> scene_with_transforms(PreparedDocument& document, const Pre
     for (const auto& [id, m] : *args.transforms) moved[id] = {m[0], m[1], m[2], m[3], m[4], m[5]};
     for (const JsonValue& command : args.commands) {
         const auto address = prop_address(command);
-        const std::string_view op = text_at(command, "op");
+        const std::string_view op = text_at(command, {"op"});
         if (op != "set_key" && op != "reset_prop" && op != "set_prop") return std::nullopt;
         if (!address || !moved.contains(address->target)) return std::nullopt;
         if (std::ranges::find(moved_props, address->prop) == std::end(moved_props)) return std::nullopt;
@@ -135,7 +129,7 @@ std::optional<Scene> build_fast_preview(DrawingThreadState& state, const Preview
         return std::nullopt;
     }
     const double scale = preview_scale(state.document->project());
-    const auto sets_value = [](const JsonValue& command) { return text_at(command, "op") == "set_prop"; };
+    const auto sets_value = [](const JsonValue& command) { return text_at(command, {"op"}) == "set_prop"; };
     if (std::ranges::all_of(args.commands, sets_value))
         return scene_with_values(*state.document, args, scale);
     return has_transforms ? scene_with_transforms(*state.document, args, scale) : std::nullopt;
@@ -144,7 +138,7 @@ std::optional<Scene> build_fast_preview(DrawingThreadState& state, const Preview
 // ---- The whole way
 
 bool is_previewable(const JsonValue& command) {
-    const std::string_view op = text_at(command, "op"), list = text_at(command, "list");
+    const std::string_view op = text_at(command, {"op"}), list = text_at(command, {"list"});
     if (op == "add_part") return list == "masks" || list == "effects";
     return op == "set_prop" || op == "reset_prop" || op == "set_key" || op == "set_key_interp";
 }

@@ -11,6 +11,7 @@
 #include "stage_mcp/arguments.h"
 #include "stage_mcp/check_fixes.h"
 #include "stage_mcp/read_tools.h"
+#include "stage_session/film_files.h"
 #include "stage_session/reply.h"
 
 namespace app {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
+#include "base/json/member.h"
 #include "stage_mcp/check.h"
 #include "stage_session/errors.h"
 #include "stage_session/reply.h"
@@ -40,8 +41,7 @@ ToolResult<ToolCall> prepare_call(App& app, StageSession& session, Road road, st
     if (!row) {
         return fail(shape_error("알 수 없는 문서 도구입니다. tools/list에서 stage_ 도구를 확인하세요."));
     }
-    const JsonValue* read_only = context.find("read_only");
-    if (!row->reads && read_only && *read_only == JsonValue(true)) {
+    if (!row->reads && flag_at(context, {"read_only"})) {
         return fail(shape_error("읽기 전용 대화에서는 편집할 수 없습니다."));
     }
     if (row->checks_keys) TRY(check_tool_arg_keys(*object, row->keys));

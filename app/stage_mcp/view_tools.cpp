@@ -3,12 +3,14 @@
 #include <cmath>
 
 #include "base/base64.h"
+#include "base/json/member.h"
 #include "command/page_requests.h"
 #include "files/asset_probe.h"
 #include "files/project_files.h"
 #include "stage_bridge/bridge.h"
 #include "stage_mcp/check.h"
 #include "stage_session/errors.h"
+#include "stage_session/film_files.h"
 #include "stage_session/reply.h"
 
 namespace app {
@@ -39,13 +41,9 @@ ToolResult<FrameWish> read_wish(const ToolCall& call) {
 
 // ffmpeg gets nothing that isn't what its name says.
 ToolResult<void> check_contents(const std::filesystem::path& projects, const Project& project) {
-    auto check = [&](const std::string& path, AssetKind kind) -> ToolResult<void> {
+    for (const auto& [path, kind] : film_files(project)) {
         TRY(verify_asset_content(TRY(resolve_project_asset_path(projects, path, kind)), kind));
-        return {};
-    };
-    for (const DocMedia& media : project.media) TRY(check(media.path, asset_kind(media.kind)));
-    for (const DocFont& font : project.fonts) TRY(check(font.path, AssetKind::Font));
-    if (project.soundtrack) TRY(check(*project.soundtrack, AssetKind::Audio));
+    }
     return {};
 }
 
@@ -79,18 +77,12 @@ PageReply ask_screen(ToolCall& call) {
                           std::chrono::seconds(15));
 }
 
-std::string_view text_in(const JsonValue& object, std::string_view name) {
-    const JsonValue* value = object.find(name);
-    const std::string* text = value ? value->get<std::string>() : nullptr;
-    return text ? *text : std::string_view();
-}
-
 // A run goes on from what it has changed itself; everybody else must know the film as it is.
 ToolResult<void> check_plan(const ToolCall& call) {
     const auto base = whole_number(call.arg("base_revision"));
     if (!base) return fail(shape_error("base_revision이 필요합니다."));
     const uint64_t current = call.session.snapshot()->revision;
-    const bool in_run = !text_in(call.context, "run").empty();
+    const bool in_run = !text_at(call.context, {"run"}).empty();
     if (*base != current && !(in_run && *base < current)) {
         return fail(tool_error("revision_conflict", "작업 시작 전에 문서가 바뀌었습니다.",
                                "stage_summary로 다시 확인하세요."));
@@ -105,7 +97,7 @@ ToolResult<void> check_plan(const ToolCall& call) {
 
 ToolOutcome stage_screenshot(ToolCall& call) {
     JsonValue reply = TRY(ask_screen(call));
-    const std::string jpeg(text_in(reply, "jpeg"));
+    const std::string jpeg(text_at(reply, {"jpeg"}));
     if (jpeg.size() >= 8 << 20 || !jpeg.starts_with("/9j/")) {
         return fail(std::string("편집기 JPEG를 확인하지 못했습니다."));
     }
@@ -118,8 +110,7 @@ ToolOutcome stage_timeline(ToolCall& call) {
 }
 
 ToolOutcome stage_ui(ToolCall& call) {
-    const JsonValue* read_only = call.context.find("read_only");
-    if (text_in(call.context, "run").empty() || (read_only && *read_only == JsonValue(true))) {
+    if (text_at(call.context, {"run"}).empty() || flag_at(call.context, {"read_only"})) {
         return fail(std::string("편집 권한이 있는 앱 대화에서만 버튼을 조작할 수 있습니다."));
     }
     auto options = page_options(call, 2048);

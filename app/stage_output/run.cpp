@@ -4,6 +4,7 @@
 #include "base/message.h"
 #include "files/asset_probe.h"
 #include "files/project_files.h"
+#include "stage_session/film_files.h"
 #include "system/tools.h"
 
 namespace app {
@@ -26,12 +27,7 @@ Result<fs::path, std::string> check_project_asset(const OutputRun& run, const st
 }
 
 OutputResult check_document_assets(const OutputRun& run) {
-    constexpr AssetKind kinds[] = {AssetKind::Video, AssetKind::Image, AssetKind::Audio};  // by MediaKind
-    const Project& project = run.job->snapshot->document();
-    for (const DocMedia& media : project.media)
-        TRY(check_project_asset(run, media.path, kinds[size_t(media.kind)]));
-    for (const DocFont& font : project.fonts) TRY(check_project_asset(run, font.path, AssetKind::Font));
-    if (project.soundtrack) TRY(check_project_asset(run, *project.soundtrack, AssetKind::Audio));
+    for (const auto& [path, kind] : film_files(run.job->snapshot->document())) TRY(check_project_asset(run, path, kind));
     return {};
 }
 

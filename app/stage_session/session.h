@@ -14,12 +14,6 @@
 
 namespace app {
 
-constexpr AssetKind asset_kind(stage::MediaKind kind) {
-    return kind == stage::MediaKind::Video   ? AssetKind::Video
-           : kind == stage::MediaKind::Image ? AssetKind::Image
-                                             : AssetKind::Audio;
-}
-
 struct DocumentSnapshot {
     stage::VersionPtr version;
     std::optional<std::filesystem::path> file;  // absent for a film that was never saved

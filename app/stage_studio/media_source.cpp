@@ -5,6 +5,7 @@
 #include "files/project_files.h"
 #include "stage-core/id.h"
 #include "stage_session/errors.h"
+#include "stage_session/film_files.h"
 #include "stage_session/session.h"
 
 namespace app {
@@ -19,8 +20,7 @@ Result<MediaSource, std::string> resolve_media_source(const Caller& caller, cons
     const std::vector<DocMedia>& media = snapshot->document().media;
     const auto at = std::ranges::find(media, id, &DocMedia::id);
     if (at == media.end()) return fail(std::string("등록된 미디어가 없습니다"));
-    constexpr AssetKind kinds[] = {AssetKind::Video, AssetKind::Image, AssetKind::Audio};  // by MediaKind
-    const auto path = resolve_project_asset_path(session->projects(), at->path, kinds[size_t(at->kind)]);
+    const auto path = resolve_project_asset_path(session->projects(), at->path, asset_kind(at->kind));
     if (!path) return fail(path.error().text());
     return MediaSource{*path, at->kind};
 }

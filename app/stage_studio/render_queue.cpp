@@ -7,6 +7,7 @@
 #include "html_movies/export.h"
 #include "stage_bridge/bridge.h"
 #include "stage_output/options.h"
+#include "stage_session/film_files.h"
 #include "stage_studio/export_folder.h"
 
 namespace app {
@@ -96,14 +97,7 @@ void RenderQueue::cancel_all() {
 // ---- Tools
 
 ToolResult<void> check_project_files(const fs::path& projects, const Project& project) {
-    constexpr AssetKind kinds[] = {AssetKind::Video, AssetKind::Image, AssetKind::Audio};  // by MediaKind
-    const auto check = [&](const std::string& path, AssetKind kind) -> ToolResult<void> {
-        TRY(resolve_project_asset_path(projects, path, kind));
-        return {};
-    };
-    for (const DocMedia& media : project.media) TRY(check(media.path, kinds[size_t(media.kind)]));
-    for (const DocFont& font : project.fonts) TRY(check(font.path, AssetKind::Font));
-    if (project.soundtrack) TRY(check(*project.soundtrack, AssetKind::Audio));
+    for (const auto& [path, kind] : film_files(project)) TRY(resolve_project_asset_path(projects, path, kind));
     return {};
 }
 

@@ -6,6 +6,7 @@
 
 #include <cstdio>
 
+#include "base/json/member.h"
 #include "base/message.h"
 #include "base/process.h"
 #include "platform/gtk/platform.h"
@@ -193,14 +194,8 @@ struct RenderPages {
     // ---- What the program wants, on the main thread
 
     void obey(const JsonValue& message, std::string body) {
-        const auto text = [&](std::string_view name) {
-            const JsonValue* value = message.find(name);
-            return value && value->get<std::string>() ? *value->get<std::string>() : std::string();
-        };
-        const auto number = [&](std::string_view name) {
-            const JsonValue* value = message.find(name);
-            return value && value->get<uint64_t>() ? *value->get<uint64_t>() : 0;
-        };
+        const auto text = [&](std::string_view name) { return std::string(text_at(message, {name})); };
+        const auto number = [&](std::string_view name) { return uint64_t(whole_at(message, {name})); };
         const std::string what = text("do"), window = text("window");
         const auto width = uint32_t(number("width")), height = uint32_t(number("height"));
         if (what == "open") return open(window, text("page"), width, height);
@@ -320,8 +315,7 @@ struct RenderPages {
         for (ssize_t length; (length = getline(&line, &room, stdin)) > 0;) {
             const auto message = parse_json({line, size_t(length)});
             if (!message) continue;
-            const JsonValue* size = message->find("size");
-            std::string body(size && size->get<uint64_t>() ? *size->get<uint64_t>() : 0, '\0');
+            std::string body(size_t(whole_at(*message, {"size"})), '\0');
             if (std::fread(body.data(), 1, body.size(), stdin) != body.size()) break;
             platform.on_main([this, message = *message, body = std::move(body)]() mutable {
                 obey(message, std::move(body));
