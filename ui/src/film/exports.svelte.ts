@@ -29,6 +29,7 @@ class Exports {
     const { connected, jobs } = await tool<{ connected: boolean; jobs: Job[] }>('stage_render_status')
     this.connected = connected
     for (const job of jobs) {
+      job.error &&= refusal(job.error).message  // of a file it is a whole refusal
       if (active(job)) this.#known.add(job.job_id)
       else if (this.#known.delete(job.job_id)) this.#ended(job)
     }
