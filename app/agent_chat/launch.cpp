@@ -2,9 +2,9 @@
 
 #include <signal.h>
 
-#include "agents/answers.h"
 #include "base/message.h"
 #include "base/unicode.h"
+#include "system/run_tool.h"
 
 namespace app {
 

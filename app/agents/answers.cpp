@@ -44,20 +44,6 @@ std::optional<JsonValue> parse_json_answer(std::string_view text) {
     return read_value(text.substr(first, last + 1 - first));
 }
 
-std::string last_lines(std::string_view text, int count) {
-    std::string found;
-    while (count > 0 && !text.empty()) {
-        const size_t begin = text.rfind('\n') + 1;
-        std::string_view line = text.substr(begin);
-        text = text.substr(0, begin ? begin - 1 : 0);
-        if (is_all_white_space(line)) continue;
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        found = found.empty() ? std::string(line) : fill("{}\n{}", line, found);
-        --count;
-    }
-    return found;
-}
-
 // ---- Claude
 
 void parse_claude_cli_usage(const JsonValue& result, AiUsage& usage) {

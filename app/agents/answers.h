@@ -12,9 +12,6 @@ std::optional<stage::JsonValue> parse_cli_json_output(std::string_view text);
 std::optional<stage::JsonValue> parse_json_answer(std::string_view text);
 void parse_claude_cli_usage(const stage::JsonValue& result, AiUsage& usage);
 
-// The last lines that say something, at most so many.
-std::string last_lines(std::string_view text, int count);
-
 AgentAnswer read_claude_answer(const AgentRun& run, std::string_view model, AiUsage& usage);
 AgentAnswer read_agy_answer(const AgentRun& run, std::string_view model, AiUsage& usage);
 AgentAnswer read_gemini_answer(const AgentRun& run, std::string_view model, AiUsage& usage);

@@ -3,6 +3,7 @@
 #include "agents/answers.h"
 #include "base/message.h"
 #include "base/unicode.h"
+#include "system/run_tool.h"
 
 namespace app {
 

@@ -4,6 +4,8 @@
 
 #include <fstream>
 
+#include "system/run_tool.h"
+
 namespace app {
 namespace {
 
@@ -52,6 +54,12 @@ TEST_F(Tools, TheFirstFolderWinsOverTheFirstName) {
     add("b/no-such-first");
     EXPECT_EQ(find_tool_in_search_path({"no-such-first", "no-such-second"}), second);
     EXPECT_EQ(find_tool_in_search_path({"tool"}), std::nullopt);  // a folder
+}
+
+TEST(LastLines, ArePassedOverWhenTheySayNothing) {
+    const std::string text = "1\n2\n\n3\r\n4\n5\n6\n7\nframe=1\rframe=2\r8\n 9\n";
+    EXPECT_EQ(last_lines(text, 8), "2\n3\n4\n5\n6\n7\n8\n 9");
+    EXPECT_EQ(last_lines("\n \n", 8), "");
 }
 
 }  // namespace

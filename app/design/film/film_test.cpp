@@ -73,7 +73,6 @@ TEST(PushedFilmArguments, StayWithinWhatPlayersTake) {
                 IsSupersetOf({"12", "scale=320:1080:flags=lanczos", "-an", "x"}));
     EXPECT_THAT(pushed_film_arguments({"", 240, 0, 0, "a.wav"}, "x"),
                 IsSupersetOf({"120", "a.wav", "apad", "aac"}));
-    EXPECT_EQ(last_lines("1\n2\n\n3\r\n4\n5\n6\n7\nframe=1\rframe=2\r8\n 9\n"), "2\n3\n4\n5\n6\n7\n8\n 9");
 }
 
 }  // namespace

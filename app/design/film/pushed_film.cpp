@@ -5,6 +5,7 @@
 #include "base/message.h"
 #include "base/unicode.h"
 #include "files/tool_error.h"
+#include "system/run_tool.h"
 #include "system/tools.h"
 
 namespace app {
@@ -65,31 +66,12 @@ FilmResult<void> PushedFilm::finish() {
     encoder_.close_input();
     const auto exit = encoder_.wait();
     if (!exit) return fail(io_error_text(exit.error()));
-    if (!exit->succeeded()) return fail(fill("MP4 인코딩 실패:\n{}", last_lines(to_utf8(exit->error_text))));
+    if (!exit->succeeded()) return fail(fill("MP4 인코딩 실패:\n{}", last_lines(to_utf8(exit->error_text), 8)));
     auto placed = file_.sync();
     if (placed) placed = file_.move_to(path_, true);
     if (!placed) return fail(io_error_text(placed.error()));
     sync_folder(path_.parent_path());
     return {};
-}
-
-std::string last_lines(std::string_view text) {
-    constexpr size_t kept = 8;
-    std::vector<std::string_view> lines;
-    while (!text.empty()) {
-        const size_t end = std::min(text.find('\n'), text.size());
-        std::string_view line = text.substr(0, end);
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        line.remove_prefix(line.rfind('\r') + 1);  // the progress, written over again and again
-        if (!is_all_white_space(line)) lines.push_back(line);
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
-    std::string last;
-    for (size_t i = lines.size() - std::min(lines.size(), kept); i < lines.size(); ++i) {
-        if (!last.empty()) last += '\n';
-        last += lines[i];
-    }
-    return last;
 }
 
 }  // namespace app

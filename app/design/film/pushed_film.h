@@ -46,7 +46,4 @@ class PushedFilm {
     std::shared_ptr<stage::ChildHandle> child_;
 };
 
-// The last lines of what the encoder said.
-std::string last_lines(std::string_view text);
-
 }  // namespace app
