@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "agents/run_registry.h"
+#include "base/ascii.h"
 #include "base/message.h"
 #include "command/page_requests.h"
 #include "editor_mcp/design_rpc.h"
@@ -44,7 +45,7 @@ bool is_own_host(std::string_view host) {
     const size_t colon = host.find(':');
     const std::string_view name = host.substr(0, colon);
     const std::string_view port = colon == host.npos ? "80" : host.substr(colon + 1);
-    return (name == "127.0.0.1" || small_letters(name) == "localhost") && whole<uint16_t>(port);
+    return (name == "127.0.0.1" || ascii_lower(name) == "localhost") && whole<uint16_t>(port);
 }
 
 // ---- Answers
@@ -95,7 +96,7 @@ std::optional<Body> read_chunked_body(HttpConnection& peer) {
 }
 
 std::optional<Body> read_body(HttpConnection& peer, const HttpHead& head) {
-    if (small_letters(header(head, "transfer-encoding")).contains("chunked")) return read_chunked_body(peer);
+    if (ascii_lower(header(head, "transfer-encoding")).contains("chunked")) return read_chunked_body(peer);
     auto bytes = peer.read(content_length(head));
     return bytes ? std::optional(Body{*std::move(bytes)}) : std::nullopt;
 }
@@ -195,7 +196,7 @@ std::optional<std::string_view> refuse_mcp_request(const HttpHead& head) {
     const std::string* origin = head.find("origin");
     if (!is_own_host(header(head, "host")) || (origin && *origin != page_origin)) return "403 Forbidden";
     const std::string_view type = header(head, "content-type");
-    if (head.method == "POST" && small_letters(trimmed(type.substr(0, type.find(';')))) != "application/json") {
+    if (head.method == "POST" && ascii_lower(trimmed(type.substr(0, type.find(';')))) != "application/json") {
         return "415 Unsupported Media Type";
     }
     if (content_length(head) > max_mcp_body) return too_large;

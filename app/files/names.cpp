@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/unicode.h"
 #include "files/device_names.h"
 #include "files/letters.h"
@@ -18,14 +19,6 @@ bool every_char(std::string_view text, Test&& test) {
         if (!test(next_char(text, at))) return false;
     }
     return true;
-}
-
-std::string ascii_upper(std::string_view text) {
-    std::string upper(text);
-    for (char& c : upper) {
-        if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
-    }
-    return upper;
 }
 
 struct Kind {
@@ -45,10 +38,10 @@ constexpr Kind kinds[] = {
 }  // namespace
 
 bool is_device_name(std::string_view stem, bool (*is_port)(char32_t)) {
-    constexpr std::string_view devices[] = {"CON", "PRN", "AUX", "NUL", "CONIN$", "CONOUT$"};
-    const std::string name = ascii_upper(stem);
+    constexpr std::string_view devices[] = {"con", "prn", "aux", "nul", "conin$", "conout$"};
+    const std::string name = ascii_lower(stem);
     if (std::ranges::find(devices, name) != std::end(devices)) return true;
-    if (!name.starts_with("COM") && !name.starts_with("LPT")) return false;
+    if (!name.starts_with("com") && !name.starts_with("lpt")) return false;
     const std::string_view number = std::string_view(name).substr(3);
     return count_chars(number) == 1 && every_char(number, is_port);
 }
@@ -80,11 +73,8 @@ ToolResult<void> stage_project_name_check(std::string_view name) {
 std::optional<AssetKind> asset_kind_for_extension(std::string_view name) {
     const size_t dot = name.rfind('.');
     if (dot == name.npos) return std::nullopt;
-    const std::string extension = ascii_upper(name.substr(dot + 1));
-    for (const Kind& row : kinds) {
-        if (ascii_upper(row.extension) == extension) return row.kind;
-    }
-    return std::nullopt;
+    const auto* row = std::ranges::find(kinds, ascii_lower(name.substr(dot + 1)), &Kind::extension);
+    return row == std::end(kinds) ? std::nullopt : std::optional(row->kind);
 }
 
 ToolError unsafe_folder_error() {

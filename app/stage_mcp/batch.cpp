@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "base/ascii.h"
 #include "files/asset_probe.h"
 #include "files/batch_files.h"
 #include "stage-doc/command/read.h"
@@ -43,13 +44,9 @@ ToolResult<std::optional<Request>> read_batch_request(const WrittenCommands& com
 
 namespace {
 
-bool same_ignoring_case(std::string_view a, std::string_view b) {
-    auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; };
-    return std::ranges::equal(a, b, {}, lower, lower);
-}
-
 bool is_named(const Project& project, std::string_view path) {
-    auto is_it = [&](const auto& file) { return same_ignoring_case(file.path, path); };
+    const std::string wanted = ascii_lower(path);
+    auto is_it = [&](const auto& file) { return ascii_lower(file.path) == wanted; };
     return std::ranges::any_of(project.fonts, is_it) || std::ranges::any_of(project.media, is_it);
 }
 

@@ -12,6 +12,7 @@
 #include <sstream>
 #include <thread>
 
+#include "base/ascii.h"
 #include "base/message.h"
 #include "base/unicode.h"
 
@@ -37,14 +38,6 @@ sockaddr_in loopback(uint16_t port) {
 std::string_view trimmed(std::string_view text) {
     const size_t begin = text.find_first_not_of(" \t\r\n");
     return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r\n") + 1 - begin);
-}
-
-std::string small_letters(std::string_view text) {
-    std::string out(text);
-    for (char& c : out) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
-    return out;
 }
 
 const std::string* HttpHead::find(std::string_view name) const {
@@ -93,7 +86,7 @@ std::optional<HttpHead> HttpConnection::read_head(size_t max_bytes, std::chrono:
             buffer_.erase(0, taken);
             return head;
         } else if (const size_t colon = line.find(':'); colon != line.npos) {
-            head.headers.emplace_back(small_letters(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
+            head.headers.emplace_back(stage::ascii_lower(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
         }
     }
 }

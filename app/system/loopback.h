@@ -15,9 +15,8 @@
 
 namespace app {
 
-// As headers are compared: without the white space around it; in small letters.
+// Of a header, without the white space around it.
 std::string_view trimmed(std::string_view text);
-std::string small_letters(std::string_view text);
 
 struct HttpHead {
     std::string method, target;
