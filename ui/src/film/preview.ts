@@ -52,6 +52,6 @@ export const preview = new Preview()
 
 // The present frame as a small picture, for dialogs.
 export async function stillUrl(): Promise<string | null> {
-  const bytes = await call<ArrayBuffer>('stage_scene_thumbnail', { revision: film.revision, frame: player.frame }).catch(() => null)
+  const bytes = await call('stage_scene_thumbnail', { revision: film.revision, frame: player.frame }).catch(() => null)
   return bytes?.byteLength ? URL.createObjectURL(new Blob([bytes], { type: 'image/png' })) : null
 }

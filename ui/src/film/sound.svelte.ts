@@ -85,7 +85,7 @@ class Sound {
     const bounds: [number, number] = player.bounds ? [secondsOf(player.bounds[0], fps), secondsOf(player.bounds[1], fps)] : [0, secondsOf(player.frames, fps)]
     const period = bounds[1] - bounds[0]
     const read = async (start: number) => {
-      const bytes = await call<ArrayBuffer>('stage_audio', { revision: film.revision, start: Math.round(start * rate) }).catch(() => null)
+      const bytes = await call('stage_audio', { revision: film.revision, start: Math.round(start * rate) }).catch(() => null)
       return run === this.#run && bytes?.byteLength ? bytes : null
     }
     // A film without sound needs no sound card.

@@ -41,7 +41,7 @@ class Thumbs {
         revision = film.revision
         await new Promise(done => setTimeout(done, this.#made.has(item.scene.id) ? 900 : 60))
       }
-      const bytes = await call<ArrayBuffer>('stage_scene_thumbnail', { revision, frame: item.frame }).catch(() => null)
+      const bytes = await call('stage_scene_thumbnail', { revision, frame: item.frame }).catch(() => null)
       this.#made.set(item.scene.id, shownBy(item.scene))
       if (!bytes?.byteLength) continue
       const old = this.#urls.get(item.scene.id)

@@ -25,8 +25,8 @@ async function post(path: string, body: BodyInit, headers: Record<string, string
 
 const json = { 'content-type': 'application/json' }
 
-// Commands whose answers are whatever their tool says, and those that the program doesn't list yet.
-type Free = 'stage_document' | 'stage_sample' | 'stage_output' | 'stage_export' | 'stage_audio' | 'stage_scene_thumbnail' | 'editor_mcp_rpc_reply'
+// Commands whose answers are whatever their tool says.
+type Free = 'stage_document' | 'stage_sample' | 'stage_output' | 'stage_export'
 
 // `picture`: the number of a picture that takes the answer's pixels.
 export function call<Name extends Exclude<keyof Commands, Free>>(name: Name, args?: Commands[Name]['args'], picture?: number): Promise<Commands[Name]['reply']>
