@@ -252,9 +252,8 @@ constexpr std::string_view png_mark = "\x89PNG\r\n\x1a\n";
 }  // namespace
 
 std::optional<std::array<uint32_t, 2>> png_size(std::string_view bytes) {
-    constexpr size_t head_size = 24;
     const auto size = read_picture_size(bytes);
-    if (!bytes.starts_with(png_mark) || bytes.size() < head_size || !size) return std::nullopt;
+    if (!bytes.starts_with(png_mark) || !size) return std::nullopt;
     return {{size->width, size->height}};
 }
 

@@ -58,6 +58,7 @@ TEST(AssetKinds, AreKnownByTheirBytes) {
         {jpeg(6), {{Kind::Jpeg, Size{20, 30}}}},
         {"\xff\xd8\xff\1" + jpeg(6).substr(2), {{Kind::Jpeg, Size{20, 30}}}},
         {"GIF89a\0\0\0\0"s, {{Kind::Gif, Size{0, 0}}}},
+        {"RIFF\0\0\0\0WEBPVP8X"s, {{Kind::Webp}}},
         {"RIFF\0\0\0\0WAVE"s, {{Kind::Wav}}},
         {"ID3\4\0\0\0\0\0\0"s, {{Kind::Mp3}}},
         {"\xff\xfb\x90\x64", {{Kind::Mp3}}},

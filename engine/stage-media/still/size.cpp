@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-FrameSize png_size(ByteReader in) {
+FrameSize png_size(ByteReader& in) {
     in.set_big_endian(true);
     in.seek(12);
     if (in.take(4) != "IHDR") return {};
@@ -15,7 +15,7 @@ FrameSize png_size(ByteReader in) {
     return {width, in.u32()};
 }
 
-FrameSize jpeg_size(ByteReader in) {
+FrameSize jpeg_size(ByteReader& in) {
     in.set_big_endian(true);
     in.seek(2);
     while (!in.failed()) {
@@ -39,7 +39,7 @@ FrameSize jpeg_size(ByteReader in) {
     return {};
 }
 
-FrameSize webp_size(ByteReader in) {
+FrameSize webp_size(ByteReader& in) {
     in.seek(12);
     const std::string_view chunk = in.take(4);
     in.skip(4);
@@ -60,7 +60,7 @@ FrameSize webp_size(ByteReader in) {
     return {width, uint32_t(in.number(3)) + 1};
 }
 
-FrameSize bmp_size(ByteReader in) {
+FrameSize bmp_size(ByteReader& in) {
     in.seek(14);
     if (in.u32() == 12) {
         const uint16_t width = in.u16();
@@ -72,7 +72,7 @@ FrameSize bmp_size(ByteReader in) {
 
 struct Format {
     std::string_view mark;
-    FrameSize (*size)(ByteReader in);
+    FrameSize (*size)(ByteReader& in);
 };
 constexpr Format formats[] = {
     {"\x89PNG\r\n\x1a\n", png_size}, {"\xff\xd8\xff", jpeg_size}, {"RIFF", webp_size}, {"BM", bmp_size}};
@@ -82,8 +82,9 @@ constexpr Format formats[] = {
 std::optional<FrameSize> read_picture_size(std::string_view file) {
     for (const Format& format : formats) {
         if (!file.starts_with(format.mark)) continue;
-        const FrameSize size = format.size(ByteReader(file));
-        if (size.width > 0 && size.height > 0) return size;
+        ByteReader in(file);
+        const FrameSize size = format.size(in);
+        if (!in.failed() && size.width > 0 && size.height > 0) return size;
     }
     return std::nullopt;
 }
