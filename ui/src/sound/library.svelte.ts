@@ -1,6 +1,6 @@
 // The sound library as its pages see it.
 import { SvelteMap } from 'svelte/reactivity'
-import { Pref } from '../film/prefs.svelte'
+import { Pref } from '../kit/prefs.svelte'
 import { floating } from '../kit/floating.svelte'
 import type { SoundList } from '../native/commands'
 import { refusal } from '../native/errors'

@@ -1,5 +1,5 @@
 // The one player of all sound pages: it plays on while they change.
-import { Pref } from '../film/prefs.svelte'
+import { Pref } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'
 import type { Sound } from './sounds'

@@ -10,14 +10,14 @@ export interface Voice {
 }
 export const languages = [['ko', '한국어'], ['en', '영어'], ['ja', '일본어'], ['', '모두']] as const
 
-const languageNames = new Intl.DisplayNames('ko', { type: 'language' })
+const languageNames = new Intl.DisplayNames('ko', { type: 'language', fallback: 'none' })
 function languageName({ lang, name }: SoundVoice): string {
   try {
     // Names of dialects are in no dictionary but the voices' own.
-    return lang.includes('-x-') ? `${name}` : (languageNames.of(lang) ?? `${name}`)
-  } catch {
-    return `${name}`
-  }
+    const known = lang.includes('-x-') ? '' : languageNames.of(lang)
+    if (known && known !== lang) return known
+  } catch { /* a code of the voices' own */ }
+  return `${name}`
 }
 
 function voiceOf(row: SoundVoice): Voice {
@@ -31,6 +31,7 @@ function voiceOf(row: SoundVoice): Voice {
     computer,
   }
 }
-// Those of people first.
-export const voicesOf = (rows: SoundVoice[]): Voice[] => rows.map(voiceOf).sort((a, b) => Number(a.computer) - Number(b.computer))
+// Those of people first, as the service has them; then the computer's, Korean before all.
+const rank = ({ computer, langs }: Voice) => (computer ? (langs[0] === 'ko' ? 1 : 2) : 0)
+export const voicesOf = (rows: SoundVoice[]): Voice[] => rows.map(voiceOf).sort((a, b) => rank(a) - rank(b) || (a.computer ? a.name.localeCompare(b.name, 'ko') : 0))
 export const speaks = ({ langs }: Voice, lang: string) => !lang || !langs.length || langs.includes(lang)

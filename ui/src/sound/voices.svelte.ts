@@ -1,5 +1,5 @@
 // Who can read, and who read what: only pages remember that.
-import { Pref } from '../film/prefs.svelte'
+import { Pref } from '../kit/prefs.svelte'
 import type { SoundVoice } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'
