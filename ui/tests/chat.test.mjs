@@ -95,7 +95,7 @@ test('a program that is killed in the middle of an answer loses nothing that was
   // Another address is another origin, which doesn't remember what was open.
   await page.getByRole('button', { name: '에이전트', exact: true }).click()
   await page.getByRole('button', { name: /지난 대화/ }).click()
-  await button(/첫눈이 오는 장면/).first().click().catch(() => page.getByRole('button', { name: /첫눈이 오는 장면.*방금/ }).click())
+  await page.getByRole('toolbar', { name: '지난 대화' }).getByRole('button', { name: /첫눈이 오는 장면/ }).first().click()
   await says('이것은 남습니다').waitFor()
   await says('멈췄습니다').waitFor()
   await show('stopped')
