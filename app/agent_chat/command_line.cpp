@@ -7,6 +7,7 @@
 #include "agent_chat/tool_lists.h"
 #include "agents/agy.h"
 #include "agents/providers.h"
+#include "base/ascii.h"
 #include "base/message.h"
 
 namespace app {
@@ -114,10 +115,7 @@ constexpr Kind kinds[] = {{"codex", add_codex}, {"claude", add_claude}, {"gemini
 }  // namespace
 
 bool is_plain_id(std::string_view id) {
-    const auto is_plain = [](char c) {
-        return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' ||
-               c == '-';
-    };
+    const auto is_plain = [](char c) { return is_ascii_word(c) || c == '_' || c == '-'; };
     return !id.empty() && std::ranges::all_of(id, is_plain);
 }
 

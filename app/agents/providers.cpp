@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "system/tools.h"
@@ -61,11 +62,7 @@ std::string agy_model_for_effort(std::string_view model, std::string_view effort
 }
 
 std::optional<std::string> detect_cli_limit_message(std::string_view error) {
-    // Only ASCII letters change, so that places stay the same.
-    std::string lower(error);
-    for (char& c : lower) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
+    const std::string lower = ascii_lower(error);  // as long as before, so that places stay the same
     constexpr std::string_view signs[] = {"spend limit",       "usage limit",    "rate limit",
                                           "limit reached",     "quota",          "exhausted",
                                           "too many requests", "hit your limit", "out of credits"};
