@@ -25,7 +25,7 @@ using namespace std::chrono_literals;
 // What a page finds in place of the program's own window: its key, and a stream of what it must hear. It
 // waits for the page's own script, as messages to a window do.
 constexpr std::string_view page_script = R"(<script>
-window.pageHost = {key: '{}', window: '{}', picture: false, development: true};
+window.pageHost = {key: '{}', window: '{}', picture: false};
 new EventSource('/hear?{}').onmessage = event => window.hear?.(JSON.parse(event.data));
 </script>)";
 

@@ -71,6 +71,17 @@ test('an example in the window', { timeout: 240000 }, async () => {
   assert.ok(existsSync(join(program.data, 'stage-projects', 'exports', 'hello.mp4')))
 })
 
+test('a menu in a window of its own', async () => {
+  const emit = (event, payload) => program.ask({ do: 'call', name: 'emit_to', args: { window: 'context-menu', event, payload } })
+  const menu = ['하나', '둘', '셋'].map(name => ({ name }))
+  await until('window.hear && 1', 'context-menu')
+  await emit('context-menu:open', { request: 'r', owner: 'main', menu, position: [200, 200], dark: true })
+  await until(`document.visibilityState === 'visible' && innerHeight === document.querySelector('[role=menu]')?.offsetHeight`, 'context-menu')
+  await run(`for (const key of ['둘', 'Enter']) document.querySelector('[role=menu]').dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))`, 'context-menu')
+  const heard = (await program.ask({ do: 'events', wait: 5, until: 'context-menu:result' })).find(({ event }) => event === 'context-menu:result')
+  assert.deepEqual(heard.payload, { request: 'r', chosen: 1 })
+})
+
 test('unsaved work outlives its page and the program', { timeout: 120000 }, async () => {
   const tool = (name, args) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
   const { revision } = await tool('stage_summary', {})

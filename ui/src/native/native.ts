@@ -2,13 +2,13 @@
 import type { Commands } from './commands'
 import { refusal } from './errors'
 
-interface PageHost { key: string; window: string; picture: boolean; development: boolean }
+interface PageHost { key: string; window: string; picture: boolean }
 type Heard = ['event', string, unknown] | ['channel', number, unknown] | ['bytes', number, string] | ['fetch', number, string]
 declare global {
   interface Window { pageHost?: PageHost; hear?: (list: Heard[]) => void }
 }
 
-export const host: PageHost = window.pageHost ?? { key: '', window: 'main', picture: false, development: true }
+export const host: PageHost = window.pageHost ?? { key: '', window: 'main', picture: false }
 delete window.pageHost
 
 async function post(path: string, body: BodyInit, headers: Record<string, string> = {}): Promise<unknown> {
