@@ -24,6 +24,7 @@ const some = () => desk.selection.length > 0
 
 // Ask only before work is lost for good.
 export function afterSaving(next: () => void) {
+  desk.typed()
   if (desk.dirty) ui.leaving = next
   else next()
 }

@@ -41,9 +41,12 @@ class OpenDesign {
 
   // Edits
 
+  // Whoever types a text sets this: what was typed so far becomes a step before anything else does.
+  typed = () => {}
+
   // One undo step. Throws what the commands refuse.
   edit = (commands: readonly Command[], label?: string, agent = false): Edit => {
-    this.#trial = null
+    this.drop()
     const made = edit(this.history.design, commands, this.#measure)
     const next = done(this.history, { ...made, ...(label && { label }) })
     if (next !== this.history) this.#made.set(next.past.at(-1)!, { time: Date.now(), agent })
@@ -76,14 +79,15 @@ class OpenDesign {
     return made
   }
   // What commands would give, until they are kept by `change` or dropped. What can't be leaves the last one standing.
-  show = (commands: readonly Command[]): Edit | null => {
+  show = (commands: readonly Command[], typing = false): Edit | null => {
+    if (!typing) this.typed()
     try {
       return (this.#trial = edit(this.history.design, commands, this.#measure))
     } catch {
       return null
     }
   }
-  drop = () => { this.#trial = null }
+  drop = () => { this.typed(); this.#trial = null }
 
   // Texts that were measured before their font was there.
   #unmeasured = new Set<string>()
@@ -131,7 +135,7 @@ class OpenDesign {
   // Files
 
   #begin(design: Design, file: string | null, hash: string | null) {
-    this.#trial = null
+    this.drop()
     this.#lost = null
     this.#ids = []
     this.#unmeasured.clear()
@@ -170,6 +174,7 @@ class OpenDesign {
   // A new name must be free. One after the other: each needs what the one before left.
   #saving: Promise<unknown> = Promise.resolve()
   save(name?: string): Promise<void> {
+    this.typed()
     const saved = this.#saving.then(() => this.#save(name))
     this.#saving = saved.catch(() => {})
     return saved
@@ -209,6 +214,7 @@ class OpenDesign {
 
   // Never over the design's own file: whoever didn't save may have meant it.
   #keepUnsaved = async () => {
+    this.typed()
     if (!this.dirty) return
     const name = `${nameOf(this.name.replace(/ 복구( \d+)?$/, ''))} 복구`
     const copy = freeName(name, (await files.list()).map(file => file.name))

@@ -2,14 +2,14 @@
 import { soon } from '../../kit/canvas'
 import { drag } from '../../kit/drag'
 import { numberText } from '../../kit/expression'
-import { bounds, type Point } from '../../kit/geometry'
+import { bounds, invert, turn, type Point } from '../../kit/geometry'
 import { handlePoint, snapStep } from '../../kit/handles'
 import { clock } from '../clock.svelte'
 import { desk } from '../desk.svelte'
-import { boxOnCanvas, cornersOnCanvas, union, type Box } from '../document/boxes'
+import { boxOnCanvas, cornerOf, cornersOnCanvas, identity, placeOfWay, union, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { drawCommand, frameAt, type DrawingTool } from '../document/drawing'
-import { nodeOf, parentOf } from '../document/tree'
+import { nodeOf, parentOf, wayTo } from '../document/tree'
 import { touchedBy } from '../picture/pick'
 import { free } from '../selection'
 import { ui } from '../ui.svelte'
@@ -95,6 +95,7 @@ class Hand {
     const travels = home?.kind !== 'group' && ids.every(id => nodeOf(design, id)!.kind !== 'frame' || home)
     const skip = new Set(ids)
     const { time } = clock
+    const [corner, back] = [cornerOf(nodeOf(design, ids[0]!)!), invert(placeOfWay(wayTo(design, ids[0]!).slice(0, -1))) ?? identity]
     this.#run(event, target, '옮기기', (at, event) => {
       let by: Point = [at[0] - start[0], at[1] - start[1]]
       if (event.shiftKey) by = Math.abs(by[0]) > Math.abs(by[1]) ? [by[0], 0] : [0, by[1]]
@@ -105,10 +106,8 @@ class Hand {
         const into = frameAt(design, at, skip)
         if (into !== (home?.id ?? null)) commands.push({ op: 'move', ids, parent: into })
       }
-      const first = nodeOf(design, ids[0]!)!
-      const back = moved(design, [first.id], by)[0]
-      const props = back?.op === 'set' ? back.props : {}
-      this.told = `${numberText((props as { x?: number }).x ?? 0, 0)}, ${numberText((props as { y?: number }).y ?? 0, 0)}`
+      const step = turn(back, by)
+      this.told = corner.map((value, axis) => numberText(value + step[axis]!, 0)).join(', ')
       return commands
     }, clicked)
   }

@@ -76,7 +76,7 @@ class Writing {
     return this.#new ? [{ op: 'add', node: { ...this.#new.node, text: this.text } as NewNode, parent: this.#new.parent }] : [{ op: 'set', ids: [this.id!], props: { text: this.text } }]
   }
   #show(): string | null {
-    const made = desk.show(this.#commands())
+    const made = desk.show(this.#commands(), true)
     return this.#new ? made?.created[0] ?? null : this.id
   }
   type(text: string, from: number, to: number) {
@@ -87,12 +87,11 @@ class Writing {
 
   // What was typed so far becomes a step; the cursor stays.
   keep = () => {
-    if (this.id === null || this.text === this.#before) return
-    if (!this.text.trim()) return
-    const made = desk.add(this.#new ? '글 쓰기' : '글 바꾸기', this.#commands())
-    this.id = made?.created[0] ?? this.id
+    if (this.id === null || this.text === this.#before || !this.text.trim()) return
+    const [label, commands] = [this.#new ? '글 쓰기' : '글 바꾸기', this.#commands()]
     this.#new = null
     this.#before = this.text
+    this.id = desk.add(label, commands)?.created[0] ?? this.id
   }
   end = () => {
     if (this.id === null) return
@@ -149,3 +148,4 @@ class Writing {
   }
 }
 export const writing = new Writing()
+desk.typed = writing.keep

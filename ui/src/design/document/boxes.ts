@@ -55,6 +55,11 @@ export function boxOf(node: Node): Box {
   }
   return box
 }
+// Where its box begins in its parent, before it is turned. What lies in a group may begin beside the group's own place.
+export function cornerOf(node: Node): Point {
+  const { x, y } = boxOf(node)
+  return [(node.x ?? 0) + x, (node.y ?? 0) + y]
+}
 // Upright around the node, in its parent's space.
 export function boxInParent(node: Node): Box {
   let box = outsides.get(node)
