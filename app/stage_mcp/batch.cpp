@@ -5,6 +5,7 @@
 #include "base/ascii.h"
 #include "files/asset_probe.h"
 #include "files/batch_files.h"
+#include "files/private_file.h"
 #include "stage-doc/command/read.h"
 #include "stage_session/errors.h"
 
@@ -50,14 +51,6 @@ bool is_named(const Project& project, std::string_view path) {
     return std::ranges::any_of(project.fonts, is_it) || std::ranges::any_of(project.media, is_it);
 }
 
-FileResult<TemporaryFile> write_staged(const fs::path& folder, std::string_view path,
-                                       std::string_view bytes) {
-    TemporaryFile file = TRY(TemporaryFile::create(folder, ".tmp-", path.substr(path.rfind('.'))));
-    TRY(file.write(bytes));
-    TRY(file.sync());
-    return file;
-}
-
 ToolResult<BatchFile> stage_file(const StageSession& session, const Project& project, const std::string& path,
                                  AssetKind kind, std::string_view bytes, const Sha256Digest& digest) {
     JsonValue::Object info = TRY(inspect_batch_asset(path, kind, bytes));
@@ -67,7 +60,7 @@ ToolResult<BatchFile> stage_file(const StageSession& session, const Project& pro
         return fail(tool_error("path_in_use", path + ": 문서가 가리키는 이름인데 파일이 없습니다.",
                                "내용 해시를 넣은 새 이름을 쓰세요."));
     }
-    auto staged = write_staged(folder, path, bytes);
+    auto staged = write_private_file(folder, bytes, path.substr(path.rfind('.')));
     if (!staged) return fail(stage_file_error(staged.error()));
     if (kind == AssetKind::Video || kind == AssetKind::Audio) {
         auto duration = TRY(verify_asset_content(staged->path(), kind));

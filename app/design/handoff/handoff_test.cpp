@@ -70,6 +70,7 @@ TEST_F(Handoff, SendsFilesWithTheEditsThatUseThem) {
     EXPECT_EQ(text(reply, "label"), "보내기");
     EXPECT_EQ(*read_file(assets / "a.png"), png(2));
     EXPECT_EQ(*read_file(assets / "b.png"), png(3));
+    EXPECT_EQ(fs::status(assets / "b.png").permissions(), fs::perms::owner_read | fs::perms::owner_write);
     ASSERT_EQ(film().media.size(), 1);
     // One edit that is refused takes all files with it.
     const JsonValue refused =
