@@ -154,6 +154,26 @@ test('on the picture', { timeout: 60000 }, async () => {
   const board = async () => (await film()).artboards[0]
   const call = (name, args) => program.ask({ do: 'call', name, args })
 
+  // What is typed right after a click belongs to the text, also in a film that has just begun.
+  await press('t')
+  await click([0.4, 0.2])
+  await page.keyboard.type('first snow')
+  await press('Escape')
+  await step('글 쓰기')
+  assert.equal((await board()).layers[0].props.text.text, 'first snow')
+  await press('Control+z')
+
+  // A line that begins outside of the picture is found where it is drawn.
+  await press('p')
+  for (const place of [[0.3, -0.02], [0.3, 0.5]]) await click(place)
+  await press('Enter')
+  await step('펜 그리기')
+  await press('v')
+  await press('Escape')
+  await click([0.3, 0.3])
+  await page.getByRole('treeitem', { name: '펜', selected: true }).waitFor()
+  await press('Control+z')
+
   // A click means what is drawn there, not the canvas of what was drawn last.
   await press('r')
   await drag([0.1, 0.1], [0.6, 0.6])

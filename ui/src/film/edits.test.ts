@@ -43,10 +43,13 @@ test('trimming a film skips its beginning', () => {
 test('a film that runs backwards plays the same pictures', () => {
   const props = (commands: ReturnType<typeof turned>) => Object.fromEntries(commands.filter(({ op }) => op === 'set_prop').map(({ path, value }) => [(path as { prop: string }).prop, value]))
   const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
-  const back = turned(film, 0.5)
+  const back = turned(film)
   expect(back.slice(0, 2).map(({ op, path }) => [op, (path as { prop: string }).prop])).toEqual([['reset_prop', 'media.source_in'], ['reset_prop', 'media.speed']])
-  expect(props(back)).toEqual({ 'time.source_in': 7, 'time.speed': -2 })
-  expect(props(turned({ ...film, props: props(back) as Layer['props'] }, 0.5))).toEqual({ 'time.source_in': 2, 'time.speed': 2 })
+  expect(props(back)).toEqual({ 'time.source_in': 8, 'time.speed': -2 })
+  const turnedFilm = { ...film, props: props(back) as Layer['props'] }
+  expect(props(turned(turnedFilm))).toEqual({ 'time.source_in': 2, 'time.speed': 2 })
+  // Longer than its source goes back it would have no sound.
+  expect(trimLayer(turnedFilm, { start: 1, end: 6 })[1]).toMatchObject({ path: { prop: 'time.source_in' }, value: 10 })
 })
 test('the first keys of a time leave a film as it was', () => {
   const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.speed': 2 }, channels: {} })

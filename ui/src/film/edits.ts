@@ -66,8 +66,9 @@ export function moveLayer(layer: Layer, by: number): Command[] {
 export function trimLayer(layer: Layer, range: Range): Command[] {
   const by = range.start - layer.range.start
   const { from, speed } = sourceOf(layer)
-  const skips = by && (layer.kind.type === 'media' || isTimed(layer)) && !keysOf(layer, remap).length
-  return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [setStart(layer, from + by * speed)] : [])]
+  const start = setStart(layer, from + by * speed, range)
+  const skips = start.value !== from && (layer.kind.type === 'media' || isTimed(layer)) && !keysOf(layer, remap).length
+  return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [start] : [])]
 }
 
 // Children go with their parent; whoever is inside one that goes anyway isn't named again.

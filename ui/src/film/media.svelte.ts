@@ -5,6 +5,18 @@ import type { Facts } from './place'
 
 interface Known { facts: Facts | null; url: string | null; missing: boolean }
 
+// What depends on the film may fail while it changes: an import that becomes one step takes its media away for a moment.
+export async function patiently<T>(ask: () => Promise<T>): Promise<T> {
+  for (let tries = 3; ; tries--) {
+    try {
+      return await ask()
+    } catch (failure) {
+      if (!tries) throw failure
+      await new Promise(done => setTimeout(done, 400))
+    }
+  }
+}
+
 class MediaFacts {
   #known = $state.raw(new Map<string, Known>())
   #asked = new Map<string, Promise<Facts>>()
@@ -27,10 +39,10 @@ class MediaFacts {
   async #read(media: Media, key: string): Promise<Facts> {
     const note = (known: Known) => (this.#known = new Map(this.#known).set(key, known))
     try {
-      const facts = (await call('stage_media_info', { media: media.id })) as Facts
+      const facts = (await patiently(() => call('stage_media_info', { media: media.id }))) as Facts
       note({ facts, url: null, missing: false })
       if (media.kind !== 'audio') {
-        call('stage_media_thumbnail', { media: media.id, tile: media.kind === 'video' ? 10 : 0 })
+        patiently(() => call('stage_media_thumbnail', { media: media.id, tile: media.kind === 'video' ? 10 : 0 }))
           .then(bytes => note({ facts, url: URL.createObjectURL(new Blob([bytes], { type: 'image/png' })), missing: false }), () => {})
       }
       return facts

@@ -74,6 +74,7 @@ class Player {
     try {
       const [, info] = await Promise.all([call('stage_configure', { config: { ...config, transport: picture ? 'channel' : 'jpeg' } }), call('stage_attach', { events, frames })])
       this.#told(info)
+      if (this.shown >= 0) this.drawnRevision = this.shownRevision  // the first picture may come before
       this.ready = true
       if (this.frame) this.seek(this.frame)
     } catch (failure) {

@@ -1,6 +1,6 @@
 // How a layer plays its source: plain media by `media.` properties, everything else by `time.` ones. Both exclude each
 // other. No state: a test can run it.
-import { isLayer, type Layer, type Owner, type Value } from './document'
+import { isLayer, type Layer, type Owner, type Range, type Value } from './document'
 import type { Command } from './film.svelte'
 
 export const isTimed = ({ props, channels }: Layer): boolean => Object.keys({ ...props, ...channels }).some(name => name.startsWith('time.'))
@@ -11,7 +11,9 @@ export function sourceOf(layer: Layer): { from: number; speed: number } {
   return { from: Number(props[memberOf(layer, 'source_in')] ?? 0), speed: Number(props[memberOf(layer, 'speed')] ?? 1) }
 }
 const set = (layer: Layer, prop: string, value: Value): Command => ({ op: 'set_prop', path: { target: layer.id, prop }, value })
-export const setStart = (layer: Layer, from: number): Command => set(layer, memberOf(layer, 'source_in'), Math.max(0, from))
+// A film with sound from before a source's start is refused: what plays backwards starts late enough to last.
+const within = (from: number, speed: number, { start, end }: Range) => Math.max(0, from, (start - end) * speed)
+export const setStart = (layer: Layer, from: number, range = layer.range): Command => set(layer, memberOf(layer, 'source_in'), within(from, sourceOf(layer).speed, range))
 
 // The source's time at one of the layer's.
 export const played = (layer: Layer, time: number): number => { const { from, speed } = sourceOf(layer); return Math.max(0, from + Math.max(0, time - layer.range.start) * speed) }
@@ -25,7 +27,9 @@ export function takeOver(owner: Owner, prop: string): Command[] {
 }
 
 // The same stretch of its source the other way round.
-export function turned(layer: Layer, frame: number): Command[] {
+export function turned(layer: Layer): Command[] {
   const { from, speed } = sourceOf(layer)
-  return [...takeOver(layer, 'time.speed'), set(layer, 'time.source_in', Math.max(0, from + (layer.range.end - layer.range.start - frame) * speed)), set(layer, 'time.speed', -speed)]
+  return [...takeOver(layer, 'time.speed'), set(layer, 'time.source_in', Math.max(0, from + (layer.range.end - layer.range.start) * speed)), set(layer, 'time.speed', -speed)]
 }
+export const setSpeed = (layer: Layer, speed: number): Command[] =>
+  [...(speed < 0 ? [set(layer, 'time.source_in', within(sourceOf(layer).from, speed, layer.range))] : []), set(layer, 'time.speed', speed)]

@@ -10,8 +10,7 @@ export function drag(event: PointerEvent, move: (event: PointerEvent) => void, e
   let moved = false
   dragging.now = true
   const stop = (kept: boolean) => {
-    // After all who hear the same key.
-    setTimeout(() => (dragging.now = false))
+    dragging.now = false
     over.abort()
     end(kept, moved)
   }
@@ -29,5 +28,7 @@ export function drag(event: PointerEvent, move: (event: PointerEvent) => void, e
     event.stopPropagation()
     event.preventDefault()
     stop(false)
+    dragging.now = true  // for all who hear the same key
+    setTimeout(() => (dragging.now = false))
   }, { capture: true, signal })
 }

@@ -1,6 +1,7 @@
 // What bars show of their media: pictures of a film, the loudness of a sound. Asked for when a bar is seen.
 import type { Layer } from '../../film/document'
 import { film } from '../../film/film.svelte'
+import { patiently } from '../../film/media.svelte'
 import { sourceOf } from '../../film/source'
 import { call } from '../../native/native'
 
@@ -49,7 +50,7 @@ class Fillings {
     // The oldest go first; what is still seen is asked for again.
     if (this.#made.size > most) this.#made.delete(this.#made.keys().next().value!)
     this.#queue.push({ name, ask: async () => {
-      const made = await make().catch(() => null)
+      const made = await patiently(make).catch(() => null)
       if (made === null) return
       this.#made.set(name, made)
       this.turn++

@@ -4,8 +4,10 @@ import { film } from '../../film/film.svelte'
 import { player } from '../../film/player.svelte'
 import { listOf, type Value } from '../../film/document'
 import type { ControlEntry } from '../../native/commands'
-import { apply, bounds, inside, invert, type Point } from '../../kit/geometry'
+import { apply, bounds, inside, invert, multiply, ownMatrix, type Point } from '../../kit/geometry'
 import { boxAround, drawnLines, placed, touches, type Box, type Line } from './outline'
+import { parentOf, valuesOf } from './placer.svelte'
+import { placementOf } from './placing'
 import { view } from './view.svelte'
 
 export type Control = ControlEntry & { sample: Record<string, Value>; lines?: Line[] }  // `lines`: of what was drawn
@@ -13,19 +15,37 @@ export type Control = ControlEntry & { sample: Record<string, Value>; lines?: Li
 const boxed = (entry: Control, { left, top, right, bottom }: Box): Control =>
   left < right && top < bottom ? { ...entry, points: ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(entry.matrix, point)) } : entry
 
-// Outlines as people see them. A text's picture leaves room for any glyph (1.5 font sizes around each pen), a drawn
-// shape's is the whole canvas.
+// How wide the letter is that ends the longest line, in font sizes: outlines only know where it begins.
+const pen = new OffscreenCanvas(1, 1).getContext('2d')!
+function lastLetter(text: string): number {
+  pen.font = '600 100px "Pretendard Variable"'
+  const [longest = ''] = text.split('\n').sort((a, b) => pen.measureText(b).width - pen.measureText(a).width)
+  return pen.measureText([...longest].at(-1) ?? '').width / 100
+}
+const word = (value: Value | undefined) => (typeof value === 'object' && 'text' in value ? value.text : '')
+
+// Outlines as people see them. A text's picture leaves room for any glyph (1.5 font sizes around each pen) but on the
+// sides where its box has a size of its own; a drawn shape's is the whole canvas.
 function close(entry: Control): Control {
   const layer = film.layer(entry.id)
   if (entry.plane || !layer) return entry
   const shapes = listOf(layer, 'shapes')
   const lines = shapes.length ? drawnLines(shapes, player.timeOf(layer)) : null
-  if (lines) return { ...boxed(entry, boxAround(lines)), lines: placed(lines, entry.matrix) }
+  if (lines) {
+    // Its picture begins elsewhere when it reaches beyond the canvas.
+    const matrix = multiply(parentOf(layer), ownMatrix(placementOf({ ...valuesOf(layer), ...entry.sample })))
+    return { ...boxed({ ...entry, matrix }, boxAround(lines)), lines: placed(lines, matrix) }
+  }
   const size = entry.sample['font.size']
   const back = typeof size === 'number' ? invert(entry.matrix) : null
   if (!back || typeof size !== 'number') return entry
   const box = bounds(entry.points.map(point => apply(back, point)))
-  return boxed(entry, { left: box.left + 1.46 * size, top: box.top + 0.7 * size, right: box.right - 0.92 * size, bottom: box.bottom - 1.26 * size })
+  const kind = word(layer.props?.['text.box'])
+  return boxed(entry, {
+    left: box.left + 1.46 * size, top: box.top + 0.7 * size,
+    right: /^(fixed|auto_height)$/.test(kind) ? box.right : box.right - (1.46 - lastLetter(word(entry.sample.text))) * size,
+    bottom: kind === 'fixed' ? box.bottom : box.bottom - 1.26 * size,
+  })
 }
 
 class Controls {

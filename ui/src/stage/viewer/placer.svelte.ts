@@ -141,7 +141,7 @@ class Placer {
     const box = bounds(layers.flatMap(({ layer, frame }) => frame?.corners ?? outlineOf(layer)!))
     const [xs, ys] = [this.lines('x'), this.lines('y')]
     this.#run(event, target, '위치 옮기기', (at, event) => {
-      let [dx, dy] = [at[0] - start[0], at[1] - start[1]]
+      let [dx, dy] = [Math.round(at[0] - start[0]), Math.round(at[1] - start[1])]
       if (event.shiftKey) Math.abs(dx) > Math.abs(dy) ? (dy = 0) : (dx = 0)
       this.guides = { x: [], y: [] }
       if (editor.snapping.value && !event.ctrlKey) {
@@ -151,7 +151,7 @@ class Placer {
         if (x) dx += x.by
         if (y) dy += y.by
         this.guides = { x: x ? [x.line] : [], y: y ? [y.line] : [] }
-      } else [dx, dy] = [Math.round(dx), Math.round(dy)]
+      }
       const next = layers.map(({ layer, placement, parent }): [string, Placement] => [layer.id, moved(placement, parent, [dx, dy])])
       const last = next.at(-1)?.[1]
       if (last) this.told = `${numberText(last.x, 0)}, ${numberText(last.y, 0)}`

@@ -2,7 +2,7 @@
 import { film } from '../../film/film.svelte'
 import { editor } from '../../film/ui.svelte'
 import { pictureRect } from './fit'
-import { apply, type Matrix, type Point } from '../../kit/geometry'
+import type { Matrix, Point } from '../../kit/geometry'
 
 class View {
   room = $state.raw<HTMLElement | null>(null)
@@ -22,6 +22,5 @@ class View {
     const { scale } = this.rect
     return [a * scale, b * scale, c * scale, d * scale, ...this.toPage([e, f])]
   }
-  curve = (matrix: Matrix) => (point: Point) => apply(this.matrix(matrix), point)
 }
 export const view = new View()

@@ -23,18 +23,20 @@ export interface Written { layer: Layer | null; full: Matrix; values: Record<str
 class Writing {
   it = $state.raw<Written | null>(null)
   text = $state('')
+  over = $state(false)  // it only stays until the film shows it
   #before = ''
 
   // A click writes in one line, a dragged box breaks lines at its width.
-  begin(event: PointerEvent, surface: SVGElement, hit: Promise<string | null>) {
+  begin(event: PointerEvent, surface: SVGElement) {
     event.preventDefault()
-    if (this.it) return void this.end()
+    if (this.it && !this.over) return void this.end()
     const from = view.at(event)
-    drag(event, event => (drafts.box = { tool: 'text', from, to: view.at(event) }), async (kept, moved) => {
+    drag(event, event => (drafts.box = { tool: 'text', from, to: view.at(event) }), (kept, moved) => {
       const box = drafts.box
       drafts.box = null
       if (!kept) return
-      const layer = moved ? undefined : film.layer((await hit) ?? '')
+      // At once: what is typed next belongs to it.
+      const layer = moved ? undefined : film.layer(controls.under(from)[0]?.id ?? '')
       if (layer?.kind.type === 'text' && !layer.locked) return this.open(layer)
       const width = moved && box ? Math.abs(box.to[0] - from[0]) : 0
       const at: Point = width > 20 && box ? [Math.min(from[0], box.to[0]), Math.min(from[1], box.to[1])] : from
@@ -49,6 +51,7 @@ class Writing {
       ...(width ? { 'text.box': { text: 'auto_height' }, 'text.width': Math.round(width) } : {}),
     }
     this.text = this.#before = ''
+    this.over = false
     this.it = { layer: null, full: [1, 0, 0, 1, Math.round(x), Math.round(top)], values }
   }
   open(layer: Layer) {
@@ -57,6 +60,7 @@ class Writing {
     const values = valuesOf(layer)
     const { text } = values
     this.text = this.#before = typeof text === 'object' && 'text' in text ? text.text : ''
+    this.over = false
     this.it = { layer, full: fullOf(layer), values }
     // The page writes in the film's stead.
     preview.show([setValue(layer, 'opacity', 0, samples.time(layer))])
@@ -64,7 +68,9 @@ class Writing {
 
   async end() {
     const [it, text] = [this.it, this.text]
-    if (!it) return
+    if (!it || this.over) return
+    this.over = true
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()  // the next keys are for the page
     editor.tool = 'select'
     placer.told = ''
     const { layer } = it
