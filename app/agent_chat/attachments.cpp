@@ -1,14 +1,12 @@
 #include "agent_chat/attachments.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <algorithm>
 
 #include "agent_chat/store.h"
 #include "base/base64.h"
 #include "base/message.h"
 #include "command/page_requests.h"
+#include "files/open_file.h"
 
 namespace app {
 
@@ -22,17 +20,18 @@ constexpr std::pair<std::string_view, std::string_view> kinds[] = {{"data:image/
                                                                    {"data:image/webp", "webp"},
                                                                    {"data:image/gif", "gif"}};
 
-std::string system_text() {
-    return std::generic_category().message(errno);
-}
-
-Result<void, std::string> write_all(int file, std::string_view bytes) {
-    while (!bytes.empty()) {
-        const ssize_t written = ::write(file, bytes.data(), bytes.size());
-        if (written < 0 && errno != EINTR) return fail(system_text());
-        bytes.remove_prefix(size_t(std::max<ssize_t>(written, 0)));
+// Several that come at once are told apart by a number.
+FileResult<fs::path> keep_file(const fs::path& folder, std::string_view ending, std::string_view bytes) {
+    TemporaryFile file = TRY(TemporaryFile::create(folder));
+    TRY(file.write(bytes));
+    const uint64_t time = unix_time_ms();
+    fs::path path = folder / fill("{}.{}", time, ending);
+    for (int count = 1;; ++count) {
+        const auto moved = file.move_to(path);
+        if (moved) return path;
+        if (moved.error() != std::errc::file_exists) return fail(moved.error());
+        path = folder / fill("{}-{}.{}", time, count, ending);
     }
-    return {};
 }
 
 }  // namespace
@@ -47,19 +46,9 @@ Result<std::string, std::string> keep_attachment(std::string_view data_url) {
     const auto bytes = base64_bytes(data_url.substr(at + marker.size()));
     if (!bytes) return fail(fill("이미지를 읽지 못했어요: {}", bytes.error()));
 
-    const fs::path folder = TRY(agent_workspace_dir()) / "attachments";
-    const uint64_t time = unix_time_ms();
-    fs::path path = folder / fill("{}.{}", time, kind->second);
-    int file = -1;
-    for (int count = 1; (file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)) < 0;
-         ++count) {
-        if (errno != EEXIST) return fail(system_text());
-        path = folder / fill("{}-{}.{}", time, count, kind->second);
-    }
-    const auto written = write_all(file, *bytes);
-    ::close(file);
-    if (!written) return fail(written.error());
-    return path.native();
+    const auto path = keep_file(TRY(agent_workspace_dir()) / "attachments", kind->second, *bytes);
+    if (!path) return fail(path.error().message());
+    return path->native();
 }
 
 bool are_attachments(std::span<const std::string> images, const fs::path& workspace) {

@@ -14,7 +14,7 @@
 #include "base/unicode.h"
 #include "command/page_requests.h"
 #include "platform/secrets.h"
-#include "system/tools.h"
+#include "system/markers.h"
 
 namespace app {
 
@@ -45,11 +45,10 @@ std::string video_model_setting() {
 // ---- Clients
 
 Result<std::optional<std::string>, std::string> load_anthropic_api_key(App& app) {
-    std::error_code error;
-    // Without this file the desktop isn't asked, since it may ask the person in turn.
-    if (!fs::exists(TRY(app_data_dir()) / "anthropic_api_key.saved", error)) return std::nullopt;
+    TRY(app_data_dir());
     const auto secrets = app.state.find<SecretStore>();
-    auto key = secrets ? TRY(secrets->read("anthropic_api_key")) : std::nullopt;
+    if (!has_marker("anthropic_api_key.saved") || !secrets) return std::nullopt;
+    auto key = TRY(secrets->read("anthropic_api_key"));
     return key && is_all_white_space(*key) ? std::nullopt : std::move(key);
 }
 

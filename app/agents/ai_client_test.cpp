@@ -100,7 +100,7 @@ TEST(MessagesApi, GoesOnWhileTheAnswerIsPaused) {
     for (const auto& [replies, expected, turns] : cases) {
         size_t at = 0;
         std::string last;
-        const MessagesApi api{"key", [&](const MessagesApi::Headers&, const std::string& body) {
+        const MessagesApi api{"key", [&](const HttpHeaders&, const std::string& body) {
                                   last = body;
                                   return Result<HttpReply, std::string>(replies[at++]);
                               }};

@@ -13,9 +13,8 @@ stage::Result<HttpReply, std::string> post_message(const HttpHeaders& headers, c
 
 struct MessagesApi {
     std::string key;
-    using Headers = HttpHeaders;
-    std::function<stage::Result<HttpReply, std::string>(const Headers& headers, const std::string& body)> post =
-        post_message;
+    std::function<stage::Result<HttpReply, std::string>(const HttpHeaders& headers, const std::string& body)>
+        post = post_message;
 };
 
 AgentAnswer ask_messages_api(const MessagesApi& api, const OneShotJob& job, AiUsage& usage);

@@ -1,7 +1,6 @@
 // One question to whichever of the user's accounts can answer it: one after another, the best first.
 #pragma once
 
-#include "agents/command.h"
 #include "agents/one_shot.h"
 
 namespace app {
