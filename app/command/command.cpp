@@ -44,8 +44,8 @@ bool is_own_origin(const std::optional<std::string>& origin) {
 
 // A command that wants a value by name, and gets a body of bytes.
 Refusal bytes_refusal(const CommandRow& row) {
-    const std::string_view key = row.args ? row.args->record->members.front().name : "";
-    return fill("command {} expected a value for key {} but the IPC call used a bytes payload", row.name, key);
+    return fill("command {} expected a value for key {} but the IPC call used a bytes payload", row.name,
+                row.args->record->members.front().name);
 }
 
 // Memory that runs out costs the command, not the program with its open film.
@@ -108,7 +108,7 @@ void CommandTable::handle(App& app, PageRequest request) const {
     if (!row || !(row->windows & window)) {
         return request.answer(fail(Refusal(fill("Command {} not found", request.name))));
     }
-    if (!request.is_json && !row->max_upload) return request.answer(fail(bytes_refusal(*row)));
+    if (!request.is_json && row->args) return request.answer(fail(bytes_refusal(*row)));
     request.upload.is_json = request.is_json;
     auto run = [row, &app, request = std::move(request)]() mutable {
         Caller caller = {app, std::move(request.window)};

@@ -4,6 +4,7 @@
 
 #include "command/ask.h"
 
+namespace app {
 namespace {
 
 struct GreetArgs {
@@ -15,13 +16,7 @@ constexpr stage::JsonMember greet_members[] = {
     stage::json_member<&GreetArgs::times>("times", stage::Always),
 };
 constexpr stage::JsonRecord greet_record = {"GreetArgs", greet_members};
-
-}  // namespace
-template <>
-inline constexpr stage::JsonForm<GreetArgs> stage::json_form<GreetArgs> =
-    record_form<GreetArgs>(greet_record);
-namespace app {
-namespace {
+constexpr const stage::JsonRecord& json_record(GreetArgs*) { return greet_record; }
 
 Answer<std::string> greet(Caller& caller, const GreetArgs& args) {
     if (args.times == 0) return stage::fail(Refusal::object(R"({"code":"none"})"));
@@ -62,6 +57,7 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
         {"measure", "[0, 1.0]", R"(refused "no bytes")"},
         {"measure", "{}", R"(refused "no array")"},
         {"overload", "{}", R"(refused "no memory")"},
+        {"overload", "abc", R"(refused "no memory")", "main", {}, false},
         {"Greet", "{}", R"(refused "Command Greet not found")"},
         {"draw", "{}", R"(refused "Command draw not found")"},
         {"greet", "{}", R"(refused "Command greet not found")", "html-1", {}, true, true},
