@@ -6,7 +6,7 @@
 #include <fstream>
 #include <thread>
 
-#include "base/files.h"
+#include "files/test_folder.h"
 
 namespace app {
 namespace {
@@ -14,19 +14,13 @@ namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-class Cache : public testing::Test {
+class Cache : public InFolder {
   protected:
-    void SetUp() override {
-        std::string name = fs::temp_directory_path() / "cache-test-XXXXXX";
-        folder = mkdtemp(name.data());
-        write("source", "one");
-    }
-    void TearDown() override { fs::remove_all(folder); }
+    void SetUp() override { write("source", "one"); }
     void write(const char* name, std::string_view text) { std::ofstream(folder / name) << text; }
     std::string get(const CacheJob& job, const std::function<CachedBytes()>& make) {
         return read_or_make(job, folder, "png", make).value_or("failed");
     }
-    fs::path folder;
 };
 
 TEST_F(Cache, MakesEachFileOnceForEachStateOfItsSource) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "base/ascii.h"
 #include "base/number_text.h"
 #include "base/unicode.h"
 #include "files/tool_error.h"
@@ -149,7 +150,7 @@ double measure_duration(const std::filesystem::path& file) {
 namespace {
 
 bool is_word(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+    return is_ascii_word(c) || c == '_';
 }
 
 void remove_comments(std::string& text) {

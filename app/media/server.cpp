@@ -9,6 +9,7 @@
 #include <mutex>
 #include <vector>
 
+#include "base/ascii.h"
 #include "base/message.h"
 #include "base/number_text.h"
 #include "base/sha256.h"
@@ -51,14 +52,11 @@ double media_query_number(std::string_view query, std::string_view name, double 
 }
 
 bool is_video_job_id(std::string_view id) {
-    const auto is_known = [](char c) {
-        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-    };
-    return !id.empty() && std::ranges::all_of(id, is_known);
+    return !id.empty() && std::ranges::all_of(id, is_ascii_word);
 }
 
 bool is_media_id(std::string_view id) {
-    const auto is_known = [](char c) { return c == '_' || is_video_job_id({&c, 1}); };
+    const auto is_known = [](char c) { return c == '_' || is_ascii_word(c); };
     return !id.empty() && id.size() < 80 && std::ranges::all_of(id, is_known);
 }
 

@@ -12,6 +12,7 @@ export function drag(event: PointerEvent, move: (event: PointerEvent) => void, e
   const stop = (kept: boolean) => {
     dragging.now = false
     over.abort()
+    if (moved && target instanceof HTMLButtonElement) target.blur()  // as after a click: keys would press it again
     end(kept, moved)
   }
   target.setPointerCapture(event.pointerId)
