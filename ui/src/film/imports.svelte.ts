@@ -2,6 +2,7 @@
 import { floating } from '../kit/floating.svelte'
 import { refusal } from '../native/errors'
 import { on, shell, upload } from '../native/native'
+import { parcel } from '../native/parcel'
 import type { Media } from './document'
 import { film, tool, type Command } from './film.svelte'
 import { newId } from './parts'
@@ -113,14 +114,7 @@ class Imports {
       const media = parts.flatMap(({ kind, id, path }): Media[] => (kind === 'font' ? [] : [{ id, kind, path }]))
       const commands = parts.map(({ command }) => command)
       const list = parts.map(({ path, bytes }) => ({ path, size: bytes.length }))
-      await film.turn(base_revision => {
-        const manifest = new TextEncoder().encode(JSON.stringify({ base_revision, label: '가져오기', commands, files: list }))
-        const body = new Uint8Array(4 + manifest.length + list.reduce((sum, { size }) => sum + size, 0))
-        new DataView(body.buffer).setUint32(0, manifest.length, true)
-        let at = 4
-        for (const part of [manifest, ...parts.map(({ bytes }) => bytes)]) { body.set(part, at); at += part.length }
-        return upload<Reply>('stage_import_batch', body.buffer)
-      })
+      await film.turn(base_revision => upload<Reply>('stage_import_batch', parcel({ base_revision, label: '가져오기', commands, files: list }, parts.map(({ bytes }) => bytes))))
       return this.#brought(media, commands, before, 1)
     } catch (failure) {
       floating.complain(refusal(failure).message)

@@ -1,10 +1,11 @@
 // Media, artboards and effects put into the film by hand.
 import starts from './effects.json'
 import { floating } from '../kit/floating.svelte'
+import { ellipse } from '../kit/paths'
 import { refusal } from '../native/errors'
 import { spot, type Place } from './carrying.svelte'
 import { components } from './components.svelte'
-import { listOf, type Artboard, type Layer, type Media, type Props, type Value } from './document'
+import { listOf, type Artboard, type Layer, type Media, type Props } from './document'
 import { film, type Command } from './film.svelte'
 import { imports, type Brought } from './imports.svelte'
 import { partLabel } from './labels'
@@ -70,17 +71,10 @@ function middle(layer: Layer): [number, number] {
   if (value('size.width') && !listOf(layer, 'shapes').length) return [value('size.width') / 2, value('size.height') / 2]
   return [value('anchor.x'), value('anchor.y')]
 }
-function round(rx: number, ry: number): Value {
-  const [bx, by] = [0.5523 * rx, 0.5523 * ry]
-  return { closed: true, points: [
-    { pos: [rx, 0], in: [-bx, 0], out: [bx, 0] }, { pos: [2 * rx, ry], in: [0, -by], out: [0, by] },
-    { pos: [rx, 2 * ry], in: [bx, 0], out: [-bx, 0] }, { pos: [0, ry], in: [0, by], out: [0, -by] },
-  ] }
-}
 export function effectOn(layer: Layer, kind: string): Command[] {
   const [x, y] = middle(layer)
   const has = (name: string) => tables.parts.get(kind)?.props.some(def => def.name === name)
-  if (kind === 'path_mask') return effect(layer.id, kind, { path: round(x || 100, y || 100) })
+  if (kind === 'path_mask') return effect(layer.id, kind, { path: ellipse([0, 0], [2 * (x || 100), 2 * (y || 100)]) })
   return effect(layer.id, kind, has('center_x') ? { center_x: x, center_y: y } : {})
 }
 
