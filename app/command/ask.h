@@ -10,6 +10,7 @@ namespace app {
 // JSON, or bytes as they are; a refusal stands behind "refused ".
 inline std::string ask_command(App& app, std::span<const CommandRow> rows, PageRequest request) {
     const std::span<const CommandRow> lists[] = {rows};
+    const CommandTable table(lists);  // its rows are read until the answer has come
     std::promise<std::string> promise;
     request.answer = [&](Answer<PagePayload> answer) {
         const PageBytes* bytes = answer ? std::get_if<PageBytes>(&*answer) : nullptr;
@@ -17,7 +18,7 @@ inline std::string ask_command(App& app, std::span<const CommandRow> rows, PageR
                           : bytes ? bytes->head
                                   : std::get<std::string>(*answer));
     };
-    CommandTable(lists).handle(app, std::move(request));
+    table.handle(app, std::move(request));
     return promise.get_future().get();
 }
 inline std::string ask_command(App& app, std::span<const CommandRow> rows, std::string name, std::string args) {
