@@ -1,4 +1,5 @@
 // What pages ask of those who make sounds: voices, the service's key, the cloud, and pairs of movement and sound.
+#include "base/json/fault.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "editor_sound/commands.h"
@@ -121,8 +122,9 @@ Answer<std::vector<VoiceRow>> sound_voices(Caller& caller) {
     }
     const auto key = voice_service_key(caller.app);
     if (!key) return voices;
-    const auto answer = parse_json(TRY(ask_voice_service(*key, "/v2/voices?page_size=100")));
-    if (!answer) return fail(Refusal(answer.error().message));
+    const std::string body = TRY(ask_voice_service(*key, "/v2/voices?page_size=100"));
+    const auto answer = parse_json(body);
+    if (!answer) return fail(Refusal(message_at(answer.error().message, json_place(body, answer.error().end))));
     for (const JsonValue& voice : list_at(*answer, {"voices"})) voices.push_back(service_voice(voice));
     return voices;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "agents/providers.h"
+#include "base/json/fault.h"
 #include "editor_speech/model.h"
 #include "editor_speech/transcribe.h"
 #include "media/cache.h"
@@ -115,7 +116,9 @@ Answer<JsonText> editor_speech(Caller&, const EditorSpeechArgs& args) {
     };
     const std::string text =
         TRY(read_or_make(job->cache, TRY(editor_cache_dir()), args.hear_words ? "speech2" : "quiet", make));
-    if (const auto read = parse_json(text); !read) return fail(Refusal(read.error().message));
+    if (const auto read = parse_json(text); !read) {
+        return fail(Refusal(message_at(read.error().message, json_place(text, read.error().end))));
+    }
     return JsonText{text};
 }
 

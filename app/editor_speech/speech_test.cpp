@@ -148,6 +148,10 @@ TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
         EXPECT_THAT(ask(R"({"id":"m1","hearWords":true})"), HasSubstr(R"("text":"a"}])"));
     }
     EXPECT_EQ(*stage::read_file(folder / "runs"), "\n");
+    for (const auto& kept : fs::recursive_directory_iterator(folder / "data")) {
+        if (kept.path().extension() == ".speech2") std::ofstream(kept.path()) << "{\"pauses\":";
+    }
+    EXPECT_EQ(ask(R"({"id":"m1","hearWords":true})"), R"(refused "EOF while parsing a value at line 1 column 10")");
     EXPECT_EQ(ask(R"({"id":"m2","hearWords":true})"), R"(refused "미디어를 찾지 못했어요")");
     EXPECT_THAT(ask_command(app, speech_commands, "video_tools_status", "{}"), HasSubstr(R"(/.local/bin/whisper-cli")"));
 }
