@@ -20,6 +20,7 @@ import { choosePictures, putPictures } from './pictures'
 import { free, tops } from './selection'
 import { ui, type Tool } from './ui.svelte'
 
+const gap = 72  // between frames that are put beside each other
 const some = () => desk.selection.length > 0
 
 // Ask only before work is lost for good.
@@ -61,9 +62,18 @@ function remove() {
   if (!desk.change('지우기', [{ op: 'remove', ids }])) return
   offer(text, () => desk.history.revision, desk.undo)
 }
+// Frames are copied to the next free place on their right, all else to where it lies.
 function duplicate() {
-  const frames = desk.nodes.every(node => node.kind === 'frame') && union(tops().map(id => boxOnCanvas(desk.design, id)))
-  desk.add('복제', [{ op: 'duplicate', ids: tops(), by: frames ? [Math.round(frames.w) + 72, 0] : [0, 0] }])
+  const { design } = desk.history
+  const ids = tops()
+  let right = 0
+  if (desk.nodes.every(node => node.kind === 'frame')) {
+    const { x, y, w, h } = union(ids.map(id => boxOnCanvas(design, id)))!
+    right = w + gap
+    const others = childrenOf(parentOf(design, ids[0]!) ?? design).map(node => boxOnCanvas(design, node.id)).sort((a, b) => a.x - b.x)
+    for (const other of others) if (other.x < x + right + w && other.x + other.w > x + right && other.y < y + h && other.y + other.h > y) right = other.x + other.w + gap - x
+  }
+  if (desk.add('복제', [{ op: 'duplicate', ids, by: [Math.round(right), 0] }]) && right) view.reveal(chosenBox()!)
 }
 const group = (kind: 'group' | 'frame') => desk.add(kind === 'group' ? '그룹으로 묶기' : '프레임으로 묶기', [{ op: 'group', ids: tops(), kind }])
 function ungroup() {

@@ -63,7 +63,7 @@ class Pen {
     const [left, top, right, bottom] = boundsOf(own).map(value => Math.round(value * 100) / 100) as [number, number, number, number]
     desk.add('펜 그리기', [{ op: 'add', parent, node: {
       kind: 'shape', shape: 'path', x: left, y: top, w: right - left, h: bottom - top, path: pathText(transformed(own, [1, 0, 0, 1, -left, -top])),
-      ...(path.closed ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] } : { strokes: [{ ...inkIn(parent), width: 2, cap: 'round', join: 'round' }] }),
+      ...(path.closed ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] } : { strokes: [{ ...inkIn(design, parent), width: 2, cap: 'round', join: 'round' }] }),
     } }])
     ui.tool = 'select'
   }

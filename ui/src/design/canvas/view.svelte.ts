@@ -62,11 +62,11 @@ class View {
     return fits
   }
   fitAll = (design: Design) => this.fit(union(childrenOf(design).filter(node => !node.hidden).map(boxInParent)))
-  // Only as far as needed.
+  // Unless its middle is seen already.
   reveal({ x, y, w, h }: Box) {
     const { box } = this
-    if (x + w > box.x && y + h > box.y && x < box.x + box.w && y < box.y + box.h) return
-    this.go(x + w / 2 - box.w / 2, y + h / 2 - box.h / 2)
+    const [left, top] = [x + w / 2 - box.x, y + h / 2 - box.y]
+    if (left < 0 || top < 0 || left > box.w || top > box.h) this.go(x + w / 2 - box.w / 2, y + h / 2 - box.h / 2)
   }
 }
 export const view = new View()

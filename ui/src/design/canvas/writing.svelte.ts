@@ -56,7 +56,7 @@ class Writing {
     const size = Math.max(8, Math.round(24 / view.now.zoom))  // as large as it is read
     const boxed = width > 20
     const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
-    this.#new = { parent, node: { kind: 'text', x: Math.round(x), y: Math.round(boxed ? y : y - size * 0.6), ...(boxed && { w: Math.round(width) }), style, fills: [inkIn(parent)] } }
+    this.#new = { parent, node: { kind: 'text', x: Math.round(x), y: Math.round(boxed ? y : y - size * 0.6), ...(boxed && { w: Math.round(width) }), style, fills: [inkIn(design, parent)] } }
     this.text = this.#before = ''
     this.range = [0, 0]
     this.id = this.#show()

@@ -1,9 +1,11 @@
 // What a drag with a drawing tool makes: of a person's pointer and of an agent's.
 import { apply, invert, type Point } from '../../kit/geometry'
+import { colorOf } from '../picture/colors'
 import { boxOf, placeOnCanvas } from './boxes'
 import type { Command, NewNode } from './commands'
 import { edit } from './edit'
 import { childrenOf, type Design, type Node } from './schema'
+import { nodeOf } from './tree'
 
 export const drawing_tools = ['rectangle', 'ellipse', 'line', 'arrow', 'polygon', 'star', 'frame'] as const
 export type DrawingTool = (typeof drawing_tools)[number]
@@ -19,8 +21,15 @@ const made: Record<DrawingTool, NewNode> = {
   frame: { kind: 'frame', fills: [{ kind: 'solid', color: '#ffffffff' }] },
 }
 
-// Black, but on the bare canvas, which is dark or light: there a grey that is seen on both.
-export const inkIn = (parent: string | null) => ({ kind: 'solid' as const, ...(parent === null && { color: '#808080ff' }) })
+// What is seen on its ground: black or white in a frame, grey on the bare canvas, which is dark or light.
+export function inkIn(design: Design, parent: string | null) {
+  const kind = 'solid' as const
+  const frame = parent === null ? undefined : nodeOf(design, parent)
+  if (frame?.kind !== 'frame') return { kind, color: '#808080ff' }
+  const ground = frame.fills?.findLast(fill => !fill.off)
+  const [r, g, b] = colorOf((ground?.kind === 'solid' && ground.color) || '#ffffffff')
+  return { kind, color: 0.3 * r + 0.59 * g + 0.11 * b < 0.45 ? '#ffffffff' : '#000000ff' }
+}
 
 // In the space of the points.
 export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
@@ -63,7 +72,7 @@ export function drawCommand(design: Design, drag: Drag): Command {
   const back = parent === null ? null : invert(placeOnCanvas(design, parent))
   const own = back ? { ...drag, from: apply(back, drag.from), to: apply(back, drag.to) } : drag
   const node = drawn(own)
-  const inked = node.kind === 'shape' && node.strokes ? { ...node, strokes: node.strokes.map(stroke => ({ ...stroke, ...inkIn(parent) })) } : node
+  const inked = node.kind === 'shape' && node.strokes ? { ...node, strokes: node.strokes.map(stroke => ({ ...stroke, ...inkIn(design, parent) })) } : node
   return { op: 'add', node: inked, parent }
 }
 // One after the other: what is drawn onto a new frame lies in it.

@@ -6,7 +6,7 @@ import { type Ease, type Field, filledIn, type Key, type Motion, type Node, type
 import { readPath } from '../picture/path'
 import { pointAlong } from '../picture/stroke'
 
-export const ease_curves: Readonly<Record<Exclude<Ease, 'HOLD' | 'LINEAR'>, Curve>> = { EASE_IN: [0.42, 0, 1, 1], EASE_OUT: [0, 0, 0.58, 1], EASE_IN_AND_OUT: [0.42, 0, 0.58, 1] }
+const ease_curves: Readonly<Record<Exclude<Ease, 'HOLD' | 'LINEAR'>, Curve>> = { EASE_IN: [0.42, 0, 1, 1], EASE_OUT: [0, 0, 0.58, 1], EASE_IN_AND_OUT: [0.42, 0, 0.58, 1] }
 export function interpOf(ease: Ease = 'LINEAR'): Interp {
   if (ease === 'HOLD' || ease === 'LINEAR') return { type: ease.toLowerCase() } as Interp
   const [x1, y1, x2, y2] = ease_curves[ease]
