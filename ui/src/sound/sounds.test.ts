@@ -19,7 +19,7 @@ test('one list of what is saved, kept and built in', () => {
   expect(found(' POP 효과음')).toEqual(['팝'])
   expect(found('안녕')).toEqual(['인사'])
   expect(found('팝 음악')).toEqual([])
-  expect([musicKey('tech', 1), musicKey('tech', 12.34), musicKey('tech', 9999)]).toEqual(['bgm:tech:3', 'bgm:tech:12.3', 'bgm:tech:600'])
+  expect([musicKey('tech', 1), musicKey('tech', 12.34), musicKey('tech', 10.1), musicKey('tech', 9999)]).toEqual(['bgm:tech:3', 'bgm:tech:12.4', 'bgm:tech:10.1', 'bgm:tech:600'])
 })
 
 const sound = (part: Partial<Sound>): Sound => ({ key: 'k', kind: 'sfx', title: '', about: '', more: '', tags: [], seconds: 1, hit: 0, bpm: 0, made: 0, own: true, kept: false, ...part })

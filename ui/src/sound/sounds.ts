@@ -25,7 +25,8 @@ function sentences(about: string): [string, string] {
   return end < 0 ? [about, ''] : [about.slice(0, end).replaceAll(' · ', ', '), about.slice(end + 2)]
 }
 
-export const musicKey = (mood: string, seconds: number) => `bgm:${mood}:${Math.round(Math.min(600, Math.max(3, seconds)) * 10) / 10}`
+// Rather a little longer than a film than too short.
+export const musicKey = (mood: string, seconds: number) => `bgm:${mood}:${Math.ceil(Math.min(600, Math.max(3, seconds)) * 10 - 1e-6) / 10}`
 export const heardLength = 30  // of moods: each length is a file of its own
 
 function saved(entry: SoundEntry): Sound {
