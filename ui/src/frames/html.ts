@@ -26,14 +26,17 @@ addEventListener('unhandledrejection', event => fail(event.reason))
 document.addEventListener('securitypolicyviolation', event => fail(
   event.effectiveDirective.startsWith('script') ? '스크립트는 스크립트 칸에 써야 실행됩니다' : `컴포넌트는 네트워크를 쓸 수 없습니다: ${event.blockedURI}`))
 
-// Loops and functions ask this.
-let until = 0, steps = 0
+// Loops and functions ask this. It looks at the clock each time while they are slow, and seldom while they are quick.
+let until = 0, looked = 0, stride = 1, left = 1
 let stopped = false  // from then on every loop ends, also those around one that catches it
 const begin = () => { until = realNow() + init.patience; stopped = false }
 function goOn() {
-  if (!stopped && ((++steps & 1023) || realNow() < until)) return
-  stopped = true
-  throw new Error('스크립트가 끝나지 않습니다')
+  if (!stopped && --left) return
+  const now = realNow()
+  left = stride = now - looked < 2 ? Math.min(stride * 2, 1024) : 1
+  looked = now
+  stopped ||= now >= until
+  if (stopped) throw new Error('스크립트가 끝나지 않습니다')
 }
 
 // ---- Time
