@@ -137,7 +137,7 @@ const measures = {
     const program = await start()
     const scripts = await until(() => run(program, `document.querySelector('h1') && [...document.querySelectorAll('script[src], link[rel=modulepreload]')].map(part => new URL(part.src || part.href).pathname)`).catch(() => null))
     await end(program)
-    console.log(`scripts of the first page: ${(scripts.reduce((sum, path) => sum + statSync(join(root, 'ui/build', path)).size, 0) / 1000).toFixed(0)} KB`)
+    console.log(`scripts of the first page: ${([...new Set(scripts)].reduce((sum, path) => sum + statSync(join(process.env.STAGE_PAGES ?? join(root, 'ui/build'), path)).size, 0) / 1000).toFixed(0)} KB`)
   },
   async play() {
     for (const name of ['large', 'hello']) {
