@@ -6,6 +6,9 @@ import { filmTime } from './time'
 
 export interface Issue { severity: 'error' | 'warning'; message: string; target?: string | null; prop?: string; source: string }
 
+// Media that no layer shows yet were brought in for later.
+const liesReady = (id: string | null | undefined) => !!film.project.media?.some(media => media.id === id) && ![...film.layers.values()].some(({ layer }) => layer.kind.media === id)
+
 class Checks {
   issues = $state.raw<Issue[]>([])
   #timer = 0
@@ -23,7 +26,7 @@ class Checks {
     const { revision } = film
     const found = await tool<{ issues: Issue[] }>('stage_check').catch(() => null)
     this.#busy = false
-    if (found && revision === film.revision) this.issues = found.issues
+    if (found && revision === film.revision) this.issues = found.issues.filter(({ severity, target }) => severity === 'error' || !liesReady(target))
   }
 
   // The layer that a finding is about, and where it is seen.
