@@ -1,1 +1,0 @@
-export { Pref } from '../kit/prefs.svelte'
