@@ -10,6 +10,7 @@
 #include "files/asset_probe.h"
 #include "files/batch_files.h"
 #include "files/folder_lists.h"
+#include "files/test_folder.h"
 #include "system/tools.h"
 
 namespace app {
@@ -19,14 +20,9 @@ using namespace stage;
 namespace fs = std::filesystem;
 using testing::HasSubstr;
 
-class ProjectFiles : public testing::Test {
+class ProjectFiles : public InFolder {
   protected:
-    ProjectFiles() {
-        char name[] = "/tmp/project-files-XXXXXX";
-        projects = fs::path(::mkdtemp(name)) / "stage-projects";
-        fs::create_directories(projects / "assets");
-    }
-    ~ProjectFiles() override { fs::remove_all(projects.parent_path()); }
+    ProjectFiles() { fs::create_directories(projects / "assets"); }
 
     void write(std::string_view name, std::string_view text = "x") { std::ofstream(projects / name) << text; }
 
@@ -35,7 +31,7 @@ class ProjectFiles : public testing::Test {
         return result ? "" : std::string(result.error().detail("code"));
     }
 
-    fs::path projects;
+    const fs::path projects = folder / "stage-projects";
 };
 
 TEST(Names, FollowTheirRules) {

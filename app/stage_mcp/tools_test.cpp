@@ -5,6 +5,7 @@
 #include <future>
 
 #include "base/files.h"
+#include "files/test_folder.h"
 #include "platform/none/none.h"
 #include "stage_mcp/catalogue.h"
 #include "stage_mcp/check.h"
@@ -33,17 +34,14 @@ TEST(EditorSnapshot, HasABoundedSize) {
     EXPECT_EQ(snapshot_size({0, 0, 40000, 10}), std::nullopt);
 }
 
-class Tools : public testing::Test {
+class Tools : public InFolder {
   protected:
     Tools() {
-        char name[] = "/tmp/stage-tools-XXXXXX";
-        data = ::mkdtemp(name);
-        session = *StageSession::create(data / "stage-projects");
+        session = *StageSession::create(folder / "stage-projects");
         const std::span<const ToolRow> lists[] = {stage_document_tools};
         app.state.manage(std::make_shared<ToolTable>(lists));
         app.events.listen("stage://changed", [this](const std::string& json) { events.push_back(json); });
     }
-    ~Tools() override { fs::remove_all(data); }
 
     JsonValue call(std::string_view name, std::string_view args) {
         auto reply = dispatch_stage_document_tool(app, *session, name, *parse_json(args));
@@ -62,7 +60,6 @@ class Tools : public testing::Test {
         return found->get<std::string>() ? *found->get<std::string>() : json_text(*found);
     }
 
-    fs::path data;
     App app;
     std::shared_ptr<StageSession> session;
     std::vector<std::string> events;
@@ -181,7 +178,7 @@ TEST_F(Tools, SaveOpenAndBeginFilms) {
     change("stage_apply", std::string(board));
     EXPECT_EQ(error(change("stage_new"), "code"), "unsaved");
     const JsonValue saved = change("stage_save", R"({"path":"a.stage.json"})");
-    const fs::path file = data / "stage-projects/a.stage.json";
+    const fs::path file = folder / "stage-projects/a.stage.json";
     EXPECT_EQ(*saved.find("path"), JsonValue(file.native()));
     EXPECT_EQ(*saved.find("label"), JsonValue("저장"));
     EXPECT_EQ(*saved.find("revision"), JsonValue(1));
@@ -385,7 +382,7 @@ TEST_F(Tools, KeepUnsavedChangesWhenTheProgramEnds) {
 TEST_F(Tools, ImportFiles) {
     const std::shared_ptr<Platform> platform = create_plain_platform();
     app.state.manage(platform);
-    const fs::path projects = data / "stage-projects", outside = data / "outside";
+    const fs::path projects = folder / "stage-projects", outside = folder / "outside";
     fs::create_directories(projects / "fonts");
     fs::create_directories(outside);
     const std::string_view font("\0\1\0\0", 4);
@@ -446,7 +443,7 @@ std::string batch_body(std::string manifest, const std::string& files) {
 }
 
 TEST_F(Tools, ImportManyFilesInOneStep) {
-    const fs::path assets = data / "stage-projects/assets";
+    const fs::path assets = folder / "stage-projects/assets";
     auto send = [&](const std::string& body) {
         auto reply = import_batch(app, *session, body);
         return reply ? *std::move(reply) : JsonValue(std::move(reply).error().json);
@@ -519,7 +516,7 @@ TEST_F(Tools, ComposeAndCheckFilms) {
             R"(,"check":{"errors":0,"issues":[],"warnings":0},"duration":2.0,"revision":1,"scene_count":1})");
 
     // What is missing is told once, errors first.
-    fs::remove(data / "stage-projects/fonts/PretendardVariable.ttf");
+    fs::remove(folder / "stage-projects/fonts/PretendardVariable.ttf");
     change("stage_batch", R"({"commands":[{"op":"add_media","id":"m","kind":"image","path":"assets/gone.png"},
         {"op":"set_project","soundtrack":"assets/gone.wav"}]})");
     const JsonValue check = call("stage_check", "{}");
