@@ -1,7 +1,7 @@
 // A page's effects as those of the engine.
+#include <algorithm>
 #include <numbers>
 
-#include "base/saturate.h"
 #include "design/preview/effects.h"
 #include "stage-core/pixels.h"
 #include "stage-engine/error.h"
@@ -57,7 +57,8 @@ class NodeBuilder {
         if (const auto& glass = backdrop.glass) {
             const float angle = float(glass->angle * std::numbers::pi / 180);
             add(GlassFilter{.radius = scale_ * backdrop.radius,
-                            .depth = float(scale_ * glass->depth),
+                            // At any zoom within what glass can have.
+                            .depth = std::clamp(float(scale_ * glass->depth), 0.001f, 8192.0f),
                             .refraction = glass->refraction,
                             .dispersion = glass->dispersion,
                             .light = {std::cos(angle), -std::sin(angle)},

@@ -145,6 +145,22 @@ TEST(Frames, KeepWhatLiesBehindGlass) {
     }
 }
 
+TEST(Frames, HaveGlassAtAnyZoom) {
+    DesignRenderer renderer;
+    Page page(renderer);
+    page.items = {box("1,1,1,0.2",
+                      "'scopes':[{'type':'Effect','fx':{'id':'e','opacity':1,'blur':0,'backdrop':{'radius':8,"
+                      "'rect':[0,0,80,40],'glass':{'depth':200,'refraction':0.5,'dispersion':0,'angle':45,"
+                      "'intensity':0.5,'splay':0}}}}]",
+                      "1,0,0,1,0,0", "80,40")};
+    page.width = 300, page.height = 200;
+    for (const std::string_view view : {"64,0,0,64,0,0", "0.01,0,0,0.01,500,300"}) {
+        page.view = view;
+        const auto drawn = page.send();
+        EXPECT_TRUE(drawn) << view << ": " << drawn.error();
+    }
+}
+
 // Effects are pictures among the drawings, or layers where something mixes with what lies below.
 TEST(Frames, LookAlikeOnBothRoads) {
     DesignRenderer renderer;

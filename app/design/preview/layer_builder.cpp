@@ -207,14 +207,21 @@ Drawn<LayerBuilder::Sheet> LayerBuilder::fit_effect(const Effect& effect, Run gr
                                                     const Target& target) const {
     const double scale = view_scale(target.view);
     if (effect.backdrop) {
-        // Of what lies behind, only what is seen, and what that is made of.
-        const Backdrop& backdrop = *effect.backdrop;
-        const double depth = backdrop.glass ? std::abs(backdrop.glass->depth) : 0;
-        const double reach = std::ceil(scale * (2 * backdrop.radius + depth)) + 2;
-        const Sheet sheet = cut_sheet(map_box(target.view, backdrop.rect), target, reach);
-        const auto [width, height] = sheet.target.size;
-        if (std::max(width, height) > max_side || uint64_t(width) * height > 12'000'000)
-            return refuse("배경 흐림 영역 한도");
+        // What is seen, and around it what a blur or the glass's edge reaches from there. Close up that is
+        // far more than anybody would wait for: then less has to do.
+        const auto& [radius, rect, ramp, glass] = *effect.backdrop;
+        constexpr uint64_t max_area = 12'000'000;
+        const uint64_t enough =
+            std::clamp<uint64_t>(uint64_t(4) * target.size.width * target.size.height, 1 << 20, max_area);
+        const Box seen = map_box(target.view, rect);
+        double reach = std::clamp(std::ceil(scale * (glass ? glass->depth : 2 * radius)) + 2, 2.0, max_side);
+        Sheet sheet = cut_sheet(seen, target, reach);
+        const auto is_large = [&](uint64_t most) {
+            const auto [width, height] = sheet.target.size;
+            return std::max(width, height) > max_side || uint64_t(width) * height > most;
+        };
+        while (is_large(enough) && reach > 0) sheet = cut_sheet(seen, target, reach = std::floor(reach / 2));
+        if (is_large(max_area)) return refuse("배경 흐림 영역 한도");
         return sheet;
     }
     const double border = std::ceil(scale * TRY(check_effect_scope(effect)));
