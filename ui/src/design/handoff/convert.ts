@@ -4,7 +4,7 @@ import { withAlpha } from '../../kit/color'
 import type { Fps, Layer, Value } from '../../film/document'
 import { boxOf, centerOf, identity, placeOfWay } from '../document/boxes'
 import { rehomed } from '../document/edit'
-import { childrenOf, filledIn, text_style, titleOf, valueOf, type Design, type Frame, type Node, type Paint, type RangeStyle, type Text, type TextStyle } from '../document/schema'
+import { childrenOf, filledIn, isMask, text_style, titleOf, valueOf, type Design, type Frame, type Node, type Paint, type RangeStyle, type Text, type TextStyle } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import type { Pose } from '../motion/sample'
 import { hexOf } from '../picture/colors'
@@ -154,7 +154,6 @@ function memberFields(node: Node, fields: Fields, fps: Fps): Fields {
     ...(letters.length && { letters }),
   }
 }
-const isMask = (node: Node) => !!node.mask && node.mask !== 'none'
 
 function groundOf(frame: Frame, around: Surroundings): Wanted[] {
   if (!shown(frame.fills).length && !shown(frame.strokes).length) return []

@@ -3,6 +3,7 @@ import { complete, endOf, type Artboard, type Project, type Range, type Stored }
 import type { Command } from '../../film/film.svelte'
 import { refusal, Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
+import { parcel } from '../../native/parcel'
 import { hints } from '../document/read'
 import { titleOf, valueOf, type Design } from '../document/schema'
 import { nodeOf } from '../document/tree'
@@ -55,19 +56,11 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
   return { scene, board, range: { start: from, end: from + scene.range.end - scene.range.start }, commands: [] }
 }
 
-// Length, manifest, and the bytes of those files that the program doesn't have.
-function packed(manifest: object, files: readonly File[]): ArrayBuffer {
-  const bytes = files.flatMap(file => ('bytes' in file ? [new Uint8Array(file.bytes)] : []))
-  const text = new TextEncoder().encode(JSON.stringify({ ...manifest, files: files.map(file => ('bytes' in file ? { path: file.path, size: file.bytes.byteLength } : file)) }))
-  const body = new Uint8Array(4 + text.length + bytes.reduce((sum, part) => sum + part.length, 0))
-  new DataView(body.buffer).setUint32(0, text.length, true)
-  let at = 4
-  for (const part of [text, ...bytes]) {
-    body.set(part, at)
-    at += part.length
-  }
-  return body.buffer
-}
+// With the bytes of those files that the program doesn't have.
+const packed = (manifest: object, files: readonly File[]) => parcel(
+  { ...manifest, files: files.map(file => ('bytes' in file ? { path: file.path, size: file.bytes.byteLength } : file)) },
+  files.flatMap(file => ('bytes' in file ? [new Uint8Array(file.bytes)] : [])),
+)
 
 async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
   const { nodeIds, imageNodeIds = [], choices, dryRun = true } = sending
