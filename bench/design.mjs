@@ -132,11 +132,13 @@ for (const count of [10000, 1]) {
     await program.ask({ do: 'pointer', steps: [[x, y, 'down'], [x + 20, y]] })
     const times = []
     for (let at = 0; at < 15; at++) {
-      await sleep(100)
-      await program.ask({ do: 'shown' })
+      do await sleep(100)
+      while ((await program.ask({ do: 'shown' })).length)  // of the move before
+      await run('window.moved = 0')
       await program.ask({ do: 'pointer', steps: [[x + 30 + 7 * at, y + 5 * (at % 3)]] })
-      const [shown] = await until(() => program.ask({ do: 'shown' }))
-      times.push(shown - await run('window.moved'))
+      const moved = await until(() => run('window.moved'))
+      const [shown] = await until(async () => (await program.ask({ do: 'shown' })).filter(time => time > moved))
+      times.push(shown - moved)
     }
     await program.ask({ do: 'pointer', steps: [[x, y, 'up']] })
     told(`${name}, from pointer to picture`, times, 'ms')
