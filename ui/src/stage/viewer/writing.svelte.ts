@@ -24,6 +24,7 @@ class Writing {
   it = $state.raw<Written | null>(null)
   text = $state('')
   over = $state(false)  // it only stays until the film shows it
+  early = ''  // on a busy machine the first keys come before the pointer's release
   #before = ''
 
   // A click writes in one line, a dragged box breaks lines at its width.
@@ -31,7 +32,16 @@ class Writing {
     event.preventDefault()
     if (this.it && !this.over) return void this.end()
     const from = view.at(event)
+    const released = new AbortController()
+    this.early = ''
+    addEventListener('keydown', event => {
+      if (event.key.length > 1 || event.ctrlKey || event.metaKey || event.altKey) return
+      event.preventDefault()
+      event.stopPropagation()
+      this.early += event.key
+    }, { capture: true, signal: released.signal })
     drag(event, event => (drafts.box = { tool: 'text', from, to: view.at(event) }), (kept, moved) => {
+      released.abort()
       const box = drafts.box
       drafts.box = null
       if (!kept) return
