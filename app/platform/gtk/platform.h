@@ -25,6 +25,7 @@ struct PageWindow {
     GdkPaintable* page_contents = nullptr;  // tell when the page was painted, and what it shows
     GdkPaintable* contents = nullptr;       // page and pictures together
     std::vector<std::chrono::steady_clock::time_point> ends;  // of its page's process
+    guint silence = 0;  // the timer that runs while the page answers nothing
     GtkWindow* window() const { return settings.popover ? nullptr : GTK_WINDOW(shell); }
 };
 

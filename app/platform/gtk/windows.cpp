@@ -69,8 +69,26 @@ void accept_files(GtkPlatform& platform, const PageWindow& window) {
 
 GtkPlatform* platform;  // the program has one
 
+void end_silence(PageWindow& window) {
+    if (const guint timer = std::exchange(window.silence, 0)) g_source_remove(timer);
+}
+
+// A page that answers nothing for long is ended, and comes back: a component of the user's may keep it for ever.
+void on_silence(WebKitWebView* view, GParamSpec*, gpointer data) {
+    auto& window = *static_cast<PageWindow*>(data);
+    end_silence(window);
+    if (webkit_web_view_get_is_web_process_responsive(view)) return;
+    window.silence = g_timeout_add_seconds(20, [](gpointer data) -> gboolean {
+        auto& window = *static_cast<PageWindow*>(data);
+        window.silence = 0;
+        webkit_web_view_terminate_web_process(window.view);
+        return G_SOURCE_REMOVE;
+    }, &window);
+}
+
 void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer data) {
     auto& window = *static_cast<PageWindow*>(data);
+    end_silence(window);
     remove_all_pictures(window.pictures);
     const auto now = std::chrono::steady_clock::now();
     std::erase_if(window.ends, [&](auto end) { return now - end > 1min; });
@@ -203,6 +221,7 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     made.page_contents = gtk_widget_paintable_new(GTK_WIDGET(made.view));
     g_signal_connect_swapped(made.page_contents, "invalidate-contents", G_CALLBACK(on_page_repainted), made.pictures);
     g_signal_connect(made.view, "web-process-terminated", G_CALLBACK(on_page_ended), &made);
+    g_signal_connect(made.view, "notify::is-web-process-responsive", G_CALLBACK(on_silence), &made);
     g_signal_connect(made.view, "notify::uri", G_CALLBACK(on_address), &made);
     g_signal_connect(made.view, "load-changed", G_CALLBACK(on_load_changed), &made);
     accept_files(*this, made);
@@ -216,6 +235,7 @@ void GtkPlatform::close_window(const std::string& label) {
     const std::unique_ptr<PageWindow> window = std::move(at->second);
     windows.erase(at);
     g_signal_handlers_disconnect_by_data(window->view, window.get());
+    end_silence(*window);
     g_clear_object(&window->contents);
     g_clear_object(&window->page_contents);
     if (window->settings.popover) {
