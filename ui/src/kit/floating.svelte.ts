@@ -25,6 +25,7 @@ class Floating {
   menu = $state.raw<{ entries: MenuEntry[]; at: Box; width: number; from: Element | null } | null>(null)
   tip = $state.raw<{ text: string; keys: string; at: Box } | null>(null)
   toasts = $state.raw<Toast[]>([])
+  dialogs = $state.raw<HTMLElement[]>([])  // open ones, the topmost last
   #next = 0
 
   // Below an element, or at the pointer.
