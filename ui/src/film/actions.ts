@@ -111,7 +111,7 @@ export const actions = {
   agent: { name: '에이전트', area: 'editor', icon: 'bot', run: () => (editor.agent.value = !editor.agent.value), on: () => editor.agent.value },
   captions: { name: '자막 만들기', area: 'library', icon: 'captions', run: () => (editor.dialog = 'captions') },
   component: { name: 'HTML 구성요소 만들기', area: 'library', icon: 'code', run: () => components.open() },
-  import: { name: '가져오기', area: 'library', icon: 'plus', keys: 'Ctrl+I', run: () => imports.choose() },
+  import: { name: '가져오기', area: 'library', icon: 'plus', keys: 'Ctrl+I', run: () => { editor.shown.value = 'media'; imports.choose() } },
   new: { name: '새 영상', area: 'editor', icon: 'file', run: () => afterSaving(() => newFilm().catch(failure => floating.complain(failure.message))) },
   open: { name: '열기', area: 'editor', icon: 'folder-open', keys: 'Ctrl+O', run: () => (editor.dialog = 'open') },
   save: { name: '저장', area: 'editor', icon: 'save', keys: 'Ctrl+S', run: save },

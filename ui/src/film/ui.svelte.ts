@@ -27,7 +27,8 @@ class EditorState {
   handles = new Pref('handles', true)
   scope = new Pref('scope', false)
   library = new Pref('library', true)
-  below = new Pref<'history' | 'checks'>('library-below', 'history')  // what the library shows in its lower half
+  shown = new Pref<'media' | 'effects' | 'boards'>('library-tab', 'media')  // what the library shows
+  below = new Pref<'history' | 'checks'>('library-below', 'history')  // and in its lower half
   agent = new Pref('agent', false)  // the conversation beside the film
   libraryOver = $state(false)  // opened over the viewer in a small window
   zoom = $state<number | null>(null)  // null: the whole picture fits
