@@ -1,10 +1,12 @@
-// Which layers are unfolded in the timeline.
+// What is unfolded, as long as the page lives: layers in the timeline, parts in the inspector.
 import { SvelteSet } from 'svelte/reactivity'
 import type { Layer } from './document'
 import { keyTimes } from './edits'
 
 export const openLayers = new SvelteSet<string>()
-export const toggleLayer = (id: string) => void (openLayers.delete(id) || openLayers.add(id))
+export const openParts = new SvelteSet<string>()
+// Or folds it again.
+export const unfold = (open: Set<string>, id: string) => void (open.delete(id) || open.add(id))
 
 // Shows what has keys: of the selected layers, or of all. The second time folds them again.
 export function toggleKeyed(selected: Layer[], all: Layer[]) {

@@ -24,7 +24,7 @@ const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star']
 const particles = new Set(['sim_snow', 'sim_rain', 'sim_bubbles', 'sim_foam', 'sim_stars'])
 const hidden = /^(sim_|cloud_|material_)/
 
-export function offers(layer: Layer, list: PartList, kinds: Iterable<PartDef>): Offer[] {
+export function offers(layer: Layer, list: PartList, kinds: Iterable<PartDef>, effect: (layer: Layer, kind: string) => Command[]): Offer[] {
   if (list === 'shapes') {
     if (layer.kind.type !== 'shape') return []
     // In the middle of what the layer shows itself until then.
@@ -35,6 +35,6 @@ export function offers(layer: Layer, list: PartList, kinds: Iterable<PartDef>): 
   if (list !== 'effects') return []
   return [...kinds]
     .filter(({ kind, lists, layers }) => lists.includes(list) && (!layers.length || layers.includes(layer.kind.type)) && (particles.has(kind) || !hidden.test(kind)))
-    .map(({ kind }) => ({ name: partLabel(kind), commands: () => [{ op: 'add_part', layer: layer.id, list, kind }] }))
+    .map(({ kind }) => ({ name: partLabel(kind), commands: () => effect(layer, kind) }))
     .sort((a, b) => a.name.localeCompare(b.name, 'ko'))
 }

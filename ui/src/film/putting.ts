@@ -11,6 +11,7 @@ import { imports, type Brought } from './imports.svelte'
 import { partLabel } from './labels'
 import { componentId } from './links'
 import { mediaFacts } from './media.svelte'
+import { openParts } from './opened.svelte'
 import { newId } from './parts'
 import { boardLayer, filmSong, mediaLayer, stemOf, titleOf } from './place'
 import { player } from './player.svelte'
@@ -81,7 +82,11 @@ export function effectOn(layer: Layer, kind: string): Command[] {
 // Onto these layers; particles without one fill the picture.
 export async function putEffect(kind: string, layers: Layer[]) {
   const fitting = layers.filter(layer => takes(layer, kind) && (!isParticles(kind) || layer.kind.type === 'solid'))
-  if (fitting.length) return void film.change(`${partLabel(kind)} 더하기`, fitting.flatMap(layer => effectOn(layer, kind)))
+  if (fitting.length) {
+    const commands = fitting.flatMap(layer => effectOn(layer, kind))
+    for (const { id } of commands) if (id) openParts.add(id as string)
+    return void film.change(`${partLabel(kind)} 더하기`, commands)
+  }
   if (!isParticles(kind)) return void floating.say(layers.length ? '이 레이어에는 쓸 수 없습니다' : '효과를 더할 레이어를 먼저 고르세요')
   const where = spot({ time: player.scene?.source_in ?? 0 })
   if (!where) return
