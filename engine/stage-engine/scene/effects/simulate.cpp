@@ -74,11 +74,12 @@ Result<std::shared_ptr<const EffectNode>, EngineError> build_particle_node(const
     ParticleFrame frame =
         TRY(step_particle_system(kept.state, kept.key, step, config_of(*tree, canvas, now)));
     if (now.mercury) flatten_mercury(frame);
+    std::vector<EffectInput> inputs = TRY(read_texture(scope, layer, now.look_layer));
     ParticlePass pass = {.width = canvas.width,
                          .height = canvas.height,
                          .frame = std::make_shared<const ParticleFrame>(std::move(frame)),
                          .mercury = now.mercury,
-                         .inputs = TRY(read_texture(scope, layer, now.look_layer))};
+                         .inputs = std::move(inputs)};
     kept.step = step;
     return kept.node = std::make_shared<const EffectNode>(EffectNode{std::move(pass)});
 }
