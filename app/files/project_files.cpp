@@ -14,6 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr off_t max_film_text = 512 << 20;  // reading it takes ten times as much memory
 constexpr int look_only = O_RDONLY | O_NOFOLLOW | O_CLOEXEC | O_NONBLOCK;
 
 int begin_of(const OpenFile& folder) {
@@ -76,8 +77,12 @@ ToolResult<std::optional<OpenFile>> open_project_file_nofollow(const fs::path& p
 ToolResult<std::optional<std::string>> read_project_file_text(const fs::path& path) {
     const std::optional<OpenFile> file = TRY(open_project_file_nofollow(path));
     if (!file) return std::nullopt;
+    const auto info = file_info(*file);
+    if (!info) return fail(stage_file_error(info.error()));
+    if (info->st_size > max_film_text)
+        return fail(stage_file_error(std::make_error_code(std::errc::file_too_large)));
     std::string text;
-    if (auto info = file_info(*file)) text.reserve(size_t(info->st_size));
+    text.reserve(size_t(info->st_size));
     auto read = read_pieces(*file, [&](std::string_view piece) { text += piece; });
     if (!read) return fail(stage_file_error(read.error()));
     if (!is_utf8(text)) return fail(stage_file_error("stream did not contain valid UTF-8"));

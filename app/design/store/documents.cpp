@@ -73,6 +73,7 @@ DesignResult<ReadDesign> read_design(const fs::path& path, const std::string& na
     const DesignFolder root = TRY(DesignFolder::open(path));
     // The time first: when the file is replaced in between, the page learns of it at its next look.
     const auto facts = TRY(check_design_file(root / design_file(name)));
+    if (facts && facts->size > max_design_bytes) return fail(design_too_large_error());
     auto bytes = TRY(read_design_file(root / design_file(name)));
     if (!facts || !bytes) return fail(design_not_found_error(name));
     DesignFileMeta meta = {name, digest_hex(sha256(*bytes)), bytes->size(), facts->modified_ms};
