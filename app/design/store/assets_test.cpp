@@ -24,7 +24,7 @@ using Kind = DesignAssetKind;
 
 std::string big(uint64_t value, int size = 4) {
     std::string bytes;
-    while (size--) bytes += char(value >> 8 * size);
+    while (size--) bytes += size < 8 ? char(value >> 8 * size) : 0;
     return bytes;
 }
 std::string box(const std::string& type, const std::string& content) {
