@@ -122,6 +122,19 @@ class Film {
     }
   }
 
+  // Another page sends something for the user: only that is theirs, not what came before.
+  async sent<T>(send: () => Promise<T>): Promise<T> {
+    await this.read()
+    this.#asked++
+    try {
+      const done = await send()
+      await this.read()
+      return done
+    } finally {
+      this.#asked--
+    }
+  }
+
   // One request after the other, each with the revision that the one before left; done when the mirror has it.
   #request = (name: string, args: object) => this.turn(base_revision => tool<Outcome>(name, { base_revision, ...args }))
   turn<Reply extends Outcome>(send: (base_revision: number) => Promise<Reply>): Promise<Reply> {
