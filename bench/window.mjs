@@ -228,13 +228,15 @@ const measures = {
     ], { env: { ...process.env, PULSE_SERVER: server } })
     await end(program)
     card.kill()
+    const rows = (file, unit) => [...readFileSync(file, 'utf8').matchAll(/pts:(\d+)[^\n]*\n[^=]*=(\S+)/g)].map(([, time, value]) => [time / unit, Number(value)])
     // When a value rises above its limit.
-    const rises = (file, unit, limit) => {
-      const rows = [...readFileSync(file, 'utf8').matchAll(/pts:(\d+)[^\n]*\n[^=]*=(\S+)/g)].map(([, time, value]) => [time / unit, Number(value) > limit])
-      return rows.filter(([, high], at) => at && high && !rows[at - 1][1]).map(([time]) => time)
-    }
-    const clicks = rises(heard, 48000, -20)
-    const apart = rises(seen, 1e6, 100).map(flash => 1000 * (flash - clicks.reduce((best, click) => (Math.abs(click - flash) < Math.abs(best - flash) ? click : best), 0)))
+    const rises = (rows, limit) => rows.filter(([, value], at) => at && value > limit && !(rows[at - 1][1] > limit)).map(([time]) => time)
+    // The sound's samples follow each other evenly; the times that the recorder gives them jump about.
+    const sounds = rows(heard, 48000), length = 96 / 48000
+    const starts = sounds.map(([time], at) => time - at * length).sort((a, b) => a - b)
+    const start = starts[starts.length >> 1]
+    const clicks = rises(sounds.map(([, value], at) => [start + at * length, value]), -20)
+    const apart = rises(rows(seen, 1e6), 100).filter(flash => flash > start + 0.1).map(flash => 1000 * (flash - clicks.reduce((best, click) => (Math.abs(click - flash) < Math.abs(best - flash) ? click : best), 0)))
     told(`picture after sound, ${apart.length} flashes`, apart, 'ms')
     console.log(`within 40 ms: ${apart.filter(by => Math.abs(by) <= 40).length}`)
   },

@@ -10,7 +10,7 @@ const rate = 48000
 const chunk = 0.5
 const ahead = 1.1
 // The view doesn't tell how long sound is on its way to the ears; measured against the picture in the window.
-const onItsWay = 0.07
+const onItsWay = 0.06
 
 // The next stretch to hear: up to half a second, cut at the end of what plays, then on from its start.
 export function stretch(at: number, [from, to]: [number, number]): { start: number; length: number; next: number } {
@@ -19,10 +19,11 @@ export function stretch(at: number, [from, to]: [number, number]): { start: numb
   return { start, length, next: start + length >= to - 1e-3 ? from : start + length }
 }
 
-// A new context's clock first hurries to fill what lies before the speakers: sound that starts meanwhile comes too early.
+// A new context's clock first hurries to fill what lies before the speakers, then stands still: sound that starts
+// meanwhile comes at a wrong time.
 async function steady(context: AudioContext) {
   await context.resume()
-  for (let tries = 0; tries < 15; tries++) {
+  for (let tries = 0; tries < 40; tries++) {
     const [clock, heard] = [performance.now(), context.currentTime]
     await new Promise(done => setTimeout(done, 100))
     const passed = (performance.now() - clock) / 1000
@@ -39,11 +40,14 @@ class Sound {
   heard = $state(false)  // whether the film has any sound
 
   #context: AudioContext | null = null
+  #steady: Promise<void> | null = null
   #out: GainNode | null = null
   #meters: AnalyserNode[] = []
   #run = 0
   #playing: { end: number; source: AudioBufferSourceNode }[] = []
-  #lead: number | null = null  // from the context's clock to the time of the film that the picture shows
+  // From the context's clock to the time of the film that the picture shows, as often as it was looked at in the last
+  // two seconds. Some pictures come late: the one in the middle counts.
+  #leads: number[] = []
 
   // Starts anew after a seek, an edit, and when what plays changes.
   follow = () => {
@@ -53,6 +57,8 @@ class Sound {
     untrack(() => {
       this.#stop()
       if (playing && !this.muted.value && player.frames) this.#start()
+      // The way to the speakers takes a second to open: it is there before the film plays.
+      else if (navigator.userActivation?.hasBeenActive && film.project.media?.some(({ kind }) => kind !== 'image')) this.#open()
     })
   }
 
@@ -69,6 +75,7 @@ class Sound {
       sides.connect(meter, side)
       return meter
     })
+    this.#steady = steady(context)
     return (this.#context = context)
   }
 
@@ -88,13 +95,16 @@ class Sound {
       const bytes = await call('stage_audio', { revision: film.revision, start: Math.round(start * rate) }).catch(() => null)
       return run === this.#run && bytes?.byteLength ? bytes : null
     }
+    const still = player.shown
     // A film without sound needs no sound card.
     this.heard = !!(await read(player.seconds))
     if (!this.heard) return
     const context = this.#open()
-    await steady(context)
+    await Promise.all([context.resume(), this.#steady])
+    // Where the picture is can be told once it moves.
+    for (let tries = 0; tries < 30 && player.shown === still; tries++) await new Promise(done => setTimeout(done, 10))
     if (run !== this.#run) return
-    this.#lead = null
+    this.#leads = []
     this.#measure(run, period)
 
     let position = player.seconds
@@ -105,7 +115,7 @@ class Sound {
       const bytes = await read(start)
       if (!bytes) return
       // Pieces follow each other, unless the picture has left them. What comes too late is left out.
-      const due = start - this.#lead! - onItsWay
+      const due = start - this.#lead() - onItsWay
       if (at === null) at = due
       else if (Math.abs(around(due - at, period)) > 0.025) at += around(due - at, period)
       const late = Math.max(0, context.currentTime + 0.01 - at)
@@ -134,13 +144,16 @@ class Sound {
     return buffer
   }
 
+  #lead = () => this.#leads.toSorted((a, b) => a - b)[this.#leads.length >> 1]!
+
   // Levels, and where the picture is on the context's clock.
   #measure(run: number, period: number) {
     if (run !== this.#run || !this.#context) return
     const now = this.#context.currentTime
     const { fps } = film.project
     const lead = secondsOf(player.shown + 0.5, fps) - now
-    this.#lead = this.#lead === null ? lead : this.#lead + 0.1 * around(lead - this.#lead, period)
+    const [first = lead] = this.#leads
+    this.#leads = [...this.#leads.slice(-39), first + around(lead - first, period)]
     const peak = (meter: AnalyserNode) => {
       const wave = new Float32Array(meter.fftSize)
       meter.getFloatTimeDomainData(wave)
