@@ -71,21 +71,21 @@ export function* partsOf(layer: Layer): Generator<Part> {
 export const keysOf = (owner: Owner, prop: string): Key[] => owner.channels?.[prop]?.keys ?? []
 
 // What a layer is to a person: it gives the icon and the colour.
-export type LayerLook = 'shape' | 'text' | 'media' | 'sound' | 'artboard' | 'cloud' | 'html' | 'solid' | 'group'
+export type LayerLook = 'shape' | 'text' | 'media' | 'picture' | 'sound' | 'artboard' | 'cloud' | 'html' | 'solid' | 'group'
 export function lookOf(layer: Layer, media: Media[]): LayerLook {
   const { type } = layer.kind
   if (listOf(layer, 'effects').some(part => part.kind.startsWith('sim_'))) return 'cloud'
   if (type === 'media') {
     const item = media.find(item => item.id === layer.kind.media)
-    return item?.kind === 'audio' ? 'sound' : item?.path.startsWith('assets/html-') ? 'html' : 'media'
+    return item?.path.startsWith('assets/html-') ? 'html' : item?.kind === 'audio' ? 'sound' : item?.kind === 'image' ? 'picture' : 'media'
   }
   return type as LayerLook
 }
 export const lookIcons: Record<LayerLook, string> = {
-  shape: 'shapes', text: 'type', media: 'film', sound: 'audio-lines', artboard: 'component', cloud: 'sparkles', html: 'code', solid: 'square', group: 'folder',
+  shape: 'shapes', text: 'type', media: 'film', picture: 'image', sound: 'audio-lines', artboard: 'component', cloud: 'sparkles', html: 'code', solid: 'square', group: 'folder',
 }
-// Groups draw nothing themselves and share the solids' grey.
-export const lookColor = (look: LayerLook) => (look === 'group' ? 'solid' : look)
+// Groups draw nothing themselves and share the solids' grey; pictures have the colour of films.
+export const lookColor = (look: LayerLook) => (look === 'group' ? 'solid' : look === 'picture' ? 'media' : look)
 
 export interface TreeRow { layer: Layer; depth: number; children: boolean }
 
