@@ -128,7 +128,8 @@ for (const count of [10000, 1]) {
     const [x, y] = window.item
     await program.ask({ do: 'key', keys: 'shift+1' })
     await sleep(300)
-    await run(`addEventListener('pointermove', event => { window.moved = performance.timeOrigin + event.timeStamp }, true)`)
+    // A program whose first event was heard late tells times of events that are still to come.
+    await run(`addEventListener('pointermove', event => { window.moved ||= performance.timeOrigin + Math.min(event.timeStamp, performance.now()) }, true)`)
     await program.ask({ do: 'pointer', steps: [[x, y, 'down'], [x + 20, y]] })
     const times = []
     for (let at = 0; at < 15; at++) {
