@@ -166,6 +166,17 @@ TEST_F(Sound, IsExactToTheSample) {
     });
 }
 
+TEST_F(Sound, LongFilmsSoundAgainFromTheirStart) {
+    test::run(fill("-stream_loop 1 -i {} {}", (folder->path() / "a.wav").native(),
+                   (folder->path() / "long.wav").native()));
+    TimelineClip twice = clip("long.wav");
+    twice.source_out = 16;
+    AudioMixPlan mix = plan({twice});
+    const auto begun = render(mix, 0, 4800);
+    for (int64_t second = 0; second < 14; ++second) render(mix, second * 48000, 48000);
+    EXPECT_EQ(render(mix, 0, 4800), begun);
+}
+
 TEST_F(Sound, TracksAddUpAndPeakIsSeenBeforeClipping) {
     AudioMixRequest request{{{{clip(), clip()}, 0.5}, {{clip()}, 1}}, 2};
     AudioMixPlan mix = *plan_audio_mix(test::ffmpeg(), request);

@@ -27,6 +27,7 @@ class PcmSpool {
     std::span<const PcmFrame> frames() const { return {frames_, size_}; }
     // Gives back the disk space of the frames before this one, which aren't read any more.
     void forget_before(size_t frame);
+    size_t forgotten() const { return forgotten_; }
 
   private:
     PcmSpool() = default;
@@ -54,7 +55,8 @@ class SourcePcm {
         size_t index = size_t(frame - first_);
         return frame >= first_ && index < spool_.frames().size() ? spool_.frames()[index] : PcmFrame{};
     }
-    int64_t first() const { return first_; }
+    // The first frame that can still be read.
+    int64_t first() const { return first_ + int64_t(spool_.forgotten()); }
     int64_t end() const { return first_ + int64_t(spool_.frames().size()); }
     // For clips that are played forwards only.
     void forget_before(int64_t frame);
