@@ -10,7 +10,7 @@ const rate = 48000
 const chunk = 0.5
 const ahead = 1.1
 // The view doesn't tell how long sound is on its way to the ears; measured against the picture in the window.
-const onItsWay = 0.08
+const onItsWay = 0.07
 
 // The next stretch to hear: up to half a second, cut at the end of what plays, then on from its start.
 export function stretch(at: number, [from, to]: [number, number]): { start: number; length: number; next: number } {
