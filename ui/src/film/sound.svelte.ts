@@ -10,7 +10,7 @@ const rate = 48000
 const chunk = 0.5
 const ahead = 1.1
 // The view doesn't tell how long sound is on its way to the ears; measured against the picture in the window.
-const onItsWay = 0.07
+const onItsWay = 0.08
 
 // The next stretch to hear: up to half a second, cut at the end of what plays, then on from its start.
 export function stretch(at: number, [from, to]: [number, number]): { start: number; length: number; next: number } {
@@ -117,7 +117,7 @@ class Sound {
       // Pieces follow each other, unless the picture has left them. What comes too late is left out.
       const due = start - this.#lead() - onItsWay
       if (at === null) at = due
-      else if (Math.abs(around(due - at, period)) > 0.025) at += around(due - at, period)
+      else if (Math.abs(around(due - at, period)) > 0.012) at += around(due - at, period)
       const late = Math.max(0, context.currentTime + 0.01 - at)
       if (late < length) this.#play(context, bytes, at + late, late, length - late)
       at += length
