@@ -12,6 +12,9 @@ export interface Key { time: number; value: Value; interp: Interp; tangent?: str
 export type Channels = Record<string, { keys: Key[] }>
 export type Props = Record<string, Value>
 
+// A text or choice as a word; empty where there is none.
+export const wordOf = (value: Value | undefined): string => (typeof value !== 'object' ? `${value ?? ''}` : 'text' in value ? value.text : '')
+
 export const partLists = ['effects', 'shapes', 'masks', 'animators', 'modifiers'] as const
 export type PartList = (typeof partLists)[number]
 export interface Part {

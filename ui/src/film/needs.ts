@@ -1,13 +1,11 @@
 // What has to be said before the program takes a property. No state: a test can run it.
-import { isLayer, keysOf, type Layer, type Owner, type Value } from './document'
+import { isLayer, keysOf, wordOf, type Layer, type Owner, type Value } from './document'
 import type { Command } from './film.svelte'
-import { takeOver } from './source'
+import { setProp, takeOver } from './source'
 
 // Paragraphs, and looks that single letters can have, only count in a box. One that is "auto" fits the text as before.
 const boxed = /^(text\.(height|layout_rules|vertical_align|overflow|max_lines|trim|direction|line_height_(unit|px)|decoration|case)|font\.italic|paragraph\.|list\.)/
-const wordOf = (value: Value | undefined) => (typeof value === 'object' && 'text' in value ? value.text : '')
-const set = (layer: Layer, prop: string, value: Value): Command => ({ op: 'set_prop', path: { target: layer.id, prop }, value })
-export const putInBox = (layer: Layer): Command[] => (/^(none)?$/.test(wordOf(layer.props?.['text.box'])) ? [set(layer, 'text.box', { text: 'auto' })] : [])
+export const putInBox = (layer: Layer): Command[] => (/^(none)?$/.test(wordOf(layer.props?.['text.box'])) ? [setProp(layer, 'text.box', { text: 'auto' })] : [])
 
 // A box with a size of its own begins with room for every line.
 function sized(layer: Layer, kind: string): Command[] {
@@ -15,8 +13,8 @@ function sized(layer: Layer, kind: string): Command[] {
   const size = Number(layer.props?.['font.size'] ?? 64)
   const free = (prop: string) => !layer.props?.[prop] && !keysOf(layer, prop).length
   return [
-    ...(/^(fixed|auto_height)$/.test(kind) && free('text.width') ? [set(layer, 'text.width', Math.ceil(Math.max(1, ...lines.map(line => line.length)) * size))] : []),
-    ...(kind === 'fixed' && free('text.height') ? [...putInBox(layer), set(layer, 'text.height', Math.ceil(lines.length * size * Number(layer.props?.['text.line_height'] ?? 1.2)))] : []),
+    ...(/^(fixed|auto_height)$/.test(kind) && free('text.width') ? [setProp(layer, 'text.width', Math.ceil(Math.max(1, ...lines.map(line => line.length)) * size))] : []),
+    ...(kind === 'fixed' && free('text.height') ? [...putInBox(layer), setProp(layer, 'text.height', Math.ceil(lines.length * size * Number(layer.props?.['text.line_height'] ?? 1.2)))] : []),
   ]
 }
 

@@ -2,7 +2,7 @@
 import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
 import { player } from '../../film/player.svelte'
-import { listOf, type Value } from '../../film/document'
+import { listOf, wordOf, type Value } from '../../film/document'
 import type { ControlEntry } from '../../native/commands'
 import { apply, bounds, inside, invert, multiply, ownMatrix, type Point } from '../../kit/geometry'
 import { boxAround, drawnLines, placed, touches, type Box, type Line } from './outline'
@@ -22,7 +22,6 @@ function lastLetter(text: string): number {
   const [longest = ''] = text.split('\n').sort((a, b) => pen.measureText(b).width - pen.measureText(a).width)
   return pen.measureText([...longest].at(-1) ?? '').width / 100
 }
-const word = (value: Value | undefined) => (typeof value === 'object' && 'text' in value ? value.text : '')
 
 // Outlines as people see them. A text's picture leaves room for any glyph (1.5 font sizes around each pen) but on the
 // sides where its box has a size of its own; a drawn shape's is the whole canvas.
@@ -40,10 +39,10 @@ function close(entry: Control): Control {
   const back = typeof size === 'number' ? invert(entry.matrix) : null
   if (!back || typeof size !== 'number') return entry
   const box = bounds(entry.points.map(point => apply(back, point)))
-  const kind = word(layer.props?.['text.box'])
+  const kind = wordOf(layer.props?.['text.box'])
   return boxed(entry, {
     left: box.left + 1.46 * size, top: box.top + 0.7 * size,
-    right: /^(fixed|auto_height)$/.test(kind) ? box.right : box.right - (1.46 - lastLetter(word(entry.sample.text))) * size,
+    right: /^(fixed|auto_height)$/.test(kind) ? box.right : box.right - (1.46 - lastLetter(wordOf(entry.sample.text))) * size,
     bottom: kind === 'fixed' ? box.bottom : box.bottom - 1.26 * size,
   })
 }

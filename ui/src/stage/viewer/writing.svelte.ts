@@ -1,5 +1,5 @@
 // Text that is being typed on the picture.
-import type { Layer, Value } from '../../film/document'
+import { wordOf, type Layer, type Value } from '../../film/document'
 import { setText, setValue } from '../../film/edits'
 import { film, type Command } from '../../film/film.svelte'
 import { newId } from '../../film/parts'
@@ -68,8 +68,7 @@ class Writing {
     if (!controls.byId.has(layer.id)) return
     selection.only(layer.id)
     const values = valuesOf(layer)
-    const { text } = values
-    this.text = this.#before = typeof text === 'object' && 'text' in text ? text.text : ''
+    this.text = this.#before = wordOf(values.text)
     this.over = false
     this.it = { layer, full: fullOf(layer), values }
     // The page writes in the film's stead.
