@@ -15,12 +15,33 @@ function designOf(count) {
   const item = at => {
     const place = { id: `i${at}`, x: 20 + (at % 10) * 60, y: 20 + (Math.floor(at / 10) % 10) * 50, w: 50, h: 40 }
     const color = `#${((at * 2654435761) >>> 8).toString(16).padStart(6, '0').slice(-6)}ff`
-    if (at % 5 === 4) return { ...place, kind: 'text', text: `글 ${at}`, style: { 'font.size': 16 }, fills: [{ kind: 'solid', color }] }
-    const fill = at % 5 === 3 ? { kind: 'linear', stops: [[0, color], [1, '#ffffffff']] } : { kind: 'solid', color }
-    return { ...place, kind: 'shape', ...(at % 5 === 1 ? { shape: 'ellipse' } : { radius: at % 5 === 2 ? 8 : 0 }), fills: [fill] }
+    if (at % 5 === 4)
+      return { ...place, kind: 'text', text: `글 ${at}`, style: { 'font.size': 16 }, fills: [{ kind: 'solid', color }] }
+    const fill =
+      at % 5 === 3
+        ? {
+            kind: 'linear',
+            stops: [
+              [0, color],
+              [1, '#ffffffff'],
+            ],
+          }
+        : { kind: 'solid', color }
+    return {
+      ...place,
+      kind: 'shape',
+      ...(at % 5 === 1 ? { shape: 'ellipse' } : { radius: at % 5 === 2 ? 8 : 0 }),
+      fills: [fill],
+    }
   }
   const frames = Array.from({ length: Math.ceil(count / 100) }, (_, at) => ({
-    id: `f${at}`, kind: 'frame', x: (at % 10) * 680, y: Math.floor(at / 10) * 580, w: 640, h: 540, fills: [{ kind: 'solid', color: '#ffffffff' }],
+    id: `f${at}`,
+    kind: 'frame',
+    x: (at % 10) * 680,
+    y: Math.floor(at / 10) * 580,
+    w: 640,
+    h: 540,
+    fills: [{ kind: 'solid', color: '#ffffffff' }],
     nodes: Array.from({ length: Math.min(100, count - at * 100) }, (_, each) => item(at * 100 + each)),
   }))
   return { format: 1, id: '0'.repeat(32), next: 1, nodes: frames }
@@ -28,7 +49,9 @@ function designOf(count) {
 
 const median = list => [...list].sort((a, b) => a - b)[list.length >> 1]
 const told = (name, list, unit, digits = 0) =>
-  console.log(`${name.padEnd(44)} ${median(list).toFixed(digits).padStart(7)} ${unit}   best ${Math.min(...list).toFixed(digits)}, worst ${Math.max(...list).toFixed(digits)}`)
+  console.log(
+    `${name.padEnd(44)} ${median(list).toFixed(digits).padStart(7)} ${unit}   best ${Math.min(...list).toFixed(digits)}, worst ${Math.max(...list).toFixed(digits)}`,
+  )
 
 async function until(ask, seconds = 30) {
   for (const end = Date.now() + 1000 * seconds; Date.now() < end; await sleep(5)) {
@@ -40,10 +63,40 @@ async function until(ask, seconds = 30) {
 
 // The processor's time that the page's own thread has taken, in ms.
 function pageTime(program) {
-  const stat = id => { try { return readFileSync(`/proc/${id}/task/${id}/stat`, 'utf8') } catch { return '' } }
-  const below = id => { for (let at = id; at > 1; at = Number(stat(at).replace(/^.*\) . /s, '').split(' ')[0])) if (at === program.child.pid) return true; return false }
-  const pages = readdirSync('/proc').filter(id => /^\d+$/.test(id) && stat(id).includes('(WebKitWebProces') && below(Number(id)))
-  return 10 * Math.max(...pages.map(id => { const part = stat(id).replace(/^.*\) /s, '').split(' '); return Number(part[11]) + Number(part[12]) }))
+  const stat = id => {
+    try {
+      return readFileSync(`/proc/${id}/task/${id}/stat`, 'utf8')
+    } catch {
+      return ''
+    }
+  }
+  const below = id => {
+    for (
+      let at = id;
+      at > 1;
+      at = Number(
+        stat(at)
+          .replace(/^.*\) . /s, '')
+          .split(' ')[0],
+      )
+    )
+      if (at === program.child.pid) return true
+    return false
+  }
+  const pages = readdirSync('/proc').filter(
+    id => /^\d+$/.test(id) && stat(id).includes('(WebKitWebProces') && below(Number(id)),
+  )
+  return (
+    10 *
+    Math.max(
+      ...pages.map(id => {
+        const part = stat(id)
+          .replace(/^.*\) /s, '')
+          .split(' ')
+        return Number(part[11]) + Number(part[12])
+      }),
+    )
+  )
 }
 
 async function opened(count) {
@@ -53,14 +106,25 @@ async function opened(count) {
   writeFileSync(join(folder, 'design-projects/bench.design.json'), JSON.stringify(designOf(count)))
   const program = await startProgram(driver, ['--data', folder], display.env)
   const run = text => program.ask({ do: 'script', text }).catch(() => null)
-  await until(() => run(`window.hear && ((location.pathname === '/design/gallery') || (history.pushState(null, '', '/design/gallery'), dispatchEvent(new PopStateEvent('popstate')), false)) && document.querySelector('[data-name=bench]') !== null`))
+  await until(() =>
+    run(
+      `window.hear && ((location.pathname === '/design/gallery') || (history.pushState(null, '', '/design/gallery'), dispatchEvent(new PopStateEvent('popstate')), false)) && document.querySelector('[data-name=bench]') !== null`,
+    ),
+  )
   await sleep(500)
   await program.ask({ do: 'shown' })
-  const begin = await run(`(() => { const now = performance.timeOrigin + performance.now(); document.querySelector('[data-name=bench]').click(); return now })()`)
+  const begin = await run(
+    `(() => { const now = performance.timeOrigin + performance.now(); document.querySelector('[data-name=bench]').click(); return now })()`,
+  )
   const [shown] = await until(() => program.ask({ do: 'shown' }))
   await sleep(1500)
-  const [x, y, width, height, zoom] = await run(`(() => { const { x, y, width, height } = document.querySelector('[data-canvas]').getBoundingClientRect(); return [x, y, width, height, parseInt(document.querySelector('[aria-label^="보기 크기"]').innerText) / 100] })()`)
-  const stop = () => { program.stop(); rmSync(folder, { recursive: true, force: true, maxRetries: 10 }) }
+  const [x, y, width, height, zoom] = await run(
+    `(() => { const { x, y, width, height } = document.querySelector('[data-canvas]').getBoundingClientRect(); return [x, y, width, height, parseInt(document.querySelector('[aria-label^="보기 크기"]').innerText) / 100] })()`,
+  )
+  const stop = () => {
+    program.stop()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+  }
   return { program, run, stop, open: shown - begin, box: { x, y, width, height, zoom } }
 }
 
@@ -81,8 +145,10 @@ async function rated({ program }, gesture) {
   return [rates, costs]
 }
 // A wheel that turns at each picture of the screen, for a second.
-const turned = ({ run, box }, change) => async () => {
-  await run(`(() => {
+const turned =
+  ({ run, box }, change) =>
+  async () => {
+    await run(`(() => {
     const room = document.querySelector('[data-canvas]')
     const begin = performance.now()
     const turn = () => {
@@ -93,8 +159,8 @@ const turned = ({ run, box }, change) => async () => {
     }
     turn()
   })()`)
-  await sleep(1000)
-}
+    await sleep(1000)
+  }
 // The first item, with the pointer on it.
 const itemIn = ({ box: { x, y, width, height, zoom } }, count) => {
   const [w, h] = count > 100 ? [9 * 680 + 640, 9 * 580 + 540] : [640, 540]
@@ -104,10 +170,17 @@ const itemIn = ({ box: { x, y, width, height, zoom } }, count) => {
 const gestures = {
   pan: ['panned', window => turned(window, 'deltaX: 12 * Math.sign(0.5 - part), deltaY: 6')],
   zoom: ['zoomed', window => turned(window, 'ctrlKey: true, deltaY: 12 * Math.sign(0.5 - part)')],
-  drag: ['an item dragged', ({ program, item: [x, y] }) => async () => {
-    const way = Array.from({ length: 60 }, (_, step) => [x + 100 * Math.sin(step / 10), y + 60 * Math.sin(step / 7)])
-    await program.ask({ do: 'pointer', steps: [[x, y, 'down'], ...way, [x, y], [x, y, 'up']] })  // 50 a second
-  }],
+  drag: [
+    'an item dragged',
+    ({ program, item: [x, y] }) =>
+      async () => {
+        const way = Array.from({ length: 60 }, (_, step) => [
+          x + 100 * Math.sin(step / 10),
+          y + 60 * Math.sin(step / 7),
+        ])
+        await program.ask({ do: 'pointer', steps: [[x, y, 'down'], ...way, [x, y], [x, y, 'up']] }) // 50 a second
+      },
+  ],
 }
 for (const count of [10000, 1]) {
   const window = await opened(count)
@@ -117,7 +190,7 @@ for (const count of [10000, 1]) {
   if (parts.includes('open')) console.log(`${name}: opened in ${window.open.toFixed(0)} ms`)
   for (const [part, [label, gesture]] of Object.entries(gestures)) {
     if (!parts.split(',').includes(part)) continue
-    await program.ask({ do: 'key', keys: 'shift+1' })  // all is seen
+    await program.ask({ do: 'key', keys: 'shift+1' }) // all is seen
     await sleep(300)
     const [rates, costs] = await rated(window, gesture(window))
     told(`${name}, ${label}`, rates, 'pictures a second', 1)
@@ -129,12 +202,20 @@ for (const count of [10000, 1]) {
     await program.ask({ do: 'key', keys: 'shift+1' })
     await sleep(300)
     // A program whose first event was heard late tells times of events that are still to come.
-    await run(`addEventListener('pointermove', event => { window.moved ||= performance.timeOrigin + Math.min(event.timeStamp, performance.now()) }, true)`)
-    await program.ask({ do: 'pointer', steps: [[x, y, 'down'], [x + 20, y]] })
+    await run(
+      `addEventListener('pointermove', event => { window.moved ||= performance.timeOrigin + Math.min(event.timeStamp, performance.now()) }, true)`,
+    )
+    await program.ask({
+      do: 'pointer',
+      steps: [
+        [x, y, 'down'],
+        [x + 20, y],
+      ],
+    })
     const times = []
     for (let at = 0; at < 15; at++) {
       do await sleep(100)
-      while ((await program.ask({ do: 'shown' })).length)  // of the move before
+      while ((await program.ask({ do: 'shown' })).length) // of the move before
       await run('window.moved = 0')
       await program.ask({ do: 'pointer', steps: [[x + 30 + 7 * at, y + 5 * (at % 3)]] })
       const moved = await until(() => run('window.moved'))

@@ -13,11 +13,24 @@ async function unseen() {
   try {
     const address = await program.line()
     const key = (await (await fetch(address)).text()).match(/key: '([^']+)'/)[1]
-    const call = (name, args) => fetch(new URL(`/ipc/${name}`, address), { method: 'POST', headers: { 'x-key': key }, body: JSON.stringify(args) })
+    const call = (name, args) =>
+      fetch(new URL(`/ipc/${name}`, address), { method: 'POST', headers: { 'x-key': key }, body: JSON.stringify(args) })
     const id = 'a'.repeat(32)
-    const source = { name: 'card', html, css, script: '', video: null, width, height, fps: { num: 30, den: 1 }, frames: 9000 }
+    const source = {
+      name: 'card',
+      html,
+      css,
+      script: '',
+      video: null,
+      width,
+      height,
+      fps: { num: 30, den: 1 },
+      frames: 9000,
+    }
     const drawing = call('stage_html_render', { id, source, progress: { channel: 1 } })
-    let begun = 0, first = 0, last = 0
+    let begun = 0,
+      first = 0,
+      last = 0
     while (!begun || performance.now() - begun < seconds * 1000) {
       for (const { payload } of await program.ask({ do: 'events', wait: 1 })) {
         begun ||= performance.now()
@@ -35,13 +48,24 @@ async function unseen() {
 }
 
 async function photographed(options) {
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+  })
   const page = await browser.newPage({ viewport: { width, height } })
   await page.setContent(`<style>${css}</style>${html}`)
   const begun = performance.now()
   let count = 0
   for (; count < frames && performance.now() - begun < seconds * 1000; count++) {
-    await page.evaluate(time => { for (const each of document.getAnimations()) { each.pause(); each.currentTime = time } }, (count * 1000) / 30)
+    await page.evaluate(
+      time => {
+        for (const each of document.getAnimations()) {
+          each.pause()
+          each.currentTime = time
+        }
+      },
+      (count * 1000) / 30,
+    )
     await page.screenshot(options)
   }
   const rate = count / ((performance.now() - begun) / 1000)
@@ -53,4 +77,6 @@ const [clear, opaque] = [await photographed({ omitBackground: true }), await pho
 const rate = await unseen()
 console.log(`unseen page: ${rate.toFixed(1)} transparent frames a second`)
 console.log(`Chromium, photographed: ${clear.toFixed(1)} transparent PNG, ${opaque.toFixed(1)} opaque JPEG`)
-console.log(`that is ${(rate / clear).toFixed(1)} times as many frames, ${(rate / opaque).toFixed(1)} times those without alpha`)
+console.log(
+  `that is ${(rate / clear).toFixed(1)} times as many frames, ${(rate / opaque).toFixed(1)} times those without alpha`,
+)

@@ -18,7 +18,7 @@ const folder = execFileSync('mktemp', ['-d'], { encoding: 'utf8' }).trim()
 
 const double = channel => ({ ...channel, keys: channel.keys.map(key => ({ ...key, value: key.value * 2 })) })
 function enlarge(film) {
-  for (const size of [film, ...film.artboards]) size.width *= 2, size.height *= 2
+  for (const size of [film, ...film.artboards]) ((size.width *= 2), (size.height *= 2))
   for (const layer of film.artboards.flatMap(board => board.layers).filter(layer => !layer.parent)) {
     layer.props ??= {}
     for (const prop of ['position.x', 'position.y', 'scale.x', 'scale.y']) {
@@ -30,11 +30,31 @@ function enlarge(film) {
 }
 function manyLayers(count) {
   const layers = Array.from({ length: count }, (_, at) => ({
-    id: `box-${at}`, name: `box ${at}`, kind: { type: 'shape', shape: 'rect' }, range: { start: 0, end: 10 }, locked: false, visible: true, blend: 'normal',
-    props: { 'size.width': 40, 'size.height': 30, 'position.x': 60 * (at % 30) + 40, 'position.y': 50 * Math.floor(at / 30) + 40, rotation: at },
+    id: `box-${at}`,
+    name: `box ${at}`,
+    kind: { type: 'shape', shape: 'rect' },
+    range: { start: 0, end: 10 },
+    locked: false,
+    visible: true,
+    blend: 'normal',
+    props: {
+      'size.width': 40,
+      'size.height': 30,
+      'position.x': 60 * (at % 30) + 40,
+      'position.y': 50 * Math.floor(at / 30) + 40,
+      rotation: at,
+    },
   }))
   const size = { width: 1920, height: 1080 }
-  return { format: 2, next_id: count, ...size, fps: { num: 30, den: 1 }, background: '#000000ff', scenes: [{ id: 'scene', name: 'scene', range: { start: 0, end: 10 }, artboard: 'board' }], artboards: [{ id: 'board', name: 'board', ...size, layers }] }
+  return {
+    format: 2,
+    next_id: count,
+    ...size,
+    fps: { num: 30, den: 1 },
+    background: '#000000ff',
+    scenes: [{ id: 'scene', name: 'scene', range: { start: 0, end: 10 }, artboard: 'board' }],
+    artboards: [{ id: 'board', name: 'board', ...size, layers }],
+  }
 }
 // Each second it flashes and clicks at once.
 function flashing(seconds) {
@@ -44,12 +64,25 @@ function flashing(seconds) {
   const size = { width: 960, height: 540 }
   const layer = { range: { start: 0, end: seconds }, locked: false, visible: true, blend: 'normal' }
   const layers = [
-    { id: 'flash', name: 'flash', kind: { type: 'shape', shape: 'rect' }, ...layer, props: { 'size.width': 960, 'size.height': 540, 'position.x': 0, 'position.y': 0 }, channels: { opacity: { keys } } },
+    {
+      id: 'flash',
+      name: 'flash',
+      kind: { type: 'shape', shape: 'rect' },
+      ...layer,
+      props: { 'size.width': 960, 'size.height': 540, 'position.x': 0, 'position.y': 0 },
+      channels: { opacity: { keys } },
+    },
     { id: 'click', name: 'click', kind: { type: 'media', media: 'tick' }, ...layer, props: {} },
   ]
   return {
-    format: 2, next_id: 9, ...size, fps: { num: 30, den: 1 }, background: '#000000ff', media: [{ id: 'tick', kind: 'audio', path: 'click.wav' }],
-    scenes: [{ id: 'scene', name: 'scene', range: { start: 0, end: seconds }, artboard: 'board' }], artboards: [{ id: 'board', name: 'board', ...size, layers }],
+    format: 2,
+    next_id: 9,
+    ...size,
+    fps: { num: 30, den: 1 },
+    background: '#000000ff',
+    media: [{ id: 'tick', kind: 'audio', path: 'click.wav' }],
+    scenes: [{ id: 'scene', name: 'scene', range: { start: 0, end: seconds }, artboard: 'board' }],
+    artboards: [{ id: 'board', name: 'board', ...size, layers }],
   }
 }
 const projects = join(folder, 'stage-projects')
@@ -70,10 +103,19 @@ async function until(ask, seconds = 30) {
   }
   throw new Error(`never true: ${ask}`)
 }
-const end = program => new Promise(done => { program.child.on('exit', () => { program.stop(); done() }); program.child.kill('SIGKILL') })
+const end = program =>
+  new Promise(done => {
+    program.child.on('exit', () => {
+      program.stop()
+      done()
+    })
+    program.child.kill('SIGKILL')
+  })
 const median = list => [...list].sort((a, b) => a - b)[list.length >> 1]
 const told = (name, list, unit, digits = 0) =>
-  console.log(`${name.padEnd(44)} ${median(list).toFixed(digits).padStart(7)} ${unit}   best ${Math.min(...list).toFixed(digits)}, worst ${Math.max(...list).toFixed(digits)}`)
+  console.log(
+    `${name.padEnd(44)} ${median(list).toFixed(digits).padStart(7)} ${unit}   best ${Math.min(...list).toFixed(digits)}, worst ${Math.max(...list).toFixed(digits)}`,
+  )
 
 async function opened(name) {
   const program = await start('--film', `${name}.stage.json`)
@@ -120,10 +162,28 @@ async function play(program, seconds) {
 
 // What the whole program holds, its pages' processes included; shared memory counts once.
 function memory(pid) {
-  const children = readdirSync('/proc').filter(name => /^\d+$/.test(name)).map(Number)
-  const parent = id => { try { return Number(readFileSync(`/proc/${id}/stat`, 'utf8').replace(/^.*\) . /s, '').split(' ')[0]) } catch { return 0 } }
+  const children = readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .map(Number)
+  const parent = id => {
+    try {
+      return Number(
+        readFileSync(`/proc/${id}/stat`, 'utf8')
+          .replace(/^.*\) . /s, '')
+          .split(' ')[0],
+      )
+    } catch {
+      return 0
+    }
+  }
   const below = id => id === pid || (id > 1 && below(parent(id)))
-  const size = id => { try { return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, 'utf8'))[1]) } catch { return 0 } }
+  const size = id => {
+    try {
+      return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, 'utf8'))[1])
+    } catch {
+      return 0
+    }
+  }
   return children.filter(below).reduce((sum, id) => sum + size(id), 0) / 1024
 }
 
@@ -131,39 +191,76 @@ const measures = {
   async start() {
     const times = []
     for (let at = 0; at <= Number(runs); at++) times.push(await startOnce())
-    times.shift()  // files were cold
-    told('start: a page of one line', times.map(([line]) => line), 'ms')
-    told("start: the film's first picture", times.map(([, first]) => first), 'ms')
+    times.shift() // files were cold
+    told(
+      'start: a page of one line',
+      times.map(([line]) => line),
+      'ms',
+    )
+    told(
+      "start: the film's first picture",
+      times.map(([, first]) => first),
+      'ms',
+    )
     const program = await start()
-    const scripts = await until(() => run(program, `document.querySelector('h1') && [...document.querySelectorAll('script[src], link[rel=modulepreload]')].map(part => new URL(part.src || part.href).pathname)`).catch(() => null))
+    const scripts = await until(() =>
+      run(
+        program,
+        `document.querySelector('h1') && [...document.querySelectorAll('script[src], link[rel=modulepreload]')].map(part => new URL(part.src || part.href).pathname)`,
+      ).catch(() => null),
+    )
     await end(program)
-    console.log(`scripts of the first page: ${([...new Set(scripts)].reduce((sum, path) => sum + statSync(join(process.env.STAGE_PAGES ?? join(root, 'ui/build'), path)).size, 0) / 1000).toFixed(0)} KB`)
+    console.log(
+      `scripts of the first page: ${([...new Set(scripts)].reduce((sum, path) => sum + statSync(join(process.env.STAGE_PAGES ?? join(root, 'ui/build'), path)).size, 0) / 1000).toFixed(0)} KB`,
+    )
   },
   async play() {
     for (const name of ['large', 'hello']) {
       const program = await opened(name)
       const rates = await play(program, 4)
       await end(program)
-      told(`${name} plays`, rates.map(([drawn]) => drawn), 'frames a second', 1)
-      told(`${name} with ready frames`, rates.map(([, ready]) => ready), 'frames a second', 1)
-      told(`${name}: share`, rates.map(([drawn, ready]) => (100 * drawn) / ready), '%')
+      told(
+        `${name} plays`,
+        rates.map(([drawn]) => drawn),
+        'frames a second',
+        1,
+      )
+      told(
+        `${name} with ready frames`,
+        rates.map(([, ready]) => ready),
+        'frames a second',
+        1,
+      )
+      told(
+        `${name}: share`,
+        rates.map(([drawn, ready]) => (100 * drawn) / ready),
+        '%',
+      )
     }
   },
   async edit() {
     const program = await opened('many')
-    await run(program, `document.querySelectorAll('[role=treeitem]')[5].dispatchEvent(new PointerEvent('pointerdown', { bubbles: true })), dispatchEvent(new PointerEvent('pointerup'))`)
+    await run(
+      program,
+      `document.querySelectorAll('[role=treeitem]')[5].dispatchEvent(new PointerEvent('pointerdown', { bubbles: true })), dispatchEvent(new PointerEvent('pointerup'))`,
+    )
     const times = []
     for (let at = 0; at < 31; at++) {
       await program.ask({ do: 'shown' })
       // As the arrow keys change a focused number.
-      const begin = await until(() => run(program, `(() => {
+      const begin = await until(() =>
+        run(
+          program,
+          `(() => {
         const number = document.querySelector('[role=spinbutton][aria-label="불투명도"]')
         if (!number) return null
         const now = performance.timeOrigin + performance.now()
         number.focus()
         number.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', code: 'ArrowDown', bubbles: true, cancelable: true }))
         return now
-      })()`))
+      })()`,
+        ),
+      )
       const [shown] = await until(() => program.ask({ do: 'shown' }))
       times.push(shown - begin)
       await sleep(400)
@@ -174,23 +271,41 @@ const measures = {
   // A box is pulled about in the picture: how often it shows where the pointer is.
   async drag() {
     const program = await opened('many')
-    const [x, y, scale] = await run(program, `(() => {
+    const [x, y, scale] = await run(
+      program,
+      `(() => {
       const { x, y, width, height } = document.querySelector('.room').getBoundingClientRect()
       const scale = parseInt(document.querySelector('[data-area=viewer]').innerText.match(/(\\d+)%/)[1]) / 100
       return [x + width / 2, y + height / 2, scale]
-    })()`)
+    })()`,
+    )
     const at = (left, top) => [x + (left - 960) * scale, y + (top - 540) * scale]
     const box = at(60, 55)
     const rates = []
-    await program.ask({ do: 'pointer', steps: [[...box, 'down'], [...box, 'up']] })
+    await program.ask({
+      do: 'pointer',
+      steps: [
+        [...box, 'down'],
+        [...box, 'up'],
+      ],
+    })
     await sleep(500)
     for (let turn = 0; turn < Number(runs); turn++) {
-      await program.ask({ do: 'pointer', steps: [[...box, 'down'], [box[0] + 8, box[1]]] })
+      await program.ask({
+        do: 'pointer',
+        steps: [
+          [...box, 'down'],
+          [box[0] + 8, box[1]],
+        ],
+      })
       await sleep(300)
       await program.ask({ do: 'shown' })
       const begin = Date.now()
-      const way = Array.from({ length: 100 }, (_, step) => [box[0] + 100 * Math.sin(step / 20), box[1] + 60 * Math.sin(step / 13)])
-      await program.ask({ do: 'pointer', steps: way })  // 50 a second
+      const way = Array.from({ length: 100 }, (_, step) => [
+        box[0] + 100 * Math.sin(step / 20),
+        box[1] + 60 * Math.sin(step / 13),
+      ])
+      await program.ask({ do: 'pointer', steps: way }) // 50 a second
       rates.push((await program.ask({ do: 'shown' })).length / ((Date.now() - begin) / 1000))
       await program.ask({ do: 'pointer', steps: [[...box, 'up']] })
       await sleep(500)
@@ -203,7 +318,8 @@ const measures = {
     await program.ask({ do: 'measure' })
     await run(program, `document.querySelector('[data-area=viewer] .go').click()`)
     const sizes = []
-    for (let at = 0; at < 7; at++) await sleep(Number(process.env.MEMORY_SECONDS ?? 60) * 1000 / 6), sizes.push(memory(program.child.pid))
+    for (let at = 0; at < 7; at++)
+      (await sleep((Number(process.env.MEMORY_SECONDS ?? 60) * 1000) / 6), sizes.push(memory(program.child.pid)))
     await end(program)
     console.log(`memory while playing: ${sizes.map(size => size.toFixed(0)).join(', ')} MB`)
   },
@@ -211,32 +327,105 @@ const measures = {
   async sound() {
     const seconds = Number(process.env.SOUND_SECONDS ?? 300)
     writeFileSync(join(projects, 'flash.stage.json'), JSON.stringify(flashing(seconds + 10)))
-    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc='if(between(mod(t,1),0.5,0.52),0.8*sin(6283*t),0)':s=48000:d=${seconds + 10}`, join(projects, 'click.wav')])
+    execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      '-f',
+      'lavfi',
+      '-i',
+      `aevalsrc='if(between(mod(t,1),0.5,0.52),0.8*sin(6283*t),0)':s=48000:d=${seconds + 10}`,
+      join(projects, 'click.wav'),
+    ])
     const server = `unix:${folder}/sound`
-    const card = spawn('pulseaudio', ['-n', '--daemonize=no', '--exit-idle-time=-1', '--load=module-null-sink sink_name=silent', `--load=module-native-protocol-unix socket=${folder}/sound auth-anonymous=1`], { stdio: 'ignore', env: { ...process.env, HOME: folder, XDG_RUNTIME_DIR: folder } })
+    const card = spawn(
+      'pulseaudio',
+      [
+        '-n',
+        '--daemonize=no',
+        '--exit-idle-time=-1',
+        '--load=module-null-sink sink_name=silent',
+        `--load=module-native-protocol-unix socket=${folder}/sound auth-anonymous=1`,
+      ],
+      { stdio: 'ignore', env: { ...process.env, HOME: folder, XDG_RUNTIME_DIR: folder } },
+    )
     env.PULSE_SERVER = server
     await sleep(1000)
     const program = await opened('flash')
-    const [x, y] = await run(program, `(() => { const { x, y, width, height } = document.querySelector('.room').getBoundingClientRect(); return [x + width / 2, y + height / 2].map(Math.round) })()`)
+    const [x, y] = await run(
+      program,
+      `(() => { const { x, y, width, height } = document.querySelector('.room').getBoundingClientRect(); return [x + width / 2, y + height / 2].map(Math.round) })()`,
+    )
     await run(program, `document.querySelector('[data-area=viewer] .go').click()`)
     await sleep(3000)
     const [seen, heard] = ['seen', 'heard'].map(name => join(folder, name))
-    execFileSync('ffmpeg', [
-      '-v', 'error', '-copyts', '-t', String(seconds), '-f', 'x11grab', '-framerate', '60', '-video_size', '16x16', '-i', `${env.DISPLAY}+${x},${y}`, '-t', String(seconds), '-f', 'pulse', '-i', 'silent.monitor',
-      '-map', '0:v', '-vf', `signalstats,metadata=print:key=lavfi.signalstats.YAVG:file=${seen}`, '-fps_mode', 'passthrough', '-f', 'null', '-',
-      '-map', '1:a', '-af', `asetnsamples=n=96,astats=metadata=1:reset=1,ametadata=print:key=lavfi.astats.Overall.Peak_level:file=${heard}`, '-f', 'null', '-',
-    ], { env: { ...process.env, PULSE_SERVER: server } })
+    execFileSync(
+      'ffmpeg',
+      [
+        '-v',
+        'error',
+        '-copyts',
+        '-t',
+        String(seconds),
+        '-f',
+        'x11grab',
+        '-framerate',
+        '60',
+        '-video_size',
+        '16x16',
+        '-i',
+        `${env.DISPLAY}+${x},${y}`,
+        '-t',
+        String(seconds),
+        '-f',
+        'pulse',
+        '-i',
+        'silent.monitor',
+        '-map',
+        '0:v',
+        '-vf',
+        `signalstats,metadata=print:key=lavfi.signalstats.YAVG:file=${seen}`,
+        '-fps_mode',
+        'passthrough',
+        '-f',
+        'null',
+        '-',
+        '-map',
+        '1:a',
+        '-af',
+        `asetnsamples=n=96,astats=metadata=1:reset=1,ametadata=print:key=lavfi.astats.Overall.Peak_level:file=${heard}`,
+        '-f',
+        'null',
+        '-',
+      ],
+      { env: { ...process.env, PULSE_SERVER: server } },
+    )
     await end(program)
     card.kill()
-    const rows = (file, unit) => [...readFileSync(file, 'utf8').matchAll(/pts:(\d+)[^\n]*\n[^=]*=(\S+)/g)].map(([, time, value]) => [time / unit, Number(value)])
+    const rows = (file, unit) =>
+      [...readFileSync(file, 'utf8').matchAll(/pts:(\d+)[^\n]*\n[^=]*=(\S+)/g)].map(([, time, value]) => [
+        time / unit,
+        Number(value),
+      ])
     // When a value rises above its limit.
-    const rises = (rows, limit) => rows.filter(([, value], at) => at && value > limit && !(rows[at - 1][1] > limit)).map(([time]) => time)
+    const rises = (rows, limit) =>
+      rows.filter(([, value], at) => at && value > limit && !(rows[at - 1][1] > limit)).map(([time]) => time)
     // The sound's samples follow each other evenly; the times that the recorder gives them jump about.
-    const sounds = rows(heard, 48000), length = 96 / 48000
+    const sounds = rows(heard, 48000),
+      length = 96 / 48000
     const starts = sounds.map(([time], at) => time - at * length).sort((a, b) => a - b)
     const start = starts[starts.length >> 1]
-    const clicks = rises(sounds.map(([, value], at) => [start + at * length, value]), -20)
-    const apart = rises(rows(seen, 1e6), 100).filter(flash => flash > start + 0.1).map(flash => 1000 * (flash - clicks.reduce((best, click) => (Math.abs(click - flash) < Math.abs(best - flash) ? click : best), 0)))
+    const clicks = rises(
+      sounds.map(([, value], at) => [start + at * length, value]),
+      -20,
+    )
+    const apart = rises(rows(seen, 1e6), 100)
+      .filter(flash => flash > start + 0.1)
+      .map(
+        flash =>
+          1000 *
+          (flash -
+            clicks.reduce((best, click) => (Math.abs(click - flash) < Math.abs(best - flash) ? click : best), 0)),
+      )
     told(`picture after sound, ${apart.length} flashes`, apart, 'ms')
     console.log(`within 40 ms: ${apart.filter(by => Math.abs(by) <= 40).length}`)
   },

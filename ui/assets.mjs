@@ -18,16 +18,29 @@ for (const [from, to] of [
   ['pretendard/dist/LICENSE.txt', 'pretendard/LICENSE.txt'],
   [`${pretendard}/woff2-dynamic-subset`, 'pretendard/woff2-dynamic-subset'],
   ['@fontsource-variable/jetbrains-mono/LICENSE', 'jetbrains-mono/LICENSE'],
-  ['@fontsource-variable/jetbrains-mono/files/jetbrains-mono-latin-wght-normal.woff2', 'jetbrains-mono/jetbrains-mono-latin-wght-normal.woff2'],
-]) cpSync(join(packages, from), join(studio, to), { recursive: true })
+  [
+    '@fontsource-variable/jetbrains-mono/files/jetbrains-mono-latin-wght-normal.woff2',
+    'jetbrains-mono/jetbrains-mono-latin-wght-normal.woff2',
+  ],
+])
+  cpSync(join(packages, from), join(studio, to), { recursive: true })
 // Text must never show in another font first.
 const sheet = readFileSync(join(packages, pretendard, 'pretendardvariable-dynamic-subset.css'), 'utf8')
-writeFileSync(join(studio, 'pretendard/pretendardvariable-dynamic-subset.css'), sheet.replaceAll('font-display: swap', 'font-display: block'))
+writeFileSync(
+  join(studio, 'pretendard/pretendardvariable-dynamic-subset.css'),
+  sheet.replaceAll('font-display: swap', 'font-display: block'),
+)
 
 // The script within a component's frame is one text: the frame can load nothing.
 buildSync({
-  entryPoints: [join(here, 'src/frames/html.ts')], outfile: join(here, 'static/stage/html.js'),
-  bundle: true, minify: true, charset: 'utf8', format: 'iife', target: 'safari17', logLevel: 'error',
+  entryPoints: [join(here, 'src/frames/html.ts')],
+  outfile: join(here, 'static/stage/html.js'),
+  bundle: true,
+  minify: true,
+  charset: 'utf8',
+  format: 'iife',
+  target: 'safari17',
+  logLevel: 'error',
 })
 
 // ---- Of designs, whole and unpacked
@@ -45,7 +58,9 @@ const licences = [
   ['Noto-LICENSE.txt', '@fontsource/noto-color-emoji', 'LICENSE'],
 ]
 const versionOf = name => JSON.parse(readFileSync(join(packages, name, 'package.json'), 'utf8')).version
-const sources = fonts.map(([font, name, file]) => `${font}: ${file} of the npm package ${name} ${versionOf(name)}\n`).join('')
+const sources = fonts
+  .map(([font, name, file]) => `${font}: ${file} of the npm package ${name} ${versionOf(name)}\n`)
+  .join('')
 const told = join(design, 'SOURCES.txt')
 if (!existsSync(told) || readFileSync(told, 'utf8') !== sources) {
   rmSync(design, { recursive: true, force: true })
@@ -64,18 +79,22 @@ function unpack(from, to) {
   if (from.endsWith('.ttf')) return cpSync(from, to)
   // Emoji come with every glyph twice; the page draws those of the COLR table.
   if (from.endsWith('.woff')) return writeFileSync(to, unpackFont(readFileSync(from), 'SVG '))
-  const packed = to.replace('.ttf', '.woff2')  // it is unpacked beside itself
+  const packed = to.replace('.ttf', '.woff2') // it is unpacked beside itself
   cpSync(from, packed)
   execFileSync('woff2_decompress', [packed])
   rmSync(packed)
 }
 
 function unpackFont(packed, without) {
-  const entries = Array.from({ length: packed.readUInt16BE(12) }, (_, i) => packed.subarray(44 + i * 20, 64 + i * 20)).filter(entry => entry.toString('latin1', 0, 4) !== without)
+  const entries = Array.from({ length: packed.readUInt16BE(12) }, (_, i) =>
+    packed.subarray(44 + i * 20, 64 + i * 20),
+  ).filter(entry => entry.toString('latin1', 0, 4) !== without)
   const head = Buffer.alloc(12 + entries.length * 16)
   const power = 2 ** Math.floor(Math.log2(entries.length))
   head.writeUInt32BE(packed.readUInt32BE(4), 0)
-  ;[entries.length, power * 16, Math.log2(power), (entries.length - power) * 16].forEach((value, i) => head.writeUInt16BE(value, 4 + i * 2))
+  ;[entries.length, power * 16, Math.log2(power), (entries.length - power) * 16].forEach((value, i) =>
+    head.writeUInt16BE(value, 4 + i * 2),
+  )
   const parts = [head]
   let end = head.length
   entries.forEach((entry, i) => {

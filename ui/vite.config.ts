@@ -7,10 +7,19 @@ export default defineConfig({
   server: { fs: { allow: ['..'] } },
   plugins: [svelte({ compilerOptions: { runes: true } })],
   build: {
-    outDir: 'build', emptyOutDir: true, target: 'safari17', assetsDir: 'app', modulePreload: { polyfill: false }, chunkSizeWarningLimit: 500,  // KB: code fields, loaded when first opened
+    outDir: 'build',
+    emptyOutDir: true,
+    target: 'safari17',
+    assetsDir: 'app',
+    modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 500, // KB: code fields, loaded when first opened
     // The compiler of components puts notes for the bundler where it doesn't look for them; the text shaper has a part that
     // only runs in Node.
-    rollupOptions: { onwarn: (warning, warn) => { if (warning.code !== 'INVALID_ANNOTATION' && !warning.message.includes('harfbuzz.js')) warn(warning) } },
+    rollupOptions: {
+      onwarn: (warning, warn) => {
+        if (warning.code !== 'INVALID_ANNOTATION' && !warning.message.includes('harfbuzz.js')) warn(warning)
+      },
+    },
   },
   test: { include: ['src/**/*.test.ts'], testTimeout: 60000 },
 })

@@ -19,82 +19,44 @@ using Object = JsonValue::Object;
 struct ChatSendArgs {
     SendRequest req;
 };
-constexpr JsonMember chat_send_members[] = {json_member<&ChatSendArgs::req>("req", Required)};
-constexpr JsonRecord chat_send_record = {"ChatSendArgs", chat_send_members};
-constexpr const JsonRecord& json_record(ChatSendArgs*) { return chat_send_record; }
-
-struct ChatStopArgs {
-    std::string run;
-};
-constexpr JsonMember chat_stop_members[] = {json_member<&ChatStopArgs::run>("runId", Required)};
-constexpr JsonRecord chat_stop_record = {"ChatStopArgs", chat_stop_members};
-constexpr const JsonRecord& json_record(ChatStopArgs*) { return chat_stop_record; }
+constexpr auto json_record(ChatSendArgs*) {
+    return json_members("ChatSendArgs", json_member<&ChatSendArgs::req>("req", Required));
+}
 
 struct ChatListArgs {
     std::optional<ChatSurface> surface;
 };
-constexpr JsonMember chat_list_members[] = {
-    json_member<&ChatListArgs::surface>("surface", Always, or_null<chat_surface_form>)};
-constexpr JsonRecord chat_list_record = {"ChatListArgs", chat_list_members};
-constexpr const JsonRecord& json_record(ChatListArgs*) { return chat_list_record; }
+constexpr auto json_record(ChatListArgs*) {
+    return json_members("ChatListArgs",
+                        json_member<&ChatListArgs::surface>("surface", Always, or_null<chat_surface_form>));
+}
 
-constexpr JsonMember chat_row_members[] = {json_member<&ChatRow::id>("id", Required),
-                                           json_member<&ChatRow::title>("title", Required),
-                                           json_member<&ChatRow::updated_at>("updated_at", Required),
-                                           json_member<&ChatRow::surface>("surface", Required)};
-constexpr JsonRecord chat_row_record = {"ChatRow", chat_row_members};
-constexpr const JsonRecord& json_record(ChatRow*) { return chat_row_record; }
-
-struct ChatSaveArgs {
-    std::string id, title;
-    JsonValue body;
-};
-constexpr JsonMember chat_save_members[] = {json_member<&ChatSaveArgs::id>("id", Required),
-                                            json_member<&ChatSaveArgs::title>("title", Required),
-                                            json_member<&ChatSaveArgs::body>("body", Required)};
-constexpr JsonRecord chat_save_record = {"ChatSaveArgs", chat_save_members};
-constexpr const JsonRecord& json_record(ChatSaveArgs*) { return chat_save_record; }
-
-struct ChatArgs {
-    std::string id;
-};
-constexpr JsonMember chat_members[] = {json_member<&ChatArgs::id>("id", Required)};
-constexpr JsonRecord chat_record = {"ChatArgs", chat_members};
-constexpr const JsonRecord& json_record(ChatArgs*) { return chat_record; }
+constexpr auto json_record(ChatRow*) {
+    return json_members("ChatRow", json_member<&ChatRow::id>("id", Required),
+                        json_member<&ChatRow::title>("title", Required),
+                        json_member<&ChatRow::updated_at>("updated_at", Required),
+                        json_member<&ChatRow::surface>("surface", Required));
+}
 
 struct ChatToolArgs {
     std::string name;
     JsonValue args;
     std::optional<bool> read_only;
 };
-constexpr JsonMember chat_tool_members[] = {
-    json_member<&ChatToolArgs::name>("name", Required), json_member<&ChatToolArgs::args>("args", Required),
-    json_member<&ChatToolArgs::read_only>("readOnly", Always, or_null<json_form<bool>>)};
-constexpr JsonRecord chat_tool_record = {"ChatToolArgs", chat_tool_members};
-constexpr const JsonRecord& json_record(ChatToolArgs*) { return chat_tool_record; }
+constexpr auto json_record(ChatToolArgs*) {
+    return json_members("ChatToolArgs", json_member<&ChatToolArgs::name>("name", Required),
+                        json_member<&ChatToolArgs::args>("args", Required),
+                        json_member<&ChatToolArgs::read_only>("readOnly", Always, or_null<json_form<bool>>));
+}
 
 struct ChatToolReply {
     std::string text;
     std::vector<std::string> images;  // as data addresses
 };
-constexpr JsonMember chat_tool_reply_members[] = {json_member<&ChatToolReply::text>("text", Required),
-                                                  json_member<&ChatToolReply::images>("images", Required)};
-constexpr JsonRecord chat_tool_reply_record = {"ChatToolReply", chat_tool_reply_members};
-constexpr const JsonRecord& json_record(ChatToolReply*) { return chat_tool_reply_record; }
-
-struct ChatAttachArgs {
-    std::string data_url;
-};
-constexpr JsonMember chat_attach_members[] = {json_member<&ChatAttachArgs::data_url>("dataUrl", Required)};
-constexpr JsonRecord chat_attach_record = {"ChatAttachArgs", chat_attach_members};
-constexpr const JsonRecord& json_record(ChatAttachArgs*) { return chat_attach_record; }
-
-struct ChatWindowArgs {
-    std::string action;
-};
-constexpr JsonMember chat_window_members[] = {json_member<&ChatWindowArgs::action>("action", Required)};
-constexpr JsonRecord chat_window_record = {"ChatWindowArgs", chat_window_members};
-constexpr const JsonRecord& json_record(ChatWindowArgs*) { return chat_window_record; }
+constexpr auto json_record(ChatToolReply*) {
+    return json_members("ChatToolReply", json_member<&ChatToolReply::text>("text", Required),
+                        json_member<&ChatToolReply::images>("images", Required));
+}
 
 namespace {
 
@@ -121,8 +83,8 @@ Answer<void> agent_chat_send(Caller& caller, ChatSendArgs args) {
     return {};
 }
 
-Answer<void> agent_chat_stop(Caller& caller, const ChatStopArgs& args) {
-    caller.find<AgentRunRegistry>()->stop(args.run);
+Answer<void> agent_chat_stop(Caller& caller, const std::string& run) {
+    caller.find<AgentRunRegistry>()->stop(run);
     return {};
 }
 
@@ -130,19 +92,20 @@ Answer<std::vector<ChatRow>> agent_chat_list(Caller&, const ChatListArgs& args) 
     return TRY(list_agent_chats(args.surface));
 }
 
-Answer<void> agent_chat_save(Caller&, const ChatSaveArgs& args) {
-    TRY(save_agent_chat(args.id, args.title, args.body));
+Answer<void> agent_chat_save(Caller&, const std::string& id, const std::string& title,
+                             const JsonValue& body) {
+    TRY(save_agent_chat(id, title, body));
     return {};
 }
 
-Answer<JsonText> agent_chat_load(Caller& caller, const ChatArgs& args) {
+Answer<JsonText> agent_chat_load(Caller& caller, const std::string& id) {
     // Asked before the events are read: a run that ends in between has left its last one there.
     const std::vector<std::string> running = caller.find<AgentRunRegistry>()->ids();
-    return JsonText{TRY(load_agent_chat(args.id, running))};
+    return JsonText{TRY(load_agent_chat(id, running))};
 }
 
-Answer<void> agent_chat_delete(Caller&, const ChatArgs& args) {
-    TRY(delete_agent_chat(args.id));
+Answer<void> agent_chat_delete(Caller&, const std::string& id) {
+    TRY(delete_agent_chat(id));
     return {};
 }
 
@@ -163,12 +126,12 @@ Answer<ChatToolReply> agent_chat_tool(Caller& caller, ChatToolArgs args) {
     return reply;
 }
 
-Answer<std::string> agent_chat_attach(Caller&, const ChatAttachArgs& args) {
-    return TRY(keep_attachment(args.data_url));
+Answer<std::string> agent_chat_attach(Caller&, const std::string& data_url) {
+    return TRY(keep_attachment(data_url));
 }
 
 // The conversation in a window of its own.
-Answer<bool> agent_window(Caller& caller, const ChatWindowArgs& args) {
+Answer<bool> agent_window(Caller& caller, const std::string& action) {
     const std::string label = "agent-chat";
     if (caller.window != "main") return fail(Refusal("주 창에서만 대화 창을 제어할 수 있습니다."));
     const auto platform = caller.find<Platform>();
@@ -178,8 +141,8 @@ Answer<bool> agent_window(Caller& caller, const ChatWindowArgs& args) {
             platform->act_on_window(window, action);
         }
     };
-    if (args.action == "exists") return exists;
-    if (args.action == "open") {
+    if (action == "exists") return exists;
+    if (action == "open") {
         if (!exists) {
             platform->open_window({.label = label,
                                    .title = "Mivex · 에이전트",
@@ -191,7 +154,7 @@ Answer<bool> agent_window(Caller& caller, const ChatWindowArgs& args) {
         }
         return bring(label), true;
     }
-    if (args.action == "close") {
+    if (action == "close") {
         if (exists) platform->close_window(label);
         return bring("main"), true;
     }
@@ -199,11 +162,15 @@ Answer<bool> agent_window(Caller& caller, const ChatWindowArgs& args) {
 }
 
 constexpr CommandRow rows[] = {
-    row<agent_chat_send>("agent_chat_send"),         row<agent_chat_stop>("agent_chat_stop"),
-    row<agent_chat_list>("agent_chat_list"),         row<agent_chat_save>("agent_chat_save"),
-    row<agent_chat_load>("agent_chat_load"),         row<agent_chat_delete>("agent_chat_delete"),
-    row<agent_chat_tool>("agent_chat_tool"),         row<agent_chat_attach>("agent_chat_attach"),
-    row<agent_window>("agent_window", Thread::Main),
+    row<agent_chat_send>("agent_chat_send"),
+    row<agent_chat_stop, "runId">("agent_chat_stop"),
+    row<agent_chat_list>("agent_chat_list"),
+    row<agent_chat_save, "id", "title", "body">("agent_chat_save"),
+    row<agent_chat_load, "id">("agent_chat_load"),
+    row<agent_chat_delete, "id">("agent_chat_delete"),
+    row<agent_chat_tool>("agent_chat_tool"),
+    row<agent_chat_attach, "dataUrl">("agent_chat_attach"),
+    row<agent_window, "action">("agent_window", Thread::Main),
 };
 
 }  // namespace

@@ -44,7 +44,9 @@ inline constexpr stage::JsonMember agent_session_members[] = {
 };
 inline constexpr stage::JsonRecord agent_session_record = {"AgentSession", agent_session_members,
                                                            stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(AgentSession*) { return agent_session_record; }
+constexpr const stage::JsonRecord& json_record(AgentSession*) {
+    return agent_session_record;
+}
 
 inline constexpr stage::JsonMember send_request_members[] = {
     stage::json_member<&SendRequest::chat_id>("chat_id", stage::Always,
@@ -64,6 +66,8 @@ inline constexpr stage::JsonMember send_request_members[] = {
 };
 inline constexpr stage::JsonRecord send_request_record = {"SendRequest", send_request_members,
                                                           stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(SendRequest*) { return send_request_record; }
+constexpr const stage::JsonRecord& json_record(SendRequest*) {
+    return send_request_record;
+}
 
 }  // namespace app

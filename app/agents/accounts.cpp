@@ -22,7 +22,9 @@ constexpr JsonMember accounts_store_members[] = {
 };
 constexpr JsonRecord accounts_store_record = {"AccountsStore", accounts_store_members, JsonRecord::PassOver};
 
-constexpr const JsonRecord& json_record(AccountsStore*) { return accounts_store_record; }
+constexpr const JsonRecord& json_record(AccountsStore*) {
+    return accounts_store_record;
+}
 
 bool RuntimeModelSelection::names(const CliAccount& account) const {
     return provider.starts_with("account:") && std::string_view(provider).substr(8) == account.id;

@@ -64,7 +64,9 @@ inline constexpr stage::JsonMember cli_account_members[] = {
 };
 inline constexpr stage::JsonRecord cli_account_record = {"CliAccount", cli_account_members,
                                                          stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(CliAccount*) { return cli_account_record; }
+constexpr const stage::JsonRecord& json_record(CliAccount*) {
+    return cli_account_record;
+}
 inline constexpr stage::JsonMember runtime_selection_members[] = {
     stage::json_member<&RuntimeModelSelection::provider>("provider", stage::Required),
     stage::json_member<&RuntimeModelSelection::model>("model", stage::Required),
@@ -72,7 +74,9 @@ inline constexpr stage::JsonMember runtime_selection_members[] = {
 };
 inline constexpr stage::JsonRecord runtime_selection_record = {
     "RuntimeModelSelection", runtime_selection_members, stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(RuntimeModelSelection*) { return runtime_selection_record; }
+constexpr const stage::JsonRecord& json_record(RuntimeModelSelection*) {
+    return runtime_selection_record;
+}
 
 // An empty store when there is no file. One that can't be read is moved aside.
 stage::Result<AccountsStore, std::string> load_accounts_file(const std::filesystem::path& path);

@@ -21,7 +21,9 @@ inline constexpr stage::JsonMember codex_model_members[] = {
     stage::json_member<&CodexModel::efforts>("efforts", stage::Required),
 };
 inline constexpr stage::JsonRecord codex_model_record = {"CodexModel", codex_model_members};
-constexpr const stage::JsonRecord& json_record(CodexModel*) { return codex_model_record; }
+constexpr const stage::JsonRecord& json_record(CodexModel*) {
+    return codex_model_record;
+}
 
 using CodexModels = stage::Result<std::vector<CodexModel>, std::string>;
 

@@ -23,7 +23,9 @@ struct AccountsListArgs {
 constexpr JsonMember accounts_list_members[] = {
     json_member<&AccountsListArgs::refresh>("refresh", Sparse, or_null<json_form<bool>>)};
 constexpr JsonRecord accounts_list_record = {"AccountsListArgs", accounts_list_members};
-constexpr const JsonRecord& json_record(AccountsListArgs*) { return accounts_list_record; }
+constexpr const JsonRecord& json_record(AccountsListArgs*) {
+    return accounts_list_record;
+}
 
 struct AccountAddArgs {
     std::string provider, label;
@@ -34,7 +36,9 @@ constexpr JsonMember account_add_members[] = {
     json_member<&AccountAddArgs::label>("label", Required),
     json_member<&AccountAddArgs::model>("model", Sparse, or_null<json_form<std::string>>)};
 constexpr JsonRecord account_add_record = {"AccountAddArgs", account_add_members};
-constexpr const JsonRecord& json_record(AccountAddArgs*) { return account_add_record; }
+constexpr const JsonRecord& json_record(AccountAddArgs*) {
+    return account_add_record;
+}
 
 struct AccountUpdateArgs {
     std::string id;
@@ -49,14 +53,18 @@ constexpr JsonMember account_update_members[] = {
     json_member<&AccountUpdateArgs::paused>("paused", Sparse, or_null<json_form<bool>>),
     json_member<&AccountUpdateArgs::clear_limit>("clearLimit", Sparse, or_null<json_form<bool>>)};
 constexpr JsonRecord account_update_record = {"AccountUpdateArgs", account_update_members};
-constexpr const JsonRecord& json_record(AccountUpdateArgs*) { return account_update_record; }
+constexpr const JsonRecord& json_record(AccountUpdateArgs*) {
+    return account_update_record;
+}
 
 struct AccountArgs {
     std::string id;
 };
 constexpr JsonMember account_members[] = {json_member<&AccountArgs::id>("id", Required)};
 constexpr JsonRecord account_record = {"AccountArgs", account_members};
-constexpr const JsonRecord& json_record(AccountArgs*) { return account_record; }
+constexpr const JsonRecord& json_record(AccountArgs*) {
+    return account_record;
+}
 
 namespace {
 

@@ -90,9 +90,9 @@ Result<HttpReply, std::string> post_message(const HttpHeaders& headers, const st
 
 AgentAnswer ask_messages_api(const MessagesApi& api, const OneShotJob& job, AiUsage& usage) {
     const HttpHeaders headers = {{"x-api-key", api.key},
-                                          {"anthropic-version", "2026-10-21"},
-                                          {"anthropic-beta", "server-side-fallback-2026-07-01"},
-                                          {"content-type", "application/json"}};
+                                 {"anthropic-version", "2026-10-21"},
+                                 {"anthropic-beta", "server-side-fallback-2026-07-01"},
+                                 {"content-type", "application/json"}};
     const Object question = TRY(first_message(job));
     Object body = request_body(job);
     body["messages"] = Array{question};

@@ -28,7 +28,9 @@ inline constexpr stage::JsonMember cli_programs_members[] = {
                                             stage::or_null<stage::json_form<std::string>>),
 };
 inline constexpr stage::JsonRecord cli_programs_record = {"CliPrograms", cli_programs_members};
-constexpr const stage::JsonRecord& json_record(CliPrograms*) { return cli_programs_record; }
+constexpr const stage::JsonRecord& json_record(CliPrograms*) {
+    return cli_programs_record;
+}
 inline constexpr stage::JsonMember accounts_reply_members[] = {
     stage::json_member<&AccountsReply::accounts>("accounts", stage::Required),
     stage::json_member<&AccountsReply::clis>("clis", stage::Required),
@@ -36,7 +38,9 @@ inline constexpr stage::JsonMember accounts_reply_members[] = {
     stage::json_member<&AccountsReply::effort_preferences>("effort_preferences", stage::Required),
 };
 inline constexpr stage::JsonRecord accounts_reply_record = {"AccountsReply", accounts_reply_members};
-constexpr const stage::JsonRecord& json_record(AccountsReply*) { return accounts_reply_record; }
+constexpr const stage::JsonRecord& json_record(AccountsReply*) {
+    return accounts_reply_record;
+}
 
 stage::Result<AccountsReply, std::string> cli_accounts_snapshot(bool refresh);
 

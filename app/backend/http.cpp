@@ -127,7 +127,9 @@ size_t receive(char* bytes, size_t, size_t size, void* data) {
     if (receiver.request.receive && status >= 200 && status <= 299) {
         curl_off_t length = -1;
         curl_easy_getinfo(receiver.curl, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
-        return receiver.request.receive(piece, length < 0 ? std::nullopt : std::optional<uint64_t>(length)) ? size : 0;
+        return receiver.request.receive(piece, length < 0 ? std::nullopt : std::optional<uint64_t>(length))
+                   ? size
+                   : 0;
     }
     receiver.is_too_long = receiver.body.size() + size > max_http_reply;
     if (receiver.is_too_long) return 0;
@@ -149,7 +151,8 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
     if (const CURLUcode wrong = curl_url_set(url.get(), CURLUPART_URL, request.url.c_str(), 0)) {
         return fail(fill("invalid URL: {}", curl_url_strerror(wrong)));
     }
-    const bool is_safe = part_of(url, CURLUPART_SCHEME) == "https", is_here = is_loopback(part_of(url, CURLUPART_HOST));
+    const bool is_safe = part_of(url, CURLUPART_SCHEME) == "https",
+               is_here = is_loopback(part_of(url, CURLUPART_HOST));
     if (!request.secrets.empty() && !is_safe && !is_here) {
         return fail(std::string("a login is sent to https addresses only"));
     }

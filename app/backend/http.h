@@ -1,4 +1,5 @@
-// Requests to services outside, each on a connection of its own. Whoever asks waits, so never on the main thread.
+// Requests to services outside, each on a connection of its own. Whoever asks waits, so never on the main
+// thread.
 #pragma once
 
 #include <chrono>
@@ -17,13 +18,13 @@ using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
 struct HttpRequest {
     std::string method = "GET", url = {};
     HttpHeaders headers = {};
-    // Name the user to the service. They go to https and to this machine only, and to no other address that an
-    // answer names: redirects are followed without "Authorization", and not at all with other secrets.
+    // Name the user to the service. They go to https and to this machine only, and to no other address that
+    // an answer names: redirects are followed without "Authorization", and not at all with other secrets.
     HttpHeaders secrets = {};
     std::optional<std::string> body = {};
     std::chrono::seconds time_limit{0};  // for all of it; 0: none while something comes
-    // Takes the body of a good answer piece by piece, with its length where that is known, in place of the reply;
-    // false ends the request.
+    // Takes the body of a good answer piece by piece, with its length where that is known, in place of the
+    // reply; false ends the request.
     std::function<bool(std::string_view piece, std::optional<uint64_t> length)> receive = {};
 };
 struct HttpReply {

@@ -13,7 +13,8 @@ using namespace stage;
 
 namespace {
 
-BackendAnswer<HttpReply> send(App& app, HttpRequest request, const std::string& path, std::string_view no_login) {
+BackendAnswer<HttpReply> send(App& app, HttpRequest request, const std::string& path,
+                              std::string_view no_login) {
     const auto session = TRY(load_backend_session(app));
     if (!session) return fail(std::string(no_login));
     request.url = backend_base_url() + path;

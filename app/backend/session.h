@@ -16,7 +16,8 @@ BackendAnswer<std::optional<stage::JsonValue>> load_backend_session(App& app);
 std::string backend_base_url();
 
 // `path` begins with a slash and stands in the address as it is.
-BackendAnswer<stage::JsonValue> call_backend_json(App& app, const std::string& method, const std::string& path,
+BackendAnswer<stage::JsonValue> call_backend_json(App& app, const std::string& method,
+                                                  const std::string& path,
                                                   const std::optional<stage::JsonValue>& body = {});
 // For bytes. Only good answers come back.
 BackendAnswer<HttpReply> send_backend_request(App& app, const std::string& method, const std::string& path,

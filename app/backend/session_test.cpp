@@ -57,7 +57,9 @@ TEST_F(Backend, AsksInTheNameOfTheLogin) {
     EXPECT_EQ(service.asked()[0].header("authorization"), "Bearer t");
 
     service.answer("PUT /v1/x", {.status = 201, .body = "ok"});
-    EXPECT_EQ(send_backend_request(app, "PUT", "/v1/x", std::string("a\0b", 3), {{"X-Sound-Meta", "m"}})->body, "ok");
+    EXPECT_EQ(
+        send_backend_request(app, "PUT", "/v1/x", std::string("a\0b", 3), {{"X-Sound-Meta", "m"}})->body,
+        "ok");
     const auto asked = service.asked();
     EXPECT_EQ(asked[0].body, std::string("a\0b", 3));
     EXPECT_EQ(asked[0].header("x-sound-meta"), "m");

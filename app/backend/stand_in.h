@@ -66,8 +66,9 @@ class StandInService {
             asked_.push_back({request, *head, body.value_or("")});
             if (const auto at = answers_.find(request); at != answers_.end()) answer = at->second;
         }
-        peer.write(stage::fill("HTTP/1.1 {} -\r\nContent-Length: {}\r\nConnection: close\r\n{}\r\n{}", answer.status,
-                               answer.body.size() + answer.missing, answer.headers, answer.body));
+        peer.write(stage::fill("HTTP/1.1 {} -\r\nContent-Length: {}\r\nConnection: close\r\n{}\r\n{}",
+                               answer.status, answer.body.size() + answer.missing, answer.headers,
+                               answer.body));
     }
 
     std::mutex lock_;

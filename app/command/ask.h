@@ -21,8 +21,10 @@ inline std::string ask_command(App& app, std::span<const CommandRow> rows, PageR
     table.handle(app, std::move(request));
     return promise.get_future().get();
 }
-inline std::string ask_command(App& app, std::span<const CommandRow> rows, std::string name, std::string args) {
-    return ask_command(app, rows, {.name = std::move(name), .window = "main", .upload = {.bytes = std::move(args)}});
+inline std::string ask_command(App& app, std::span<const CommandRow> rows, std::string name,
+                               std::string args) {
+    return ask_command(app, rows,
+                       {.name = std::move(name), .window = "main", .upload = {.bytes = std::move(args)}});
 }
 
 }  // namespace app

@@ -36,10 +36,12 @@ uint32_t find_argument(const JsonTree& tree, std::string_view name) {
 
 bool is_own_origin(const std::optional<std::string>& origin) {
     if (!origin) return true;
-    if (!std::ranges::all_of(*origin, [](char c) { return c == '\t' || (c >= 32 && c <= 126); })) return false;
+    if (!std::ranges::all_of(*origin, [](char c) { return c == '\t' || (c >= 32 && c <= 126); }))
+        return false;
     const size_t begin = origin->find_first_not_of(" \t");
     if (begin == std::string::npos) return true;
-    return std::string_view(*origin).substr(begin, origin->find_last_not_of(" \t") + 1 - begin) == page_origin;
+    return std::string_view(*origin).substr(begin, origin->find_last_not_of(" \t") + 1 - begin) ==
+           page_origin;
 }
 
 // A command that wants a value by name, and gets a body of bytes.
@@ -61,7 +63,8 @@ Answer<PagePayload> run_row(const CommandRow& row, Caller& caller, Upload upload
 
 Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* args) {
     const auto tree = scan_json(json.empty() ? "{}" : json);
-    if (!tree) return fail(Refusal(fill("invalid args for command `{}`: {}", row.name, tree.error().message)));
+    if (!tree)
+        return fail(Refusal(fill("invalid args for command `{}`: {}", row.name, tree.error().message)));
     JsonReader in = {*tree, JsonDialect::Command};
     for (const JsonMember& member : row.args->record->members) {
         const uint32_t node = find_argument(*tree, member.name);
@@ -71,8 +74,8 @@ Answer<void> read_arguments(const CommandRow& row, std::string_view json, void* 
             return fail(Refusal(fill("command {} missing required key {}", row.name, member.name)));
         }
         if (member.form->read(*member.form, in, node, member.get(args))) continue;
-        return fail(Refusal(
-            fill("invalid args `{}` for command `{}`: {}", member.name, row.name, in.fault.message)));
+        return fail(
+            Refusal(fill("invalid args `{}` for command `{}`: {}", member.name, row.name, in.fault.message)));
     }
     return {};
 }
@@ -102,7 +105,8 @@ const CommandRow* CommandTable::find(std::string_view name) const {
 }
 
 void CommandTable::handle(App& app, PageRequest request) const {
-    if (!is_own_origin(request.origin)) return request.answer(fail(Refusal("허용되지 않은 출처의 요청이에요")));
+    if (!is_own_origin(request.origin))
+        return request.answer(fail(Refusal("허용되지 않은 출처의 요청이에요")));
     const CommandRow* row = find(request.name);
     const uint8_t window = request.unseen ? render_window : pages;
     if (!row || !(row->windows & window)) {

@@ -11,6 +11,9 @@
 // The table's forms read the arguments, write the answer, and give the pages their types.
 #pragma once
 
+#include <algorithm>
+#include <tuple>
+
 #include "base/json/record.h"
 #include "command/events.h"
 #include "command/state.h"
@@ -45,8 +48,8 @@ struct Upload {
     bool too_large = false;  // longer than its row allows: then it wasn't read
     bool is_json = false;    // raw_body makes bytes of it
 };
-// What a page sent as bytes, or as a JSON array of them. Of one with anything else in it, and of other JSON, the
-// error is the text given here.
+// What a page sent as bytes, or as a JSON array of them. Of one with anything else in it, and of other JSON,
+// the error is the text given here.
 stage::Result<std::string, std::string_view> raw_body(Upload upload, std::string_view no_bytes,
                                                       std::string_view no_array);
 
@@ -58,7 +61,9 @@ struct ChannelId {
 inline constexpr stage::JsonMember channel_id_members[] = {
     stage::json_member<&ChannelId::number>("channel", stage::Required)};
 inline constexpr stage::JsonRecord channel_id_record = {"Channel", channel_id_members};
-constexpr const stage::JsonRecord& json_record(ChannelId*) { return channel_id_record; }
+constexpr const stage::JsonRecord& json_record(ChannelId*) {
+    return channel_id_record;
+}
 
 struct Caller {
     App& app;
@@ -149,8 +154,53 @@ constexpr const stage::AnyJsonForm* reply_form() {
     }
 }
 
-template <class Function, Function function>
+// The name of a function's argument, as a template takes it.
+template <size_t size>
+struct ArgName {
+    char text[size] = {};
+    consteval ArgName(const char (&name)[size]) { std::ranges::copy(name, text); }
+    constexpr operator std::string_view() const { return {text, size - 1}; }
+};
+
+// One argument in the tuple of all. It may only be absent where it is optional.
+template <class Values, size_t index>
+constexpr stage::JsonMember argument(std::string_view name) {
+    using T = std::tuple_element_t<index, Values>;
+    return {
+        .name = name,
+        .presence = stage::json_form<T>.shape == stage::JsonShape::Optional ? stage::Always : stage::Required,
+        .form = &stage::json_form<T>,
+        .get = [](void* values) -> void* { return &std::get<index>(*static_cast<Values*>(values)); },
+        .is_default = nullptr,
+        .same = nullptr};
+}
+
+template <class Values, ArgName... names>
+struct ArgumentsForm {
+    template <size_t... index>
+    static constexpr std::array<stage::JsonMember, sizeof...(names)> list(std::index_sequence<index...>) {
+        return {argument<Values, index>(names)...};
+    }
+    static constexpr std::array members = list(std::index_sequence_for<decltype(names)...>());
+    static constexpr stage::JsonRecord record = {"", members};
+    static constexpr stage::JsonForm<Values> form = stage::record_form<Values>(record);
+};
+
+template <class Function, Function function, ArgName... names>
 struct Row;
+template <class Reply, class... Args, Answer<Reply> (*function)(Caller&, Args...), ArgName... names>
+requires(sizeof...(names) > 0) struct Row<Answer<Reply> (*)(Caller&, Args...), function, names...> {
+    static_assert(sizeof...(names) == sizeof...(Args), "each argument has a name");
+    using ReplyType = Reply;
+    using Values = std::tuple<std::remove_cvref_t<Args>...>;
+    static constexpr const stage::AnyJsonForm* args = &ArgumentsForm<Values, names...>::form;
+    static Answer<PagePayload> run(const CommandRow& row, Caller& caller, Upload upload) {
+        Values read{};
+        TRY(read_arguments(row, upload.bytes, &read));
+        return pack(row,
+                    std::apply([&](auto&... each) { return function(caller, std::move(each)...); }, read));
+    }
+};
 template <class Reply, Answer<Reply> (*function)(Caller&)>
 struct Row<Answer<Reply> (*)(Caller&), function> {
     using ReplyType = Reply;
@@ -180,10 +230,12 @@ struct Row<Answer<Reply> (*)(Caller&, Upload), function> {
 
 }  // namespace detail
 
-template <auto function>
+// With `names` the function takes the arguments one by one: row<sound_rename, "key",
+// "title">("sound_rename").
+template <auto function, detail::ArgName... names>
 constexpr CommandRow row(std::string_view name, Thread thread = Thread::Worker, uint8_t windows = pages,
                          uint64_t max_upload = 0) {
-    using Made = detail::Row<decltype(function), function>;
+    using Made = detail::Row<decltype(function), function, names...>;
     using Reply = typename Made::ReplyType;
     return {name,
             thread,

@@ -16,7 +16,9 @@ constexpr stage::JsonMember greet_members[] = {
     stage::json_member<&GreetArgs::times>("times", stage::Always),
 };
 constexpr stage::JsonRecord greet_record = {"GreetArgs", greet_members};
-constexpr const stage::JsonRecord& json_record(GreetArgs*) { return greet_record; }
+constexpr const stage::JsonRecord& json_record(GreetArgs*) {
+    return greet_record;
+}
 
 Answer<std::string> greet(Caller& caller, const GreetArgs& args) {
     if (args.times == 0) return stage::fail(Refusal::object(R"({"code":"none"})"));
@@ -25,7 +27,9 @@ Answer<std::string> greet(Caller& caller, const GreetArgs& args) {
 Answer<uint64_t> measure(Caller&, Upload upload) {
     return TRY(raw_body(std::move(upload), "no bytes", "no array")).size();
 }
-Answer<void> overload(Caller&) { throw std::runtime_error("no memory"); }
+Answer<void> overload(Caller&) {
+    throw std::runtime_error("no memory");
+}
 
 constexpr CommandRow rows[] = {
     row<greet>("greet", Thread::Main),
@@ -49,9 +53,12 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
         {"greet", R"({"name":"a","times":-1})",
          R"(refused "invalid args `times` for command `greet`: invalid value: integer `-1`, expected u32")"},
         {"greet", R"({"name":"a","times":0})", R"(refused {"code":"none"})"},
-        {"greet", "abc",
-         R"(refused "command greet expected a value for key name but the IPC call used a bytes payload")", "main",
-         {}, false},
+        {"greet",
+         "abc",
+         R"(refused "command greet expected a value for key name but the IPC call used a bytes payload")",
+         "main",
+         {},
+         false},
         {"measure", "abc", "3", "main", {}, false},
         {"measure", "[0, 255]", "2"},
         {"measure", "[0, 1.0]", R"(refused "no bytes")"},
@@ -67,8 +74,8 @@ TEST(Command, AnswersOrSaysWhatIsWrong) {
     };
     App app;
     for (const auto& c : cases) {
-        const std::string answer =
-            ask_command(app, rows, {c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, c.unseen, {}});
+        const std::string answer = ask_command(
+            app, rows, {c.name, c.window, c.origin, {.bytes = c.body, .args = {}}, c.is_json, c.unseen, {}});
         EXPECT_EQ(answer, c.answer) << c.name << c.body;
     }
 }

@@ -19,12 +19,14 @@ constexpr JsonMember rpc_reply_members[] = {
     json_member<&RpcReplyArgs::data>("data", Sparse, or_null<json_form<JsonValue>>),
     json_member<&RpcReplyArgs::error>("error", Sparse, or_null<json_form<std::string>>)};
 constexpr JsonRecord rpc_reply_record = {"RpcReplyArgs", rpc_reply_members};
-constexpr const JsonRecord& json_record(RpcReplyArgs*) { return rpc_reply_record; }
+constexpr const JsonRecord& json_record(RpcReplyArgs*) {
+    return rpc_reply_record;
+}
 
 uint64_t unix_time_ms() {
     using namespace std::chrono;
-    return uint64_t(std::max<int64_t>(
-        0, duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count()));
+    return uint64_t(
+        std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count()));
 }
 
 void RpcReplySlot::put(PageReply reply) {
@@ -83,12 +85,13 @@ PageReply editor_mcp_rpc(App& app, std::string_view action, JsonValue params, st
     const auto table = pending_table(app);
     const auto slot = std::make_shared<RpcReplySlot>();
     const std::string id = table->add(slot);  // first: the answer may be quick
-    app.events.emit("editor-mcp://rpc",
-                    json_text(JsonValue::Object{
-                        {"action", action}, {"params", std::move(params)}, {"req_id", id}}));
+    app.events.emit(
+        "editor-mcp://rpc",
+        json_text(JsonValue::Object{{"action", action}, {"params", std::move(params)}, {"req_id", id}}));
     if (auto reply = slot->wait(time)) return *std::move(reply);
     table->take(id);
-    return fail(std::string("Mivex 데스크탑 에디터 창에서 응답 시간이 초과되었어요. 앱 창이 열려 있는지 확인해 주세요."));
+    return fail(std::string(
+        "Mivex 데스크탑 에디터 창에서 응답 시간이 초과되었어요. 앱 창이 열려 있는지 확인해 주세요."));
 }
 
 }  // namespace app

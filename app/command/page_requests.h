@@ -34,7 +34,8 @@ class RpcPendingTable {
 };
 
 // Waits for the page that is open, so never on the main thread.
-PageReply editor_mcp_rpc(App& app, std::string_view action, stage::JsonValue params, std::chrono::seconds time);
+PageReply editor_mcp_rpc(App& app, std::string_view action, stage::JsonValue params,
+                         std::chrono::seconds time);
 
 extern const std::span<const CommandRow> page_reply_commands;
 

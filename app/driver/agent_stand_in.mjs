@@ -34,32 +34,39 @@ export function installAgents(home, script, wanted = ['claude', 'codex', 'agy', 
 
 const program = basename(process.argv[1] ?? '')
 const words = process.argv.slice(2)
-const filled = (path) => path.replace(/\$([A-Z_]+)/g, (_, name) => process.env[name] ?? `no ${name}`)
-const wordAfter = (word) => words[words.indexOf(word) + 1]
+const filled = path => path.replace(/\$([A-Z_]+)/g, (_, name) => process.env[name] ?? `no ${name}`)
+const wordAfter = word => words[words.indexOf(word) + 1]
 
 function toolAddress() {
   const name = 'mivex-editor'
   if (program === 'claude') return JSON.parse(wordAfter('--mcp-config')).mcpServers[name].url
   if (program === 'agy') return JSON.parse(readFileSync('.agents/mcp_config.json', 'utf8')).mcpServers[name].serverUrl
   const setting = `mcp_servers.${name}.url=`
-  return JSON.parse(words.find((word) => word.startsWith(setting)).slice(setting.length))
+  return JSON.parse(words.find(word => word.startsWith(setting)).slice(setting.length))
 }
 
 async function callTool(name, args = {}) {
   const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name, arguments: args } })
   const reply = await fetch(toolAddress(), { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })
   const { result, error } = await reply.json()
-  return error ? error.message : result.content.map((part) => part.text ?? `(${part.type})`).join('\n')
+  return error ? error.message : result.content.map(part => part.text ?? `(${part.type})`).join('\n')
 }
 
 // Would that agent let its model do this, by the arguments it was given?
 function isGranted(wish) {
-  const all = ['-y', '--yolo', '--full-auto', '--dangerously-skip-permissions', '--dangerously-bypass-approvals-and-sandbox']
-  if (words.some((word) => all.includes(word))) return true
-  const escaped = (text) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-  const fits = (rule) => new RegExp(`^${rule.split(/\*+/).map(escaped).join('.*')}${rule.includes('(') ? '' : '(\\(.*)?'}$`).test(wish)
+  const all = [
+    '-y',
+    '--yolo',
+    '--full-auto',
+    '--dangerously-skip-permissions',
+    '--dangerously-bypass-approvals-and-sandbox',
+  ]
+  if (words.some(word => all.includes(word))) return true
+  const escaped = text => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+  const fits = rule =>
+    new RegExp(`^${rule.split(/\*+/).map(escaped).join('.*')}${rule.includes('(') ? '' : '(\\(.*)?'}$`).test(wish)
   if (program === 'claude') {
-    const rules = words.filter((_, at) => words[at - 1] === '--allowedTools').map((rule) => rule.replace('(//', '(/'))
+    const rules = words.filter((_, at) => words[at - 1] === '--allowedTools').map(rule => rule.replace('(//', '(/'))
     return wordAfter('--tools').split(',').includes(wish.split('(')[0]) && rules.some(fits)
   }
   if (program === 'agy') {
@@ -77,17 +84,17 @@ function readLine() {
 async function play({ steps = [], status = 0, deaf = false }) {
   if (deaf) process.on('SIGTERM', () => {})
   let result = ''
-  const shown = (value) =>
+  const shown = value =>
     typeof value === 'string'
       ? value.replaceAll('$result', () => result)
       : JSON.stringify(value).replaceAll('$result', () => JSON.stringify(result).slice(1, -1))
   for (const step of steps) {
     // Waited for, or the exit would cut off what is still on its way.
-    if ('print' in step) await new Promise((done) => process.stdout.write(`${shown(step.print)}\n`, done))
+    if ('print' in step) await new Promise(done => process.stdout.write(`${shown(step.print)}\n`, done))
     if (step.errors) process.stderr.write(step.errors)
     if (step.pause) await pause(step.pause)
     if (step.read) readLine()
-    if (step.wish) result = step.wish.filter((wish) => isGranted(filled(wish))).join(' ')
+    if (step.wish) result = step.wish.filter(wish => isGranted(filled(wish))).join(' ')
     if (step.call) result = await callTool(step.call, step.arguments)
     if (step.answer) writeFileSync(wordAfter('-o'), shown(step.answer))
     if (step.write) {
@@ -101,16 +108,18 @@ async function play({ steps = [], status = 0, deaf = false }) {
 
 if (names.includes(program)) {
   const { notes, plays } = JSON.parse(readFileSync(process.env.AGENT_SCRIPT, 'utf8'))
-  const fits = (play) =>
+  const fits = play =>
     play.program === program &&
-    (play.arguments ?? []).every((word) => words.includes(word)) &&
-    !(play.without ?? []).some((word) => words.includes(word)) &&
+    (play.arguments ?? []).every(word => words.includes(word)) &&
+    !(play.without ?? []).some(word => words.includes(word)) &&
     (!play.file || existsSync(filled(play.file)))
   const found = plays.find(fits)
   const isTerminal = program === 'xdg-terminal-exec'
-  const takesAll = found && !isatty(0) && !found.steps?.some((step) => step.read)
+  const takesAll = found && !isatty(0) && !found.steps?.some(step => step.read)
   const input = takesAll ? readFileSync(0, 'utf8') : ''
-  const environment = Object.fromEntries(Object.entries(process.env).filter(([name]) => /^(HOME|PATH|XDG|CLAUDE|CODEX)/.test(name)))
+  const environment = Object.fromEntries(
+    Object.entries(process.env).filter(([name]) => /^(HOME|PATH|XDG|CLAUDE|CODEX)/.test(name)),
+  )
   const run = { program, arguments: words, folder: process.cwd(), environment, input }
   appendFileSync(notes, `${JSON.stringify(run)}\n`)
   // A terminal without a window.

@@ -17,9 +17,10 @@ namespace {
 std::string open_film(const std::string& path) {
     using stage::JsonValue;
     const JsonValue::Object args = {{"path", path}, {"base_revision", 0}, {"discard", true}};
-    return stage::json_text(JsonValue::Object{{"do", "call"},
-                                              {"name", "stage_document"},
-                                              {"args", JsonValue::Object{{"name", "stage_open"}, {"args", args}}}});
+    return stage::json_text(
+        JsonValue::Object{{"do", "call"},
+                          {"name", "stage_document"},
+                          {"args", JsonValue::Object{{"name", "stage_open"}, {"args", args}}}});
 }
 
 }  // namespace
@@ -47,7 +48,8 @@ int main(int count, char** arguments) {
         } else if (app::take_service_address(argument, i + 1 < count ? arguments[i + 1] : "")) {
             ++i;
         } else {
-            std::cerr << "app-driver [--no-window] [--data FOLDER] [--film NAME] [--one-line] [--voice URL] [--backend URL]\n"
+            std::cerr << "app-driver [--no-window] [--data FOLDER] [--film NAME] [--one-line] [--voice URL] "
+                         "[--backend URL]\n"
                          "           [--speech-model URL] | --page-types\n";
             return 2;
         }

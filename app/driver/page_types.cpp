@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/message.h"
+#include "editor_mcp/catalogue.h"
 
 namespace app {
 
@@ -65,6 +66,15 @@ class Types {
     // Whoever sends a record may leave out what has a default.
     std::string record(const JsonRecord& record, bool is_argument) {
         const std::string name(record.name);
+        if (name.empty()) {  // a command's own arguments
+            std::string members;
+            for (const JsonMember& member : record.members) {
+                members +=
+                    stage::fill("{}{}{}: {}", members.empty() ? "" : "; ", member.name,
+                                member.presence == Required ? "" : "?", type_of(*member.form, is_argument));
+            }
+            return "{ " + members + " }";
+        }
         if (!records_.try_emplace(name).second) return name;
         std::string members;
         for (const JsonMember& member : record.members) {
@@ -93,10 +103,18 @@ std::string page_types(std::span<const CommandRow> commands) {
                                                     : "unknown";
         rows += stage::fill("  {}: { args: {}; reply: {} }\n", row.name, args, reply);
     }
+    std::string names;
+    for (const auto& catalogue : {timeline_tool_entries(), stage_tool_entries(), design_tool_entries()}) {
+        for (const ToolEntry& tool : catalogue) {
+            if (!tool.title.empty()) names += stage::fill("  {}: '{}',\n", tool.name, tool.title);
+        }
+    }
     return stage::fill(
         "// Written by `app-driver --page-types`: a test compares it with the program's commands.\n{}\n"
-        "export interface Commands {\n{}}\n",
-        types.interfaces(), rows);
+        "export interface Commands {\n{}}\n\n"
+        "// Of agents, as people read them.\n"
+        "export const toolNames: Record<string, string> = {\n{}}\n",
+        types.interfaces(), rows, names);
 }
 
 }  // namespace app

@@ -32,8 +32,10 @@ std::string percent_encoded(std::string_view text) {
     constexpr std::string_view digits = "0123456789ABCDEF";
     std::string encoded;
     for (const char c : text) {
-        if (c >= ' ' && c <= '~' && c != '%') encoded += c;
-        else encoded += {'%', digits[uint8_t(c) >> 4], digits[uint8_t(c) & 15]};
+        if (c >= ' ' && c <= '~' && c != '%')
+            encoded += c;
+        else
+            encoded += {'%', digits[uint8_t(c) >> 4], digits[uint8_t(c) & 15]};
     }
     return encoded;
 }
@@ -82,9 +84,9 @@ std::string Driver::answer(std::string_view line) {
 
 Driver::Done Driver::carry_out(const JsonValue& request) {
     const std::pair<std::string_view, Done (Driver::*)(const JsonValue&)> requests[] = {
-        {"call", &Driver::call},       {"events", &Driver::events}, {"dialog", &Driver::dialog},
-        {"script", &Driver::script},   {"key", &Driver::key},       {"pointer", &Driver::pointer},
-        {"picture", &Driver::picture}, {"quit", &Driver::quit},     {"info", &Driver::info},
+        {"call", &Driver::call},           {"events", &Driver::events},   {"dialog", &Driver::dialog},
+        {"script", &Driver::script},       {"key", &Driver::key},         {"pointer", &Driver::pointer},
+        {"picture", &Driver::picture},     {"quit", &Driver::quit},       {"info", &Driver::info},
         {"agent_run", &Driver::agent_run}, {"measure", &Driver::measure}, {"shown", &Driver::shown},
     };
     const std::string name = text_of(request, "do");
@@ -103,8 +105,9 @@ Driver::Done Driver::call(const JsonValue& request) {
         auto bytes = read_file(file);
         if (!bytes) return fail(json_text(bytes.error()));
         sent.is_json = false;
-        sent.upload = {.bytes = *std::move(bytes),
-                       .args = text_of(request, "x-design-args", args ? percent_encoded(json_text(*args)) : "{}")};
+        sent.upload = {
+            .bytes = *std::move(bytes),
+            .args = text_of(request, "x-design-args", args ? percent_encoded(json_text(*args)) : "{}")};
     } else if (args) {
         sent.upload.bytes = json_text(*args);
     }
@@ -127,7 +130,8 @@ Driver::Done Driver::events(const JsonValue& request) {
                              : std::ranges::find(messages_, until, &PageMessage::event) != messages_.end();
     };
     std::unique_lock guard(lock_);
-    heard_.wait_for(guard, std::chrono::duration<double>(json_at(request, {"wait"}).number().value_or(0)), came);
+    heard_.wait_for(guard, std::chrono::duration<double>(json_at(request, {"wait"}).number().value_or(0)),
+                    came);
     std::string list;
     for (const PageMessage& message : messages_) list += (list.empty() ? "" : ",") + describe(message);
     messages_.clear();
@@ -185,8 +189,8 @@ Driver::Done Driver::agent_run(const JsonValue& request) {
     return "null";
 }
 
-// Keeps no more messages, whose frames would fill the memory. With "ready" the viewer draws nothing more: it shows
-// the present frame again and again.
+// Keeps no more messages, whose frames would fill the memory. With "ready" the viewer draws nothing more: it
+// shows the present frame again and again.
 Driver::Done Driver::measure(const JsonValue& request) {
     {
         std::lock_guard guard(lock_);
@@ -196,7 +200,8 @@ Driver::Done Driver::measure(const JsonValue& request) {
     const bool ready = request.find("ready") != nullptr;
     app_.state.find<StageBridge>()->send([ready](DrawingThreadState& state) {
         state.ready_frame.reset();
-        auto frame = ready ? render_document_frame(state, state.current_frame, false) : fail(StageThreadError());
+        auto frame =
+            ready ? render_document_frame(state, state.current_frame, false) : fail(StageThreadError());
         if (frame) state.ready_frame = *std::move(frame);
     });
     return "null";

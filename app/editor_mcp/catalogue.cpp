@@ -1,9 +1,10 @@
 #include "editor_mcp/catalogue.h"
 
-#include "stage_mcp/catalogue.h"
+#include "base/json/member.h"
 #include "stage_mcp/embedded.h"
 
 EMBEDDED_FILE(timeline_tools, "editor_mcp/timeline_tools.json")
+EMBEDDED_FILE(design_tools, "editor_mcp/design_tools.json")
 
 namespace app {
 
@@ -12,8 +13,17 @@ using Object = JsonValue::Object;
 
 namespace {
 
+const JsonValue& timeline_file() {
+    static const JsonValue file = *parse_json(embedded::timeline_tools());
+    return file;
+}
+const JsonValue& design_file() {
+    static const JsonValue file = *parse_json(embedded::design_tools());
+    return file;
+}
+
 JsonValue::Array build_timeline_tools() {
-    JsonValue file = *parse_json(embedded::timeline_tools());
+    const JsonValue& file = timeline_file();
     const Object& shared = *file.find("shared")->get<Object>();
     JsonValue::Array tools;
     for (const JsonValue& row : *file.find("tools")->get<JsonValue::Array>()) {
@@ -29,6 +39,26 @@ JsonValue::Array build_timeline_tools() {
 }
 
 }  // namespace
+
+const std::vector<ToolEntry>& timeline_tool_entries() {
+    static const std::vector<ToolEntry> entries = tool_entries(list_at(timeline_file(), {"tools"}));
+    return entries;
+}
+const std::vector<ToolEntry>& design_tool_entries() {
+    static const std::vector<ToolEntry> entries = tool_entries(*design_file().get<JsonValue::Array>());
+    return entries;
+}
+
+const JsonValue::Array& design_tool_catalog() {
+    static const JsonValue::Array tools = [] {
+        JsonValue::Array all = *design_file().get<JsonValue::Array>();
+        for (JsonValue& tool : all) {
+            for (const char* own : {"title", "reads"}) tool.get<Object>()->erase(own);
+        }
+        return all;
+    }();
+    return tools;
+}
 
 JsonValue::Array editor_mcp_tool_catalog() {
     static const JsonValue::Array timeline = build_timeline_tools();

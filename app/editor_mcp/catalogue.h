@@ -1,10 +1,15 @@
 // The tools at the general address: those of the timeline editor, then the stage's.
 #pragma once
 
-#include "base/json/value.h"
+#include "stage_mcp/catalogue.h"
 
 namespace app {
 
 stage::JsonValue::Array editor_mcp_tool_catalog();
+
+const stage::JsonValue::Array& design_tool_catalog();
+
+const std::vector<ToolEntry>& timeline_tool_entries();
+const std::vector<ToolEntry>& design_tool_entries();
 
 }  // namespace app

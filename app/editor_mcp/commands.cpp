@@ -24,7 +24,7 @@ struct McpStatus {
     std::string active_job_id;
     int64_t current_frame = 0;
     std::string view_mode;
-    uint64_t tool_count = 0;  // at that address
+    uint64_t tool_count = 0;                 // at that address
     std::vector<CallLogEntry> recent_calls;  // the newest first
 };
 constexpr JsonForm<uint16_t> port_form = unsigned_form<uint16_t>("u16");
@@ -40,14 +40,18 @@ constexpr JsonMember mcp_status_members[] = {
     json_member<&McpStatus::tool_count>("tool_count", Required),
     json_member<&McpStatus::recent_calls>("recent_calls", Required)};
 constexpr JsonRecord mcp_status_record = {"McpStatus", mcp_status_members};
-constexpr const JsonRecord& json_record(McpStatus*) { return mcp_status_record; }
+constexpr const JsonRecord& json_record(McpStatus*) {
+    return mcp_status_record;
+}
 
 struct McpSyncArgs {
     JsonValue payload;
 };
 constexpr JsonMember mcp_sync_members[] = {json_member<&McpSyncArgs::payload>("payload", Required)};
 constexpr JsonRecord mcp_sync_record = {"McpSyncArgs", mcp_sync_members};
-constexpr const JsonRecord& json_record(McpSyncArgs*) { return mcp_sync_record; }
+constexpr const JsonRecord& json_record(McpSyncArgs*) {
+    return mcp_sync_record;
+}
 
 namespace {
 

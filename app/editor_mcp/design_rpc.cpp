@@ -5,10 +5,8 @@
 #include "agents/run_registry.h"
 #include "base/json/member.h"
 #include "command/page_requests.h"
+#include "editor_mcp/catalogue.h"
 #include "editor_mcp/json_rpc.h"
-#include "stage_mcp/embedded.h"
-
-EMBEDDED_FILE(design_tools, "editor_mcp/design_tools.json")
 
 namespace app {
 
@@ -25,21 +23,13 @@ constexpr auto patience = 30s;
 constexpr uint64_t expires_after = 24000;  // ms: the page doesn't begin what nobody will wait for
 
 constexpr std::string_view instructions =
-    "현재 디자인 화면. design_summary와 design_help로 시작하세요. 최신 base_revision으로 편집하세요. 전송은 기본 미리 "
+    "현재 디자인 화면. design_summary와 design_help로 시작하세요. 최신 base_revision으로 편집하세요. 전송은 "
+    "기본 미리 "
     "보기이며 명시적 요청에만 dryRun false를 사용하세요. 저장 도구는 제공하지 않습니다.";
-
-constexpr std::string_view read_tools[] = {"design_get",  "design_read",    "design_find",
-                                           "design_list", "design_help",    "design_summary",
-                                           "design_get_motion_context"};
-
-const Array& design_tools() {
-    static const Array tools = *parse_json(embedded::design_tools())->get<Array>();
-    return tools;
-}
 
 // Only what is agreed on at once is previewed, and a preview changes nothing.
 bool only_reads(std::string_view tool, const JsonValue& args) {
-    return std::ranges::find(read_tools, tool) != std::end(read_tools) ||
+    return std::ranges::find(design_tool_entries(), tool, &ToolEntry::name)->reads ||
            (tool == "design_to_editor" && json_at(args, {"dryRun"}) != JsonValue(false));
 }
 
@@ -56,8 +46,8 @@ PageReply call_design_tool(App& app, const JsonValue& params, JsonValue session)
     const JsonValue* given = params.find("arguments");
     const JsonValue args = given ? *given : JsonValue(Object());
     const auto is_it = [&](const JsonValue& tool) { return text_at(tool, {"name"}) == name; };
-    const auto tool = std::ranges::find_if(design_tools(), is_it);
-    if (tool == design_tools().end()) return fail(std::string("알 수 없는 디자인 도구입니다."));
+    const auto tool = std::ranges::find_if(design_tool_catalog(), is_it);
+    if (tool == design_tool_catalog().end()) return fail(std::string("알 수 없는 디자인 도구입니다."));
     if (!args.get<Object>() || json_text(args).size() > max_arguments) {
         return fail(std::string("디자인 입력은 객체이며 128 KiB 이하여야 합니다."));
     }
@@ -101,7 +91,7 @@ std::optional<JsonValue> design_mcp_handle_request(App& app, const JsonValue& re
     const auto result = [&](JsonValue value) { return jsonrpc_success_response(*id, std::move(value)); };
     if (method == "ping") return result(Object());
     if (method == "initialize") return result(greeting(params));
-    if (method == "tools/list") return result(Object{{"tools", design_tools()}});
+    if (method == "tools/list") return result(Object{{"tools", design_tool_catalog()}});
     if (method == "resources/list") return result(Object{{"resources", Array()}});
     if (method == "tools/call") return result(tool_result(call_design_tool(app, params, session)));
     return jsonrpc_error_response(*id, jsonrpc_unknown_method, "알 수 없는 디자인 메서드");

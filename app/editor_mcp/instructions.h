@@ -6,14 +6,19 @@
 namespace app {
 
 inline constexpr std::string_view live_instructions =
-    "Live mode. Use stage_guide for editing guidance only. Use stage_ui for editor button discovery and clicks "
-    "including Add Scene. Use stage_cursor for drawing and animation. Use stage_summary only for missing context. "
+    "Live mode. Use stage_guide for editing guidance only. Use stage_ui for editor button discovery and "
+    "clicks "
+    "including Add Scene. Use stage_cursor for drawing and animation. Use stage_summary only for missing "
+    "context. "
     "Do not retry stopped or conflicting edits. If unsupported, explain the limitation.";
 
 inline constexpr std::string_view stage_instructions =
-    "Use stage tools for the current project. Consult stage_guide for workflows, especially shader (WGSL) and "
-    "materials (node wiring). An empty scene list is valid. Use stage_cursor for collaborative drawing, paths, "
-    "masks and animation in the open editor. Use stage_compose for other new motion scenes. Edits include check "
+    "Use stage tools for the current project. Consult stage_guide for workflows, especially shader (WGSL) "
+    "and "
+    "materials (node wiring). An empty scene list is valid. Use stage_cursor for collaborative drawing, "
+    "paths, "
+    "masks and animation in the open editor. Use stage_compose for other new motion scenes. Edits include "
+    "check "
     "results. Use the current revision. Never open, replace, save or export a project unless requested.";
 
 inline constexpr std::string_view editor_instructions =

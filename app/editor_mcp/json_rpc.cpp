@@ -41,7 +41,8 @@ Result<void, std::string> check_json_duplicate_keys(const JsonTree& tree) {
         const auto same = std::ranges::adjacent_find(names, {}, &std::pair<std::string, uint32_t>::first);
         if (same == names.end()) continue;
         const size_t end = tree[(same + 1)->second].end;
-        return fail(message_at(fill("중복 칸입니다. {}을 한 번만 적으세요.", same->first), json_place(tree.text, end)));
+        return fail(message_at(fill("중복 칸입니다. {}을 한 번만 적으세요.", same->first),
+                               json_place(tree.text, end)));
     }
     return {};
 }
@@ -64,7 +65,7 @@ JsonValue initialize(const McpCall& call) {
     const Object unchanging = {{"listChanged", false}};
     return call.result(Object{
         {"capabilities", Object{{"resources", unchanging}, {"tools", unchanging}}},
-        {"instructions", call.is_live()        ? live_instructions
+        {"instructions", call.is_live()      ? live_instructions
                          : call.has_timeline ? editor_instructions
                                              : stage_instructions},
         {"protocolVersion", wanted.empty() ? default_protocol : wanted},
@@ -73,8 +74,8 @@ JsonValue initialize(const McpCall& call) {
 }
 
 JsonValue list_tools(const McpCall& call) {
-    return call.result(
-        Object{{"tools", call.has_timeline ? editor_mcp_tool_catalog() : stage_tool_catalog(call.is_live())}});
+    return call.result(Object{
+        {"tools", call.has_timeline ? editor_mcp_tool_catalog() : stage_tool_catalog(call.is_live())}});
 }
 
 // What the timeline editor lets agents read, while a project is open there.
@@ -84,7 +85,8 @@ struct McpResource {
 };
 constexpr McpResource resources[] = {
     {"mivex://editor/scene", "Active Editor Scene Graph JSON",
-     "현재 에디터에 열려 있는 전체 마스터 컴포지션(screens, tracks, keyframes, params) JSON", "application/json",
+     "현재 에디터에 열려 있는 전체 마스터 컴포지션(screens, tracks, keyframes, params) JSON",
+     "application/json",
      [](EditorMcpState& state) {
          std::lock_guard guard(state.lock);
          return json_text(state.composition, {.pretty = true});
@@ -105,7 +107,8 @@ JsonValue read_resource(const McpCall& call) {
     const std::string_view uri = text_at(call.params, {"uri"});
     const auto* found = std::ranges::find(resources, uri, &McpResource::uri);
     if (call.has_timeline && found != std::end(resources)) {
-        Object content = {{"uri", uri}, {"mimeType", found->type}, {"text", found->read(*editor_mcp_state(call.app))}};
+        Object content = {
+            {"uri", uri}, {"mimeType", found->type}, {"text", found->read(*editor_mcp_state(call.app))}};
         return call.result(Object{{"contents", Array{std::move(content)}}});
     }
     const std::string message =
@@ -119,8 +122,9 @@ ToolOutcome call_editor_tool(const McpCall& call, std::string_view name, JsonVal
         return call_stage_tool(call.app, "stage_summary", Object(), call.endpoint.session);
     }
     if (!call.has_timeline && (name == "get_scene_info" || name == "run_command" || name == "use_template")) {
-        return fail(std::string(
-            "이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 stage_batch를 사용하세요."));
+        return fail(
+            std::string("이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 "
+                        "stage_batch를 사용하세요."));
     }
     if (!name.starts_with("stage_")) return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
     if (call.is_live() && is_stage_edit_tool(name)) {
@@ -191,7 +195,8 @@ std::optional<JsonValue> editor_mcp_handle_request(App& app, const JsonValue& re
     const std::string_view method = text_at(request, {"method"});
     if (method.starts_with("notifications/")) return {};
     const bool has_timeline = !endpoint.stage_mode && has_timeline_project(app);
-    const McpCall call = {app, endpoint, json_at(request, {"id"}), json_at(request, {"params"}), has_timeline};
+    const McpCall call = {app, endpoint, json_at(request, {"id"}), json_at(request, {"params"}),
+                          has_timeline};
     for (const auto& [name, run] : methods) {
         if (name == method) return run(call);
     }

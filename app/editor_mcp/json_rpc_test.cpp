@@ -45,7 +45,8 @@ class Agents : public InFolder {
     }
     // As the page does that was asked.
     void reply(const JsonValue& request, std::string_view data) {
-        const std::string args = fill(R"({"reqId":"{}","ok":true,"data":{}})", text_at(request, {"req_id"}), data);
+        const std::string args =
+            fill(R"({"reqId":"{}","ok":true,"data":{}})", text_at(request, {"req_id"}), data);
         EXPECT_EQ(ask_command(app, page_reply_commands, "editor_mcp_rpc_reply", args), "null");
     }
 
@@ -61,14 +62,17 @@ TEST_F(Agents, MessagesGetTheirAnswers) {
         {R"({"id":1,"method":"notifications/initialized"})", ""},
         {R"({"method":"ping"})", R"({"id":null,"jsonrpc":"2.0","result":{}})"},
         {R"({"id":7})", R"("Method not found: ")"},
-        {R"({"id":7,"method":"x"})", R"({"error":{"code":-32601,"message":"Method not found: x"},"id":7,"jsonrpc":"2.0"})"},
+        {R"({"id":7,"method":"x"})",
+         R"({"error":{"code":-32601,"message":"Method not found: x"},"id":7,"jsonrpc":"2.0"})"},
         {R"({"method":"x"})", ""},
         {R"(5)", ""},
-        {R"({"id":1,"method":"initialize","params":{"protocolVersion":"1999"}})", R"("protocolVersion":"1999")"},
+        {R"({"id":1,"method":"initialize","params":{"protocolVersion":"1999"}})",
+         R"("protocolVersion":"1999")"},
         {R"({"id":1,"method":"initialize"})", R"("protocolVersion":"2025-03-26")"},
         {R"({"id":1,"method":"resources/read"})", R"("Unknown resource URI: ")"},
         {R"({"id":1,"method":"resources/read"})", R"("Unknown resource")", stage},
-        {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "Unknown stage tool", stage},
+        {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "Unknown stage tool",
+         stage},
         {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "scenes"},
         {R"({"id":1,"method":"tools/call","params":{"name":"run_command"}})", R"("isError":true)"},
         {"{", "line 1 column 1"},
@@ -95,7 +99,8 @@ TEST_F(Agents, AConversationMayDoWhatItsPersonAllowed) {
         return *find_mcp_endpoint(app, "/mcp/stage/run");
     };
     const McpEndpoint reader = endpoint(R"({"run":"run","read_only":true})");
-    EXPECT_THAT(call("stage_new", R"({"base_revision":0})", reader), HasSubstr("읽기 전용 대화에서는 편집할 수 없습니다."));
+    EXPECT_THAT(call("stage_new", R"({"base_revision":0})", reader),
+                HasSubstr("읽기 전용 대화에서는 편집할 수 없습니다."));
     EXPECT_THAT(call("stage_summary", "{}", reader), Not(HasSubstr("isError")));
     EXPECT_THAT(call("stage_ui", "{}", reader), HasSubstr("편집 권한이 있는 앱 대화에서만"));
     EXPECT_THAT(call("stage_ui"), HasSubstr("편집 권한이 있는 앱 대화에서만"));
@@ -128,12 +133,20 @@ TEST_F(Agents, DesignToolsAreCheckedBeforeTheirPageIsAsked) {
         return answer ? json_text(*answer) : "";
     };
     const auto call = [&](const std::string& name, const std::string& args, const McpEndpoint& endpoint) {
-        return ask(R"({"id":1,"method":"tools/call","params":{"name":")" + name + R"(","arguments":)" + args + "}}", endpoint);
+        return ask(
+            R"({"id":1,"method":"tools/call","params":{"name":")" + name + R"(","arguments":)" + args + "}}",
+            endpoint);
     };
     EXPECT_EQ(ask(R"({"method":"initialize"})", anyone), "");
-    EXPECT_THAT(ask(R"({"id":null,"method":"initialize","params":{"protocolVersion":""}})", anyone), HasSubstr(R"("protocolVersion":"")"));
+    EXPECT_THAT(ask(R"({"id":null,"method":"initialize","params":{"protocolVersion":""}})", anyone),
+                HasSubstr(R"("protocolVersion":"")"));
     EXPECT_THAT(ask(R"({"id":1,"method":"resources/read"})", anyone), HasSubstr("알 수 없는 디자인 메서드"));
-    EXPECT_EQ(parse_json(ask(R"({"id":1,"method":"tools/list"})", anyone))->find("result")->find("tools")->get<JsonValue::Array>()->size(), 14u);
+    EXPECT_EQ(parse_json(ask(R"({"id":1,"method":"tools/list"})", anyone))
+                  ->find("result")
+                  ->find("tools")
+                  ->get<JsonValue::Array>()
+                  ->size(),
+              14u);
 
     const std::string full = R"({"x":")" + std::string((128 << 10) - 8, 'x') + R"("})";
     const struct {
@@ -143,11 +156,13 @@ TEST_F(Agents, DesignToolsAreCheckedBeforeTheirPageIsAsked) {
     } refused[] = {
         {"design_save", "[]", anyone, "알 수 없는 디자인 도구입니다."},
         {"design_read", "[]", anyone, "디자인 입력은 객체이며 128 KiB 이하여야 합니다."},
-        {"design_read", R"({"y":1,)" + full.substr(1), anyone, "디자인 입력은 객체이며 128 KiB 이하여야 합니다."},
+        {"design_read", R"({"y":1,)" + full.substr(1), anyone,
+         "디자인 입력은 객체이며 128 KiB 이하여야 합니다."},
         {"design_batch", R"({"commands":[{}]})", anyone, "최신 base_revision이 필요합니다."},
         {"design_undo", R"({"base_revision":3.5})", anyone, "최신 base_revision이 필요합니다."},
         {"design_undo", R"({"base_revision":0})", reader, "읽기 전용 대화에서는 편집할 수 없습니다."},
-        {"design_to_editor", R"({"nodeIds":["a"],"dryRun":false})", reader, "읽기 전용 대화에서는 편집할 수 없습니다."},
+        {"design_to_editor", R"({"nodeIds":["a"],"dryRun":false})", reader,
+         "읽기 전용 대화에서는 편집할 수 없습니다."},
     };
     for (const auto& [name, args, endpoint, refusal] : refused) {
         EXPECT_THAT(call(name, args, endpoint), AllOf(HasSubstr(refusal), HasSubstr(R"("isError":true)")));
@@ -172,11 +187,15 @@ TEST_F(Agents, ThePageAnswersWhatOnlyItCanDo) {
             reply(request, is_empty ? "null" : R"({"jpeg":"/9j/AAAA","area":"viewer"})");
         }
     });
-    EXPECT_THAT(call("stage_screenshot"), HasSubstr(R"({"data":"/9j/AAAA","mimeType":"image/jpeg","type":"image"},{"text":"{\"area\":\"viewer\"}")"));
+    EXPECT_THAT(
+        call("stage_screenshot"),
+        HasSubstr(
+            R"({"data":"/9j/AAAA","mimeType":"image/jpeg","type":"image"},{"text":"{\"area\":\"viewer\"}")"));
     EXPECT_THAT(call("stage_timeline"), HasSubstr(R"("text":"{}")"));
     const std::string long_text = R"({"area":")" + std::string(1100, 'x') + "\"}";
     EXPECT_THAT(call("stage_screenshot", long_text), HasSubstr("화면 요청 형식을 확인하세요."));
-    EXPECT_THAT(call("stage_cursor", R"({"base_revision":1})"), HasSubstr("작업 시작 전에 문서가 바뀌었습니다."));
+    EXPECT_THAT(call("stage_cursor", R"({"base_revision":1})"),
+                HasSubstr("작업 시작 전에 문서가 바뀌었습니다."));
 }
 
 TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
@@ -185,7 +204,9 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
         return *reply.find("result")->find("tools")->get<JsonValue::Array>();
     };
     const auto tell = [&](std::string payload) {
-        EXPECT_EQ(ask_command(app, editor_mcp_commands, "editor_mcp_sync_state", R"({"payload":)" + payload + "}"), "null");
+        EXPECT_EQ(
+            ask_command(app, editor_mcp_commands, "editor_mcp_sync_state", R"({"payload":)" + payload + "}"),
+            "null");
     };
     tell(R"({"composition":null,"current_frame":12.5,"view_mode":5})");
     EXPECT_EQ(listed().size(), 28u);
@@ -198,9 +219,11 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
     EXPECT_EQ(*tools[0].find("name"), JsonValue("get_editor_status"));
     EXPECT_EQ(*tools[30].find("name"), JsonValue("run_command"));
     EXPECT_EQ(json_text(*tools[0].find("inputSchema")), R"({"properties":{},"type":"object"})");
-    EXPECT_EQ(std::ranges::count_if(tools.begin(), tools.begin() + 31, [](const JsonValue& tool) {
-                  return tool.find("inputSchema")->find("required") != nullptr;
-              }), 19);
+    EXPECT_EQ(std::ranges::count_if(tools.begin(), tools.begin() + 31,
+                                    [](const JsonValue& tool) {
+                                        return tool.find("inputSchema")->find("required") != nullptr;
+                                    }),
+              19);
     EXPECT_THAT(json_text(tools), Not(HasSubstr("\"@")));
     EXPECT_THAT(send(R"({"id":1,"method":"initialize"})"), HasSubstr("`edit_timeline`"));
     EXPECT_THAT(send(R"({"id":1,"method":"resources/list"})"), HasSubstr("mivex://editor/scene"));
@@ -210,7 +233,8 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
 }
 
 TEST_F(Agents, APageThatDoesNotAnswerIsGivenUp) {
-    EXPECT_THAT(editor_mcp_rpc(app, "stage_ui", {}, std::chrono::seconds(0)).error(), HasSubstr("응답 시간이 초과"));
+    EXPECT_THAT(editor_mcp_rpc(app, "stage_ui", {}, std::chrono::seconds(0)).error(),
+                HasSubstr("응답 시간이 초과"));
 }
 
 TEST_F(Agents, TheLogKeepsTheLastCalls) {
@@ -221,7 +245,8 @@ TEST_F(Agents, TheLogKeepsTheLastCalls) {
     EXPECT_EQ(calls.size(), max_recent_calls);
     EXPECT_EQ(calls.front().id - calls.back().id, max_recent_calls - 1);
     EXPECT_EQ(heard.size(), max_recent_calls + 1);
-    EXPECT_THAT(heard[0], HasSubstr(R"("tool":"x","summary":"지원하지 않는 에디터 MCP 도구입니다: x","ok":false)"));
+    EXPECT_THAT(heard[0],
+                HasSubstr(R"("tool":"x","summary":"지원하지 않는 에디터 MCP 도구입니다: x","ok":false)"));
 }
 
 TEST(McpHead, OnlyOwnPagesAndLocalAgentsAreRead) {

@@ -83,7 +83,8 @@ std::optional<Body> read_chunked_body(HttpConnection& peer) {
     for (;;) {
         const auto line = peer.read_line(max_head);
         if (!line) return {};
-        const uint64_t size = whole<uint64_t>(trimmed(std::string_view(*line).substr(0, line->find(';'))), 16).value_or(0);
+        const uint64_t size =
+            whole<uint64_t>(trimmed(std::string_view(*line).substr(0, line->find(';'))), 16).value_or(0);
         if (size == 0) {
             peer.read_line(max_head);
             return body;
@@ -111,8 +112,9 @@ std::optional<JsonValue> answer_message(App& app, const McpEndpoint& endpoint, c
 McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view body) {
     const auto request = parse_mcp_request_body(body);
     if (!request) {
-        return json_reply("400 Bad Request", jsonrpc_error_response({}, jsonrpc_parse_error,
-                                                                    fill("Invalid JSON: {}", request.error())));
+        return json_reply(
+            "400 Bad Request",
+            jsonrpc_error_response({}, jsonrpc_parse_error, fill("Invalid JSON: {}", request.error())));
     }
     const auto* batch = request->get<JsonValue::Array>();
     if (!batch) {
@@ -135,12 +137,13 @@ std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const Htt
     if (head.method == "GET" && path == "/health") {
         const auto state = editor_mcp_state(app);
         std::lock_guard guard(state->lock);
-        return json_reply("200 OK",
-                          JsonValue::Object{{"ok", true}, {"port", state->port}, {"server", "mivex-editor-mcp"}});
+        return json_reply(
+            "200 OK", JsonValue::Object{{"ok", true}, {"port", state->port}, {"server", "mivex-editor-mcp"}});
     }
     const auto endpoint = find_mcp_endpoint(app, path);
     if (!endpoint || (head.method != "GET" && head.method != "POST")) return not_found;
-    if (head.method == "GET") return McpReply{"405 Method Not Allowed", "", "text/plain", "Allow: POST, OPTIONS\r\n"};
+    if (head.method == "GET")
+        return McpReply{"405 Method Not Allowed", "", "text/plain", "Allow: POST, OPTIONS\r\n"};
     const auto body = read_body(peer, head);
     if (!body) return {};
     if (body->too_large) return McpReply{too_large, std::string(too_large)};
@@ -157,7 +160,8 @@ void serve_mcp_connection(App& app, HttpConnection& peer) try {
     if (!reply) return;
     if (const std::string* origin = head->find("origin")) {
         reply->headers += fill(
-            "Access-Control-Allow-Origin: {}\r\nVary: Origin\r\nAccess-Control-Allow-Methods: GET, POST, OPTIONS\r\n"
+            "Access-Control-Allow-Origin: {}\r\nVary: Origin\r\nAccess-Control-Allow-Methods: GET, POST, "
+            "OPTIONS\r\n"
             "Access-Control-Allow-Headers: Content-Type, Accept, Authorization, Mcp-Session-Id\r\n",
             *origin);
     }
@@ -206,7 +210,8 @@ std::optional<std::string_view> refuse_mcp_request(const HttpHead& head) {
 std::optional<McpEndpoint> find_mcp_endpoint(App& app, std::string_view path) {
     if (path == "/" || path == "/mcp") return McpEndpoint{};
     for (const ChatSurface surface : {ChatSurface::Stage, ChatSurface::Design}) {
-        McpEndpoint endpoint = {.stage_mode = surface == ChatSurface::Stage, .design = surface == ChatSurface::Design};
+        McpEndpoint endpoint = {.stage_mode = surface == ChatSurface::Stage,
+                                .design = surface == ChatSurface::Design};
         const std::string address = fill("/mcp/{}", surface_name(surface));
         if (path == address) return endpoint;
         const auto runs = app.state.find<AgentRunRegistry>();
@@ -224,7 +229,8 @@ void editor_mcp_server_start(App& app) {
     std::lock_guard starting(state->start_lock);
     if (state->server) return;
     const auto listen = [&](uint16_t port) {
-        auto server = LoopbackServer::start(port, [&app](HttpConnection& peer) { serve_mcp_connection(app, peer); });
+        auto server =
+            LoopbackServer::start(port, [&app](HttpConnection& peer) { serve_mcp_connection(app, peer); });
         if (server) state->server = *std::move(server);
         return server.has_value();
     };

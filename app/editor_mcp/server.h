@@ -13,8 +13,8 @@ void editor_mcp_server_start(App& app);
 constexpr uint16_t first_mcp_port = 47821, last_mcp_port = 47836;
 constexpr uint64_t max_mcp_body = 32 << 20;
 
-// Why a request isn't read at all: its status, or nothing. Pages of other sites must not reach the film through
-// their visitor's browser, which tells where they come from.
+// Why a request isn't read at all: its status, or nothing. Pages of other sites must not reach the film
+// through their visitor's browser, which tells where they come from.
 std::optional<std::string_view> refuse_mcp_request(const HttpHead& head);
 
 // Of the path, without its query.

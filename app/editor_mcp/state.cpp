@@ -25,8 +25,12 @@ void record_editor_mcp_call(App& app, std::string_view tool, std::string_view su
                             uint64_t duration_ms) {
     static std::atomic<uint64_t> last_id = 0;
     // An agent may send names of many megabytes.
-    const CallLogEntry entry = {++last_id, std::string(truncate_chars(tool, 80)),
-                                std::string(truncate_chars(summary, 10000)), ok, duration_ms, unix_time_ms()};
+    const CallLogEntry entry = {++last_id,
+                                std::string(truncate_chars(tool, 80)),
+                                std::string(truncate_chars(summary, 10000)),
+                                ok,
+                                duration_ms,
+                                unix_time_ms()};
     const auto state = editor_mcp_state(app);
     {
         std::lock_guard guard(state->lock);

@@ -25,7 +25,9 @@ inline constexpr stage::JsonMember call_log_members[] = {
     stage::json_member<&CallLogEntry::duration_ms>("duration_ms", stage::Required),
     stage::json_member<&CallLogEntry::at>("at", stage::Required)};
 inline constexpr stage::JsonRecord call_log_record = {"CallLogEntry", call_log_members};
-constexpr const stage::JsonRecord& json_record(CallLogEntry*) { return call_log_record; }
+constexpr const stage::JsonRecord& json_record(CallLogEntry*) {
+    return call_log_record;
+}
 
 constexpr size_t max_recent_calls = 35;
 

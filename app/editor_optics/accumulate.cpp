@@ -5,7 +5,8 @@
 namespace app {
 
 void optics_accumulate_band(const AccumulationBand& band) {
-    const size_t count = std::min({band.alpha_sums.size(), band.colour_sums.size() / 3, band.pixels.size() / 4});
+    const size_t count =
+        std::min({band.alpha_sums.size(), band.colour_sums.size() / 3, band.pixels.size() / 4});
     const uint8_t* pixel = band.pixels.data();
     float* colour = band.colour_sums.data();
     for (size_t i = 0; i < count; ++i, pixel += 4, colour += 3) {

@@ -1,4 +1,5 @@
-// The moments of a frame, added up while its shutter is open. Whoever calls gives each thread rows of its own.
+// The moments of a frame, added up while its shutter is open. Whoever calls gives each thread rows of its
+// own.
 #pragma once
 
 #include <cstdint>
@@ -7,8 +8,8 @@
 namespace app {
 
 struct AccumulationBand {
-    std::span<const uint8_t> pixels;       // blue, green, red, alpha
-    std::span<float> colour_sums;          // red, green, blue
+    std::span<const uint8_t> pixels;  // blue, green, red, alpha
+    std::span<float> colour_sums;     // red, green, blue
     std::span<float> alpha_sums;
     std::span<const float, 256> to_linear;  // what a colour byte counts
 };

@@ -13,53 +13,20 @@ using namespace stage;
 
 namespace {
 
-struct KeyArgs {
-    std::string key;
-};
-constexpr JsonMember key_members[] = {json_member<&KeyArgs::key>("key", Required)};
-constexpr JsonRecord key_record = {"SoundKeyArgs", key_members};
-constexpr const JsonRecord& json_record(KeyArgs*) { return key_record; }
-
-struct GetArgs {
-    std::string key;
-    bool count = false;  // as used once more
-};
-constexpr JsonMember get_members[] = {json_member<&GetArgs::key>("key", Required),
-                                      json_member<&GetArgs::count>("count", Required)};
-constexpr JsonRecord get_record = {"SoundGetArgs", get_members};
-constexpr const JsonRecord& json_record(GetArgs*) { return get_record; }
-
-struct RenameArgs {
-    std::string key, title;
-};
-constexpr JsonMember rename_members[] = {json_member<&RenameArgs::key>("key", Required),
-                                         json_member<&RenameArgs::title>("title", Required)};
-constexpr JsonRecord rename_record = {"SoundRenameArgs", rename_members};
-constexpr const JsonRecord& json_record(RenameArgs*) { return rename_record; }
-
-struct ImportArgs {
-    std::vector<std::string> paths;
-    std::string kind;
-};
-constexpr JsonMember import_members[] = {json_member<&ImportArgs::paths>("paths", Required),
-                                         json_member<&ImportArgs::kind>("kind", Required)};
-constexpr JsonRecord import_record = {"SoundImportArgs", import_members};
-constexpr const JsonRecord& json_record(ImportArgs*) { return import_record; }
-
 struct EffectRow {
     std::string key, kind, source, title, about;
     std::vector<std::string> tags;
     double seconds = 0, hit = 0;
     bool operator==(const EffectRow&) const = default;
 };
-constexpr JsonMember effect_members[] = {
-    json_member<&EffectRow::key>("key", Required),         json_member<&EffectRow::kind>("kind", Required),
-    json_member<&EffectRow::source>("source", Required),   json_member<&EffectRow::title>("title", Required),
-    json_member<&EffectRow::about>("about", Required),     json_member<&EffectRow::tags>("tags", Required),
-    json_member<&EffectRow::seconds>("seconds", Required), json_member<&EffectRow::hit>("hit", Required),
-};
-constexpr JsonRecord effect_record = {"BuiltinEffect", effect_members};
-constexpr const JsonRecord& json_record(EffectRow*) { return effect_record; }
+constexpr auto json_record(EffectRow*) {
+    return json_members(
+        "BuiltinEffect", json_member<&EffectRow::key>("key", Required),
+        json_member<&EffectRow::kind>("kind", Required), json_member<&EffectRow::source>("source", Required),
+        json_member<&EffectRow::title>("title", Required), json_member<&EffectRow::about>("about", Required),
+        json_member<&EffectRow::tags>("tags", Required),
+        json_member<&EffectRow::seconds>("seconds", Required), json_member<&EffectRow::hit>("hit", Required));
+}
 
 struct MoodRow {
     std::string id, title, about;
@@ -67,22 +34,21 @@ struct MoodRow {
     uint32_t bpm = 0;
     bool operator==(const MoodRow&) const = default;
 };
-constexpr JsonMember mood_members[] = {
-    json_member<&MoodRow::id>("id", Required),       json_member<&MoodRow::title>("title", Required),
-    json_member<&MoodRow::about>("about", Required), json_member<&MoodRow::tags>("tags", Required),
-    json_member<&MoodRow::bpm>("bpm", Required),
-};
-constexpr JsonRecord mood_record = {"MusicMood", mood_members};
-constexpr const JsonRecord& json_record(MoodRow*) { return mood_record; }
+constexpr auto json_record(MoodRow*) {
+    return json_members(
+        "MusicMood", json_member<&MoodRow::id>("id", Required),
+        json_member<&MoodRow::title>("title", Required), json_member<&MoodRow::about>("about", Required),
+        json_member<&MoodRow::tags>("tags", Required), json_member<&MoodRow::bpm>("bpm", Required));
+}
 
 struct CloudState {
     bool login = false, on = false;
     bool operator==(const CloudState&) const = default;
 };
-constexpr JsonMember cloud_members[] = {json_member<&CloudState::login>("login", Required),
-                                        json_member<&CloudState::on>("on", Required)};
-constexpr JsonRecord cloud_record = {"SoundCloud", cloud_members};
-constexpr const JsonRecord& json_record(CloudState*) { return cloud_record; }
+constexpr auto json_record(CloudState*) {
+    return json_members("SoundCloud", json_member<&CloudState::login>("login", Required),
+                        json_member<&CloudState::on>("on", Required));
+}
 
 struct SoundList {
     std::vector<EffectRow> sfx;
@@ -91,13 +57,13 @@ struct SoundList {
     bool eleven = false;  // the voice service has a key
     CloudState cloud;
 };
-constexpr JsonMember list_members[] = {
-    json_member<&SoundList::sfx>("sfx", Required),     json_member<&SoundList::moods>("moods", Required),
-    json_member<&SoundList::saved>("saved", Required), json_member<&SoundList::eleven>("eleven", Required),
-    json_member<&SoundList::cloud>("cloud", Required),
-};
-constexpr JsonRecord list_record = {"SoundList", list_members};
-constexpr const JsonRecord& json_record(SoundList*) { return list_record; }
+constexpr auto json_record(SoundList*) {
+    return json_members("SoundList", json_member<&SoundList::sfx>("sfx", Required),
+                        json_member<&SoundList::moods>("moods", Required),
+                        json_member<&SoundList::saved>("saved", Required),
+                        json_member<&SoundList::eleven>("eleven", Required),
+                        json_member<&SoundList::cloud>("cloud", Required));
+}
 
 std::vector<std::string> texts(std::span<const std::string_view> tags) {
     return {tags.begin(), tags.end()};
@@ -120,39 +86,44 @@ Answer<SoundList> sound_list(Caller&) {
     return list;
 }
 
-Answer<SoundEntry> sound_get(Caller&, const GetArgs& args) {
-    if (args.count) {
+Answer<SoundEntry> sound_get(Caller&, const std::string& key, bool count) {
+    if (count) {
         Database database = TRY(open_sound_db());
-        TRY(database.query("UPDATE editor_sounds SET uses = uses + 1 WHERE key = ?1", {args.key}));
+        TRY(database.query("UPDATE editor_sounds SET uses = uses + 1 WHERE key = ?1", {key}));
     }
-    return TRY(make_builtin_sound(args.key));
+    return TRY(make_builtin_sound(key));
 }
 
-Answer<PageBytes> sound_bytes(Caller&, const KeyArgs& args) {
-    return PageBytes{.head = TRY(read_file(TRY(make_builtin_sound(args.key)).path))};
+Answer<PageBytes> sound_bytes(Caller&, const std::string& key) {
+    return PageBytes{.head = TRY(read_file(TRY(make_builtin_sound(key)).path))};
 }
 
 // What came before a file that can't be read stays in the library.
-Answer<std::vector<SoundEntry>> sound_import(Caller&, const ImportArgs& args) {
-    if (!is_sound_kind(args.kind)) return fail(Refusal("kind 는 sfx · bgm · voice 중 하나예요"));
+Answer<std::vector<SoundEntry>> sound_import(Caller&, const std::vector<std::string>& paths,
+                                             const std::string& kind) {
+    if (!is_sound_kind(kind)) return fail(Refusal("kind 는 sfx · bgm · voice 중 하나예요"));
     std::vector<SoundEntry> entries;
-    for (const std::string& path : args.paths) entries.push_back(TRY(import_sound(path, args.kind)));
+    for (const std::string& path : paths) entries.push_back(TRY(import_sound(path, kind)));
     return entries;
 }
 
-Answer<void> sound_rename(Caller&, const RenameArgs& args) {
-    TRY(rename_sound(args.key, args.title));
+Answer<void> sound_rename(Caller&, const std::string& key, const std::string& title) {
+    TRY(rename_sound(key, title));
     return {};
 }
 
-Answer<void> sound_remove(Caller&, const KeyArgs& args) {
-    TRY(remove_sound(args.key));
+Answer<void> sound_remove(Caller&, const std::string& key) {
+    TRY(remove_sound(key));
     return {};
 }
 
 constexpr CommandRow rows[] = {
-    row<sound_list>("sound_list"),     row<sound_get>("sound_get"),       row<sound_bytes>("sound_bytes"),
-    row<sound_import>("sound_import"), row<sound_rename>("sound_rename"), row<sound_remove>("sound_remove"),
+    row<sound_list>("sound_list"),
+    row<sound_get, "key", "count">("sound_get"),
+    row<sound_bytes, "key">("sound_bytes"),
+    row<sound_import, "paths", "kind">("sound_import"),
+    row<sound_rename, "key", "title">("sound_rename"),
+    row<sound_remove, "key">("sound_remove"),
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// What the user has connected to make and share sounds: the key of the voice service, and the switch of the cloud.
-// Errors are texts for users.
+// What the user has connected to make and share sounds: the key of the voice service, and the switch of the
+// cloud. Errors are texts for users.
 #pragma once
 
 #include "backend/http.h"

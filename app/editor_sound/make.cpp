@@ -61,7 +61,8 @@ constexpr std::string_view pool_formats[] = {"wav", "mp3", "m4a"};
 bool is_of_format(std::string_view bytes, std::string_view format) {
     if (format == "wav") return bytes.starts_with("RIFF") && bytes.substr(8).starts_with("WAVE");
     if (format == "m4a") return bytes.size() > 8 && bytes.substr(4).starts_with("ftyp");
-    return bytes.starts_with("ID3") || (bytes.size() > 1 && uint8_t(bytes[0]) == 0xff && (bytes[1] & 0xe0) == 0xe0);
+    return bytes.starts_with("ID3") ||
+           (bytes.size() > 1 && uint8_t(bytes[0]) == 0xff && (bytes[1] & 0xe0) == 0xe0);
 }
 
 // Whose key isn't one of a made sound would take the place of the user's own.
@@ -75,7 +76,8 @@ bool is_usable(const JsonValue& sound) {
 }
 
 SoundAnswer<std::optional<JsonValue>> search_pool(App& app, const std::string& key, const CheckedAsk& ask) {
-    const JsonValue same = TRY(call_backend_json(app, "POST", "/v1/sounds/lookup", Object{{"cache_keys", Array{key}}}));
+    const JsonValue same =
+        TRY(call_backend_json(app, "POST", "/v1/sounds/lookup", Object{{"cache_keys", Array{key}}}));
     const Array& list = data_of(same);
     if (!list.empty() && list.front().get<Object>()) return list.front();
     if (ask.kind == "voice") return std::nullopt;
@@ -85,7 +87,8 @@ SoundAnswer<std::optional<JsonValue>> search_pool(App& app, const std::string& k
     return chosen ? std::optional(*chosen) : std::nullopt;
 }
 
-SoundAnswer<std::optional<SoundEntry>> take_from_pool(App& app, const std::string& key, const CheckedAsk& ask) {
+SoundAnswer<std::optional<SoundEntry>> take_from_pool(App& app, const std::string& key,
+                                                      const CheckedAsk& ask) {
     const auto sound = TRY(search_pool(app, key, ask));
     if (!sound || !is_usable(*sound)) return std::nullopt;
     const HttpReply reply =
@@ -120,9 +123,10 @@ void upload_made_sound(App& app, const SoundEntry& entry) {
                        {"tags", Array(entry.tags.begin(), entry.tags.end())},
                        {"title", truncate_chars(entry.title, 200)}};
     auto bytes = read_file(entry.path);
-    const auto sent = bytes ? send_backend_request(app, "PUT", "/v1/sounds/" + short_hash_hex({entry.key}),
-                                                   *std::move(bytes), {{"X-Sound-Meta", base64_text(json_text(about))}})
-                            : fail(bytes.error());
+    const auto sent =
+        bytes ? send_backend_request(app, "PUT", "/v1/sounds/" + short_hash_hex({entry.key}),
+                                     *std::move(bytes), {{"X-Sound-Meta", base64_text(json_text(about))}})
+              : fail(bytes.error());
     if (!sent) tell("만든 소리를 내 계정에 올리지 못했어요: {}\n", sent.error());
 }
 
@@ -180,10 +184,11 @@ SoundAnswer<VoiceServiceRequest> build_voice_service_request(const CheckedAsk& a
     }
     if (ask.kind == "bgm") {
         const double length = std::round(std::clamp(ask.seconds.value_or(30), 3.0, 600.0) * 1000);
-        return VoiceServiceRequest{"/v1/music" + format, Object{{"force_instrumental", true},
-                                                                {"model_id", "music_v2_5"},
-                                                                {"music_length_ms", saturate<uint64_t>(length)},
-                                                                {"prompt", ask.text}}};
+        return VoiceServiceRequest{"/v1/music" + format,
+                                   Object{{"force_instrumental", true},
+                                          {"model_id", "music_v2_5"},
+                                          {"music_length_ms", saturate<uint64_t>(length)},
+                                          {"prompt", ask.text}}};
     }
     const std::string_view voice = ask.voice;
     const std::string_view id = voice.substr(std::min(service_prefix.size(), voice.size()));
@@ -211,7 +216,8 @@ SoundAnswer<MadeSound> make_sound(App& app, const SoundAsk& wanted) {
     const SoundTurn turn(key);
     if (!ask.fresh) {
         Database database = TRY(open_sound_db());
-        if (auto known = TRY(find_reusable_sound(database, key, ask))) return MadeSound{*std::move(known), true};
+        if (auto known = TRY(find_reusable_sound(database, key, ask)))
+            return MadeSound{*std::move(known), true};
     }
     const bool is_shared = !has_system_voice(ask);
     if (is_shared && !ask.fresh && sound_cloud_enabled()) {

@@ -1,5 +1,5 @@
-// A sound from words: one that the library has or others share, else a new one by the computer's voice or by the
-// voice service, which costs the user credits.
+// A sound from words: one that the library has or others share, else a new one by the computer's voice or by
+// the voice service, which costs the user credits.
 #pragma once
 
 #include "command/command.h"

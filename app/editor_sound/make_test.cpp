@@ -28,8 +28,8 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 const std::string sfx_request = "POST /v1/sound-generation?output_format=mp3_44100_128",
-                  voices_request = "GET /v2/voices?page_size=1", no_key =
-                      "ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요";
+                  voices_request = "GET /v2/voices?page_size=1",
+                  no_key = "ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요";
 
 class MakeSound : public TestLibrary {
   protected:
@@ -106,7 +106,8 @@ TEST_F(MakeSound, TheSameSoundIsMadeOnce) {
     connect();
     const SoundAsk bell = {.kind = "sfx", .text = "  유리컵   부딪힘 ", .seconds = 1};
     std::vector<std::future<MadeSound>> both;
-    for (int i = 0; i < 3; ++i) both.push_back(std::async(std::launch::async, [&] { return *make_sound(app, bell); }));
+    for (int i = 0; i < 3; ++i)
+        both.push_back(std::async(std::launch::async, [&] { return *make_sound(app, bell); }));
     int reused = 0;
     for (auto& made : both) reused += made.get().reused;
     EXPECT_EQ(reused, 2);
@@ -150,7 +151,9 @@ TEST_F(MakeSound, RequestsAsTheServiceKnowsThem) {
         CheckedAsk ask;
         std::string path, body;
     } cases[] = {
-        {{.kind = "sfx", .text = "t"}, "sound-generation", R"({"model_id":"eleven_text_to_sound_v2","text":"t"})"},
+        {{.kind = "sfx", .text = "t"},
+         "sound-generation",
+         R"({"model_id":"eleven_text_to_sound_v2","text":"t"})"},
         {{.kind = "sfx", .text = "t", .seconds = 45},
          "sound-generation",
          R"({"duration_seconds":30.0,"model_id":"eleven_text_to_sound_v2","text":"t"})"},
@@ -189,7 +192,8 @@ TEST_F(MakeSound, RequestsAsTheServiceKnowsThem) {
 TEST_F(MakeSound, OthersMayHaveMadeItAlready) {
     connect();
     log_in();
-    const auto in_pool = [&](const std::string& key, const std::string& format = "wav", const std::string& id = "p1") {
+    const auto in_pool = [&](const std::string& key, const std::string& format = "wav",
+                             const std::string& id = "p1") {
         return R"({"id":")" + id + R"(","format":")" + format + R"(","cache_key":")" + key +
                R"(","title":"풍경","about":"바람 종","source":"elevenlabs","tags":["종"],"seconds":0.5,"score":0.94})";
     };
@@ -238,12 +242,14 @@ TEST_F(MakeSound, MadeSoundsGoToTheAccount) {
 }
 
 TEST_F(MakeSound, TheComputerReadsWithoutAKey) {
-    const std::string list = "Pty Language       Age/Gender VoiceName          File                 Other Languages\n"
-                             " 5  ko              --/M      Korean             ko                   \n"
-                             " 2  en-gb           --/M      English_(Great_Britain) gmw/en               (en 2)\n"
-                             " 5  en-us           --/M      us-mbrola-2        mb/mb-us2            (en 7)\n";
+    const std::string list =
+        "Pty Language       Age/Gender VoiceName          File                 Other Languages\n"
+        " 5  ko              --/M      Korean             ko                   \n"
+        " 2  en-gb           --/M      English_(Great_Britain) gmw/en               (en 2)\n"
+        " 5  en-us           --/M      us-mbrola-2        mb/mb-us2            (en 7)\n";
     std::vector<std::string> ids;
-    for (const auto& voice : parse_system_voices(list)) ids.push_back(voice.id + "|" + voice.name + "|" + voice.lang);
+    for (const auto& voice : parse_system_voices(list))
+        ids.push_back(voice.id + "|" + voice.name + "|" + voice.lang);
     EXPECT_THAT(ids, ElementsAre("macos:ko|Korean|ko", "macos:ko+f3|Korean (high)|ko",
                                  "macos:en-gb|English (Great Britain)|en-gb"));
 
@@ -285,23 +291,28 @@ TEST_F(MakeSound, ListsTheVoicesOfBoth) {
     const auto ask = [&](const std::string& name, const std::string& args) {
         return ask_command(app, sound_making_commands, name, args);
     };
-    EXPECT_THAT(ask("sound_voices", "{}"), AllOf(HasSubstr(R"({"id":"macos:ko","lang":"ko","name":"Korean","source":"macos"})"),
-                                                 Not(HasSubstr("eleven"))));
+    EXPECT_THAT(ask("sound_voices", "{}"),
+                AllOf(HasSubstr(R"({"id":"macos:ko","lang":"ko","name":"Korean","source":"macos"})"),
+                      Not(HasSubstr("eleven"))));
     connect();
     service.answer("GET /v2/voices?page_size=100", {.body = R"({"voices":[{"voice_id":"v1","name":"서연",
         "labels":{"description":"차분함"},"description":"x","verified_languages":[{"language":"en"},{},{"language":"ko"}]},
         3]})"});
-    EXPECT_THAT(ask("sound_voices", "{}"),
-                HasSubstr(R"({"about":"차분함","id":"eleven:v1","lang":"en,ko","name":"서연","source":"elevenlabs"},)"
-                          R"({"about":null,"id":"eleven:","lang":"","name":null,"source":"elevenlabs"}])"));
+    EXPECT_THAT(
+        ask("sound_voices", "{}"),
+        HasSubstr(R"({"about":"차분함","id":"eleven:v1","lang":"en,ko","name":"서연","source":"elevenlabs"},)"
+                  R"({"about":null,"id":"eleven:","lang":"","name":null,"source":"elevenlabs"}])"));
     service.answer("GET /v2/voices?page_size=100", {.status = 401});
     EXPECT_EQ(ask("sound_voices", "{}"), R"(refused "ElevenLabs 키가 맞지 않거나 권한이 없어요. ")");
 
-    EXPECT_EQ(ask("sound_learn", R"({"items":[["t","a",0.6],{"trigger_id":"t","sound_key":"b","gain":1,"x":1}]})"), "null");
+    EXPECT_EQ(
+        ask("sound_learn", R"({"items":[["t","a",0.6],{"trigger_id":"t","sound_key":"b","gain":1,"x":1}]})"),
+        "null");
     EXPECT_THAT(ask("sound_learn", R"({"items":[["t","a"]]})"), HasSubstr("invalid args"));
     EXPECT_THAT(ask("sound_learn", R"({"items":[{"trigger_id":"t","sound_key":"b","gain":1,"kept":1.5}]})"),
                 HasSubstr("invalid args"));
-    EXPECT_THAT(ask("sound_recipes", "{}"), HasSubstr(R"("sound_key":"a","gain":0.6,"offset_ms":0.0,"kept":0)"));
+    EXPECT_THAT(ask("sound_recipes", "{}"),
+                HasSubstr(R"("sound_key":"a","gain":0.6,"offset_ms":0.0,"kept":0)"));
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
-// What pages ask of those who make sounds: voices, the service's key, the cloud, and pairs of movement and sound.
+// What pages ask of those who make sounds: voices, the service's key, the cloud, and pairs of movement and
+// sound.
 #include "base/json/fault.h"
 #include "base/json/member.h"
 #include "base/message.h"
@@ -13,9 +14,12 @@ namespace app {
 using namespace stage;
 
 constexpr JsonMember recipe_members[] = {
-    json_member<&Recipe::trigger_id>("trigger_id", Required), json_member<&Recipe::sound_key>("sound_key", Required),
-    json_member<&Recipe::gain>("gain", Required),             json_member<&Recipe::offset_ms>("offset_ms", Always),
-    json_member<&Recipe::kept>("kept", Always),               json_member<&Recipe::removed>("removed", Always),
+    json_member<&Recipe::trigger_id>("trigger_id", Required),
+    json_member<&Recipe::sound_key>("sound_key", Required),
+    json_member<&Recipe::gain>("gain", Required),
+    json_member<&Recipe::offset_ms>("offset_ms", Always),
+    json_member<&Recipe::kept>("kept", Always),
+    json_member<&Recipe::removed>("removed", Always),
     json_member<&Recipe::pinned>("pinned", Always),
 };
 constexpr JsonRecord recipe_record = {"SoundRecipe", recipe_members, JsonRecord::PassOver};
@@ -26,22 +30,21 @@ constexpr stage::JsonForm<app::Recipe> stage::json_form<app::Recipe> =
     record_or_array_form<app::Recipe>(app::recipe_record);
 namespace app {
 
-constexpr JsonMember ask_members[] = {
-    json_member<&SoundAsk::kind>("kind", Required),
-    json_member<&SoundAsk::text>("text", Required),
-    json_member<&SoundAsk::seconds>("seconds", Always, or_null<json_form<double>>),
-    json_member<&SoundAsk::title>("title", Always),
-    json_member<&SoundAsk::voice>("voice", Always),
-    json_member<&SoundAsk::speed>("speed", Always, or_null<json_form<double>>),
-    json_member<&SoundAsk::fresh>("fresh", Always),
-};
-constexpr JsonRecord ask_record = {"SoundAsk", ask_members, JsonRecord::PassOver};
-constexpr const JsonRecord& json_record(SoundAsk*) { return ask_record; }
+constexpr auto json_record(SoundAsk*) {
+    return json_members("SoundAsk", json_member<&SoundAsk::kind>("kind", Required),
+                        json_member<&SoundAsk::text>("text", Required),
+                        json_member<&SoundAsk::seconds>("seconds", Always, or_null<json_form<double>>),
+                        json_member<&SoundAsk::title>("title", Always),
+                        json_member<&SoundAsk::voice>("voice", Always),
+                        json_member<&SoundAsk::speed>("speed", Always, or_null<json_form<double>>),
+                        json_member<&SoundAsk::fresh>("fresh", Always))
+        .pass_over();
+}
 
-constexpr JsonMember made_members[] = {json_member<&MadeSound::sound>("sound", Required),
-                                       json_member<&MadeSound::reused>("reused", Required)};
-constexpr JsonRecord made_record = {"MadeSound", made_members};
-constexpr const JsonRecord& json_record(MadeSound*) { return made_record; }
+constexpr auto json_record(MadeSound*) {
+    return json_members("MadeSound", json_member<&MadeSound::sound>("sound", Required),
+                        json_member<&MadeSound::reused>("reused", Required));
+}
 
 namespace {
 
@@ -51,52 +54,15 @@ struct VoiceRow {
     std::string lang, source;
     std::optional<JsonValue> about;  // only of the service's voices
 };
-constexpr JsonMember voice_members[] = {
-    json_member<&VoiceRow::about>("about", Sparse), json_member<&VoiceRow::id>("id", Required),
-    json_member<&VoiceRow::lang>("lang", Required), json_member<&VoiceRow::name>("name", Required),
-    json_member<&VoiceRow::source>("source", Required),
-};
-constexpr JsonRecord voice_record = {"SoundVoice", voice_members};
-constexpr const JsonRecord& json_record(VoiceRow*) { return voice_record; }
+constexpr auto json_record(VoiceRow*) {
+    return json_members(
+        "SoundVoice", json_member<&VoiceRow::about>("about", Sparse),
+        json_member<&VoiceRow::id>("id", Required), json_member<&VoiceRow::lang>("lang", Required),
+        json_member<&VoiceRow::name>("name", Required), json_member<&VoiceRow::source>("source", Required));
+}
 
-struct MakeArgs {
-    SoundAsk ask;
-};
-constexpr JsonMember make_members[] = {json_member<&MakeArgs::ask>("ask", Required)};
-constexpr JsonRecord make_record = {"SoundMakeArgs", make_members};
-constexpr const JsonRecord& json_record(MakeArgs*) { return make_record; }
-
-struct ServiceKeyArgs {
-    std::string key;
-};
-constexpr JsonMember service_key_members[] = {json_member<&ServiceKeyArgs::key>("key", Required)};
-constexpr JsonRecord service_key_record = {"ServiceKeyArgs", service_key_members};
-constexpr const JsonRecord& json_record(ServiceKeyArgs*) { return service_key_record; }
-
-struct CloudArgs {
-    bool on = false;
-};
-constexpr JsonMember cloud_switch_members[] = {json_member<&CloudArgs::on>("on", Required)};
-constexpr JsonRecord cloud_switch_record = {"SoundCloudArgs", cloud_switch_members};
-constexpr const JsonRecord& json_record(CloudArgs*) { return cloud_switch_record; }
-
-struct LearnArgs {
-    std::vector<Recipe> items;
-};
-constexpr JsonMember learn_members[] = {json_member<&LearnArgs::items>("items", Required)};
-constexpr JsonRecord learn_record = {"SoundLearnArgs", learn_members};
-constexpr const JsonRecord& json_record(LearnArgs*) { return learn_record; }
-
-struct PairArgs {
-    std::string trigger_id, sound_key;
-};
-constexpr JsonMember pair_members[] = {json_member<&PairArgs::trigger_id>("triggerId", Required),
-                                       json_member<&PairArgs::sound_key>("soundKey", Required)};
-constexpr JsonRecord pair_record = {"SoundPairArgs", pair_members};
-constexpr const JsonRecord& json_record(PairArgs*) { return pair_record; }
-
-Answer<MadeSound> sound_make(Caller& caller, const MakeArgs& args) {
-    return TRY(make_sound(caller.app, args.ask));
+Answer<MadeSound> sound_make(Caller& caller, const SoundAsk& ask) {
+    return TRY(make_sound(caller.app, ask));
 }
 
 VoiceRow service_voice(const JsonValue& voice) {
@@ -124,41 +90,42 @@ Answer<std::vector<VoiceRow>> sound_voices(Caller& caller) {
     if (!key) return voices;
     const std::string body = TRY(ask_voice_service(*key, "/v2/voices?page_size=100"));
     const auto answer = parse_json(body);
-    if (!answer) return fail(Refusal(message_at(answer.error().message, json_place(body, answer.error().end))));
+    if (!answer)
+        return fail(Refusal(message_at(answer.error().message, json_place(body, answer.error().end))));
     for (const JsonValue& voice : list_at(*answer, {"voices"})) voices.push_back(service_voice(voice));
     return voices;
 }
 
-Answer<void> sound_key_save(Caller& caller, const ServiceKeyArgs& args) {
-    TRY(save_voice_service_key(caller.app, args.key));
+Answer<void> sound_key_save(Caller& caller, const std::string& key) {
+    TRY(save_voice_service_key(caller.app, key));
     return {};
 }
 Answer<void> sound_key_clear(Caller& caller) {
     TRY(forget_voice_service_key(caller.app));
     return {};
 }
-Answer<void> sound_cloud_set(Caller&, const CloudArgs& args) {
-    TRY(switch_sound_cloud(args.on));
+Answer<void> sound_cloud_set(Caller&, bool on) {
+    TRY(switch_sound_cloud(on));
     return {};
 }
 
-Answer<void> sound_learn(Caller& caller, const LearnArgs& args) {
-    TRY(learn_recipes(caller.app, args.items));
+Answer<void> sound_learn(Caller& caller, const std::vector<Recipe>& items) {
+    TRY(learn_recipes(caller.app, items));
     return {};
 }
 Answer<std::vector<Recipe>> sound_recipes(Caller&) {
     return TRY(list_recipes());
 }
-Answer<void> sound_forget(Caller&, const PairArgs& args) {
-    TRY(forget_recipe(args.trigger_id, args.sound_key));
+Answer<void> sound_forget(Caller&, const std::string& trigger_id, const std::string& sound_key) {
+    TRY(forget_recipe(trigger_id, sound_key));
     return {};
 }
 
 constexpr CommandRow rows[] = {
-    row<sound_make>("sound_make"),           row<sound_voices>("sound_voices"),
-    row<sound_key_save>("sound_key_save"),   row<sound_key_clear>("sound_key_clear"),
-    row<sound_cloud_set>("sound_cloud_set"), row<sound_learn>("sound_learn"),
-    row<sound_recipes>("sound_recipes"),     row<sound_forget>("sound_forget"),
+    row<sound_make, "ask">("sound_make"),          row<sound_voices>("sound_voices"),
+    row<sound_key_save, "key">("sound_key_save"),  row<sound_key_clear>("sound_key_clear"),
+    row<sound_cloud_set, "on">("sound_cloud_set"), row<sound_learn, "items">("sound_learn"),
+    row<sound_recipes>("sound_recipes"),           row<sound_forget, "triggerId", "soundKey">("sound_forget"),
 };
 
 }  // namespace

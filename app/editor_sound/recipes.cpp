@@ -66,7 +66,8 @@ SoundAnswer<void> learn_recipes(App& app, const std::vector<Recipe>& recipes) {
     Transaction transaction = TRY(Transaction::begin(database));
     for (const Recipe& recipe : recipes) {
         if (recipe.pinned) {
-            TRY(database.query("UPDATE sound_recipes SET pinned = 0 WHERE trigger_id = ?1", {recipe.trigger_id}));
+            TRY(database.query("UPDATE sound_recipes SET pinned = 0 WHERE trigger_id = ?1",
+                               {recipe.trigger_id}));
         }
         TRY(database.query(upsert, {recipe.trigger_id, recipe.sound_key, std::clamp(recipe.gain, 0.0, 4.0),
                                     recipe.offset_ms, std::max<int64_t>(recipe.kept, 0),
@@ -91,7 +92,8 @@ SoundAnswer<std::vector<Recipe>> list_recipes() {
 
 SoundAnswer<void> forget_recipe(const std::string& trigger_id, const std::string& sound_key) {
     Database database = TRY(open_sound_db());
-    TRY(database.query("DELETE FROM sound_recipes WHERE trigger_id = ?1 AND sound_key = ?2", {trigger_id, sound_key}));
+    TRY(database.query("DELETE FROM sound_recipes WHERE trigger_id = ?1 AND sound_key = ?2",
+                       {trigger_id, sound_key}));
     return {};
 }
 

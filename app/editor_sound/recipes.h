@@ -1,4 +1,5 @@
-// Which sound goes with which movement, learned from what the user kept and removed. Errors are texts for users.
+// Which sound goes with which movement, learned from what the user kept and removed. Errors are texts for
+// users.
 #pragma once
 
 #include "command/command.h"
@@ -9,9 +10,9 @@ namespace app {
 struct Recipe {
     std::string trigger_id, sound_key;
     double gain = 0;
-    double offset_ms = 0;  // of the sound against the movement
+    double offset_ms = 0;           // of the sound against the movement
     int64_t kept = 0, removed = 0;  // how often; in what is learned, how often more
-    bool pinned = false;  // always this sound
+    bool pinned = false;            // always this sound
     bool operator==(const Recipe&) const = default;
 };
 

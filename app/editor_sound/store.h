@@ -86,19 +86,17 @@ SoundAnswer<stage::Sha256Digest> digest_file(const std::filesystem::path& path,
 
 // ---- As pages see it
 
-inline constexpr stage::JsonMember sound_entry_members[] = {
-    stage::json_member<&SoundEntry::key>("key", stage::Required),
-    stage::json_member<&SoundEntry::kind>("kind", stage::Required),
-    stage::json_member<&SoundEntry::source>("source", stage::Required),
-    stage::json_member<&SoundEntry::title>("title", stage::Required),
-    stage::json_member<&SoundEntry::about>("about", stage::Required),
-    stage::json_member<&SoundEntry::tags>("tags", stage::Required),
-    stage::json_member<&SoundEntry::path>("path", stage::Required),
-    stage::json_member<&SoundEntry::seconds>("seconds", stage::Required),
-    stage::json_member<&SoundEntry::hit>("hit", stage::Required),
-    stage::json_member<&SoundEntry::uses>("uses", stage::Required),
-    stage::json_member<&SoundEntry::created_at>("created_at", stage::Required),
-};
-inline constexpr stage::JsonRecord sound_entry_record = {"SoundEntry", sound_entry_members};
-constexpr const stage::JsonRecord& json_record(SoundEntry*) { return sound_entry_record; }
+constexpr auto json_record(SoundEntry*) {
+    return stage::json_members("SoundEntry", stage::json_member<&SoundEntry::key>("key", stage::Required),
+                               stage::json_member<&SoundEntry::kind>("kind", stage::Required),
+                               stage::json_member<&SoundEntry::source>("source", stage::Required),
+                               stage::json_member<&SoundEntry::title>("title", stage::Required),
+                               stage::json_member<&SoundEntry::about>("about", stage::Required),
+                               stage::json_member<&SoundEntry::tags>("tags", stage::Required),
+                               stage::json_member<&SoundEntry::path>("path", stage::Required),
+                               stage::json_member<&SoundEntry::seconds>("seconds", stage::Required),
+                               stage::json_member<&SoundEntry::hit>("hit", stage::Required),
+                               stage::json_member<&SoundEntry::uses>("uses", stage::Required),
+                               stage::json_member<&SoundEntry::created_at>("created_at", stage::Required));
+}
 }  // namespace app

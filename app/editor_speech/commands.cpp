@@ -27,22 +27,29 @@ constexpr JsonMember stage_speech_members[] = {json_member<&StageSpeechArgs::rev
                                                json_member<&StageSpeechArgs::start>("start", Required),
                                                json_member<&StageSpeechArgs::duration>("duration", Required)};
 constexpr JsonRecord stage_speech_record = {"StageSpeechArgs", stage_speech_members};
-constexpr const JsonRecord& json_record(StageSpeechArgs*) { return stage_speech_record; }
+constexpr const JsonRecord& json_record(StageSpeechArgs*) {
+    return stage_speech_record;
+}
 
 struct EditorSpeechArgs {
     std::string id;
     bool hear_words = false;
 };
-constexpr JsonMember editor_speech_members[] = {json_member<&EditorSpeechArgs::id>("id", Required),
-                                                json_member<&EditorSpeechArgs::hear_words>("hearWords", Required)};
+constexpr JsonMember editor_speech_members[] = {
+    json_member<&EditorSpeechArgs::id>("id", Required),
+    json_member<&EditorSpeechArgs::hear_words>("hearWords", Required)};
 constexpr JsonRecord editor_speech_record = {"EditorSpeechArgs", editor_speech_members};
-constexpr const JsonRecord& json_record(EditorSpeechArgs*) { return editor_speech_record; }
+constexpr const JsonRecord& json_record(EditorSpeechArgs*) {
+    return editor_speech_record;
+}
 
 constexpr JsonMember word_members[] = {json_member<&SpeechWord::end>("end", Required),
                                        json_member<&SpeechWord::start>("start", Required),
                                        json_member<&SpeechWord::text>("text", Required)};
 constexpr JsonRecord word_record = {"SpeechWord", word_members};
-constexpr const JsonRecord& json_record(SpeechWord*) { return word_record; }
+constexpr const JsonRecord& json_record(SpeechWord*) {
+    return word_record;
+}
 
 struct ToolsStatus {
     std::optional<std::string> ffmpeg;
@@ -67,13 +74,17 @@ constexpr JsonMember tools_members[] = {
     json_member<&ToolsStatus::textvec>("textvec", Required),
 };
 constexpr JsonRecord tools_record = {"VideoToolsStatus", tools_members};
-constexpr const JsonRecord& json_record(ToolsStatus*) { return tools_record; }
+constexpr const JsonRecord& json_record(ToolsStatus*) {
+    return tools_record;
+}
 
 constexpr JsonMember transcript_members[] = {json_member<&SpeechTranscript::pauses>("pauses", Required),
                                              json_member<&SpeechTranscript::seconds>("seconds", Required),
                                              json_member<&SpeechTranscript::words>("words", Required)};
 constexpr JsonRecord transcript_record = {"SpeechTranscript", transcript_members};
-constexpr const JsonRecord& json_record(SpeechTranscript*) { return transcript_record; }
+constexpr const JsonRecord& json_record(SpeechTranscript*) {
+    return transcript_record;
+}
 
 namespace {
 

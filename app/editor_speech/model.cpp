@@ -45,10 +45,12 @@ Result<void, std::string> download(App& app, const fs::path& model) {
     FileResult<void> written;
     const auto reply = send_http({.url = service_addresses().speech_model,
                                   .receive = [&](std::string_view piece, std::optional<uint64_t> length) {
-                                      if (head.size() < model_head.size()) head += piece.substr(0, model_head.size());
+                                      if (head.size() < model_head.size())
+                                          head += piece.substr(0, model_head.size());
                                       written = file->write(piece);
                                       size += piece.size();
-                                      if (size - told > progress_step) emit_model_progress(app, told = size, length);
+                                      if (size - told > progress_step)
+                                          emit_model_progress(app, told = size, length);
                                       return written.has_value();
                                   }});
     if (!written) return fail(io_error_text(written.error()));

@@ -1,5 +1,5 @@
-// What hearing speech needs beside the program itself: a recogniser that the user installs, and its model, which is
-// downloaded once. Errors are texts for users.
+// What hearing speech needs beside the program itself: a recogniser that the user installs, and its model,
+// which is downloaded once. Errors are texts for users.
 #pragma once
 
 #include <filesystem>

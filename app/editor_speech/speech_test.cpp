@@ -62,16 +62,21 @@ TEST(Words, BeginWherePausesEnd) {
 
 TEST(Words, TokensOfTheRecogniser) {
     const auto tokens = read_speech_tokens(
-        "{\"transcription\":[{\"tokens\":[{\"text\":\"[_BEG_]\"},{\"text\":\"<|ko|>\"},{\"text\":\"[\",\"t_dtw\":150},"
-        "{\"text\":\"\xec\x95\",\"t_dtw\":-1,\"offsets\":{\"to\":1250}},{\"text\":\"\x88\"},{\"text\":3},{}]},{}]}");
-    EXPECT_THAT(*tokens, ElementsAre(SpeechToken{"[", 1.5}, SpeechToken{"\xec\x95", 1.25}, SpeechToken{"\x88", 0}));
+        "{\"transcription\":[{\"tokens\":[{\"text\":\"[_BEG_]\"},{\"text\":\"<|ko|>\"},{\"text\":\"[\",\"t_"
+        "dtw\":150},"
+        "{\"text\":\"\xec\x95\",\"t_dtw\":-1,\"offsets\":{\"to\":1250}},{\"text\":\"\x88\"},{\"text\":3},{}]}"
+        ",{}]}");
+    EXPECT_THAT(*tokens,
+                ElementsAre(SpeechToken{"[", 1.5}, SpeechToken{"\xec\x95", 1.25}, SpeechToken{"\x88", 0}));
     EXPECT_EQ(read_speech_tokens("{"), std::nullopt);
     EXPECT_THAT(*read_speech_tokens("[]"), IsEmpty());
 }
 
 TEST(Pauses, AreQuietForAWhile) {
     std::vector<float> loudness(300, -20);
-    const auto quiet = [&](int from, int to) { std::fill(loudness.begin() + from, loudness.begin() + to, -60.f); };
+    const auto quiet = [&](int from, int to) {
+        std::fill(loudness.begin() + from, loudness.begin() + to, -60.f);
+    };
     quiet(50, 80), quiet(82, 100);  // a click between them
     quiet(150, 160);                // too short
     EXPECT_THAT(find_pauses(loudness), ElementsAre(Pause{0.5, 1}));
@@ -84,7 +89,8 @@ TEST(RunTool, TellsWhatWentWrong) {
     EXPECT_EQ(run("printf 'a\\n\\n'"), "a\n\n");
     EXPECT_EQ(run("for i in 1 2 3 4 5 6 7 8 9; do echo $i; echo; done >&2; exit 1").error(),
               "시험 실패\n2\n3\n4\n5\n6\n7\n8\n9");
-    EXPECT_THAT(run_tool_capture({"/no/program"}, "시험").error(), HasSubstr("시험을(를) 실행하지 못했어요: No such file"));
+    EXPECT_THAT(run_tool_capture({"/no/program"}, "시험").error(),
+                HasSubstr("시험을(를) 실행하지 못했어요: No such file"));
 }
 
 class Speech : public InFolder {
@@ -138,12 +144,15 @@ printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하
 TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
     App& app = *new App;
     ASSERT_TRUE(import_editor_media_file(app, "p", "m1", "talk", folder / "talk.wav"));
-    const auto ask = [&](const std::string& args) { return ask_command(app, speech_commands, "editor_speech", args); };
+    const auto ask = [&](const std::string& args) {
+        return ask_command(app, speech_commands, "editor_speech", args);
+    };
     // Pauses need no recogniser.
     EXPECT_THAT(ask(R"({"id":"m1","hearWords":false})"),
                 MatchesRegex(R"(\{"pauses":\[\[[01.9]*,1.[45][0-9]*\]\],"seconds":2.5,"words":\[\]\})"));
     install_model();
-    install_recogniser(R"(echo >>"$HOME/runs"; echo '{"transcription":[{"tokens":[{"text":" a","t_dtw":30}]}]}' >"$6.json")");
+    install_recogniser(
+        R"(echo >>"$HOME/runs"; echo '{"transcription":[{"tokens":[{"text":" a","t_dtw":30}]}]}' >"$6.json")");
     for (int i = 0; i < 2; ++i) {
         EXPECT_THAT(ask(R"({"id":"m1","hearWords":true})"), HasSubstr(R"("text":"a"}])"));
     }
@@ -151,9 +160,11 @@ TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
     for (const auto& kept : fs::recursive_directory_iterator(folder / "data")) {
         if (kept.path().extension() == ".speech2") std::ofstream(kept.path()) << "{\"pauses\":";
     }
-    EXPECT_EQ(ask(R"({"id":"m1","hearWords":true})"), R"(refused "EOF while parsing a value at line 1 column 10")");
+    EXPECT_EQ(ask(R"({"id":"m1","hearWords":true})"),
+              R"(refused "EOF while parsing a value at line 1 column 10")");
     EXPECT_EQ(ask(R"({"id":"m2","hearWords":true})"), R"(refused "미디어를 찾지 못했어요")");
-    EXPECT_THAT(ask_command(app, speech_commands, "video_tools_status", "{}"), HasSubstr(R"(/.local/bin/whisper-cli")"));
+    EXPECT_THAT(ask_command(app, speech_commands, "video_tools_status", "{}"),
+                HasSubstr(R"(/.local/bin/whisper-cli")"));
 }
 
 TEST_F(Speech, TheModelIsDownloadedWhole) {

@@ -26,14 +26,21 @@ std::string wav_file(const std::vector<int16_t>& samples) {
     return file;
 }
 
-ChildCommand recogniser(const std::string& program, const std::string& model, const std::filesystem::path& folder,
-                        double seconds) {
+ChildCommand recogniser(const std::string& program, const std::string& model,
+                        const std::filesystem::path& folder, double seconds) {
     ChildCommand command = new_tool_command(program);
     const unsigned cores = std::thread::hardware_concurrency();
     // The prompt makes it write down hesitations, which it otherwise leaves out.
-    command.add({"-m", model, "-f", (folder / "a.wav").native(), "-of", (folder / "a").native(), "-l", "auto", "-ojf",
-                 "-np", "-nth", "0.55", "-dtw", "large.v3.turbo", "-nfa", "--carry-initial-prompt", "--prompt",
-                 "음... 어... 그... 저기... um, uh,", "-t", std::to_string(cores ? std::min(cores, 8u) : 4)});
+    command.add({"-m",       model,
+                 "-f",       (folder / "a.wav").native(),
+                 "-of",      (folder / "a").native(),
+                 "-l",       "auto",
+                 "-ojf",     "-np",
+                 "-nth",     "0.55",
+                 "-dtw",     "large.v3.turbo",
+                 "-nfa",     "--carry-initial-prompt",
+                 "--prompt", "음... 어... 그... 저기... um, uh,",
+                 "-t",       std::to_string(cores ? std::min(cores, 8u) : 4)});
     command.time_limit = std::chrono::minutes(10) + std::chrono::seconds(int64_t(seconds * 20));
     return command;
 }
@@ -48,7 +55,8 @@ Result<SpeechTranscript, std::string> transcribe_media(const std::filesystem::pa
                                                        std::optional<SoundRange> range) {
     const auto program = find_speech_recogniser();
     if (!program) {
-        return fail(std::string("음성 인식 프로그램이 없어요. 터미널에서 brew install whisper-cpp 를 실행해 주세요"));
+        return fail(
+            std::string("음성 인식 프로그램이 없어요. 터미널에서 brew install whisper-cpp 를 실행해 주세요"));
     }
     const std::filesystem::path model = TRY(whisper_model_path());
     std::error_code error;

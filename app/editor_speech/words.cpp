@@ -14,7 +14,8 @@ namespace {
 
 double time_of(const JsonValue& token) {
     const auto aligned = json_at(token, {"t_dtw"}).number();  // hundredths
-    return aligned && *aligned >= 0 ? *aligned / 100 : json_at(token, {"offsets", "to"}).number().value_or(0) / 1000;
+    return aligned && *aligned >= 0 ? *aligned / 100
+                                    : json_at(token, {"offsets", "to"}).number().value_or(0) / 1000;
 }
 
 std::vector<char32_t> letters_of(std::string_view bytes) {
@@ -55,10 +56,12 @@ std::vector<Group> group_tokens(const std::vector<SpeechToken>& tokens) {
 }
 
 // Where a word begins that was heard between two times: at the end of the last pause there.
-double find_start(const Group& group, double prior, const SpeechWord* before, const std::vector<Pause>& pauses) {
+double find_start(const Group& group, double prior, const SpeechWord* before,
+                  const std::vector<Pause>& pauses) {
     for (size_t i = pauses.size(); i-- > 0;) {
         const double end = pauses[i][1];
-        if (end > prior - 0.3 && end <= group.first + 0.05 && (!before || end > before->start + 0.05)) return end;
+        if (end > prior - 0.3 && end <= group.first + 0.05 && (!before || end > before->start + 0.05))
+            return end;
     }
     return (prior + group.first) / 2;
 }
@@ -105,7 +108,8 @@ std::vector<SpeechWord> build_words(const std::vector<SpeechToken>& tokens, cons
         }
         SpeechWord* before = words.empty() ? nullptr : &words.back();
         double start = find_start(group, prior, before, pauses);
-        start = before ? std::min(std::max(start, before->start + 0.04), seconds) : std::clamp(start, 0.0, seconds);
+        start = before ? std::min(std::max(start, before->start + 0.04), seconds)
+                       : std::clamp(start, 0.0, seconds);
         if (before) before->end = start;
         words.push_back({seconds, start, text});
     }

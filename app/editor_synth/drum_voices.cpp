@@ -94,9 +94,8 @@ Samples play_low_drum(Note note) {
         double fall, tone, noise;
         float noise_cutoff, q;
     };
-    const Drum drum = note.instrument == Instrument::Tom
-                          ? Drum{1.3f, 0.7f, 900, 0.035, 0.24, 0.03, 650, 0.7f}
-                          : Drum{2.6f, 1.2f, 400, 0.09, 0.5, 0.3, 220, 0.6f};
+    const Drum drum = note.instrument == Instrument::Tom ? Drum{1.3f, 0.7f, 900, 0.035, 0.24, 0.03, 650, 0.7f}
+                                                         : Drum{2.6f, 1.2f, 400, 0.09, 0.5, 0.3, 220, 0.6f};
     Filter<> low(drum.noise_cutoff, drum.q);
     Swing swing;
     Decay fall(drum.fall), tone(drum.tone), noise(drum.noise);

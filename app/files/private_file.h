@@ -6,8 +6,8 @@
 namespace app {
 
 // Complete and on the disk, on its way to a place in that folder.
-inline FileResult<TemporaryFile> write_private_file(const std::filesystem::path& folder, std::string_view bytes,
-                                                    std::string_view suffix = {}) {
+inline FileResult<TemporaryFile> write_private_file(const std::filesystem::path& folder,
+                                                    std::string_view bytes, std::string_view suffix = {}) {
     TemporaryFile file = TRY(TemporaryFile::create(folder, ".tmp-", suffix));
     if (::chmod(file.path().c_str(), S_IRUSR | S_IWUSR) < 0) return stage::fail(last_file_error());
     TRY(file.write(bytes));

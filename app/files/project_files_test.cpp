@@ -141,7 +141,8 @@ TEST_F(ProjectFiles, FilmsAreFoundReadAndListed) {
     EXPECT_EQ(read_project_file_text(projects / "a.stage.json").error().detail("message"),
               "stream did not contain valid UTF-8");
     fs::resize_file(projects / "a.stage.json", 1 << 30);
-    EXPECT_THAT(read_project_file_text(projects / "a.stage.json").error().detail("message"), HasSubstr("too large"));
+    EXPECT_THAT(read_project_file_text(projects / "a.stage.json").error().detail("message"),
+                HasSubstr("too large"));
 
     const struct {
         uint64_t offset, limit;

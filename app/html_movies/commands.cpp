@@ -18,14 +18,18 @@ constexpr JsonMember html_render_members[] = {json_member<&HtmlRenderArgs::id>("
                                               json_member<&HtmlRenderArgs::source>("source", Required),
                                               json_member<&HtmlRenderArgs::progress>("progress", Required)};
 constexpr JsonRecord html_render_record = {"HtmlRenderArgs", html_render_members};
-constexpr const JsonRecord& json_record(HtmlRenderArgs*) { return html_render_record; }
+constexpr const JsonRecord& json_record(HtmlRenderArgs*) {
+    return html_render_record;
+}
 
 struct ParticleArgs {
     std::string kind;
 };
 constexpr JsonMember particle_members[] = {json_member<&ParticleArgs::kind>("kind", Required)};
 constexpr JsonRecord particle_record = {"ParticleArgs", particle_members};
-constexpr const JsonRecord& json_record(ParticleArgs*) { return particle_record; }
+constexpr const JsonRecord& json_record(ParticleArgs*) {
+    return particle_record;
+}
 
 namespace {
 

@@ -31,7 +31,8 @@ bool is_sound(const Component& component, const ComponentEvent& event) {
     const auto is_near = [](double value) { return std::abs(value) <= max_event_distance; };  // never a NaN
     return is_component_id(event.id) && is_component_id(event.anchor) && is_name(event.name, 256) &&
            event.time >= 0 && event.time <= max_component_seconds &&
-           (event.point ? std::ranges::all_of(*event.point, is_near) && (!is_linked || event.time < component.duration())
+           (event.point ? std::ranges::all_of(*event.point, is_near) &&
+                              (!is_linked || event.time < component.duration())
                         : !is_linked);
 }
 
@@ -59,7 +60,8 @@ HtmlResult<Component> parse_component(const std::string& text) {
     const auto tree = scan_json(text);
     if (!tree) return fail(message_at(tree.error().message, json_place(text, tree.error().end)));
     auto component = read_json<Component>(*tree, 0, JsonDialect::File);
-    if (!component) return fail(message_at(component.error().message, json_place(text, component.error().end)));
+    if (!component)
+        return fail(message_at(component.error().message, json_place(text, component.error().end)));
     return *std::move(component);
 }
 

@@ -50,7 +50,8 @@ using HtmlResult = stage::Result<T, std::string>;
 constexpr size_t max_component_text = 1 << 20;
 
 bool is_component_id(std::string_view id);
-HtmlResult<std::filesystem::path> html_component_path(const std::filesystem::path& projects, std::string_view id);
+HtmlResult<std::filesystem::path> html_component_path(const std::filesystem::path& projects,
+                                                      std::string_view id);
 HtmlResult<Component> load_html_component(const std::filesystem::path& projects, std::string_view id);
 HtmlResult<void> validate_html_component(const Component& component);
 std::string write_html_component_json(const Component& component);
@@ -81,7 +82,8 @@ inline constexpr stage::JsonMember component_members[] = {
     stage::json_member<&Component::html>("html", stage::Required),
     stage::json_member<&Component::css>("css", stage::Required),
     stage::json_member<&Component::script>("script", stage::Required),
-    stage::json_member<&Component::video>("video", stage::Always, stage::or_null<stage::json_form<std::string>>),
+    stage::json_member<&Component::video>("video", stage::Always,
+                                          stage::or_null<stage::json_form<std::string>>),
     stage::json_member<&Component::width>("width", stage::Required),
     stage::json_member<&Component::height>("height", stage::Required),
     stage::json_member<&Component::fps>("fps", stage::Required),
@@ -90,6 +92,8 @@ inline constexpr stage::JsonMember component_members[] = {
     stage::json_member<&Component::mode>("mode", stage::Sparse, component_mode_form),
     stage::json_member<&Component::events>("events", stage::Sparse, stage::list_of<component_event_form>)};
 inline constexpr stage::JsonRecord component_record = {"Component", component_members};
-constexpr const stage::JsonRecord& json_record(Component*) { return component_record; }
+constexpr const stage::JsonRecord& json_record(Component*) {
+    return component_record;
+}
 
 }  // namespace app

@@ -35,20 +35,23 @@ class ComponentFile : public InFolder {
 };
 
 TEST_F(ComponentFile, IsReadAndWrittenWithItsDefaults) {
-    EXPECT_EQ(load(least),
-              R"({"name":"a","html":"<b>","css":"","script":"","video":null,"width":1,"height":2,)"
-              R"("fps":{"num":30,"den":1},"frames":3,"motion_blur":{"enabled":false,"samples":4,"angle":180}})");
+    EXPECT_EQ(
+        load(least),
+        R"({"name":"a","html":"<b>","css":"","script":"","video":null,"width":1,"height":2,)"
+        R"("fps":{"num":30,"den":1},"frames":3,"motion_blur":{"enabled":false,"samples":4,"angle":180}})");
     const std::string event = fill(R"({"id":"{}","anchor":"{}","name":"e","time":0.0)", id, id);
     EXPECT_THAT(load_with(fill(R"("mode":"linked","events":[{},"point":[1,2.5]}])", event)),
                 testing::EndsWith(fill(R"(,"mode":"linked","events":[{},"point":[1.0,2.5]}]})", event)));
-    EXPECT_THAT(load_with(fill(R"("mode":"animated","events":[{}}])", event)), testing::EndsWith(event + "}]}"));
+    EXPECT_THAT(load_with(fill(R"("mode":"animated","events":[{}}])", event)),
+                testing::EndsWith(event + "}]}"));
 }
 
 TEST_F(ComponentFile, SaysWhatIsWrong) {
     const std::string events = "연동 이벤트의 ID, 이름, 위치와 시각을 확인하세요.";
     const std::string blur = "모션 블러는 2·4·8·16표본과 1~360°를 지원합니다.";
     const std::string text = "이름과 HTML을 입력하세요. 원본 크기는 1 MiB 이하여야 합니다.";
-    const std::string size = "컴포넌트는 최대 1시간, 21만 6천 프레임, 한 변 8192px, 1677만 픽셀까지 지원합니다.";
+    const std::string size =
+        "컴포넌트는 최대 1시간, 21만 6천 프레임, 한 변 8192px, 1677만 픽셀까지 지원합니다.";
     const auto event = [](std::string_view more) {
         return fill(R"("events":[{"id":"{}","anchor":"{}","name":"e"{}}])", id, id, more);
     };
@@ -65,7 +68,8 @@ TEST_F(ComponentFile, SaysWhatIsWrong) {
         {R"("name":"b")", "duplicate field `name`"},
         {R"("mode":"fast")", "unknown variant `fast`, expected one of `static`, `animated`, `linked`"},
     };
-    for (const auto& [member, message] : members) EXPECT_THAT(load_with(member), testing::StartsWith(message)) << member;
+    for (const auto& [member, message] : members)
+        EXPECT_THAT(load_with(member), testing::StartsWith(message)) << member;
 
     const auto changed = [](std::string_view from, std::string_view to) {
         std::string text(least);
@@ -85,7 +89,8 @@ TEST_F(ComponentFile, SaysWhatIsWrong) {
     for (const auto& [record, message] : records) {
         EXPECT_THAT(load(record), testing::StartsWith(message)) << record.substr(0, 200);
     }
-    EXPECT_THAT(load(std::string(least) + std::string(max_component_text - least.size(), ' ')), testing::StartsWith("{"));
+    EXPECT_THAT(load(std::string(least) + std::string(max_component_text - least.size(), ' ')),
+                testing::StartsWith("{"));
     EXPECT_EQ(load_html_component(folder, id.substr(1)).error(), "잘못된 컴포넌트 ID입니다");
     fs::remove(folder / "assets" / ("html-" + id + ".json"));
     EXPECT_EQ(load_html_component(folder, id).error(), "HTML 원본이 없습니다");

@@ -51,8 +51,9 @@ HtmlResult<void> Draft::check_approved() const {
     std::string text;
     if (*note && !read_pieces(**note, [&](std::string_view piece) { text += piece; })) text.clear();
     if (text == component_digest(component)) return {};
-    return fail(fill("‘{}’ 원본을 확인할 수 없습니다. HTML 편집기에서 코드를 확인하고 변경 적용을 눌러 주세요.",
-                     component.name));
+    return fail(
+        fill("‘{}’ 원본을 확인할 수 없습니다. HTML 편집기에서 코드를 확인하고 변경 적용을 눌러 주세요.",
+             component.name));
 }
 
 HtmlResult<std::string> Draft::digest_of(const OpenFile& file) const {
@@ -116,7 +117,8 @@ HtmlResult<void> Draft::render(const std::string& key) const {
     fs::rename(movie, cache / (key + ".mov"), error);
     if (error) return fail(fill("failed to persist temporary file path: {}", io_error_text(error)));
     const auto noted = write_file(cache / (key + ".sha256"), digest);
-    return noted ? HtmlResult<void>() : fail(fill("failed to persist temporary file path: {}", noted.error()));
+    return noted ? HtmlResult<void>()
+                 : fail(fill("failed to persist temporary file path: {}", noted.error()));
 }
 
 // A cancelled export stays as it is.

@@ -1,5 +1,5 @@
-// Components with motion blur are shown as drafts while a film is edited. An export gets their final films, which are
-// drawn once and then kept in the film's folder "html-cache".
+// Components with motion blur are shown as drafts while a film is edited. An export gets their final films,
+// which are drawn once and then kept in the film's folder "html-cache".
 #pragma once
 
 #include "stage_output/output.h"

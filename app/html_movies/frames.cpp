@@ -22,14 +22,18 @@ struct HtmlVideoArgs {
 constexpr JsonMember html_video_members[] = {json_member<&HtmlVideoArgs::path>("path", Required),
                                              json_member<&HtmlVideoArgs::seconds>("seconds", Required)};
 constexpr JsonRecord html_video_record = {"HtmlVideoArgs", html_video_members};
-constexpr const JsonRecord& json_record(HtmlVideoArgs*) { return html_video_record; }
+constexpr const JsonRecord& json_record(HtmlVideoArgs*) {
+    return html_video_record;
+}
 
 struct HtmlPathArgs {
     std::string path;
 };
 constexpr JsonMember html_path_members[] = {json_member<&HtmlPathArgs::path>("path", Required)};
 constexpr JsonRecord html_path_record = {"HtmlPathArgs", html_path_members};
-constexpr const JsonRecord& json_record(HtmlPathArgs*) { return html_path_record; }
+constexpr const JsonRecord& json_record(HtmlPathArgs*) {
+    return html_path_record;
+}
 
 namespace {
 
@@ -114,7 +118,8 @@ HtmlResult<DecodedFrame> read_html_video(Caller& caller, const HtmlVideoArgs& ar
         cache->video = TRY(open_html_video_source(path, default_cache_bytes));
     }
     const double duration = cache->video->probe.duration;  // a longer component plays the video again
-    const auto frame = start_video_decoder(*cache->video, duration > 0 ? std::fmod(args.seconds, duration) : 0);
+    const auto frame =
+        start_video_decoder(*cache->video, duration > 0 ? std::fmod(args.seconds, duration) : 0);
     if (!frame) return fail(fmt_media_error(frame.error()));
     return *frame;
 }

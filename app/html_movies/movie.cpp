@@ -26,9 +26,11 @@ HtmlResult<T> told(MediaResult<T> result) {
     }
 }
 
-HtmlResult<void> write_frame(VideoOutput& output, const Component& component, const MattedFrame& frame, bool again) {
+HtmlResult<void> write_frame(VideoOutput& output, const Component& component, const MattedFrame& frame,
+                             bool again) {
     const FrameSize size = {component.width, component.height};
-    if (const auto whole = check_frame_bytes(size, frame.size); !whole) return fail(fmt_frame_size_error(whole.error()));
+    if (const auto whole = check_frame_bytes(size, frame.size); !whole)
+        return fail(fmt_frame_size_error(whole.error()));
     return told(write_video_frame(output, {.width = size.width,
                                            .height = size.height,
                                            .alpha = true,
@@ -86,7 +88,8 @@ HtmlResult<void> place_movie(const fs::path& folder, const fs::path& record, con
     const bool had_record = fs::copy_file(record, folder / "before.json", error);
     TRY(move(folder / "source.json", record));
     const auto moved = move(folder / "cache.mov", movie);
-    if (!moved) had_record ? fs::rename(folder / "before.json", record, error) : (void)fs::remove(record, error);
+    if (!moved)
+        had_record ? fs::rename(folder / "before.json", record, error) : (void)fs::remove(record, error);
     return moved;
 }
 
@@ -98,7 +101,8 @@ HtmlResult<void> note_approval(const std::string& id, const Component& component
 
 }  // namespace
 
-HtmlResult<void> write_html_movie(const HtmlRender& render, const fs::path& path, const FrameProgress& progress) {
+HtmlResult<void> write_html_movie(const HtmlRender& render, const fs::path& path,
+                                  const FrameProgress& progress) {
     auto written = write_movie(render, path, progress);
     // Whatever a stopped encoder says then.
     if (!written && render.job().cancel->cancelled()) return fail(std::string(html_cancelled));

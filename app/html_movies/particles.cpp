@@ -41,12 +41,14 @@ Result<ParticleSystemConfig, SimError> configure(const Kind& kind) {
 
 void append(std::string& bytes, const ParticleFrame& frame) {
     for (const ParticleSample& sample : frame.samples) {
-        const float values[] = {float(sample.position.x), float(sample.position.y), float(sample.size), sample.color.a};
+        const float values[] = {float(sample.position.x), float(sample.position.y), float(sample.size),
+                                sample.color.a};
         bytes.append(reinterpret_cast<const char*>(values), sizeof values);
     }
 }
 
-Result<ParticleFrame, SimError> run_to(ParticleSystemState& state, uint32_t moment, const ConfigAt& config_at) {
+Result<ParticleFrame, SimError> run_to(ParticleSystemState& state, uint32_t moment,
+                                       const ConfigAt& config_at) {
     return step_particle_system(state, 0, TRY(sim_step_at(moment / moments_per_second)), config_at);
 }
 

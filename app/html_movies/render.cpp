@@ -17,7 +17,9 @@ constexpr JsonMember capture_members[] = {json_member<&CaptureArgs::seq>("seq", 
                                           json_member<&CaptureArgs::pair>("pair", Sparse),
                                           json_member<&CaptureArgs::error>("error", Sparse)};
 constexpr JsonRecord capture_record = {"CaptureArgs", capture_members};
-constexpr const JsonRecord& json_record(CaptureArgs*) { return capture_record; }
+constexpr const JsonRecord& json_record(CaptureArgs*) {
+    return capture_record;
+}
 
 namespace {
 
@@ -109,8 +111,8 @@ HtmlResult<HtmlRender> HtmlRender::open(App& app, std::shared_ptr<HtmlRenderJob>
     const auto on_end = [job = std::weak_ptr(job)] {
         if (const auto drawn = job.lock()) drawn->close();
     };
-    TRY(windows->build_render_window(job->label, "/window/html-render", job->component.width, job->component.height,
-                                     on_end));
+    TRY(windows->build_render_window(job->label, "/window/html-render", job->component.width,
+                                     job->component.height, on_end));
     return render;
 }
 
@@ -139,8 +141,8 @@ HtmlResult<CapturedPixels> capture_page(Caller& caller, HtmlRenderJob& job, uint
     const auto until = std::chrono::steady_clock::now() + max_wait_for_mark;
     const auto mark = uint16_t(seq % 65533 + 1);
     while (std::chrono::steady_clock::now() < until && !job.cancel->cancelled()) {
-        auto pixels = TRY(windows->webview_capture_pixels(job.label, job.component.width, job.component.height, mark,
-                                                          job.spare()));
+        auto pixels = TRY(windows->webview_capture_pixels(job.label, job.component.width,
+                                                          job.component.height, mark, job.spare()));
         if (pixels) return *std::move(pixels);
     }
     return fail(std::string("프레임 동기화 실패"));

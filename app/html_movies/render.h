@@ -1,5 +1,5 @@
-// The one component that is being drawn. Its page draws picture after picture in an unseen window and says so; each
-// is captured then and handed to whoever makes the film.
+// The one component that is being drawn. Its page draws picture after picture in an unseen window and says
+// so; each is captured then and handed to whoever makes the film.
 #pragma once
 
 #include <condition_variable>

@@ -38,7 +38,8 @@ MattedFrame new_frame(size_t pixels) {
 const std::array<uint32_t, 256>& srgb_to_linear16_table() {
     static const auto table = [] {
         std::array<uint32_t, 256> made;
-        for (size_t i = 0; i < made.size(); ++i) made[i] = uint32_t(std::round(srgb_to_linear(double(i) / 255) * 65535));
+        for (size_t i = 0; i < made.size(); ++i)
+            made[i] = uint32_t(std::round(srgb_to_linear(double(i) / 255) * 65535));
         return made;
     }();
     return table;
@@ -55,13 +56,16 @@ const std::vector<uint8_t>& linear16_to_srgb_table() {
     return table;
 }
 
-std::span<const uint8_t> bytes_of(const CapturePtr& capture) { return {capture->data(), capture->size()}; }
+std::span<const uint8_t> bytes_of(const CapturePtr& capture) {
+    return {capture->data(), capture->size()};
+}
 
 }  // namespace
 
 void lay_over_white(std::span<const uint8_t> clear, uint8_t* white) {
     parallel_ranges(clear.size() / 4, grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin * 4; i < end * 4; ++i) white[i] = uint8_t(std::min(255, clear[i] + 255 - clear[i | 3]));
+        for (size_t i = begin * 4; i < end * 4; ++i)
+            white[i] = uint8_t(std::min(255, clear[i] + 255 - clear[i | 3]));
     });
 }
 

@@ -1,5 +1,5 @@
-// Captured pictures to frames with exact alpha. Each comes over black and over white: what differs is what shows
-// through.
+// Captured pictures to frames with exact alpha. Each comes over black and over white: what differs is what
+// shows through.
 #pragma once
 
 #include <functional>

@@ -43,8 +43,8 @@ TEST(Shutter, APictureOverNothingGivesBothOfItsPair) {
     std::vector<uint8_t> white(clear.size());
     lay_over_white(clear, white.data());
     const MattedFrame frame = matte_from_black_white_pair(clear, white);
-    EXPECT_THAT(pixels_of(frame), ElementsAre(Pixel{30, 20, 10, 255}, Pixel{64, 0, 128, 128}, Pixel{0, 0, 0, 0},
-                                              Pixel{0, 255, 255, 1}));
+    EXPECT_THAT(pixels_of(frame), ElementsAre(Pixel{30, 20, 10, 255}, Pixel{64, 0, 128, 128},
+                                              Pixel{0, 0, 0, 0}, Pixel{0, 255, 255, 1}));
 }
 
 TEST(Shutter, WhatDiffersOverBlackAndWhiteShowsThrough) {
@@ -67,7 +67,8 @@ TEST(Shutter, SamplesAreAveragedInLinearLight) {
     EXPECT_THAT(draw(2, {{black}, {white}, {red}, {red}}).value(), ElementsAre(Pixel{255, 0, 0, 128}));
     EXPECT_THAT(draw(2, {{red}, {red}, {black}, {black}}).value(), ElementsAre(Pixel{188, 0, 0, 255}));
     EXPECT_THAT(draw(2, {{black}, {white}}).value(), ElementsAre(clear));
-    EXPECT_THAT(draw(3, {{faint_black}, {faint_white}, {black}, {white}, {black}, {white}}).value(), ElementsAre(clear));
+    EXPECT_THAT(draw(3, {{faint_black}, {faint_white}, {black}, {white}, {black}, {white}}).value(),
+                ElementsAre(clear));
     EXPECT_THAT(draw(4, {{red}}, 3).value(), ElementsAre(Pixel{255, 0, 0, 255}));  // from number 24 on
     EXPECT_EQ(draw(2, {{red}}, 0, 2).error(), "표본 화면 크기가 일치하지 않습니다.");
 }

@@ -23,7 +23,8 @@ std::optional<ByteRange> find_byte_range(std::optional<std::string_view> header,
     std::string_view range = header->substr(unit.size());
     range = stage::trim_white_space(range.substr(0, range.find(',')));
     const size_t dash = range.find('-');
-    const std::string_view first = range.substr(0, dash), second = dash == range.npos ? "" : range.substr(dash + 1);
+    const std::string_view first = range.substr(0, dash),
+                           second = dash == range.npos ? "" : range.substr(dash + 1);
     const auto number = read_offset(second);
     ByteRange part = {0, size, true};
     if (first.empty()) {  // so many from the end

@@ -25,7 +25,7 @@ std::string file_change_stamp(const std::filesystem::path& path);
 struct CacheJob {
     std::string key;
     std::filesystem::path source;
-    std::string stamp;  // of the source when the job was made
+    std::string stamp;       // of the source when the job was made
     bool standalone = true;  // else it belongs to an item of the media library
 };
 CacheJob new_cache_job(std::string key, std::filesystem::path source);
@@ -62,7 +62,8 @@ struct MadeBytes {
 };
 CachedBytes read_or_make(const CacheJob& job, const std::filesystem::path& folder, const std::string& kind,
                          const std::function<stage::Result<MadeBytes, std::string>()>& make);
-std::filesystem::path cache_file(const CacheJob& job, const std::filesystem::path& folder, const std::string& kind);
+std::filesystem::path cache_file(const CacheJob& job, const std::filesystem::path& folder,
+                                 const std::string& kind);
 
 // Removes the files of a key, but none of other kinds than `keep` has, nor that one. Without it all go.
 void prune_cache_siblings(const std::filesystem::path& folder, const std::string& key,

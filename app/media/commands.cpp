@@ -19,9 +19,12 @@ namespace fs = std::filesystem;
 struct MediaProjectArgs {
     std::string project;
 };
-constexpr JsonMember media_project_members[] = {json_member<&MediaProjectArgs::project>("projectId", Required)};
+constexpr JsonMember media_project_members[] = {
+    json_member<&MediaProjectArgs::project>("projectId", Required)};
 constexpr JsonRecord media_project_record = {"MediaProjectArgs", media_project_members};
-constexpr const JsonRecord& json_record(MediaProjectArgs*) { return media_project_record; }
+constexpr const JsonRecord& json_record(MediaProjectArgs*) {
+    return media_project_record;
+}
 
 struct MediaImportArgs {
     std::string project;
@@ -30,14 +33,18 @@ struct MediaImportArgs {
 constexpr JsonMember media_import_members[] = {json_member<&MediaImportArgs::project>("projectId", Required),
                                                json_member<&MediaImportArgs::paths>("paths", Required)};
 constexpr JsonRecord media_import_record = {"MediaImportArgs", media_import_members};
-constexpr const JsonRecord& json_record(MediaImportArgs*) { return media_import_record; }
+constexpr const JsonRecord& json_record(MediaImportArgs*) {
+    return media_import_record;
+}
 
 struct MediaItemArgs {
     std::string id;
 };
 constexpr JsonMember media_item_members[] = {json_member<&MediaItemArgs::id>("id", Required)};
 constexpr JsonRecord media_item_record = {"MediaItemArgs", media_item_members};
-constexpr const JsonRecord& json_record(MediaItemArgs*) { return media_item_record; }
+constexpr const JsonRecord& json_record(MediaItemArgs*) {
+    return media_item_record;
+}
 
 struct MediaRelinkArgs {
     std::string id, path;
@@ -45,7 +52,9 @@ struct MediaRelinkArgs {
 constexpr JsonMember media_relink_members[] = {json_member<&MediaRelinkArgs::id>("id", Required),
                                                json_member<&MediaRelinkArgs::path>("path", Required)};
 constexpr JsonRecord media_relink_record = {"MediaRelinkArgs", media_relink_members};
-constexpr const JsonRecord& json_record(MediaRelinkArgs*) { return media_relink_record; }
+constexpr const JsonRecord& json_record(MediaRelinkArgs*) {
+    return media_relink_record;
+}
 
 constexpr JsonMember media_entry_members[] = {
     json_member<&EditorMediaEntry::id>("id", Required),
@@ -63,7 +72,9 @@ constexpr JsonMember media_entry_members[] = {
     json_member<&EditorMediaEntry::strip_url>("strip_url", Required),
 };
 constexpr JsonRecord media_entry_record = {"EditorMediaEntry", media_entry_members};
-constexpr const JsonRecord& json_record(EditorMediaEntry*) { return media_entry_record; }
+constexpr const JsonRecord& json_record(EditorMediaEntry*) {
+    return media_entry_record;
+}
 
 namespace {
 
@@ -93,7 +104,8 @@ Answer<Entries> editor_media_list(Caller& caller, const MediaProjectArgs& args) 
 
 Answer<Entries> editor_media_import(Caller& caller, const MediaImportArgs& args) {
     const uint64_t time = unique_ms();
-    std::vector<MediaAnswer<EditorMediaEntry>> results(args.paths.size(), fail(std::string("가져오지 못했어요")));
+    std::vector<MediaAnswer<EditorMediaEntry>> results(args.paths.size(),
+                                                       fail(std::string("가져오지 못했어요")));
     std::atomic<size_t> next = 0;
     const auto work = [&] {
         for (size_t i; (i = next++) < results.size();) {
@@ -127,7 +139,8 @@ Answer<EditorMediaEntry> editor_media_relink(Caller& caller, const MediaRelinkAr
     const EditorMediaEntry old = TRY(load_editor_media(args.id));
     forget_media_job(args.id, TRY(editor_cache_dir()));
     drop_frame_streams(args.id);
-    auto entry = import_editor_media_file(caller.app, old.project_id, args.id, file_name(args.path, old.name), args.path);
+    auto entry = import_editor_media_file(caller.app, old.project_id, args.id, file_name(args.path, old.name),
+                                          args.path);
     if (!entry) (void)load_editor_media(args.id);  // the item stays as it was, and so do its addresses
     return TRY(std::move(entry));
 }

@@ -24,9 +24,10 @@ using Made = Result<MadeBytes, std::string>;
 std::string jpeg_thumbnail_filter(uint32_t height, std::string_view matrix) {
     const std::string scale = fill("scale=-2:'trunc(min({},ih)/2)*2'", height);
     if (matrix == "bt601") return scale + ":out_range=pc,format=yuvj420p";
-    return scale + fill(":out_range=tv,format=yuv420p,colormatrix={}:bt601,scale=in_range=tv:out_range=pc,"
-                        "format=yuvj420p",
-                        matrix);
+    return scale + fill(
+                       ":out_range=tv,format=yuv420p,colormatrix={}:bt601,scale=in_range=tv:out_range=pc,"
+                       "format=yuvj420p",
+                       matrix);
 }
 
 // ---- Film strips
@@ -39,11 +40,13 @@ constexpr uint32_t strip_height = 72;
 using Strip = std::map<int, Still>;
 
 // Nothing where the file has no picture at that time; an error where it can't be read.
-Result<std::optional<Still>, std::string> extract_strip_frame(const MediaJob& job, const std::string& filter, int i) {
+Result<std::optional<Still>, std::string> extract_strip_frame(const MediaJob& job, const std::string& filter,
+                                                              int i) {
     const std::string time = fixed_number((i + 0.5) * job.duration / strip_frames, 3);
-    ChildCommand command = TRY(media_command(job.cache.source, {"-v", "error", "-threads", "1", "-ss", time}));
-    command.add({"-map", "0:V:0", "-frames:v", "1", "-vf", filter, "-f", "image2pipe", "-c:v", "mjpeg", "-q:v", "4",
-                 "-"});
+    ChildCommand command =
+        TRY(media_command(job.cache.source, {"-v", "error", "-threads", "1", "-ss", time}));
+    command.add({"-map", "0:V:0", "-frames:v", "1", "-vf", filter, "-f", "image2pipe", "-c:v", "mjpeg",
+                 "-q:v", "4", "-"});
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();
     auto run = run_child(std::move(command), 16 << 20);
     if (!run) return fail(io_error_text(run.error()));
@@ -62,10 +65,11 @@ Made join_strip(const Strip& frames, bool is_whole) {
     for (int i = 0; i < strip_frames; ++i) {
         auto at = frames.upper_bound(i);
         const Still& still = at == frames.begin() ? at->second : std::prev(at)->second;
-        const uint32_t left = uint32_t(i) * first.width, width = std::min(still.size.width, size.width - left);
+        const uint32_t left = uint32_t(i) * first.width,
+                       width = std::min(still.size.width, size.width - left);
         for (uint32_t y = 0; y < std::min(still.size.height, size.height); ++y) {
-            std::memcpy(&pixels[(size_t(y) * size.width + left) * 4], &still.pixels[size_t(y) * still.size.width * 4],
-                        size_t(width) * 4);
+            std::memcpy(&pixels[(size_t(y) * size.width + left) * 4],
+                        &still.pixels[size_t(y) * still.size.width * 4], size_t(width) * 4);
         }
     }
     std::string jpeg;
@@ -127,7 +131,9 @@ std::optional<std::string> make_image_thumbnail_png(const fs::path& file, double
     const auto image = decode_image_file({find_ffmpeg().value_or("")}, file);
     if (!image) return std::nullopt;
     const double scale = std::min(largest_side / std::max(image->width, image->height), 1.0);
-    const auto side = [scale](uint32_t length) { return uint32_t(std::max(std::round(scale * length), 1.0)); };
+    const auto side = [scale](uint32_t length) {
+        return uint32_t(std::max(std::round(scale * length), 1.0));
+    };
     const FrameSize size = {side(image->width), side(image->height)};
     std::vector<uint8_t> pixels(size_t(size.width) * size.height * 4);
     resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);

@@ -1,5 +1,5 @@
-// What a timeline shows of a medium: a strip of its pictures, its sound's outline, a small picture. Each is made
-// once for each state of its file.
+// What a timeline shows of a medium: a strip of its pictures, its sound's outline, a small picture. Each is
+// made once for each state of its file.
 #pragma once
 
 #include "media/cache.h"

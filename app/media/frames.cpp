@@ -22,15 +22,15 @@ FrameTiming frame_timing(const FrameStreamKey& key, uint64_t frame) {
     const double offset = seek - start - 0.5 / fps + 0.0000033;
     return {seek, fill("settb=AVTB,setpts='round(ceil((PTS*TB+{})*{}/{})/{}/TB)',settb=1/{},"
                        "fps={}:round=up:start_time={}",
-                       fixed_number(offset, 9), sentence_number(fps), sentence_number(speed), sentence_number(fps),
-                       sentence_number(fps), sentence_number(fps),
+                       fixed_number(offset, 9), sentence_number(fps), sentence_number(speed),
+                       sentence_number(fps), sentence_number(fps), sentence_number(fps),
                        fixed_number(std::floor(double(frame) * 1e6 / fps) / 1e6, 6))};
 }
 
 namespace {
 
-constexpr size_t max_window = 40;        // frames kept of a stream
-constexpr uint64_t max_forward = 90;     // frames that are read on instead of seeking
+constexpr size_t max_window = 40;     // frames kept of a stream
+constexpr uint64_t max_forward = 90;  // frames that are read on instead of seeking
 constexpr size_t max_jpeg = 64 << 20;
 
 // A running ffmpeg that gives one JPEG after the other.
@@ -39,11 +39,12 @@ class JpegReader {
     static std::optional<JpegReader> start(const MediaJob& job, const std::string& filter, double seek) {
         const std::string time = sentence_number(seek);
         // The beginning needs no search, which fails in recordings that broke off.
-        auto command = seek > 0 ? media_command(job.cache.source, {"-v", "error", "-noaccurate_seek", "-ss", time})
-                                : media_command(job.cache.source, {"-v", "error"});
+        auto command = seek > 0
+                           ? media_command(job.cache.source, {"-v", "error", "-noaccurate_seek", "-ss", time})
+                           : media_command(job.cache.source, {"-v", "error"});
         if (!command) return {};
-        command->add({"-map", "0:V:0", "-vf", filter, "-vsync", "passthrough", "-f", "image2pipe", "-c:v", "mjpeg",
-                      "-q:v", "2", "-"});
+        command->add({"-map", "0:V:0", "-vf", filter, "-vsync", "passthrough", "-f", "image2pipe", "-c:v",
+                      "mjpeg", "-q:v", "2", "-"});
         command->output = true;
         auto child = start_child(*command);
         return child ? std::optional(JpegReader(*std::move(child))) : std::nullopt;
@@ -138,7 +139,9 @@ class FrameStream {
 struct KnownStream {
     std::shared_ptr<FrameStream> stream = std::make_shared<FrameStream>();
     Clock::time_point used = Clock::now();
-    bool is_idle(std::chrono::seconds time) const { return stream.use_count() == 1 && Clock::now() - used >= time; }
+    bool is_idle(std::chrono::seconds time) const {
+        return stream.use_count() == 1 && Clock::now() - used >= time;
+    }
 };
 using Streams = std::map<FrameStreamKey, KnownStream>;
 
@@ -204,8 +207,8 @@ FrameJpeg editor_frame_by_index(const MediaJob& job, const FrameStreamKey& key, 
     return find_stream(key)->frame(job, key, frame);
 }
 
-FrameJpeg editor_frame_at_time(const MediaJob& job, uint32_t height, uint32_t mapping, bool reverse, double time,
-                               double rate) {
+FrameJpeg editor_frame_at_time(const MediaJob& job, uint32_t height, uint32_t mapping, bool reverse,
+                               double time, double rate) {
     const double own = std::min(job.probe().fps, 240.0);
     const FrameStreamKey key = {.media = job.cache.key,
                                 .stamp = job.cache.stamp,

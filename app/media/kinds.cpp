@@ -11,13 +11,17 @@ struct Row {
     std::string_view extension, kind, mime;
 };
 constexpr Row rows[] = {
-    {"mp4", "video", "video/mp4"},       {"m4v", "video", "video/mp4"},      {"mov", "video", "video/quicktime"},
-    {"mkv", "video", "video/x-matroska"}, {"webm", "video", "video/webm"},    {"png", "image", "image/png"},
-    {"jpg", "image", "image/jpeg"},      {"jpeg", "image", "image/jpeg"},    {"gif", "image", "image/gif"},
-    {"svg", "image", "image/svg+xml"},   {"webp", "image", "image/webp"},    {"avif", "image", "image/avif"},
-    {"heic", "image", "image/heic"},     {"mp3", "audio", "audio/mpeg"},     {"wav", "audio", "audio/wav"},
-    {"m4a", "audio", "audio/mp4"},       {"aac", "audio", "audio/mp4"},      {"ogg", "audio", "audio/ogg"},
-    {"flac", "audio", "audio/flac"},     {"aif", "audio", "audio/aiff"},     {"aiff", "audio", "audio/aiff"},
+    {"mp4", "video", "video/mp4"},       {"m4v", "video", "video/mp4"},
+    {"mov", "video", "video/quicktime"}, {"mkv", "video", "video/x-matroska"},
+    {"webm", "video", "video/webm"},     {"png", "image", "image/png"},
+    {"jpg", "image", "image/jpeg"},      {"jpeg", "image", "image/jpeg"},
+    {"gif", "image", "image/gif"},       {"svg", "image", "image/svg+xml"},
+    {"webp", "image", "image/webp"},     {"avif", "image", "image/avif"},
+    {"heic", "image", "image/heic"},     {"mp3", "audio", "audio/mpeg"},
+    {"wav", "audio", "audio/wav"},       {"m4a", "audio", "audio/mp4"},
+    {"aac", "audio", "audio/mp4"},       {"ogg", "audio", "audio/ogg"},
+    {"flac", "audio", "audio/flac"},     {"aif", "audio", "audio/aiff"},
+    {"aiff", "audio", "audio/aiff"},
 };
 
 const Row* find_row(const std::filesystem::path& file) {

@@ -22,15 +22,17 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::string_view columns = "id, project_id, kind, name, path, duration, width, height, fps, has_audio";
+constexpr std::string_view columns =
+    "id, project_id, kind, name, path, duration, width, height, fps, has_audio";
 
 MediaAnswer<Database> open_media_table() {
     Database database = TRY(open_main_db(TRY(main_db_path())));
-    TRY(database.run("CREATE TABLE IF NOT EXISTS editor_media ("
-                     "id TEXT PRIMARY KEY, project_id TEXT NOT NULL, kind TEXT NOT NULL, name TEXT NOT NULL, "
-                     "path TEXT NOT NULL, duration REAL NOT NULL, width INTEGER NOT NULL, height INTEGER NOT NULL, "
-                     "fps REAL NOT NULL, has_audio INTEGER NOT NULL, created_at INTEGER NOT NULL);"
-                     "CREATE INDEX IF NOT EXISTS editor_media_project ON editor_media(project_id);"));
+    TRY(database.run(
+        "CREATE TABLE IF NOT EXISTS editor_media ("
+        "id TEXT PRIMARY KEY, project_id TEXT NOT NULL, kind TEXT NOT NULL, name TEXT NOT NULL, "
+        "path TEXT NOT NULL, duration REAL NOT NULL, width INTEGER NOT NULL, height INTEGER NOT NULL, "
+        "fps REAL NOT NULL, has_audio INTEGER NOT NULL, created_at INTEGER NOT NULL);"
+        "CREATE INDEX IF NOT EXISTS editor_media_project ON editor_media(project_id);"));
     return database;
 }
 
@@ -54,20 +56,22 @@ bool read(const SqlValue& value, bool& flag) {
 // None when something in the row has another type.
 std::optional<EditorMediaEntry> read_row(const SqlRow& row) {
     EditorMediaEntry entry;
-    const bool is_whole = read(row[0], entry.id) && read(row[1], entry.project_id) && read(row[2], entry.kind) &&
-                          read(row[3], entry.name) && read(row[4], entry.path) && read(row[5], entry.duration) &&
-                          read(row[6], entry.width) && read(row[7], entry.height) && read(row[8], entry.fps) &&
+    const bool is_whole = read(row[0], entry.id) && read(row[1], entry.project_id) &&
+                          read(row[2], entry.kind) && read(row[3], entry.name) && read(row[4], entry.path) &&
+                          read(row[5], entry.duration) && read(row[6], entry.width) &&
+                          read(row[7], entry.height) && read(row[8], entry.fps) &&
                           read(row[9], entry.has_audio);
     return is_whole ? std::optional(std::move(entry)) : std::nullopt;
 }
 
 MediaAnswer<void> write_row(const EditorMediaEntry& entry) {
     Database database = TRY(open_media_table());
-    TRY(database.query(fill("INSERT OR REPLACE INTO editor_media ({}, created_at) VALUES (?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11)",
-                            columns),
-                       {entry.id, entry.project_id, entry.kind, entry.name, entry.path, entry.duration,
-                        int64_t(entry.width), int64_t(entry.height), entry.fps, int64_t(entry.has_audio),
-                        int64_t(unix_time_ms())}));
+    TRY(database.query(
+        fill("INSERT OR REPLACE INTO editor_media ({}, created_at) VALUES "
+             "(?1,?2,?3,?4,?5,?6,?7,?8,?9,?10,?11)",
+             columns),
+        {entry.id, entry.project_id, entry.kind, entry.name, entry.path, entry.duration, int64_t(entry.width),
+         int64_t(entry.height), entry.fps, int64_t(entry.has_audio), int64_t(unix_time_ms())}));
     return {};
 }
 
@@ -76,8 +80,8 @@ MediaAnswer<void> attach_editor_media_urls(EditorMediaEntry& entry) {
     const MediaServerHandle server = TRY(media_server_ensure());
     const MediaJobPtr job = register_media_job(entry.id, entry.path, entry.duration);
     const auto url = [&](std::string_view form) {
-        return fill("http://127.0.0.1:{}/{}/{}/{}-{}", server.port, media_url_signature(server.key, "editor", entry.id),
-                    form, entry.id, job->cache.stamp);
+        return fill("http://127.0.0.1:{}/{}/{}/{}-{}", server.port,
+                    media_url_signature(server.key, "editor", entry.id), form, entry.id, job->cache.stamp);
     };
     std::error_code error;
     entry.missing = !fs::exists(entry.path, error);
@@ -125,8 +129,9 @@ void prepare_media(App& app, const MediaJobPtr& job, std::string_view kind, bool
 
 }  // namespace
 
-MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::string& project_id, const std::string& id,
-                                                       const std::string& name, const fs::path& path) {
+MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::string& project_id,
+                                                       const std::string& id, const std::string& name,
+                                                       const fs::path& path) {
     const auto kind = media_kind(path);
     if (!kind) return fail(fill("지원하지 않는 파일이에요: {}", name));
     // Nothing but a file of this computer: ffmpeg would also take addresses and lists of files.
@@ -147,7 +152,8 @@ MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::stri
                               .has_audio = probe.has_audio};
     TRY(write_row(entry));
     TRY(attach_editor_media_urls(entry));
-    if (const MediaJobPtr job = lookup_media_cache_job(id)) prepare_media(app, job, entry.kind, entry.has_audio);
+    if (const MediaJobPtr job = lookup_media_cache_job(id))
+        prepare_media(app, job, entry.kind, entry.has_audio);
     return entry;
 }
 
@@ -167,14 +173,17 @@ MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std
     Database database = TRY(open_media_table());
     std::vector<EditorMediaEntry> entries;
     for (const SqlRow& row : TRY(database.query(
-             fill("SELECT {} FROM editor_media WHERE project_id = ?1 ORDER BY created_at", columns), {project_id}))) {
+             fill("SELECT {} FROM editor_media WHERE project_id = ?1 ORDER BY created_at", columns),
+             {project_id}))) {
         if (auto entry = read_row(row)) entries.push_back(*std::move(entry));
     }
     // A project made from a video job has that job's video.
     const std::string own = "j" + project_id;
-    if (is_video_job_id(project_id) && std::ranges::find(entries, own, &EditorMediaEntry::id) == entries.end()) {
+    if (is_video_job_id(project_id) &&
+        std::ranges::find(entries, own, &EditorMediaEntry::id) == entries.end()) {
         const auto video = video_job_media_file(TRY(app_data_dir()) / "videos" / project_id);
-        auto entry = video ? import_editor_media_file(app, project_id, own, "원본 영상", *video) : fail(std::string());
+        auto entry =
+            video ? import_editor_media_file(app, project_id, own, "원본 영상", *video) : fail(std::string());
         if (entry) entries.insert(entries.begin(), *std::move(entry));
     }
     for (EditorMediaEntry& entry : entries) TRY(attach_editor_media_urls(entry));

@@ -16,16 +16,17 @@ struct EditorMediaEntry {
     double fps = 0;
     bool has_audio = false;
     // Not in the row:
-    bool missing = false;             // the file has gone
+    bool missing = false;                  // the file has gone
     std::string url = {}, strip_url = {};  // on the media server
 };
 template <class T>
 using MediaAnswer = stage::Result<T, std::string>;  // the error is a text for users
 
-// Measures a file and writes its row, in place of one with that id. Its strip and outline are made behind that;
-// pages are then told.
-MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::string& project_id, const std::string& id,
-                                                       const std::string& name, const std::filesystem::path& path);
+// Measures a file and writes its row, in place of one with that id. Its strip and outline are made behind
+// that; pages are then told.
+MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::string& project_id,
+                                                       const std::string& id, const std::string& name,
+                                                       const std::filesystem::path& path);
 MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id);
 MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id);
 // Whether an item of any project is this very file.

@@ -51,7 +51,7 @@ std::string read_matrix(std::string_view line, uint32_t height) {
         if (format.starts_with(rgb)) return "bt601";
     }
     constexpr std::pair<std::string_view, std::string_view> names[] = {
-        {"fcc", "bt601"},      {"bt709", "bt709"},   {"bt470bg", "bt601"},      {"bt2020c", "bt2020"},
+        {"fcc", "bt601"},       {"bt709", "bt709"},     {"bt470bg", "bt601"},      {"bt2020c", "bt2020"},
         {"bt2020nc", "bt2020"}, {"smpte170m", "bt601"}, {"smpte240m", "smpte240m"}};
     while (!format.empty()) {
         const size_t end = std::min(format.find_first_of(" (),"), format.size());
@@ -68,7 +68,8 @@ void read_video_line(MediaProbe& probe, std::string_view line) {
     for (std::string_view piece : split(line, ", ")) {
         const std::string_view word = first_word(piece);
         if (const size_t cross = word.find('x'); cross != word.npos) {
-            const uint32_t width = read_side(word.substr(0, cross)), height = read_side(word.substr(cross + 1));
+            const uint32_t width = read_side(word.substr(0, cross)),
+                           height = read_side(word.substr(cross + 1));
             if (width && height) probe.width = width, probe.height = height;
         }
         if (piece.ends_with(" fps")) {
@@ -106,7 +107,8 @@ MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
                 probe.mono = std::ranges::find(pieces, "mono", first_word) != pieces.end();
             }
             if (in_video) read_video_line(probe, line);
-        } else if (in_video && line.contains("rotation of") && (line.contains("90.00") || line.contains("270.00"))) {
+        } else if (in_video && line.contains("rotation of") &&
+                   (line.contains("90.00") || line.contains("270.00"))) {
             std::swap(probe.width, probe.height);
         }
     }
@@ -142,7 +144,9 @@ double measure_duration(const std::filesystem::path& file) {
     if (!run) return 0;
     const std::string& text = run->exit.error_text;
     const size_t at = text.rfind("time=");
-    return at == text.npos ? 0 : parse_clock_seconds(first_word(std::string_view(text).substr(at + 5))).value_or(0);
+    return at == text.npos
+               ? 0
+               : parse_clock_seconds(first_word(std::string_view(text).substr(at + 5))).value_or(0);
 }
 
 // ---- Drawings. Read by hand: an expression would run out of stack on a long comment.
@@ -199,10 +203,11 @@ std::string_view svg_attribute_value(std::string_view tag, std::string_view name
 
 std::optional<double> svg_length_px(std::string_view value) {
     constexpr std::pair<std::string_view, double> units[] = {
-        {"", 1}, {"px", 1}, {"pt", 4.0 / 3}, {"pc", 16}, {"in", 96}, {"cm", 96 / 2.54}, {"mm", 9.6 / 2.54},
-        {"em", 16}, {"rem", 16}};
+        {"", 1},           {"px", 1},          {"pt", 4.0 / 3}, {"pc", 16}, {"in", 96},
+        {"cm", 96 / 2.54}, {"mm", 9.6 / 2.54}, {"em", 16},      {"rem", 16}};
     const size_t end = std::min(value.find_first_not_of("0123456789.+-"), value.size());
-    const auto unit = std::ranges::find(units, value.substr(end), &std::pair<std::string_view, double>::first);
+    const auto unit =
+        std::ranges::find(units, value.substr(end), &std::pair<std::string_view, double>::first);
     std::string_view digits = value.substr(0, end);
     if (digits.starts_with('+')) digits.remove_prefix(1);
     const auto number = parse_number(digits);
@@ -221,7 +226,9 @@ std::optional<std::pair<double, double>> view_box_size(std::string_view value) {
     return std::pair(numbers[2], numbers[3]);
 }
 
-uint32_t whole_side(double side) { return uint32_t(std::clamp(std::round(side), 1.0, double(UINT32_MAX))); }
+uint32_t whole_side(double side) {
+    return uint32_t(std::clamp(std::round(side), 1.0, double(UINT32_MAX)));
+}
 
 }  // namespace
 
@@ -235,8 +242,12 @@ std::optional<FrameSize> svg_intrinsic_size(std::string text) {
     // What browsers take where a drawing names no side at all.
     const auto [box_width, box_height] = box.value_or(std::pair(300.0, 150.0));
     if (!width && !height) return FrameSize{whole_side(box_width), whole_side(box_height)};
-    return FrameSize{whole_side(width ? *width : box ? box_width * *height / box_height : 300),
-                     whole_side(height ? *height : box ? *width * box_height / box_width : 150)};
+    return FrameSize{whole_side(width ? *width
+                                : box ? box_width * *height / box_height
+                                      : 300),
+                     whole_side(height ? *height
+                                : box  ? *width * box_height / box_width
+                                       : 150)};
 }
 
 }  // namespace app

@@ -20,8 +20,8 @@ struct MediaProbe {
 };
 
 // ffmpeg with a file as its input, which may not lead to other files. The error is a text for users.
-stage::Result<stage::ChildCommand, std::string> media_command(const std::filesystem::path& file,
-                                                              std::initializer_list<std::string_view> before = {});
+stage::Result<stage::ChildCommand, std::string> media_command(
+    const std::filesystem::path& file, std::initializer_list<std::string_view> before = {});
 
 stage::Result<MediaProbe, std::string> probe_media_file(const std::filesystem::path& file);
 // Of a file that doesn't tell its length: all of it is read.

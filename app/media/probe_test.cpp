@@ -14,7 +14,8 @@ using stage::fill;
 TEST(Kinds, ComeFromTheEndOfTheName) {
     EXPECT_EQ(media_kind("/a/clip.MP4"), "video");
     EXPECT_EQ(media_kind("/a/photo.JPeG"), "image");
-    for (const char* name : {"/a/.mp4", "/a/video", "/a/notes.txt", "/a/x.\xff"}) EXPECT_EQ(media_kind(name), std::nullopt);
+    for (const char* name : {"/a/.mp4", "/a/video", "/a/notes.txt", "/a/x.\xff"})
+        EXPECT_EQ(media_kind(name), std::nullopt);
     EXPECT_EQ(media_mime_type("a.m4a"), "audio/mp4");
     EXPECT_EQ(media_mime_type("a"), "application/octet-stream");
 }
@@ -38,10 +39,13 @@ TEST(Probe, ReadsWhatFfmpegReports) {
     EXPECT_EQ(probe.height, 1920u);
     EXPECT_TRUE(probe.has_video && probe.has_audio && probe.mono);
     const std::tuple<const char*, const char*, const char*> formats[] = {
-        {"yuv420p10le(tv, bt2020nc/bt2020/arib-std-b67)", "1920x1080", "bt2020"}, {"gbrp", "1920x1080", "bt601"},
-        {"yuv420p", "1920x1080", "bt709"}, {"yuv420p", "854x480", "bt601"}};
+        {"yuv420p10le(tv, bt2020nc/bt2020/arib-std-b67)", "1920x1080", "bt2020"},
+        {"gbrp", "1920x1080", "bt601"},
+        {"yuv420p", "1920x1080", "bt709"},
+        {"yuv420p", "854x480", "bt601"}};
     for (const auto& [format, size, matrix] : formats) {
-        EXPECT_EQ(parse_ffmpeg_probe_output(fill("Stream #0:0: Video: h264, {}, {}", format, size)).matrix, matrix);
+        EXPECT_EQ(parse_ffmpeg_probe_output(fill("Stream #0:0: Video: h264, {}, {}", format, size)).matrix,
+                  matrix);
     }
     EXPECT_EQ(parse_clock_seconds(" 00:00:10.00 "), 10);
     EXPECT_EQ(parse_clock_seconds("N/A"), std::nullopt);

@@ -81,7 +81,8 @@ bool is_signature(std::string_view given, std::string_view right) {
 
 // ---- Answers
 
-constexpr std::string_view any_page = "Access-Control-Allow-Origin: *\r\n", last_line = "Connection: close\r\n\r\n";
+constexpr std::string_view any_page = "Access-Control-Allow-Origin: *\r\n",
+                           last_line = "Connection: close\r\n\r\n";
 
 void send_bare(HttpConnection& peer, std::string_view status, std::string_view headers = "") {
     peer.write(fill("HTTP/1.1 {}\r\n{}{}", status, headers, last_line));
@@ -89,9 +90,9 @@ void send_bare(HttpConnection& peer, std::string_view status, std::string_view h
 
 void send_bytes(HttpConnection& peer, const HttpHead& head, std::string_view status, std::string_view type,
                 std::string_view body, bool cacheable = false) {
-    const bool sent = peer.write(fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\n{}Cache-Control: {}\r\n{}",
-                                      status, type, body.size(), any_page,
-                                      cacheable ? "public, max-age=86400" : "no-store", last_line));
+    const bool sent = peer.write(
+        fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\n{}Cache-Control: {}\r\n{}", status,
+             type, body.size(), any_page, cacheable ? "public, max-age=86400" : "no-store", last_line));
     if (sent && head.method != "HEAD") peer.write(body);
 }
 
@@ -112,15 +113,16 @@ void send_file(HttpConnection& peer, const HttpHead& head, const fs::path& path)
     if (size == 0) return send_bare(peer, "404 Not Found");
     const auto range = find_byte_range(range_of(head), size);
     if (!range) {
-        return send_bare(peer, "416 Range Not Satisfiable", fill("Content-Range: bytes */{}\r\n{}", size, any_page));
+        return send_bare(peer, "416 Range Not Satisfiable",
+                         fill("Content-Range: bytes */{}\r\n{}", size, any_page));
     }
     std::string part;
     if (range->is_part) part = fill("Content-Range: bytes {}-{}/{}\r\n", range->begin, range->end - 1, size);
-    const bool sent = peer.write(
-        fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\nAccept-Ranges: bytes\r\n{}"
-             "Cache-Control: no-cache\r\n{}{}",
-             range->is_part ? "206 Partial Content" : "200 OK", media_mime_type(path), range->end - range->begin,
-             any_page, part, last_line));
+    const bool sent =
+        peer.write(fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\nAccept-Ranges: bytes\r\n{}"
+                        "Cache-Control: no-cache\r\n{}{}",
+                        range->is_part ? "206 Partial Content" : "200 OK", media_mime_type(path),
+                        range->end - range->begin, any_page, part, last_line));
     if (!sent || head.method == "HEAD") return;
     std::vector<char> piece(65536);
     for (uint64_t at = range->begin; at < range->end;) {
@@ -147,7 +149,8 @@ void send_source(HttpConnection& peer, const HttpHead& head, const ItemRequest& 
 void send_derived(HttpConnection& peer, const HttpHead& head, const ItemRequest& item, const fs::path& folder,
                   std::string_view kind, std::string_view bytes) {
     const CacheJob& cache = item.job->cache;
-    const bool cacheable = item.stamp == cache.stamp && is_there(cache_file(cache, folder, std::string(kind)));
+    const bool cacheable =
+        item.stamp == cache.stamp && is_there(cache_file(cache, folder, std::string(kind)));
     send_bytes(peer, head, "200 OK", kind == "png" ? "image/png" : "image/jpeg", bytes, cacheable);
 }
 
@@ -209,9 +212,10 @@ std::optional<Target> read_target(std::string_view text) {
     return target;
 }
 
-void send_job_video(HttpConnection& peer, const HttpHead& head, const std::string& key, std::string_view signature,
-                    std::string_view id, const fs::path& videos) {
-    if (!is_signature(signature, media_url_signature(key, "job", id))) return send_bare(peer, "403 Forbidden");
+void send_job_video(HttpConnection& peer, const HttpHead& head, const std::string& key,
+                    std::string_view signature, std::string_view id, const fs::path& videos) {
+    if (!is_signature(signature, media_url_signature(key, "job", id)))
+        return send_bare(peer, "403 Forbidden");
     if (!is_video_job_id(id)) return send_bare(peer, "400 Bad Request");
     const auto file = video_job_media_file(videos / id);
     file ? send_file(peer, head, *file) : send_bare(peer, "404 Not Found");
@@ -222,7 +226,8 @@ void send_item(HttpConnection& peer, const HttpHead& head, const std::string& ke
     const auto at = std::ranges::find(item_forms, form, &std::pair<std::string_view, SendItem>::first);
     const size_t dash = name.find('-');
     const std::string_view id = name.substr(0, dash);
-    if (at == std::end(item_forms) || id.empty() || !is_signature(signature, media_url_signature(key, "editor", id))) {
+    if (at == std::end(item_forms) || id.empty() ||
+        !is_signature(signature, media_url_signature(key, "editor", id))) {
         return send_bare(peer, "403 Forbidden");
     }
     const MediaJobPtr job = is_media_id(id) ? lookup_media_cache_job(std::string(id)) : nullptr;
@@ -244,7 +249,8 @@ void serve_connection(HttpConnection& peer, const std::string& key, const fs::pa
     const auto target = read_target(head->target);
     if (!target) return send_bare(peer, "403 Forbidden");
     const auto& [first, second, third] = target->parts;
-    first == "media" ? send_job_video(peer, *head, key, second, third, videos) : send_item(peer, *head, key, *target);
+    first == "media" ? send_job_video(peer, *head, key, second, third, videos)
+                     : send_item(peer, *head, key, *target);
 } catch (const std::exception&) {
     // The peer sees the connection end; all others go on.
 }
@@ -261,9 +267,10 @@ Result<MediaServerHandle, std::string> media_server_ensure(const fs::path& video
         return fail(fill("로컬 영상 스트리밍 포트를 열지 못했어요: {}", reason));
     };
     std::string key(32, '\0');
-    if (getrandom(key.data(), key.size(), 0) != ssize_t(key.size())) return failure(io_error_text(last_file_error()));
-    auto server =
-        LoopbackServer::start(0, [key, videos](HttpConnection& peer) { serve_connection(peer, key, videos); });
+    if (getrandom(key.data(), key.size(), 0) != ssize_t(key.size()))
+        return failure(io_error_text(last_file_error()));
+    auto server = LoopbackServer::start(
+        0, [key, videos](HttpConnection& peer) { serve_connection(peer, key, videos); });
     if (!server) return failure(server.error());
     handle = {server->release()->port(), std::move(key)};  // runs until the process ends
     return handle;

@@ -1,5 +1,5 @@
-// Media for pages, which play and show them by address: http://127.0.0.1:PORT/… Each address is signed with a key
-// of this process, so only what the program itself handed out is answered.
+// Media for pages, which play and show them by address: http://127.0.0.1:PORT/… Each address is signed with a
+// key of this process, so only what the program itself handed out is answered.
 #pragma once
 
 #include <filesystem>

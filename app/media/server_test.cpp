@@ -33,8 +33,8 @@ class Media : public testing::Test {
         set_app_data_dir(folder / "data");
         fs::create_directories(folder / "data/videos/job1");
         // A second of film: a picture each 0.1 s that gets lighter, with a tone.
-        make({"-f", "lavfi", "-i", "color=black:s=160x90:r=10:d=1,format=gray,geq=lum='N*20+20'", "-f", "lavfi", "-i",
-              "sine=d=1", "-pix_fmt", "yuv420p", "-c:a", "aac", "film.mp4"});
+        make({"-f", "lavfi", "-i", "color=black:s=160x90:r=10:d=1,format=gray,geq=lum='N*20+20'", "-f",
+              "lavfi", "-i", "sine=d=1", "-pix_fmt", "yuv420p", "-c:a", "aac", "film.mp4"});
         server = *media_server_ensure();
     }
     static void TearDownTestSuite() { fs::remove_all(folder); }
@@ -61,7 +61,8 @@ class Media : public testing::Test {
         close(peer);
         return answer;
     }
-    static std::string get(const std::string& url, std::string_view headers = "", std::string_view method = "GET") {
+    static std::string get(const std::string& url, std::string_view headers = "",
+                           std::string_view method = "GET") {
         const size_t path = url.starts_with("http") ? url.find('/', 7) : 0;
         return send(fill("{} {} HTTP/1.1\r\n{}\r\n", method, url.substr(path), headers));
     }
@@ -79,8 +80,10 @@ TEST_F(Media, ServesPartsOfSignedFilesOnly) {
     std::ofstream(folder / "data/videos/job1/video.webm") << "other";
     std::ofstream(folder / "data/videos/job1/video.mp4") << "0123456789";
     const std::string url = job_url("job1");
-    EXPECT_THAT(get(url), testing::AllOf(StartsWith("HTTP/1.1 200 OK\r\nContent-Type: video/mp4\r\nContent-Length: 10\r\n"),
-                                         testing::EndsWith("\r\n\r\n0123456789")));
+    EXPECT_THAT(
+        get(url),
+        testing::AllOf(StartsWith("HTTP/1.1 200 OK\r\nContent-Type: video/mp4\r\nContent-Length: 10\r\n"),
+                       testing::EndsWith("\r\n\r\n0123456789")));
     EXPECT_THAT(get("//" + url, "rAnge:  bytes=2-4 \r\n"),
                 testing::AllOf(StartsWith("HTTP/1.1 206 "), HasSubstr("Content-Range: bytes 2-4/10\r\n"),
                                testing::EndsWith("\r\n\r\n234")));
@@ -106,7 +109,8 @@ TEST_F(Media, ServesPartsOfSignedFilesOnly) {
         {fill("/{}/efile/job1-0", media_url_signature(server.key, "job", "job1")), "403"},
         {fill("/{}/efile/job1-0", media_url_signature(server.key, "editor", "job1")), "404"},
     };
-    for (const auto& [path, status] : refused) EXPECT_THAT(get(path), StartsWith(fill("HTTP/1.1 {} ", status))) << path;
+    for (const auto& [path, status] : refused)
+        EXPECT_THAT(get(path), StartsWith(fill("HTTP/1.1 {} ", status))) << path;
     EXPECT_THAT(get(url, "", "POST"), StartsWith("HTTP/1.1 405 "));
     EXPECT_THAT(get(url, "", "get"), StartsWith("HTTP/1.1 405 "));
     EXPECT_EQ(get("/" + std::string(9000, 'a')), "");
@@ -140,7 +144,8 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
 
     const auto light = [&](const std::string& query) {
         std::string url = entry->url;
-        const auto frame = stage::decode_jpeg(body(get(url.replace(url.find("efile"), 5, "eframe") + "?" + query)));
+        const auto frame =
+            stage::decode_jpeg(body(get(url.replace(url.find("efile"), 5, "eframe") + "?" + query)));
         return frame ? int(frame->pixels[0]) : -1;
     };
     EXPECT_GT(light("f=8&fps=10"), light("f=3&fps=10") + 80);
@@ -156,13 +161,14 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
     EXPECT_THAT(get(entry->url), StartsWith("HTTP/1.1 404 "));
     EXPECT_EQ(load_editor_media(id).error(), "미디어를 찾지 못했어요");
     EXPECT_TRUE(fs::exists(folder / "film.mp4"));
-    for (const auto& left : fs::directory_iterator(folder / "data/editor/cache")) ADD_FAILURE() << left.path();
+    for (const auto& left : fs::directory_iterator(folder / "data/editor/cache"))
+        ADD_FAILURE() << left.path();
 }
 
 // There is no place in it that ffmpeg could look for.
 TEST_F(Media, ShowsARecordingThatBrokeOffFromItsBeginning) {
-    make({"-f", "lavfi", "-i", "color=black:s=320x180:r=10:d=6,format=gray,geq=lum='N*4'", "-f", "lavfi", "-i",
-          "sine=d=6", "-pix_fmt", "yuv420p", "-c:a", "aac", "cut.mkv"});
+    make({"-f", "lavfi", "-i", "color=black:s=320x180:r=10:d=6,format=gray,geq=lum='N*4'", "-f", "lavfi",
+          "-i", "sine=d=6", "-pix_fmt", "yuv420p", "-c:a", "aac", "cut.mkv"});
     fs::resize_file(folder / "cut.mkv", fs::file_size(folder / "cut.mkv") / 2);
     const MediaJobPtr job = register_media_job("m3_0", folder / "cut.mkv", 6);
     const FrameJpeg frame = editor_frame_at_time(*job, 90, 0, false, 0, 10);

@@ -18,12 +18,15 @@ const fs::path folder = [] {
 }();
 }
 
-fs::path stored_asset_folder() { return folder; }
+fs::path stored_asset_folder() {
+    return folder;
+}
 
 std::shared_ptr<const std::string> find_stored_asset(const std::string& key) {
     const fs::path path = (folder / key.substr(1)).lexically_normal();
     std::error_code error;
-    if (!path.string().starts_with(folder.string() + "/") || !fs::is_regular_file(path, error)) return nullptr;
+    if (!path.string().starts_with(folder.string() + "/") || !fs::is_regular_file(path, error))
+        return nullptr;
     auto bytes = stage::read_file(path);
     return bytes ? std::make_shared<const std::string>(std::move(*bytes)) : nullptr;
 }

@@ -30,10 +30,12 @@ std::string_view take_until(std::string_view& text, char end) {
     return part;
 }
 
-size_t take_number(std::string_view& text) { return std::strtoull(std::string(take_until(text, ' ')).c_str(), nullptr, 10); }
+size_t take_number(std::string_view& text) {
+    return std::strtoull(std::string(take_until(text, ' ')).c_str(), nullptr, 10);
+}
 
-// A line for each script's hash and for each file: where it begins, its packed size, its size, its key. An empty
-// line, and the files.
+// A line for each script's hash and for each file: where it begins, its packed size, its size, its key. An
+// empty line, and the files.
 Pack& pack() {
     static Pack& pack = *[] {
         auto* made = new Pack;
@@ -64,14 +66,19 @@ std::shared_ptr<const std::string> find_stored_asset(const std::string& key) {
     if (entry.bytes) return entry.bytes;
     std::string bytes(entry.size, 0);
     size_t size = entry.size;
-    const auto done = BrotliDecoderDecompress(entry.packed.size(), reinterpret_cast<const uint8_t*>(entry.packed.data()),
-                                              &size, reinterpret_cast<uint8_t*>(bytes.data()));
+    const auto done =
+        BrotliDecoderDecompress(entry.packed.size(), reinterpret_cast<const uint8_t*>(entry.packed.data()),
+                                &size, reinterpret_cast<uint8_t*>(bytes.data()));
     if (done != BROTLI_DECODER_RESULT_SUCCESS || size != entry.size) return nullptr;
     return entry.bytes = std::make_shared<const std::string>(std::move(bytes));
 }
 
-std::filesystem::path stored_asset_folder() { return {}; }
+std::filesystem::path stored_asset_folder() {
+    return {};
+}
 
-std::vector<std::string> stored_script_hashes() { return pack().script_hashes; }
+std::vector<std::string> stored_script_hashes() {
+    return pack().script_hashes;
+}
 
 }  // namespace app

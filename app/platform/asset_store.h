@@ -1,5 +1,5 @@
-// Where the front end's files come from: packed into the program, or in development the folder into which they
-// are built.
+// Where the front end's files come from: packed into the program, or in development the folder into which
+// they are built.
 #pragma once
 
 #include <filesystem>

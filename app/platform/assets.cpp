@@ -40,7 +40,8 @@ int digit(char c) {
 std::string percent_decoded(std::string_view text) {
     std::string decoded;
     for (size_t i = 0; i < text.size(); ++i) {
-        const bool escaped = text[i] == '%' && i + 2 < text.size() && digit(text[i + 1]) >= 0 && digit(text[i + 2]) >= 0;
+        const bool escaped =
+            text[i] == '%' && i + 2 < text.size() && digit(text[i + 1]) >= 0 && digit(text[i + 2]) >= 0;
         decoded += escaped ? char(digit(text[i + 1]) * 16 + digit(text[i + 2])) : text[i];
         if (escaped) i += 2;
     }
@@ -58,15 +59,16 @@ std::optional<FrontendAsset> get_frontend_asset(std::string_view path) {
     std::string name = percent_decoded(path);
     if (name.empty()) name = "index.html";
     if (name.starts_with('/')) name.erase(0, 1);
-    for (const std::string& key : {"/" + name, "/" + name + ".html", "/" + name + "/index.html",
-                                   std::string("/index.html")}) {
+    for (const std::string& key :
+         {"/" + name, "/" + name + ".html", "/" + name + "/index.html", std::string("/index.html")}) {
         if (auto found = asset_get(key)) return found;
     }
     return {};
 }
 
 std::string_view asset_type(std::string_view key) {
-    const auto* found = std::ranges::find_if(types, [&](const AssetType& type) { return key.ends_with(type.extension); });
+    const auto* found =
+        std::ranges::find_if(types, [&](const AssetType& type) { return key.ends_with(type.extension); });
     return found == std::end(types) ? "application/octet-stream" : found->type;
 }
 

@@ -13,7 +13,8 @@ TEST(Assets, PathsThatAreNoFileGetTheIndexPage) {
     const std::string folder = STAGE_SOURCE_DIR "/ui/build";
     if (!std::filesystem::exists(folder + "/index.html")) GTEST_SKIP() << "the pages aren't built";
     const auto index = stage::read_file(folder + "/index.html");
-    for (const char* path : {"", "/", "/window/menu", "/design/", "/../index.html", "/%2e%2e/%2e%2e/package.json"}) {
+    for (const char* path :
+         {"", "/", "/window/menu", "/design/", "/../index.html", "/%2e%2e/%2e%2e/package.json"}) {
         const auto found = get_frontend_asset(path);
         ASSERT_TRUE(found) << path;
         EXPECT_EQ(found->key, "/index.html") << path;
@@ -27,9 +28,10 @@ TEST(Assets, PathsThatAreNoFileGetTheIndexPage) {
 }
 
 TEST(Assets, PoliciesListInlineScripts) {
-    const auto hashes =
-        inline_script_hashes(R"(<script>a()</script><script src="/b.js"></script><script type="x"></script>)");
-    EXPECT_THAT(hashes, testing::ElementsAre("'sha256-qVpDBgj7bpq5hMAcGp3AOc79J3Y1Z4HvySTwKrWDoy4='", testing::_));
+    const auto hashes = inline_script_hashes(
+        R"(<script>a()</script><script src="/b.js"></script><script type="x"></script>)");
+    EXPECT_THAT(hashes,
+                testing::ElementsAre("'sha256-qVpDBgj7bpq5hMAcGp3AOc79J3Y1Z4HvySTwKrWDoy4='", testing::_));
 }
 
 }  // namespace

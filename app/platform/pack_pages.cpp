@@ -1,5 +1,5 @@
-// Packs the built front end for asset_pack.cpp: pack_pages FOLDER OUT CACHE. What was packed before comes from the
-// cache, since small packs of large files take their time.
+// Packs the built front end for asset_pack.cpp: pack_pages FOLDER OUT CACHE. What was packed before comes
+// from the cache, since small packs of large files take their time.
 #include <brotli/encode.h>
 
 #include <algorithm>
@@ -53,7 +53,8 @@ void read_and_pack(const fs::path& folder, const fs::path& cache, PackedFile& fi
         return;
     }
     file.packed = pack(text, quality);
-    if (const auto written = write_file(kept, file.packed); !written) std::fputs(written.error().c_str(), stderr);
+    if (const auto written = write_file(kept, file.packed); !written)
+        std::fputs(written.error().c_str(), stderr);
 }
 
 }  // namespace
@@ -64,7 +65,8 @@ int main(int count, char** arguments) {
     fs::create_directories(cache);
     std::vector<PackedFile> files;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.is_regular_file()) files.push_back({"/" + entry.path().lexically_relative(folder).string(), ""});
+        if (entry.is_regular_file())
+            files.push_back({"/" + entry.path().lexically_relative(folder).string(), ""});
     }
     std::ranges::sort(files, {}, &PackedFile::key);
     parallel_for(files.size(), [&](size_t i) { read_and_pack(folder, cache, files[i]); });

@@ -14,7 +14,9 @@ namespace {
 
 constexpr size_t max_waiting_bytes = 256 << 20;
 
-size_t size_of(const PageBytes& bytes) { return bytes.head.size() + bytes.pixel_bytes(); }
+size_t size_of(const PageBytes& bytes) {
+    return bytes.head.size() + bytes.pixel_bytes();
+}
 
 }  // namespace
 

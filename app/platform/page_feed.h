@@ -19,7 +19,7 @@ class PageFeed {
     // `wake` is called when there is something to take again, under locks: it only queues.
     explicit PageFeed(std::function<void()> wake) : wake_(std::move(wake)) {}
 
-    void push(PageMessage message);      // from any thread
+    void push(PageMessage message);       // from any thread
     std::vector<PageMessage> take_all();  // in order
 
     // The item of one message. May keep its bytes.

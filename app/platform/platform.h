@@ -25,8 +25,8 @@ struct FileFilter {
 struct FileQuestion {
     std::string title;
     std::vector<FileFilter> filters = {};
-    std::string name = {};               // proposed, for saving
-    std::filesystem::path folder = {};   // where it begins
+    std::string name = {};              // proposed, for saving
+    std::filesystem::path folder = {};  // where it begins
     enum Kind : uint8_t { Open, OpenMany, Save, Folder } kind = Open;
     std::string window = "main";
 };
@@ -36,10 +36,10 @@ struct WindowSettings {
     int width = 1440, height = 900, min_width = 0, min_height = 0;
     bool visible = true;
     bool maximized = false;
-    bool menu_bar = false;    // with the item that quits
-    bool popover = false;     // no window of its own: it hangs on the one that shows it
-    bool runs_hidden = false;  // its page keeps its pace while nobody sees it
-    bool unseen = false;       // on a display of its own, in a process that keeps nothing
+    bool menu_bar = false;      // with the item that quits
+    bool popover = false;       // no window of its own: it hangs on the one that shows it
+    bool runs_hidden = false;   // its page keeps its pace while nobody sees it
+    bool unseen = false;        // on a display of its own, in a process that keeps nothing
     uint32_t color = 0x131313;  // beneath the page, until that names its own
 };
 
@@ -71,10 +71,10 @@ struct PageHost {
     // How many bytes the body of a command may have.
     std::function<uint64_t(const std::string& command)> max_body;
     std::function<void(PageRequest)> command;
-    std::function<void(PageRequest)> operation;  // of the shell itself
+    std::function<void(PageRequest)> operation;              // of the shell itself
     std::function<bool(const std::string& window)> closing;  // false: the window stays
     std::function<void(const std::string& window)> closed;
-    std::function<void()> quit;  // the menu's item
+    std::function<void()> quit;                                      // the menu's item
     std::function<void(const std::string& window)> page_ended = {};  // its process; it is loaded again
 };
 
@@ -92,8 +92,8 @@ class Platform {
 
     // Waits for the person, so never on the main thread. Empty when cancelled.
     std::vector<std::filesystem::path> ask_for_files(const FileQuestion& question);
-    // Files that were dropped on a window answer the next question for files to open, if it comes soon: the page
-    // that was told of them asks at once.
+    // Files that were dropped on a window answer the next question for files to open, if it comes soon: the
+    // page that was told of them asks at once.
     void keep_dropped(std::vector<std::filesystem::path> files);
     // One of the files kept last answers the next question, as often as it takes: false when there is none.
     bool offer_kept(size_t index);
@@ -127,8 +127,8 @@ class Platform {
     virtual void place_picture(const Channel& channel, const Place& frame, const Place& clip) = 0;
     virtual void remove_picture(const Channel& channel) = 0;
 
-    // The picture of a design's canvas beneath its page. There is one, and it belongs to the session that attached
-    // it last. What gives a number gives the window's, which it keeps while it is open.
+    // The picture of a design's canvas beneath its page. There is one, and it belongs to the session that
+    // attached it last. What gives a number gives the window's, which it keeps while it is open.
     virtual stage::Result<int64_t, std::string> attach_preview_view(const std::string&, const PreviewArea&,
                                                                     const std::string& /*window*/) {
         return stage::fail(std::string("표시할 창 없음"));

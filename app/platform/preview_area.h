@@ -16,6 +16,7 @@ struct PreviewPlace {
     bool operator==(const PreviewPlace&) const = default;
 };
 // In a view of that size.
-stage::Result<PreviewPlace, std::string> fit_preview_area(const PreviewArea& area, double width, double height);
+stage::Result<PreviewPlace, std::string> fit_preview_area(const PreviewArea& area, double width,
+                                                          double height);
 
 }  // namespace app

@@ -23,7 +23,8 @@ using namespace std::chrono_literals;
 Result<CapturedPixels, std::string> CapturedPixels::create(size_t size) {
     CapturedPixels pixels;
     pixels.file_ = memfd_create("capture", MFD_CLOEXEC);
-    if (pixels.file_ < 0 || ftruncate(pixels.file_, off_t(size)) != 0) return fail(std::string("메모리가 모자라요"));
+    if (pixels.file_ < 0 || ftruncate(pixels.file_, off_t(size)) != 0)
+        return fail(std::string("메모리가 모자라요"));
     void* mapped = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, pixels.file_, 0);
     if (mapped == MAP_FAILED) return fail(std::string("메모리가 모자라요"));
     pixels.data_ = static_cast<uint8_t*>(mapped);
@@ -55,12 +56,13 @@ constexpr auto max_farewell = 3s;
 struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
     using Captured = Result<bool, std::string>;  // false: not yet
 
-    Pages(ChildProcess process, OnCommand command) : child(std::move(process)), on_command(std::move(command)) {}
+    Pages(ChildProcess process, OnCommand command)
+        : child(std::move(process)), on_command(std::move(command)) {}
 
     ChildProcess child;
     const OnCommand on_command;
-    std::mutex write_lock;  // one message after the other
-    std::mutex lock;        // for what follows
+    std::mutex write_lock;                                 // one message after the other
+    std::mutex lock;                                       // for what follows
     std::map<std::string, std::function<void()>> windows;  // by label: who wants to know of their page's end
     std::map<uint64_t, std::promise<Captured>> captures;
     uint64_t last_id = 0;
@@ -104,7 +106,9 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
         std::lock_guard guard(lock);
         auto capture = captures.extract(whole_at(message, {"id"}));
         const std::string error(text_at(message, {"error"}));
-        if (capture) capture.mapped().set_value(error.empty() ? Captured(message.find("done") != nullptr) : fail(error));
+        if (capture)
+            capture.mapped().set_value(error.empty() ? Captured(message.find("done") != nullptr)
+                                                     : fail(error));
     }
 
     void run(const JsonValue& message) {
@@ -112,7 +116,8 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
                                .window = std::string(text_at(message, {"window"})),
                                .unseen = true};
         request.upload.bytes = text_at(message, {"args"});
-        request.answer = [pages = shared_from_this(), id = whole_at(message, {"id"})](Answer<PagePayload> answer) {
+        request.answer = [pages = shared_from_this(),
+                          id = whole_at(message, {"id"})](Answer<PagePayload> answer) {
             // Never on the main thread: the child may be busy.
             run_on_worker([pages, id, answer = std::move(answer)] { pages->reply(id, answer); });
         };
@@ -121,7 +126,9 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
 
     void reply(uint64_t id, const Answer<PagePayload>& answer) {
         const auto* bytes = answer ? std::get_if<PageBytes>(&*answer) : nullptr;
-        const std::string body = !answer ? answer.error().json : bytes ? bytes->joined() : std::get<std::string>(*answer);
+        const std::string body = !answer ? answer.error().json
+                                 : bytes ? bytes->joined()
+                                         : std::get<std::string>(*answer);
         send(JsonValue::Object{{"do", "reply"},
                                {"id", id},
                                {"status", answer ? 200 : 400},
@@ -148,9 +155,9 @@ std::shared_ptr<RenderWindows::Pages> RenderWindows::pages() const {
     return pages_;
 }
 
-Result<void, std::string> RenderWindows::build_render_window(const std::string& label, const std::string& page,
-                                                             uint32_t width, uint32_t height,
-                                                             std::function<void()> ended) {
+Result<void, std::string> RenderWindows::build_render_window(const std::string& label,
+                                                             const std::string& page, uint32_t width,
+                                                             uint32_t height, std::function<void()> ended) {
     std::lock_guard guard(lock_);
     const auto is_gone = [&] {
         std::lock_guard its(pages_->lock);
@@ -175,7 +182,8 @@ Result<void, std::string> RenderWindows::build_render_window(const std::string& 
 
 void RenderWindows::size_render_window(const std::string& label, uint32_t width, uint32_t height) {
     if (const auto open = pages()) {
-        open->send(JsonValue::Object{{"do", "size"}, {"window", label}, {"width", width}, {"height", height}});
+        open->send(
+            JsonValue::Object{{"do", "size"}, {"window", label}, {"width", width}, {"height", height}});
     }
 }
 

@@ -1,10 +1,10 @@
 // Pages that nobody sees, which draw pictures for films: several at once, each with a size of its own.
 //
-// They live in one child process, this very program on a display of its own, so whatever a page does, the windows
-// that people see go on. It starts with the first of them and ends with the last.
+// They live in one child process, this very program on a display of its own, so whatever a page does, the
+// windows that people see go on. It starts with the first of them and ends with the last.
 //
-// At the bottom of its page, below `height`, a page shows the mark of what it has drawn: 16 cells of 16 x 8 pixels,
-// the lowest bit first, white for 1.
+// At the bottom of its page, below `height`, a page shows the mark of what it has drawn: 16 cells of 16 x 8
+// pixels, the lowest bit first, white for 1.
 #pragma once
 
 #include <functional>
@@ -45,21 +45,21 @@ class RenderWindows {
     explicit RenderWindows(OnCommand command);
     ~RenderWindows();
 
-    // `ended` is called when the page's process has ended, on a thread of ours; the page is loaded again unless all
-    // of them are gone.
+    // `ended` is called when the page's process has ended, on a thread of ours; the page is loaded again
+    // unless all of them are gone.
     stage::Result<void, std::string> build_render_window(const std::string& label, const std::string& page,
                                                          uint32_t width, uint32_t height,
                                                          std::function<void()> ended = {});
-    // Once a page has its new size, it waits for two refreshes before it draws: the first may still show old parts.
+    // Once a page has its new size, it waits for two refreshes before it draws: the first may still show old
+    // parts.
     void size_render_window(const std::string& label, uint32_t width, uint32_t height);
     void close_render_window(const std::string& label);
 
-    // The page's picture once it shows the mark; none when it doesn't within 1.5 s: ask again. `previous` is used
-    // again when its size fits. Never on the main thread.
-    stage::Result<std::optional<CapturedPixels>, std::string> webview_capture_pixels(const std::string& label,
-                                                                                    uint32_t width, uint32_t height,
-                                                                                    uint16_t mark,
-                                                                                    CapturedPixels previous = {});
+    // The page's picture once it shows the mark; none when it doesn't within 1.5 s: ask again. `previous` is
+    // used again when its size fits. Never on the main thread.
+    stage::Result<std::optional<CapturedPixels>, std::string> webview_capture_pixels(
+        const std::string& label, uint32_t width, uint32_t height, uint16_t mark,
+        CapturedPixels previous = {});
 
   private:
     struct Pages;

@@ -14,7 +14,8 @@ using namespace stage;
 using namespace std::chrono_literals;
 
 // Shows its mark and the colour in its address, and asks for a new one.
-constexpr std::string_view page = R"(<!doctype html><style>body { margin: 0; overflow: hidden } canvas { position: fixed; left: 0; bottom: 0 }</style>
+constexpr std::string_view page =
+    R"(<!doctype html><style>body { margin: 0; overflow: hidden } canvas { position: fixed; left: 0; bottom: 0 }</style>
 <canvas id="strip" width="256" height="8"></canvas><script>
 const { key } = pageHost, pen = strip.getContext('2d')
 async function go() {
@@ -46,13 +47,15 @@ class Orders {
   public:
     void give(const std::string& window, std::string order) {
         std::lock_guard guard(lock_);
-        if (const auto waiting = waiting_.extract(window)) return waiting.mapped()(PagePayload(std::move(order)));
+        if (const auto waiting = waiting_.extract(window))
+            return waiting.mapped()(PagePayload(std::move(order)));
         orders_[window] = std::move(order);
     }
     void ask(PageRequest request) {
         EXPECT_TRUE(request.unseen && request.name == "next");
         std::lock_guard guard(lock_);
-        if (const auto order = orders_.extract(request.window)) return request.answer(PagePayload(order.mapped()));
+        if (const auto order = orders_.extract(request.window))
+            return request.answer(PagePayload(order.mapped()));
         waiting_[request.window] = std::move(request.answer);
     }
 
@@ -61,7 +64,6 @@ class Orders {
     std::map<std::string, std::string> orders_;
     std::map<std::string, std::function<void(Answer<PagePayload>)>> waiting_;
 };
-
 
 TEST(RenderWindows, SeveralPagesDrawAtOnceAndChangeTheirSize) {
     Orders orders;
@@ -94,7 +96,8 @@ TEST(RenderWindows, SeveralPagesDrawAtOnceAndChangeTheirSize) {
     EXPECT_EQ(capture("small", 100, 60, 65535), "화면을 캡처하지 못했어요");
     orders.give("large", R"([9,"#00f",300])");
     EXPECT_EQ(capture("large", 300, 900, 9), "255 0 0 255 all");
-    EXPECT_EQ(windows.webview_capture_pixels("large", 300, 900, 10).value().has_value(), false);  // it never shows that
+    EXPECT_EQ(windows.webview_capture_pixels("large", 300, 900, 10).value().has_value(),
+              false);  // it never shows that
     windows.close_render_window("large");
     EXPECT_EQ(capture("large", 300, 900, 9), "화면을 캡처하지 못했어요");
 }

@@ -1,5 +1,5 @@
-// Secrets of the user, like keys of outside services: each has a name, the account. They wait for the desktop,
-// which may ask the person, so never on the main thread. Errors are texts for users.
+// Secrets of the user, like keys of outside services: each has a name, the account. They wait for the
+// desktop, which may ask the person, so never on the main thread. Errors are texts for users.
 #pragma once
 
 #include <memory>

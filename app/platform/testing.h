@@ -1,4 +1,5 @@
-// For programs that test windows: scripts in their pages, real keys and a real pointer. Never on the main thread.
+// For programs that test windows: scripts in their pages, real keys and a real pointer. Never on the main
+// thread.
 #pragma once
 
 #include "command/command.h"
@@ -6,13 +7,14 @@
 namespace app {
 
 // The value of the text as JSON; a promise is waited for.
-stage::Result<std::string, std::string> run_script(App& app, const std::string& window, const std::string& text);
+stage::Result<std::string, std::string> run_script(App& app, const std::string& window,
+                                                   const std::string& text);
 
 // "a", "Control+z", "Return"; several with blanks between them. Only on X11, through xdotool.
 stage::Result<void, std::string> press_keys(App& app, const std::string& window, const std::string& keys);
 
 struct PointerStep {
-    double x = 0, y = 0;  // in the page
+    double x = 0, y = 0;      // in the page
     std::string action = {};  // "down", "up", or none: it only moves there
 };
 stage::Result<void, std::string> move_pointer(App& app, const std::string& window,

@@ -19,12 +19,12 @@ struct AppSetup {
     bool has_windows = true;
 };
 
-// Runs until somebody quits; gives the process's exit code. Leave by `_Exit` with it: `exit` would clean up the
-// GPU's driver beside the running drawing thread, which crashes.
+// Runs until somebody quits; gives the process's exit code. Leave by `_Exit` with it: `exit` would clean up
+// the GPU's driver beside the running drawing thread, which crashes.
 int app_run(AppSetup setup);
 
-// All named commands, and the operations of the shell itself. Both answer on any thread, and are handed over on
-// the main one.
+// All named commands, and the operations of the shell itself. Both answer on any thread, and are handed over
+// on the main one.
 const CommandTable& app_commands();
 const CommandTable& shell_operations();
 void answer_operation(App& app, PageRequest request);

@@ -16,18 +16,21 @@ using namespace stage;
 struct SaveTextArgs {
     std::string path, contents;
 };
-constexpr JsonMember save_text_args_members[] = {
-    json_member<&SaveTextArgs::path>("path", Required),
-    json_member<&SaveTextArgs::contents>("contents", Required)};
+constexpr JsonMember save_text_args_members[] = {json_member<&SaveTextArgs::path>("path", Required),
+                                                 json_member<&SaveTextArgs::contents>("contents", Required)};
 constexpr JsonRecord save_text_args = {"SaveTextArgs", save_text_args_members};
-constexpr const JsonRecord& json_record(SaveTextArgs*) { return save_text_args; }
+constexpr const JsonRecord& json_record(SaveTextArgs*) {
+    return save_text_args;
+}
 
 struct AddressArgs {
     std::string url;
 };
 constexpr JsonMember address_args_members[] = {json_member<&AddressArgs::url>("url", Required)};
 constexpr JsonRecord address_args = {"AddressArgs", address_args_members};
-constexpr const JsonRecord& json_record(AddressArgs*) { return address_args; }
+constexpr const JsonRecord& json_record(AddressArgs*) {
+    return address_args;
+}
 
 struct TemplateArgs {
     std::string template_id;
@@ -35,7 +38,9 @@ struct TemplateArgs {
 constexpr JsonMember template_args_members[] = {
     json_member<&TemplateArgs::template_id>("templateId", Required)};
 constexpr JsonRecord template_args = {"TemplateArgs", template_args_members};
-constexpr const JsonRecord& json_record(TemplateArgs*) { return template_args; }
+constexpr const JsonRecord& json_record(TemplateArgs*) {
+    return template_args;
+}
 
 namespace {
 

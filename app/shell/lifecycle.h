@@ -14,8 +14,8 @@ struct Lifecycle {
     std::optional<uint64_t> warned = {};  // the revision of the film that couldn't be kept
 };
 
-// On the main thread. When the film's unsaved changes can't be kept, the page says so and the program stays; who
-// then asks again means it.
+// On the main thread. When the film's unsaved changes can't be kept, the page says so and the program stays;
+// who then asks again means it.
 void quit(App& app);
 // From any thread.
 void request_exit(App& app);

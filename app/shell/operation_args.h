@@ -11,7 +11,9 @@ struct WindowArgs {
 inline constexpr stage::JsonMember window_args_members[] = {
     stage::json_member<&WindowArgs::window>("window", stage::Sparse)};
 inline constexpr stage::JsonRecord window_args = {"WindowArgs", window_args_members};
-constexpr const stage::JsonRecord& json_record(WindowArgs*) { return window_args; }
+constexpr const stage::JsonRecord& json_record(WindowArgs*) {
+    return window_args;
+}
 
 struct PositionArgs {
     std::optional<std::string> window;
@@ -22,7 +24,9 @@ inline constexpr stage::JsonMember position_args_members[] = {
     stage::json_member<&PositionArgs::x>("x", stage::Required),
     stage::json_member<&PositionArgs::y>("y", stage::Required)};
 inline constexpr stage::JsonRecord position_args = {"PositionArgs", position_args_members};
-constexpr const stage::JsonRecord& json_record(PositionArgs*) { return position_args; }
+constexpr const stage::JsonRecord& json_record(PositionArgs*) {
+    return position_args;
+}
 
 struct SizeArgs {
     std::optional<std::string> window;
@@ -33,7 +37,9 @@ inline constexpr stage::JsonMember size_args_members[] = {
     stage::json_member<&SizeArgs::width>("width", stage::Required),
     stage::json_member<&SizeArgs::height>("height", stage::Required)};
 inline constexpr stage::JsonRecord size_args = {"SizeArgs", size_args_members};
-constexpr const stage::JsonRecord& json_record(SizeArgs*) { return size_args; }
+constexpr const stage::JsonRecord& json_record(SizeArgs*) {
+    return size_args;
+}
 
 enum class Theme : uint8_t { Light, Dark };
 inline constexpr std::string_view theme_names[] = {"light", "dark"};
@@ -44,7 +50,9 @@ struct ThemeArgs {
 inline constexpr stage::JsonMember theme_args_members[] = {
     stage::json_member<&ThemeArgs::theme>("theme", stage::Sparse, stage::optional_of<theme_form>)};
 inline constexpr stage::JsonRecord theme_args = {"ThemeArgs", theme_args_members};
-constexpr const stage::JsonRecord& json_record(ThemeArgs*) { return theme_args; }
+constexpr const stage::JsonRecord& json_record(ThemeArgs*) {
+    return theme_args;
+}
 
 struct ColorArgs {
     std::string color;  // "#rrggbb"
@@ -52,7 +60,9 @@ struct ColorArgs {
 inline constexpr stage::JsonMember color_args_members[] = {
     stage::json_member<&ColorArgs::color>("color", stage::Required)};
 inline constexpr stage::JsonRecord color_args = {"ColorArgs", color_args_members};
-constexpr const stage::JsonRecord& json_record(ColorArgs*) { return color_args; }
+constexpr const stage::JsonRecord& json_record(ColorArgs*) {
+    return color_args;
+}
 
 struct EmitArgs {
     std::string event;
@@ -62,7 +72,9 @@ inline constexpr stage::JsonMember emit_args_members[] = {
     stage::json_member<&EmitArgs::event>("event", stage::Required),
     stage::json_member<&EmitArgs::payload>("payload", stage::Always)};
 inline constexpr stage::JsonRecord emit_args = {"EmitArgs", emit_args_members};
-constexpr const stage::JsonRecord& json_record(EmitArgs*) { return emit_args; }
+constexpr const stage::JsonRecord& json_record(EmitArgs*) {
+    return emit_args;
+}
 
 struct EmitToArgs {
     std::string window, event;
@@ -73,7 +85,9 @@ inline constexpr stage::JsonMember emit_to_args_members[] = {
     stage::json_member<&EmitToArgs::event>("event", stage::Required),
     stage::json_member<&EmitToArgs::payload>("payload", stage::Always)};
 inline constexpr stage::JsonRecord emit_to_args = {"EmitToArgs", emit_to_args_members};
-constexpr const stage::JsonRecord& json_record(EmitToArgs*) { return emit_to_args; }
+constexpr const stage::JsonRecord& json_record(EmitToArgs*) {
+    return emit_to_args;
+}
 
 inline constexpr stage::JsonMember filter_members[] = {
     stage::json_member<&FileFilter::name>("name", stage::Required),
@@ -93,7 +107,9 @@ inline constexpr stage::JsonMember open_files_args_members[] = {
     stage::json_member<&OpenFilesArgs::filters>("filters", stage::Always, stage::list_of<filter_form>),
     stage::json_member<&OpenFilesArgs::keep>("keep", stage::Sparse)};
 inline constexpr stage::JsonRecord open_files_args = {"OpenFilesArgs", open_files_args_members};
-constexpr const stage::JsonRecord& json_record(OpenFilesArgs*) { return open_files_args; }
+constexpr const stage::JsonRecord& json_record(OpenFilesArgs*) {
+    return open_files_args;
+}
 
 struct KeptFileArgs {
     uint64_t index = 0;
@@ -101,7 +117,9 @@ struct KeptFileArgs {
 inline constexpr stage::JsonMember kept_file_args_members[] = {
     stage::json_member<&KeptFileArgs::index>("index", stage::Required)};
 inline constexpr stage::JsonRecord kept_file_args = {"KeptFileArgs", kept_file_args_members};
-constexpr const stage::JsonRecord& json_record(KeptFileArgs*) { return kept_file_args; }
+constexpr const stage::JsonRecord& json_record(KeptFileArgs*) {
+    return kept_file_args;
+}
 
 struct SaveFileArgs {
     std::string title, name;
@@ -112,7 +130,9 @@ inline constexpr stage::JsonMember save_file_args_members[] = {
     stage::json_member<&SaveFileArgs::name>("name", stage::Always),
     stage::json_member<&SaveFileArgs::filters>("filters", stage::Always, stage::list_of<filter_form>)};
 inline constexpr stage::JsonRecord save_file_args = {"SaveFileArgs", save_file_args_members};
-constexpr const stage::JsonRecord& json_record(SaveFileArgs*) { return save_file_args; }
+constexpr const stage::JsonRecord& json_record(SaveFileArgs*) {
+    return save_file_args;
+}
 
 // Both are left, top, width and height in the page: of the whole picture, and of what may be seen of it.
 struct PlacePictureArgs {
@@ -124,7 +144,8 @@ inline constexpr stage::JsonMember place_picture_args_members[] = {
     stage::json_member<&PlacePictureArgs::frame>("frame", stage::Required),
     stage::json_member<&PlacePictureArgs::clip>("clip", stage::Required)};
 inline constexpr stage::JsonRecord place_picture_args = {"PlacePictureArgs", place_picture_args_members};
-constexpr const stage::JsonRecord& json_record(PlacePictureArgs*) { return place_picture_args; }
+constexpr const stage::JsonRecord& json_record(PlacePictureArgs*) {
+    return place_picture_args;
+}
 
 }  // namespace app
-

@@ -21,9 +21,15 @@ std::string target(const Caller& caller, const std::optional<std::string>& windo
 
 // ---- The application
 
-Answer<std::string> app_name(Caller&) { return std::string(product_name); }
-Answer<std::string> version(Caller&) { return std::string(app_version); }
-Answer<std::string> identifier(Caller&) { return std::string(app_identifier); }
+Answer<std::string> app_name(Caller&) {
+    return std::string(product_name);
+}
+Answer<std::string> version(Caller&) {
+    return std::string(app_version);
+}
+Answer<std::string> identifier(Caller&) {
+    return std::string(app_identifier);
+}
 
 // ---- Events between pages
 
@@ -85,7 +91,9 @@ Answer<std::optional<std::string>> save_file(Caller& caller, SaveFileArgs args) 
 
 // ---- Windows
 
-Answer<std::vector<std::string>> list_windows(Caller& caller) { return caller.find<Platform>()->window_labels(); }
+Answer<std::vector<std::string>> list_windows(Caller& caller) {
+    return caller.find<Platform>()->window_labels();
+}
 
 template <WindowAction action>
 Answer<void> act(Caller& caller, const WindowArgs& args) {
@@ -102,12 +110,17 @@ template <auto member>
 auto member_of(const WindowState& state) {
     return state.*member;
 }
-std::string theme_of(const WindowState& state) { return state.dark ? "dark" : "light"; }
-std::vector<uint32_t> size_of(const WindowState& state) { return {uint32_t(state.width), uint32_t(state.height)}; }
+std::string theme_of(const WindowState& state) {
+    return state.dark ? "dark" : "light";
+}
+std::vector<uint32_t> size_of(const WindowState& state) {
+    return {uint32_t(state.width), uint32_t(state.height)};
+}
 
 Answer<void> set_window_size(Caller& caller, const SizeArgs& args) {
     const auto pixels = [](double size) { return int(std::clamp(size, 1.0, 8192.0)); };
-    caller.find<Platform>()->resize_window(target(caller, args.window), pixels(args.width), pixels(args.height));
+    caller.find<Platform>()->resize_window(target(caller, args.window), pixels(args.width),
+                                           pixels(args.height));
     return {};
 }
 
@@ -126,8 +139,8 @@ Answer<void> set_window_theme(Caller& caller, const ThemeArgs& args) {
 Answer<void> set_background(Caller& caller, const ColorArgs& args) {
     uint32_t rgb = 0;
     const char *begin = args.color.data() + 1, *end = args.color.data() + args.color.size();
-    const bool is_color = args.color.size() == 7 && args.color[0] == '#' &&
-                          std::from_chars(begin, end, rgb, 16).ptr == end;
+    const bool is_color =
+        args.color.size() == 7 && args.color[0] == '#' && std::from_chars(begin, end, rgb, 16).ptr == end;
     if (!is_color) return fail(Refusal("a color is #rrggbb"));
     caller.find<Platform>()->set_background(caller.window, rgb);
     return {};

@@ -23,7 +23,9 @@ constexpr JsonMember saved_window_members[] = {
 constexpr JsonRecord saved_window_record = {"SavedWindow", saved_window_members};
 constexpr JsonForm<SavedWindow> saved_window_form = record_form<SavedWindow>(saved_window_record);
 
-std::string window_file() { return (app_data_dir().value_or(".") / "window.json").string(); }
+std::string window_file() {
+    return (app_data_dir().value_or(".") / "window.json").string();
+}
 
 }  // namespace
 

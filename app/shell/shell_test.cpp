@@ -47,13 +47,15 @@ struct Shell {
         static constexpr std::span<const CommandRow> none;
         const std::span<const CommandRow> lists[] = {none, shell_commands};
         const CommandTable commands(lists);
-        commands.find(name) ? commands.handle(app, std::move(request)) : answer_operation(app, std::move(request));
+        commands.find(name) ? commands.handle(app, std::move(request))
+                            : answer_operation(app, std::move(request));
         return reply;
     }
 };
 
 struct Folder {
-    std::filesystem::path path = std::filesystem::path(testing::TempDir()) / ("shell-" + std::to_string(getpid()));
+    std::filesystem::path path =
+        std::filesystem::path(testing::TempDir()) / ("shell-" + std::to_string(getpid()));
     Folder() { std::filesystem::create_directories(path / "data"), set_app_data_dir(path / "data"); }
     ~Folder() { std::filesystem::remove_all(path); }
 };
@@ -177,8 +179,9 @@ TEST(Shell, ASecondStartBringsTheFirstToTheFront) {
 
 TEST(Pages, ThePolicyListsTheScripts) {
     const std::string hashes[] = {"'sha256-a'", "'sha256-b'"};
-    EXPECT_THAT(content_policy(hashes),
-                HasSubstr("script-src 'self' 'unsafe-inline' 'unsafe-eval' 'sha256-a' 'sha256-b'; style-src"));
+    EXPECT_THAT(
+        content_policy(hashes),
+        HasSubstr("script-src 'self' 'unsafe-inline' 'unsafe-eval' 'sha256-a' 'sha256-b'; style-src"));
 }
 
 }  // namespace

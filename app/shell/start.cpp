@@ -30,13 +30,14 @@ namespace {
 
 constexpr uint64_t max_json = 64 << 20;  // of arguments: a whole document fits with room to spare
 
-// Makes the database, or brings it up to date, before anything asks for it. Nothing waits for the disk here: who
-// comes sooner does the same.
+// Makes the database, or brings it up to date, before anything asks for it. Nothing waits for the disk here:
+// who comes sooner does the same.
 void prepare_files() {
     run_on_worker([] {
         const auto path = main_db_path();
         const auto database = path ? open_main_db(*path) : fail(path.error());
-        if (!database) std::fputs(fill("대기열을 이어서 하지 못했어요: {}\n", database.error()).c_str(), stderr);
+        if (!database)
+            std::fputs(fill("대기열을 이어서 하지 못했어요: {}\n", database.error()).c_str(), stderr);
         remove_unfinished_files();
     });
 }
@@ -68,7 +69,8 @@ WebReply load_local_file(const std::string& path) {
     const fs::path folder = fs::canonical(app_data_dir().value_or("") / "videos", error);
     const fs::path file = error ? fs::path() : fs::canonical(percent_decoded(path), error);
     const bool is_inside = !error && std::ranges::mismatch(folder, file).in1 == folder.end();
-    if (!is_inside || !fs::is_regular_file(file, error)) return {.status = 403, .body = {.type = "text/plain"}};
+    if (!is_inside || !fs::is_regular_file(file, error))
+        return {.status = 403, .body = {.type = "text/plain"}};
     auto bytes = read_file(file);
     if (!bytes) return {.status = 404, .body = {.type = "text/plain", .head = bytes.error()}};
     return {.headers = {{"Access-Control-Allow-Origin", std::string(page_origin)}},

@@ -25,30 +25,12 @@ namespace app {
 
 const CommandTable& app_commands() {
     static const std::span<const CommandRow> lists[] = {
-        shell_commands,
-        stage_viewer_commands,
-        stage_lab_commands,
-        stage_document_commands,
-        stage_output_commands,
-        stage_sound_commands,
-        stage_media_commands,
-        stage_picture_commands,
-        editor_media_commands,
-        sound_library_commands,
-        sound_making_commands,
-        speech_commands,
-        design_file_commands,
-        design_font_commands,
-        design_handoff_commands,
-        pushed_film_commands,
-        design_preview_commands,
-        html_movie_commands,
-        html_render_commands,
-        html_frame_commands,
-        page_reply_commands,
-        editor_mcp_commands,
-        agent_account_commands,
-        agent_chat_commands,
+        shell_commands,          stage_viewer_commands,  stage_lab_commands,      stage_document_commands,
+        stage_output_commands,   stage_sound_commands,   stage_media_commands,    stage_picture_commands,
+        editor_media_commands,   sound_library_commands, sound_making_commands,   speech_commands,
+        design_file_commands,    design_font_commands,   design_handoff_commands, pushed_film_commands,
+        design_preview_commands, html_movie_commands,    html_render_commands,    html_frame_commands,
+        page_reply_commands,     editor_mcp_commands,    agent_account_commands,  agent_chat_commands,
     };
     static const CommandTable table(lists);
     return table;

@@ -15,21 +15,27 @@ struct AttachArgs {
 constexpr JsonMember attach_members[] = {json_member<&AttachArgs::events>("events", Required),
                                          json_member<&AttachArgs::frames>("frames", Required)};
 constexpr JsonRecord attach_record = {"AttachArgs", attach_members};
-constexpr const JsonRecord& json_record(AttachArgs*) { return attach_record; }
+constexpr const JsonRecord& json_record(AttachArgs*) {
+    return attach_record;
+}
 
 struct ConfigureArgs {
     ViewerConfig config;
 };
 constexpr JsonMember configure_members[] = {json_member<&ConfigureArgs::config>("config", Required)};
 constexpr JsonRecord configure_record = {"ConfigureArgs", configure_members};
-constexpr const JsonRecord& json_record(ConfigureArgs*) { return configure_record; }
+constexpr const JsonRecord& json_record(ConfigureArgs*) {
+    return configure_record;
+}
 
 struct PlayArgs {
     std::optional<std::array<int64_t, 2>> bounds;
 };
 constexpr JsonMember play_members[] = {json_member<&PlayArgs::bounds>("bounds", Always)};
 constexpr JsonRecord play_record = {"PlayArgs", play_members};
-constexpr const JsonRecord& json_record(PlayArgs*) { return play_record; }
+constexpr const JsonRecord& json_record(PlayArgs*) {
+    return play_record;
+}
 
 struct SeekArgs {
     double seconds = 0;
@@ -40,7 +46,9 @@ constexpr JsonMember seek_members[] = {json_member<&SeekArgs::seconds>("seconds"
                                        json_member<&SeekArgs::scrubbing>("scrubbing", Required),
                                        json_member<&SeekArgs::seq>("seq", Required)};
 constexpr JsonRecord seek_record = {"SeekArgs", seek_members};
-constexpr const JsonRecord& json_record(SeekArgs*) { return seek_record; }
+constexpr const JsonRecord& json_record(SeekArgs*) {
+    return seek_record;
+}
 
 struct PickArgs {
     double x = 0, y = 0;
@@ -50,7 +58,9 @@ constexpr JsonMember pick_members[] = {json_member<&PickArgs::x>("x", Required),
                                        json_member<&PickArgs::y>("y", Required),
                                        json_member<&PickArgs::frame>("frame", Required)};
 constexpr JsonRecord pick_record = {"PickArgs", pick_members};
-constexpr const JsonRecord& json_record(PickArgs*) { return pick_record; }
+constexpr const JsonRecord& json_record(PickArgs*) {
+    return pick_record;
+}
 
 struct ControlsArgs {
     uint64_t revision = 0;
@@ -59,7 +69,9 @@ struct ControlsArgs {
 constexpr JsonMember controls_members[] = {json_member<&ControlsArgs::revision>("revision", Required),
                                            json_member<&ControlsArgs::frame>("frame", Required)};
 constexpr JsonRecord controls_record = {"ControlsArgs", controls_members};
-constexpr const JsonRecord& json_record(ControlsArgs*) { return controls_record; }
+constexpr const JsonRecord& json_record(ControlsArgs*) {
+    return controls_record;
+}
 
 namespace {
 

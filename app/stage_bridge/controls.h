@@ -30,7 +30,9 @@ inline constexpr stage::JsonMember control_plane_members[] = {
     stage::json_member<&ControlPlane::world>("world", stage::Always),
 };
 inline constexpr stage::JsonRecord control_plane_record = {"ControlPlane", control_plane_members};
-constexpr const stage::JsonRecord& json_record(ControlPlane*) { return control_plane_record; }
+constexpr const stage::JsonRecord& json_record(ControlPlane*) {
+    return control_plane_record;
+}
 
 inline constexpr stage::JsonMember control_entry_members[] = {
     stage::json_member<&ControlEntry::id>("id", stage::Always),
@@ -41,6 +43,8 @@ inline constexpr stage::JsonMember control_entry_members[] = {
     stage::json_member<&ControlEntry::pickable>("pickable", stage::Always),
 };
 inline constexpr stage::JsonRecord control_entry_record = {"ControlEntry", control_entry_members};
-constexpr const stage::JsonRecord& json_record(ControlEntry*) { return control_entry_record; }
+constexpr const stage::JsonRecord& json_record(ControlEntry*) {
+    return control_entry_record;
+}
 
 }  // namespace app

@@ -125,7 +125,8 @@ bool deliver_packet(DrawingThreadState& state, PageBytes packet, const FrameHead
 
 bool show_frame(DrawingThreadState& state, bool final_quality) {
     const auto start = Clock::now();
-    const auto render = state.config.source == ViewerSource::Pattern ? render_test_pattern : render_document_frame;
+    const auto render =
+        state.config.source == ViewerSource::Pattern ? render_test_pattern : render_document_frame;
     const auto frame = render(state, state.render_frame, final_quality);
     if (!frame) {
         send_viewer_error(state, frame.error());

@@ -1,5 +1,5 @@
-// What the page that measures the viewer needs besides it: a film to test with, single frames, and a place for
-// its reports.
+// What the page that measures the viewer needs besides it: a film to test with, single frames, and a place
+// for its reports.
 #include <atomic>
 
 #include "base/files.h"
@@ -19,11 +19,14 @@ struct LabFrameArgs {
     double scale = 1;
     bool final_quality = false;
 };
-constexpr JsonMember lab_frame_members[] = {json_member<&LabFrameArgs::frame>("frame", Required),
-                                            json_member<&LabFrameArgs::scale>("scale", Required),
-                                            json_member<&LabFrameArgs::final_quality>("finalQuality", Required)};
+constexpr JsonMember lab_frame_members[] = {
+    json_member<&LabFrameArgs::frame>("frame", Required),
+    json_member<&LabFrameArgs::scale>("scale", Required),
+    json_member<&LabFrameArgs::final_quality>("finalQuality", Required)};
 constexpr JsonRecord lab_frame_record = {"LabFrameArgs", lab_frame_members};
-constexpr const JsonRecord& json_record(LabFrameArgs*) { return lab_frame_record; }
+constexpr const JsonRecord& json_record(LabFrameArgs*) {
+    return lab_frame_record;
+}
 
 struct LabFrame {
     uint64_t bytes = 0;
@@ -33,14 +36,18 @@ constexpr JsonMember lab_picture_members[] = {json_member<&LabFrame::bytes>("byt
                                               json_member<&LabFrame::height>("height", Always),
                                               json_member<&LabFrame::width>("width", Always)};
 constexpr JsonRecord lab_picture_record = {"LabFrame", lab_picture_members};
-constexpr const JsonRecord& json_record(LabFrame*) { return lab_picture_record; }
+constexpr const JsonRecord& json_record(LabFrame*) {
+    return lab_picture_record;
+}
 
 struct LabReportArgs {
     JsonValue report;
 };
 constexpr JsonMember lab_report_members[] = {json_member<&LabReportArgs::report>("report", Required)};
 constexpr JsonRecord lab_report_record = {"LabReportArgs", lab_report_members};
-constexpr const JsonRecord& json_record(LabReportArgs*) { return lab_report_record; }
+constexpr const JsonRecord& json_record(LabReportArgs*) {
+    return lab_report_record;
+}
 
 namespace {
 

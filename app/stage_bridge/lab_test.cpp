@@ -31,7 +31,8 @@ TEST(TestPattern, TellsItsFrameAndQuality) {
     EXPECT_EQ(std::pair(draft->width, draft->height), std::pair(960u, 540u));
     EXPECT_EQ(color_at(*draft, 955, 2), 0xff8000u);
     uint32_t number = 0;
-    for (uint32_t bit = 0; bit < 16; ++bit) number = number << 1 | (color_at(*draft, 6 + 13 * bit + 6, 12) != 0);
+    for (uint32_t bit = 0; bit < 16; ++bit)
+        number = number << 1 | (color_at(*draft, 6 + 13 * bit + 6, 12) != 0);
     EXPECT_EQ(number, 5u);
     EXPECT_EQ(color_at(*draft, 80, 300), 0xffffffu);  // the bar: 5 / 30 s of 2
 }

@@ -72,17 +72,18 @@ fn hsv(h: f32, s: f32, v: f32) -> vec3f {
 Result<PixelBytes, GpuResourceError> draw_pattern(StageGpu& gpu, FrameSize size, const PatternParams& params,
                                                   bool final_quality) {
     GpuCommands commands(gpu);
-    const StageTexture texture = TRY(draw_texture(
-        commands,
-        {"stage2 test pattern", shader, "test_pattern", size.width, size.height, WGPUTextureFormat_RGBA8Unorm},
-        bytes_of(params), {}));
+    const StageTexture texture = TRY(draw_texture(commands,
+                                                  {"stage2 test pattern", shader, "test_pattern", size.width,
+                                                   size.height, WGPUTextureFormat_RGBA8Unorm},
+                                                  bytes_of(params), {}));
     TRY(commands.submit("stage2 test pattern"));
     const Compositor compositor = create_compositor(gpu);
     const CanvasLayer layer = {.width = size.width,
                                .height = size.height,
                                .picture = Picture(texture, PixelRepresentation::SrgbStraight8)};
     const Picture canvas = TRY(composite_layer_onto_canvas(
-        compositor, {.width = size.width, .height = size.height, .final_quality = final_quality}, {&layer, 1}));
+        compositor, {.width = size.width, .height = size.height, .final_quality = final_quality},
+        {&layer, 1}));
     PixelBytes pixels = TRY(TRY(encode_output_texture(compositor, canvas, true, false, 0)).pixels(gpu));
     age_gpu_pool(gpu);
     return pixels;

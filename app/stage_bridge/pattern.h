@@ -6,7 +6,8 @@
 namespace app {
 
 // Shows the frame's number in binary at the top left; drafts have an orange corner.
-StageResult<stage::RenderedFrame> render_test_pattern(DrawingThreadState& state, int64_t frame, bool final_quality);
+StageResult<stage::RenderedFrame> render_test_pattern(DrawingThreadState& state, int64_t frame,
+                                                      bool final_quality);
 
 // Of a draft: smaller by the scale, with even sides.
 stage::FrameSize pattern_draft_size(stage::FrameSize size, float scale);

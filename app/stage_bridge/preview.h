@@ -43,6 +43,8 @@ inline constexpr stage::JsonMember preview_members[] = {
     stage::json_member<&PreviewArgs::transforms>("transforms", stage::Always),
 };
 inline constexpr stage::JsonRecord preview_record = {"PreviewArgs", preview_members};
-constexpr const stage::JsonRecord& json_record(PreviewArgs*) { return preview_record; }
+constexpr const stage::JsonRecord& json_record(PreviewArgs*) {
+    return preview_record;
+}
 
 }  // namespace app

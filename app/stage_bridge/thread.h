@@ -69,7 +69,7 @@ struct DrawingThreadState {
     std::shared_ptr<std::atomic<bool>> device_lost = std::make_shared<std::atomic<bool>>(false);
     std::shared_ptr<stage::FrameRenderer> renderer = {}, side_renderer = {};
     std::optional<stage::RenderedFrame> ready_frame = {};  // shown instead of all others, by benchmarks
-    std::optional<stage::PreparedDocument> preview = {};  // of the last one that needed an edited copy
+    std::optional<stage::PreparedDocument> preview = {};   // of the last one that needed an edited copy
 
     std::deque<std::shared_ptr<StageOutputJob>> output_queue = {};
     std::shared_ptr<OutputRun> running_export = {};

@@ -94,7 +94,9 @@ inline constexpr stage::JsonMember viewer_info_members[] = {
     stage::json_member<&ViewerInfo::config>("config", stage::Always),
 };
 inline constexpr stage::JsonRecord viewer_info_record = {"ViewerInfo", viewer_info_members};
-constexpr const stage::JsonRecord& json_record(ViewerInfo*) { return viewer_info_record; }
+constexpr const stage::JsonRecord& json_record(ViewerInfo*) {
+    return viewer_info_record;
+}
 
 inline constexpr stage::JsonMember pick_result_members[] = {
     stage::json_member<&PickResult::frame>("frame", stage::Always),
@@ -106,6 +108,8 @@ inline constexpr stage::JsonMember pick_result_members[] = {
     stage::json_member<&PickResult::approximate>("approximate", stage::Always),
 };
 inline constexpr stage::JsonRecord pick_result_record = {"PickResult", pick_result_members};
-constexpr const stage::JsonRecord& json_record(PickResult*) { return pick_result_record; }
+constexpr const stage::JsonRecord& json_record(PickResult*) {
+    return pick_result_record;
+}
 
 }  // namespace app

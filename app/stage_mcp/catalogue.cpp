@@ -1,5 +1,6 @@
 #include "stage_mcp/catalogue.h"
 
+#include "base/json/member.h"
 #include "stage-doc/command/help.h"
 #include "stage_mcp/embedded.h"
 #include "stage_mcp/guide.h"
@@ -15,8 +16,13 @@ namespace {
 using Object = JsonValue::Object;
 using Array = JsonValue::Array;
 
+const JsonValue& catalogue_file() {
+    static const JsonValue file = *parse_json(embedded::tool_catalogue());
+    return file;
+}
+
 Array build_catalogue() {
-    JsonValue file = *parse_json(embedded::tool_catalogue());
+    JsonValue file = catalogue_file();
     Object& shared = *(*file.get<Object>())["shared"].get<Object>();
     const std::vector<std::string_view> topics = guide_topics();
     shared["ops"] = operation_names();
@@ -55,6 +61,23 @@ Array operation_names() {
     for (const JsonValue& command : *help.find("commands")->get<Array>())
         names.push_back(*command.find("op"));
     return names;
+}
+
+std::vector<ToolEntry> tool_entries(const Array& tools) {
+    std::vector<ToolEntry> entries;
+    for (const JsonValue& tool : tools) {
+        ToolEntry entry = {text_at(tool, {"name"}), text_at(tool, {"title"}), flag_at(tool, {"reads"})};
+        if (const auto* keys = json_at<Object>(tool, {"properties"})) {
+            for (const auto& [key, schema] : *keys) entry.keys.push_back(key);
+        }
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+const std::vector<ToolEntry>& stage_tool_entries() {
+    static const std::vector<ToolEntry> entries = tool_entries(list_at(catalogue_file(), {"tools"}));
+    return entries;
 }
 
 bool is_stage_edit_tool(std::string_view name) {

@@ -8,6 +8,16 @@ namespace app {
 // Does it edit past the cursors with which an agent draws along?
 bool is_stage_edit_tool(std::string_view name);
 
+// What the program itself takes from a tool's entry. Its row, the lists for agents that may only read and the
+// pages' names follow from it.
+struct ToolEntry {
+    std::string_view name, title;  // the title is for people
+    bool reads = false;            // changes neither the film nor its files
+    std::vector<std::string_view> keys = {};
+};
+std::vector<ToolEntry> tool_entries(const stage::JsonValue::Array& tools);  // which must stay
+const std::vector<ToolEntry>& stage_tool_entries();
+
 // All tools of the stage as "tools/list" gives them, in their order. Conversations in which a person draws
 // along get none that edits past the cursors.
 stage::JsonValue::Array stage_tool_catalog(bool live_cursor = false);

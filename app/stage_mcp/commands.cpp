@@ -30,7 +30,9 @@ constexpr JsonMember document_members[] = {
     json_member<&StageDocumentArgs::args>("args", Required, any_json_form),
 };
 constexpr JsonRecord document_record = {"StageDocumentArgs", document_members};
-constexpr const JsonRecord& json_record(StageDocumentArgs*) { return document_record; }
+constexpr const JsonRecord& json_record(StageDocumentArgs*) {
+    return document_record;
+}
 
 struct StageSampleArgs {
     uint64_t revision = 0;
@@ -43,7 +45,9 @@ constexpr JsonMember sample_members[] = {
     json_member<&StageSampleArgs::seconds>("seconds", Required),
 };
 constexpr JsonRecord sample_record = {"StageSampleArgs", sample_members};
-constexpr const JsonRecord& json_record(StageSampleArgs*) { return sample_record; }
+constexpr const JsonRecord& json_record(StageSampleArgs*) {
+    return sample_record;
+}
 
 Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {
     const std::shared_ptr<StageSession> session = caller.find<StageSession>();

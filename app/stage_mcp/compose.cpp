@@ -127,14 +127,14 @@ ToolResult<void> add_layer(const SceneBuild& scene, const Layer& layer) {
 
 ToolResult<void> add_background(const SceneBuild& scene, const std::string& color, const Project& project) {
     const std::string fill = TRY(check_compose_color(color));
-    scene.commands.push_back(Object{{"op", "add_layer"},
-                                    {"artboard", scene.artboard},
-                                    {"name", "배경"},
-                                    {"kind", Object{{"type", "shape"}, {"shape", "rect"}}},
-                                    {"range", scene.range()},
-                                    {"props", Object{{"size.width", project.width},
-                                                     {"size.height", project.height},
-                                                     {"fill.color", fill}}}});
+    scene.commands.push_back(Object{
+        {"op", "add_layer"},
+        {"artboard", scene.artboard},
+        {"name", "배경"},
+        {"kind", Object{{"type", "shape"}, {"shape", "rect"}}},
+        {"range", scene.range()},
+        {"props",
+         Object{{"size.width", project.width}, {"size.height", project.height}, {"fill.color", fill}}}});
     return {};
 }
 

@@ -56,7 +56,8 @@ bool shows_editor(std::string_view page) {
 }  // namespace
 
 std::optional<FrameSize> snapshot_size(const PageRect& rect) {
-    const bool is_sound = std::ranges::all_of(rect, [](double side) { return side >= 0 && side <= longest_page; });
+    const bool is_sound =
+        std::ranges::all_of(rect, [](double side) { return side >= 0 && side <= longest_page; });
     if (!is_sound || rect[2] < 1 || rect[3] < 1) return {};
     const double zoom = std::min(longest_side / std::max(rect[2], rect[3]), largest_zoom);
     const auto side = [&](double length) { return uint32_t(std::max(std::round(length * zoom), 1.0)); };
@@ -77,7 +78,8 @@ Answer<std::string> stage_editor_snapshot(Caller& caller, const SnapshotArgs& ar
     Picture small = {*wanted, std::vector<uint8_t>(size_t(wanted->width) * wanted->height * 4)};
     resize_picture(part.pixels.data(), part.size, small.pixels.data(), small.size, false);
     std::string jpeg;
-    if (const auto done = append_jpeg(jpeg, small.size, small.pixels, 88); !done) return fail(Refusal(done.error()));
+    if (const auto done = append_jpeg(jpeg, small.size, small.pixels, 88); !done)
+        return fail(Refusal(done.error()));
     return base64_text(jpeg);
 }
 

@@ -4,6 +4,7 @@
 #include <cassert>
 
 #include "base/json/member.h"
+#include "stage_mcp/catalogue.h"
 #include "stage_mcp/check.h"
 #include "stage_session/errors.h"
 #include "stage_session/reply.h"
@@ -16,6 +17,13 @@ ToolTable::ToolTable(std::span<const std::span<const ToolRow>> lists) {
     for (std::span<const ToolRow> list : lists) rows_.insert(rows_.end(), list.begin(), list.end());
     std::ranges::sort(rows_, {}, &ToolRow::name);
     assert(std::ranges::adjacent_find(rows_, {}, &ToolRow::name) == rows_.end());
+    for (ToolRow& row : rows_) {
+        if (!row.has_road(Road::Agent)) continue;
+        const auto entry = std::ranges::find(stage_tool_entries(), row.name, &ToolEntry::name);
+        assert(entry != stage_tool_entries().end());
+        row.reads |= entry->reads;
+        if (row.checks_keys) row.keys = entry->keys;
+    }
 }
 
 const ToolRow* ToolTable::find(std::string_view name, Road road) const {

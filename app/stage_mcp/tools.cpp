@@ -16,14 +16,6 @@ namespace {
 
 constexpr uint8_t page_only = uint8_t(Road::Page), agent_only = uint8_t(Road::Agent);
 
-constexpr std::string_view get_keys[] = {"id", "include_keys"};
-constexpr std::string_view paging_keys[] = {"offset", "limit"};
-constexpr std::string_view asset_keys[] = {"folder", "offset", "limit"};
-constexpr std::string_view keys_keys[] = {"path", "offset", "limit", "start", "end"};
-constexpr std::string_view help_keys[] = {"op", "part_kind", "offset", "limit"};
-constexpr std::string_view guide_keys[] = {"topic", "part_kind"};
-constexpr std::string_view props_keys[] = {"kind", "part_kind", "offset", "limit"};
-
 // Those without a list of keys look at the revision before anything else.
 constexpr ToolRow edit_row(std::string_view name, ToolResult<stage::JsonValue> (*run)(ToolCall&),
                            AfterEdit after = AfterEdit::Nothing, uint8_t roads = both_roads) {
@@ -31,49 +23,22 @@ constexpr ToolRow edit_row(std::string_view name, ToolResult<stage::JsonValue> (
 }
 
 constexpr ToolRow rows[] = {
-    {.name = "stage_list",
-     .reads = true,
-     .keys = paging_keys,
-     .run = stage_list,
-     .too_long = TooLong::NextPage},
-    {.name = "stage_summary",
-     .reads = true,
-     .keys = paging_keys,
-     .run = stage_summary,
-     .too_long = TooLong::NextPage,
-     .cuts_labels = true},
-    {.name = "stage_read", .reads = true, .run = stage_read},
-    {.name = "stage_get", .reads = true, .keys = get_keys, .run = stage_get, .cuts_labels = true},
-    {.name = "stage_keys",
-     .reads = true,
-     .keys = keys_keys,
-     .run = stage_keys,
-     .too_long = TooLong::NextPage,
-     .cuts_labels = true},
-    {.name = "stage_help", .reads = true, .keys = help_keys, .run = stage_help, .too_long = TooLong::Narrow},
-    {.name = "stage_props",
-     .reads = true,
-     .keys = props_keys,
-     .run = stage_props,
-     .too_long = TooLong::Narrow},
-    {.name = "stage_guide", .reads = true, .keys = guide_keys, .run = stage_guide},
-    {.name = "stage_annotations", .reads = true, .keys = paging_keys, .run = stage_annotations},
-    {.name = "stage_check",
-     .reads = true,
-     .keys = paging_keys,
-     .run = stage_check,
-     .too_long = TooLong::NextPage,
-     .cuts_labels = true},
-    {.name = "stage_assets",
-     .reads = true,
-     .keys = asset_keys,
-     .run = stage_assets,
-     .too_long = TooLong::NextPage},
-    {.name = "stage_frame", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_frame},
+    {.name = "stage_list", .run = stage_list, .too_long = TooLong::NextPage},
+    {.name = "stage_summary", .run = stage_summary, .too_long = TooLong::NextPage, .cuts_labels = true},
+    {.name = "stage_read", .run = stage_read},
+    {.name = "stage_get", .run = stage_get, .cuts_labels = true},
+    {.name = "stage_keys", .run = stage_keys, .too_long = TooLong::NextPage, .cuts_labels = true},
+    {.name = "stage_help", .run = stage_help, .too_long = TooLong::Narrow},
+    {.name = "stage_props", .run = stage_props, .too_long = TooLong::Narrow},
+    {.name = "stage_guide", .run = stage_guide},
+    {.name = "stage_annotations", .run = stage_annotations},
+    {.name = "stage_check", .run = stage_check, .too_long = TooLong::NextPage, .cuts_labels = true},
+    {.name = "stage_assets", .run = stage_assets, .too_long = TooLong::NextPage},
+    {.name = "stage_frame", .roads = agent_only, .checks_keys = false, .show = stage_frame},
     // The page answers these. Buttons are refused by their own rule.
-    {.name = "stage_screenshot", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_screenshot},
-    {.name = "stage_timeline", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_timeline},
-    {.name = "stage_ui", .roads = agent_only, .reads = true, .checks_keys = false, .show = stage_ui},
+    {.name = "stage_screenshot", .roads = agent_only, .checks_keys = false, .show = stage_screenshot},
+    {.name = "stage_timeline", .roads = agent_only, .checks_keys = false, .show = stage_timeline},
+    {.name = "stage_ui", .roads = agent_only, .checks_keys = false, .show = stage_ui, .reads = true},
     {.name = "stage_cursor", .roads = agent_only, .checks_keys = false, .show = stage_cursor},
     edit_row("stage_import", stage_import),
     edit_row("stage_new", stage_new),

@@ -67,7 +67,9 @@ std::optional<JsonValue> page_options(const ToolCall& call, size_t max_bytes) {
 }
 
 // After that moment the page doesn't act on it any more: the agent has had its answer.
-JsonValue expiry(uint64_t milliseconds) { return unix_time_ms() + milliseconds; }
+JsonValue expiry(uint64_t milliseconds) {
+    return unix_time_ms() + milliseconds;
+}
 
 PageReply ask_screen(ToolCall& call) {
     auto options = page_options(call, 1024);
@@ -117,7 +119,8 @@ ToolOutcome stage_ui(ToolCall& call) {
     if (!options) return fail(std::string("버튼 요청 형식을 확인해 주세요."));
     return std::vector<ToolItem>{json_text(TRY(editor_mcp_rpc(
         call.app, "stage_ui",
-        JsonValue::Object{{"options", *std::move(options)}, {"source", call.context}, {"expires", expiry(24000)}},
+        JsonValue::Object{
+            {"options", *std::move(options)}, {"source", call.context}, {"expires", expiry(24000)}},
         std::chrono::seconds(30))))};
 }
 

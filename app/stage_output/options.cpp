@@ -128,8 +128,8 @@ bool is_output_name(std::string_view name, std::string_view extension) {
 ToolResult<RenderOptions> read_render_options(const JsonValue& args) {
     const auto* list = args.get<JsonValue::Array>();
     if (list && list->size() != std::size(option_members)) {
-        return fail(shape_error(fill("invalid length {}, expected struct Options with {} elements", list->size(),
-                                     std::size(option_members))));
+        return fail(shape_error(fill("invalid length {}, expected struct Options with {} elements",
+                                     list->size(), std::size(option_members))));
     }
     const std::string text = json_text(args);
     auto options = read_json(*scan_json(text), 0, JsonDialect::Command, option_form);

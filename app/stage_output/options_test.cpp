@@ -35,8 +35,8 @@ TEST(RenderOptions, WhatIsLeftOutComesFromTheFilm) {
 }
 
 TEST(RenderOptions, AListHasAllOfThem) {
-    EXPECT_TRUE(read_render_options(
-        *parse_json(R"([1,"a.mp4",0,null,null,null,null,null,null,null,null,null])")));
+    EXPECT_TRUE(
+        read_render_options(*parse_json(R"([1,"a.mp4",0,null,null,null,null,null,null,null,null,null])")));
     EXPECT_FALSE(read_render_options(*parse_json(R"([1,"a.mp4"])")));
 }
 

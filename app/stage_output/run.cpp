@@ -27,7 +27,8 @@ Result<fs::path, std::string> check_project_asset(const OutputRun& run, const st
 }
 
 OutputResult check_document_assets(const OutputRun& run) {
-    for (const auto& [path, kind] : film_files(run.job->snapshot->document())) TRY(check_project_asset(run, path, kind));
+    for (const auto& [path, kind] : film_files(run.job->snapshot->document()))
+        TRY(check_project_asset(run, path, kind));
     return {};
 }
 

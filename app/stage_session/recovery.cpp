@@ -55,7 +55,8 @@ Result<std::string, std::string> name_copy(TemporaryFile copy, const DocumentSna
         std::string name = copy_name(snapshot.file, number);
         auto moved = copy.move_to(snapshot.projects / name);
         if (moved) return name;
-        if (moved.error() != std::errc::file_exists || number == 10000) return fail(io_error_text(moved.error()));
+        if (moved.error() != std::errc::file_exists || number == 10000)
+            return fail(io_error_text(moved.error()));
     }
 }
 
@@ -72,7 +73,8 @@ Result<void, std::string> save_recovery_copy(const StageSession& session) {
     if (!snapshot->dirty) return {};
     const std::string name = TRY(name_copy(TRY(write_copy(*snapshot)), *snapshot));
     const JsonValue of = snapshot->file ? JsonValue(snapshot->file->filename().native()) : JsonValue();
-    return write_file(note_path(session.projects()), json_text(JsonValue::Object{{"path", name}, {"of", of}}));
+    return write_file(note_path(session.projects()),
+                      json_text(JsonValue::Object{{"path", name}, {"of", of}}));
 }
 
 JsonValue take_recovered_film(const fs::path& projects) {

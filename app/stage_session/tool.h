@@ -2,8 +2,7 @@
 // the same row.
 //
 //     ToolResult<JsonValue> render_status(ToolCall& call);
-//     constexpr std::string_view keys[] = {"job_id"};
-//     constexpr ToolRow rows[] = {{.name = "stage_render_status", .keys = keys, .run = render_status}, …};
+//     constexpr ToolRow rows[] = {{.name = "stage_render_status", .run = render_status}, …};
 //     const std::span<const ToolRow> stage_render_tools = rows;
 //
 // The shell joins the lists of all folders. What agents are told about a tool stands in stage_mcp/catalogue.
@@ -45,10 +44,7 @@ using ToolOutcome = stage::Result<std::vector<ToolItem>, std::string>;
 struct ToolRow {
     std::string_view name = {};
     uint8_t roads = both_roads;
-    bool reads = false;  // changes neither the film nor its files: read-only conversations may call it
-    // Allowed arguments. Without `checks_keys` the tool looks at them itself.
-    std::span<const std::string_view> keys = {};
-    bool checks_keys = true;
+    bool checks_keys = true;  // otherwise the tool looks at its arguments' names itself
     ToolResult<stage::JsonValue> (*run)(ToolCall& call) = nullptr;
     // In its place, for agents alone: its answer is more than one value.
     ToolOutcome (*show)(ToolCall& call) = nullptr;
@@ -56,6 +52,10 @@ struct ToolRow {
     TooLong too_long = TooLong::ReadLess;
     bool cuts_labels = false;  // of undo and redo
     AfterEdit after = AfterEdit::Nothing;
+
+    // From its entry in the catalogue, where it has one.
+    bool reads = false;  // changes neither the film nor its files: read-only conversations may call it
+    std::span<const std::string_view> keys = {};  // allowed arguments
 
     bool has_road(Road road) const { return roads & uint8_t(road); }
 };

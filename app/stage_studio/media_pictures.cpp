@@ -21,7 +21,9 @@ struct MediaArgs {
 };
 constexpr JsonMember media_members[] = {json_member<&MediaArgs::media>("media", Required)};
 constexpr JsonRecord media_record = {"MediaArgs", media_members};
-constexpr const JsonRecord& json_record(MediaArgs*) { return media_record; }
+constexpr const JsonRecord& json_record(MediaArgs*) {
+    return media_record;
+}
 
 struct TileArgs {
     std::string media;
@@ -30,7 +32,9 @@ struct TileArgs {
 constexpr JsonMember tile_members[] = {json_member<&TileArgs::media>("media", Required),
                                        json_member<&TileArgs::tile>("tile", Required)};
 constexpr JsonRecord tile_record = {"TileArgs", tile_members};
-constexpr const JsonRecord& json_record(TileArgs*) { return tile_record; }
+constexpr const JsonRecord& json_record(TileArgs*) {
+    return tile_record;
+}
 
 namespace {
 

@@ -97,8 +97,8 @@ TEST_F(Media, HaveFactsAndPictures) {
 
 TEST_F(Media, OfARecordingThatBrokeOffShowItsBeginning) {
     const std::filesystem::path file = stage.folder / "cut.mkv";
-    make(file, {"-i", "testsrc=s=320x180:r=10:d=6", "-f", "lavfi", "-i", "sine=d=6", "-pix_fmt", "yuv420p", "-c:a",
-                "aac"});
+    make(file, {"-i", "testsrc=s=320x180:r=10:d=6", "-f", "lavfi", "-i", "sine=d=6", "-pix_fmt", "yuv420p",
+                "-c:a", "aac"});
     std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
     stage.edit(R"({"op":"add_media","id":"cut","kind":"video","path":"cut.mkv"})");
     EXPECT_THAT(call(stage_media_commands, "stage_media_thumbnail", R"("media":"cut","tile":0)"),

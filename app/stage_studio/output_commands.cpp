@@ -20,7 +20,9 @@ struct ExportArgs {
 constexpr JsonMember export_members[] = {json_member<&ExportArgs::folder>("folder", Required),
                                          json_member<&ExportArgs::args>("args", Required)};
 constexpr JsonRecord export_record = {"ExportArgs", export_members};
-constexpr const JsonRecord& json_record(ExportArgs*) { return export_record; }
+constexpr const JsonRecord& json_record(ExportArgs*) {
+    return export_record;
+}
 
 struct OutputArgs {
     std::string action;
@@ -31,7 +33,9 @@ constexpr JsonMember output_members[] = {json_member<&OutputArgs::action>("actio
                                          json_member<&OutputArgs::job>("jobId", Always),
                                          json_member<&OutputArgs::name>("name", Always)};
 constexpr JsonRecord output_record = {"OutputArgs", output_members};
-constexpr const JsonRecord& json_record(OutputArgs*) { return output_record; }
+constexpr const JsonRecord& json_record(OutputArgs*) {
+    return output_record;
+}
 
 namespace {
 
@@ -66,8 +70,7 @@ ToolResult<JsonValue> show_in_file_manager(const Caller& caller, const fs::path&
         TRY(require(fs::is_directory(path, error), "폴더를 찾을 수 없습니다. 저장 위치를 확인하세요."));
     }
     const auto platform = caller.find<Platform>();
-    const bool shown =
-        platform && (select ? platform->reveal(path) : platform->open_external(path.string()));
+    const bool shown = platform && (select ? platform->reveal(path) : platform->open_external(path.string()));
     TRY(require(shown, "파일 관리자에서 저장 위치를 열 수 없습니다."));
     return JsonValue();
 }

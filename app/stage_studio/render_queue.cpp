@@ -97,7 +97,8 @@ void RenderQueue::cancel_all() {
 // ---- Tools
 
 ToolResult<void> check_project_files(const fs::path& projects, const Project& project) {
-    for (const auto& [path, kind] : film_files(project)) TRY(resolve_project_asset_path(projects, path, kind));
+    for (const auto& [path, kind] : film_files(project))
+        TRY(resolve_project_asset_path(projects, path, kind));
     return {};
 }
 
@@ -138,7 +139,7 @@ ToolResult<JsonValue> render_cancel(ToolCall& call) {
 
 constexpr ToolRow tools[] = {
     {.name = "stage_render", .checks_keys = false, .run = queue_render},
-    {.name = "stage_render_status", .reads = true, .checks_keys = false, .run = render_status},
+    {.name = "stage_render_status", .checks_keys = false, .run = render_status},
     {.name = "stage_render_cancel", .checks_keys = false, .run = render_cancel},
 };
 

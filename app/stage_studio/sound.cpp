@@ -171,14 +171,18 @@ constexpr JsonMember audio_members[] = {json_member<&AudioArgs::revision>("revis
                                         json_member<&AudioArgs::start>("start", Required),
                                         json_member<&AudioArgs::solo>("solo", Always)};
 constexpr JsonRecord audio_record = {"AudioArgs", audio_members};
-constexpr const JsonRecord& json_record(AudioArgs*) { return audio_record; }
+constexpr const JsonRecord& json_record(AudioArgs*) {
+    return audio_record;
+}
 
 struct DurationArgs {
     std::string path;
 };
 constexpr JsonMember duration_members[] = {json_member<&DurationArgs::path>("path", Required)};
 constexpr JsonRecord duration_record = {"DurationArgs", duration_members};
-constexpr const JsonRecord& json_record(DurationArgs*) { return duration_record; }
+constexpr const JsonRecord& json_record(DurationArgs*) {
+    return duration_record;
+}
 
 struct WaveformArgs {
     uint64_t revision = 0;
@@ -187,7 +191,9 @@ struct WaveformArgs {
 constexpr JsonMember waveform_members[] = {json_member<&WaveformArgs::revision>("revision", Required),
                                            json_member<&WaveformArgs::layer>("layer", Always)};
 constexpr JsonRecord waveform_record = {"WaveformArgs", waveform_members};
-constexpr const JsonRecord& json_record(WaveformArgs*) { return waveform_record; }
+constexpr const JsonRecord& json_record(WaveformArgs*) {
+    return waveform_record;
+}
 
 namespace {
 

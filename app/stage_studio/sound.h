@@ -21,7 +21,7 @@ struct SoundSetup {
 struct StudioAudio {
     std::mutex lock;
     std::optional<uint64_t> revision = {};
-    std::optional<std::string> solo = {};          // the only layer that sounds
+    std::optional<std::string> solo = {};  // the only layer that sounds
     SoundSetup setup = {};
     std::optional<stage::AudioMixPlan> plan = {};  // none: nothing sounds
 };

@@ -17,7 +17,9 @@ struct FrameArgs {
 constexpr JsonMember frame_members[] = {json_member<&FrameArgs::revision>("revision", Required),
                                         json_member<&FrameArgs::frame>("frame", Required)};
 constexpr JsonRecord frame_record = {"FrameArgs", frame_members};
-constexpr const JsonRecord& json_record(FrameArgs*) { return frame_record; }
+constexpr const JsonRecord& json_record(FrameArgs*) {
+    return frame_record;
+}
 
 namespace {
 

@@ -34,14 +34,18 @@ SqlValue column(sqlite3_stmt* statement, int place) {
         return std::string(static_cast<const char*>(data), size_t(sqlite3_column_bytes(statement, place)));
     };
     switch (sqlite3_column_type(statement, place)) {
-        case SQLITE_INTEGER: return sqlite3_column_int64(statement, place);
-        case SQLITE_FLOAT: return sqlite3_column_double(statement, place);
-        case SQLITE_TEXT: return bytes(sqlite3_column_text(statement, place));
+        case SQLITE_INTEGER:
+            return sqlite3_column_int64(statement, place);
+        case SQLITE_FLOAT:
+            return sqlite3_column_double(statement, place);
+        case SQLITE_TEXT:
+            return bytes(sqlite3_column_text(statement, place));
         case SQLITE_BLOB: {
             const void* data = sqlite3_column_blob(statement, place);
             return data ? SqlBlob{bytes(data)} : SqlBlob();
         }
-        default: return std::monostate();
+        default:
+            return std::monostate();
     }
 }
 
@@ -54,17 +58,19 @@ void Database::Close::operator()(sqlite3* connection) const {
 Result<Database, std::string> Database::open(const std::filesystem::path& path) {
     Database database;
     sqlite3* connection = nullptr;
-    const int code = sqlite3_open_v2(path.c_str(), &connection,
-                                     SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
+    const int code = sqlite3_open_v2(
+        path.c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
     database.connection_.reset(connection);
-    if (code != SQLITE_OK) return fail(std::string(connection ? error_text(connection) : sqlite3_errstr(code)));
+    if (code != SQLITE_OK)
+        return fail(std::string(connection ? error_text(connection) : sqlite3_errstr(code)));
     sqlite3_extended_result_codes(connection, 1);
     sqlite3_busy_timeout(connection, int(std::chrono::milliseconds(max_wait).count()));
     return database;
 }
 
 Result<void, std::string> Database::run(const std::string& statements) {
-    if (sqlite3_exec(connection_.get(), statements.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK) return {};
+    if (sqlite3_exec(connection_.get(), statements.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK)
+        return {};
     return fail(error_text(connection_.get()));
 }
 

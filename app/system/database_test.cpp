@@ -36,7 +36,8 @@ class MainDb : public testing::Test {
         if (version == 0) return;
         ASSERT_TRUE(database.run(std::string(local_knowledge_tables)));
         ASSERT_TRUE(database.run(
-            "INSERT INTO video_jobs (id, source, done, created_at) VALUES ('old', '', 1, 1), ('new', '', 0, 1);"
+            "INSERT INTO video_jobs (id, source, done, created_at) VALUES ('old', '', 1, 1), ('new', '', 0, "
+            "1);"
             "INSERT INTO video_transcript VALUES ('old', 0, 0, 1, 'hello');"
             "INSERT INTO local_chat (room, role, body, created_at) VALUES ('r', 'user', 'hello', 1);"));
     }
@@ -46,8 +47,9 @@ class MainDb : public testing::Test {
         auto database = open_main_db(file);
         if (!database) return database.error();
         std::string text;
-        for (const char* query : {"PRAGMA user_version", "SELECT sql FROM sqlite_master WHERE sql NOT NULL ORDER BY name",
-                                  "SELECT count(*) FROM video_jobs"}) {
+        for (const char* query :
+             {"PRAGMA user_version", "SELECT sql FROM sqlite_master WHERE sql NOT NULL ORDER BY name",
+              "SELECT count(*) FROM video_jobs"}) {
             const auto rows = database->query(query);
             for (const SqlRow& row : *rows) {
                 const auto* sql = std::get_if<std::string>(&row[0]);

@@ -86,7 +86,8 @@ std::optional<HttpHead> HttpConnection::read_head(size_t max_bytes, std::chrono:
             buffer_.erase(0, taken);
             return head;
         } else if (const size_t colon = line.find(':'); colon != line.npos) {
-            head.headers.emplace_back(stage::ascii_lower(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
+            head.headers.emplace_back(stage::ascii_lower(trimmed(line.substr(0, colon))),
+                                      trimmed(line.substr(colon + 1)));
         }
     }
 }
@@ -120,8 +121,8 @@ bool HttpConnection::write(std::string_view bytes) {
     return true;
 }
 
-// The kernel's tables of connections name the owner of each end. Programs with IPv6 sockets stand in a table of
-// their own, also when they speak IPv4.
+// The kernel's tables of connections name the owner of each end. Programs with IPv6 sockets stand in a table
+// of their own, also when they speak IPv4.
 bool HttpConnection::is_own_user() const {
     sockaddr_in peer = {}, here = {};
     socklen_t size = sizeof peer;

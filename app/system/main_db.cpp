@@ -19,8 +19,8 @@ Result<int64_t, std::string> read_version(Database& database) {
     return std::get<int64_t>(TRY(database.query("PRAGMA user_version"))[0][0]);
 }
 
-// Gives the version found. While others make the file or leave it, SQLite refuses at once instead of waiting; where
-// they just hold it, each try has waited already.
+// Gives the version found. While others make the file or leave it, SQLite refuses at once instead of waiting;
+// where they just hold it, each try has waited already.
 Result<int64_t, std::string> begin_connection(Database& database) {
     const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     for (;;) {
@@ -75,7 +75,8 @@ Result<Database, std::string> open_main_db(const fs::path& path) {
     for (size_t version = 1; version <= main_db_version; ++version) {
         if (int64_t(version) <= found) continue;
         if (const Done done = take_step(*database, version); !done) {
-            return fail(fill(version == 1 ? "DB 표를 만들지 못했어요: {}" : "DB 표를 고치지 못했어요: {}", done.error()));
+            return fail(fill(version == 1 ? "DB 표를 만들지 못했어요: {}" : "DB 표를 고치지 못했어요: {}",
+                             done.error()));
         }
     }
     TRY(ensure_local_knowledge_tables(*database));

@@ -1,5 +1,5 @@
-// Empty files in the data folder that tell what is saved or switched off, so that nobody opens the keyring just to
-// find out. Errors are the system's texts.
+// Empty files in the data folder that tell what is saved or switched off, so that nobody opens the keyring
+// just to find out. Errors are the system's texts.
 #pragma once
 
 #include <fstream>

@@ -1,5 +1,5 @@
-// Threads for work that may wait: commands, answers of agents, the ends of exports. Loops over data have their
-// own pool (base/parallel.h).
+// Threads for work that may wait: commands, answers of agents, the ends of exports. Loops over data have
+// their own pool (base/parallel.h).
 #pragma once
 
 #include <functional>

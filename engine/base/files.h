@@ -20,8 +20,8 @@ Result<std::string, std::string> read_file(const std::string& path, uint64_t mos
 // disk when this returns. Links are followed, and an existing file keeps its permissions.
 Result<void, std::string> write_file(const std::string& path, std::string_view content);
 
-// Within one drive. Fails with std::errc::file_exists when there is something at `to`, a link included; on any
-// failure the file stays at `from`.
+// Within one drive. Fails with std::errc::file_exists when there is something at `to`, a link included; on
+// any failure the file stays at `from`.
 Result<void, std::error_code> move_file_no_replace(const std::string& from, const std::string& to);
 
 }  // namespace stage

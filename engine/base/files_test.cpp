@@ -19,7 +19,9 @@ namespace fs = std::filesystem;
 struct Files : testing::Test {
     fs::path folder = testing::TempDir() + "stage_files_" + std::to_string(::getpid());
     void SetUp() override { fs::create_directories(folder); }
-    void TearDown() override { fs::remove_all(testing::TempDir() + "stage_files_" + std::to_string(::getpid())); }
+    void TearDown() override {
+        fs::remove_all(testing::TempDir() + "stage_files_" + std::to_string(::getpid()));
+    }
     std::string path(const char* name) { return folder / name; }
     size_t entries() { return size_t(std::distance(fs::directory_iterator(folder), {})); }
 };

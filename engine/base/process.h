@@ -92,7 +92,7 @@ struct ChildExit {
     int status = 0;               // as waitpid gives it
     bool timed_out = false;       // killed by one of its limits
     std::error_code input_error;  // why `input_text` wasn't taken whole
-    std::string error_head;       // the first and the last bytes of its error output, as many as were asked for
+    std::string error_head;  // the first and the last bytes of its error output, as many as were asked for
     std::string error_text;
     bool succeeded() const { return status == 0; }
 };

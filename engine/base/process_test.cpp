@@ -59,7 +59,8 @@ TEST(Process, HasTheFolderAndEnvironmentThatWereAsked) {
 }
 
 TEST(Process, TalksInLines) {
-    ChildCommand command = shell("while read line; do printf \"$line\\r\\n$line\"; done; exec >&-; sleep 1000");
+    ChildCommand command =
+        shell("while read line; do printf \"$line\\r\\n$line\"; done; exec >&-; sleep 1000");
     command.input = command.output = true;
     ChildProcess process = *start_child(command);
     std::string line;

@@ -34,7 +34,7 @@ void limit_simd_level(SimdLevel level);
 
 // Of something that lies in the namespaces basic, avx2 and avx512: the best one for this processor.
 #ifdef __x86_64__
-#define SIMD_CHOOSE(name)                                       \
+#define SIMD_CHOOSE(name)                                               \
     (::stage::simd_level() == ::stage::SimdLevel::Avx512 ? avx512::name \
      : ::stage::simd_level() == ::stage::SimdLevel::Avx2 ? avx2::name   \
                                                          : basic::name)

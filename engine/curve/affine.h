@@ -15,12 +15,24 @@ struct Point {
     Point operator-() const { return {-x, -y}; }
 };
 
-inline double dot(Point a, Point b) { return a.x * b.x + a.y * b.y; }
-inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
-inline double length(Point a) { return std::hypot(a.x, a.y); }
-inline double distance(Point a, Point b) { return length(b - a); }
-inline Point lerp(Point a, Point b, double t) { return {a.x + (b.x - a.x) * t, a.y + (b.y - a.y) * t}; }
-inline bool is_finite(Point p) { return std::isfinite(p.x) && std::isfinite(p.y); }
+inline double dot(Point a, Point b) {
+    return a.x * b.x + a.y * b.y;
+}
+inline double cross(Point a, Point b) {
+    return a.x * b.y - a.y * b.x;
+}
+inline double length(Point a) {
+    return std::hypot(a.x, a.y);
+}
+inline double distance(Point a, Point b) {
+    return length(b - a);
+}
+inline Point lerp(Point a, Point b, double t) {
+    return {a.x + (b.x - a.x) * t, a.y + (b.y - a.y) * t};
+}
+inline bool is_finite(Point p) {
+    return std::isfinite(p.x) && std::isfinite(p.y);
+}
 
 // Maps (x, y) to (a·x + c·y + e, b·x + d·y + f).
 struct Affine {
@@ -30,8 +42,8 @@ struct Affine {
     Point operator*(Point p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
     // The transform that applies `o` first.
     Affine operator*(const Affine& o) const {
-        return {a * o.a + c * o.b,     b * o.a + d * o.b,     a * o.c + c * o.d,
-                b * o.c + d * o.d,     a * o.e + c * o.f + e, b * o.e + d * o.f + f};
+        return {a * o.a + c * o.b, b * o.a + d * o.b,     a * o.c + c * o.d,
+                b * o.c + d * o.d, a * o.e + c * o.f + e, b * o.e + d * o.f + f};
     }
     // Without the translation.
     Point turn(Point v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }

@@ -20,4 +20,6 @@ int run() {
 }  // namespace
 
 // The system frees what is left faster than the GPU's driver would.
-int main() { std::_Exit(run()); }
+int main() {
+    std::_Exit(run());
+}

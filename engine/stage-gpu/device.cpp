@@ -36,7 +36,8 @@ constexpr const char* software_drivers[] = {
 
 // The driver loader can only be told through the environment, and only while it looks for drivers.
 struct NamedDriver {
-    explicit NamedDriver(const char* file) : files("VK_DRIVER_FILES", file), older("VK_ICD_FILENAMES", file) {}
+    explicit NamedDriver(const char* file)
+        : files("VK_DRIVER_FILES", file), older("VK_ICD_FILENAMES", file) {}
     OwnVariable files, older;
 };
 

@@ -205,8 +205,10 @@ TEST_F(Passes, OpticsDoOnlyWhatIsAsked) {
 TEST_F(Passes, AdjustmentMixesByCoverage) {
     const Picture below = plain_picture({0.5f, 0, 0, 1}), changed = plain_picture({1, 0, 0, 1});
     const Picture half = plain_picture({0, 0, 0, 0.5f});
-    EXPECT_EQ(red_at(run_adjustment_pass(create_compositor(*gpu), below, changed, half, 1).value(), 0, 0), 0.75f);
-    EXPECT_EQ(red_at(run_adjustment_pass(create_compositor(*gpu), below, changed, half, 0).value(), 0, 0), 0.5f);
+    EXPECT_EQ(red_at(run_adjustment_pass(create_compositor(*gpu), below, changed, half, 1).value(), 0, 0),
+              0.75f);
+    EXPECT_EQ(red_at(run_adjustment_pass(create_compositor(*gpu), below, changed, half, 0).value(), 0, 0),
+              0.5f);
     EXPECT_EQ(refusal(run_adjustment_pass(create_compositor(*gpu), below, changed, half, 1.5f)),
               "조정 레이어 불투명도는 0~1이어야 한다. 입력값은 1.5");
     EXPECT_EQ(refusal(run_adjustment_pass(create_compositor(*gpu), below, plain_picture({}, 2, 1), half, 1)),

@@ -14,8 +14,8 @@ struct Ffmpeg {
 
 // Finds a working ffmpeg: the given path alone, else the one named by STAGE_FFMPEG, else the first in PATH.
 MediaResult<std::filesystem::path> locate_ffmpeg(const std::optional<std::filesystem::path>& path = {});
-// What `locate_ffmpeg` will most likely find, at once: empty when there is nothing. For those who let it work while
-// it is still asked whether it is one.
+// What `locate_ffmpeg` will most likely find, at once: empty when there is nothing. For those who let it work
+// while it is still asked whether it is one.
 std::filesystem::path guess_ffmpeg();
 
 // With the settings and arguments that every run of ffmpeg begins with.

@@ -33,9 +33,8 @@ inline std::vector<std::string> words(const std::string& text) {
 inline std::string run(const std::string& arguments) {
     ChildCommand command{ffmpeg().program, words("-v error -nostdin -y " + arguments)};
     auto done = run_child(command);
-    EXPECT_TRUE(done && done->exit.succeeded())
-        << arguments << "\n"
-        << (done ? done->exit.error_text : done.error().message());
+    EXPECT_TRUE(done && done->exit.succeeded()) << arguments << "\n"
+                                                << (done ? done->exit.error_text : done.error().message());
     return done ? done->output : "";
 }
 

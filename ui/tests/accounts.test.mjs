@@ -12,7 +12,12 @@ const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const usage = left => ({ response: `Gemini Models\tPro Limit Remaining\t${left}%` })
 const plays = left => [
   { program: 'claude', arguments: ['login'], steps: [{ write: '$CLAUDE_CONFIG_DIR/done' }] },
-  { program: 'claude', arguments: ['status'], file: '$CLAUDE_CONFIG_DIR/done', steps: [{ print: { loggedIn: true, email: 'design@example.com', subscriptionType: 'max' } }] },
+  {
+    program: 'claude',
+    arguments: ['status'],
+    file: '$CLAUDE_CONFIG_DIR/done',
+    steps: [{ print: { loggedIn: true, email: 'design@example.com', subscriptionType: 'max' } }],
+  },
   { program: 'claude', arguments: ['status'], steps: [{ print: { loggedIn: false } }] },
   { program: 'codex', arguments: ['status'], steps: [{ print: 'Logged in' }] },
   { program: 'agy', arguments: ['--status'], steps: [{ print: 'Signed in as mina@example.com (Pro)' }] },
@@ -43,7 +48,10 @@ test('an account from its first login to its end', { timeout: 120000 }, async ()
   await button('새로고침').click()
   await card('팀 계정').getByText('design@example.com').waitFor()
 
-  writeFileSync(script.AGENT_SCRIPT, JSON.stringify({ ...JSON.parse(readFileSync(script.AGENT_SCRIPT)), plays: plays(0) }))
+  writeFileSync(
+    script.AGENT_SCRIPT,
+    JSON.stringify({ ...JSON.parse(readFileSync(script.AGENT_SCRIPT)), plays: plays(0) }),
+  )
   await button('새로고침').click()
   await card('Gemini (AGY) 기본 프로필').getByText('한도에 닿음').waitFor()
   await card('Gemini (AGY) 기본 프로필').getByRole('button', { name: '다시 쓰기' }).click()

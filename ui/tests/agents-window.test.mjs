@@ -13,7 +13,9 @@ const agent = new Client({ name: 'tests', version: '1' })
 before(async () => {
   await startWindow()
   await program.ask({ do: 'agent_run', id: 'run', info: { run: 'run', read_only: false } })
-  await agent.connect(new StreamableHTTPClientTransport(new URL('/mcp/stage/run', (await program.ask({ do: 'info' })).mcp)))
+  await agent.connect(
+    new StreamableHTTPClientTransport(new URL('/mcp/stage/run', (await program.ask({ do: 'info' })).mcp)),
+  )
 })
 
 const call = (name, args = {}) => agent.callTool({ name, arguments: args })
@@ -26,7 +28,8 @@ async function look(area) {
   const { content, isError } = await call('stage_screenshot', { area })
   assert.ok(!isError, content[0].text)
   assert.equal(content[0].mimeType, 'image/jpeg')
-  if (process.env.PICTURES) writeFileSync(join(process.env.PICTURES, `agent-${area}.jpg`), Buffer.from(content[0].data, 'base64'))
+  if (process.env.PICTURES)
+    writeFileSync(join(process.env.PICTURES, `agent-${area}.jpg`), Buffer.from(content[0].data, 'base64'))
   return JSON.parse(content[1].text)
 }
 
@@ -48,35 +51,119 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   const drawn = await use('stage_cursor', {
     base_revision: pressed.revision,
     lanes: [
-      { agent: '하늘', steps: [
-        { tool: 'rect', id: 'sky', points: [[0, 0], [1920, 1080]], color: '#203a5c' },
-        { tool: 'star', id: 'star', points: [[1300, 200], [1600, 500]], color: '#FFD070' },
-        { tool: 'key', id: 'star', prop: 'opacity', value: 0, time: 0 },
-        { tool: 'key', id: 'star', prop: 'opacity', value: 1, time: 1, ease: 'out' },
-      ] },
-      { agent: '땅', steps: [
-        { tool: 'pen', id: 'hill', points: [[0, 1080], [0, 800, 0, 0, 300, -200], [1920, 850, -400, -200, 0, 0], [1920, 1080]], closed: true, color: '#2f6b4f' },
-        { tool: 'arrow', id: 'arrow', points: [[300, 600], [700, 400]], color: '#ffffff', stroke: 12 },
-        { tool: 'mask', id: 'cut', target: 'sky', points: [[0, 0], [1920, 0], [1920, 1000], [0, 1000]], feather: 20 },
-        { tool: 'text', id: 'title', points: [[200, 150]], text: '함께 그린 장면', size: 120 },
-      ] },
+      {
+        agent: '하늘',
+        steps: [
+          {
+            tool: 'rect',
+            id: 'sky',
+            points: [
+              [0, 0],
+              [1920, 1080],
+            ],
+            color: '#203a5c',
+          },
+          {
+            tool: 'star',
+            id: 'star',
+            points: [
+              [1300, 200],
+              [1600, 500],
+            ],
+            color: '#FFD070',
+          },
+          { tool: 'key', id: 'star', prop: 'opacity', value: 0, time: 0 },
+          { tool: 'key', id: 'star', prop: 'opacity', value: 1, time: 1, ease: 'out' },
+        ],
+      },
+      {
+        agent: '땅',
+        steps: [
+          {
+            tool: 'pen',
+            id: 'hill',
+            points: [
+              [0, 1080],
+              [0, 800, 0, 0, 300, -200],
+              [1920, 850, -400, -200, 0, 0],
+              [1920, 1080],
+            ],
+            closed: true,
+            color: '#2f6b4f',
+          },
+          {
+            tool: 'arrow',
+            id: 'arrow',
+            points: [
+              [300, 600],
+              [700, 400],
+            ],
+            color: '#ffffff',
+            stroke: 12,
+          },
+          {
+            tool: 'mask',
+            id: 'cut',
+            target: 'sky',
+            points: [
+              [0, 0],
+              [1920, 0],
+              [1920, 1000],
+              [0, 1000],
+            ],
+            feather: 20,
+          },
+          { tool: 'text', id: 'title', points: [[200, 150]], text: '함께 그린 장면', size: 120 },
+        ],
+      },
     ],
   })
   await seen
   assert.deepEqual([drawn.applied, drawn.failed], [8, undefined])
   assert.equal(drawn.check?.errors ?? 0, 0)
-  const failed = await use('stage_cursor', { base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'rect', id: 'sky', points: [[0, 0], [9, 9]] }] }] })
+  const failed = await use('stage_cursor', {
+    base_revision: drawn.revision,
+    lanes: [
+      {
+        agent: '하늘',
+        steps: [
+          {
+            tool: 'rect',
+            id: 'sky',
+            points: [
+              [0, 0],
+              [9, 9],
+            ],
+          },
+        ],
+      },
+    ],
+  })
   assert.deepEqual([failed.applied, failed.failed.lane, failed.failed.step], [0, 1, 1])
 
   // With its conversation a plan ends that is being drawn.
-  const stopped = use('stage_cursor', { base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'pencil', id: 'late', points: Array.from({ length: 20 }, (_, i) => [i * 50, i * 20]) }] }] })
+  const stopped = use('stage_cursor', {
+    base_revision: drawn.revision,
+    lanes: [
+      {
+        agent: '하늘',
+        steps: [{ tool: 'pencil', id: 'late', points: Array.from({ length: 20 }, (_, i) => [i * 50, i * 20]) }],
+      },
+    ],
+  })
   await until(`document.querySelector('.cursor')`)
   await run(`hear([['event', 'agent-chat://event', { run_id: 'run', kind: 'done', stopped: true, error: null }]]); 1`)
   const { applied, failed: why } = await stopped
-  assert.deepEqual([applied, /중지/.test(why.message), (await use('stage_summary')).revision], [0, true, drawn.revision])
+  assert.deepEqual(
+    [applied, /중지/.test(why.message), (await use('stage_summary')).revision],
+    [0, true, drawn.revision],
+  )
 
   // An older plan is carried out unless what it names has changed.
-  const edited = await use('stage_apply', { base_revision: drawn.revision, command: { op: 'set_layer', layer: 'hill', name: '언덕' } })
+  const edited = await use('stage_apply', {
+    base_revision: drawn.revision,
+    command: { op: 'set_layer', layer: 'hill', name: '언덕' },
+  })
   const select = id => ({ base_revision: drawn.revision, lanes: [{ agent: '하늘', steps: [{ tool: 'select', id }] }] })
   await until(`document.body.innerText.includes('언덕')`)
   assert.match((await call('stage_cursor', select('hill'))).content[0].text, /그 사이 대상이 바뀌었습니다: hill/)
@@ -96,6 +183,6 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   // Its calls stand in the list that a person sees.
   await run(`history.pushState(null, '', '/mcp'); dispatchEvent(new PopStateEvent('popstate')); 1`)
   await until(`document.body.innerText.includes('함께 그리기')`)
-  await sleep(300)  // painted
+  await sleep(300) // painted
   await shot('agent-calls')
 })

@@ -35,11 +35,20 @@ async function refused(client, name, args = {}) {
   return content[0].text.startsWith('{') ? JSON.parse(content[0].text) : content[0].text
 }
 // Stands for the editor's page, which answers what only it can do.
-const page = { stage_screenshot: { jpeg: '/9j/4AAQ' }, stage_timeline: { x: 0 }, stage_ui: { buttons: [] }, stage_cursor: { applied: 0 } }
+const page = {
+  stage_screenshot: { jpeg: '/9j/4AAQ' },
+  stage_timeline: { x: 0 },
+  stage_ui: { buttons: [] },
+  stage_cursor: { applied: 0 },
+}
 async function answerAsPage() {
   for (const { event, payload } of await program.ask({ do: 'events', wait: 10, until: 'editor-mcp://rpc' })) {
     if (event !== 'editor-mcp://rpc') continue
-    await program.ask({ do: 'call', name: 'editor_mcp_rpc_reply', args: { reqId: payload.req_id, ok: true, data: page[payload.action], error: null } })
+    await program.ask({
+      do: 'call',
+      name: 'editor_mcp_rpc_reply',
+      args: { reqId: payload.req_id, ok: true, data: page[payload.action], error: null },
+    })
   }
 }
 
@@ -60,17 +69,40 @@ test('a film of two scenes, from an empty document, by tools alone', { timeout: 
   ;({ revision } = await tool('stage_new', { base_revision: revision }))
 
   const scene = (name, color, text) => ({
-    name, duration: 1, bg: color,
+    name,
+    duration: 1,
+    bg: color,
     layers: [
-      { id: `${name}-dot`, kind: 'ellipse', x: [[0, 300], [1, 900]], y: 540, w: 200, h: 200, color: '#ffffff' },
+      {
+        id: `${name}-dot`,
+        kind: 'ellipse',
+        x: [
+          [0, 300],
+          [1, 900],
+        ],
+        y: 540,
+        w: 200,
+        h: 200,
+        color: '#ffffff',
+      },
       { id: `${name}-title`, kind: 'text', x: 200, y: 200, text, size: 90, color: '#ffffff' },
     ],
   })
-  const composed = await tool('stage_compose', { base_revision: revision, scenes: [scene('one', '#203040', '첫 장면'), scene('two', '#603020', '둘째 장면')] })
+  const composed = await tool('stage_compose', {
+    base_revision: revision,
+    scenes: [scene('one', '#203040', '첫 장면'), scene('two', '#603020', '둘째 장면')],
+  })
   assert.equal(composed.scene_count, 2)
   revision = composed.revision
-  ;({ revision } = await tool('stage_apply', { base_revision: revision, command: { op: 'set_layer', layer: 'one-dot', name: '공' } }))
-  const edited = await tool('stage_batch', { base_revision: revision, label: '크게', commands: [{ op: 'set_prop', path: { target: 'two-dot', prop: 'opacity' }, value: 0.5 }] })
+  ;({ revision } = await tool('stage_apply', {
+    base_revision: revision,
+    command: { op: 'set_layer', layer: 'one-dot', name: '공' },
+  }))
+  const edited = await tool('stage_batch', {
+    base_revision: revision,
+    label: '크게',
+    commands: [{ op: 'set_prop', path: { target: 'two-dot', prop: 'opacity' }, value: 0.5 }],
+  })
   assert.equal(edited.check.errors ?? edited.check.error_count ?? 0, 0)
   const undone = await tool('stage_undo', { base_revision: edited.revision })
   const redone = await tool('stage_redo', { base_revision: undone.revision })
@@ -100,24 +132,41 @@ test('a film of two scenes, from an empty document, by tools alone', { timeout: 
 
   await program.ask({ do: 'agent_run', id: 'run', info: { run: 'run', read_only: false } })
   const chat = await connect('/mcp/stage/run')
-  for (const [name, args] of [['stage_screenshot', {}], ['stage_timeline', {}], ['stage_ui', { query: '장면' }], ['stage_cursor', { base_revision: revision, lanes: [] }]]) {
+  for (const [name, args] of [
+    ['stage_screenshot', {}],
+    ['stage_timeline', {}],
+    ['stage_ui', { query: '장면' }],
+    ['stage_cursor', { base_revision: revision, lanes: [] }],
+  ]) {
     called.add(name)
     const [answer] = await Promise.all([use(chat, name, args), answerAsPage()])
     assert.ok(answer)
   }
-  assert.deepEqual(tools.map(({ name }) => name).filter(name => !called.has(name)), [])
+  assert.deepEqual(
+    tools.map(({ name }) => name).filter(name => !called.has(name)),
+    [],
+  )
   const { recent_calls } = await program.ask({ do: 'call', name: 'editor_mcp_status' })
   assert.deepEqual([recent_calls[0].tool, recent_calls[0].ok], ['stage_cursor', true])
 })
 
 test('a refusal says how to go on', async () => {
   const agent = await connect()
-  const { revision } = await use(agent, 'stage_new', { base_revision: (await use(agent, 'stage_summary')).revision, discard: true })
-  const old = await refused(agent, 'stage_batch', { base_revision: revision - 1, commands: [{ op: 'add_scene', name: 'a', at: 0, duration: 1, placement: 'push' }] })
+  const { revision } = await use(agent, 'stage_new', {
+    base_revision: (await use(agent, 'stage_summary')).revision,
+    discard: true,
+  })
+  const old = await refused(agent, 'stage_batch', {
+    base_revision: revision - 1,
+    commands: [{ op: 'add_scene', name: 'a', at: 0, duration: 1, placement: 'push' }],
+  })
   assert.deepEqual([old.error.code, old.error.actual], ['stale_revision', revision])
   const key = await refused(agent, 'stage_summary', { page: 1 })
   assert.match(key.error.message, /page/)
-  const value = await refused(agent, 'stage_apply', { base_revision: revision, command: { op: 'set_project', width: -5 } })
+  const value = await refused(agent, 'stage_apply', {
+    base_revision: revision,
+    command: { op: 'set_project', width: -5 },
+  })
   assert.ok(value.error.message && value.hint)
 })
 
@@ -130,15 +179,20 @@ test('agents without addresses use the script', async () => {
 })
 
 // The status of a request as it stands, or nothing when the server hangs up.
-const send = (head, body = '', from = '127.0.0.1') => new Promise(resolve => {
-  const socket = net.connect(new URL(address).port, from, () => socket.write(`${head.join('\r\n')}\r\n\r\n${body}`))
-  let answer = ''
-  socket.on('data', data => (answer += data)).on('close', () => resolve(answer)).on('error', () => {})
-})
+const send = (head, body = '', from = '127.0.0.1') =>
+  new Promise(resolve => {
+    const socket = net.connect(new URL(address).port, from, () => socket.write(`${head.join('\r\n')}\r\n\r\n${body}`))
+    let answer = ''
+    socket
+      .on('data', data => (answer += data))
+      .on('close', () => resolve(answer))
+      .on('error', () => {})
+  })
 const post = (headers, body) => send(['POST /mcp HTTP/1.1', ...headers], body)
 
 test('strangers are refused', { timeout: 60000 }, async () => {
-  const host = 'Host: 127.0.0.1:47821', json = 'Content-Type: application/json'
+  const host = 'Host: 127.0.0.1:47821',
+    json = 'Content-Type: application/json'
   const ping = '{"id":1,"method":"ping"}'
   const sized = [host, json, `Content-Length: ${ping.length}`]
   const cases = [
@@ -150,12 +204,17 @@ test('strangers are refused', { timeout: 60000 }, async () => {
     [[host, 'Content-Type: text/plain', `Content-Length: ${ping.length}`], ping, /^HTTP\/1.1 415/],
     [[host, json, 'Content-Length: 33554433'], '', /^HTTP\/1.1 413/],
     [[host, json, 'Transfer-Encoding: chunked'], 'ffffffff\r\n', /^HTTP\/1.1 413/],
-    [[host, json, 'Transfer-Encoding: chunked'], `${ping.length.toString(16)};x=1\r\n${ping}\r\n0\r\n\r\n`, /^HTTP\/1.1 200/],
+    [
+      [host, json, 'Transfer-Encoding: chunked'],
+      `${ping.length.toString(16)};x=1\r\n${ping}\r\n0\r\n\r\n`,
+      /^HTTP\/1.1 200/,
+    ],
     [[host, json, 'Content-Length: 1'], '{', /^HTTP\/1.1 400.*-32700.*"id":null/s],
     [[host, json, 'Content-Length: 2'], '[]', /^HTTP\/1.1 202/],
     [[`X: ${'x'.repeat(70000)}`], '', /^$/],
   ]
-  for (const [headers, body, answer] of cases) assert.match(await post(headers, body), answer, headers.join(' ').slice(0, 200))
+  for (const [headers, body, answer] of cases)
+    assert.match(await post(headers, body), answer, headers.join(' ').slice(0, 200))
   assert.match(await send(['GET /mcp HTTP/1.1', host]), /^HTTP\/1.1 405.*Allow: POST, OPTIONS/s)
   assert.match(await send(['GET /health?x HTTP/1.1', host]), /"ok":true/)
   // Some programs speak IPv4 through IPv6 sockets.
@@ -165,11 +224,18 @@ test('strangers are refused', { timeout: 60000 }, async () => {
   assert.equal(JSON.parse(readFileSync(join(program.data, 'editor-mcp.json'))).url, `${address}/mcp`)
 })
 
-test('another user of this machine is refused', { skip: process.getuid() !== 0 && 'only root can be somebody else' }, async () => {
-  const { execFileSync } = await import('node:child_process')
-  const script = `fetch('${address}/health').then(answer => console.log(answer.status))`
-  assert.equal(execFileSync(process.execPath, ['-e', script], { uid: 65534, gid: 65534, cwd: '/' }).toString(), '403\n')
-})
+test(
+  'another user of this machine is refused',
+  { skip: process.getuid() !== 0 && 'only root can be somebody else' },
+  async () => {
+    const { execFileSync } = await import('node:child_process')
+    const script = `fetch('${address}/health').then(answer => console.log(answer.status))`
+    assert.equal(
+      execFileSync(process.execPath, ['-e', script], { uid: 65534, gid: 65534, cwd: '/' }).toString(),
+      '403\n',
+    )
+  },
+)
 
 const memory = () => Number(readFileSync(`/proc/${program.child.pid}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1])
 const files = () => readdirSync(`/proc/${program.child.pid}/fd`).length
@@ -177,15 +243,24 @@ const threads = () => Number(readFileSync(`/proc/${program.child.pid}/status`, '
 
 test('a thousand calls leave nothing behind', { timeout: 120000 }, async () => {
   const agent = new http.Agent({ keepAlive: false })
-  const call = body => new Promise((resolve, reject) => {
-    const request = http.request(`${address}/mcp`, { method: 'POST', agent, headers: { 'content-type': 'application/json' } }, answer => {
-      answer.resume().on('end', resolve)
+  const call = body =>
+    new Promise((resolve, reject) => {
+      const request = http.request(
+        `${address}/mcp`,
+        { method: 'POST', agent, headers: { 'content-type': 'application/json' } },
+        answer => {
+          answer.resume().on('end', resolve)
+        },
+      )
+      request.on('error', reject).end(JSON.stringify(body))
     })
-    request.on('error', reject).end(JSON.stringify(body))
-  })
   const calls = async count => {
     for (let i = 0; i < count; ++i) {
-      await call({ id: i, method: 'tools/call', params: { name: i % 2 ? 'stage_summary' : 'stage_check', arguments: {} } })
+      await call({
+        id: i,
+        method: 'tools/call',
+        params: { name: i % 2 ? 'stage_summary' : 'stage_check', arguments: {} },
+      })
     }
   }
   await calls(200)
@@ -198,20 +273,33 @@ test('a thousand calls leave nothing behind', { timeout: 120000 }, async () => {
 
 test('twelve agents never see half an edit', { timeout: 120000 }, async () => {
   const first = await connect()
-  const { revision } = await use(first, 'stage_new', { base_revision: (await use(first, 'stage_summary')).revision, discard: true })
+  const { revision } = await use(first, 'stage_new', {
+    base_revision: (await use(first, 'stage_summary')).revision,
+    discard: true,
+  })
   // Each edit adds a scene and the layer that belongs to it.
   const edit = (base, id) => ({
     base_revision: base,
     commands: [
       { op: 'add_scene', id: `s${id}`, name: 'a', at: 0, duration: 1, placement: 'push', new_artboard_id: `b${id}` },
-      { op: 'add_layer', id: `l${id}`, artboard: `b${id}`, name: 'a', kind: { type: 'shape', shape: 'rect' }, range: { start: 0, end: 1 } },
+      {
+        op: 'add_layer',
+        id: `l${id}`,
+        artboard: `b${id}`,
+        name: 'a',
+        kind: { type: 'shape', shape: 'rect' },
+        range: { start: 0, end: 1 },
+      },
     ],
   })
   let done = 0
   const work = async number => {
     const agent = await connect()
     for (let turn = 0; turn < 12; ++turn) {
-      const { document: { scenes = [], artboards = [] }, revision } = await use(agent, 'stage_read')
+      const {
+        document: { scenes = [], artboards = [] },
+        revision,
+      } = await use(agent, 'stage_read')
       assert.equal(scenes.length, artboards.flatMap(board => board.layers ?? []).length)
       const { isError } = await agent.callTool({ name: 'stage_batch', arguments: edit(revision, `${number}-${turn}`) })
       if (!isError) ++done

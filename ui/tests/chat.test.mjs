@@ -12,23 +12,72 @@ import { startProgram } from './start.mjs'
 
 const part = event => ({ print: { type: 'stream_event', event } })
 const text = text => part({ type: 'content_block_delta', delta: { type: 'text_delta', text } })
-const use = (id, name, input) => ({ print: { type: 'assistant', message: { content: [{ type: 'tool_use', id, name: `mcp__mivex-editor__${name}`, input }] } } })
-const used = (id, ...content) => ({ print: { type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: id, content }] } } })
-const picture = { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data: readFileSync(new URL('frame.jpg', import.meta.url)).toString('base64') } }
+const use = (id, name, input) => ({
+  print: {
+    type: 'assistant',
+    message: { content: [{ type: 'tool_use', id, name: `mcp__mivex-editor__${name}`, input }] },
+  },
+})
+const used = (id, ...content) => ({
+  print: { type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: id, content }] } },
+})
+const picture = {
+  type: 'image',
+  source: {
+    type: 'base64',
+    media_type: 'image/jpeg',
+    data: readFileSync(new URL('frame.jpg', import.meta.url)).toString('base64'),
+  },
+}
 const begin = { print: { type: 'system', subtype: 'init', session_id: 's1' } }
 const end = { print: { type: 'result', subtype: 'success', usage: { input_tokens: 1, output_tokens: 2 } } }
-const scenes = [{ name: '첫눈', duration: 4, bg: '#203050', layers: [{ id: 'moon', kind: 'ellipse', x: 1400, y: 300, w: 200, h: 200, color: '#f7f3df' }, { id: 'title', kind: 'text', x: 200, y: 200, text: '첫눈이 오던 밤', size: 120, color: '#ffffff' }] }]
+const scenes = [
+  {
+    name: '첫눈',
+    duration: 4,
+    bg: '#203050',
+    layers: [
+      { id: 'moon', kind: 'ellipse', x: 1400, y: 300, w: 200, h: 200, color: '#f7f3df' },
+      { id: 'title', kind: 'text', x: 200, y: 200, text: '첫눈이 오던 밤', size: 120, color: '#ffffff' },
+    ],
+  },
+]
 const compose = { base_revision: 0, scenes }
 
 const plays = [
-  { program: 'claude', arguments: ['--resume', 's1'], file: '$HOME/hang', steps: [begin, text('이것은 남습니다'), { pause: 60000 }] },
-  { program: 'claude', arguments: ['--resume', 's1'], steps: [begin, text('연기가 '), { pause: 2500 }, text('피어오릅니다'), end] },
-  { program: 'claude', arguments: ['-p'], steps: [
-    begin, part({ type: 'content_block_start', content_block: { type: 'thinking' } }),
-    part({ type: 'content_block_delta', delta: { type: 'thinking_delta', thinking: '눈이 오는 밤이면 달이 낮게 뜨는 편이 자연스럽다.' } }), { pause: 700 },
-    use('1', 'stage_compose', compose), { call: 'stage_compose', arguments: compose }, used('1', { type: 'text', text: '$result' }),
-    use('2', 'stage_frame', { time: 2 }), used('2', picture),
-    text('달이 뜬 **첫눈** 장면을 만들었습니다.\n\n- 길이는 4초입니다\n- <img src=x onerror=alert(1)> 글자는 `첫눈이 오던 밤`입니다'), end] },
+  {
+    program: 'claude',
+    arguments: ['--resume', 's1'],
+    file: '$HOME/hang',
+    steps: [begin, text('이것은 남습니다'), { pause: 60000 }],
+  },
+  {
+    program: 'claude',
+    arguments: ['--resume', 's1'],
+    steps: [begin, text('연기가 '), { pause: 2500 }, text('피어오릅니다'), end],
+  },
+  {
+    program: 'claude',
+    arguments: ['-p'],
+    steps: [
+      begin,
+      part({ type: 'content_block_start', content_block: { type: 'thinking' } }),
+      part({
+        type: 'content_block_delta',
+        delta: { type: 'thinking_delta', thinking: '눈이 오는 밤이면 달이 낮게 뜨는 편이 자연스럽다.' },
+      }),
+      { pause: 700 },
+      use('1', 'stage_compose', compose),
+      { call: 'stage_compose', arguments: compose },
+      used('1', { type: 'text', text: '$result' }),
+      use('2', 'stage_frame', { time: 2 }),
+      used('2', picture),
+      text(
+        '달이 뜬 **첫눈** 장면을 만들었습니다.\n\n- 길이는 4초입니다\n- <img src=x onerror=alert(1)> 글자는 `첫눈이 오던 밤`입니다',
+      ),
+      end,
+    ],
+  },
 ]
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const script = installAgents(home, { plays }, ['claude'])
@@ -83,22 +132,30 @@ test('a page that is loaded in the middle of an answer loses nothing', { timeout
   await says('장면 만들기', { exact: true }).waitFor()
 })
 
-test('a program that is killed in the middle of an answer loses nothing that was shown', { timeout: 60000 }, async () => {
-  writeFileSync(join(home, 'hang'), '')
-  await ask('하나 더요')
-  await says('이것은 남습니다').waitFor()
-  const { child, data, stop } = program
-  child.kill('SIGKILL')
-  await new Promise(done => child.once('exit', done))
-  await page.goto('about:blank')
-  await start('--data', data)
-  // Another address is another origin, which doesn't remember what was open.
-  await page.getByRole('button', { name: '에이전트', exact: true }).click()
-  await page.getByRole('button', { name: /지난 대화/ }).click()
-  await page.getByRole('toolbar', { name: '지난 대화' }).getByRole('button', { name: /첫눈이 오는 장면/ }).first().click()
-  await says('이것은 남습니다').waitFor()
-  await says('멈췄습니다').waitFor()
-  await show('stopped')
-  stop()
-  assert.deepEqual(faults, [])
-})
+test(
+  'a program that is killed in the middle of an answer loses nothing that was shown',
+  { timeout: 60000 },
+  async () => {
+    writeFileSync(join(home, 'hang'), '')
+    await ask('하나 더요')
+    await says('이것은 남습니다').waitFor()
+    const { child, data, stop } = program
+    child.kill('SIGKILL')
+    await new Promise(done => child.once('exit', done))
+    await page.goto('about:blank')
+    await start('--data', data)
+    // Another address is another origin, which doesn't remember what was open.
+    await page.getByRole('button', { name: '에이전트', exact: true }).click()
+    await page.getByRole('button', { name: /지난 대화/ }).click()
+    await page
+      .getByRole('toolbar', { name: '지난 대화' })
+      .getByRole('button', { name: /첫눈이 오는 장면/ })
+      .first()
+      .click()
+    await says('이것은 남습니다').waitFor()
+    await says('멈췄습니다').waitFor()
+    await show('stopped')
+    stop()
+    assert.deepEqual(faults, [])
+  },
+)

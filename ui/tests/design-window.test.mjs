@@ -11,17 +11,36 @@ before(() => startWindow({ size: '1440x900' }))
 
 const keys = text => program.ask({ do: 'key', keys: text })
 const step = label => until(`document.querySelector('.hist [aria-current=true]')?.innerText.includes('${label}')`)
-const tool = async (key, id) => { await keys(key); await until(`document.querySelector('[data-action=${id}]').ariaPressed === 'true'`) }
+const tool = async (key, id) => {
+  await keys(key)
+  await until(`document.querySelector('[data-action=${id}]').ariaPressed === 'true'`)
+}
 let corner
 const at = ([x, y]) => [corner[0] + x, corner[1] + y]
-const drag = (from, to) => program.ask({ do: 'pointer', steps: [[...at(from), 'down'], at([(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]), at(to), [...at(to), 'up']] })
+const drag = (from, to) =>
+  program.ask({
+    do: 'pointer',
+    steps: [[...at(from), 'down'], at([(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]), at(to), [...at(to), 'up']],
+  })
 // What a person sees there, page and picture together.
 async function seen(place, color, seconds = 20) {
   const [x, y] = at(place).map(Math.round)
   const out = join(program.data, 'now.png')
   for (let left = seconds * 5; left > 0; --left) {
     await program.ask({ do: 'picture', out })
-    const pixel = execFileSync('ffmpeg', ['-v', 'error', '-i', out, '-vf', `crop=1:1:${x}:${y}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'])
+    const pixel = execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      '-i',
+      out,
+      '-vf',
+      `crop=1:1:${x}:${y}`,
+      '-f',
+      'rawvideo',
+      '-pix_fmt',
+      'rgb24',
+      '-',
+    ])
     if (Math.hypot(...color.map((value, at) => value - pixel[at])) < 12) return
     await sleep(200)
   }
@@ -33,7 +52,9 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await run(`document.querySelector('a[href="/design/gallery"]').click()`)
   await until(`[...document.querySelectorAll('button')].find(each => each.innerText.includes('새 디자인'))`)
   await run(`[...document.querySelectorAll('button')].find(each => each.innerText.includes('새 디자인')).click()`)
-  corner = await until(`(() => { const box = document.querySelector('[data-canvas]')?.getBoundingClientRect(); return box?.width && [box.x, box.y] })()`)
+  corner = await until(
+    `(() => { const box = document.querySelector('[data-canvas]')?.getBoundingClientRect(); return box?.width && [box.x, box.y] })()`,
+  )
 
   await tool('f', 'frame')
   await drag([200, 60], [600, 620])
@@ -51,7 +72,13 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await seen([330, 200], [255, 255, 255])
 
   await tool('t', 'text')
-  await program.ask({ do: 'pointer', steps: [[...at([240, 500]), 'down'], [...at([240, 500]), 'up']] })
+  await program.ask({
+    do: 'pointer',
+    steps: [
+      [...at([240, 500]), 'down'],
+      [...at([240, 500]), 'up'],
+    ],
+  })
   await until(`document.activeElement.matches('textarea')`)
   for (const letter of 'forest') await keys(letter)
   await until(`[...document.querySelectorAll('[role=treeitem]')].some(each => each.innerText.includes('forest'))`)

@@ -11,7 +11,8 @@ before(() => startPages())
 
 const press = keys => page.keyboard.press(keys)
 const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
-const value = async name => Number(await page.getByRole('spinbutton', { name, exact: true }).first().getAttribute('aria-valuenow'))
+const value = async name =>
+  Number(await page.getByRole('spinbutton', { name, exact: true }).first().getAttribute('aria-valuenow'))
 const layer = name => page.getByRole('treeitem', { name, exact: true })
 
 // Places are px of the canvas element.
@@ -38,11 +39,13 @@ async function seen(place, [r, g, b]) {
   const [x, y] = await at(place)
   for (let left = 60; left > 0; left--) {
     const png = (await page.screenshot({ clip: { x, y, width: 1, height: 1 } })).toString('base64')
-    const pixel = await page.evaluate(async png => {
-      const pen = new OffscreenCanvas(1, 1).getContext('2d')
-      pen.drawImage(await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob()), 0, 0)
-      return [...pen.getImageData(0, 0, 1, 1).data]
-    }, png).catch(() => null)
+    const pixel = await page
+      .evaluate(async png => {
+        const pen = new OffscreenCanvas(1, 1).getContext('2d')
+        pen.drawImage(await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob()), 0, 0)
+        return [...pen.getImageData(0, 0, 1, 1).data]
+      }, png)
+      .catch(() => null)
     if (pixel && Math.hypot(pixel[0] - r, pixel[1] - g, pixel[2] - b) < 12) return
     await page.waitForTimeout(50)
   }
@@ -101,8 +104,13 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await press('t')
   await page.mouse.click(...(await at([230, 480])))
   const keyboard = await page.context().newCDPSession(page)
-  for (const [parts, whole] of [['ㅅ 수 숲', '숲'], ['ㅇ 으 의', '의'], ['ㅂ 바 밤', '밤']]) {
-    for (const text of parts.split(' ')) await keyboard.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  for (const [parts, whole] of [
+    ['ㅅ 수 숲', '숲'],
+    ['ㅇ 으 의', '의'],
+    ['ㅂ 바 밤', '밤'],
+  ]) {
+    for (const text of parts.split(' '))
+      await keyboard.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
     await keyboard.send('Input.insertText', { text: whole })
   }
   await layer('숲의밤').waitFor()
@@ -124,7 +132,7 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await page.getByRole('spinbutton', { name: '글자 크기' }).click()
   await page.keyboard.type('72')
   await press('Enter')
-  assert.ok(await value('높이') > 80)
+  assert.ok((await value('높이')) > 80)
   await page.getByLabel('채우기 색', { exact: true }).fill('f3e6d0')
   await press('Enter')
 
@@ -150,7 +158,10 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
   await page.getByRole('button', { name: '움직임 더하기' }).first().click()
   await page.getByRole('menuitem', { name: '떠오르기' }).click()
   await step('떠오르기 더하기')
-  await page.getByRole('button', { name: /떠오르기$/ }).last().waitFor()
+  await page
+    .getByRole('button', { name: /떠오르기$/ })
+    .last()
+    .waitFor()
   await pull('.clip .end', [120, 0])
   await step('움직임 옮기기')
   await press('Home')
@@ -176,7 +187,10 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
   const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 
   // A picture comes in, and fills the frame that is in sight.
-  await program.ask({ do: 'dialog', paths: [fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url))] })
+  await program.ask({
+    do: 'dialog',
+    paths: [fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url))],
+  })
   await press('Control+i')
   await step('그림 넣기')
   await layer('lake').waitFor()
@@ -255,7 +269,10 @@ test('designs are kept, found again and never lost', { timeout: 180000 }, async 
 // Into the film, changed on both sides, and into it again.
 test('a poster goes to the film twice', { timeout: 180000 }, async () => {
   const stage = (name, args = {}) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
-  const moon = async () => (await stage('stage_read')).document.artboards.flatMap(board => board.layers ?? []).find(layer => layer.name === '달')
+  const moon = async () =>
+    (await stage('stage_read')).document.artboards
+      .flatMap(board => board.layers ?? [])
+      .find(layer => layer.name === '달')
   const send = async () => {
     await page.getByRole('button', { name: '영상으로', exact: true }).click()
     const dialog = page.getByRole('dialog', { name: '영상으로 보내기' })
@@ -282,7 +299,11 @@ test('a poster goes to the film twice', { timeout: 180000 }, async () => {
 
   // The film moves it; the design does, too, and gives it another size.
   const { revision } = await stage('stage_read')
-  await stage('stage_batch', { base_revision: revision, label: '달 옮기기', commands: [{ op: 'set_prop', path: { target: first.id, prop: 'position.x' }, value: 50 }] })
+  await stage('stage_batch', {
+    base_revision: revision,
+    label: '달 옮기기',
+    commands: [{ op: 'set_prop', path: { target: first.id, prop: 'position.x' }, value: 50 }],
+  })
   await layer('달').last().click()
   await page.getByRole('spinbutton', { name: '위치 X' }).click()
   await page.keyboard.type('10')
@@ -324,7 +345,10 @@ test('agents work on the open design', { timeout: 60000 }, async () => {
   const ask = async (name, args = {}) => {
     const id = `test-${number++}`
     const reply = new Promise(done => replies.set(id, done))
-    await page.evaluate(([id, params]) => window.hear([['event', 'editor-mcp://rpc', { action: 'design_tool', params, req_id: id }]]), [id, { name, args, expires: Date.now() + 24000, source: null }])
+    await page.evaluate(
+      ([id, params]) => window.hear([['event', 'editor-mcp://rpc', { action: 'design_tool', params, req_id: id }]]),
+      [id, { name, args, expires: Date.now() + 24000, source: null }],
+    )
     return reply
   }
   const tool = async (name, args) => {
@@ -334,23 +358,59 @@ test('agents work on the open design', { timeout: 60000 }, async () => {
   }
 
   const { revision } = await tool('design_summary')
-  const { created, revision: after } = await tool('design_cursor', { base_revision: revision, steps: [{ tool: 'frame', points: [[2000, 0], [2400, 300]] }, { tool: 'star', points: [[2100, 50], [2200, 150]] }] })
+  const { created, revision: after } = await tool('design_cursor', {
+    base_revision: revision,
+    steps: [
+      {
+        tool: 'frame',
+        points: [
+          [2000, 0],
+          [2400, 300],
+        ],
+      },
+      {
+        tool: 'star',
+        points: [
+          [2100, 50],
+          [2200, 150],
+        ],
+      },
+    ],
+  })
   const star = created.at(-1)
-  const moved = await tool('design_batch', { base_revision: after, commands: [{ op: 'set', ids: [star], props: { name: '별 하나', fills: [{ kind: 'solid', color: '#ffcc00ff' }] } }] })
+  const moved = await tool('design_batch', {
+    base_revision: after,
+    commands: [{ op: 'set', ids: [star], props: { name: '별 하나', fills: [{ kind: 'solid', color: '#ffcc00ff' }] } }],
+  })
   await page.getByLabel('레이어 찾기').fill('별 하')
   await layer('별 하나').waitFor()
   await page.getByLabel('레이어 찾기').fill('')
-  await page.locator('.hist [aria-current=true] .i').waitFor()  // told from a person's steps
-  const moves = await tool('design_motion', { base_revision: moved.revision, id: star, edit: { type: 'preset', style: 'Rotation', duration: 1 } })
+  await page.locator('.hist [aria-current=true] .i').waitFor() // told from a person's steps
+  const moves = await tool('design_motion', {
+    base_revision: moved.revision,
+    id: star,
+    edit: { type: 'preset', style: 'Rotation', duration: 1 },
+  })
   assert.equal((await tool('design_get_motion_context', { id: star })).motion.presets.length, 1)
-  for (const [name, args] of [['design_read', {}], ['design_get', { id: star }], ['design_find', { name: '별' }], ['design_list', {}], ['design_help', {}], ['design_to_editor', { nodeIds: [star] }]]) await tool(name, args)
+  for (const [name, args] of [
+    ['design_read', {}],
+    ['design_get', { id: star }],
+    ['design_find', { name: '별' }],
+    ['design_list', {}],
+    ['design_help', {}],
+    ['design_to_editor', { nodeIds: [star] }],
+  ])
+    await tool(name, args)
   const undone = await tool('design_undo', { base_revision: moves.revision })
   const redone = await tool('design_redo', { base_revision: undone.revision })
   assert.match((await ask('design_undo', { base_revision: revision })).error, /stale_revision/)
 
   // A film's settings are filled in; the person decides.
   const frame = created[0]
-  assert.equal((await tool('design_export_video', { base_revision: redone.revision, id: frame, fps: 24 })).status, 'awaiting_confirmation')
+  assert.equal(
+    (await tool('design_export_video', { base_revision: redone.revision, id: frame, fps: 24 })).status,
+    'awaiting_confirmation',
+  )
   const dialog = page.getByRole('dialog', { name: '내보내기' })
   await dialog.getByRole('button', { name: '24', exact: true, pressed: true }).waitFor()
   await press('Escape')

@@ -8,9 +8,21 @@ import { startProgram } from './start.mjs'
 
 let program, vite, parts
 before(async () => {
-  vite = await createServer({ root: fileURLToPath(new URL('..', import.meta.url)), server: { middlewareMode: true, hmr: false, watch: null }, optimizeDeps: { noDiscovery: true }, appType: 'custom', logLevel: 'error' })
+  vite = await createServer({
+    root: fileURLToPath(new URL('..', import.meta.url)),
+    server: { middlewareMode: true, hmr: false, watch: null },
+    optimizeDeps: { noDiscovery: true },
+    appType: 'custom',
+    logLevel: 'error',
+  })
   const load = name => vite.ssrLoadModule(`/src/design/${name}.ts`)
-  parts = Object.assign({}, ...(await Promise.all(['document/read', 'document/edit', 'document/example', 'handoff/convert', 'handoff/merge'].map(load))), await vite.ssrLoadModule('/src/film/document.ts'))
+  parts = Object.assign(
+    {},
+    ...(await Promise.all(
+      ['document/read', 'document/edit', 'document/example', 'handoff/convert', 'handoff/merge'].map(load),
+    )),
+    await vite.ssrLoadModule('/src/film/document.ts'),
+  )
   program = await startProgram(process.env.APP_DRIVER, ['--no-window'])
 })
 after(async () => {
@@ -24,7 +36,18 @@ const edit = async commands => tool('stage_batch', { base_revision: (await tool(
 async function send(design, choices) {
   const film = parts.complete((await tool('stage_read')).document)
   const [board] = film.artboards
-  const wanted = parts.convert({ design, fps: film.fps, board, homes: parts.homesIn(board, design.id), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }, ['forest'])
+  const wanted = parts.convert(
+    {
+      design,
+      fps: film.fps,
+      board,
+      homes: parts.homesIn(board, design.id),
+      pictures: new Map(),
+      pictureOf: () => null,
+      familyOf: () => 'Pretendard',
+    },
+    ['forest'],
+  )
   const merged = parts.merge(film, board, { start: 0, end: 4 }, design.id, wanted, choices)
   if (merged.commands.length) await edit(merged.commands)
   return merged
@@ -40,10 +63,18 @@ test('a poster sent twice, with changes on both sides', { timeout: 120000 }, asy
   assert.deepEqual((await tool('stage_check')).issues ?? [], [])
   assert.deepEqual((await send(design)).commands, [])
 
-  await edit([{ op: 'set_prop', path: { target: 'grass-fill-1', prop: 'color' }, value: '#0000ffff' }, { op: 'set_prop', path: { target: 'moon', prop: 'rotation' }, value: 20 }])
-  design = parts.edit(design, [{ op: 'set', ids: ['grass', 'moon'], props: { fills: [{ kind: 'solid', color: '#ff0000ff' }] } }]).design
+  await edit([
+    { op: 'set_prop', path: { target: 'grass-fill-1', prop: 'color' }, value: '#0000ffff' },
+    { op: 'set_prop', path: { target: 'moon', prop: 'rotation' }, value: 20 },
+  ])
+  design = parts.edit(design, [
+    { op: 'set', ids: ['grass', 'moon'], props: { fills: [{ kind: 'solid', color: '#ff0000ff' }] } },
+  ]).design
   const second = await send(design)
-  assert.deepEqual(second.conflicts.map(({ key }) => key), ['grass/fill-1.color'])
+  assert.deepEqual(
+    second.conflicts.map(({ key }) => key),
+    ['grass/fill-1.color'],
+  )
   assert.ok(second.change.some(({ key }) => key === 'moon/fill-1.color'))
   assert.deepEqual((await send(design, { 'grass/fill-1.color': 'design' })).conflicts, [])
   assert.deepEqual((await send(design)).commands, [])

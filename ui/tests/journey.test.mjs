@@ -29,7 +29,9 @@ test('a first film', { timeout: 180000 }, async () => {
   await page.getByText('불투명도 바꾸기').waitFor()
   assert.equal(await value('불투명도').getAttribute('aria-valuenow'), '50')
   await page.keyboard.press('Control+z')
-  await page.waitForFunction(() => document.querySelector('[aria-label="불투명도"]')?.getAttribute('aria-valuenow') === '100')
+  await page.waitForFunction(
+    () => document.querySelector('[aria-label="불투명도"]')?.getAttribute('aria-valuenow') === '100',
+  )
   assert.match((await steps()).join(), /사각형 그리기/)
 
   const clock = () => page.getByRole('button', { name: /^지금/ }).innerText()
@@ -59,11 +61,13 @@ test('every property, part and choice has a short name', async () => {
   const look = (defs, part) => {
     for (const { name, choices = [] } of defs) {
       if (!known(`${part}.${name}`, `*.${name}`, name)) missing.push(`${part}.${name}`)
-      for (const choice of choices) if (!known(`${part}.${name}=${choice}`, `${name}=${choice}`, `*=${choice}`)) missing.push(`${part}.${name}=${choice}`)
+      for (const choice of choices)
+        if (!known(`${part}.${name}=${choice}`, `${name}=${choice}`, `*=${choice}`))
+          missing.push(`${part}.${name}=${choice}`)
     }
   }
   const props = args => program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_props', args } })
-  for (let offset = 0; offset !== null; ) {
+  for (let offset = 0; offset !== null;) {
     const { parts, next_offset } = await props({ kind: 'parts', offset })
     for (const { kind, props } of parts) {
       if (!known(kind)) missing.push(kind)

@@ -17,11 +17,17 @@ async function report(button) {
 
 test('the viewer measured', { timeout: 300000 }, async () => {
   const steps = await report('영상 확인')
-  assert.deepEqual(steps.filter(({ ok }) => !ok), [])
+  assert.deepEqual(
+    steps.filter(({ ok }) => !ok),
+    [],
+  )
   assert.equal(steps.length, 15)
   assert.equal(steps.find(({ name }) => name === '가운데 누르기').answer.layer, 'lake-view')
 
   const rows = await report('전송 재기')
-  assert.deepEqual(rows.map(({ way }) => way), ['jpeg', 'channel', 'invoke'])
+  assert.deepEqual(
+    rows.map(({ way }) => way),
+    ['jpeg', 'channel', 'invoke'],
+  )
   for (const row of rows) assert.ok(row.fps > 0 && row.late >= 0 && row.scrub > 0, JSON.stringify(row))
 })

@@ -21,7 +21,8 @@ before(async () => {
   await page.goto(address)
 })
 
-const film = async () => (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_read', args: {} } })).document
+const film = async () =>
+  (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_read', args: {} } })).document
 const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
 const press = keys => page.keyboard.press(keys)
 
@@ -49,10 +50,22 @@ async function carry(name, to) {
 function sameByEngine(files) {
   const media = files.values()
   const added = ({ id, kind, path }) => [{ op: 'add_media', id, kind, path }]
-  const batches = edits.map(({ label, commands }) => ({ label, commands: commands ?? added(media.next().value), snap: true }))
-  const lines = [{ do: 'new' }, ...batches.map(request => ({ do: 'apply', request })), { do: 'text' }].map(line => JSON.stringify(line))
-  const answers = execFileSync(process.env.STAGE_DRIVER, { input: `${lines.join('\n')}\n`, encoding: 'utf8' }).trim().split('\n').map(line => JSON.parse(line))
-  assert.deepEqual(answers.filter(({ error }) => error), [])
+  const batches = edits.map(({ label, commands }) => ({
+    label,
+    commands: commands ?? added(media.next().value),
+    snap: true,
+  }))
+  const lines = [{ do: 'new' }, ...batches.map(request => ({ do: 'apply', request })), { do: 'text' }].map(line =>
+    JSON.stringify(line),
+  )
+  const answers = execFileSync(process.env.STAGE_DRIVER, { input: `${lines.join('\n')}\n`, encoding: 'utf8' })
+    .trim()
+    .split('\n')
+    .map(line => JSON.parse(line))
+  assert.deepEqual(
+    answers.filter(({ error }) => error),
+    [],
+  )
   return answers.at(-1).ok
 }
 
@@ -81,13 +94,22 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   await page.locator('[data-action=add_scene]').click()
   await page.getByRole('button', { name: /^장면 2/ }).waitFor()
   await press('p')
-  for (const place of [[0.2, 0.7], [0.5, 0.3], [0.8, 0.7], [0.2, 0.7]]) await click(place)
+  for (const place of [
+    [0.2, 0.7],
+    [0.5, 0.3],
+    [0.8, 0.7],
+    [0.2, 0.7],
+  ])
+    await click(place)
   await step('펜 그리기')
   await press('v')
   await page.locator('[data-grip]').first().waitFor()
   await click([0.5, 0.5], { clickCount: 2 })
   await page.locator('[data-vertex]').first().waitFor()
-  await drag([0.65, 0.5], [0.75, 0.4], async () => { await press('Escape'); await page.mouse.up() })
+  await drag([0.65, 0.5], [0.75, 0.4], async () => {
+    await press('Escape')
+    await page.mouse.up()
+  })
   await step('펜 그리기')
   await drag([0.65, 0.5], [0.75, 0.4])
   await step('곡선 바꾸기')
@@ -101,14 +123,21 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   await click([0.2, 0.5])
   await page.getByRole('textbox', { name: '글', exact: true }).waitFor()
   const typing = await page.context().newCDPSession(page)
-  for (const [syllable, ...parts] of [['첫', 'ㅊ', '처'], ['눈', 'ㄴ', '누']]) {
-    for (const text of [...parts, syllable]) await typing.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  for (const [syllable, ...parts] of [
+    ['첫', 'ㅊ', '처'],
+    ['눈', 'ㄴ', '누'],
+  ]) {
+    for (const text of [...parts, syllable])
+      await typing.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
     await typing.send('Input.insertText', { text: syllable })
   }
   await press('Escape')
   await step('글 쓰기')
   await page.locator('[data-grip]').first().waitFor()
-  await page.getByRole('button', { name: /위치.*키/ }).first().click()
+  await page
+    .getByRole('button', { name: /위치.*키/ })
+    .first()
+    .click()
   await step('위치 키 넣기')
   for (let count = 0; count < 3; count++) await press('Shift+ArrowRight')
   await drag([0.23, 0.5], [0.5, 0.4])
@@ -123,12 +152,18 @@ test('a film from nothing', { timeout: 240000 }, async () => {
 
   const { scenes, artboards, overlay, media: files } = await film()
   const [lake, path, title] = scenes.map(({ artboard }) => artboards.find(({ id }) => id === artboard).layers[0])
-  assert.deepEqual(files.map(({ kind }) => kind), ['image', 'audio'])
+  assert.deepEqual(
+    files.map(({ kind }) => kind),
+    ['image', 'audio'],
+  )
   assert.deepEqual([lake.parts.effects[0].kind, lake.parts.masks[0].kind], ['glow', 'path_mask'])
   const bent = path.parts.shapes[0].children[0].props.path
   assert.ok(bent.closed && bent.points.length === 3 && bent.points[1].out[0] > 0)
   assert.equal(title.props.text.text, '첫눈')
-  assert.deepEqual(title.channels['position.x'].keys.map(({ time }) => time), [0, 1])
+  assert.deepEqual(
+    title.channels['position.x'].keys.map(({ time }) => time),
+    [0, 1],
+  )
   assert.equal(artboards.find(({ id }) => id === overlay).layers[0].kind.type, 'media')
 
   await press('Control+s')
@@ -141,7 +176,15 @@ test('a film from nothing', { timeout: 240000 }, async () => {
   await page.getByRole('dialog', { name: '내보내기' }).getByRole('button', { name: '확인용' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '내보내기' }).click()
   await page.getByRole('button', { name: /첫눈.*폴더에서 보기/ }).waitFor({ timeout: 150000 })
-  const probe = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_type:format=duration', '-of', 'json', join(program.data, 'stage-projects', 'exports', '첫눈.mp4')])
+  const probe = execFileSync('ffprobe', [
+    '-v',
+    'error',
+    '-show_entries',
+    'stream=codec_type:format=duration',
+    '-of',
+    'json',
+    join(program.data, 'stage-projects', 'exports', '첫눈.mp4'),
+  ])
   const { streams, format } = JSON.parse(probe)
   assert.deepEqual(streams.map(({ codec_type }) => codec_type).sort(), ['audio', 'video'])
   assert.ok(Math.abs(format.duration - 15) < 0.1)
@@ -165,7 +208,11 @@ test('on the picture', { timeout: 60000 }, async () => {
 
   // A line that begins outside of the picture is found where it is drawn.
   await press('p')
-  for (const place of [[0.3, -0.02], [0.3, 0.5]]) await click(place)
+  for (const place of [
+    [0.3, -0.02],
+    [0.3, 0.5],
+  ])
+    await click(place)
   await press('Enter')
   await step('펜 그리기')
   await press('v')
@@ -194,11 +241,21 @@ test('on the picture', { timeout: 60000 }, async () => {
   assert.deepEqual((await board()).layers.slice(0, 2), apart)
   const group = (await board()).layers.find(({ kind }) => kind.type === 'group').id
   const values = { 'position.x': 700, rotation: 30, 'scale.x': 0.5, 'scale.y': 0.8 }
-  const commands = Object.entries(values).map(([prop, value]) => ({ op: 'set_prop', path: { target: group, prop }, value }))
+  const commands = Object.entries(values).map(([prop, value]) => ({
+    op: 'set_prop',
+    path: { target: group, prop },
+    value,
+  }))
   const { revision } = await call('stage_document', { name: 'stage_read', args: {} })
   await call('stage_document', { name: 'stage_batch', args: { base_revision: revision, label: '돌리기', commands } })
   await step('돌리기')
-  const outlines = async () => (await call('stage_controls', { revision: (await call('stage_document', { name: 'stage_read', args: {} })).revision, frame: 0 })).flatMap(({ points }) => points.flat())
+  const outlines = async () =>
+    (
+      await call('stage_controls', {
+        revision: (await call('stage_document', { name: 'stage_read', args: {} })).revision,
+        frame: 0,
+      })
+    ).flatMap(({ points }) => points.flat())
   const before = await outlines()
   await press('Control+Shift+g')
   await step('그룹 풀기')
@@ -209,11 +266,16 @@ test('on the picture', { timeout: 60000 }, async () => {
   // A file that is dropped there is one step.
   const [{ media: known }, { layers }] = [await film(), await board()]
   const [x, y] = await at([0.5, 0.5])
-  await page.evaluate(({ bytes, x, y }) => {
-    const dataTransfer = new DataTransfer()
-    dataTransfer.items.add(new File([Uint8Array.from(atob(bytes), letter => letter.charCodeAt(0))], 'hill.webp'))
-    document.elementFromPoint(x, y).dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, clientX: x, clientY: y }))
-  }, { bytes: readFileSync(media('lake.webp')).toString('base64'), x, y })
+  await page.evaluate(
+    ({ bytes, x, y }) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File([Uint8Array.from(atob(bytes), letter => letter.charCodeAt(0))], 'hill.webp'))
+      document
+        .elementFromPoint(x, y)
+        .dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, clientX: x, clientY: y }))
+    },
+    { bytes: readFileSync(media('lake.webp')).toString('base64'), x, y },
+  )
   await step('“hill” 놓기')
   assert.equal((await board()).layers.length, layers.length + 1)
   await press('Control+z')

@@ -9,7 +9,7 @@ import { startDisplay, startProgram } from './start.mjs'
 
 // What a file's tests work with: the functions below fill it in, and it ends with them.
 export let program, address, browser, page
-export const faults = []  // of the page, and of the program beneath it
+export const faults = [] // of the page, and of the program beneath it
 let display
 
 after(async () => {
@@ -32,7 +32,10 @@ export async function shot(name, window) {
 
 // CHROMIUM names another one than Debian's.
 export async function openBrowser({ width = 1440, height = 900 } = {}) {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium', args: ['--no-sandbox'] })
+  browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+  })
   page = await browser.newPage({ viewport: { width, height } })
   page.setDefaultTimeout(30000)
   page.on('pageerror', error => faults.push(error.message))
@@ -41,7 +44,9 @@ export async function openBrowser({ width = 1440, height = 900 } = {}) {
 // PAGE_SERVER names the program.
 export async function startPages(path, { args, env, ...size } = {}) {
   program = await startProgram(process.env.PAGE_SERVER, args, env)
-  program.child.once('exit', code => { if (code) faults.push(`the program ended with ${code}`) })
+  program.child.once('exit', code => {
+    if (code) faults.push(`the program ended with ${code}`)
+  })
   address = new URL('/', await program.line()).href
   await openBrowser(size)
   if (path) await page.goto(new URL(path, address).href, { waitUntil: 'domcontentloaded' })
@@ -59,7 +64,9 @@ export const run = (text, window = 'main') => program.ask({ do: 'script', text, 
 export async function until(text, window, seconds = 20) {
   let fault = ''
   for (let left = seconds * 20; left > 0; --left) {
-    const value = await run(text, window).catch(error => { fault = error.message })  // the window may not be there yet
+    const value = await run(text, window).catch(error => {
+      fault = error.message
+    }) // the window may not be there yet
     if (value) return value
     await sleep(50)
   }

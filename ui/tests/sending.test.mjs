@@ -16,20 +16,48 @@ before(async () => {
 
 const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const tool = (name, args = {}) => call('stage_document', { name, args })
-const keepPicture = async () => (await program.ask({ do: 'call', name: 'design_asset_put', bytes: fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url)) })).hash
+const keepPicture = async () =>
+  (
+    await program.ask({
+      do: 'call',
+      name: 'design_asset_put',
+      bytes: fileURLToPath(new URL('../../examples/film/media/lake.webp', import.meta.url)),
+    })
+  ).hash
 async function write(name, document, baseHash = null) {
   const file = join(program.data, 'sent.json')
   writeFileSync(file, JSON.stringify(document))
   return (await program.ask({ do: 'call', name: 'design_files_write', bytes: file, args: { name, baseHash } })).hash
 }
-const letters = (id, y, family) => ({ id, kind: 'text', x: 20, y, w: 260, h: 60, text: 'forest', style: { 'font.family': family, 'font.size': 40, 'text.box': 'fixed' }, fills: [{ kind: 'solid', color: '#f3e6d0ff' }] })
+const letters = (id, y, family) => ({
+  id,
+  kind: 'text',
+  x: 20,
+  y,
+  w: 260,
+  h: 60,
+  text: 'forest',
+  style: { 'font.family': family, 'font.size': 40, 'text.box': 'fixed' },
+  fills: [{ kind: 'solid', color: '#f3e6d0ff' }],
+})
 const design = asset => ({
-  format: 1, id: '5f0c1d2e3b4a49688776655443322110', nodes: [{
-    id: 'night', kind: 'frame', w: 320, h: 400, duration: 500, fills: [{ kind: 'solid', color: '#10352aff' }], nodes: [
-      { id: 'lake', kind: 'shape', shape: 'rect', x: 20, y: 20, w: 280, h: 180, fills: [{ kind: 'image', asset }] },
-      letters('own', 220, 'Pretendard'), letters('installed', 300, 'Noto Serif'),
-    ],
-  }],
+  format: 1,
+  id: '5f0c1d2e3b4a49688776655443322110',
+  nodes: [
+    {
+      id: 'night',
+      kind: 'frame',
+      w: 320,
+      h: 400,
+      duration: 500,
+      fills: [{ kind: 'solid', color: '#10352aff' }],
+      nodes: [
+        { id: 'lake', kind: 'shape', shape: 'rect', x: 20, y: 20, w: 280, h: 180, fills: [{ kind: 'image', asset }] },
+        letters('own', 220, 'Pretendard'),
+        letters('installed', 300, 'Noto Serif'),
+      ],
+    },
+  ],
 })
 
 async function send(name) {
@@ -42,7 +70,10 @@ async function send(name) {
   await dialog.waitFor({ state: 'hidden' })
   return (await tool('stage_read')).document
 }
-const filesOf = folder => readdirSync(join(program.data, 'stage-projects', folder)).filter(name => !name.endsWith('.txt')).sort()
+const filesOf = folder =>
+  readdirSync(join(program.data, 'stage-projects', folder))
+    .filter(name => !name.endsWith('.txt'))
+    .sort()
 
 test('a design in the film, and as a film', { timeout: 180000 }, async () => {
   await page.getByRole('link', { name: '밤', exact: true }).click()
@@ -52,7 +83,8 @@ test('a design in the film, and as a film', { timeout: 180000 }, async () => {
   assert.deepEqual(first.fonts.map(({ family }) => family).sort(), ['Noto Serif', 'Pretendard Variable'])
   assert.equal(first.media.length, 1)
   assert.deepEqual((await tool('stage_check')).issues ?? [], [])
-  const fonts = filesOf('fonts'), assets = filesOf('assets')
+  const fonts = filesOf('fonts'),
+    assets = filesOf('assets')
   assert.deepEqual([fonts.length, assets.length], [2, 1])
 
   // Nothing comes twice, and the film isn't changed by what it has.
@@ -67,7 +99,17 @@ test('a design in the film, and as a film', { timeout: 180000 }, async () => {
   await shot('export')
   await dialog.getByRole('button', { name: '내보내기' }).click()
   await page.locator('.toast', { hasText: '저장했습니다' }).waitFor()
-  const told = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_name,nb_frames,width', '-of', 'csv=p=0', target]).toString().trim()
+  const told = execFileSync('ffprobe', [
+    '-v',
+    'error',
+    '-show_entries',
+    'stream=codec_name,nb_frames,width',
+    '-of',
+    'csv=p=0',
+    target,
+  ])
+    .toString()
+    .trim()
   assert.equal(told, 'h264,640,15')
   assert.deepEqual(faults, [])
 })

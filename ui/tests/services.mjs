@@ -3,10 +3,14 @@ import { spawnSync } from 'node:child_process'
 import { createServer } from 'node:http'
 
 export const tone = (seconds = 1, pitch = 440) =>
-  spawnSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `sine=f=${pitch}:d=${seconds},afade=out:d=${seconds}`, '-f', 'mp3', '-'], { maxBuffer: 1 << 24 }).stdout
+  spawnSync(
+    'ffmpeg',
+    ['-v', 'error', '-f', 'lavfi', '-i', `sine=f=${pitch}:d=${seconds},afade=out:d=${seconds}`, '-f', 'mp3', '-'],
+    { maxBuffer: 1 << 24 },
+  ).stdout
 
 export async function startService() {
-  const answers = new Map()  // "METHOD /path" without its query: [status, body], or a function of the request
+  const answers = new Map() // "METHOD /path" without its query: [status, body], or a function of the request
   const asked = []
   const server = createServer(async (request, response) => {
     const body = Buffer.concat(await request.toArray())
@@ -14,10 +18,24 @@ export async function startService() {
     asked.push({ name, headers: request.headers, body })
     const answer = answers.get(name)
     const [status, content] = (typeof answer === 'function' ? await answer(body) : answer) ?? [404, '{}']
-    response.writeHead(status).end(typeof content === 'string' || Buffer.isBuffer(content) ? content : JSON.stringify(content))
+    response
+      .writeHead(status)
+      .end(typeof content === 'string' || Buffer.isBuffer(content) ? content : JSON.stringify(content))
   })
   await new Promise(done => server.listen(0, '127.0.0.1', done))
   return { answers, asked, address: `http://127.0.0.1:${server.address().port}`, stop: () => server.close() }
 }
 
-export const voices = { voices: [['서연', '차분하고 또렷함'], ['도윤', '낮고 느긋함'], ['하린', '밝고 빠름'], ['지호', '뉴스처럼 단정함']].map(([name, description], at) => ({ voice_id: `v${at}`, name, labels: { description }, verified_languages: [{ language: 'ko' }, { language: 'en' }] })) }
+export const voices = {
+  voices: [
+    ['서연', '차분하고 또렷함'],
+    ['도윤', '낮고 느긋함'],
+    ['하린', '밝고 빠름'],
+    ['지호', '뉴스처럼 단정함'],
+  ].map(([name, description], at) => ({
+    voice_id: `v${at}`,
+    name,
+    labels: { description },
+    verified_languages: [{ language: 'ko' }, { language: 'en' }],
+  })),
+}

@@ -10,7 +10,10 @@ before(() => startPages('/sound'))
 
 const row = name => page.getByRole('option', { name, exact: true })
 const player = page => page.locator('footer')
-const find = name => readdirSync(join(program.data, 'sounds'), { recursive: true }).filter(path => path.endsWith(`/${name}`)).map(path => join(program.data, 'sounds', path))
+const find = name =>
+  readdirSync(join(program.data, 'sounds'), { recursive: true })
+    .filter(path => path.endsWith(`/${name}`))
+    .map(path => join(program.data, 'sounds', path))
 const choose = (...names) => program.ask({ do: 'dialog', paths: names.map(name => join(program.data, name)) })
 
 test('sounds that come with the program', { timeout: 120000 }, async () => {
@@ -18,7 +21,9 @@ test('sounds that come with the program', { timeout: 120000 }, async () => {
   await page.getByLabel('소리 찾기').fill('알림 bell')
   await row('딩').click()
   await player(page).getByRole('button', { name: '멈추기' }).waitFor()
-  await page.waitForFunction(() => Number(document.querySelector('footer [aria-label="재생 위치"]').getAttribute('aria-valuenow')) > 0.05)
+  await page.waitForFunction(
+    () => Number(document.querySelector('footer [aria-label="재생 위치"]').getAttribute('aria-valuenow')) > 0.05,
+  )
   assert.equal(await player(page).getByRole('slider', { name: '재생 위치' }).getAttribute('aria-valuemax'), '1.8')
   await page.getByLabel('소리 찾기').fill('없는 소리')
   await page.getByText('찾는 소리가 없습니다').waitFor()
@@ -74,29 +79,48 @@ test('music in the length that a film needs', { timeout: 120000 }, async () => {
 })
 
 // From the click on a tab until its sounds show. The best of several: the machine has other work too.
-const switchTime = () => page.evaluate(async () => {
-  const show = async (tab, title) => {
-    const begin = performance.now()
-    ;[...document.querySelectorAll('[role=tab]')].find(({ textContent }) => textContent === tab).click()
-    do await new Promise(requestAnimationFrame)
-    while (!document.querySelector('h2')?.textContent.startsWith(title) || document.querySelectorAll('[role=option]').length < 8)
-    return performance.now() - begin
-  }
-  const times = []
-  for (let i = 0; i < 8; i++) {
-    await show('음악', '분위기')
-    times.push(await show('효과음', '효과음'))
-  }
-  return Math.min(...times)
-})
+const switchTime = () =>
+  page.evaluate(async () => {
+    const show = async (tab, title) => {
+      const begin = performance.now()
+      ;[...document.querySelectorAll('[role=tab]')].find(({ textContent }) => textContent === tab).click()
+      do await new Promise(requestAnimationFrame)
+      while (
+        !document.querySelector('h2')?.textContent.startsWith(title) ||
+        document.querySelectorAll('[role=option]').length < 8
+      )
+      return performance.now() - begin
+    }
+    const times = []
+    for (let i = 0; i < 8; i++) {
+      await show('음악', '분위기')
+      times.push(await show('효과음', '효과음'))
+    }
+    return Math.min(...times)
+  })
 
 test('two thousand sounds', { timeout: 120000 }, async () => {
   const few = await switchTime()
   await page.route('**/ipc/sound_list', async route => {
     const answer = await route.fetch()
     const list = await answer.json()
-    const own = title => ({ key: `own:${title}`, kind: 'sfx', source: 'own', title, about: '', tags: [], path: '', seconds: 1, hit: 0, uses: 0, created_at: 1 })
-    await route.fulfill({ response: answer, json: { ...list, saved: Array.from({ length: 2000 }, (_, at) => own(`소리 ${at}`)) } })
+    const own = title => ({
+      key: `own:${title}`,
+      kind: 'sfx',
+      source: 'own',
+      title,
+      about: '',
+      tags: [],
+      path: '',
+      seconds: 1,
+      hit: 0,
+      uses: 0,
+      created_at: 1,
+    })
+    await route.fulfill({
+      response: answer,
+      json: { ...list, saved: Array.from({ length: 2000 }, (_, at) => own(`소리 ${at}`)) },
+    })
   })
   await page.goto(new URL('/sound', address).href)
   await page.getByText('2026').waitFor()

@@ -9,7 +9,10 @@ import readline from 'node:readline'
 
 export async function startProgram(path, args = [], env = {}, data = mkdtempSync(join(tmpdir(), 'stage-test-'))) {
   assert.ok(path && existsSync(path), `${path}: there is no such program`)
-  const child = spawn(path, ['--data', data, ...args], { stdio: ['pipe', 'pipe', 'inherit'], env: { ...process.env, ...env } })
+  const child = spawn(path, ['--data', data, ...args], {
+    stdio: ['pipe', 'pipe', 'inherit'],
+    env: { ...process.env, ...env },
+  })
   const lines = readline.createInterface({ input: child.stdout })[Symbol.asyncIterator]()
   return {
     data,
@@ -24,16 +27,23 @@ export async function startProgram(path, args = [], env = {}, data = mkdtempSync
     },
     stop() {
       child.kill('SIGKILL')
-      rmSync(data, { recursive: true, force: true, maxRetries: 10 })  // its web view may write for another moment
+      rmSync(data, { recursive: true, force: true, maxRetries: 10 }) // its web view may write for another moment
     },
   }
 }
 
 // `env` is for programs that show windows there.
 export async function startDisplay(size) {
-  const display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] })
+  const display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
   const { value } = await readline.createInterface({ input: display.stdout })[Symbol.asyncIterator]().next()
   // The web view's sandbox needs user namespaces, which test machines may lack.
-  const env = { DISPLAY: `:${value.trim()}`, GDK_BACKEND: 'x11', GTK_A11Y: 'none', WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' }
+  const env = {
+    DISPLAY: `:${value.trim()}`,
+    GDK_BACKEND: 'x11',
+    GTK_A11Y: 'none',
+    WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
+  }
   return { env, stop: () => display.kill() }
 }

@@ -7,7 +7,8 @@ import { faults, page, program, shot, startPages } from './program.mjs'
 const tool = (name, args = {}) => program.ask({ do: 'call', name: 'stage_document', args: { name, args } })
 const film = async () => (await tool('stage_read')).document
 const layer = async id => (await tool('stage_get', { id })).item
-const keys = async (id, prop) => ((await layer(id)).channels?.[prop]?.keys ?? []).map(key => [Number(key.time.toFixed(3)), key.value])
+const keys = async (id, prop) =>
+  ((await layer(id)).channels?.[prop]?.keys ?? []).map(key => [Number(key.time.toFixed(3)), key.value])
 const steps = async () => (await tool('stage_read')).history.index
 
 before(async () => {
@@ -17,12 +18,31 @@ before(async () => {
 
   const { revision, document } = await tool('stage_read')
   const board = document.scenes[0].artboard
-  const add = (id, name, shape, start, end) => ({ op: 'add_layer', id, artboard: board, name, kind: { type: 'shape', shape }, range: { start, end }, props: { 'size.width': 200, 'size.height': 200 } })
-  const channel = (target, prop, ...keys) => ({ op: 'set_channel', path: { target, prop }, keys: keys.map(([time, value]) => ({ time, value, interp: { type: 'linear' } })) })
-  await tool('stage_batch', { base_revision: revision, label: '준비', commands: [
-    add('hill', '언덕', 'rect', 0, 5), add('hut', '오두막', 'rect', 1, 3), add('moon', '달', 'ellipse', 0, 4),
-    channel('moon', 'position.x', [0.5, 100], [2, 500], [4, 900]), channel('moon', 'opacity', [1, 0], [3, 1]),
-  ] })
+  const add = (id, name, shape, start, end) => ({
+    op: 'add_layer',
+    id,
+    artboard: board,
+    name,
+    kind: { type: 'shape', shape },
+    range: { start, end },
+    props: { 'size.width': 200, 'size.height': 200 },
+  })
+  const channel = (target, prop, ...keys) => ({
+    op: 'set_channel',
+    path: { target, prop },
+    keys: keys.map(([time, value]) => ({ time, value, interp: { type: 'linear' } })),
+  })
+  await tool('stage_batch', {
+    base_revision: revision,
+    label: '준비',
+    commands: [
+      add('hill', '언덕', 'rect', 0, 5),
+      add('hut', '오두막', 'rect', 1, 3),
+      add('moon', '달', 'ellipse', 0, 4),
+      channel('moon', 'position.x', [0.5, 100], [2, 500], [4, 900]),
+      channel('moon', 'opacity', [1, 0], [3, 1]),
+    ],
+  })
   await row('달').click()
   await page.keyboard.press('u')
 })
@@ -30,7 +50,10 @@ before(async () => {
 const row = name => page.getByRole('treeitem', { name }).first()
 const pick = name => page.locator('.menu').getByText(name, { exact: true }).first().click()
 async function at(seconds, name) {
-  const [lanes, line] = [await page.locator('.lanes').first().boundingBox(), name ? await row(name).boundingBox() : null]
+  const [lanes, line] = [
+    await page.locator('.lanes').first().boundingBox(),
+    name ? await row(name).boundingBox() : null,
+  ]
   return [lanes.x + 16 + (seconds / 5) * (lanes.width - 32), line ? line.y + line.height / 2 : lanes.y]
 }
 // `held`: keys that stay down; `escape` takes the drag back.
@@ -58,25 +81,51 @@ async function comes(read, wanted) {
 
 test('keys move, stop at lines, come back and go', async () => {
   const before = await steps()
-  await drag(await at(2, /^위치/), await at(2.97, /^위치/), { name: 'keys' })  // 3 s, where another key is
-  await comes(() => keys('moon', 'position.x'), [[0.5, 100], [3, 500], [4, 900]])
+  await drag(await at(2, /^위치/), await at(2.97, /^위치/), { name: 'keys' }) // 3 s, where another key is
+  await comes(
+    () => keys('moon', 'position.x'),
+    [
+      [0.5, 100],
+      [3, 500],
+      [4, 900],
+    ],
+  )
   assert.equal(await steps(), before + 1)
   await drag(await at(3, /^위치/), await at(1.5, /^위치/), { escape: true })
   assert.equal(await steps(), before + 1)
 
-  await drag([(await at(0.2))[0], (await at(0, /^위치/))[1] - 8], [(await at(3.5))[0], (await at(0, /^불투명도/))[1] + 8], { name: 'frame' })
+  await drag(
+    [(await at(0.2))[0], (await at(0, /^위치/))[1] - 8],
+    [(await at(3.5))[0], (await at(0, /^불투명도/))[1] + 8],
+    { name: 'frame' },
+  )
   await page.keyboard.press('Control+c')
   await page.keyboard.press('Delete')
   await comes(() => keys('moon', 'position.x'), [[4, 900]])
   assert.deepEqual(await keys('moon', 'opacity'), [])
   await page.keyboard.press('Control+z')
-  await comes(() => keys('moon', 'opacity'), [[1, 0], [3, 1]])
+  await comes(
+    () => keys('moon', 'opacity'),
+    [
+      [1, 0],
+      [3, 1],
+    ],
+  )
 
   await row('오두막').click()
   await page.keyboard.press('Home')
   await page.keyboard.press('Control+v')
-  await comes(() => keys('hut', 'position.x'), [[0, 100], [2.5, 500]])
-  assert.deepEqual(await keys('hut', 'opacity'), [[0.5, 0], [2.5, 1]])
+  await comes(
+    () => keys('hut', 'position.x'),
+    [
+      [0, 100],
+      [2.5, 500],
+    ],
+  )
+  assert.deepEqual(await keys('hut', 'opacity'), [
+    [0.5, 0],
+    [2.5, 1],
+  ])
 })
 
 test('curves bend and change their kind', async () => {
@@ -84,7 +133,10 @@ test('curves bend and change their kind', async () => {
   await row(/^위치/).click()
   await page.keyboard.press('Shift+F3')
   const lanes = await page.locator('.lanes').first().boundingBox()
-  const point = async (seconds, value) => [(await at(seconds))[0], lanes.y + lanes.height * 0.12 + (lanes.height * 0.88 - 50) * (1 - (value - 100) / 800)]
+  const point = async (seconds, value) => [
+    (await at(seconds))[0],
+    lanes.y + lanes.height * 0.12 + (lanes.height * 0.88 - 50) * (1 - (value - 100) / 800),
+  ]
   await page.mouse.click(...(await point(3, 500)))
   await drag(await point(3, 500), await point(3, 700), { held: ['Shift'], name: 'curve' })
   await comes(async () => Math.abs((await keys('moon', 'position.x'))[1][1] - 700) < 8, true)
@@ -96,7 +148,10 @@ test('curves bend and change their kind', async () => {
 test('bars move with their keys, trim, split and copy', async () => {
   await drag(await at(2, '오두막'), await at(3, '오두막'), { name: 'bar' })
   await comes(async () => (await layer('hut')).range, { end: 4, start: 2 })
-  assert.deepEqual(await keys('hut', 'opacity'), [[1.5, 0], [3.5, 1]])
+  assert.deepEqual(await keys('hut', 'opacity'), [
+    [1.5, 0],
+    [3.5, 1],
+  ])
   await drag(await at(3.99, '오두막'), await at(3.5, '오두막'))
   await comes(async () => (await layer('hut')).range, { end: 3.5, start: 2 })
 
@@ -142,7 +197,10 @@ test('parts lie within parts, and effects take their picture from others', async
   await page.getByRole('button', { name: /색 단계 고치기/ }).click()
   const ramp = await page.locator('.steps .ramp').boundingBox()
   await page.mouse.click(ramp.x + ramp.width / 2, ramp.y + 8)
-  await comes(async () => (await layer('hill')).parts.shapes[0].children[1].children[0].props?.gradient?.stops.length, 3)
+  await comes(
+    async () => (await layer('hill')).parts.shapes[0].children[1].children[0].props?.gradient?.stops.length,
+    3,
+  )
   await page.keyboard.press('Escape')
   await shot('parts')
 })
@@ -151,7 +209,13 @@ test('scenes change their order, markers stand in them', async () => {
   await page.getByRole('button', { name: '장면 더하기' }).click()
   const second = await page.getByRole('button', { name: /^장면 2/ }).boundingBox()
   await drag([second.x + 30, second.y + 10], [second.x - 380, second.y + 10], { name: 'scenes' })
-  await comes(async () => (await film()).scenes.map(scene => [scene.name, scene.range.start]).sort(), [['장면 1', 5], ['장면 2', 0]])
+  await comes(
+    async () => (await film()).scenes.map(scene => [scene.name, scene.range.start]).sort(),
+    [
+      ['장면 1', 5],
+      ['장면 2', 0],
+    ],
+  )
   const axis = await page.locator('.axis').boundingBox()
   await page.mouse.click(axis.x + axis.width / 2, axis.y + 8, { button: 'right' })
   await pick('마커 넣기')

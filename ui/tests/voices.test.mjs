@@ -14,7 +14,10 @@ let service
 
 before(async () => {
   service = await startService()
-  await startPages('', { args: ['--voice', service.address, '--speech-model', `${service.address}/model`], env: { HOME: home } })
+  await startPages('', {
+    args: ['--voice', service.address, '--speech-model', `${service.address}/model`],
+    env: { HOME: home },
+  })
 })
 after(() => {
   service?.stop()
@@ -54,9 +57,14 @@ test('the service is connected, and makes each sound once', { timeout: 120000 },
   assert.equal(asked('POST /v1/sound-generation').length, 2)
   assert.equal(asked('POST /v1/sound-generation')[0].headers['xi-api-key'], 'secret-key-1')
 
-  const files = readdirSync(program.data, { recursive: true }).map(path => join(program.data, path)).filter(path => statSync(path).isFile())
+  const files = readdirSync(program.data, { recursive: true })
+    .map(path => join(program.data, path))
+    .filter(path => statSync(path).isFile())
   assert.ok(files.some(path => path.endsWith('elevenlabs.saved')))
-  assert.deepEqual(files.filter(path => readFileSync(path).includes('secret-key')), [])
+  assert.deepEqual(
+    files.filter(path => readFileSync(path).includes('secret-key')),
+    [],
+  )
 })
 
 test('voices read, with a key and without', { timeout: 120000 }, async () => {
@@ -85,7 +93,12 @@ test('voices read, with a key and without', { timeout: 120000 }, async () => {
 test('movements keep their sounds', { timeout: 60000 }, async () => {
   await page.getByRole('tab', { name: '짝' }).click()
   await page.getByText('아직 짝이 없습니다').waitFor()
-  await call('sound_learn', { items: [['카드', 'sfx:whoosh-soft', 0.8, -120, 24, 2], ['로고', 'sfx:impact', 1, 280, 16, 1]] })
+  await call('sound_learn', {
+    items: [
+      ['카드', 'sfx:whoosh-soft', 0.8, -120, 24, 2],
+      ['로고', 'sfx:impact', 1, 280, 16, 1],
+    ],
+  })
   await page.reload()
   const card = page.getByRole('option', { name: '카드, 부드러운 휙' })
   await card.click()
@@ -94,8 +107,17 @@ test('movements keep their sounds', { timeout: 60000 }, async () => {
   await page.keyboard.type('40')
   await page.keyboard.press('Enter')
   await card.getByText('+40 ms').waitFor()
-  const recipes = async () => (await call('sound_recipes')).map(({ trigger_id, offset_ms, kept, pinned }) => [trigger_id, offset_ms, kept, pinned])
-  assert.deepEqual(await recipes(), [['카드', 40, 24, true], ['로고', 280, 16, false]])
+  const recipes = async () =>
+    (await call('sound_recipes')).map(({ trigger_id, offset_ms, kept, pinned }) => [
+      trigger_id,
+      offset_ms,
+      kept,
+      pinned,
+    ])
+  assert.deepEqual(await recipes(), [
+    ['카드', 40, 24, true],
+    ['로고', 280, 16, false],
+  ])
   await button('잊기').click()
   await card.waitFor({ state: 'detached' })
   await button('되돌리기').click()
@@ -104,7 +126,15 @@ test('movements keep their sounds', { timeout: 60000 }, async () => {
 
 test('what is said becomes captions', { timeout: 120000 }, async () => {
   const talk = join(home, 'talk.wav')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'aevalsrc=sin(2000*t)*(lt(t\\,1)+gt(t\\,1.5)):d=2.5', talk])
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    'aevalsrc=sin(2000*t)*(lt(t\\,1)+gt(t\\,1.5)):d=2.5',
+    talk,
+  ])
   await page.goto(new URL('/', address).href)
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
@@ -118,8 +148,19 @@ test('what is said becomes captions', { timeout: 120000 }, async () => {
   const dialog = page.getByRole('dialog', { name: '자막 만들기' })
   await dialog.getByText('음성 인식 프로그램').waitFor()
   mkdirSync(join(home, '.local/bin'), { recursive: true })
-  const heard = { transcription: [{ tokens: [{ text: ' 안녕하세요', t_dtw: 30 }, { text: ' 반갑습니다', t_dtw: 170 }] }] }
-  writeFileSync(join(home, '.local/bin/whisper-cli'), `#!/bin/sh\necho '${JSON.stringify(heard)}' >"$6.json"\n`, { mode: 0o755 })
+  const heard = {
+    transcription: [
+      {
+        tokens: [
+          { text: ' 안녕하세요', t_dtw: 30 },
+          { text: ' 반갑습니다', t_dtw: 170 },
+        ],
+      },
+    ],
+  }
+  writeFileSync(join(home, '.local/bin/whisper-cli'), `#!/bin/sh\necho '${JSON.stringify(heard)}' >"$6.json"\n`, {
+    mode: 0o755,
+  })
   await dialog.getByRole('button', { name: '다시 확인' }).click()
   await dialog.getByRole('button', { name: '다시 확인' }).waitFor({ state: 'detached' })
   service.answers.set('GET /model', [200, `lmgg${'m'.repeat(5 << 20)}`])
@@ -129,11 +170,20 @@ test('what is said becomes captions', { timeout: 120000 }, async () => {
   await dialog.getByLabel('자막 2', { exact: true }).fill('반가워요')
   await dialog.getByRole('button', { name: '2개 넣기' }).click()
   await page.locator('.hist [aria-current=true]', { hasText: '자막 넣기' }).waitFor()
-  const layers = async () => (await call('stage_document', { name: 'stage_read', args: {} })).document.artboards[0].layers
-  const captions = (await layers()).filter(({ kind }) => kind.type === 'text').map(({ props, range }) => [props.text.text, Math.round(range.start * 30), Math.round(range.end * 30)])
-  assert.deepEqual(captions, [['안녕하세요', 5, 45], ['반가워요', 45, 75]])
+  const layers = async () =>
+    (await call('stage_document', { name: 'stage_read', args: {} })).document.artboards[0].layers
+  const captions = (await layers())
+    .filter(({ kind }) => kind.type === 'text')
+    .map(({ props, range }) => [props.text.text, Math.round(range.start * 30), Math.round(range.end * 30)])
+  assert.deepEqual(captions, [
+    ['안녕하세요', 5, 45],
+    ['반가워요', 45, 75],
+  ])
   await page.keyboard.press('Control+z')
   await page.locator('.hist [aria-current=true]', { hasText: '“talk” 놓기' }).waitFor()
-  assert.deepEqual((await layers()).map(({ name }) => name), ['talk'])
+  assert.deepEqual(
+    (await layers()).map(({ name }) => name),
+    ['talk'],
+  )
   assert.deepEqual(faults, [])
 })

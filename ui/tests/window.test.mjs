@@ -12,7 +12,9 @@ import { program, run, shot, startWindow, until } from './program.mjs'
 
 before(async () => {
   await startWindow()
-  execFileSync(fileURLToPath(new URL('../../tools/copy-examples', import.meta.url)), [join(program.data, 'stage-projects')])
+  execFileSync(fileURLToPath(new URL('../../tools/copy-examples', import.meta.url)), [
+    join(program.data, 'stage-projects'),
+  ])
 })
 
 // The middle of an element, found by a selector and perhaps its text.
@@ -25,14 +27,17 @@ const place = (selector, text = '') =>
 const pointer = steps => program.ask({ do: 'pointer', steps })
 async function click(selector, text) {
   const [x, y] = await place(selector, text)
-  await pointer([[x, y, 'down'], [x, y, 'up']])
+  await pointer([
+    [x, y, 'down'],
+    [x, y, 'up'],
+  ])
 }
 const keys = text => program.ask({ do: 'key', keys: text })
 const opacity = `document.querySelector('[role=spinbutton][aria-label="불투명도"]')?.getAttribute('aria-valuenow')`
 
 test('an example in the window', { timeout: 240000 }, async () => {
   await until(`window.hear && document.body.innerText.length > 20`)
-  await run('window.old = true; setTimeout(() => location.reload(), 50); 1')  // the films came after the program
+  await run('window.old = true; setTimeout(() => location.reload(), 50); 1') // the films came after the program
   await until('!window.old')
   await click('a, button', 'hello')
   await until(`document.querySelector('[role=treeitem]')`)
@@ -44,15 +49,23 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await shot('play')
   await keys('space')
 
-  const box = await run(`(() => { const box = document.querySelector('.room').getBoundingClientRect(); return [box.x, box.y, box.width, box.height] })()`)
-  await pointer([[box[0] + box[2] / 2, box[1] + box[3] / 2, 'down'], [box[0] + box[2] / 2, box[1] + box[3] / 2, 'up']])
+  const box = await run(
+    `(() => { const box = document.querySelector('.room').getBoundingClientRect(); return [box.x, box.y, box.width, box.height] })()`,
+  )
+  await pointer([
+    [box[0] + box[2] / 2, box[1] + box[3] / 2, 'down'],
+    [box[0] + box[2] / 2, box[1] + box[3] / 2, 'up'],
+  ])
   await until(`document.querySelector('[role=treeitem][aria-selected=true]')`)
   await shot('selected')
 
   const before = await until(opacity)
   const [x, y] = await place('[role=spinbutton][aria-label="불투명도"]')
-  await pointer([[x, y, 'down'], [x - 5, y]])
-  for (let by = 10; by <= 60; by += 5) await pointer([[x - by, y]])  // a hand isn't faster
+  await pointer([
+    [x, y, 'down'],
+    [x - 5, y],
+  ])
+  for (let by = 10; by <= 60; by += 5) await pointer([[x - by, y]]) // a hand isn't faster
   await pointer([[x - 60, y, 'up']])
   await until(`${opacity} !== '${before}'`)
   await until(`document.querySelector('.hist button')`)
@@ -72,13 +85,22 @@ test('an example in the window', { timeout: 240000 }, async () => {
 })
 
 test('a menu in a window of its own', async () => {
-  const emit = (event, payload) => program.ask({ do: 'call', name: 'emit_to', args: { window: 'context-menu', event, payload } })
+  const emit = (event, payload) =>
+    program.ask({ do: 'call', name: 'emit_to', args: { window: 'context-menu', event, payload } })
   const menu = ['하나', '둘', '셋'].map(name => ({ name }))
   await until('window.hear && 1', 'context-menu')
   await emit('context-menu:open', { request: 'r', owner: 'main', menu, position: [200, 200], dark: true })
-  await until(`document.visibilityState === 'visible' && innerHeight === document.querySelector('[role=menu]')?.offsetHeight`, 'context-menu')
-  await run(`for (const key of ['둘', 'Enter']) document.querySelector('[role=menu]').dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))`, 'context-menu')
-  const heard = (await program.ask({ do: 'events', wait: 5, until: 'context-menu:result' })).find(({ event }) => event === 'context-menu:result')
+  await until(
+    `document.visibilityState === 'visible' && innerHeight === document.querySelector('[role=menu]')?.offsetHeight`,
+    'context-menu',
+  )
+  await run(
+    `for (const key of ['둘', 'Enter']) document.querySelector('[role=menu]').dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))`,
+    'context-menu',
+  )
+  const heard = (await program.ask({ do: 'events', wait: 5, until: 'context-menu:result' })).find(
+    ({ event }) => event === 'context-menu:result',
+  )
   assert.deepEqual(heard.payload, { request: 'r', chosen: 1 })
 })
 
@@ -89,16 +111,18 @@ test('unsaved work outlives its page and the program', { timeout: 120000 }, asyn
   const title = `[...document.querySelectorAll('[role=treeitem]')].some(row => row.textContent.includes('새 제목'))`
   await until(title)
   await run('window.old = true')
-  const [, page] = execFileSync('ps', ['-o', 'pid=,comm=', '--ppid', program.child.pid], { encoding: 'utf8' }).match(/(\d+) WebKitWebProces/)
+  const [, page] = execFileSync('ps', ['-o', 'pid=,comm=', '--ppid', program.child.pid], { encoding: 'utf8' }).match(
+    /(\d+) WebKitWebProces/,
+  )
   process.kill(Number(page), 'SIGKILL')
   await until(`!window.old && ${title}`)
 
   const ended = once(program.child, 'exit')
-  program.child.kill('SIGTERM')  // as the desktop does
+  program.child.kill('SIGTERM') // as the desktop does
   assert.deepEqual(await ended, [0, null])
   await startWindow()
   await until(`document.querySelector('[role=dialog]')?.textContent.includes('hello')`)
-  await run('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))')  // it is seen
+  await run('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))') // it is seen
   await click('[role=dialog] button', '열기')
   await until(title)
 })

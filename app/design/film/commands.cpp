@@ -33,7 +33,9 @@ constexpr JsonMember begin_members[] = {
     json_member<&BeginFilmArgs::sound_job>("audioJobId", Always, or_null<json_form<std::string>>),
 };
 constexpr JsonRecord begin_record = {"BeginFilmArgs", begin_members};
-constexpr const JsonRecord& json_record(BeginFilmArgs*) { return begin_record; }
+constexpr const JsonRecord& json_record(BeginFilmArgs*) {
+    return begin_record;
+}
 
 struct PushFramesArgs {
     std::string session;
@@ -42,14 +44,18 @@ struct PushFramesArgs {
 constexpr JsonMember push_members[] = {json_member<&PushFramesArgs::session>("sessionId", Required),
                                        json_member<&PushFramesArgs::frames>("framesBase64", Required)};
 constexpr JsonRecord push_record = {"PushFramesArgs", push_members};
-constexpr const JsonRecord& json_record(PushFramesArgs*) { return push_record; }
+constexpr const JsonRecord& json_record(PushFramesArgs*) {
+    return push_record;
+}
 
 struct FilmSessionArgs {
     std::string session;
 };
 constexpr JsonMember session_members[] = {json_member<&FilmSessionArgs::session>("sessionId", Required)};
 constexpr JsonRecord session_record = {"FilmSessionArgs", session_members};
-constexpr const JsonRecord& json_record(FilmSessionArgs*) { return session_record; }
+constexpr const JsonRecord& json_record(FilmSessionArgs*) {
+    return session_record;
+}
 
 using FilmPtr = std::shared_ptr<PushedFilm>;
 

@@ -66,7 +66,8 @@ FilmResult<void> PushedFilm::finish() {
     encoder_.close_input();
     const auto exit = encoder_.wait();
     if (!exit) return fail(io_error_text(exit.error()));
-    if (!exit->succeeded()) return fail(fill("MP4 인코딩 실패:\n{}", last_lines(to_utf8(exit->error_text), 8)));
+    if (!exit->succeeded())
+        return fail(fill("MP4 인코딩 실패:\n{}", last_lines(to_utf8(exit->error_text), 8)));
     auto placed = file_.sync();
     if (placed) placed = file_.move_to(path_, true);
     if (!placed) return fail(io_error_text(placed.error()));

@@ -52,7 +52,9 @@ struct FontListArgs {
 };
 constexpr JsonMember list_members[] = {json_member<&FontListArgs::refresh>("refresh", Always)};
 constexpr JsonRecord list_record = {"FontListArgs", list_members};
-constexpr const JsonRecord& json_record(FontListArgs*) { return list_record; }
+constexpr const JsonRecord& json_record(FontListArgs*) {
+    return list_record;
+}
 
 struct FontBytesArgs {
     std::string font;
@@ -61,11 +63,15 @@ struct FontBytesArgs {
 constexpr JsonMember bytes_members[] = {json_member<&FontBytesArgs::font>("font", Required),
                                         json_member<&FontBytesArgs::face_only>("faceOnly", Always)};
 constexpr JsonRecord bytes_record = {"FontBytesArgs", bytes_members};
-constexpr const JsonRecord& json_record(FontBytesArgs*) { return bytes_record; }
+constexpr const JsonRecord& json_record(FontBytesArgs*) {
+    return bytes_record;
+}
 
 }  // namespace
 
-constexpr const JsonRecord& json_record(FontCatalogEntry*) { return font_record; }
+constexpr const JsonRecord& json_record(FontCatalogEntry*) {
+    return font_record;
+}
 
 namespace {
 

@@ -32,7 +32,9 @@ constexpr JsonMember plan_members[] = {
     json_member<&FontPlanArgs::fonts>("fonts", Required, list_of<source_form>),
 };
 constexpr JsonRecord plan_record = {"FontPlanArgs", plan_members};
-constexpr const JsonRecord& json_record(FontPlanArgs*) { return plan_record; }
+constexpr const JsonRecord& json_record(FontPlanArgs*) {
+    return plan_record;
+}
 
 struct PutFontArgs {
     uint64_t base_revision = 0;
@@ -44,7 +46,9 @@ constexpr JsonMember put_font_members[] = {
     json_member<&PutFontArgs::bundled>("bundled", Always, text_or_null),
 };
 constexpr JsonRecord put_font_record = {"PutFontArgs", put_font_members};
-constexpr const JsonRecord& json_record(PutFontArgs*) { return put_font_record; }
+constexpr const JsonRecord& json_record(PutFontArgs*) {
+    return put_font_record;
+}
 
 constexpr JsonMember put_asset_members[] = {
     json_member<&PutStageAsset::base_revision>("baseRevision", Required),

@@ -21,7 +21,9 @@ constexpr JsonMember frame_members[] = {
     json_member<&PreviewFrameArgs::display>("display", Always, or_null<json_form<PreviewArea>>),
 };
 constexpr JsonRecord frame_record = {"PreviewFrameArgs", frame_members};
-constexpr const JsonRecord& json_record(PreviewFrameArgs*) { return frame_record; }
+constexpr const JsonRecord& json_record(PreviewFrameArgs*) {
+    return frame_record;
+}
 
 struct PrefetchArgs {
     std::string session;
@@ -37,7 +39,9 @@ constexpr JsonMember prefetch_members[] = {
     json_member<&PrefetchArgs::direct>("direct", Required),
 };
 constexpr JsonRecord prefetch_record = {"PrefetchArgs", prefetch_members};
-constexpr const JsonRecord& json_record(PrefetchArgs*) { return prefetch_record; }
+constexpr const JsonRecord& json_record(PrefetchArgs*) {
+    return prefetch_record;
+}
 
 struct PresentArgs {
     std::string session;
@@ -48,14 +52,18 @@ constexpr JsonMember present_members[] = {
     json_member<&PresentArgs::token>("token", Required),
 };
 constexpr JsonRecord present_record = {"PresentArgs", present_members};
-constexpr const JsonRecord& json_record(PresentArgs*) { return present_record; }
+constexpr const JsonRecord& json_record(PresentArgs*) {
+    return present_record;
+}
 
 struct ReleaseArgs {
     std::string session;
 };
 constexpr JsonMember release_members[] = {json_member<&ReleaseArgs::session>("session", Required)};
 constexpr JsonRecord release_record = {"ReleaseArgs", release_members};
-constexpr const JsonRecord& json_record(ReleaseArgs*) { return release_record; }
+constexpr const JsonRecord& json_record(ReleaseArgs*) {
+    return release_record;
+}
 
 // One of each for the whole program, made when it is first needed. Nobody holds both locks at once.
 template <class T>

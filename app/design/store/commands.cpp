@@ -15,113 +15,62 @@ namespace {
 struct DesignName {
     std::string name;
 };
-constexpr JsonMember design_name_members[] = {json_member<&DesignName::name>("name", Required)};
-constexpr JsonRecord design_name_record = {"DesignName", design_name_members};
-constexpr const JsonRecord& json_record(DesignName*) { return design_name_record; }
+constexpr auto json_record(DesignName*) {
+    return json_members("DesignName", json_member<&DesignName::name>("name", Required));
+}
 
 struct DesignWrite {
     std::string name;
     std::optional<std::string> base_hash;
 };
-constexpr JsonMember design_write_members[] = {
-    json_member<&DesignWrite::name>("name", Required),
-    json_member<&DesignWrite::base_hash>("baseHash", Always, or_null<json_form<std::string>>),
-};
-constexpr JsonRecord design_write_record = {"DesignWrite", design_write_members};
-constexpr const JsonRecord& json_record(DesignWrite*) { return design_write_record; }
-
-struct DesignRename {
-    std::string from, to;
-};
-constexpr JsonMember design_rename_members[] = {json_member<&DesignRename::from>("from", Required),
-                                                json_member<&DesignRename::to>("to", Required)};
-constexpr JsonRecord design_rename_record = {"DesignRename", design_rename_members};
-constexpr const JsonRecord& json_record(DesignRename*) { return design_rename_record; }
-
-struct DesignDuplicate {
-    std::string name;
-    std::optional<std::string> new_name;
-};
-constexpr JsonMember design_duplicate_members[] = {
-    json_member<&DesignDuplicate::name>("name", Required),
-    json_member<&DesignDuplicate::new_name>("newName", Always, or_null<json_form<std::string>>),
-};
-constexpr JsonRecord design_duplicate_record = {"DesignDuplicate", design_duplicate_members};
-constexpr const JsonRecord& json_record(DesignDuplicate*) { return design_duplicate_record; }
-
-struct DesignRestore {
-    std::string id;
-    std::optional<std::string> new_name;
-};
-constexpr JsonMember design_restore_members[] = {
-    json_member<&DesignRestore::id>("id", Required),
-    json_member<&DesignRestore::new_name>("newName", Always, or_null<json_form<std::string>>),
-};
-constexpr JsonRecord design_restore_record = {"DesignRestore", design_restore_members};
-constexpr const JsonRecord& json_record(DesignRestore*) { return design_restore_record; }
-
-constexpr JsonMember design_info_members[] = {
-    json_member<&DesignFileInfo::name>("name", Required),
-    json_member<&DesignFileInfo::size>("size", Required),
-    json_member<&DesignFileInfo::modified_ms>("modifiedMs", Required),
-    json_member<&DesignFileInfo::has_thumbnail>("hasThumbnail", Required),
-};
-constexpr JsonRecord design_info_record = {"DesignFileInfo", design_info_members};
-
-constexpr JsonMember design_meta_members[] = {
-    json_member<&DesignFileMeta::name>("name", Required),
-    json_member<&DesignFileMeta::hash>("hash", Required),
-    json_member<&DesignFileMeta::size>("size", Required),
-    json_member<&DesignFileMeta::modified_ms>("modifiedMs", Required),
-};
-constexpr JsonRecord design_meta_record = {"DesignFileMeta", design_meta_members};
-
-constexpr JsonMember design_trash_members[] = {
-    json_member<&TrashEntry::id>("id", Required),
-    json_member<&TrashEntry::name>("name", Required),
-    json_member<&TrashEntry::deleted_ms>("deletedMs", Required),
-    json_member<&TrashEntry::size>("size", Required),
-};
-constexpr JsonRecord design_trash_record = {"TrashEntry", design_trash_members};
-
-struct DesignAssetHash {
-    std::string hash;
-};
-constexpr JsonMember asset_members[] = {json_member<&DesignAssetHash::hash>("hash", Required)};
-constexpr JsonRecord asset_record = {"DesignAssetHash", asset_members};
-constexpr const JsonRecord& json_record(DesignAssetHash*) { return asset_record; }
-
-constexpr JsonMember put_members[] = {
-    json_member<&PutAsset::hash>("hash", Required),   json_member<&PutAsset::mime>("mime", Required),
-    json_member<&PutAsset::width>("width", Required), json_member<&PutAsset::height>("height", Required),
-    json_member<&PutAsset::path>("path", Required),   json_member<&PutAsset::file>("file", Required),
-    json_member<&PutAsset::size>("size", Required),   json_member<&PutAsset::existed>("existed", Required),
-};
-constexpr JsonRecord put_record = {"PutAsset", put_members};
+constexpr auto json_record(DesignWrite*) {
+    return json_members(
+        "DesignWrite", json_member<&DesignWrite::name>("name", Required),
+        json_member<&DesignWrite::base_hash>("baseHash", Always, or_null<json_form<std::string>>));
+}
 
 struct CollectArgs {
     std::vector<std::string> keep;
     bool dry_run = false;
 };
-constexpr JsonMember collect_members[] = {json_member<&CollectArgs::keep>("keep", Required),
-                                          json_member<&CollectArgs::dry_run>("dryRun", Always)};
-constexpr JsonRecord collect_record = {"CollectArgs", collect_members};
-constexpr const JsonRecord& json_record(CollectArgs*) { return collect_record; }
-
-constexpr JsonMember collected_members[] = {
-    json_member<&CollectedAssets::removed>("removed", Required),
-    json_member<&CollectedAssets::freed_bytes>("freedBytes", Required),
-    json_member<&CollectedAssets::kept>("kept", Required),
-};
-constexpr JsonRecord collected_record = {"CollectedAssets", collected_members};
+constexpr auto json_record(CollectArgs*) {
+    return json_members("CollectArgs", json_member<&CollectArgs::keep>("keep", Required),
+                        json_member<&CollectArgs::dry_run>("dryRun", Always));
+}
 
 }  // namespace
 
-constexpr const JsonRecord& json_record(DesignFileInfo*) { return design_info_record; }
-constexpr const JsonRecord& json_record(DesignFileMeta*) { return design_meta_record; }
-constexpr const JsonRecord& json_record(TrashEntry*) { return design_trash_record; }
-constexpr const JsonRecord& json_record(PutAsset*) { return put_record; }
-constexpr const JsonRecord& json_record(CollectedAssets*) { return collected_record; }
+constexpr auto json_record(DesignFileInfo*) {
+    return json_members("DesignFileInfo", json_member<&DesignFileInfo::name>("name", Required),
+                        json_member<&DesignFileInfo::size>("size", Required),
+                        json_member<&DesignFileInfo::modified_ms>("modifiedMs", Required),
+                        json_member<&DesignFileInfo::has_thumbnail>("hasThumbnail", Required));
+}
+constexpr auto json_record(DesignFileMeta*) {
+    return json_members("DesignFileMeta", json_member<&DesignFileMeta::name>("name", Required),
+                        json_member<&DesignFileMeta::hash>("hash", Required),
+                        json_member<&DesignFileMeta::size>("size", Required),
+                        json_member<&DesignFileMeta::modified_ms>("modifiedMs", Required));
+}
+constexpr auto json_record(TrashEntry*) {
+    return json_members("TrashEntry", json_member<&TrashEntry::id>("id", Required),
+                        json_member<&TrashEntry::name>("name", Required),
+                        json_member<&TrashEntry::deleted_ms>("deletedMs", Required),
+                        json_member<&TrashEntry::size>("size", Required));
+}
+constexpr auto json_record(PutAsset*) {
+    return json_members(
+        "PutAsset", json_member<&PutAsset::hash>("hash", Required),
+        json_member<&PutAsset::mime>("mime", Required), json_member<&PutAsset::width>("width", Required),
+        json_member<&PutAsset::height>("height", Required), json_member<&PutAsset::path>("path", Required),
+        json_member<&PutAsset::file>("file", Required), json_member<&PutAsset::size>("size", Required),
+        json_member<&PutAsset::existed>("existed", Required));
+}
+constexpr auto json_record(CollectedAssets*) {
+    return json_members("CollectedAssets", json_member<&CollectedAssets::removed>("removed", Required),
+                        json_member<&CollectedAssets::freed_bytes>("freedBytes", Required),
+                        json_member<&CollectedAssets::kept>("kept", Required));
+}
 
 namespace {
 
@@ -148,12 +97,13 @@ Answer<DesignFileMeta> design_files_write(Caller&, Upload upload) {
     return TRY(write_design(TRY(design_root()), args.name, args.base_hash, bytes));
 }
 
-Answer<DesignFileInfo> design_files_rename(Caller&, const DesignRename& args) {
-    return TRY(rename_design(TRY(design_root()), args.from, args.to));
+Answer<DesignFileInfo> design_files_rename(Caller&, const std::string& from, const std::string& to) {
+    return TRY(rename_design(TRY(design_root()), from, to));
 }
 
-Answer<DesignFileInfo> design_files_duplicate(Caller&, const DesignDuplicate& args) {
-    return TRY(duplicate_design(TRY(design_root()), args.name, args.new_name));
+Answer<DesignFileInfo> design_files_duplicate(Caller&, const std::string& name,
+                                              const std::optional<std::string>& new_name) {
+    return TRY(duplicate_design(TRY(design_root()), name, new_name));
 }
 
 // ---- Trash
@@ -166,8 +116,9 @@ Answer<std::vector<TrashEntry>> design_trash_list(Caller&) {
     return TRY(list_trash(TRY(design_root())));
 }
 
-Answer<DesignFileInfo> design_trash_restore(Caller&, const DesignRestore& args) {
-    return TRY(restore_design(TRY(design_root()), args.id, args.new_name));
+Answer<DesignFileInfo> design_trash_restore(Caller&, const std::string& id,
+                                            const std::optional<std::string>& new_name) {
+    return TRY(restore_design(TRY(design_root()), id, new_name));
 }
 
 Answer<uint64_t> design_trash_empty(Caller&) {
@@ -194,8 +145,8 @@ Answer<PutAsset> design_asset_put(Caller&, Upload upload) {
     return TRY(put_asset(TRY(design_root()), bytes));
 }
 
-Answer<PageBytes> design_asset_get(Caller&, const DesignAssetHash& args) {
-    return PageBytes{.head = TRY(find_asset_by_hash(TRY(design_root()), args.hash))};
+Answer<PageBytes> design_asset_get(Caller&, const std::string& hash) {
+    return PageBytes{.head = TRY(find_asset_by_hash(TRY(design_root()), hash))};
 }
 
 Answer<CollectedAssets> design_assets_gc(Caller&, const CollectArgs& args) {
@@ -213,16 +164,16 @@ constexpr CommandRow rows[] = {
     design_row<design_files_list>("design_files_list"),
     design_row<design_files_read>("design_files_read"),
     design_row<design_files_write>("design_files_write", max_design_bytes),
-    design_row<design_files_rename>("design_files_rename"),
-    design_row<design_files_duplicate>("design_files_duplicate"),
+    design_row<design_files_rename, "from", "to">("design_files_rename"),
+    design_row<design_files_duplicate, "name", "newName">("design_files_duplicate"),
     design_row<design_files_delete>("design_files_delete"),
     design_row<design_trash_list>("design_trash_list"),
-    design_row<design_trash_restore>("design_trash_restore"),
+    design_row<design_trash_restore, "id", "newName">("design_trash_restore"),
     design_row<design_trash_empty>("design_trash_empty"),
     design_row<design_thumbnail_read>("design_thumbnail_read"),
     design_row<design_thumbnail_write>("design_thumbnail_write", max_thumbnail_bytes),
     design_row<design_asset_put>("design_asset_put", max_asset_bytes),
-    design_row<design_asset_get>("design_asset_get"),
+    design_row<design_asset_get, "hash">("design_asset_get"),
     design_row<design_assets_gc>("design_assets_gc"),
     design_row<design_export_save>("design_export_save", max_export_bytes),
 };

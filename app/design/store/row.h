@@ -6,12 +6,12 @@
 namespace app {
 
 // One that breaks off answers in the form of all other failures, too.
-template <auto function>
+template <auto function, detail::ArgName... names>
 constexpr CommandRow design_row(std::string_view name, uint64_t max_upload = 0) {
-    CommandRow made = row<function>(name, Thread::Worker, pages, max_upload);
+    CommandRow made = row<function, names...>(name, Thread::Worker, pages, max_upload);
     made.run = [](const CommandRow& made, Caller& caller, Upload upload) -> Answer<PagePayload> {
         try {
-            return row<function>({}).run(made, caller, std::move(upload));
+            return row<function, names...>({}).run(made, caller, std::move(upload));
         } catch (const std::exception& error) {
             return stage::fail(Refusal(DesignError("worker", error.what())));
         }

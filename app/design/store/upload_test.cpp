@@ -16,7 +16,9 @@ struct Args {
 };
 constexpr JsonMember args_members[] = {json_member<&Args::name>("name", Required)};
 constexpr JsonRecord args_record = {"Args", args_members};
-constexpr const JsonRecord& json_record(Args*) { return args_record; }
+constexpr const JsonRecord& json_record(Args*) {
+    return args_record;
+}
 
 Answer<std::string> greet(Caller&, Upload upload) {
     const auto args = TRY(read_design_args<Args>(upload));

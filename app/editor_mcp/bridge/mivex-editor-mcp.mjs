@@ -19,7 +19,11 @@ const idOf = line => {
 
 async function pass(line) {
   try {
-    const answer = await fetch(address(), { method: 'POST', headers: { 'content-type': 'application/json' }, body: line })
+    const answer = await fetch(address(), {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: line,
+    })
     const text = await answer.text()
     if (answer.headers.get('content-type') !== 'application/json') {
       if (!answer.ok) throw new Error(text)

@@ -27,13 +27,17 @@ namespace {
 using PicturesClass = GtkWidgetClass;
 G_DEFINE_TYPE(Pictures, pictures, GTK_TYPE_WIDGET)
 
-void pictures_init(Pictures* self) { self->pictures = new std::map<uint64_t, Picture>; }
+void pictures_init(Pictures* self) {
+    self->pictures = new std::map<uint64_t, Picture>;
+}
 
 void snapshot_pictures(GtkWidget* widget, GtkSnapshot* snapshot) {
     auto* self = reinterpret_cast<Pictures*>(widget);
-    const graphene_rect_t all = {{0, 0}, {float(gtk_widget_get_width(widget)), float(gtk_widget_get_height(widget))}};
+    const graphene_rect_t all = {{0, 0},
+                                 {float(gtk_widget_get_width(widget)), float(gtk_widget_get_height(widget))}};
     const uint32_t rgb = self->color;
-    const GdkRGBA color = {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
+    const GdkRGBA color = {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255,
+                           1};
     gtk_snapshot_append_color(snapshot, &color, &all);
     for (auto& [channel, picture] : *self->pictures) {
         if (!picture.texture || picture.clip.size.width <= 0 || picture.clip.size.height <= 0) continue;
@@ -58,7 +62,9 @@ void pictures_class_init(PicturesClass* type) {
 
 }  // namespace
 
-Pictures* new_pictures() { return static_cast<Pictures*>(g_object_new(pictures_get_type(), nullptr)); }
+Pictures* new_pictures() {
+    return static_cast<Pictures*>(g_object_new(pictures_get_type(), nullptr));
+}
 
 void set_pictures_color(Pictures* self, uint32_t rgb) {
     if (self->color == rgb) return;
@@ -66,9 +72,12 @@ void set_pictures_color(Pictures* self, uint32_t rgb) {
     gtk_widget_queue_draw(widget_of(self));
 }
 
-uint32_t pictures_color(const Pictures* self) { return self->color; }
+uint32_t pictures_color(const Pictures* self) {
+    return self->color;
+}
 
-void place_picture(Pictures* self, uint64_t channel, const graphene_rect_t& frame, const graphene_rect_t& clip) {
+void place_picture(Pictures* self, uint64_t channel, const graphene_rect_t& frame,
+                   const graphene_rect_t& clip) {
     Picture& picture = (*self->pictures)[channel];
     picture.next_frame = frame;
     picture.next_clip = clip;
@@ -86,8 +95,8 @@ void remove_all_pictures(Pictures* self) {
     while (!self->pictures->empty()) remove_picture(self, self->pictures->begin()->first);
 }
 
-// The texture holds the sender's own pixels. Films are opaque, so these may pass for premultiplied, which spares
-// GTK a conversion.
+// The texture holds the sender's own pixels. Films are opaque, so these may pass for premultiplied, which
+// spares GTK a conversion.
 void show_pixels(Pictures* self, uint64_t channel, PageBytes& bytes) {
     const auto at = self->pictures->find(channel);
     if (at == self->pictures->end() || !bytes.pixels) return;
@@ -97,14 +106,17 @@ void show_pixels(Pictures* self, uint64_t channel, PageBytes& bytes) {
         pixels->get(), size_t(bytes.width) * bytes.height * 4,
         [](gpointer pixels) { delete static_cast<Pixels*>(pixels); }, pixels);
     g_clear_object(&at->second.texture);
-    at->second.texture = gdk_memory_texture_new(int(bytes.width), int(bytes.height),
-                                                GDK_MEMORY_R8G8B8A8_PREMULTIPLIED, data, bytes.width * size_t(4));
+    at->second.texture =
+        gdk_memory_texture_new(int(bytes.width), int(bytes.height), GDK_MEMORY_R8G8B8A8_PREMULTIPLIED, data,
+                               bytes.width * size_t(4));
     at->second.is_new = true;
     g_bytes_unref(data);
     gtk_widget_queue_draw(widget_of(self));
 }
 
-uint64_t drawn_pictures(const Pictures* self) { return self->drawn; }
+uint64_t drawn_pictures(const Pictures* self) {
+    return self->drawn;
+}
 
 void on_page_repainted(Pictures* self) {
     bool moved = false;

@@ -10,13 +10,16 @@ namespace app {
 struct Pictures;
 
 Pictures* new_pictures();
-inline GtkWidget* widget_of(Pictures* pictures) { return reinterpret_cast<GtkWidget*>(pictures); }
+inline GtkWidget* widget_of(Pictures* pictures) {
+    return reinterpret_cast<GtkWidget*>(pictures);
+}
 
 void set_pictures_color(Pictures* pictures, uint32_t rgb);
 uint32_t pictures_color(const Pictures* pictures);
 
 // A picture is a channel's. Its new place waits for the page's next repaint, so that both move together.
-void place_picture(Pictures* pictures, uint64_t channel, const graphene_rect_t& frame, const graphene_rect_t& clip);
+void place_picture(Pictures* pictures, uint64_t channel, const graphene_rect_t& frame,
+                   const graphene_rect_t& clip);
 void remove_picture(Pictures* pictures, uint64_t channel);
 void remove_all_pictures(Pictures* pictures);
 // Takes the pixels; the head stays.

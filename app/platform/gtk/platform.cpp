@@ -74,7 +74,8 @@ void add_filters(GtkFileChooser* chooser, const std::vector<FileFilter>& filters
     for (const FileFilter& filter : filters) {
         GtkFileFilter* made = gtk_file_filter_new();
         gtk_file_filter_set_name(made, filter.name.c_str());
-        for (const std::string& extension : filter.extensions) gtk_file_filter_add_suffix(made, extension.c_str());
+        for (const std::string& extension : filter.extensions)
+            gtk_file_filter_add_suffix(made, extension.c_str());
         if (filter.extensions.empty()) gtk_file_filter_add_pattern(made, "*");
         gtk_file_chooser_add_filter(chooser, made);
         g_object_unref(made);
@@ -105,17 +106,18 @@ void on_response(GtkNativeDialog* dialog, int response, gpointer data) {
 
 std::vector<fs::path> GtkPlatform::show_file_dialog(const FileQuestion& question) {
     const auto show = [this, question](GiveFiles give) {
-        constexpr GtkFileChooserAction actions[] = {GTK_FILE_CHOOSER_ACTION_OPEN, GTK_FILE_CHOOSER_ACTION_OPEN,
-                                                    GTK_FILE_CHOOSER_ACTION_SAVE,
-                                                    GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER};
+        constexpr GtkFileChooserAction actions[] = {
+            GTK_FILE_CHOOSER_ACTION_OPEN, GTK_FILE_CHOOSER_ACTION_OPEN, GTK_FILE_CHOOSER_ACTION_SAVE,
+            GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER};
         const PageWindow* window = find(question.window);
-        GtkFileChooserNative* dialog =
-            gtk_file_chooser_native_new(question.title.empty() ? nullptr : question.title.c_str(),
-                                        window ? window->window() : nullptr, actions[question.kind], nullptr, nullptr);
+        GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
+            question.title.empty() ? nullptr : question.title.c_str(), window ? window->window() : nullptr,
+            actions[question.kind], nullptr, nullptr);
         GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
         add_filters(chooser, question.filters);
         gtk_file_chooser_set_select_multiple(chooser, question.kind == FileQuestion::OpenMany);
-        if (question.kind == FileQuestion::Save) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
+        if (question.kind == FileQuestion::Save)
+            gtk_file_chooser_set_current_name(chooser, question.name.c_str());
         if (!question.folder.empty()) {
             GFile* folder = g_file_new_for_path(question.folder.c_str());
             gtk_file_chooser_set_current_folder(chooser, folder, nullptr);
@@ -148,10 +150,10 @@ Result<void, std::string> GtkPlatform::reveal(const fs::path& file) {
     const char* addresses[] = {address, nullptr};
     GDBusConnection* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
     GVariant* reply =
-        bus ? g_dbus_connection_call_sync(bus, "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
-                                          "org.freedesktop.FileManager1", "ShowItems",
-                                          g_variant_new("(^ass)", addresses, ""), nullptr, G_DBUS_CALL_FLAGS_NONE,
-                                          5000, nullptr, nullptr)
+        bus ? g_dbus_connection_call_sync(bus, "org.freedesktop.FileManager1",
+                                          "/org/freedesktop/FileManager1", "org.freedesktop.FileManager1",
+                                          "ShowItems", g_variant_new("(^ass)", addresses, ""), nullptr,
+                                          G_DBUS_CALL_FLAGS_NONE, 5000, nullptr, nullptr)
             : nullptr;
     g_free(address);
     g_clear_object(&bus);

@@ -52,7 +52,8 @@ class GtkPlatform final : public Platform {
     void set_background(const std::string& label, uint32_t rgb) override;
     void place_picture(const Channel& channel, const Place& frame, const Place& clip) override;
     void remove_picture(const Channel& channel) override;
-    stage::Result<int64_t, std::string> attach_preview_view(const std::string& session, const PreviewArea& area,
+    stage::Result<int64_t, std::string> attach_preview_view(const std::string& session,
+                                                            const PreviewArea& area,
                                                             const std::string& window) override;
     stage::Result<int64_t, std::string> place_preview_view(const std::string& session,
                                                            const PreviewArea& area) override;
@@ -93,7 +94,8 @@ class GtkPlatform final : public Platform {
 };
 
 template <class T>
-T GtkPlatform::ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience, T late) {
+T GtkPlatform::ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience,
+                        T late) {
     auto answer = std::make_shared<std::promise<T>>();
     auto waiting = answer->get_future();
     on_main([work = std::move(work), answer, done = std::make_shared<bool>()] {

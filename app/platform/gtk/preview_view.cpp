@@ -18,7 +18,8 @@ Result<int64_t, std::string> fit_preview_view(GtkPlatform& platform, const PageW
         TRY(fit_preview_area(area, gtk_widget_get_width(view), gtk_widget_get_height(view)));
     const Platform::Place frame = {float(place.x), float(place.y), float(place.width), float(place.height)};
     platform.place_picture({window.settings.label, preview_channel}, frame, frame);
-    GtkWidget* hit = gtk_widget_pick(above, place.x + place.width / 2, place.y + place.height / 2, GTK_PICK_DEFAULT);
+    GtkWidget* hit =
+        gtk_widget_pick(above, place.x + place.width / 2, place.y + place.height / 2, GTK_PICK_DEFAULT);
     if (!hit || (hit != view && !gtk_widget_is_ancestor(hit, view)))
         return fail(std::string("입력 대상이 디자인 웹뷰가 아닙니다"));
     if (!gtk_widget_get_root(view)) return fail(std::string("닫힌 창"));
@@ -27,7 +28,8 @@ Result<int64_t, std::string> fit_preview_view(GtkPlatform& platform, const PageW
 
 }  // namespace
 
-Result<int64_t, std::string> GtkPlatform::attach_preview_view(const std::string& session, const PreviewArea& area,
+Result<int64_t, std::string> GtkPlatform::attach_preview_view(const std::string& session,
+                                                              const PreviewArea& area,
                                                               const std::string& label) {
     if (!is_main()) return fail(std::string("메인 스레드가 아닙니다"));
     const PageWindow* window = find(label);
@@ -40,7 +42,8 @@ Result<int64_t, std::string> GtkPlatform::attach_preview_view(const std::string&
     return number;
 }
 
-Result<int64_t, std::string> GtkPlatform::place_preview_view(const std::string& session, const PreviewArea& area) {
+Result<int64_t, std::string> GtkPlatform::place_preview_view(const std::string& session,
+                                                             const PreviewArea& area) {
     if (preview_.window.empty() || preview_.session != session) return fail(std::string("표시 세션 종료"));
     const PageWindow* window = find(preview_.window);
     if (!window) return fail(std::string("닫힌 창"));
@@ -54,7 +57,8 @@ void GtkPlatform::show_preview_view(const std::string& session, PageBytes pictur
 
 void GtkPlatform::detach_preview_view(const std::string& session) {
     if (preview_.session != session) return;
-    if (const PageWindow* window = find(preview_.window)) app::remove_picture(window->pictures, preview_channel);
+    if (const PageWindow* window = find(preview_.window))
+        app::remove_picture(window->pictures, preview_channel);
     preview_ = {};
 }
 

@@ -43,8 +43,8 @@ Result<ChildProcess, std::string> start_display() {
 
 // ---- Pictures
 
-// Holds a page of any size and keeps what it would show. Its window is small and stays empty, which spares the machine
-// half of the drawing.
+// Holds a page of any size and keeps what it would show. Its window is small and stays empty, which spares
+// the machine half of the drawing.
 struct Darkroom {
     GtkWidget parent_instance;
     GtkWidget* page;
@@ -65,7 +65,9 @@ void snapshot_darkroom(GtkWidget* widget, GtkSnapshot*) {
     (*self->changed)();
 }
 
-void measure_darkroom(GtkWidget*, GtkOrientation, int, int* least, int* natural, int*, int*) { *least = *natural = 1; }
+void measure_darkroom(GtkWidget*, GtkOrientation, int, int* least, int* natural, int*, int*) {
+    *least = *natural = 1;
+}
 
 void allocate_darkroom(GtkWidget* widget, int, int, int) {
     const auto* self = reinterpret_cast<Darkroom*>(widget);
@@ -228,9 +230,8 @@ struct RenderPages {
                               .runs_hidden = true,
                               .unseen = true});
         Darkroom*& room = rooms[label];
-        room = move_to_darkroom(*platform.find(label), [this, label] {
-            platform.on_main([this, label] { look_again(label); });
-        });
+        room = move_to_darkroom(*platform.find(label),
+                                [this, label] { platform.on_main([this, label] { look_again(label); }); });
         resize_page(room, width, height);
     }
 
@@ -252,10 +253,13 @@ struct RenderPages {
         wanted[label] = want;
         if (want.file < 0 || !platform.find(label)) return give_up(label, "화면을 캡처하지 못했어요");
         look_again(label);
-        g_timeout_add_full(G_PRIORITY_DEFAULT, guint(max_wait_for_mark.count()), [](gpointer label) -> gboolean {
-            shared->give_up_late(*static_cast<std::string*>(label));
-            return G_SOURCE_REMOVE;
-        }, new std::string(label), [](gpointer label) { delete static_cast<std::string*>(label); });
+        g_timeout_add_full(
+            G_PRIORITY_DEFAULT, guint(max_wait_for_mark.count()),
+            [](gpointer label) -> gboolean {
+                shared->give_up_late(*static_cast<std::string*>(label));
+                return G_SOURCE_REMOVE;
+            },
+            new std::string(label), [](gpointer label) { delete static_cast<std::string*>(label); });
     }
 
     // Whenever the page was painted: it may still be what it drew before.
@@ -292,7 +296,8 @@ struct RenderPages {
     void give_up_late(const std::string& label) {
         const auto at = wanted.find(label);
         const uint64_t now = uint64_t(g_get_monotonic_time());
-        if (at != wanted.end() && now - at->second.since >= uint64_t(1000 * (max_wait_for_mark.count() - 1))) {
+        if (at != wanted.end() &&
+            now - at->second.since >= uint64_t(1000 * (max_wait_for_mark.count() - 1))) {
             give_up(label, {});
         }
     }
@@ -330,7 +335,9 @@ RenderPages* RenderPages::shared = nullptr;
 
 }  // namespace
 
-bool is_render_process() { return std::getenv(render_process_variable) != nullptr; }
+bool is_render_process() {
+    return std::getenv(render_process_variable) != nullptr;
+}
 
 int run_render_pages(std::function<WebReply(const std::string&)> load) {
     // What libraries print must not come between the messages.
@@ -354,9 +361,10 @@ int run_render_pages(std::function<WebReply(const std::string&)> load) {
                      .closing = [](const std::string&) { return true; },
                      .closed = [](const std::string&) {},
                      .quit = [&] { pages.platform.exit(0); },
-                     .page_ended = [&](const std::string& window) {
-                         pages.tell({{"is", "ended"}, {"window", window}});
-                     }};
+                     .page_ended =
+                         [&](const std::string& window) {
+                             pages.tell({{"is", "ended"}, {"window", window}});
+                         }};
     pages.platform.run(*new App, std::move(host));
     // The display then ends by itself, and takes its files along.
     while (!pages.platform.windows.empty()) pages.close(pages.platform.windows.begin()->first);

@@ -18,7 +18,14 @@ const SecretSchema schema = {
     service.c_str(),
     SECRET_SCHEMA_NONE,
     {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}, {}},
-    0, {}, {}, {}, {}, {}, {}, {}};
+    0,
+    {},
+    {},
+    {},
+    {},
+    {},
+    {},
+    {}};
 
 std::string error_text(GError* error) {
     const std::string text = fill("Platform secure storage failure: {}", error->message);
@@ -33,14 +40,15 @@ Result<void, std::string> check(const std::string& account) {
 
 const std::string no_access = "Couldn't access platform secure storage: the keyring is locked";
 
-using SecretPtr = std::unique_ptr<SecretValue, decltype([](SecretValue* value) { secret_value_unref(value); })>;
+using SecretPtr =
+    std::unique_ptr<SecretValue, decltype([](SecretValue* value) { secret_value_unref(value); })>;
 
-// Asks the person to unlock it where that is needed. Then none means that there is none: one that stays locked is
-// an error.
+// Asks the person to unlock it where that is needed. Then none means that there is none: one that stays
+// locked is an error.
 Result<SecretPtr, std::string> look_up(const std::string& account) {
     GError* error = nullptr;
-    SecretPtr value(secret_password_lookup_binary_sync(&schema, nullptr, &error, "service", service.c_str(), "account",
-                                                       account.c_str(), nullptr));
+    SecretPtr value(secret_password_lookup_binary_sync(&schema, nullptr, &error, "service", service.c_str(),
+                                                       "account", account.c_str(), nullptr));
     if (error) return fail(error_text(error));
     if (value) return value;
     GList* locked = secret_password_search_sync(&schema, SECRET_SEARCH_NONE, nullptr, &error, "service",
@@ -58,9 +66,9 @@ class SecretService final : public SecretStore {
         TRY(check(account));
         GError* error = nullptr;
         SecretValue* value = secret_value_new(secret.data(), gssize(secret.size()), "text/plain");
-        const bool stored = secret_password_store_binary_sync(&schema, SECRET_COLLECTION_DEFAULT, account.c_str(), value,
-                                                              nullptr, &error, "service", service.c_str(), "account",
-                                                              account.c_str(), nullptr);
+        const bool stored = secret_password_store_binary_sync(
+            &schema, SECRET_COLLECTION_DEFAULT, account.c_str(), value, nullptr, &error, "service",
+            service.c_str(), "account", account.c_str(), nullptr);
         secret_value_unref(value);
         if (error) return fail(error_text(error));
         if (!stored) return fail(no_access);  // the person didn't want to unlock it
@@ -80,8 +88,8 @@ class SecretService final : public SecretStore {
         TRY(check(account));
         if (!TRY(look_up(account))) return {};  // what is locked would stay without a word
         GError* error = nullptr;
-        secret_password_clear_sync(&schema, nullptr, &error, "service", service.c_str(), "account", account.c_str(),
-                                   nullptr);
+        secret_password_clear_sync(&schema, nullptr, &error, "service", service.c_str(), "account",
+                                   account.c_str(), nullptr);
         if (error) return fail(error_text(error));
         return {};
     }
@@ -89,6 +97,8 @@ class SecretService final : public SecretStore {
 
 }  // namespace
 
-std::shared_ptr<SecretStore> create_secret_service() { return std::make_shared<SecretService>(); }
+std::shared_ptr<SecretStore> create_secret_service() {
+    return std::make_shared<SecretService>();
+}
 
 }  // namespace app

@@ -20,7 +20,8 @@ using GiveText = std::function<void(Text)>;
 void on_script_end(GObject* view, GAsyncResult* result, gpointer data) {
     const std::unique_ptr<GiveText> give(static_cast<GiveText*>(data));
     GError* error = nullptr;
-    JSCValue* value = webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, &error);
+    JSCValue* value =
+        webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, &error);
     if (!value) {
         (*give)(fail(std::string(error->message)));
         return g_error_free(error);
@@ -31,7 +32,9 @@ void on_script_end(GObject* view, GAsyncResult* result, gpointer data) {
     g_object_unref(value);
 }
 
-GtkPlatform* windows_of(App& app) { return dynamic_cast<GtkPlatform*>(app.state.find<Platform>().get()); }
+GtkPlatform* windows_of(App& app) {
+    return dynamic_cast<GtkPlatform*>(app.state.find<Platform>().get());
+}
 
 // Where a window's page begins on the screen's picture of that window.
 struct PageOrigin {
@@ -47,12 +50,14 @@ Result<PageOrigin, std::string> find_page(App& app, const std::string& label) {
         const PageWindow* window = platform->find(label);
         GtkNative* native = window ? gtk_widget_get_native(GTK_WIDGET(window->view)) : nullptr;
         GdkSurface* surface = native ? gtk_native_get_surface(native) : nullptr;
-        if (!surface || !GDK_IS_X11_SURFACE(surface)) return give(fail(fill("window {} isn't on an X display", label)));
+        if (!surface || !GDK_IS_X11_SURFACE(surface))
+            return give(fail(fill("window {} isn't on an X display", label)));
         PageOrigin origin = {.window_id = std::to_string(gdk_x11_surface_get_xid(surface)),
                              .scale = double(gdk_surface_get_scale_factor(surface))};
         double x = 0, y = 0;
         gtk_native_get_surface_transform(native, &x, &y);
-        gtk_widget_translate_coordinates(GTK_WIDGET(window->view), GTK_WIDGET(native), x, y, &origin.x, &origin.y);
+        gtk_widget_translate_coordinates(GTK_WIDGET(window->view), GTK_WIDGET(native), x, y, &origin.x,
+                                         &origin.y);
         give(origin);
     };
     return platform->ask_main<Found>(look, 10s, fail(std::string("the program doesn't answer")));
@@ -77,8 +82,9 @@ Text run_script(App& app, const std::string& label, const std::string& text) {
         g_variant_dict_init(&arguments, nullptr);
         g_variant_dict_insert(&arguments, "text", "s", text.c_str());
         webkit_web_view_call_async_javascript_function(
-            window->view, "return JSON.stringify(await (0, eval)(text)) ?? 'null'", -1, g_variant_dict_end(&arguments),
-            nullptr, nullptr, nullptr, on_script_end, new GiveText(std::move(give)));
+            window->view, "return JSON.stringify(await (0, eval)(text)) ?? 'null'", -1,
+            g_variant_dict_end(&arguments), nullptr, nullptr, nullptr, on_script_end,
+            new GiveText(std::move(give)));
     };
     return platform->ask_main<Text>(run, 60s, fail(std::string("the script didn't end")));
 }
@@ -94,13 +100,16 @@ Result<void, std::string> press_keys(App& app, const std::string& label, const s
     return run_xdotool(std::move(arguments));
 }
 
-Result<void, std::string> move_pointer(App& app, const std::string& label, const std::vector<PointerStep>& steps) {
+Result<void, std::string> move_pointer(App& app, const std::string& label,
+                                       const std::vector<PointerStep>& steps) {
     const PageOrigin origin = TRY(find_page(app, label));
-    const auto pixels = [&](double begin, double at) { return std::to_string(std::lround((begin + at) * origin.scale)); };
+    const auto pixels = [&](double begin, double at) {
+        return std::to_string(std::lround((begin + at) * origin.scale));
+    };
     std::vector<std::string> arguments;
     for (const PointerStep& step : steps) {
-        arguments.insert(arguments.end(), {"mousemove", "--window", origin.window_id, pixels(origin.x, step.x),
-                                           pixels(origin.y, step.y)});
+        arguments.insert(arguments.end(), {"mousemove", "--window", origin.window_id,
+                                           pixels(origin.x, step.x), pixels(origin.y, step.y)});
         if (step.action == "down") arguments.insert(arguments.end(), {"mousedown", "1"});
         if (step.action == "up") arguments.insert(arguments.end(), {"mouseup", "1"});
         arguments.insert(arguments.end(), {"sleep", "0.02"});  // a page sees each of them
@@ -121,13 +130,14 @@ void watch_pictures(App& app, const std::string& label) {
     const auto on_painted = +[](GdkFrameClock*, gpointer pictures) {
         const uint64_t drawn = drawn_pictures(static_cast<Pictures*>(pictures));
         if (std::exchange(noted, drawn) == drawn) return;
-        const std::chrono::duration<double, std::milli> now = std::chrono::system_clock::now().time_since_epoch();
+        const std::chrono::duration<double, std::milli> now =
+            std::chrono::system_clock::now().time_since_epoch();
         std::lock_guard guard(shown_lock);
         shown.push_back(now.count());
     };
     const auto watch = [](GtkWidget* pictures, gpointer on_painted) {
-        g_signal_connect_object(gtk_widget_get_frame_clock(pictures), "after-paint", GCallback(on_painted), pictures,
-                                G_CONNECT_DEFAULT);
+        g_signal_connect_object(gtk_widget_get_frame_clock(pictures), "after-paint", GCallback(on_painted),
+                                pictures, G_CONNECT_DEFAULT);
     };
     g_signal_connect(widget_of(window->pictures), "realize", GCallback(+watch), gpointer(on_painted));
 }

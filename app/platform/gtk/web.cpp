@@ -42,7 +42,8 @@ void respond(WebKitURISchemeRequest* request, WebReply reply) {
     WebKitURISchemeResponse* response = webkit_uri_scheme_response_new(stream, size);
     SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
     soup_message_headers_append(headers, "Content-Type", reply.body.type.c_str());
-    for (const auto& [name, value] : reply.headers) soup_message_headers_append(headers, name.c_str(), value.c_str());
+    for (const auto& [name, value] : reply.headers)
+        soup_message_headers_append(headers, name.c_str(), value.c_str());
     webkit_uri_scheme_response_set_content_type(response, reply.body.type.c_str());
     webkit_uri_scheme_response_set_status(response, guint(reply.status), nullptr);
     webkit_uri_scheme_response_set_http_headers(response, headers);  // and keeps them
@@ -52,10 +53,13 @@ void respond(WebKitURISchemeRequest* request, WebReply reply) {
     g_bytes_unref(bytes);
 }
 
-WebReply refuse(int status) { return {.status = status, .body = {.type = "text/plain"}}; }
+WebReply refuse(int status) {
+    return {.status = status, .body = {.type = "text/plain"}};
+}
 
 std::optional<std::string> header_of(WebKitURISchemeRequest* request, const char* name) {
-    const char* value = soup_message_headers_get_one(webkit_uri_scheme_request_get_http_headers(request), name);
+    const char* value =
+        soup_message_headers_get_one(webkit_uri_scheme_request_get_http_headers(request), name);
     return value ? std::optional<std::string>(value) : std::nullopt;
 }
 
@@ -67,7 +71,8 @@ void read_body(WebKitURISchemeRequest* request, uint64_t limit, Upload& upload) 
     for (gsize size = step; size == step;) {
         const size_t old = upload.bytes.size();
         upload.bytes.resize(old + step);
-        if (!g_input_stream_read_all(stream, upload.bytes.data() + old, step, &size, nullptr, nullptr)) size = 0;
+        if (!g_input_stream_read_all(stream, upload.bytes.data() + old, step, &size, nullptr, nullptr))
+            size = 0;
         upload.bytes.resize(old + size);
         if (upload.bytes.size() <= limit) continue;
         upload.too_large = true;
@@ -97,7 +102,8 @@ struct SchemeCall {
     void finish(Answer<PagePayload> answer) {
         WebReply reply;
         if (!answer) {
-            reply = {.status = 400, .body = {.type = "application/json", .head = std::move(answer.error().json)}};
+            reply = {.status = 400,
+                     .body = {.type = "application/json", .head = std::move(answer.error().json)}};
         } else if (auto* json = std::get_if<std::string>(&*answer)) {
             reply.body = {.type = "application/json", .head = std::move(*json)};
         } else {
@@ -113,19 +119,22 @@ struct SchemeCall {
 void run_call(GtkPlatform& platform, WebKitURISchemeRequest* request, const std::string& window,
               const std::string& name, void (*hand_over)(const PageHost&, PageRequest)) {
     const std::string type = header_of(request, "content-type").value_or("");
-    PageRequest page_request = {.name = name,
-                                .window = window,
-                                .origin = header_of(request, "origin"),
-                                .upload = {.bytes = {}, .args = header_of(request, "x-design-args").value_or("")},
-                                .is_json = !type.starts_with("application/octet-stream"),
-                                .answer = {}};
+    PageRequest page_request = {
+        .name = name,
+        .window = window,
+        .origin = header_of(request, "origin"),
+        .upload = {.bytes = {}, .args = header_of(request, "x-design-args").value_or("")},
+        .is_json = !type.starts_with("application/octet-stream"),
+        .answer = {}};
     read_body(request, platform.host.max_body(name), page_request.upload);
     SchemeCall call = {platform, request, window};
-    if (const auto picture = header_of(request, "x-picture")) call.picture = std::strtoull(picture->c_str(), nullptr, 10);
+    if (const auto picture = header_of(request, "x-picture"))
+        call.picture = std::strtoull(picture->c_str(), nullptr, 10);
     g_object_ref(request);
     page_request.answer = [call](Answer<PagePayload> answer) mutable {
         if (call.platform.is_main()) return call.finish(std::move(answer));
-        call.platform.on_main([call, answer = std::move(answer)]() mutable { call.finish(std::move(answer)); });
+        call.platform.on_main(
+            [call, answer = std::move(answer)]() mutable { call.finish(std::move(answer)); });
     };
     hand_over(platform.host, std::move(page_request));
 }
@@ -142,13 +151,14 @@ void on_request(WebKitURISchemeRequest* request, gpointer data) {
     // The body is read last: some that foreign pages can send would crash the program.
     if (method != "POST" || header_of(request, "x-key") != page_key()) return respond(request, refuse(403));
     if (const auto name = after(path, "/ipc/")) {
-        return run_call(platform, request, *window, *name,
-                        [](const PageHost& host, PageRequest page_request) { host.command(std::move(page_request)); });
+        return run_call(
+            platform, request, *window, *name,
+            [](const PageHost& host, PageRequest page_request) { host.command(std::move(page_request)); });
     }
     if (const auto name = after(path, "/shell/")) {
-        return run_call(platform, request, *window, *name, [](const PageHost& host, PageRequest page_request) {
-            host.operation(std::move(page_request));
-        });
+        return run_call(
+            platform, request, *window, *name,
+            [](const PageHost& host, PageRequest page_request) { host.operation(std::move(page_request)); });
     }
     if (const auto id = after(path, "/bytes/")) {
         auto bytes = platform.feed.fetch(*window, std::strtoull(id->c_str(), nullptr, 10));
@@ -172,9 +182,11 @@ bool is_own_page(std::string_view address) {
 }
 
 // Our windows show our pages only. What else a person clicks opens in their browser.
-gboolean on_decision(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, gpointer data) {
+gboolean on_decision(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
+                     gpointer data) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
-    auto* action = webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    auto* action =
+        webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
     const bool is_new_window = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     // Inline frames have addresses of their own.
@@ -220,8 +232,9 @@ WebKitUserContentManager* new_content(const std::string& label) {
     const std::string script = "window.pageHost = " + host.take();
     const char* ours[] = {"app://localhost/*", nullptr};
     WebKitUserContentManager* content = webkit_user_content_manager_new();
-    WebKitUserScript* made = webkit_user_script_new(script.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
-                                                    WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, ours, nullptr);
+    WebKitUserScript* made =
+        webkit_user_script_new(script.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                               WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, ours, nullptr);
     webkit_user_content_manager_add_script(content, made);
     webkit_user_script_unref(made);
     return content;
@@ -237,7 +250,8 @@ WebKitNetworkSession* page_storage(bool unseen) {
     return session;
 }
 
-// A component can ask for memory without an end: its process is stopped then, before the machine stands still.
+// A component can ask for memory without an end: its process is stopped then, before the machine stands
+// still.
 WebKitWebContext* web_context() {
     static WebKitWebContext* context = [] {
         if (!is_render_process()) return webkit_web_context_get_default();
@@ -260,8 +274,10 @@ void GtkPlatform::register_schemes() {
     webkit_web_context_register_uri_scheme(context, "app", on_request, this, nullptr);
     // Keeps out sandboxed frames and outside pages, whose requests can look like those of our own.
     webkit_security_manager_register_uri_scheme_as_display_isolated(security, "app");
-    webkit_web_context_register_uri_scheme(context, "stage", on_file_request<&PageHost::stage>, this, nullptr);
-    webkit_web_context_register_uri_scheme(context, "asset", on_file_request<&PageHost::asset>, this, nullptr);
+    webkit_web_context_register_uri_scheme(context, "stage", on_file_request<&PageHost::stage>, this,
+                                           nullptr);
+    webkit_web_context_register_uri_scheme(context, "asset", on_file_request<&PageHost::asset>, this,
+                                           nullptr);
     for (const char* scheme : {"stage", "asset"}) {
         webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme);
     }
@@ -271,11 +287,10 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     WebKitUserContentManager* content = new_content(window.label);
     WebKitWebsitePolicies* policies =
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
-    auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content,
-                                              "website-policies", policies, "related-view", related,
-                                              related ? nullptr : "network-session",
-                                              related ? nullptr : page_storage(window.unseen), "web-context",
-                                              web_context(), nullptr));
+    auto* view = WEBKIT_WEB_VIEW(
+        g_object_new(WEBKIT_TYPE_WEB_VIEW, "user-content-manager", content, "website-policies", policies,
+                     "related-view", related, related ? nullptr : "network-session",
+                     related ? nullptr : page_storage(window.unseen), "web-context", web_context(), nullptr));
     g_object_unref(content);
     g_object_unref(policies);
     g_object_set_data_full(G_OBJECT(view), "label", new std::string(window.label),
@@ -334,9 +349,9 @@ void GtkPlatform::deliver_messages() {
         GVariantDict arguments;
         g_variant_dict_init(&arguments, nullptr);
         g_variant_dict_insert(&arguments, "list", "s", (list + "]").c_str());
-        webkit_web_view_call_async_javascript_function(find(label)->view, "window.hear?.(JSON.parse(list))", -1,
-                                                       g_variant_dict_end(&arguments), nullptr, nullptr, nullptr,
-                                                       nullptr, nullptr);
+        webkit_web_view_call_async_javascript_function(find(label)->view, "window.hear?.(JSON.parse(list))",
+                                                       -1, g_variant_dict_end(&arguments), nullptr, nullptr,
+                                                       nullptr, nullptr, nullptr);
     }
 }
 

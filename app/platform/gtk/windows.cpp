@@ -60,7 +60,8 @@ void accept_files(GtkPlatform& platform, const PageWindow& window) {
     g_signal_connect(target, "motion", G_CALLBACK(on_drag), drops);
     g_signal_connect(target, "leave", G_CALLBACK(+[](GtkDropTarget*, gpointer drops) {
                          static_cast<PageDrops*>(drops)->tell("leave", 0, 0, {});
-                     }), drops);
+                     }),
+                     drops);
     g_signal_connect(target, "drop", G_CALLBACK(on_drop), drops);
     gtk_widget_add_controller(GTK_WIDGET(window.view), GTK_EVENT_CONTROLLER(target));
 }
@@ -73,17 +74,21 @@ void end_silence(PageWindow& window) {
     if (const guint timer = std::exchange(window.silence, 0)) g_source_remove(timer);
 }
 
-// A page that answers nothing for long is ended, and comes back: a component of the user's may keep it for ever.
+// A page that answers nothing for long is ended, and comes back: a component of the user's may keep it for
+// ever.
 void on_silence(WebKitWebView* view, GParamSpec*, gpointer data) {
     auto& window = *static_cast<PageWindow*>(data);
     end_silence(window);
     if (webkit_web_view_get_is_web_process_responsive(view)) return;
-    window.silence = g_timeout_add_seconds(20, [](gpointer data) -> gboolean {
-        auto& window = *static_cast<PageWindow*>(data);
-        window.silence = 0;
-        webkit_web_view_terminate_web_process(window.view);
-        return G_SOURCE_REMOVE;
-    }, &window);
+    window.silence = g_timeout_add_seconds(
+        20,
+        [](gpointer data) -> gboolean {
+            auto& window = *static_cast<PageWindow*>(data);
+            window.silence = 0;
+            webkit_web_view_terminate_web_process(window.view);
+            return G_SOURCE_REMOVE;
+        },
+        &window);
 }
 
 void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer data) {
@@ -96,13 +101,19 @@ void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer d
     if (platform->host.page_ended) platform->host.page_ended(window.settings.label);
     // A page that ends whenever it is loaded must not keep the machine busy.
     const guint pause = window.ends.size() < 3 ? 0 : 30'000;
-    g_timeout_add_full(G_PRIORITY_DEFAULT, pause, [](gpointer label) -> gboolean {
-        if (const PageWindow* window = platform->find(*static_cast<std::string*>(label))) platform->load_page(*window);
-        return G_SOURCE_REMOVE;
-    }, new std::string(window.settings.label), [](gpointer label) { delete static_cast<std::string*>(label); });
+    g_timeout_add_full(
+        G_PRIORITY_DEFAULT, pause,
+        [](gpointer label) -> gboolean {
+            if (const PageWindow* window = platform->find(*static_cast<std::string*>(label)))
+                platform->load_page(*window);
+            return G_SOURCE_REMOVE;
+        },
+        new std::string(window.settings.label),
+        [](gpointer label) { delete static_cast<std::string*>(label); });
 }
 
-// Popovers share the main page's process: they wait until that has shown what it opened with, and asks nothing more.
+// Popovers share the main page's process: they wait until that has shown what it opened with, and asks
+// nothing more.
 gboolean load_popovers(gpointer) {
     if (std::chrono::steady_clock::now() - platform->last_request < 500ms) return G_SOURCE_CONTINUE;
     for (const auto& [label, window] : platform->windows) {
@@ -114,7 +125,8 @@ gboolean load_popovers(gpointer) {
 void on_load_changed(WebKitWebView*, WebKitLoadEvent event, gpointer data) {
     const auto& window = *static_cast<PageWindow*>(data);
     if (event == WEBKIT_LOAD_STARTED) remove_all_pictures(window.pictures);
-    if (event == WEBKIT_LOAD_FINISHED && window.settings.label == "main") g_timeout_add(500, load_popovers, nullptr);
+    if (event == WEBKIT_LOAD_FINISHED && window.settings.label == "main")
+        g_timeout_add(500, load_popovers, nullptr);
 }
 
 // A page that must be loaded again comes back where it was.
@@ -134,7 +146,9 @@ gboolean on_close_request(GtkWindow*, gpointer data) {
 
 // ---- Making them
 
-void quit_action(GSimpleAction*, GVariant*, gpointer) { platform->host.quit(); }
+void quit_action(GSimpleAction*, GVariant*, gpointer) {
+    platform->host.quit();
+}
 
 // A bar with the one menu of the application.
 GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
@@ -183,8 +197,11 @@ void build_window(PageWindow& made) {
     gtk_window_set_child(window, content);
     g_signal_connect(window, "close-request", G_CALLBACK(on_close_request), &made);
     // What the page's process needs for its own start goes first: both then begin side by side.
-    const auto present = [](gpointer window) -> gboolean { return gtk_window_present(GTK_WINDOW(window)), G_SOURCE_REMOVE; };
-    if (settings.visible) g_idle_add_full(G_PRIORITY_DEFAULT_IDLE, present, g_object_ref(window), g_object_unref);
+    const auto present = [](gpointer window) -> gboolean {
+        return gtk_window_present(GTK_WINDOW(window)), G_SOURCE_REMOVE;
+    };
+    if (settings.visible)
+        g_idle_add_full(G_PRIORITY_DEFAULT_IDLE, present, g_object_ref(window), g_object_unref);
 }
 
 void build_popover(PageWindow& made) {
@@ -199,7 +216,8 @@ void build_popover(PageWindow& made) {
     g_signal_connect(made.shell, "closed", G_CALLBACK(+[](GtkPopover*, gpointer window) {
                          const std::string& label = static_cast<PageWindow*>(window)->settings.label;
                          platform->app->events.emit_to(label, label + ":closed", "null");
-                     }), &made);
+                     }),
+                     &made);
 }
 
 }  // namespace
@@ -219,7 +237,8 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     gtk_overlay_add_overlay(GTK_OVERLAY(made.overlay), GTK_WIDGET(made.view));
     made.contents = gtk_widget_paintable_new(made.overlay);
     made.page_contents = gtk_widget_paintable_new(GTK_WIDGET(made.view));
-    g_signal_connect_swapped(made.page_contents, "invalidate-contents", G_CALLBACK(on_page_repainted), made.pictures);
+    g_signal_connect_swapped(made.page_contents, "invalidate-contents", G_CALLBACK(on_page_repainted),
+                             made.pictures);
     g_signal_connect(made.view, "web-process-terminated", G_CALLBACK(on_page_ended), &made);
     g_signal_connect(made.view, "notify::is-web-process-responsive", G_CALLBACK(on_silence), &made);
     g_signal_connect(made.view, "notify::uri", G_CALLBACK(on_address), &made);
@@ -294,10 +313,14 @@ void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
         return;
     }
     switch (action) {
-        case WindowAction::Show: return gtk_widget_set_visible(window->shell, true);
-        case WindowAction::Hide: return gtk_widget_set_visible(window->shell, false);
-        case WindowAction::Focus: return gtk_window_unminimize(shell), gtk_window_present(shell);
-        case WindowAction::LeaveFullscreen: return gtk_window_unfullscreen(shell);
+        case WindowAction::Show:
+            return gtk_widget_set_visible(window->shell, true);
+        case WindowAction::Hide:
+            return gtk_widget_set_visible(window->shell, false);
+        case WindowAction::Focus:
+            return gtk_window_unminimize(shell), gtk_window_present(shell);
+        case WindowAction::LeaveFullscreen:
+            return gtk_window_unfullscreen(shell);
         case WindowAction::ToggleMaximized:
             return gtk_window_is_maximized(shell) ? gtk_window_unmaximize(shell) : gtk_window_maximize(shell);
     }
@@ -345,14 +368,18 @@ void GtkPlatform::place_picture(const Channel& channel, const Place& frame, cons
     };
     app::place_picture(window->pictures, channel.number, rectangle(frame), rectangle(clip));
     // Should nothing of the page itself have changed.
-    g_timeout_add_full(G_PRIORITY_DEFAULT, 100, [](gpointer pictures) -> gboolean {
-        on_page_repainted(static_cast<Pictures*>(pictures));
-        return G_SOURCE_REMOVE;
-    }, g_object_ref(window->pictures), g_object_unref);
+    g_timeout_add_full(
+        G_PRIORITY_DEFAULT, 100,
+        [](gpointer pictures) -> gboolean {
+            on_page_repainted(static_cast<Pictures*>(pictures));
+            return G_SOURCE_REMOVE;
+        },
+        g_object_ref(window->pictures), g_object_unref);
 }
 
 void GtkPlatform::remove_picture(const Channel& channel) {
-    if (const PageWindow* window = find(channel.window)) app::remove_picture(window->pictures, channel.number);
+    if (const PageWindow* window = find(channel.window))
+        app::remove_picture(window->pictures, channel.number);
 }
 
 }  // namespace app

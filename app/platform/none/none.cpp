@@ -7,7 +7,9 @@ namespace app {
 
 using namespace stage;
 
-std::shared_ptr<Platform> create_plain_platform() { return std::make_shared<PlainPlatform>(); }
+std::shared_ptr<Platform> create_plain_platform() {
+    return std::make_shared<PlainPlatform>();
+}
 
 int PlainPlatform::run(App& app, PageHost host) {
     app.state.manage(create_secret_memory());
@@ -41,7 +43,9 @@ std::vector<std::string> PlainPlatform::opened() const {
     return opened_;
 }
 
-Result<void, std::string> PlainPlatform::reveal(const std::filesystem::path& file) { return open_external(file.string()); }
+Result<void, std::string> PlainPlatform::reveal(const std::filesystem::path& file) {
+    return open_external(file.string());
+}
 
 Result<void, std::string> PlainPlatform::open_external(const std::string& address) {
     std::lock_guard guard(lock_);
@@ -82,17 +86,29 @@ void PlainPlatform::act_on_window(const std::string& label, WindowAction action)
     if (at == windows_.end()) return;
     WindowState& state = at->second;
     switch (action) {
-        case WindowAction::Show: state.visible = true; break;
-        case WindowAction::Hide: state.visible = false; break;
-        case WindowAction::Focus: state.focused = true; break;
-        case WindowAction::ToggleMaximized: state.maximized = !state.maximized; break;
-        case WindowAction::LeaveFullscreen: state.fullscreen = false; break;
+        case WindowAction::Show:
+            state.visible = true;
+            break;
+        case WindowAction::Hide:
+            state.visible = false;
+            break;
+        case WindowAction::Focus:
+            state.focused = true;
+            break;
+        case WindowAction::ToggleMaximized:
+            state.maximized = !state.maximized;
+            break;
+        case WindowAction::LeaveFullscreen:
+            state.fullscreen = false;
+            break;
     }
 }
 
 void PlainPlatform::resize_window(const std::string& label, int width, int height) {
     const auto at = windows_.find(label);
-    if (at != windows_.end()) at->second.width = at->second.outer_width = width, at->second.height = at->second.outer_height = height;
+    if (at != windows_.end())
+        at->second.width = at->second.outer_width = width,
+        at->second.height = at->second.outer_height = height;
 }
 
 void PlainPlatform::set_dark(std::optional<bool> dark) {

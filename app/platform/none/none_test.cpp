@@ -14,7 +14,8 @@ TEST(Platform, DroppedFilesAnswerTheNextQuestionForFilesToOpen) {
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::OpenMany}), Files());
     platform.keep_dropped({"a", "b"});
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Save}), Files());
-    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files());  // too late for them
+    EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}),
+              Files());  // too late for them
     EXPECT_TRUE(platform.offer_kept(1));
     EXPECT_EQ(platform.ask_for_files({.title = "", .kind = FileQuestion::Open}), Files{"b"});
     EXPECT_FALSE(platform.offer_kept(2));

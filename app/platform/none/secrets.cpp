@@ -34,6 +34,8 @@ class SecretMemory final : public SecretStore {
 
 }  // namespace
 
-std::shared_ptr<SecretStore> create_secret_memory() { return std::make_shared<SecretMemory>(); }
+std::shared_ptr<SecretStore> create_secret_memory() {
+    return std::make_shared<SecretMemory>();
+}
 
 }  // namespace app

@@ -285,15 +285,36 @@ constexpr JsonForm<T> record_form(const JsonRecord& record) {
         .record = &record,
     }};
 }
-// Beside a type and its record stands a function that names it, which gives the type its form:
+// One function beside a type describes it, which gives the type its form. Beside means in the same namespace,
+// an unnamed one too:
 //
-//     constexpr const JsonRecord& json_record(SeekArgs*) { return seek_record; }
+//     constexpr auto json_record(SeekArgs*) {
+//         return json_members("SeekArgs", json_member<&SeekArgs::seconds>("seconds", Required), …);
+//     }
+template <size_t size>
+struct JsonDescription {
+    std::string_view name;
+    std::array<JsonMember, size> members;
+    decltype(JsonRecord::unknown) unknown = JsonRecord::Refuse;
+
+    constexpr JsonDescription pass_over() const { return {name, members, JsonRecord::PassOver}; }
+};
+template <std::same_as<JsonMember>... Members>
+constexpr JsonDescription<sizeof...(Members)> json_members(std::string_view name, Members... members) {
+    return {name, {members...}};
+}
+
 template <class T>
 concept HasJsonRecord = requires(T* type) {
-    { json_record(type) } -> std::same_as<const JsonRecord&>;
+    json_record(type);
 };
 template <HasJsonRecord T>
-inline constexpr JsonForm<T> json_form<T> = record_form<T>(json_record(static_cast<T*>(nullptr)));
+inline constexpr auto json_description = json_record(static_cast<T*>(nullptr));
+template <HasJsonRecord T>
+inline constexpr JsonRecord json_record_of = {json_description<T>.name, json_description<T>.members,
+                                              json_description<T>.unknown};
+template <HasJsonRecord T>
+inline constexpr JsonForm<T> json_form<T> = record_form<T>(json_record_of<T>);
 
 // An object, or an array of the members.
 template <class T>

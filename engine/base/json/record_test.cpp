@@ -168,7 +168,8 @@ TEST(JsonRecord, PagesMaySayMoreAndRepeat) {
     };
     for (const auto& [text, on_page, in_command] : cases) {
         EXPECT_EQ(read_back(text, JsonDialect::Page, guest_form), on_page);
-        EXPECT_EQ(read_back(text, JsonDialect::Command, guest_form), in_command.empty() ? on_page : in_command);
+        EXPECT_EQ(read_back(text, JsonDialect::Command, guest_form),
+                  in_command.empty() ? on_page : in_command);
     }
 }
 

@@ -5,8 +5,8 @@
 
 namespace stage {
 
-// Commands change the project as they like, but never a layer that stands in it: they put a changed copy in its
-// place.
+// Commands change the project as they like, but never a layer that stands in it: they put a changed copy in
+// its place.
 struct Draft {
     Project project;
     DocIndex index;  // as the document was after the last finished command

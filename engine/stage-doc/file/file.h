@@ -37,7 +37,8 @@ using LoadError =
     std::variant<load_error::ReadFailed, load_error::Syntax, load_error::MissingFormat,
                  load_error::UnknownFormat, load_error::NewerField, load_error::Field, load_error::Check>;
 std::string fmt_load_error(const LoadError& error);
-// Its `code`, and what else it carries: `path` of a file, `at` within the text, `line`, `column`, `found`, `issues`.
+// Its `code`, and what else it carries: `path` of a file, `at` within the text, `line`, `column`, `found`,
+// `issues`.
 JsonValue::Object load_error_to_json(const LoadError& error);
 
 // The errors of a text, for all that read documents or batches of edits.

@@ -56,9 +56,9 @@ struct FrameRenderer {
     LayerCache layers;
     KeptDrawings kept;
     std::optional<ShutterAccumulator> shutter;
-    bool ages_memory = true;                       // false: whoever draws many small pictures for one frame does
-    std::optional<WGPUFuture> submitted;           // the work of the last frame
-    std::vector<PixelReadback> readbacks;          // that no frame uses
+    bool ages_memory = true;               // false: whoever draws many small pictures for one frame does
+    std::optional<WGPUFuture> submitted;   // the work of the last frame
+    std::vector<PixelReadback> readbacks;  // that no frame uses
     GpuHandle<WGPUComputePipeline> depth_order{};  // see depth.h
     // The last frame: while nothing changes it is handed out again.
     Picture finished, encoded;

@@ -41,8 +41,7 @@ bool has_moving_effects(const SceneLayer& node) {
            });
 }
 
-bool is_still(PreparedDocument& document, const LayerEntry& entry,
-              const std::optional<SceneLayer>& node) {
+bool is_still(PreparedDocument& document, const LayerEntry& entry, const std::optional<SceneLayer>& node) {
     const DocLayer& layer = *entry.layer->layer;
     const LayerType type = layer_type(layer.kind);
     const bool draws_itself = type == LayerType::Shape || type == LayerType::Solid || type == LayerType::Text;

@@ -11,7 +11,6 @@
 namespace stage {
 namespace {
 
-
 double to_whole_sample(double seconds) {
     return std::round(seconds * double(sample_rate)) / double(sample_rate);
 }

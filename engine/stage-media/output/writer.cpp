@@ -98,15 +98,8 @@ MediaResult<std::string> mux_sound(OutputState& state, AudioMixPlan& sound, bool
     command.input = true;
     command.add({"-v", "error", "-abort_on", "empty_output_stream"});
     add_media_input(command, state.video_name());
-    command.add({"-f",        "f32le",
-                 "-ar",       "48000",
-                 "-ac",       "2",
-                 "-i",        "pipe:0",
-                 "-map",      "0:v:0",
-                 "-map",      "1:a:0",
-                 "-c:v",      "copy",
-                 "-c:a",      state.extension == "webm" ? "libopus" : "aac",
-                 "-b:a",      "192k"});
+    command.add({"-f", "f32le", "-ar", "48000", "-ac", "2", "-i", "pipe:0", "-map", "0:v:0", "-map", "1:a:0",
+                 "-c:v", "copy", "-c:a", state.extension == "webm" ? "libopus" : "aac", "-b:a", "192k"});
     if (plain) {
         command.add({"-movflags", "+faststart"});
     } else if (state.extension != "webm") {

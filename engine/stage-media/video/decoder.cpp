@@ -59,8 +59,8 @@ std::string_view rotation_filter(uint16_t rotation) {
 uint64_t frame_at(const VideoProbe& probe, double time) {
     time = std::max(time, 0.);
     if (!probe.times.empty()) {
-        // Many files keep times in whole milliseconds: the third frame of thirty a second begins at 0.067 s. No
-        // film rounds to more than hundredths; longer ticks are whole frames.
+        // Many files keep times in whole milliseconds: the third frame of thirty a second begins at 0.067 s.
+        // No film rounds to more than hundredths; longer ticks are whole frames.
         constexpr double longest_rounding = 0.005;
         const double rounded = time + std::min(probe.tick / 2, longest_rounding) + 1e-9;
         return uint64_t(

@@ -15,7 +15,7 @@ std::unexpected<MediaError> unsupported_layer() {
 }
 
 MediaResult<ChildProcess> spawn_hevc_annexb_reader(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
-                                                    bool first_frame_only) {
+                                                   bool first_frame_only) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
     command.add({"-v", "error"});
     add_media_input(command, source);

@@ -144,8 +144,7 @@ TEST(NalUnits, BecomeTheStreamOfTheAlphaLayer) {
 TEST(MediaSource, RefusesWhatNamesOtherFiles) {
     TempMediaDir folder = test::temp_dir();
     test::make(folder, "secret.ts", "-f lavfi -i testsrc2=s=64x48:r=25:d=1 -c:v libx264 -c:a aac");
-    const std::string playlist =
-        "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nsecret.ts\n#EXT-X-ENDLIST\n";
+    const std::string playlist = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nsecret.ts\n#EXT-X-ENDLIST\n";
     using namespace std::string_literals;
     const std::string lists[] = {
         playlist, "ID3\4\0\0\0\0\0\0"s + playlist, "ffconcat version 1.0\nfile 'secret.ts'\n",
@@ -166,7 +165,8 @@ TEST(MediaSource, RefusesWhatNamesOtherFiles) {
     EXPECT_THAT(test::error_text(probe_video(test::ffmpeg(), folder.path() / "no")),
                 HasSubstr("파일을 찾을 수 없다"));
     ASSERT_EQ(mkfifo((folder.path() / "pipe").c_str(), 0600), 0);
-    EXPECT_THAT(test::error_text(probe_video(test::ffmpeg(), folder.path() / "pipe")), HasSubstr("파일을 찾을 수 없다"));
+    EXPECT_THAT(test::error_text(probe_video(test::ffmpeg(), folder.path() / "pipe")),
+                HasSubstr("파일을 찾을 수 없다"));
 }
 
 TEST(MediaSource, DamagedFilesSaySo) {

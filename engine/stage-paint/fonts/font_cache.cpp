@@ -13,9 +13,9 @@ namespace {
 
 constexpr size_t max_sets = 32;
 constexpr size_t max_bytes = 33'554'432;  // of the outlines of one face
-constexpr size_t worth_all_cores = 32;     // glyphs to read
+constexpr size_t worth_all_cores = 32;    // glyphs to read
 constexpr size_t max_readers = 8;
-constexpr double max_embolden = 100;           // em; more is but a block of colour
+constexpr double max_embolden = 100;            // em; more is but a block of colour
 constexpr double length_accuracy = 1 / 2048.0;  // em
 
 auto bad_font(std::string reason) {

@@ -2,8 +2,8 @@
 //
 // All colours are premultiplied. `s` is the group and `d` what lies below. A mix gives the colour where both
 // are, times both alphas: so its formulas are those of the straight colours, multiplied through.
-#include "stage-paint/raster/simd_types.h"
 #include "stage-paint/raster/rows.h"
+#include "stage-paint/raster/simd_types.h"
 
 namespace stage::raster::SIMD_SET {
 

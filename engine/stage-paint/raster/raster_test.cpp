@@ -290,8 +290,7 @@ TEST(Raster, ThreadsAndInstructionsChangeNoByte) {
     const DrawList list = all_kinds();
     std::vector<std::vector<uint8_t>> results;
     for (const size_t threads : {1, 8})
-        for (const auto level :
-             {SimdLevel::Basic, SimdLevel::Avx2, SimdLevel::Avx512}) {
+        for (const auto level : {SimdLevel::Basic, SimdLevel::Avx2, SimdLevel::Avx512}) {
             set_parallel_threads(threads);
             limit_simd_level(level);
             std::vector<uint8_t>& bytes = results.emplace_back(4 * (width + room) * height, uint8_t(77));

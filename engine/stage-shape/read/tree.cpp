@@ -8,7 +8,6 @@ namespace stage {
 
 namespace {
 
-
 const PartKindDef* find_shape_kind(std::string_view name) {
     for (const PartKindDef& kind : build_shape_part_kinds())
         if (kind.name == name) return &kind;

@@ -10,7 +10,7 @@
 namespace stage {
 namespace {
 
-constexpr float bold = 600;         // from here on a lighter face is emboldened
+constexpr float bold = 600;        // from here on a lighter face is emboldened
 constexpr size_t max_fonts = 256;  // an animated axis makes one for each frame
 
 // As browsers choose: a light text takes a lighter face before a bolder one, a bold text the other way round,

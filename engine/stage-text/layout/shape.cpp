@@ -168,8 +168,8 @@ class Shaper {
             const hb_script_t own = script_of(text);
             const bool neutral = own == HB_SCRIPT_COMMON || own == HB_SCRIPT_INHERITED;
             const bool same = i > 0 && out_.items.back().style == style && out_.items.back().level == level;
-            // White space stays with the word before it: that spares the shaper many short pieces. Among emoji
-            // it would be as wide as they are.
+            // White space stays with the word before it: that spares the shaper many short pieces. Among
+            // emoji it would be as wide as they are.
             const bool stays = same && out_.clusters[i].white_space && !out_.items.back().font->has_colors;
             const SharedFont& font = stays ? out_.items.back().font : choices_[style].find(text);
             const bool goes_on = same && out_.items.back().font == font &&

@@ -39,7 +39,10 @@ const text = `# 바뀐 것
 `
 
 test('a text that grows letter by letter has the blocks of the whole', () => {
-  const grown = [...text].reduce((state, letter) => ({ text: state.text + letter, blocks: blocksOf(state.text + letter, state.blocks) }), { text: '', blocks: blocksOf('') })
+  const grown = [...text].reduce(
+    (state, letter) => ({ text: state.text + letter, blocks: blocksOf(state.text + letter, state.blocks) }),
+    { text: '', blocks: blocksOf('') },
+  )
   const plain = (value: unknown) => JSON.parse(JSON.stringify(value))
   expect(plain(grown.blocks)).toEqual(plain(blocksOf(text)))
   expect(blocksOf('다른 글', grown.blocks)).toHaveLength(1)

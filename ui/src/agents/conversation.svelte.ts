@@ -7,35 +7,53 @@ import { call, on } from '../native/native'
 import { beforeQuitting } from '../native/requests'
 import { accounts } from './accounts/accounts.svelte'
 import { guidance } from './guidance'
-import { historyOf, titleOf, withoutOldPictures, type Answer, type Attachment, type ChatDocument, type Message, type Question } from './messages'
+import {
+  historyOf,
+  titleOf,
+  withoutOldPictures,
+  type Answer,
+  type Attachment,
+  type ChatDocument,
+  type Message,
+  type Question,
+} from './messages'
 import { smaller } from './pictures'
 import { ended, grouped, take, type ChatEvent, type Part } from './transcript'
 
 export type ChatSurface = 'app' | 'stage' | 'design' | 'html'
 // What the page around the conversation adds to a message: what is open, what "this" means.
-export interface Context { prompt: string; node: string | null; designFile?: string | null }
+export interface Context {
+  prompt: string
+  node: string | null
+  designFile?: string | null
+}
 
-const newId = () => Array.from(crypto.getRandomValues(new Uint8Array(12)), byte => byte.toString(16).padStart(2, '0')).join('')
+const newId = () =>
+  Array.from(crypto.getRandomValues(new Uint8Array(12)), byte => byte.toString(16).padStart(2, '0')).join('')
 
 // Agents look at frames in their full size; people see them in a panel.
 async function withSmallPictures(parts: Part[]): Promise<Part[]> {
   const shown = new Set(grouped(parts).flatMap(group => (group.type === 'tools' && group.image ? [group.image] : [])))
-  return Promise.all(parts.map(async part => {
-    if (part.type !== 'tool' || !part.images.length) return part
-    const images = await Promise.all(part.images.filter(image => shown.has(image)).map(image => smaller(image, 560).catch(() => '')))
-    return { ...part, images: images.filter(Boolean) }
-  }))
+  return Promise.all(
+    parts.map(async part => {
+      if (part.type !== 'tool' || !part.images.length) return part
+      const images = await Promise.all(
+        part.images.filter(image => shown.has(image)).map(image => smaller(image, 560).catch(() => '')),
+      )
+      return { ...part, images: images.filter(Boolean) }
+    }),
+  )
 }
 
 export class Conversation {
   id = $state<string | null>(null)
   messages = $state.raw<Message[]>([])
   loading = $state(false)
-  fault = $state('')        // why a message wasn't sent or a chat not opened
-  unsaved = $state(false)   // what comes now is lost with the page
+  fault = $state('') // why a message wasn't sent or a chat not opened
+  unsaved = $state(false) // what comes now is lost with the page
   readOnly = $state(false)
-  live = $state(false)      // the agent draws with a cursor, where the page allows it
-  draft = $state('')        // what is being written, with its pictures
+  live = $state(false) // the agent draws with a cursor, where the page allows it
+  draft = $state('') // what is being written, with its pictures
   pictures = $state.raw<Attachment[]>([])
   readonly last = $derived(this.messages.at(-1))
   readonly running = $derived(this.last?.role === 'assistant' && this.last.status === 'running')
@@ -43,23 +61,28 @@ export class Conversation {
 
   #session: AgentSession | null = null
   #designFile: string | null = null
-  #answer: Answer | null = null  // as it is now; `messages` follow once a frame
-  #seq = 0                       // of the last event in it
-  #waiting: ChatEvent[] | null = null  // heard while the chat is loaded
-  #turn = 0                      // counts chats: what belongs to an earlier one is dropped
+  #answer: Answer | null = null // as it is now; `messages` follow once a frame
+  #seq = 0 // of the last event in it
+  #waiting: ChatEvent[] | null = null // heard while the chat is loaded
+  #turn = 0 // counts chats: what belongs to an earlier one is dropped
   #saving: Promise<unknown> = Promise.resolve()
   #drawing = false
-  #removed = new Set<string>()  // soon
+  #removed = new Set<string>() // soon
 
   constructor(readonly surface: ChatSurface) {
-    on('agent-chat://event', (event: ChatEvent) => (this.#waiting ? void this.#waiting.push(event) : this.#hear(event, Date.now())))
+    on('agent-chat://event', (event: ChatEvent) =>
+      this.#waiting ? void this.#waiting.push(event) : this.#hear(event, Date.now()),
+    )
   }
   // An HTML component's conversation lasts as long as its page.
-  get #isKept() { return this.surface !== 'html' }
+  get #isKept() {
+    return this.surface !== 'html'
+  }
 
   // ---- Chats
 
-  list = async (): Promise<ChatRow[]> => (await call('agent_chat_list', { surface: this.surface })).filter(({ id }) => !this.#removed.has(id))
+  list = async (): Promise<ChatRow[]> =>
+    (await call('agent_chat_list', { surface: this.surface })).filter(({ id }) => !this.#removed.has(id))
 
   clear() {
     this.#turn++
@@ -75,7 +98,8 @@ export class Conversation {
     this.loading = true
     this.#waiting = []
     try {
-      const chat = (await call('agent_chat_load', { id })) as (ChatDocument & { active?: boolean; events?: ChatEvent[] }) | null
+      const chat = (await call('agent_chat_load', { id })) as
+        (ChatDocument & { active?: boolean; events?: ChatEvent[] }) | null
       if (turn !== this.#turn) return
       if (!chat) throw '대화를 찾을 수 없습니다'
       this.id = id
@@ -115,7 +139,10 @@ export class Conversation {
       off()
       this.#removed.delete(id)
     }
-    const finish = () => call('agent_chat_delete', { id }).catch(failure => failed(refusal(failure).message)).finally(stay)
+    const finish = () =>
+      call('agent_chat_delete', { id })
+        .catch(failure => failed(refusal(failure).message))
+        .finally(stay)
     const timer = setTimeout(finish, 6000)
     const off = beforeQuitting(finish)
     return () => {
@@ -127,7 +154,12 @@ export class Conversation {
   #save() {
     if (!this.#isKept) return Promise.resolve()
     const [id, title] = [this.id!, this.title]
-    const body: ChatDocument = { surface: this.surface, designFile: this.#designFile, session: this.#session, messages: this.messages }
+    const body: ChatDocument = {
+      surface: this.surface,
+      designFile: this.#designFile,
+      session: this.#session,
+      messages: this.messages,
+    }
     return (this.#saving = this.#saving.catch(() => {}).then(() => call('agent_chat_save', { id, title, body })))
   }
 
@@ -141,8 +173,17 @@ export class Conversation {
     const selection = accounts.reply?.selection ?? null
     const question: Question = { id: newId(), role: 'user', text, images, node: context.node, prompt, at: Date.now() }
     const answer: Answer = {
-      id: newId(), role: 'assistant', parts: [], at: Date.now(), status: 'running', error: null, model: '',
-      liveCursor: isLive, review: this.readOnly, requested: selection, usage: null,
+      id: newId(),
+      role: 'assistant',
+      parts: [],
+      at: Date.now(),
+      status: 'running',
+      error: null,
+      model: '',
+      liveCursor: isLive,
+      review: this.readOnly,
+      requested: selection,
+      usage: null,
     }
     this.id ??= newId()
     this.#designFile = context.designFile ?? null
@@ -152,10 +193,21 @@ export class Conversation {
     this.messages = withoutOldPictures([...before, question, answer])
     try {
       await this.#save()
-      await call('agent_chat_send', { req: {
-        chat_id: this.#isKept ? this.id : null, run_id: answer.id, prompt, session: this.#session, selection, images: images.map(({ path }) => path),
-        live_cursor: isLive, history: historyOf(before), read_only: this.readOnly, system: guidance(this.surface, this.readOnly, isLive), surface: this.surface,
-      } })
+      await call('agent_chat_send', {
+        req: {
+          chat_id: this.#isKept ? this.id : null,
+          run_id: answer.id,
+          prompt,
+          session: this.#session,
+          selection,
+          images: images.map(({ path }) => path),
+          live_cursor: isLive,
+          history: historyOf(before),
+          read_only: this.readOnly,
+          system: guidance(this.surface, this.readOnly, isLive),
+          surface: this.surface,
+        },
+      })
       return true
     } catch (failure) {
       if (turn !== this.#turn) return false
@@ -163,12 +215,13 @@ export class Conversation {
       this.#answer = null
       this.messages = before
       if (before.length) this.#save().catch(() => {})
-      else if (this.#isKept) call('agent_chat_delete', { id: this.id! }).catch(() => {}), (this.id = null)
+      else if (this.#isKept) (call('agent_chat_delete', { id: this.id! }).catch(() => {}), (this.id = null))
       return false
     }
   }
   stop() {
-    if (this.running) call('agent_chat_stop', { runId: this.last!.id }).catch(failure => (this.fault = refusal(failure).message))
+    if (this.running)
+      call('agent_chat_stop', { runId: this.last!.id }).catch(failure => (this.fault = refusal(failure).message))
   }
 
   #hear(event: ChatEvent, now?: number) {
@@ -179,8 +232,10 @@ export class Conversation {
     if (event.kind === 'done') return this.#finish(event, now)
     if (event.kind === 'session') this.#session = event.session as AgentSession
     this.#answer = {
-      ...answer, parts: take(answer.parts, event, now),
-      ...(event.kind === 'usage' && { usage: event.usage }), ...(event.kind === 'start' && { model: event.model }),
+      ...answer,
+      parts: take(answer.parts, event, now),
+      ...(event.kind === 'usage' && { usage: event.usage }),
+      ...(event.kind === 'start' && { model: event.model }),
     }
     this.#draw()
   }
@@ -193,15 +248,25 @@ export class Conversation {
     })
   }
   async #finish({ stopped, error }: { stopped: boolean; error: string | null }, now?: number) {
-    const answer: Answer = { ...this.#answer!, parts: ended(this.#answer!.parts, now), status: stopped ? 'stopped' : error ? 'error' : 'done', error }
+    const answer: Answer = {
+      ...this.#answer!,
+      parts: ended(this.#answer!.parts, now),
+      status: stopped ? 'stopped' : error ? 'error' : 'done',
+      error,
+    }
     const [turn, others] = [this.#turn, this.messages.slice(0, -1)]
     this.#answer = null
     this.messages = [...others, answer]
     const parts = await withSmallPictures(answer.parts)
     if (turn !== this.#turn) return
-    this.messages = withoutOldPictures(this.messages.map(message => (message.id === answer.id ? { ...answer, parts } : message)))
+    this.messages = withoutOldPictures(
+      this.messages.map(message => (message.id === answer.id ? { ...answer, parts } : message)),
+    )
     // The events stay where they are when this fails, and the next save may succeed.
-    this.#save().then(() => (this.unsaved = false), () => (this.unsaved = true))
+    this.#save().then(
+      () => (this.unsaved = false),
+      () => (this.unsaved = true),
+    )
   }
 }
 

@@ -23,4 +23,9 @@ const surfaces: Record<ChatSurface, string> = {
 - 고칠 때는 전체 코드를 html, css, js 세 개의 코드 블록으로 답한다. 바뀌지 않은 블록은 뺀다.`,
 }
 export const guidance = (surface: ChatSurface, readOnly: boolean, live: boolean) =>
-  surfaces[surface] + (readOnly ? '\n- 이 대화에서는 읽기만 한다. 아무것도 바꾸지 말고, 무엇을 바꾸면 좋을지 말한다.' : live ? '\n- 사용자가 볼 수 있게 커서로 함께 그린다.' : '')
+  surfaces[surface] +
+  (readOnly
+    ? '\n- 이 대화에서는 읽기만 한다. 아무것도 바꾸지 말고, 무엇을 바꾸면 좋을지 말한다.'
+    : live
+      ? '\n- 사용자가 볼 수 있게 커서로 함께 그린다.'
+      : '')

@@ -1,8 +1,22 @@
 import { expect, test } from 'vitest'
 import { historyOf, titleOf, withoutOldPictures, type Message } from './messages'
 
-const asked = (text: string, ...previews: string[]) => ({ id: text, role: 'user', text, images: previews.map(preview => ({ path: `/${text}`, preview })) }) as unknown as Message
-const answered = (text: string, ...images: string[]) => ({ id: text, role: 'assistant', parts: [{ type: 'tool', images }, { type: 'text', text }] }) as unknown as Message
+const asked = (text: string, ...previews: string[]) =>
+  ({
+    id: text,
+    role: 'user',
+    text,
+    images: previews.map(preview => ({ path: `/${text}`, preview })),
+  }) as unknown as Message
+const answered = (text: string, ...images: string[]) =>
+  ({
+    id: text,
+    role: 'assistant',
+    parts: [
+      { type: 'tool', images },
+      { type: 'text', text },
+    ],
+  }) as unknown as Message
 
 test('an agent hears the latest turns', () => {
   expect(titleOf([asked('달을\n띄워 주세요')])).toBe('달을')

@@ -1,15 +1,27 @@
 // What an agent did for one message, in the order in which it happened. Its events become parts: texts, thoughts and
 // tools. The same events give the same parts, whether they arrive live or come from the database.
 
-export interface TextPart { type: 'text'; text: string }
-export interface ThoughtPart { type: 'thought'; text: string; tokens: number; seconds?: number; since?: number }
+export interface TextPart {
+  type: 'text'
+  text: string
+}
+export interface ThoughtPart {
+  type: 'thought'
+  text: string
+  tokens: number
+  seconds?: number
+  since?: number
+}
 export interface ToolPart {
-  type: 'tool'; id: string; name: string
-  args: Record<string, unknown>  // what tells a call from another; whole edits would fill the memory
-  ok: boolean | null             // null: still at work
-  why: string                    // of a failure
-  images: string[]               // what the agent saw, as data addresses
-  seconds?: number; since?: number
+  type: 'tool'
+  id: string
+  name: string
+  args: Record<string, unknown> // what tells a call from another; whole edits would fill the memory
+  ok: boolean | null // null: still at work
+  why: string // of a failure
+  images: string[] // what the agent saw, as data addresses
+  seconds?: number
+  since?: number
 }
 export type Part = TextPart | ThoughtPart | ToolPart
 
@@ -28,7 +40,14 @@ export type ChatEvent = { run_id: string; seq?: number; storage_error?: boolean 
 
 function brief(args: unknown): Record<string, unknown> {
   if (typeof args !== 'object' || !args || Array.isArray(args)) return {}
-  return Object.fromEntries(Object.entries(args).filter(([, value]) => typeof value === 'number' || typeof value === 'boolean' || (typeof value === 'string' && value.length < 200)).slice(0, 12))
+  return Object.fromEntries(
+    Object.entries(args)
+      .filter(
+        ([, value]) =>
+          typeof value === 'number' || typeof value === 'boolean' || (typeof value === 'string' && value.length < 200),
+      )
+      .slice(0, 12),
+  )
 }
 
 const replaced = (parts: Part[], index: number, part: Part) => parts.with(index, part)
@@ -48,12 +67,13 @@ export function take(parts: Part[], event: ChatEvent, now?: number): Part[] {
   const since = now === undefined ? {} : { since: now }
   const last = parts.at(-1)
   switch (event.kind) {
-    case 'start':  // what another account thought before it failed is nobody's answer
+    case 'start': // what another account thought before it failed is nobody's answer
       return parts.filter(part => part.type !== 'thought')
     case 'text_start':
       return [...thoughtOut(parts, now), { type: 'text', text: '' }]
     case 'text':
-      if (last?.type === 'text') return replaced(parts, parts.length - 1, { type: 'text', text: last.text + event.delta })
+      if (last?.type === 'text')
+        return replaced(parts, parts.length - 1, { type: 'text', text: last.text + event.delta })
       return [...thoughtOut(parts, now), { type: 'text', text: event.delta }]
     case 'thinking_start':
       return [...thoughtOut(parts, now), { type: 'thought', text: '', tokens: 0, ...since }]
@@ -68,14 +88,37 @@ export function take(parts: Part[], event: ChatEvent, now?: number): Part[] {
       return [...parts, { type: 'thought', text: event.text, tokens: event.tokens }]
     case 'tool': {
       const index = parts.findLastIndex(part => part.type === 'tool' && part.id === event.id)
-      if (index >= 0) return replaced(parts, index, { ...(parts[index] as ToolPart), name: event.name, args: event.args ? brief(event.args) : (parts[index] as ToolPart).args })
-      return [...thoughtOut(parts, now), { type: 'tool', id: event.id, name: event.name, args: brief(event.args), ok: null, why: '', images: [], ...since }]
+      if (index >= 0)
+        return replaced(parts, index, {
+          ...(parts[index] as ToolPart),
+          name: event.name,
+          args: event.args ? brief(event.args) : (parts[index] as ToolPart).args,
+        })
+      return [
+        ...thoughtOut(parts, now),
+        {
+          type: 'tool',
+          id: event.id,
+          name: event.name,
+          args: brief(event.args),
+          ok: null,
+          why: '',
+          images: [],
+          ...since,
+        },
+      ]
     }
     case 'tool_done': {
       const index = parts.findLastIndex(part => part.type === 'tool' && part.id === event.id)
       if (index < 0) return parts
       const { since: begun, ...tool } = parts[index] as ToolPart
-      return replaced(parts, index, { ...tool, ok: event.ok, why: event.ok ? '' : event.text.slice(0, 500), images: event.images, ...secondsSince(begun, now) })
+      return replaced(parts, index, {
+        ...tool,
+        ok: event.ok,
+        why: event.ok ? '' : event.text.slice(0, 500),
+        images: event.images,
+        ...secondsSince(begun, now),
+      })
     }
     default:
       return parts
@@ -84,11 +127,13 @@ export function take(parts: Part[], event: ChatEvent, now?: number): Part[] {
 
 // Nothing goes on any more; a tool without an end was broken off.
 export const ended = (parts: Part[], now?: number): Part[] =>
-  thoughtOut(parts, now).map(part => {
-    if (part.type !== 'tool' || part.ok !== null) return part
-    const { since, ...tool } = part
-    return { ...tool, ok: false }
-  }).filter(part => part.type !== 'text' || part.text.trim())
+  thoughtOut(parts, now)
+    .map(part => {
+      if (part.type !== 'tool' || part.ok !== null) return part
+      const { since, ...tool } = part
+      return { ...tool, ok: false }
+    })
+    .filter(part => part.type !== 'text' || part.text.trim())
 
 // Tools that were used one after another stand together, with the last picture that they gave.
 export type Group = TextPart | ThoughtPart | { type: 'tools'; tools: ToolPart[]; image: string | undefined }
@@ -105,4 +150,5 @@ export function grouped(parts: Part[]): Group[] {
   return groups
 }
 
-export const textOf = (parts: Part[]) => parts.flatMap(part => (part.type === 'text' ? [part.text.trim()] : [])).join('\n\n')
+export const textOf = (parts: Part[]) =>
+  parts.flatMap(part => (part.type === 'text' ? [part.text.trim()] : [])).join('\n\n')

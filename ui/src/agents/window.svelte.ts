@@ -6,13 +6,20 @@ import { refusal } from '../native/errors'
 import { call, host, on, shell } from '../native/native'
 import type { ChatSurface, Context } from './conversation.svelte'
 
-export interface Told { surface: ChatSurface; chat: string | null; live: boolean; context: Context }
+export interface Told {
+  surface: ChatSurface
+  chat: string | null
+  live: boolean
+  context: Context
+}
 
-const send = (window: string, event: string, payload: unknown) => shell('emit_to', { window, event, payload }).catch(() => {})
+const send = (window: string, event: string, payload: unknown) =>
+  shell('emit_to', { window, event, payload }).catch(() => {})
 
 const noted = (surface: ChatSurface) => `chat-${surface}`
 export const lastChat = (surface: ChatSurface) => localStorage.getItem(noted(surface))
-export const noteChat = (surface: ChatSurface, id: string | null) => (id ? localStorage.setItem(noted(surface), id) : localStorage.removeItem(noted(surface)))
+export const noteChat = (surface: ChatSurface, id: string | null) =>
+  id ? localStorage.setItem(noted(surface), id) : localStorage.removeItem(noted(surface))
 
 class AgentWindow {
   open = $state(false)
@@ -21,7 +28,10 @@ class AgentWindow {
 
   constructor() {
     if (host.window !== 'main') return
-    call('agent_window', { action: 'exists' }).then(open => (this.open = open), () => {})
+    call('agent_window', { action: 'exists' }).then(
+      open => (this.open = open),
+      () => {},
+    )
     on('agent:detached-closed', () => (this.open = false))
     on('agent:ready', () => this.#tell())
     on('agent:chat', ({ surface, chat }: Told) => noteChat(surface, chat))
@@ -32,7 +42,10 @@ class AgentWindow {
     this.#source = source
     if (!this.open) return
     source()
-    this.#waiting ||= window.setTimeout(() => { this.#waiting = 0; this.#tell() }, 250)
+    this.#waiting ||= window.setTimeout(() => {
+      this.#waiting = 0
+      this.#tell()
+    }, 250)
   }
   #tell() {
     if (this.#source) send('agent-chat', 'agent:context', this.#source())

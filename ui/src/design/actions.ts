@@ -20,7 +20,7 @@ import { choosePictures, putPictures } from './pictures'
 import { free, tops } from './selection'
 import { ui, type Tool } from './ui.svelte'
 
-const gap = 72  // between frames that are put beside each other
+const gap = 72 // between frames that are put beside each other
 const some = () => desk.selection.length > 0
 
 // Ask only before work is lost for good.
@@ -40,15 +40,23 @@ export function openDesign(name: string) {
     }
   })
 }
-export const newDesign = () => afterSaving(() => { desk.create(); router.go('/design') })
+export const newDesign = () =>
+  afterSaving(() => {
+    desk.create()
+    router.go('/design')
+  })
 
 // Into the design's file. What stands in the way is told or asked, and the answer is false.
-export const saveFile = () => desk.save().then(() => true, failure => {
-  const { code, message } = refusal(failure)
-  if (code === 'conflict' || code === 'missing') ui.dialog = 'conflict'
-  else floating.complain(message)
-  return false
-})
+export const saveFile = () =>
+  desk.save().then(
+    () => true,
+    failure => {
+      const { code, message } = refusal(failure)
+      if (code === 'conflict' || code === 'missing') ui.dialog = 'conflict'
+      else floating.complain(message)
+      return false
+    },
+  )
 async function save() {
   if (!desk.file) ui.dialog = 'save'
   else if (await saveFile()) floating.say('저장했습니다')
@@ -70,12 +78,17 @@ function duplicate() {
   if (desk.nodes.every(node => node.kind === 'frame')) {
     const { x, y, w, h } = union(ids.map(id => boxOnCanvas(design, id)))!
     right = w + gap
-    const others = childrenOf(parentOf(design, ids[0]!) ?? design).map(node => boxOnCanvas(design, node.id)).sort((a, b) => a.x - b.x)
-    for (const other of others) if (other.x < x + right + w && other.x + other.w > x + right && other.y < y + h && other.y + other.h > y) right = other.x + other.w + gap - x
+    const others = childrenOf(parentOf(design, ids[0]!) ?? design)
+      .map(node => boxOnCanvas(design, node.id))
+      .sort((a, b) => a.x - b.x)
+    for (const other of others)
+      if (other.x < x + right + w && other.x + other.w > x + right && other.y < y + h && other.y + other.h > y)
+        right = other.x + other.w + gap - x
   }
   if (desk.add('복제', [{ op: 'duplicate', ids, by: [Math.round(right), 0] }]) && right) view.reveal(chosenBox()!)
 }
-const group = (kind: 'group' | 'frame') => desk.add(kind === 'group' ? '그룹으로 묶기' : '프레임으로 묶기', [{ op: 'group', ids: tops(), kind }])
+const group = (kind: 'group' | 'frame') =>
+  desk.add(kind === 'group' ? '그룹으로 묶기' : '프레임으로 묶기', [{ op: 'group', ids: tops(), kind }])
 function ungroup() {
   const ids = desk.nodes.filter(node => childrenOf(node).length).map(node => node.id)
   const inside = ids.flatMap(id => childrenOf(desk.nodes.find(node => node.id === id)!).map(node => node.id))
@@ -88,7 +101,12 @@ function order(by: 1 | -1, whole: boolean) {
     const parent = parentOf(design, id)
     const siblings = childrenOf(parent ?? design)
     const at = positionIn(siblings, id, placesOf(design))
-    return { op: 'move', ids: [id], parent: parent?.id ?? null, index: whole ? (by > 0 ? siblings.length - 1 : 0) : Math.max(0, Math.min(siblings.length - 1, at + by)) }
+    return {
+      op: 'move',
+      ids: [id],
+      parent: parent?.id ?? null,
+      index: whole ? (by > 0 ? siblings.length - 1 : 0) : Math.max(0, Math.min(siblings.length - 1, at + by)),
+    }
   })
   desk.change(by > 0 ? '앞으로' : '뒤로', whole && by < 0 ? commands.reverse() : commands)
 }
@@ -96,7 +114,9 @@ function order(by: 1 | -1, whole: boolean) {
 export function toggle(member: 'hidden' | 'locked', ids: readonly string[] = desk.selection) {
   const last = desk.nodes.find(node => node.id === ids.at(-1))
   const on = !last?.[member]
-  desk.change({ hidden: on ? '숨기기' : '보이기', locked: on ? '잠그기' : '잠금 풀기' }[member], [{ op: 'set', ids, props: { [member]: on || null } }])
+  desk.change({ hidden: on ? '숨기기' : '보이기', locked: on ? '잠그기' : '잠금 풀기' }[member], [
+    { op: 'set', ids, props: { [member]: on || null } },
+  ])
 }
 // Null: it stays as it was. Without a name of its own a node is called by what it is.
 export function rename(id: string, name: string | null) {
@@ -107,17 +127,24 @@ const isChosenMask = () => desk.nodes.length > 0 && isMask(desk.nodes[0]!)
 // What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others.
 function mask() {
   const [first] = tops()
-  if (isChosenMask()) return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
+  if (isChosenMask())
+    return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
   if (!first) return
   const ids = tops()
-  desk.add('마스크로 쓰기', [{ op: 'set', ids: [first], props: { mask: 'alpha' } }, ...(ids.length > 1 ? [{ op: 'group' as const, ids }] : [])])
+  desk.add('마스크로 쓰기', [
+    { op: 'set', ids: [first], props: { mask: 'alpha' } },
+    ...(ids.length > 1 ? [{ op: 'group' as const, ids }] : []),
+  ])
 }
 const nudge = (x: number, y: number) => {
   if (!some()) return
   desk.join('옮기기', moved(desk.history.design, free(), [x, y], clock.time))
 }
 const align = (axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string, icon: string): Action => ({
-  name, icon, enabled: () => some() && (desk.selection.length > 1 || !!parentOf(desk.design, desk.selection[0]!)), run: () => alignTo(axis, mode, name),
+  name,
+  icon,
+  enabled: () => some() && (desk.selection.length > 1 || !!parentOf(desk.design, desk.selection[0]!)),
+  run: () => alignTo(axis, mode, name),
 })
 // Several among themselves, one in its frame.
 function alignTo(axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string) {
@@ -127,25 +154,68 @@ function alignTo(axis: 'x' | 'y', mode: 'min' | 'center' | 'max', name: string) 
   if (!parent) return
   const [own, around] = [boxOnCanvas(desk.design, ids[0]!), boxOnCanvas(desk.design, parent.id)]
   const length = axis === 'x' ? 'w' : 'h'
-  const to = { min: around[axis], center: around[axis] + (around[length] - own[length]) / 2, max: around[axis] + around[length] - own[length] }[mode]
+  const to = {
+    min: around[axis],
+    center: around[axis] + (around[length] - own[length]) / 2,
+    max: around[axis] + around[length] - own[length],
+  }[mode]
   desk.change(name, moved(desk.history.design, ids, axis === 'x' ? [to - own.x, 0] : [0, to - own.y]))
 }
-const spread = (axis: 'x' | 'y', name: string, icon: string): Action => ({ name, icon, enabled: () => desk.selection.length > 2, run: () => desk.change(name, [{ op: 'align', ids: free(), axis, mode: 'distribute' }]) })
-const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => ({ name, icon, keys, run: () => (ui.tool = tool), on: () => ui.tool === tool })
+const spread = (axis: 'x' | 'y', name: string, icon: string): Action => ({
+  name,
+  icon,
+  enabled: () => desk.selection.length > 2,
+  run: () => desk.change(name, [{ op: 'align', ids: free(), axis, mode: 'distribute' }]),
+})
+const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => ({
+  name,
+  icon,
+  keys,
+  run: () => (ui.tool = tool),
+  on: () => ui.tool === tool,
+})
 const chosenBox = () => union(desk.selection.map(id => boxOnCanvas(desk.design, id)))
 
 export const actions = {
   home: { name: '처음 화면', icon: 'house', run: () => router.go('/') },
   gallery: { name: '디자인 모두 보기', icon: 'frame', run: () => router.go('/design/gallery') },
-  layers: { name: '레이어 보이기', icon: 'panel-left', keys: 'Ctrl+1', run: () => (leftFloats(ui.agent.value) ? (ui.layersOver = !ui.layersOver) : (ui.layers.value = !ui.layers.value)) },
+  layers: {
+    name: '레이어 보이기',
+    icon: 'panel-left',
+    keys: 'Ctrl+1',
+    run: () => (leftFloats(ui.agent.value) ? (ui.layersOver = !ui.layersOver) : (ui.layers.value = !ui.layers.value)),
+  },
   agent: { name: '에이전트', icon: 'bot', run: () => (ui.agent.value = !ui.agent.value), on: () => ui.agent.value },
   new: { name: '새 디자인', icon: 'file', run: newDesign },
   save: { name: '저장', icon: 'save', keys: 'Ctrl+S', run: save },
   save_as: { name: '다른 이름으로 저장', icon: 'copy', keys: 'Ctrl+Shift+S', run: () => (ui.dialog = 'save') },
-  export: { name: '내보내기', icon: 'download', keys: 'Ctrl+Shift+E', run: () => (ui.dialog = 'export'), enabled: () => childrenOf(desk.design).length > 0 },
-  send: { name: '영상으로 보내기', icon: 'clapperboard', run: () => (ui.dialog = 'send'), enabled: () => childrenOf(desk.design).length > 0 },
-  undo: { name: '되돌리기', icon: 'undo-2', keys: 'Ctrl+Z', run: desk.undo, enabled: () => desk.history.past.length > 0 },
-  redo: { name: '다시 하기', icon: 'redo-2', keys: 'Ctrl+Shift+Z', run: desk.redo, enabled: () => desk.history.future.length > 0 },
+  export: {
+    name: '내보내기',
+    icon: 'download',
+    keys: 'Ctrl+Shift+E',
+    run: () => (ui.dialog = 'export'),
+    enabled: () => childrenOf(desk.design).length > 0,
+  },
+  send: {
+    name: '영상으로 보내기',
+    icon: 'clapperboard',
+    run: () => (ui.dialog = 'send'),
+    enabled: () => childrenOf(desk.design).length > 0,
+  },
+  undo: {
+    name: '되돌리기',
+    icon: 'undo-2',
+    keys: 'Ctrl+Z',
+    run: desk.undo,
+    enabled: () => desk.history.past.length > 0,
+  },
+  redo: {
+    name: '다시 하기',
+    icon: 'redo-2',
+    keys: 'Ctrl+Shift+Z',
+    run: desk.redo,
+    enabled: () => desk.history.future.length > 0,
+  },
 
   select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
   hand: tool('hand', '화면 옮기기', 'hand', 'H'),
@@ -160,14 +230,32 @@ export const actions = {
   text: tool('text', '글자', 'type', 'T'),
   picture: { name: '그림 넣기', icon: 'image', keys: 'Ctrl+I', run: async () => putPictures(await choosePictures()) },
 
-  write: { name: '글 고치기', keys: 'Enter', run: () => writing.open(free()[0]!), enabled: () => desk.nodes.length === 1 && desk.nodes[0]!.kind === 'text' && free().length === 1 },
+  write: {
+    name: '글 고치기',
+    keys: 'Enter',
+    run: () => writing.open(free()[0]!),
+    enabled: () => desk.nodes.length === 1 && desk.nodes[0]!.kind === 'text' && free().length === 1,
+  },
   copy: { name: '복사', icon: 'copy', keys: 'Ctrl+C', run: copy, enabled: some },
-  cut: { name: '잘라내기', keys: 'Ctrl+X', enabled: some, run: () => { copy(); desk.change('잘라내기', [{ op: 'remove', ids: free() }]) } },
+  cut: {
+    name: '잘라내기',
+    keys: 'Ctrl+X',
+    enabled: some,
+    run: () => {
+      copy()
+      desk.change('잘라내기', [{ op: 'remove', ids: free() }])
+    },
+  },
   paste: { name: '붙이기', run: () => paste(), enabled: hasCopied },
   duplicate: { name: '복제', icon: 'copy', keys: 'Ctrl+D', run: duplicate, enabled: some },
   group: { name: '묶기', icon: 'group', keys: 'Ctrl+G', run: () => group('group'), enabled: some },
   enframe: { name: '프레임으로 묶기', icon: 'frame', keys: 'Ctrl+Alt+G', run: () => group('frame'), enabled: some },
-  ungroup: { name: '풀기', keys: 'Ctrl+Shift+G', run: ungroup, enabled: () => desk.nodes.some(node => childrenOf(node).length > 0) },
+  ungroup: {
+    name: '풀기',
+    keys: 'Ctrl+Shift+G',
+    run: ungroup,
+    enabled: () => desk.nodes.some(node => childrenOf(node).length > 0),
+  },
   mask: { name: '마스크로 쓰기', icon: 'circle-dashed', keys: 'Ctrl+M', run: mask, enabled: some, on: isChosenMask },
   to_front: { name: '맨 앞으로', icon: 'arrow-up-to-line', keys: 'Shift+]', run: () => order(1, true), enabled: some },
   forward: { name: '앞으로', keys: ']', run: () => order(1, false), enabled: some },
@@ -175,14 +263,33 @@ export const actions = {
   to_back: { name: '맨 뒤로', icon: 'arrow-down-to-line', keys: 'Shift+[', run: () => order(-1, true), enabled: some },
   hidden: { name: '숨기기', icon: 'eye-off', keys: 'Ctrl+Shift+H', run: () => toggle('hidden'), enabled: some },
   locked: { name: '잠그기', icon: 'lock', keys: 'Ctrl+L', run: () => toggle('locked'), enabled: some },
-  rename: { name: '이름 바꾸기', icon: 'pencil', keys: 'F2', run: () => (ui.renaming = desk.selection.at(-1) ?? null), enabled: some },
+  rename: {
+    name: '이름 바꾸기',
+    icon: 'pencil',
+    keys: 'F2',
+    run: () => (ui.renaming = desk.selection.at(-1) ?? null),
+    enabled: some,
+  },
   remove: { name: '지우기', icon: 'trash-2', keys: 'Delete', run: remove, enabled: some },
   remove_back: { name: '지우기', keys: 'Backspace', run: remove, enabled: some },
-  all: { name: '모두 고르기', keys: 'Ctrl+A', run: () => desk.select(childrenOf((desk.selection[0] && parentOf(desk.design, desk.selection[0])) || desk.design).filter(node => !node.locked && !node.hidden).map(node => node.id)) },
-  left: { name: '왼쪽으로', keys: '←', run: () => nudge(-1, 0) }, right: { name: '오른쪽으로', keys: '→', run: () => nudge(1, 0) },
-  up: { name: '위로', keys: '↑', run: () => nudge(0, -1) }, down: { name: '아래로', keys: '↓', run: () => nudge(0, 1) },
-  left_10: { name: '왼쪽으로 10', keys: 'Shift+←', run: () => nudge(-10, 0) }, right_10: { name: '오른쪽으로 10', keys: 'Shift+→', run: () => nudge(10, 0) },
-  up_10: { name: '위로 10', keys: 'Shift+↑', run: () => nudge(0, -10) }, down_10: { name: '아래로 10', keys: 'Shift+↓', run: () => nudge(0, 10) },
+  all: {
+    name: '모두 고르기',
+    keys: 'Ctrl+A',
+    run: () =>
+      desk.select(
+        childrenOf((desk.selection[0] && parentOf(desk.design, desk.selection[0])) || desk.design)
+          .filter(node => !node.locked && !node.hidden)
+          .map(node => node.id),
+      ),
+  },
+  left: { name: '왼쪽으로', keys: '←', run: () => nudge(-1, 0) },
+  right: { name: '오른쪽으로', keys: '→', run: () => nudge(1, 0) },
+  up: { name: '위로', keys: '↑', run: () => nudge(0, -1) },
+  down: { name: '아래로', keys: '↓', run: () => nudge(0, 1) },
+  left_10: { name: '왼쪽으로 10', keys: 'Shift+←', run: () => nudge(-10, 0) },
+  right_10: { name: '오른쪽으로 10', keys: 'Shift+→', run: () => nudge(10, 0) },
+  up_10: { name: '위로 10', keys: 'Shift+↑', run: () => nudge(0, -10) },
+  down_10: { name: '아래로 10', keys: 'Shift+↓', run: () => nudge(0, 10) },
 
   align_left: align('x', 'min', '왼쪽 맞춤', 'align-start-vertical'),
   align_center: align('x', 'center', '가운데 맞춤', 'align-center-vertical'),
@@ -199,15 +306,39 @@ export const actions = {
   zoom_in: { name: '크게', keys: '+', run: () => view.zoomBy(1.5) },
   zoom_out: { name: '작게', keys: '−', run: () => view.zoomBy(1 / 1.5) },
   grid: { name: '격자', icon: 'grid-3x3', run: () => (ui.grid.value = !ui.grid.value), on: () => ui.grid.value },
-  snapping: { name: '달라붙기', icon: 'magnet', run: () => (ui.snapping.value = !ui.snapping.value), on: () => ui.snapping.value },
-  measuring: { name: '간격 재기', icon: 'move-horizontal', run: () => (ui.measuring.value = !ui.measuring.value), on: () => ui.measuring.value },
-  rulers: { name: '눈금자', icon: 'ruler', keys: 'Shift+R', run: () => (ui.rulers.value = !ui.rulers.value), on: () => ui.rulers.value },
+  snapping: {
+    name: '달라붙기',
+    icon: 'magnet',
+    run: () => (ui.snapping.value = !ui.snapping.value),
+    on: () => ui.snapping.value,
+  },
+  measuring: {
+    name: '간격 재기',
+    icon: 'move-horizontal',
+    run: () => (ui.measuring.value = !ui.measuring.value),
+    on: () => ui.measuring.value,
+  },
+  rulers: {
+    name: '눈금자',
+    icon: 'ruler',
+    keys: 'Shift+R',
+    run: () => (ui.rulers.value = !ui.rulers.value),
+    on: () => ui.rulers.value,
+  },
 
   motion: { name: '움직임', icon: 'diamond', keys: 'Shift+M', run: turnMotion, on: () => ui.motion },
   play: { name: '재생', icon: 'play', keys: 'Space', run: clock.toggle, enabled: () => ui.motion && !!clock.frame },
   start: { name: '처음', icon: 'skip-back', keys: 'Home', run: () => clock.seek(0), enabled: () => ui.motion },
   loop: { name: '반복', icon: 'repeat', run: () => (clock.loop = !clock.loop), on: () => clock.loop },
-  clear: { name: '고르기 풀기', keys: 'Esc', run: () => { if (ui.layersOver) ui.layersOver = false; else if (ui.tool !== 'select') ui.tool = 'select'; else up() } },
+  clear: {
+    name: '고르기 풀기',
+    keys: 'Esc',
+    run: () => {
+      if (ui.layersOver) ui.layersOver = false
+      else if (ui.tool !== 'select') ui.tool = 'select'
+      else up()
+    },
+  },
 } satisfies Record<string, Action>
 
 // The frame stays in sight while the canvas gives way to its timeline.
@@ -215,10 +346,11 @@ function turnMotion() {
   ui.motion = !ui.motion
   clock.playing = false
   const { frame } = clock
-  if (ui.motion && frame) setTimeout(() => {
-    const [box, seen] = [boxOnCanvas(desk.design, frame.id), view.box]
-    if (box.y < seen.y || box.y + box.h > seen.y + seen.h) view.fit(box, view.now.zoom)
-  }, 50)
+  if (ui.motion && frame)
+    setTimeout(() => {
+      const [box, seen] = [boxOnCanvas(desk.design, frame.id), view.box]
+      if (box.y < seen.y || box.y + box.h > seen.y + seen.h) view.fit(box, view.now.zoom)
+    }, 50)
 }
 
 // Out of a group or frame, step by step.
@@ -229,15 +361,33 @@ function up() {
 
 export type ActionId = keyof typeof actions
 export const action = (id: ActionId): Action => actions[id]
-export const act = (id: ActionId) => { if (action(id).enabled?.() ?? true) action(id).run() }
+export const act = (id: ActionId) => {
+  if (action(id).enabled?.() ?? true) action(id).run()
+}
 export const menuItem = (id: ActionId, more?: Partial<MenuItem>) => itemOf(action(id), () => act(id), more)
 
 export const nodeMenu = (): MenuEntry[] => {
   const node = desk.nodes.at(-1)
   return [
-    menuItem('copy', { icon: undefined }), menuItem('cut'), menuItem('paste', { keys: 'Ctrl+V' }), menuItem('duplicate'), 'line',
-    menuItem('group'), menuItem('enframe'), ...(node && childrenOf(node).length ? [menuItem('ungroup')] : []), menuItem('mask', isChosenMask() ? { name: '마스크 풀기' } : {}), 'line',
-    menuItem('to_front'), menuItem('to_back'), 'line', menuItem('send'), menuItem('export', { name: '그림으로 내보내기' }), 'line',
-    menuItem('hidden', node?.hidden ? { name: '보이기', icon: 'eye' } : {}), menuItem('locked', node?.locked ? { name: '잠금 풀기', icon: 'lock-open' } : {}), 'line', menuItem('remove', { danger: true }),
+    menuItem('copy', { icon: undefined }),
+    menuItem('cut'),
+    menuItem('paste', { keys: 'Ctrl+V' }),
+    menuItem('duplicate'),
+    'line',
+    menuItem('group'),
+    menuItem('enframe'),
+    ...(node && childrenOf(node).length ? [menuItem('ungroup')] : []),
+    menuItem('mask', isChosenMask() ? { name: '마스크 풀기' } : {}),
+    'line',
+    menuItem('to_front'),
+    menuItem('to_back'),
+    'line',
+    menuItem('send'),
+    menuItem('export', { name: '그림으로 내보내기' }),
+    'line',
+    menuItem('hidden', node?.hidden ? { name: '보이기', icon: 'eye' } : {}),
+    menuItem('locked', node?.locked ? { name: '잠금 풀기', icon: 'lock-open' } : {}),
+    'line',
+    menuItem('remove', { danger: true }),
   ]
 }

@@ -13,31 +13,54 @@ function missingFonts(): string[] {
   const wanted = new Set<string>()
   for (const node of nodesIn(desk.design)) {
     if (node.kind !== 'text') continue
-    for (const style of [node.style, ...(node.ranges ?? []).map(range => range.style)]) if (style?.['font.family']) wanted.add(style['font.family'])
+    for (const style of [node.style, ...(node.ranges ?? []).map(range => range.style)])
+      if (style?.['font.family']) wanted.add(style['font.family'])
   }
   return [...wanted].filter(family => fonts.isMissing(family))
 }
 
 const forAgents: Desk = {
-  get name() { return desk.name },
-  get dirty() { return desk.dirty },
-  get selection() { return desk.selection },
-  get history() { return desk.history },
-  get missingFonts() { return missingFonts() },
-  edit: commands => { desk.edit(commands, undefined, true) },
+  get name() {
+    return desk.name
+  },
+  get dirty() {
+    return desk.dirty
+  },
+  get selection() {
+    return desk.selection
+  },
+  get history() {
+    return desk.history
+  },
+  get missingFonts() {
+    return missingFonts()
+  },
+  edit: commands => {
+    desk.edit(commands, undefined, true)
+  },
   undo: desk.undo,
   redo: desk.redo,
-  exportVideo(settings) { [ui.video, ui.dialog] = [settings, 'export'] },
+  exportVideo(settings) {
+    ;[ui.video, ui.dialog] = [settings, 'export']
+  },
   send: sending => sendToFilm(desk.history.design, sending),
 }
 // While the page is open.
-export const answerAgents = () => answer('design_tool', (params: { name: string; args: unknown; expires?: number }) => runTool(forAgents, params))
+export const answerAgents = () =>
+  answer('design_tool', (params: { name: string; args: unknown; expires?: number }) => runTool(forAgents, params))
 
 export function designContext(): Context {
   const chosen = desk.nodes.slice(0, 20).map(node => `${titleOf(node)} [${node.id}]`)
-  const frames = childrenOf(desk.design).slice(0, 30).map(node => `${titleOf(node)} [${node.id}]`)
+  const frames = childrenOf(desk.design)
+    .slice(0, 30)
+    .map(node => `${titleOf(node)} [${node.id}]`)
   return {
-    prompt: [`열린 디자인: ${desk.name}${desk.dirty ? ' (저장하지 않은 변경 있음)' : ''}`, `캔버스: ${frames.join(', ') || '비어 있음'}`, `고른 것: ${chosen.join(', ') || '없음'}`].join('\n'),
-    node: desk.selection.at(-1) ?? null, designFile: desk.file,
+    prompt: [
+      `열린 디자인: ${desk.name}${desk.dirty ? ' (저장하지 않은 변경 있음)' : ''}`,
+      `캔버스: ${frames.join(', ') || '비어 있음'}`,
+      `고른 것: ${chosen.join(', ') || '없음'}`,
+    ].join('\n'),
+    node: desk.selection.at(-1) ?? null,
+    designFile: desk.file,
   } as Context
 }

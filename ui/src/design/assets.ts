@@ -6,12 +6,14 @@ import { files } from './files'
 
 function usedAssets(): Set<string> {
   const used = new Set<string>(hasCopied() ? copiedText().match(/\b[0-9a-f]{64}\b/g) : [])
-  const seen = new Set<Node>()  // versions share most of their nodes
+  const seen = new Set<Node>() // versions share most of their nodes
   const look = (from: Design | Node) => {
     for (const node of childrenOf(from)) {
       if (seen.has(node)) continue
       seen.add(node)
-      if (node.kind !== 'group') for (const paint of [...(node.fills ?? []), ...(node.strokes ?? [])]) if (paint.kind === 'image') used.add(paint.asset)
+      if (node.kind !== 'group')
+        for (const paint of [...(node.fills ?? []), ...(node.strokes ?? [])])
+          if (paint.kind === 'image') used.add(paint.asset)
       look(node)
     }
   }

@@ -9,12 +9,18 @@ class Clock {
   playing = $state(false)
   loop = $state(true)
   // Of what is selected, else the first one.
-  readonly frame = $derived(topFrame(desk.design, desk.selection.at(-1)) ?? childrenOf(desk.design).find(node => node.kind === 'frame'))
+  readonly frame = $derived(
+    topFrame(desk.design, desk.selection.at(-1)) ?? childrenOf(desk.design).find(node => node.kind === 'frame'),
+  )
   readonly length = $derived(this.frame ? valueOf(this.frame, 'duration') : 4000)
-  readonly time = $derived(ui.motion ? Math.min(this.ms, this.length) : undefined)  // undefined: the design at rest
+  readonly time = $derived(ui.motion ? Math.min(this.ms, this.length) : undefined) // undefined: the design at rest
 
-  seek = (ms: number) => { this.ms = Math.round(Math.max(0, Math.min(ms, this.length))) }
-  toggle = () => { this.playing = !this.playing }
+  seek = (ms: number) => {
+    this.ms = Math.round(Math.max(0, Math.min(ms, this.length)))
+  }
+  toggle = () => {
+    this.playing = !this.playing
+  }
 
   // While the page is open.
   follow = () => {

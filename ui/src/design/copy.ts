@@ -29,6 +29,18 @@ export function paste(text = copied) {
   }
   const { design } = desk.history
   const last = desk.selection.at(-1)
-  const into = last === undefined ? null : nodeOf(design, last)!.kind === 'frame' && !nodes.some(node => node.kind === 'frame') ? last : parentOf(design, last)?.id ?? null
-  desk.add('붙이기', nodes.map((node): Command => ({ op: 'add', node, parent: nodes.some(node => node.kind === 'frame') ? null : into })))
+  const into =
+    last === undefined
+      ? null
+      : nodeOf(design, last)!.kind === 'frame' && !nodes.some(node => node.kind === 'frame')
+        ? last
+        : (parentOf(design, last)?.id ?? null)
+  desk.add(
+    '붙이기',
+    nodes.map((node): Command => ({
+      op: 'add',
+      node,
+      parent: nodes.some(node => node.kind === 'frame') ? null : into,
+    })),
+  )
 }

@@ -12,32 +12,49 @@ import { files, freeName, nameOf, type Lost } from './files'
 import { fonts } from './text/fonts'
 import { measure } from './text/layout'
 
-interface Made { time: number; agent: boolean }
-const remembered = 'open-design'  // its file, for a page that is loaded again
+interface Made {
+  time: number
+  agent: boolean
+}
+const remembered = 'open-design' // its file, for a page that is loaded again
 
 class OpenDesign {
   history = $state.raw<History>(opened(newDesign()))
   file = $state<string | null>(null)
-  turn = $state(0)  // counts designs that were opened
-  #hash: string | null = null  // of the version that was read or written last
+  turn = $state(0) // counts designs that were opened
+  #hash: string | null = null // of the version that was read or written last
   #saved = $state.raw<Design>(this.history.design)
-  #trial = $state.raw<Edit | null>(null)  // what a drag or a text in hand would give
+  #trial = $state.raw<Edit | null>(null) // what a drag or a text in hand would give
   #made = new WeakMap<object, Made>()
   #ids = $state.raw<readonly string[]>([])
-  #former: readonly string[] = []  // chosen before those
+  #former: readonly string[] = [] // chosen before those
 
   readonly design = $derived(this.#trial?.design ?? this.history.design)
   readonly name = $derived(this.file ?? '새 디자인')
   readonly dirty = $derived(!isSameContent(this.history.design, this.#saved))
   readonly blank = $derived(!this.file && !this.dirty)
   // The last one chosen is the one that counts where only one can.
-  readonly selection = $derived.by(() => { const places = placesOf(this.design); return this.#ids.filter(id => places.has(id)) })
+  readonly selection = $derived.by(() => {
+    const places = placesOf(this.design)
+    return this.#ids.filter(id => places.has(id))
+  })
   readonly chosen = $derived(new Set(this.selection))
   readonly nodes = $derived(this.selection.map(id => nodeOf(this.design, id)!))
-  readonly steps = $derived([...this.history.past, ...this.history.future.toReversed()].map(step => ({ label: step.label, ...this.#made.get(step) })))
+  readonly steps = $derived(
+    [...this.history.past, ...this.history.future.toReversed()].map(step => ({
+      label: step.label,
+      ...this.#made.get(step),
+    })),
+  )
 
-  select = (ids: readonly string[]) => { [this.#former, this.#ids] = [this.#ids, ids] }
-  toggle = (ids: readonly string[]) => { this.#ids = ids.every(id => this.chosen.has(id)) ? this.#ids.filter(id => !ids.includes(id)) : [...this.#ids.filter(id => !ids.includes(id)), ...ids] }
+  select = (ids: readonly string[]) => {
+    ;[this.#former, this.#ids] = [this.#ids, ids]
+  }
+  toggle = (ids: readonly string[]) => {
+    this.#ids = ids.every(id => this.chosen.has(id))
+      ? this.#ids.filter(id => !ids.includes(id))
+      : [...this.#ids.filter(id => !ids.includes(id)), ...ids]
+  }
 
   // Edits
 
@@ -87,7 +104,10 @@ class OpenDesign {
       return null
     }
   }
-  drop = () => { this.typed(); this.#trial = null }
+  drop = () => {
+    this.typed()
+    this.#trial = null
+  }
 
   // Texts that were measured before their font was there.
   #unmeasured = new Set<string>()
@@ -102,7 +122,15 @@ class OpenDesign {
       const size = text?.kind === 'text' && text.style?.['text.box'] !== 'fixed' ? measure(text) : null
       if (size || text?.kind !== 'text') this.#unmeasured.delete(id)
       const box = text?.kind === 'text' ? (text.style?.['text.box'] ?? 'auto') : 'auto'
-      return size ? [{ op: 'set', ids: [id], props: { w: box === 'auto' ? size.w : (text as Text).w, h: size.h, style: { 'text.box': box } } }] : []
+      return size
+        ? [
+            {
+              op: 'set',
+              ids: [id],
+              props: { w: box === 'auto' ? size.w : (text as Text).w, h: size.h, style: { 'text.box': box } },
+            },
+          ]
+        : []
     })
     if (commands.length) this.#amend(commands)
   }
@@ -122,7 +150,10 @@ class OpenDesign {
     // Where a copy was chosen that is gone, its original is again.
     if (this.#ids.length && !this.selection.length) this.#ids = this.#former
   }
-  redo = () => { this.drop(); this.history = redone(this.history) }
+  redo = () => {
+    this.drop()
+    this.history = redone(this.history)
+  }
   // To the state after so many steps.
   jump(to: number) {
     this.drop()
@@ -163,11 +194,12 @@ class OpenDesign {
   // A copy is a design of its own: the film must be able to tell them apart.
   #become(id: string) {
     const other = (design: Design) => ({ ...design, id })
-    const steps = (list: History['past']) => list.map(step => {
-      const next = { ...step, before: other(step.before), after: other(step.after) }
-      this.#made.set(next, this.#made.get(step)!)
-      return next
-    })
+    const steps = (list: History['past']) =>
+      list.map(step => {
+        const next = { ...step, before: other(step.before), after: other(step.after) }
+        this.#made.set(next, this.#made.get(step)!)
+        return next
+      })
     const { past, future, design } = this.history
     this.history = { ...this.history, past: steps(past), future: steps(future), design: other(design) }
   }
@@ -192,7 +224,10 @@ class OpenDesign {
   }
   // Over whatever the file has become meanwhile.
   replace = async () => {
-    this.#hash = await files.read(this.file!).then(({ hash }) => hash, () => null)
+    this.#hash = await files.read(this.file!).then(
+      ({ hash }) => hash,
+      () => null,
+    )
     await this.save()
   }
   renamed(from: string, to: string) {
@@ -217,7 +252,10 @@ class OpenDesign {
     this.typed()
     if (!this.dirty) return
     const name = `${nameOf(this.name.replace(/ 복구( \d+)?$/, ''))} 복구`
-    const copy = freeName(name, (await files.list()).map(file => file.name))
+    const copy = freeName(
+      name,
+      (await files.list()).map(file => file.name),
+    )
     await files.write(copy, designText(this.history.design), null)
     localStorage.setItem('recovered-design', copy)
   }

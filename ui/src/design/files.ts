@@ -25,10 +25,12 @@ export const files = {
     const copy = await call('design_files_duplicate', { name })
     const { text, hash } = await this.read(copy.name)
     const design = JSON.parse(text)
-    if (typeof design?.id === 'string') await this.write(copy.name, JSON.stringify({ ...design, id: newDesign().id }), hash)
+    if (typeof design?.id === 'string')
+      await this.write(copy.name, JSON.stringify({ ...design, id: newDesign().id }), hash)
   },
   // Replaces only the version with this hash; without one the name must be free.
-  write: (name: string, text: string, baseHash: string | null) => upload<{ hash: string }>('design_files_write', new TextEncoder().encode(text).buffer, { name, baseHash }),
+  write: (name: string, text: string, baseHash: string | null) =>
+    upload<{ hash: string }>('design_files_write', new TextEncoder().encode(text).buffer, { name, baseHash }),
 
   async thumbnail(name: string): Promise<Blob | null> {
     const bytes = await call('design_thumbnail_read', { name })

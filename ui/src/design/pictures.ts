@@ -16,7 +16,9 @@ export const isPicture = (file: File) => file.type.startsWith('image/')
 
 function sizeOf(file: Blob): Promise<Point> {
   const url = URL.createObjectURL(file)
-  return openPicture(url).then(({ size }) => size).finally(() => URL.revokeObjectURL(url))
+  return openPicture(url)
+    .then(({ size }) => size)
+    .finally(() => URL.revokeObjectURL(url))
 }
 
 // Each is a rectangle that shows it, as large as it is but never larger than its frame or what is seen.
@@ -26,7 +28,9 @@ export async function putPictures(list: readonly File[], at?: Point) {
   const { box } = view
   const middle: Point = at ?? [box.x + box.w / 2, box.y + box.h / 2]
   // Into the frame that is selected, else the one that is in sight.
-  const chosen = at ? undefined : wayTo(desk.history.design, desk.selection.at(-1) ?? '').findLast(node => node.kind === 'frame')
+  const chosen = at
+    ? undefined
+    : wayTo(desk.history.design, desk.selection.at(-1) ?? '').findLast(node => node.kind === 'frame')
   const parent = chosen?.id ?? frameAt(desk.history.design, middle)
   const around = parent === null ? { ...box, w: box.w * 0.8, h: box.h * 0.8 } : boxOnCanvas(desk.history.design, parent)
   const place: Point = at ?? (parent === null ? middle : [around.x + around.w / 2, around.y + around.h / 2])
@@ -39,7 +43,19 @@ export async function putPictures(list: readonly File[], at?: Point) {
       const [x, y] = back ? apply(back, place) : place
       const [dx, dy] = [(w * scale) / 2, (h * scale) / 2]
       const step = index * 24
-      commands.push({ op: 'add', parent, node: { ...drawn({ tool: 'rectangle', from: [Math.round(x - dx) + step, Math.round(y - dy) + step], to: [Math.round(x + dx) + step, Math.round(y + dy) + step] }), name: file.name.replace(/\.\w+$/, '').slice(0, 200), fills: [{ kind: 'image', asset: hash }] } as Extract<Command, { op: 'add' }>['node'] })
+      commands.push({
+        op: 'add',
+        parent,
+        node: {
+          ...drawn({
+            tool: 'rectangle',
+            from: [Math.round(x - dx) + step, Math.round(y - dy) + step],
+            to: [Math.round(x + dx) + step, Math.round(y + dy) + step],
+          }),
+          name: file.name.replace(/\.\w+$/, '').slice(0, 200),
+          fills: [{ kind: 'image', asset: hash }],
+        } as Extract<Command, { op: 'add' }>['node'],
+      })
     }
     desk.add('그림 넣기', commands)
   } catch (failure) {
@@ -58,18 +74,33 @@ async function kept(paths: readonly string[]): Promise<File[]> {
   }
   return made
 }
-const types: Record<string, string> = { png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', webp: 'image/webp', gif: 'image/gif', svg: 'image/svg+xml' }
+const types: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  svg: 'image/svg+xml',
+}
 
 export async function choosePictures(many = true): Promise<File[]> {
   try {
-    return await kept(await shell<string[]>('open_files', { title: '그림 넣기', many, keep: true, filters: [{ name: '그림', extensions: Object.keys(types) }] }))
+    return await kept(
+      await shell<string[]>('open_files', {
+        title: '그림 넣기',
+        many,
+        keep: true,
+        filters: [{ name: '그림', extensions: Object.keys(types) }],
+      }),
+    )
   } catch (failure) {
     floating.complain(refusal(failure).message)
     return []
   }
 }
 // The window tells of files that are dropped on it.
-export const followDrops = () => on('app://files', async ({ kind, x, y, names }: { kind: string; x: number; y: number; names: string[] }) => {
-  if (kind !== 'drop' || document.elementFromPoint(x, y)?.closest('[data-own-files]')) return
-  putPictures(await kept(names).catch(() => []), view.at({ clientX: x, clientY: y }))
-})
+export const followDrops = () =>
+  on('app://files', async ({ kind, x, y, names }: { kind: string; x: number; y: number; names: string[] }) => {
+    if (kind !== 'drop' || document.elementFromPoint(x, y)?.closest('[data-own-files]')) return
+    putPictures(await kept(names).catch(() => []), view.at({ clientX: x, clientY: y }))
+  })

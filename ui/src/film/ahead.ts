@@ -7,7 +7,8 @@ const members = ['name', 'visible', 'blend', 'adjustment', 'isolate'] as const
 
 function changed(layer: Layer, command: Command): Layer {
   switch (command.op) {
-    case 'set_locked': return layer.locked === command.locked ? layer : { ...layer, locked: !!command.locked }
+    case 'set_locked':
+      return layer.locked === command.locked ? layer : { ...layer, locked: !!command.locked }
     case 'set_layer': {
       const given = members.filter(name => command[name] !== undefined && command[name] !== layer[name])
       return given.length ? { ...layer, ...Object.fromEntries(given.map(name => [name, command[name]])) } : layer
@@ -21,7 +22,8 @@ function changed(layer: Layer, command: Command): Layer {
       const same = JSON.stringify(layer.props?.[prop]) === JSON.stringify(value)
       return same || keysOf(layer, prop).length ? layer : { ...layer, props: { ...layer.props, [prop]: value } }
     }
-    default: return layer
+    default:
+      return layer
   }
 }
 

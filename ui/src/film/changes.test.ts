@@ -3,10 +3,22 @@ import { layersToRead, type Change } from './changes'
 import type { Project } from './document'
 
 const layer = (id: string) => ({
-  id, name: id, kind: { type: 'shape' }, range: { start: 0, end: 1 }, locked: false, visible: true, blend: 'normal',
-  parts: { effects: [{ id: `${id}-glow`, kind: 'glow', enabled: true, children: [{ id: `${id}-inner`, kind: 'x', enabled: true }] }] },
+  id,
+  name: id,
+  kind: { type: 'shape' },
+  range: { start: 0, end: 1 },
+  locked: false,
+  visible: true,
+  blend: 'normal',
+  parts: {
+    effects: [
+      { id: `${id}-glow`, kind: 'glow', enabled: true, children: [{ id: `${id}-inner`, kind: 'x', enabled: true }] },
+    ],
+  },
 })
-const project = { artboards: [{ id: 'main', name: '', width: 1, height: 1, layers: [layer('a'), layer('b')] }] } as unknown as Project
+const project = {
+  artboards: [{ id: 'main', name: '', width: 1, height: 1, layers: [layer('a'), layer('b')] }],
+} as unknown as Project
 const change = (op: Change['op'], target?: string): Change => ({ op, target, field: 'props' })
 
 test.each<[string, Change[], string[] | 'all']>([

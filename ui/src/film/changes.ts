@@ -1,7 +1,11 @@
 // Which layers to read again after an edit, or the whole document.
 import { partsOf, type Layer, type Project } from './document'
 
-export interface Change { op: 'created' | 'removed' | 'updated'; target?: string; field: string }
+export interface Change {
+  op: 'created' | 'removed' | 'updated'
+  target?: string
+  field: string
+}
 
 export function layersToRead(changes: Change[], project: Project): Set<string> | 'all' {
   const read = new Set<string>()
@@ -27,6 +31,9 @@ export function replaceLayer(project: Project, layer: Layer): Project {
   return {
     ...project,
     artboards: project.artboards.map(board =>
-      board.layers.some(old => old.id === layer.id) ? { ...board, layers: board.layers.map(old => (old.id === layer.id ? layer : old)) } : board),
+      board.layers.some(old => old.id === layer.id)
+        ? { ...board, layers: board.layers.map(old => (old.id === layer.id ? layer : old)) }
+        : board,
+    ),
   }
 }

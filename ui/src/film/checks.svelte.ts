@@ -4,10 +4,18 @@ import { player } from './player.svelte'
 import { selection } from './selection.svelte'
 import { filmTime } from './time'
 
-export interface Issue { severity: 'error' | 'warning'; message: string; target?: string | null; prop?: string; source: string }
+export interface Issue {
+  severity: 'error' | 'warning'
+  message: string
+  target?: string | null
+  prop?: string
+  source: string
+}
 
 // Media that no layer shows yet were brought in for later.
-const liesReady = (id: string | null | undefined) => !!film.project.media?.some(media => media.id === id) && ![...film.layers.values()].some(({ layer }) => layer.kind.media === id)
+const liesReady = (id: string | null | undefined) =>
+  !!film.project.media?.some(media => media.id === id) &&
+  ![...film.layers.values()].some(({ layer }) => layer.kind.media === id)
 
 class Checks {
   issues = $state.raw<Issue[]>([])
@@ -26,7 +34,8 @@ class Checks {
     const { revision } = film
     const found = await tool<{ issues: Issue[] }>('stage_check').catch(() => null)
     this.#busy = false
-    if (found && revision === film.revision) this.issues = found.issues.filter(({ severity, target }) => severity === 'error' || !liesReady(target))
+    if (found && revision === film.revision)
+      this.issues = found.issues.filter(({ severity, target }) => severity === 'error' || !liesReady(target))
   }
 
   // The layer that a finding is about, and where it is seen.
@@ -36,13 +45,21 @@ class Checks {
   }
   place(issue: Issue): string {
     const found = this.layerOf(issue)
-    if (found) return `${film.project.scenes.find(scene => scene.artboard === found.board.id)?.name ?? found.board.name}, ${found.layer.name}`
-    return film.boards.get(issue.target ?? '')?.name ?? film.project.scenes.find(scene => scene.id === issue.target)?.name ?? ''
+    if (found)
+      return `${film.project.scenes.find(scene => scene.artboard === found.board.id)?.name ?? found.board.name}, ${found.layer.name}`
+    return (
+      film.boards.get(issue.target ?? '')?.name ??
+      film.project.scenes.find(scene => scene.id === issue.target)?.name ??
+      ''
+    )
   }
   show(issue: Issue) {
     const found = this.layerOf(issue)
-    const scene = film.project.scenes.find(scene => scene.id === issue.target || scene.artboard === (found?.board.id ?? issue.target))
-    if (scene && scene !== player.scene) player.seekTo(found ? Math.max(scene.range.start, filmTime(scene, found.layer.range.start)) : scene.range.start)
+    const scene = film.project.scenes.find(
+      scene => scene.id === issue.target || scene.artboard === (found?.board.id ?? issue.target),
+    )
+    if (scene && scene !== player.scene)
+      player.seekTo(found ? Math.max(scene.range.start, filmTime(scene, found.layer.range.start)) : scene.range.start)
     if (found) selection.only(found.layer.id)
   }
 }

@@ -2,14 +2,28 @@
 // else of a layer keeps the time of its artboard.
 import { isLayer, listOf, partsIn, type Layer, type Owner } from './document'
 
-export interface Clock { start: number; from: number; speed: number }
+export interface Clock {
+  start: number
+  from: number
+  speed: number
+}
 
 export function clockOf(layer: Layer, owner: Owner): Clock | null {
   const { props = {} } = layer
-  if (!['shape', 'solid', 'text'].includes(layer.kind.type) || !Object.keys(props).some(name => name.startsWith('time.'))) return null
+  if (
+    !['shape', 'solid', 'text'].includes(layer.kind.type) ||
+    !Object.keys(props).some(name => name.startsWith('time.'))
+  )
+    return null
   if (!isLayer(owner) && ![...partsIn(listOf(layer, 'shapes'))].some(part => part.id === owner.id)) return null
-  return { start: layer.range.start, from: Number(props['time.source_in'] ?? 0), speed: Number(props['time.speed'] ?? 1) }
+  return {
+    start: layer.range.start,
+    from: Number(props['time.source_in'] ?? 0),
+    speed: Number(props['time.speed'] ?? 1),
+  }
 }
-export const toKeyTime = (clock: Clock | null, time: number) => (clock ? clock.from + (time - clock.start) * clock.speed : time)
+export const toKeyTime = (clock: Clock | null, time: number) =>
+  clock ? clock.from + (time - clock.start) * clock.speed : time
 // Of a source that stands still, all lies at the start.
-export const fromKeyTime = (clock: Clock | null, time: number) => (clock ? clock.start + (clock.speed ? (time - clock.from) / clock.speed : 0) : time)
+export const fromKeyTime = (clock: Clock | null, time: number) =>
+  clock ? clock.start + (clock.speed ? (time - clock.from) / clock.speed : 0) : time

@@ -6,7 +6,7 @@ import { componentId } from './links'
 import { titleOf as fileTitle } from './place'
 
 class Components {
-  opened = $state.raw<{ media: Media | null } | null>(null)  // in the editor; without media a new one
+  opened = $state.raw<{ media: Media | null } | null>(null) // in the editor; without media a new one
   #names = $state.raw(new Map<string, string>())
   #asked = new Set<string>()
 
@@ -16,7 +16,10 @@ class Components {
   name(media: Media): string {
     if (!this.#asked.has(media.path)) {
       this.#asked.add(media.path)
-      this.read(media).then(({ name }) => (this.#names = new Map(this.#names).set(media.path, name)), () => {})
+      this.read(media).then(
+        ({ name }) => (this.#names = new Map(this.#names).set(media.path, name)),
+        () => {},
+      )
     }
     return this.#names.get(media.path) ?? 'HTML 구성요소'
   }

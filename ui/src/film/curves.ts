@@ -1,7 +1,8 @@
 // How a number moves from key to key, drawn the way the program moves it.
 import type { Interp, Key } from './document'
 
-const unit = (first: number, second: number, s: number) => 3 * (1 - s) ** 2 * s * first + 3 * (1 - s) * s * s * second + s ** 3
+const unit = (first: number, second: number, s: number) =>
+  3 * (1 - s) ** 2 * s * first + 3 * (1 - s) * s * s * second + s ** 3
 
 // Where the curve is at a fraction of its time. Its time only ever grows.
 function solve(x1: number, x2: number, u: number): number {
@@ -54,16 +55,27 @@ export const smooth: Curve = [0.42, 0, 0.58, 1]
 function progress(interp: Interp, u: number, duration: number): number {
   const number = (name: string) => Number(interp[name])
   switch (interp.type) {
-    case 'hold': return 0
-    case 'smooth': return unit(smooth[1], smooth[3], solve(smooth[0], smooth[2], u))
-    case 'bezier': return unit(number('y1'), number('y2'), solve(number('x1'), number('x2'), u))
-    case 'elastic': return elastic(u, number('amplitude'), number('period'), interp.ease)
+    case 'hold':
+      return 0
+    case 'smooth':
+      return unit(smooth[1], smooth[3], solve(smooth[0], smooth[2], u))
+    case 'bezier':
+      return unit(number('y1'), number('y2'), solve(number('x1'), number('x2'), u))
+    case 'elastic':
+      return elastic(u, number('amplitude'), number('period'), interp.ease)
     case 'spring': {
       const [mass, stiffness] = [number('mass'), number('stiffness')]
-      return spring(u, duration * Math.sqrt(stiffness / mass), number('damping') / (2 * Math.sqrt(mass * stiffness)), duration * number('velocity'))
+      return spring(
+        u,
+        duration * Math.sqrt(stiffness / mass),
+        number('damping') / (2 * Math.sqrt(mass * stiffness)),
+        duration * number('velocity'),
+      )
     }
-    case 'spring_fit': return spring(u, fitted(number('bounce')), 1 - number('bounce'), 0)
-    default: return u
+    case 'spring_fit':
+      return spring(u, fitted(number('bounce')), 1 - number('bounce'), 0)
+    default:
+      return u
   }
 }
 
@@ -98,20 +110,31 @@ export function valueAt(keys: Key[], time: number): number {
 
 // Handles
 
-export interface Handle { time: number; value: number }
+export interface Handle {
+  time: number
+  value: number
+}
 
 // Where the two handles of a segment stand: seconds and values, as offsets from their keys.
 export function handlesOf(from: Key, to: Key): { out: Handle; in: Handle } | null {
   const [a, b, length] = [from.value as number, to.value as number, to.time - from.time]
-  const place = (x1: number, dv1: number, x2: number, dv2: number) => ({ out: { time: x1 * length, value: dv1 }, in: { time: (x2 - 1) * length, value: dv2 } })
+  const place = (x1: number, dv1: number, x2: number, dv2: number) => ({
+    out: { time: x1 * length, value: dv1 },
+    in: { time: (x2 - 1) * length, value: dv2 },
+  })
   const curve = ([x1, y1, x2, y2]: Curve) => place(x1, y1 * (b - a), x2, (y2 - 1) * (b - a))
   const { type, x1, y1, x2, y2, dv1, dv2 } = from.interp as { type: string } & Record<string, number>
   switch (type) {
-    case 'linear': return curve([1 / 3, 1 / 3, 2 / 3, 2 / 3])
-    case 'smooth': return curve(smooth)
-    case 'bezier': return curve([x1!, y1!, x2!, y2!])
-    case 'value_curve': return place(x1!, dv1!, x2!, dv2!)
-    default: return null
+    case 'linear':
+      return curve([1 / 3, 1 / 3, 2 / 3, 2 / 3])
+    case 'smooth':
+      return curve(smooth)
+    case 'bezier':
+      return curve([x1!, y1!, x2!, y2!])
+    case 'value_curve':
+      return place(x1!, dv1!, x2!, dv2!)
+    default:
+      return null
   }
 }
 
@@ -135,12 +158,20 @@ export function newInterp(type: InterpType, from: Key, to?: Key): Interp {
   const numbers = typeof from.value === 'number' && typeof to?.value === 'number'
   const handles = numbers ? handlesOf(from, to) : null
   switch (type) {
-    case 'bezier': return { type, x1: 0.16, y1: 0.84, x2: 0.44, y2: 1 }
-    case 'value_curve': return handles && to ? interpOf({ ...from, interp: { type } }, to, handles) : { type, x1: 1 / 3, dv1: 0, x2: 2 / 3, dv2: 0 }
-    case 'elastic': return { type, amplitude: 1, period: 0.3, ease: 'out' }
-    case 'spring': return { type, mass: 1, stiffness: 120, damping: 12, velocity: 0 }
-    case 'spring_fit': return { type, bounce: 0.4 }
-    default: return { type }
+    case 'bezier':
+      return { type, x1: 0.16, y1: 0.84, x2: 0.44, y2: 1 }
+    case 'value_curve':
+      return handles && to
+        ? interpOf({ ...from, interp: { type } }, to, handles)
+        : { type, x1: 1 / 3, dv1: 0, x2: 2 / 3, dv2: 0 }
+    case 'elastic':
+      return { type, amplitude: 1, period: 0.3, ease: 'out' }
+    case 'spring':
+      return { type, mass: 1, stiffness: 120, damping: 12, velocity: 0 }
+    case 'spring_fit':
+      return { type, bounce: 0.4 }
+    default:
+      return { type }
   }
 }
 

@@ -8,11 +8,13 @@ import { isTimed, played, setStart, sourceOf } from './source'
 const near = 1e-6
 export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
 
-const remap = 'time.remap'  // has keys or nothing
+const remap = 'time.remap' // has keys or nothing
 // A property with keys gets one at this time, another its fixed value.
 export function setValue(owner: Owner, prop: string, value: Value, time: number): Command {
   const path = { target: owner.id, prop }
-  return keysOf(owner, prop).length || prop === remap ? { op: 'set_key', path, time, value } : { op: 'set_prop', path, value }
+  return keysOf(owner, prop).length || prop === remap
+    ? { op: 'set_key', path, time, value }
+    : { op: 'set_prop', path, value }
 }
 
 // Characters that go take their own movements along.
@@ -20,14 +22,21 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
   const length = [...new Intl.Segmenter().segment(text)].length
   const lost = (layer.char_channels ?? []).filter(channel => channel.end > length)
   return [
-    ...lost.map(({ prop, start, end }) => ({ op: 'clear_channel', path: { target: layer.id, prop, sub: { type: 'chars', start, end } } })),
+    ...lost.map(({ prop, start, end }) => ({
+      op: 'clear_channel',
+      path: { target: layer.id, prop, sub: { type: 'chars', start, end } },
+    })),
     setValue(layer, 'text', { text }, time),
   ]
 }
 
 // The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one.
-export const makeWay = (owner: Owner, prop: string): Command[] =>
-  [...needs(owner, prop), ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length ? [] : [{ op: 'reset_prop', path: { target: owner.id, prop } }])]
+export const makeWay = (owner: Owner, prop: string): Command[] => [
+  ...needs(owner, prop),
+  ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length
+    ? []
+    : [{ op: 'reset_prop', path: { target: owner.id, prop } }]),
+]
 export const holdStill = (owner: Owner, prop: string, value: Value): Command[] => {
   const path = { target: owner.id, prop }
   return [{ op: 'clear_channel', path }, ...(prop === remap ? [] : [{ op: 'set_prop', path, value }])]
@@ -40,7 +49,10 @@ export function toggleKey(owner: Owner, prop: string, value: Value, time: number
   // It goes on playing as it did until they are moved.
   if (prop === remap && !keys.length && isLayer(owner)) {
     const times = new Set([owner.range.start, time, owner.range.end])
-    return [...makeWay(owner, prop), ...[...times].map(time => ({ op: 'set_key', path, time, value: played(owner, time) }))]
+    return [
+      ...makeWay(owner, prop),
+      ...[...times].map(time => ({ op: 'set_key', path, time, value: played(owner, time) })),
+    ]
   }
   if (!here) return [...makeWay(owner, prop), { op: 'set_key', path, time, value }]
   return keys.length > 1 ? [{ op: 'remove_key', path, time: here.time }] : holdStill(owner, prop, value)
@@ -55,10 +67,17 @@ export function moveLayer(layer: Layer, by: number): Command[] {
   return [
     { op: 'set_layer_range', layer: layer.id, range },
     // Source time moves along by itself.
-    ...owners.filter(owner => !clockOf(layer, owner)).flatMap(owner =>
-      Object.entries(owner.channels ?? {})
-        .filter(([, channel]) => channel.keys.length)
-        .map(([prop, channel]) => ({ op: 'set_channel', path: { target: owner.id, prop }, keys: shifted(channel.keys, by) }))),
+    ...owners
+      .filter(owner => !clockOf(layer, owner))
+      .flatMap(owner =>
+        Object.entries(owner.channels ?? {})
+          .filter(([, channel]) => channel.keys.length)
+          .map(([prop, channel]) => ({
+            op: 'set_channel',
+            path: { target: owner.id, prop },
+            keys: shifted(channel.keys, by),
+          })),
+      ),
   ]
 }
 
@@ -74,7 +93,9 @@ export function trimLayer(layer: Layer, range: Range): Command[] {
 // Children go with their parent; whoever is inside one that goes anyway isn't named again.
 export function removeLayers(layers: Layer[]): Command[] {
   const gone = new Set(layers.map(layer => layer.id))
-  return layers.filter(layer => !layer.parent || !gone.has(layer.parent)).map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true }))
+  return layers
+    .filter(layer => !layer.parent || !gone.has(layer.parent))
+    .map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true }))
 }
 
 export const hasKeys = (owner: Owner) => Object.values(owner.channels ?? {}).some(channel => channel.keys.length)

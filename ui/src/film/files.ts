@@ -3,11 +3,15 @@ import { tool } from './film.svelte'
 
 export { agoText } from '../kit/ago'
 
-export interface SavedFilm { name: string; size_bytes: number; modified_ms: number }
+export interface SavedFilm {
+  name: string
+  size_bytes: number
+  modified_ms: number
+}
 
 export async function savedFilms(): Promise<SavedFilm[]> {
   const films: SavedFilm[] = []
-  for (let offset: number | null = 0; offset !== null; ) {
+  for (let offset: number | null = 0; offset !== null;) {
     const page: { files: SavedFilm[]; next_offset: number | null } = await tool('stage_list', { offset })
     films.push(...page.files)
     offset = page.next_offset

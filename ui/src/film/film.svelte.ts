@@ -5,15 +5,50 @@ import { refusal } from '../native/errors'
 import { floating } from '../kit/floating.svelte'
 import { ahead } from './ahead'
 import { layersToRead, replaceLayer, type Change } from './changes'
-import { complete, endOf, listOf, partLists, partsIn, type Artboard, type Layer, type Project, type Scene, type Stored, type Value } from './document'
+import {
+  complete,
+  endOf,
+  listOf,
+  partLists,
+  partsIn,
+  type Artboard,
+  type Layer,
+  type Project,
+  type Scene,
+  type Stored,
+  type Value,
+} from './document'
 import { share } from './share'
 
 export type Command = { op: string } & Record<string, unknown>
-interface Outcome { revision: number; label: string; changes: Change[]; path: string | null; dirty: boolean }
-interface Header { revision: number; path: string | null; dirty: boolean; undo: string | null; redo: string | null }
-export interface Step { label: string; time: number | null; agent: boolean }
+interface Outcome {
+  revision: number
+  label: string
+  changes: Change[]
+  path: string | null
+  dirty: boolean
+}
+interface Header {
+  revision: number
+  path: string | null
+  dirty: boolean
+  undo: string | null
+  redo: string | null
+}
+export interface Step {
+  label: string
+  time: number | null
+  agent: boolean
+}
 
-const empty: Project = { width: 1920, height: 1080, fps: { num: 30, den: 1 }, background: '#000000ff', scenes: [], artboards: [] }
+const empty: Project = {
+  width: 1920,
+  height: 1080,
+  fps: { num: 30, den: 1 },
+  background: '#000000ff',
+  scenes: [],
+  artboards: [],
+}
 const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
 export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
 
@@ -21,25 +56,29 @@ export const tool = <T = unknown>(name: string, args: object = {}) => call<T>('s
 
 class Film {
   #confirmed = $state.raw<Project>(empty)
-  #ahead = $state.raw<Command[][]>([])  // edits on their way
+  #ahead = $state.raw<Command[][]>([]) // edits on their way
   readonly project = $derived(this.#ahead.reduce(ahead, this.#confirmed))
-  revision = $state(-1)  // -1: not read yet
+  revision = $state(-1) // -1: not read yet
   file = $state<string | null>(null)
   dirty = $state(false)
   undo = $state<string | null>(null)
   redo = $state<string | null>(null)
   steps = $state.raw<Step[]>([])
-  at = $state(0)  // how many steps are applied
+  at = $state(0) // how many steps are applied
   failure = $state<string | null>(null)
 
   // Values on their way: a field shows what was entered until the film has it or refuses it.
   #held = $state.raw(new Map<string, Value>())
   #queue: Promise<unknown> = Promise.resolve()
-  #asked = 0  // own requests under way
-  get busy() { return this.#asked > 0 }
+  #asked = 0 // own requests under way
+  get busy() {
+    return this.#asked > 0
+  }
   #arrived: Promise<unknown> = Promise.resolve()
-  get arrived() { return this.#arrived }  // once the film has all that was asked so far
-  #sent = -1  // the revision that the last one left
+  get arrived() {
+    return this.#arrived
+  } // once the film has all that was asked so far
+  #sent = -1 // the revision that the last one left
   #waiting: { revision: number; done: () => void }[] = []
   #reading: Promise<void> | null = null
   #again = false
@@ -47,14 +86,25 @@ class Film {
   readonly name = $derived(this.file ? stem(this.file) : '새 영상')
   readonly length = $derived(endOf(this.project))
   readonly boards = $derived(new Map(this.project.artboards.map(board => [board.id, board])))
-  readonly layers = $derived(new Map(this.project.artboards.flatMap(board => board.layers.map(layer => [layer.id, { layer, board }] as const))))
+  readonly layers = $derived(
+    new Map(this.project.artboards.flatMap(board => board.layers.map(layer => [layer.id, { layer, board }] as const))),
+  )
   // Where each part lies.
-  readonly parts = $derived(new Map(this.project.artboards.flatMap(board => board.layers.flatMap(layer => partLists.flatMap(list => [...partsIn(listOf(layer, list))].map(part => [part.id, { layer, list }] as const))))))
+  readonly parts = $derived(
+    new Map(
+      this.project.artboards.flatMap(board =>
+        board.layers.flatMap(layer =>
+          partLists.flatMap(list => [...partsIn(listOf(layer, list))].map(part => [part.id, { layer, list }] as const)),
+        ),
+      ),
+    ),
+  )
 
   board = (scene: Scene | undefined): Artboard | undefined => (scene ? this.boards.get(scene.artboard) : undefined)
   layer = (id: string): Layer | undefined => this.layers.get(id)?.layer
   // Layers of the overlay lie over all scenes and live in the film's own time.
-  overlay = (layer: Layer): boolean => !!this.project.overlay && this.layers.get(layer.id)?.board.id === this.project.overlay
+  overlay = (layer: Layer): boolean =>
+    !!this.project.overlay && this.layers.get(layer.id)?.board.id === this.project.overlay
 
   held = (target: string, prop: string): Value | undefined => this.#held.get(`${target} ${prop}`)
 
@@ -71,7 +121,9 @@ class Film {
       try {
         while (this.#again) {
           this.#again = false
-          const answer = await tool<Header & { document: Stored; history: { labels: string[]; index: number } }>('stage_read')
+          const answer = await tool<Header & { document: Stored; history: { labels: string[]; index: number } }>(
+            'stage_read',
+          )
           if (answer.revision < this.revision) continue
           const { labels, index } = answer.history
           this.#confirmed = share(this.project, complete(answer.document))
@@ -96,7 +148,9 @@ class Film {
     let kept = 0
     while (kept < labels.length && this.steps[kept]?.label === labels[kept]) kept++
     const time = this.steps.length || labels.length === 1 ? Date.now() : null
-    this.steps = labels.map((label, step) => (step < kept ? this.steps[step]! : { label, time, agent: time !== null && !this.#asked }))
+    this.steps = labels.map((label, step) =>
+      step < kept ? this.steps[step]! : { label, time, agent: time !== null && !this.#asked },
+    )
     this.at = index
     this.undo = labels[index - 1] ?? null
     this.redo = labels[index] ?? null
@@ -109,11 +163,19 @@ class Film {
     const wanted = next ? layersToRead(outcome.changes, this.project) : 'all'
     try {
       if (wanted === 'all' || !wanted.size) return await this.read()
-      const answers = await Promise.all([...wanted].map(id => tool<Header & { kind: string; item: Layer }>('stage_get', { id })))
+      const answers = await Promise.all(
+        [...wanted].map(id => tool<Header & { kind: string; item: Layer }>('stage_get', { id })),
+      )
       if (outcome.revision <= this.revision) return
       // Steps back and forth, and whatever else came in between, need the whole history.
-      if (answers.some(answer => answer.revision !== outcome.revision || answer.kind !== 'layer' || answer.redo !== null)) return await this.read()
-      this.#confirmed = answers.reduce((project, { item }) => replaceLayer(project, share(this.layer(item.id), item)), this.#confirmed)
+      if (
+        answers.some(answer => answer.revision !== outcome.revision || answer.kind !== 'layer' || answer.redo !== null)
+      )
+        return await this.read()
+      this.#confirmed = answers.reduce(
+        (project, { item }) => replaceLayer(project, share(this.layer(item.id), item)),
+        this.#confirmed,
+      )
       const labels = [...this.steps.slice(0, this.at).map(step => step.label), answers[0]!.undo ?? outcome.label]
       this.#history(labels, labels.length)
       this.#head(outcome)
@@ -142,7 +204,7 @@ class Film {
     this.#asked++
     const turn = this.#queue.then(async () => {
       try {
-        if (this.revision < 0) await this.read()  // people are quicker than a program that begins
+        if (this.revision < 0) await this.read() // people are quicker than a program that begins
         const outcome = await ask().catch(async failure => {
           if (!refusal(failure).stale) throw failure
           this.#sent = -1
@@ -177,7 +239,8 @@ class Film {
     const mine: [string, Value][] = []
     for (const command of commands) {
       const path = command.path as { target: string; prop: string } | undefined
-      if (path && (command.op === 'set_prop' || command.op === 'set_key') && command.value !== undefined) mine.push([`${path.target} ${path.prop}`, command.value as Value])
+      if (path && (command.op === 'set_prop' || command.op === 'set_key') && command.value !== undefined)
+        mine.push([`${path.target} ${path.prop}`, command.value as Value])
     }
     mine.forEach(([path, value]) => held.set(path, value))
     // Before the panels hear of it: the film is drawn anew while they are.

@@ -2,17 +2,47 @@ import { beforeEach, expect, test, vi } from 'vitest'
 
 // A program of one layer, as far as the mirror needs it.
 const program = vi.hoisted(() => {
-  const layer = (opacity: number) => ({ id: 'a', name: 'a', kind: { type: 'shape' }, range: { start: 0, end: 1 }, locked: false, visible: true, blend: 'normal', props: { opacity } })
+  const layer = (opacity: number) => ({
+    id: 'a',
+    name: 'a',
+    kind: { type: 'shape' },
+    range: { start: 0, end: 1 },
+    locked: false,
+    visible: true,
+    blend: 'normal',
+    props: { opacity },
+  })
   const state = { revision: 0, opacity: [1], at: 0, asked: [] as string[], hear: (_: unknown) => {}, stale: 0 }
-  const header = () => ({ revision: state.revision, path: null, dirty: state.at > 0, undo: state.at ? 'fade' : null, redo: state.at + 1 < state.opacity.length ? 'fade' : null })
+  const header = () => ({
+    revision: state.revision,
+    path: null,
+    dirty: state.at > 0,
+    undo: state.at ? 'fade' : null,
+    redo: state.at + 1 < state.opacity.length ? 'fade' : null,
+  })
   const changed = (label: string) => {
     state.revision++
-    const outcome = { revision: state.revision, label, changes: [{ op: 'updated', target: 'a', field: 'props' }], path: null, dirty: true }
+    const outcome = {
+      revision: state.revision,
+      label,
+      changes: [{ op: 'updated', target: 'a', field: 'props' }],
+      path: null,
+      dirty: true,
+    }
     state.hear(outcome)
     return outcome
   }
   const tools: Record<string, (args: any) => unknown> = {
-    stage_read: () => ({ ...header(), document: { width: 1, height: 1, fps: { num: 30, den: 1 }, artboards: [{ id: 'main', name: '', width: 1, height: 1, layers: [layer(state.opacity[state.at]!)] }] }, history: { labels: state.opacity.slice(1).map(() => 'fade'), index: state.at } }),
+    stage_read: () => ({
+      ...header(),
+      document: {
+        width: 1,
+        height: 1,
+        fps: { num: 30, den: 1 },
+        artboards: [{ id: 'main', name: '', width: 1, height: 1, layers: [layer(state.opacity[state.at]!)] }],
+      },
+      history: { labels: state.opacity.slice(1).map(() => 'fade'), index: state.at },
+    }),
     stage_get: () => ({ ...header(), kind: 'layer', item: layer(state.opacity[state.at]!) }),
     stage_batch: ({ commands }) => {
       state.opacity = [...state.opacity.slice(0, ++state.at), commands[0].value]
@@ -23,12 +53,19 @@ const program = vi.hoisted(() => {
   const call = async (_: string, { name, args }: { name: string; args: { base_revision?: number } }) => {
     state.asked.push(name)
     await Promise.resolve()
-    if (args.base_revision !== undefined && (state.stale-- > 0 || args.base_revision !== state.revision)) throw { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
+    if (args.base_revision !== undefined && (state.stale-- > 0 || args.base_revision !== state.revision))
+      throw { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
     return tools[name]!(args)
   }
   return { state, call, changed }
 })
-vi.mock('../native/native', () => ({ call: program.call, on: (_: string, hear: (payload: unknown) => void) => { program.state.hear = hear; return () => {} } }))
+vi.mock('../native/native', () => ({
+  call: program.call,
+  on: (_: string, hear: (payload: unknown) => void) => {
+    program.state.hear = hear
+    return () => {}
+  },
+}))
 
 const { film } = await import('./film.svelte')
 const { state } = program

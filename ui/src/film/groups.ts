@@ -11,10 +11,28 @@ export function groupLayers(board: Artboard, layers: Layer[], id: string, middle
   const roots = board.layers.filter(layer => chosen.has(layer.id) && !(layer.parent && chosen.has(layer.parent)))
   const parents = new Set(roots.map(layer => layer.parent))
   const parent = parents.size === 1 ? roots[0]!.parent : undefined
-  const range = { start: Math.min(...roots.map(layer => layer.range.start)), end: Math.max(...roots.map(layer => layer.range.end)) }
-  const props = middle && { 'anchor.x': middle[0], 'anchor.y': middle[1], 'position.x': middle[0], 'position.y': middle[1] }
+  const range = {
+    start: Math.min(...roots.map(layer => layer.range.start)),
+    end: Math.max(...roots.map(layer => layer.range.end)),
+  }
+  const props = middle && {
+    'anchor.x': middle[0],
+    'anchor.y': middle[1],
+    'position.x': middle[0],
+    'position.y': middle[1],
+  }
   return [
-    { op: 'add_layer', id, artboard: board.id, name: '그룹', kind: { type: 'group' }, range, ...(props && { props }), index: board.layers.indexOf(roots.at(-1)!) + 1, ...(parent && { parent }) },
+    {
+      op: 'add_layer',
+      id,
+      artboard: board.id,
+      name: '그룹',
+      kind: { type: 'group' },
+      range,
+      ...(props && { props }),
+      index: board.layers.indexOf(roots.at(-1)!) + 1,
+      ...(parent && { parent }),
+    },
     ...roots.map(layer => ({ op: 'set_parent', layer: layer.id, parent: id })),
   ]
 }
@@ -35,7 +53,8 @@ function scaled(track: Track, by: number, plus = 0): Track {
     return { ...key, value: (key.value as number) * by + plus, interp }
   })
 }
-const product = (a: Track, b: Track): Track => (typeof a === 'number' ? scaled(b, a) : typeof b === 'number' ? scaled(a, b) : null)
+const product = (a: Track, b: Track): Track =>
+  typeof a === 'number' ? scaled(b, a) : typeof b === 'number' ? scaled(a, b) : null
 // Two movements add up where they go from key to key in the same way.
 function sum(a: Track, b: Track): Track {
   if (typeof a === 'number') return scaled(b, 1, a)
@@ -45,7 +64,17 @@ function sum(a: Track, b: Track): Track {
   return a.map((key, index) => ({ ...key, value: (key.value as number) + (b[index]!.value as number) }))
 }
 
-const members = { x: 'position.x', y: 'position.y', scaleX: 'scale.x', scaleY: 'scale.y', rotation: 'rotation', skewX: 'skew.x', skewY: 'skew.y', anchorX: 'anchor.x', anchorY: 'anchor.y' } as const
+const members = {
+  x: 'position.x',
+  y: 'position.y',
+  scaleX: 'scale.x',
+  scaleY: 'scale.y',
+  rotation: 'rotation',
+  skewX: 'skew.x',
+  skewY: 'skew.y',
+  anchorX: 'anchor.x',
+  anchorY: 'anchor.y',
+} as const
 type Tracks = Record<keyof typeof members | 'opacity', Track>
 const names = { ...members, opacity: 'opacity' }
 function tracksOf(layer: Layer): Tracks {
@@ -57,11 +86,18 @@ function tracksOf(layer: Layer): Tracks {
 }
 
 // How a layer turns, leans and grows without its group.
-function shapeOf(group: Tracks, own: Tracks): Pick<Tracks, 'scaleX' | 'scaleY' | 'rotation' | 'skewX' | 'skewY'> | null {
+function shapeOf(
+  group: Tracks,
+  own: Tracks,
+): Pick<Tracks, 'scaleX' | 'scaleY' | 'rotation' | 'skewX' | 'skewY'> | null {
   const scale = { scaleX: product(group.scaleX, own.scaleX), scaleY: product(group.scaleY, own.scaleY) }
-  if (!own.rotation && !own.skewX && !own.skewY) return { ...scale, rotation: group.rotation, skewX: group.skewX, skewY: group.skewY }
-  if (!group.skewX && !group.skewY && isSame(group.scaleX, group.scaleY)) return { ...scale, rotation: sum(group.rotation, own.rotation), skewX: own.skewX, skewY: own.skewY }
-  const still = [group, own].every(tracks => !(['scaleX', 'scaleY', 'rotation', 'skewX', 'skewY'] as const).some(member => moves(tracks[member])))
+  if (!own.rotation && !own.skewX && !own.skewY)
+    return { ...scale, rotation: group.rotation, skewX: group.skewX, skewY: group.skewY }
+  if (!group.skewX && !group.skewY && isSame(group.scaleX, group.scaleY))
+    return { ...scale, rotation: sum(group.rotation, own.rotation), skewX: own.skewX, skewY: own.skewY }
+  const still = [group, own].every(
+    tracks => !(['scaleX', 'scaleY', 'rotation', 'skewX', 'skewY'] as const).some(member => moves(tracks[member])),
+  )
   if (!still) return null
   const at = { x: 0, y: 0, anchorX: 0, anchorY: 0 }
   const [outer, inner] = [group, own].map(tracks => ({ ...(tracks as unknown as Placement), ...at }))
@@ -73,8 +109,17 @@ function freed(group: Tracks, own: Tracks): Partial<Tracks> | null {
   // From the group's anchor to the layer's, along its own axes; then turned as the group is.
   const from = (axis: 'x' | 'y', anchor: Track, scale: Track) => product(scale, sum(own[axis], scaled(anchor, -1)))
   const [dx, dy] = [from('x', group.anchorX, group.scaleX), from('y', group.anchorY, group.scaleY)]
-  const [a, b, c, d] = ownMatrix({ ...(group as unknown as Placement), x: 0, y: 0, scaleX: 1, scaleY: 1, anchorX: 0, anchorY: 0 }).map(tidy) as Matrix
-  const place = (start: Track, alongX: number, alongY: number) => sum(start, sum(scaled(dx, alongX), scaled(dy, alongY)))
+  const [a, b, c, d] = ownMatrix({
+    ...(group as unknown as Placement),
+    x: 0,
+    y: 0,
+    scaleX: 1,
+    scaleY: 1,
+    anchorX: 0,
+    anchorY: 0,
+  }).map(tidy) as Matrix
+  const place = (start: Track, alongX: number, alongY: number) =>
+    sum(start, sum(scaled(dx, alongX), scaled(dy, alongY)))
   return { ...shape, x: place(group.x, a, c), y: place(group.y, b, d), opacity: product(group.opacity, own.opacity) }
 }
 
@@ -82,21 +127,32 @@ function freed(group: Tracks, own: Tracks): Partial<Tracks> | null {
 export function ungroupLayer(board: Artboard, group: Layer): Command[] | null {
   if (group.transform_3d) return null
   const outer = tracksOf(group)
-  const commands = board.layers.filter(layer => layer.parent === group.id).map((layer): Command[] | null => {
-    const own = tracksOf(layer)
-    const next = freed(outer, own)
-    // Keys of a layer with a time of its own would come at other moments.
-    if (!next || Object.values(next).includes(null) || (clockOf(layer, layer) && Object.values(outer).some(moves))) return null
-    const changed = (Object.entries(next) as [keyof Tracks, number | Key[]][]).filter(([member, track]) => !isSame(own[member], track))
-    return [
-      ...changed.flatMap(([member, track]): Command[] => {
-        const path = { target: layer.id, prop: names[member] }
-        if (typeof track !== 'number') return [...makeWay(layer, path.prop), { op: 'set_channel', path, keys: track.map(key => ({ ...key, value: tidy(key.value as number) })) }]
-        return moves(own[member]) ? holdStill(layer, path.prop, tidy(track)) : [{ op: 'set_prop', path, value: tidy(track) }]
-      }),
-      ...(group.visible ? [] : [{ op: 'set_layer', layer: layer.id, visible: false }]),
-      { op: 'set_parent', layer: layer.id, parent: group.parent ?? null },
-    ]
-  })
+  const commands = board.layers
+    .filter(layer => layer.parent === group.id)
+    .map((layer): Command[] | null => {
+      const own = tracksOf(layer)
+      const next = freed(outer, own)
+      // Keys of a layer with a time of its own would come at other moments.
+      if (!next || Object.values(next).includes(null) || (clockOf(layer, layer) && Object.values(outer).some(moves)))
+        return null
+      const changed = (Object.entries(next) as [keyof Tracks, number | Key[]][]).filter(
+        ([member, track]) => !isSame(own[member], track),
+      )
+      return [
+        ...changed.flatMap(([member, track]): Command[] => {
+          const path = { target: layer.id, prop: names[member] }
+          if (typeof track !== 'number')
+            return [
+              ...makeWay(layer, path.prop),
+              { op: 'set_channel', path, keys: track.map(key => ({ ...key, value: tidy(key.value as number) })) },
+            ]
+          return moves(own[member])
+            ? holdStill(layer, path.prop, tidy(track))
+            : [{ op: 'set_prop', path, value: tidy(track) }]
+        }),
+        ...(group.visible ? [] : [{ op: 'set_layer', layer: layer.id, visible: false }]),
+        { op: 'set_parent', layer: layer.id, parent: group.parent ?? null },
+      ]
+    })
   return commands.includes(null) ? null : [...commands.flatMap(list => list!), { op: 'remove_layer', layer: group.id }]
 }

@@ -18,27 +18,41 @@ export const layerOf = (owner: Owner): Layer | undefined => (isLayer(owner) ? ow
 
 // Keys on their way can't be drawn, but what they make of the present moment can.
 export function lookAhead(channels: { owner: Owner; prop: string; keys: Key[] }[]) {
-  preview.show(channels.filter(({ keys }) => isNumeric(keys)).map(({ owner, prop, keys }) => {
-    const time = samples.time(owner)
-    return { op: 'set_key', path: { target: owner.id, prop }, time, value: valueAt(keys, time) }
-  }))
+  preview.show(
+    channels
+      .filter(({ keys }) => isNumeric(keys))
+      .map(({ owner, prop, keys }) => {
+        const time = samples.time(owner)
+        return { op: 'set_key', path: { target: owner.id, prop }, time, value: valueAt(keys, time) }
+      }),
+  )
 }
 
 class Keying {
-  #refs = $state.raw<KeyRef[]>([])  // only those of selected layers count
+  #refs = $state.raw<KeyRef[]>([]) // only those of selected layers count
   curve = $state.raw<{ owner: string; prop: string } | null>(null)
 
-  readonly list = $derived(this.#refs.length ? chosen(this.#refs, ownerOf).flatMap(one => {
-    const layer = layerOf(one.owner)
-    return layer && selection.set.has(layer.id) ? [{ ...one, speed: clockOf(layer, one.owner)?.speed ?? 1 }] : []
-  }) : [])
-  readonly refs = $derived(this.list.flatMap(({ owner, prop, picked }) => picked.map(({ time }): KeyRef => ({ owner: owner.id, prop, time }))))
+  readonly list = $derived(
+    this.#refs.length
+      ? chosen(this.#refs, ownerOf).flatMap(one => {
+          const layer = layerOf(one.owner)
+          return layer && selection.set.has(layer.id) ? [{ ...one, speed: clockOf(layer, one.owner)?.speed ?? 1 }] : []
+        })
+      : [],
+  )
+  readonly refs = $derived(
+    this.list.flatMap(({ owner, prop, picked }) => picked.map(({ time }): KeyRef => ({ owner: owner.id, prop, time }))),
+  )
   readonly ids = $derived(new Set(this.refs.map(refId)))
   readonly some = $derived(this.refs.length > 0)
   readonly free = $derived(this.list.filter(({ owner }) => !layerOf(owner)?.locked))
 
-  set(refs: KeyRef[]) { this.#refs = refs }
-  clear = () => { if (this.#refs.length) this.#refs = [] }
+  set(refs: KeyRef[]) {
+    this.#refs = refs
+  }
+  clear = () => {
+    if (this.#refs.length) this.#refs = []
+  }
   has = (refs: KeyRef[]) => refs.every(ref => this.ids.has(refId(ref)))
   // Across layers: they are selected with their keys.
   frame(refs: KeyRef[]) {
@@ -49,7 +63,10 @@ class Keying {
   // Ctrl and Shift add or take away; a click on one of them keeps them all, for a drag.
   click(refs: KeyRef[], add: boolean) {
     const [all, ids] = [this.has(refs), new Set(refs.map(refId))]
-    if (add) this.#refs = all ? this.refs.filter(ref => !ids.has(refId(ref))) : [...this.refs.filter(ref => !ids.has(refId(ref))), ...refs]
+    if (add)
+      this.#refs = all
+        ? this.refs.filter(ref => !ids.has(refId(ref)))
+        : [...this.refs.filter(ref => !ids.has(refId(ref))), ...refs]
     else if (!all) this.#refs = refs
   }
   speed({ owner: id }: KeyRef): number {

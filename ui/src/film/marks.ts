@@ -8,9 +8,19 @@ const annotate = (change: object): Command => ({ op: 'annotate', change })
 export const putMarker = (marker: Marker) => annotate({ marker })
 export const removeMarker = (marker: Marker) => annotate({ remove: marker.id })
 
-interface Tag { kind: string; target?: string; colors: string[] }
+interface Tag {
+  kind: string
+  target?: string
+  colors: string[]
+}
 // By the thing that they are on.
 export const tagsOf = (annotations: Project['annotations']): Map<string, string> =>
-  new Map(((annotations?.tags as Tag[] | undefined) ?? []).flatMap(({ kind, target, colors }) => (kind === 'clip' && target && colors[0] ? [[target, colors[0]] as const] : [])))
-export const tagOf = (project: Project, target: string): string | null => tagsOf(project.annotations).get(target) ?? null
-export const putTag = (target: string, color: string | null) => annotate({ tag: { kind: 'clip', target, colors: color ? [color] : [] } })
+  new Map(
+    ((annotations?.tags as Tag[] | undefined) ?? []).flatMap(({ kind, target, colors }) =>
+      kind === 'clip' && target && colors[0] ? [[target, colors[0]] as const] : [],
+    ),
+  )
+export const tagOf = (project: Project, target: string): string | null =>
+  tagsOf(project.annotations).get(target) ?? null
+export const putTag = (target: string, color: string | null) =>
+  annotate({ tag: { kind: 'clip', target, colors: color ? [color] : [] } })

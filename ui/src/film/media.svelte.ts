@@ -3,7 +3,11 @@ import { call } from '../native/native'
 import type { Media } from './document'
 import type { Facts } from './place'
 
-interface Known { facts: Facts | null; url: string | null; missing: boolean }
+interface Known {
+  facts: Facts | null
+  url: string | null
+  missing: boolean
+}
 
 // What depends on the film may fail while it changes: an import that becomes one step takes its media away for a moment.
 export async function patiently<T>(ask: () => Promise<T>): Promise<T> {
@@ -42,8 +46,10 @@ class MediaFacts {
       const facts = (await patiently(() => call('stage_media_info', { media: media.id }))) as Facts
       note({ facts, url: null, missing: false })
       if (media.kind !== 'audio') {
-        patiently(() => call('stage_media_thumbnail', { media: media.id, tile: media.kind === 'video' ? 10 : 0 }))
-          .then(bytes => note({ facts, url: URL.createObjectURL(new Blob([bytes], { type: 'image/png' })), missing: false }), () => {})
+        patiently(() => call('stage_media_thumbnail', { media: media.id, tile: media.kind === 'video' ? 10 : 0 })).then(
+          bytes => note({ facts, url: URL.createObjectURL(new Blob([bytes], { type: 'image/png' })), missing: false }),
+          () => {},
+        )
       }
       return facts
     } catch (failure) {

@@ -4,8 +4,10 @@ import type { Command } from './film.svelte'
 import { setProp, takeOver } from './source'
 
 // Paragraphs, and looks that single letters can have, only count in a box. One that is "auto" fits the text as before.
-const boxed = /^(text\.(height|layout_rules|vertical_align|overflow|max_lines|trim|direction|line_height_(unit|px)|decoration|case)|font\.italic|paragraph\.|list\.)/
-export const putInBox = (layer: Layer): Command[] => (/^(none)?$/.test(wordOf(layer.props?.['text.box'])) ? [setProp(layer, 'text.box', { text: 'auto' })] : [])
+const boxed =
+  /^(text\.(height|layout_rules|vertical_align|overflow|max_lines|trim|direction|line_height_(unit|px)|decoration|case)|font\.italic|paragraph\.|list\.)/
+export const putInBox = (layer: Layer): Command[] =>
+  /^(none)?$/.test(wordOf(layer.props?.['text.box'])) ? [setProp(layer, 'text.box', { text: 'auto' })] : []
 
 // A box with a size of its own begins with room for every line.
 function sized(layer: Layer, kind: string): Command[] {
@@ -13,8 +15,19 @@ function sized(layer: Layer, kind: string): Command[] {
   const size = Number(layer.props?.['font.size'] ?? 64)
   const free = (prop: string) => !layer.props?.[prop] && !keysOf(layer, prop).length
   return [
-    ...(/^(fixed|auto_height)$/.test(kind) && free('text.width') ? [setProp(layer, 'text.width', Math.ceil(Math.max(1, ...lines.map(line => line.length)) * size))] : []),
-    ...(kind === 'fixed' && free('text.height') ? [...putInBox(layer), setProp(layer, 'text.height', Math.ceil(lines.length * size * Number(layer.props?.['text.line_height'] ?? 1.2)))] : []),
+    ...(/^(fixed|auto_height)$/.test(kind) && free('text.width')
+      ? [setProp(layer, 'text.width', Math.ceil(Math.max(1, ...lines.map(line => line.length)) * size))]
+      : []),
+    ...(kind === 'fixed' && free('text.height')
+      ? [
+          ...putInBox(layer),
+          setProp(
+            layer,
+            'text.height',
+            Math.ceil(lines.length * size * Number(layer.props?.['text.line_height'] ?? 1.2)),
+          ),
+        ]
+      : []),
   ]
 }
 

@@ -1,9 +1,30 @@
 // Which parts may stand within which. The program's check has the last word; this is what menus offer.
 const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star', 'shape_bezier']
-const operators = ['shape_trim', 'shape_repeat', 'shape_round', 'shape_offset', 'shape_offset_copies', 'shape_merge', 'shape_pucker', 'shape_twist', 'shape_zigzag', 'shape_wiggle', 'shape_wiggle_transform']
+const operators = [
+  'shape_trim',
+  'shape_repeat',
+  'shape_round',
+  'shape_offset',
+  'shape_offset_copies',
+  'shape_merge',
+  'shape_pucker',
+  'shape_twist',
+  'shape_zigzag',
+  'shape_wiggle',
+  'shape_wiggle_transform',
+]
 const paints = ['shape_fill', 'shape_stroke']
 const brushes = ['shape_solid', 'shape_linear', 'shape_radial', 'shape_conic', 'shape_diamond']
-const forces = ['sim_gravity', 'sim_wind', 'sim_drag', 'sim_turbulence', 'sim_attractor', 'sim_vortex', 'sim_plane', 'sim_floor']
+const forces = [
+  'sim_gravity',
+  'sim_wind',
+  'sim_drag',
+  'sim_turbulence',
+  'sim_attractor',
+  'sim_vortex',
+  'sim_plane',
+  'sim_floor',
+]
 const emitters = ['sim_point', 'sim_line', 'sim_box', 'sim_sphere', 'sim_grid', 'sim_burst']
 const looks = ['sim_dot', 'sim_circle', 'sim_streak']
 const systems = ['sim_particles', 'sim_rain', 'sim_snow', 'sim_bubbles', 'sim_foam', 'sim_stars']
@@ -25,7 +46,13 @@ const holds: [parents: string[], children: string[], once?: boolean][] = [
 ]
 // `there`: kinds that it holds already.
 export const childKinds = (kind: string, there: string[] = []): string[] =>
-  holds.flatMap(([parents, children, once]) => (parents.includes(kind) && !(once && children.some(child => there.includes(child))) ? children : []))
+  holds.flatMap(([parents, children, once]) =>
+    parents.includes(kind) && !(once && children.some(child => there.includes(child))) ? children : [],
+  )
 
 // Some are nothing without parts of their own.
-export const comesWith: Record<string, string[]> = { shape_dash: ['shape_dash_length', 'shape_dash_length'], shape: ['shape_rect', 'shape_fill'], shape_group: ['shape'] }
+export const comesWith: Record<string, string[]> = {
+  shape_dash: ['shape_dash_length', 'shape_dash_length'],
+  shape: ['shape_rect', 'shape_fill'],
+  shape_group: ['shape'],
+}

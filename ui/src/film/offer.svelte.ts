@@ -1,4 +1,9 @@
 import { offer } from '../kit/offer.svelte'
 import { film } from './film.svelte'
 
-export const offerBack = (text: string) => offer(text, () => film.revision, () => film.move('stage_undo'))
+export const offerBack = (text: string) =>
+  offer(
+    text,
+    () => film.revision,
+    () => film.move('stage_undo'),
+  )

@@ -54,15 +54,24 @@ const places: Record<string, [source: string, by: string]> = {
   edit_vertex: ['stage/viewer/bending.svelte.ts', '화면에서 경로의 점 끌기'],
 }
 
-const sources = import.meta.glob<string>(['../**/*.{ts,svelte}', '!../design/**'], { query: '?raw', import: 'default', eager: true })
+const sources = import.meta.glob<string>(['../**/*.{ts,svelte}', '!../design/**'], {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
 
 test('every operation can be reached by hand', () => {
   const names = [...new Set([...program.matchAll(/R"\(\{"op":"(\w+)"/g)].map(match => match[1]!))]
   expect(names).toHaveLength(49)
   expect(Object.keys(places).sort()).toEqual(names.sort())
-  for (const [name, [source]] of Object.entries(places)) expect(sources[source.replace(/^film\//, './').replace(/^stage\//, '../stage/')], `${name} in ${source}`).toContain(`'${name}'`)
+  for (const [name, [source]] of Object.entries(places))
+    expect(sources[source.replace(/^film\//, './').replace(/^stage\//, '../stage/')], `${name} in ${source}`).toContain(
+      `'${name}'`,
+    )
 })
 test('what a panel sends is something that the program knows', () => {
-  const sent = Object.entries(sources).filter(([file]) => !file.endsWith('.test.ts')).flatMap(([, text]) => [...text.matchAll(/\bop: '(\w+)'/g)].map(match => match[1]!))
+  const sent = Object.entries(sources)
+    .filter(([file]) => !file.endsWith('.test.ts'))
+    .flatMap(([, text]) => [...text.matchAll(/\bop: '(\w+)'/g)].map(match => match[1]!))
   expect(sent.filter(name => !(name in places) && !['created', 'removed', 'updated'].includes(name))).toEqual([])
 })

@@ -3,11 +3,39 @@ import type { Layer } from './document'
 import { offers } from './parts'
 import type { PartDef } from './tables.svelte'
 
-const layer: Layer = { id: 'a', name: '', kind: { type: 'shape' }, range: { start: 0, end: 1 }, locked: false, visible: true, blend: 'normal', props: { 'size.width': 40 } }
-const kind = (kind: string, layers: string[] = []): PartDef => ({ kind, label: '', lists: ['effects'], layers, children: false, props: [] })
+const layer: Layer = {
+  id: 'a',
+  name: '',
+  kind: { type: 'shape' },
+  range: { start: 0, end: 1 },
+  locked: false,
+  visible: true,
+  blend: 'normal',
+  props: { 'size.width': 40 },
+}
+const kind = (kind: string, layers: string[] = []): PartDef => ({
+  kind,
+  label: '',
+  lists: ['effects'],
+  layers,
+  children: false,
+  props: [],
+})
 
 test('only effects that work by themselves are offered', () => {
-  const names = offers(layer, 'effects', [kind('outer_glow'), kind('sim_snow'), kind('sim_particles'), kind('sim_wind'), kind('material_mix'), kind('mosaic', ['text'])], (_, kind) => [{ op: 'add_part', kind }]).map(offer => offer.commands()[0]!.kind)
+  const names = offers(
+    layer,
+    'effects',
+    [
+      kind('outer_glow'),
+      kind('sim_snow'),
+      kind('sim_particles'),
+      kind('sim_wind'),
+      kind('material_mix'),
+      kind('mosaic', ['text']),
+    ],
+    (_, kind) => [{ op: 'add_part', kind }],
+  ).map(offer => offer.commands()[0]!.kind)
   expect(names.sort()).toEqual(['outer_glow', 'sim_snow'])
 })
 test('a new shape has an outline and a fill in one parent, in the middle of the layer', () => {

@@ -14,10 +14,19 @@ type ViewerEvent =
   | { kind: 'error'; code: string; message: string; hint: string }
 
 // Where frames are shown. Beneath the page the program shows them itself.
-export interface Screen { show(pixels: Blob | ImageData): Promise<void> }
+export interface Screen {
+  show(pixels: Blob | ImageData): Promise<void>
+}
 
 const config = {
-  source: 'document', projectWidth: 1920, projectHeight: 1080, draftScale: 0.5, playFinal: false, freeRun: false, maxInflight: 2, jpegQuality: 88,
+  source: 'document',
+  projectWidth: 1920,
+  projectHeight: 1080,
+  draftScale: 0.5,
+  playFinal: false,
+  freeRun: false,
+  maxInflight: 2,
+  jpegQuality: 88,
 } as const
 
 class Player {
@@ -32,21 +41,23 @@ class Player {
   // The frame that the picture shows, and the revision that the thread has.
   shown = $state(-1)
   shownRevision = $state(-1)
-  drawnRevision = -1  // what the thread had when the picture came
+  drawnRevision = -1 // what the thread had when the picture came
   failure = $state.raw<{ message: string; code: string } | null>(null)
   ready = $state(false)
-  jumps = $state(0)  // how often a seek took the playhead elsewhere
+  jumps = $state(0) // how often a seek took the playhead elsewhere
   screen: Screen | null = null
-  picture: number | null = null  // the channel of a picture beneath the page
+  picture: number | null = null // the channel of a picture beneath the page
 
   #seq = 0
   #answered = 0
   #fetching = false
   #waits = false
-  #dropped = 0  // frames that were left out, and how many of them for each one shown
+  #dropped = 0 // frames that were left out, and how many of them for each one shown
   #lost = 0
 
-  get frame() { return this.#frame }
+  get frame() {
+    return this.#frame
+  }
   set frame(frame: number) {
     this.#frame = frame
     const now = performance.now()
@@ -72,9 +83,12 @@ class Player {
     const events = openChannel((event: ViewerEvent) => this.#heard(event))
     const frames = picture ?? openChannel(() => {})
     try {
-      const [, info] = await Promise.all([call('stage_configure', { config: { ...config, transport: picture ? 'channel' : 'jpeg' } }), call('stage_attach', { events, frames })])
+      const [, info] = await Promise.all([
+        call('stage_configure', { config: { ...config, transport: picture ? 'channel' : 'jpeg' } }),
+        call('stage_attach', { events, frames }),
+      ])
       this.#told(info)
-      if (this.shown >= 0) this.drawnRevision = this.shownRevision  // the first picture may come before
+      if (this.shown >= 0) this.drawnRevision = this.shownRevision // the first picture may come before
       this.ready = true
       if (this.frame) this.seek(this.frame)
     } catch (failure) {
@@ -140,7 +154,9 @@ class Player {
   seek(frame: number, scrubbing = false) {
     this.frame = Math.max(0, Math.min(frame, this.frames - 1))
     this.jumps++
-    call('stage_seek', { seconds: secondsOf(this.frame, film.project.fps), scrubbing, seq: ++this.#seq }).catch(() => {})
+    call('stage_seek', { seconds: secondsOf(this.frame, film.project.fps), scrubbing, seq: ++this.#seq }).catch(
+      () => {},
+    )
   }
   // Back to the start of another film.
   rewind() {

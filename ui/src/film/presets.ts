@@ -4,13 +4,21 @@ import type { Layer, Part, PartList } from './document'
 import { newId } from './parts'
 import { Pref } from '../kit/prefs.svelte'
 
-interface Preset { list: PartList; name: string; part: Part }
+interface Preset {
+  list: PartList
+  name: string
+  part: Part
+}
 const kept = new Pref<Preset[]>('part-presets', [])
 const most = 60
 
-export const presetsOf = (list: PartList, fits: (part: Part) => boolean) => kept.value.filter(preset => preset.list === list && fits(preset.part))
+export const presetsOf = (list: PartList, fits: (part: Part) => boolean) =>
+  kept.value.filter(preset => preset.list === list && fits(preset.part))
 export function keepPreset(list: PartList, name: string, part: Part) {
-  kept.value = [{ list, name, part }, ...kept.value.filter(preset => preset.list !== list || preset.name !== name)].slice(0, most)
+  kept.value = [
+    { list, name, part },
+    ...kept.value.filter(preset => preset.list !== list || preset.name !== name),
+  ].slice(0, most)
 }
 export const dropPreset = (preset: Preset) => void (kept.value = kept.value.filter(other => other !== preset))
 // Wires lead to effects that aren't there any more.

@@ -11,7 +11,7 @@ class Preview {
   #next: { commands: Command[]; transforms: PreviewTransform[] } | null = null
   #busy = false
   #shown = false
-  #turn = 0  // each drag has its own
+  #turn = 0 // each drag has its own
 
   show(commands: Command[], transforms: PreviewTransform[] = []) {
     if (player.playing || commands.length > 512 || !commands.every(command => previewable.has(command.op))) return
@@ -33,7 +33,7 @@ class Preview {
 
   async #work() {
     this.#busy = true
-    for (let asked; (asked = this.#next); ) {
+    for (let asked; (asked = this.#next);) {
       this.#next = null
       const turn = this.#turn
       const args = { revision: film.revision, frame: player.frame, interactive: true, ...asked }
@@ -42,7 +42,8 @@ class Preview {
       // A drag that ended meanwhile has its own frame on the way.
       const head = new DataView(pixels)
       const [width, height] = [head.getUint32(0, true), head.getUint32(4, true)]
-      if (pixels.byteLength === 8 + width * height * 4) await player.screen?.show(new ImageData(new Uint8ClampedArray(pixels, 8), width, height))
+      if (pixels.byteLength === 8 + width * height * 4)
+        await player.screen?.show(new ImageData(new Uint8ClampedArray(pixels, 8), width, height))
       this.#shown = true
     }
     this.#busy = false

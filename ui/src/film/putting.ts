@@ -24,10 +24,25 @@ export async function putMedia(list: Media[], place: Pick<Place, 'at' | 'time'> 
   if (!where || !list.length) return
   where.range.start = snap(where.range.start, film.project.fps)
   try {
-    const made = await Promise.all(list.map(async media => { const id = newId('layer'); return [id, { ...mediaLayer(media, await mediaFacts.ask(media), where, film.project, id), ...(componentId(media) && { name: components.name(media) }) }] as const }))
-    const label = list.length > 1 ? `${list.length}개 놓기` : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(titleOf(list[0]!))}” 놓기`
+    const made = await Promise.all(
+      list.map(async media => {
+        const id = newId('layer')
+        return [
+          id,
+          {
+            ...mediaLayer(media, await mediaFacts.ask(media), where, film.project, id),
+            ...(componentId(media) && { name: components.name(media) }),
+          },
+        ] as const
+      }),
+    )
+    const label =
+      list.length > 1
+        ? `${list.length}개 놓기`
+        : `“${componentId(list[0]) ? components.name(list[0]!) : stemOf(titleOf(list[0]!))}” 놓기`
     const commands = made.map(([, command]) => command)
-    if (await (brought ? imports.join(brought, label, commands) : film.change(label, commands))) selection.all(made.map(([id]) => id))
+    if (await (brought ? imports.join(brought, label, commands) : film.change(label, commands)))
+      selection.all(made.map(([id]) => id))
   } catch (failure) {
     floating.complain(refusal(failure).message)
   }
@@ -51,20 +66,35 @@ export const isParticles = (kind: string) => kind.startsWith('sim_')
 
 // Particles that come without an emitter of their own get one.
 const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => object]> = {
-  sim_particles: ['sim_point', ({ width, height }) => ({ 'position.x': width / 2, 'position.y': height / 2, spread: 360, rate: 60 })],
+  sim_particles: [
+    'sim_point',
+    ({ width, height }) => ({ 'position.x': width / 2, 'position.y': height / 2, spread: 360, rate: 60 }),
+  ],
 }
 function effect(layer: string, kind: string, more: Props = {}): Command[] {
   const id = newId('effect')
   const emitter = emitters[kind]
   return [
-    { op: 'add_part', id, layer, list: kind === 'path_mask' ? 'masks' : 'effects', kind, props: { ...begin[kind], ...more } },
-    ...(emitter ? [{ op: 'add_part', layer, list: 'effects', parent: id, kind: emitter[0], props: emitter[1](film.project) }] : []),
+    {
+      op: 'add_part',
+      id,
+      layer,
+      list: kind === 'path_mask' ? 'masks' : 'effects',
+      kind,
+      props: { ...begin[kind], ...more },
+    },
+    ...(emitter
+      ? [{ op: 'add_part', layer, list: 'effects', parent: id, kind: emitter[0], props: emitter[1](film.project) }]
+      : []),
   ]
 }
 export function takes(layer: Layer | undefined, kind: string): boolean {
   const def = tables.parts.get(kind)
   if (!layer || layer.locked || !def) return false
-  return (!def.layers.length || def.layers.includes(layer.kind.type)) && !(layer.kind.type === 'media' && film.project.media?.find(({ id }) => id === layer.kind.media)?.kind === 'audio')
+  return (
+    (!def.layers.length || def.layers.includes(layer.kind.type)) &&
+    !(layer.kind.type === 'media' && film.project.media?.find(({ id }) => id === layer.kind.media)?.kind === 'audio')
+  )
 }
 // What has a middle begins in the layer's.
 function middle(layer: Layer): [number, number] {
@@ -87,13 +117,22 @@ export async function putEffect(kind: string, layers: Layer[]) {
     for (const { id } of commands) if (id) openParts.add(id as string)
     return void film.change(`${partLabel(kind)} 더하기`, commands)
   }
-  if (!isParticles(kind)) return void floating.say(layers.length ? '이 레이어에는 쓸 수 없습니다' : '효과를 더할 레이어를 먼저 고르세요')
+  if (!isParticles(kind))
+    return void floating.say(layers.length ? '이 레이어에는 쓸 수 없습니다' : '효과를 더할 레이어를 먼저 고르세요')
   const where = spot({ time: player.scene?.source_in ?? 0 })
   if (!where) return
   const id = newId('layer')
   const { width, height } = film.project
   const made = await film.change(`${partLabel(kind)} 더하기`, [
-    { op: 'add_layer', id, artboard: where.board, name: partLabel(kind), kind: { type: 'solid' }, range: where.range, props: { 'size.width': width, 'size.height': height, 'fill.color': '#00000000' } },
+    {
+      op: 'add_layer',
+      id,
+      artboard: where.board,
+      name: partLabel(kind),
+      kind: { type: 'solid' },
+      range: where.range,
+      props: { 'size.width': width, 'size.height': height, 'fill.color': '#00000000' },
+    },
     ...effect(id, kind),
   ])
   if (made) selection.only(id)

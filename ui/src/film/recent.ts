@@ -3,7 +3,10 @@ import { film } from './film.svelte'
 import { Pref } from '../kit/prefs.svelte'
 import { thumbs } from './thumbs.svelte'
 
-export interface Reel { scenes: { length: number; picture: string | null }[]; time: number }
+export interface Reel {
+  scenes: { length: number; picture: string | null }[]
+  time: number
+}
 export const reels = new Pref<Record<string, Reel>>('reels', {})
 
 async function small(url: string): Promise<string | null> {
@@ -23,12 +26,16 @@ async function note() {
   const name = film.file ?? ''
   const { scenes } = film.project
   if (film.revision < 0 || !scenes.length) return
-  const noted = await Promise.all(scenes.slice(0, 12).map(async scene => {
-    const url = thumbs.url(scene.id)
-    return { length: scene.range.end - scene.range.start, picture: url ? await small(url).catch(() => null) : null }
-  }))
+  const noted = await Promise.all(
+    scenes.slice(0, 12).map(async scene => {
+      const url = thumbs.url(scene.id)
+      return { length: scene.range.end - scene.range.start, picture: url ? await small(url).catch(() => null) : null }
+    }),
+  )
   // The forty newest: pictures take room.
-  const all = Object.entries({ ...reels.value, [name]: { scenes: noted, time: Date.now() } }).sort((a, b) => b[1].time - a[1].time).slice(0, 40)
+  const all = Object.entries({ ...reels.value, [name]: { scenes: noted, time: Date.now() } })
+    .sort((a, b) => b[1].time - a[1].time)
+    .slice(0, 40)
   try {
     reels.value = Object.fromEntries(all)
   } catch {

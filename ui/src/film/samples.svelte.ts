@@ -34,9 +34,23 @@ class Samples {
       this.#again = false
       const owners = selection.layers.slice(0, 16).flatMap(layer => [layer as Owner, ...partsOf(layer)].filter(hasKeys))
       const { revision } = film
-      const values = await Promise.all(owners.map(async owner =>
-        [owner.id, await call<Record<string, Value>>('stage_sample', { revision, target: owner.id, seconds: this.time(owner) }).catch(() => null)] as const))
-      if (revision !== film.revision) { this.#again = true; continue }
+      const values = await Promise.all(
+        owners.map(
+          async owner =>
+            [
+              owner.id,
+              await call<Record<string, Value>>('stage_sample', {
+                revision,
+                target: owner.id,
+                seconds: this.time(owner),
+              }).catch(() => null),
+            ] as const,
+        ),
+      )
+      if (revision !== film.revision) {
+        this.#again = true
+        continue
+      }
       this.#values = new Map(values.filter((entry): entry is [string, Record<string, Value>] => entry[1] !== null))
     } while (this.#again)
     this.#busy = false
@@ -45,8 +59,11 @@ class Samples {
   value(owner: Owner, def: Pick<Def, 'name' | 'default'>): Value {
     return (
       film.held(owner.id, def.name) ??
-      (keysOf(owner, def.name).length ? this.#values.get(owner.id)?.[def.name] ?? keysOf(owner, def.name)[0]!.value : undefined) ??
-      owner.props?.[def.name] ?? (def.name === 'time.remap' && isLayer(owner) ? played(owner, this.time(owner)) : def.default)
+      (keysOf(owner, def.name).length
+        ? (this.#values.get(owner.id)?.[def.name] ?? keysOf(owner, def.name)[0]!.value)
+        : undefined) ??
+      owner.props?.[def.name] ??
+      (def.name === 'time.remap' && isLayer(owner) ? played(owner, this.time(owner)) : def.default)
     )
   }
 }

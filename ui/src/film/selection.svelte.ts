@@ -3,7 +3,7 @@ import { film } from './film.svelte'
 import type { Layer } from './document'
 
 class Selection {
-  #ids = $state.raw<string[]>([])  // layers, the last one chosen is the one that panels show
+  #ids = $state.raw<string[]>([]) // layers, the last one chosen is the one that panels show
   #from: string | null = null
 
   // Layers that have gone are no longer selected.

@@ -2,11 +2,24 @@ import { expect, test } from 'vitest'
 import { share } from './share'
 
 test('what is equal stays the same object', () => {
-  const old = { fps: { num: 30 }, layers: [{ id: 'a', props: { x: 1 } }, { id: 'b', props: { x: 2 } }] }
+  const old = {
+    fps: { num: 30 },
+    layers: [
+      { id: 'a', props: { x: 1 } },
+      { id: 'b', props: { x: 2 } },
+    ],
+  }
   const same = share(old, structuredClone(old))
   expect(same).toBe(old)
 
-  const next = share(old, { fps: { num: 30 }, layers: [{ id: 'new', props: { x: 0 } }, { id: 'a', props: { x: 1 } }, { id: 'b', props: { x: 3 } }] })
+  const next = share(old, {
+    fps: { num: 30 },
+    layers: [
+      { id: 'new', props: { x: 0 } },
+      { id: 'a', props: { x: 1 } },
+      { id: 'b', props: { x: 3 } },
+    ],
+  })
   expect(next.fps).toBe(old.fps)
   expect(next.layers[1]).toBe(old.layers[0])
   expect(next.layers[2]).toEqual({ id: 'b', props: { x: 3 } })

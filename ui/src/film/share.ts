@@ -14,6 +14,7 @@ export function share<T>(old: unknown, next: T): T {
   const from = old as Record<string, unknown>
   const names = Object.keys(next)
   const members = names.map(name => [name, share(from[name], (next as Record<string, unknown>)[name])] as const)
-  const same = Object.keys(from).length === names.length && members.every(([name, value]) => name in from && from[name] === value)
+  const same =
+    Object.keys(from).length === names.length && members.every(([name, value]) => name in from && from[name] === value)
   return same ? (old as T) : (Object.fromEntries(members) as T)
 }

@@ -37,7 +37,7 @@ export const around = (apart: number, period: number): number => apart - Math.ro
 class Sound {
   muted = new Pref('muted', false)
   levels = $state.raw<[number, number]>([0, 0])
-  heard = $state(false)  // whether the film has any sound
+  heard = $state(false) // whether the film has any sound
 
   #context: AudioContext | null = null
   #steady: Promise<void> | null = null
@@ -58,7 +58,8 @@ class Sound {
       this.#stop()
       if (playing && !this.muted.value && player.frames) this.#start()
       // The way to the speakers takes a second to open: it is there before the film plays.
-      else if (navigator.userActivation?.hasBeenActive && film.project.media?.some(({ kind }) => kind !== 'image')) this.#open()
+      else if (navigator.userActivation?.hasBeenActive && film.project.media?.some(({ kind }) => kind !== 'image'))
+        this.#open()
     })
   }
 
@@ -89,10 +90,14 @@ class Sound {
   async #start() {
     const run = this.#run
     const { fps } = film.project
-    const bounds: [number, number] = player.bounds ? [secondsOf(player.bounds[0], fps), secondsOf(player.bounds[1], fps)] : [0, secondsOf(player.frames, fps)]
+    const bounds: [number, number] = player.bounds
+      ? [secondsOf(player.bounds[0], fps), secondsOf(player.bounds[1], fps)]
+      : [0, secondsOf(player.frames, fps)]
     const period = bounds[1] - bounds[0]
     const read = async (start: number) => {
-      const bytes = await call('stage_audio', { revision: film.revision, start: Math.round(start * rate) }).catch(() => null)
+      const bytes = await call('stage_audio', { revision: film.revision, start: Math.round(start * rate) }).catch(
+        () => null,
+      )
       return run === this.#run && bytes?.byteLength ? bytes : null
     }
     const still = player.shown
@@ -110,7 +115,8 @@ class Sound {
     let position = player.seconds
     let at: number | null = null
     for (;;) {
-      while (at !== null && at - context.currentTime > ahead && run === this.#run) await new Promise(done => setTimeout(done, 100))
+      while (at !== null && at - context.currentTime > ahead && run === this.#run)
+        await new Promise(done => setTimeout(done, 100))
       const { start, length, next } = stretch(position, bounds)
       const bytes = await read(start)
       if (!bytes) return
@@ -160,7 +166,8 @@ class Sound {
       return wave.reduce((most, value) => Math.max(most, Math.abs(value)), 0)
     }
     // -48 dB is the meter's left end.
-    const level = (peak: number, old: number) => Math.max(peak > 0.004 ? 1 + (20 * Math.log10(peak)) / 48 : 0, old - 0.06)
+    const level = (peak: number, old: number) =>
+      Math.max(peak > 0.004 ? 1 + (20 * Math.log10(peak)) / 48 : 0, old - 0.06)
     this.levels = [level(peak(this.#meters[0]!), this.levels[0]), level(peak(this.#meters[1]!), this.levels[1])]
     setTimeout(() => this.#measure(run, period), 50)
   }

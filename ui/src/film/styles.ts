@@ -1,16 +1,27 @@
 // Looks of single letters: ranges by letter, in order and never overlapping.
 import type { Props, Value } from './document'
 
-export interface StyleRange { start: number; end: number; props: Props }
+export interface StyleRange {
+  start: number
+  end: number
+  props: Props
+}
 
 export const lettersOf = (text: string) => [...new Intl.Segmenter().segment(text)].map(part => part.segment)
 // A place in a text field, counted in letters.
 export const letterAt = (text: string, place: number) => lettersOf(text.slice(0, place)).length
 
-const same = (a: Props, b: Props) => JSON.stringify(Object.entries(a).sort()) === JSON.stringify(Object.entries(b).sort())
+const same = (a: Props, b: Props) =>
+  JSON.stringify(Object.entries(a).sort()) === JSON.stringify(Object.entries(b).sort())
 
 // Gives the letters from `start` to `end` a property, or takes it away; all others keep what they have.
-export function withStyle(styles: StyleRange[], start: number, end: number, prop: string, value: Value | undefined): StyleRange[] {
+export function withStyle(
+  styles: StyleRange[],
+  start: number,
+  end: number,
+  prop: string,
+  value: Value | undefined,
+): StyleRange[] {
   const edges = [...new Set([start, end, ...styles.flatMap(style => [style.start, style.end])])].sort((a, b) => a - b)
   const pieces: StyleRange[] = []
   edges.slice(0, -1).forEach((from, index) => {

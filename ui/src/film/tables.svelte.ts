@@ -3,13 +3,23 @@ import { tool } from './film.svelte'
 import { isLayer, type Owner, type Value } from './document'
 
 export interface Def {
-  name: string; label: string
+  name: string
+  label: string
   kind: 'bool' | 'number' | 'color' | 'text' | 'path' | 'gradient'
   unit: 'none' | 'pixels' | 'degrees' | 'seconds' | 'ratio'
-  default: Value; range: [number | null, number | null] | null
-  animatable: boolean; choices?: string[]
+  default: Value
+  range: [number | null, number | null] | null
+  animatable: boolean
+  choices?: string[]
 }
-export interface PartDef { kind: string; label: string; lists: string[]; layers: string[]; children: boolean; props: Def[] }
+export interface PartDef {
+  kind: string
+  label: string
+  lists: string[]
+  layers: string[]
+  children: boolean
+  props: Def[]
+}
 type Page = Record<string, Def[]> & { parts?: PartDef[]; next_offset?: number | null }
 
 class Tables {
@@ -17,7 +27,11 @@ class Tables {
   parts = $state.raw(new Map<string, PartDef>())
   #asked: Promise<void> | null = null
 
-  load = () => (this.#asked ??= this.#read().catch(failure => { this.#asked = null; throw failure }))
+  load = () =>
+    (this.#asked ??= this.#read().catch(failure => {
+      this.#asked = null
+      throw failure
+    }))
   async #read() {
     const parts: PartDef[] = []
     let page = await tool<Page>('stage_props')
@@ -31,7 +45,10 @@ class Tables {
     }
     this.parts = new Map(parts.map(part => [part.kind, part]))
   }
-  get textStyles(): Def[] { return this.layers.text_styles ?? [] }
-  of = (owner: Owner): Def[] => (isLayer(owner) ? this.layers[owner.kind.type] : this.parts.get(owner.kind)?.props) ?? []
+  get textStyles(): Def[] {
+    return this.layers.text_styles ?? []
+  }
+  of = (owner: Owner): Def[] =>
+    (isLayer(owner) ? this.layers[owner.kind.type] : this.parts.get(owner.kind)?.props) ?? []
 }
 export const tables = new Tables()

@@ -20,13 +20,17 @@ function shownBy(scene: Scene): unknown[] {
 
 class Thumbs {
   #urls = $state.raw(new Map<string, string>())
-  #made = new Map<string, unknown[]>()  // what each picture shows
+  #made = new Map<string, unknown[]>() // what each picture shows
   #queue: { scene: Scene; frame: number }[] = []
   #busy = false
 
   want(scene: Scene, frame: number) {
     const [made, now] = [this.#made.get(scene.id), shownBy(scene)]
-    if ((made?.length === now.length && made.every((part, index) => part === now[index])) || this.#queue.some(item => item.scene.id === scene.id)) return
+    if (
+      (made?.length === now.length && made.every((part, index) => part === now[index])) ||
+      this.#queue.some(item => item.scene.id === scene.id)
+    )
+      return
     this.#queue.push({ scene, frame })
     if (!this.#busy) this.#work()
   }
@@ -35,7 +39,7 @@ class Thumbs {
   async #work() {
     this.#busy = true
     // Edits come in rows: wait until the film rests.
-    for (let item; (item = this.#queue.shift()); ) {
+    for (let item; (item = this.#queue.shift());) {
       let revision = -1
       while (revision !== film.revision) {
         revision = film.revision

@@ -11,7 +11,16 @@ test('clocks', () => {
   expect(lengthText(4.5)).toBe('4.5초')
   expect(lengthText(72)).toBe('1분 12초')
 })
-test.each([['2:12', 2.4], ['0:02:12', 2.4], ['1:00:00', 60], ['2.4', 2.4], ['4초', 4], ['', null], ['a', null], ['-1', null]])('%s', (text, seconds) => {
+test.each([
+  ['2:12', 2.4],
+  ['0:02:12', 2.4],
+  ['1:00:00', 60],
+  ['2.4', 2.4],
+  ['4초', 4],
+  ['', null],
+  ['a', null],
+  ['-1', null],
+])('%s', (text, seconds) => {
   const read = readClock(text, fps)
   if (seconds === null) expect(read).toBeNull()
   else expect(read).toBeCloseTo(seconds)

@@ -37,7 +37,9 @@ export function readClock(text: string, fps: Fps): number | null {
 // "4초", "4.5초", "1분 12초"
 export function lengthText(seconds: number): string {
   const tenths = Math.round(seconds * 10) / 10
-  return tenths < 60 ? `${tenths}초` : `${Math.floor(tenths / 60)}분${tenths % 60 ? ` ${Math.round(tenths % 60)}초` : ''}`
+  return tenths < 60
+    ? `${tenths}초`
+    : `${Math.floor(tenths / 60)}분${tenths % 60 ? ` ${Math.round(tenths % 60)}초` : ''}`
 }
 
 export const sceneAt = (scenes: Scene[], frame: number, fps: Fps): Scene | undefined =>

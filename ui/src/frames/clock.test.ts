@@ -7,10 +7,20 @@ test('timers and frames come in their order, however far a picture is away', asy
   const run = async (stops: number[]) => {
     const clock = new Clock()
     const seen: string[] = []
-    const loop = () => { seen.push(`frame ${clock.now.toFixed(1)}`); clock.frame(loop) }
+    const loop = () => {
+      seen.push(`frame ${clock.now.toFixed(1)}`)
+      clock.frame(loop)
+    }
     loop.toString()
     clock.frame(loop)
-    const each = clock.after(() => { seen.push(`each ${clock.now}`); if (clock.now >= 30) clock.cancel(each) }, 15, true)
+    const each = clock.after(
+      () => {
+        seen.push(`each ${clock.now}`)
+        if (clock.now >= 30) clock.cancel(each)
+      },
+      15,
+      true,
+    )
     clock.after(() => seen.push(`once ${clock.now}`), 20, false)
     for (const stop of stops) await clock.advance(stop, settle)
     return seen
@@ -23,7 +33,10 @@ test('timers and frames come in their order, however far a picture is away', asy
 test('what takes the time is also drawn between two frames', async () => {
   const clock = new Clock()
   const seen: number[] = []
-  const loop = (time: number) => { seen.push(Math.round(time)); clock.frame(loop) }
+  const loop = (time: number) => {
+    seen.push(Math.round(time))
+    clock.frame(loop)
+  }
   clock.frame(loop)
   for (const stop of [0, 4, 8]) await clock.advance(stop, settle)
   await clock.advance(1000 / 60, settle)
@@ -33,7 +46,12 @@ test('what takes the time is also drawn between two frames', async () => {
 test('promises go on between two frames', async () => {
   const clock = new Clock()
   let steps = 0
-  const loop = () => { Promise.resolve().then(() => { steps++; clock.frame(loop) }) }
+  const loop = () => {
+    Promise.resolve().then(() => {
+      steps++
+      clock.frame(loop)
+    })
+  }
   clock.frame(loop)
   await clock.advance(100, () => new Promise(done => setTimeout(done)))
   expect(steps).toBe(7)

@@ -4,9 +4,13 @@
 // the time are also called for the moments between them, so that what they draw is blurred by its motion.
 
 const refresh = 1000 / 60
-const close = 1e-6  // as exact as sums of such numbers are
+const close = 1e-6 // as exact as sums of such numbers are
 
-interface Timer { at: number; every: number | null; run: () => void }
+interface Timer {
+  at: number
+  every: number | null
+  run: () => void
+}
 
 export class Clock {
   now = 0
@@ -14,7 +18,7 @@ export class Clock {
   constructor(readonly moved = () => {}) {}
   #timers = new Map<number, Timer>()
   #frames = new Map<number, FrameRequestCallback>()
-  #ticks = 0  // that have passed
+  #ticks = 0 // that have passed
   #last = 0
 
   after(run: () => void, wait: number, again: boolean): number {

@@ -3,8 +3,17 @@
 
 const folder = '/studio-fonts/'
 const sheets = [
-  { name: /Pretendard/, load: async () => (await fetch(`${folder}pretendard/pretendardvariable-dynamic-subset.css`)).text(), base: `${folder}pretendard/` },
-  { name: /JetBrains Mono/, load: async () => `@font-face { font-family: "JetBrains Mono"; font-weight: 100 800; src: url(jetbrains-mono-latin-wght-normal.woff2) format("woff2") }`, base: `${folder}jetbrains-mono/` },
+  {
+    name: /Pretendard/,
+    load: async () => (await fetch(`${folder}pretendard/pretendardvariable-dynamic-subset.css`)).text(),
+    base: `${folder}pretendard/`,
+  },
+  {
+    name: /JetBrains Mono/,
+    load: async () =>
+      `@font-face { font-family: "JetBrains Mono"; font-weight: 100 800; src: url(jetbrains-mono-latin-wght-normal.woff2) format("woff2") }`,
+    base: `${folder}jetbrains-mono/`,
+  },
 ]
 
 // Of a rule without ranges all letters count.
@@ -12,7 +21,11 @@ export function holds(rule: string, letters: Set<number>): boolean {
   const ranges = rule.match(/unicode-range:\s*([^;}]+)/)?.[1]
   if (!ranges) return true
   return ranges.split(',').some(range => {
-    const [from, to = from] = range.trim().slice(2).split('-').map(text => parseInt(text, 16)) as [number, number?]
+    const [from, to = from] = range
+      .trim()
+      .slice(2)
+      .split('-')
+      .map(text => parseInt(text, 16)) as [number, number?]
     for (const letter of letters) if (letter >= from && letter <= to!) return true
     return false
   })
@@ -29,9 +42,11 @@ async function inline(rule: string, base: string): Promise<string> {
 export async function fontsFor(text: string): Promise<string> {
   const letters = new Set([...text].map(letter => letter.codePointAt(0)!))
   const named = sheets.filter(({ name }) => name.test(text))
-  const rules = await Promise.all(named.map(async ({ load, base }) => {
-    const fitting = (await load()).match(/@font-face\s*{[^}]*}/g)!.filter(rule => holds(rule, letters))
-    return Promise.all(fitting.map(rule => inline(rule, base)))
-  }))
+  const rules = await Promise.all(
+    named.map(async ({ load, base }) => {
+      const fitting = (await load()).match(/@font-face\s*{[^}]*}/g)!.filter(rule => holds(rule, letters))
+      return Promise.all(fitting.map(rule => inline(rule, base)))
+    }),
+  )
   return rules.flat().join('\n')
 }

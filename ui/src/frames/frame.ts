@@ -10,22 +10,32 @@ import type { Anchors, Draw, Init, Reply } from './protocol'
 const maxWait = 15000
 
 let runtime: Promise<{ text: string; hash: string }> | undefined
-const loadRuntime = () => (runtime ??= (async () => {
-  const text = await (await fetch('/stage/html.js')).text()
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return { text, hash: btoa(String.fromCharCode(...new Uint8Array(digest))) }
-})())
+const loadRuntime = () =>
+  (runtime ??= (async () => {
+    const text = await (await fetch('/stage/html.js')).text()
+    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+    return { text, hash: btoa(String.fromCharCode(...new Uint8Array(digest))) }
+  })())
 
 // Everything that isn't named is refused, the network before all.
-const policy = (hash: string) => `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
+const policy = (hash: string) =>
+  `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
 
 const tracks = new Map<string, Promise<Float32Array>>()
 async function tracksFor(html: string): Promise<Record<string, Float32Array>> {
   const kinds = new Set([...html.matchAll(/data-particles\s*=\s*["']?([\w-]+)/g)].map(([, name]) => kindOf(name!)))
-  return Object.fromEntries(await Promise.all([...kinds].map(async kind => {
-    if (!tracks.has(kind)) tracks.set(kind, call('stage_html_particles', { kind }).then(bytes => new Float32Array(bytes)))
-    return [kind, await tracks.get(kind)!] as const
-  })))
+  return Object.fromEntries(
+    await Promise.all(
+      [...kinds].map(async kind => {
+        if (!tracks.has(kind))
+          tracks.set(
+            kind,
+            call('stage_html_particles', { kind }).then(bytes => new Float32Array(bytes)),
+          )
+        return [kind, await tracks.get(kind)!] as const
+      }),
+    ),
+  )
 }
 
 export const hasVideo = (html: string) => /<video\b|\bdata-video\b/i.test(html)
@@ -39,8 +49,8 @@ async function videoFrame(path: string, seconds: number): Promise<ImageData> {
 export class ComponentFrame {
   readonly element = document.createElement('iframe')
   #port = new MessageChannel().port1
-  #last = -1  // seconds
-  #refuse = (_: Error) => {}  // what is still being drawn
+  #last = -1 // seconds
+  #refuse = (_: Error) => {} // what is still being drawn
 
   private constructor(readonly component: Component) {}
 
@@ -59,18 +69,33 @@ export class ComponentFrame {
   async #load(holder: HTMLElement, patience: number) {
     const { html, css, script, width, height, mode } = this.component
     const [{ text, hash }, given] = await Promise.all([loadRuntime(), tracksFor(html)])
-    const { element } = this, { port1, port2 } = new MessageChannel()
+    const { element } = this,
+      { port1, port2 } = new MessageChannel()
     element.sandbox.add('allow-scripts')
     element.allow = "camera 'none'; microphone 'none'; geolocation 'none'; display-capture 'none'"
     element.inert = true
     element.style.cssText = `display: block; width: ${width}px; height: ${height}px; border: 0; background: none; color-scheme: light`
     element.srcdoc = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(hash)}"></head><body><script>${text}</script></body></html>`
-    await new Promise<unknown>(done => { element.onload = done; holder.append(element) })
+    await new Promise<unknown>(done => {
+      element.onload = done
+      holder.append(element)
+    })
     element.contentWindow!.postMessage('html-port', '*', [port2])
     this.#port = port1
     const still = mode === 'static'
-    const question = `goOn${crypto.randomUUID().replaceAll('-', '')}`  // a name that the script can't take for itself
-    const init: Init = { html, css: (await fontsFor(html + css + script)) + css, still, script: still ? '' : guardScript(script, question), question, width, height, tracks: given, duration: secondsOf(this.component), patience }
+    const question = `goOn${crypto.randomUUID().replaceAll('-', '')}` // a name that the script can't take for itself
+    const init: Init = {
+      html,
+      css: (await fontsFor(html + css + script)) + css,
+      still,
+      script: still ? '' : guardScript(script, question),
+      question,
+      width,
+      height,
+      tracks: given,
+      duration: secondsOf(this.component),
+      patience,
+    }
     await this.#ask({ init })
   }
 
@@ -96,7 +121,8 @@ export class ComponentFrame {
   canShow = (time: number) => time >= this.#last || !this.component.script || this.component.mode === 'static'
 
   async draw(at: number, { background = null, measure = false }: Partial<Draw> = {}): Promise<Anchors | undefined> {
-    const { mode, html, video: path } = this.component, time = mode === 'static' ? 0 : at
+    const { mode, html, video: path } = this.component,
+      time = mode === 'static' ? 0 : at
     const video = path && time !== this.#last && hasVideo(html) ? await videoFrame(path, time) : null
     const anchors = await this.#ask({ time, background, video, measure })
     this.#last = time

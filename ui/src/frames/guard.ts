@@ -2,13 +2,20 @@
 import { parser } from '@lezer/javascript'
 
 const holders = new Set([
-  'ForStatement', 'WhileStatement', 'DoStatement',
-  'FunctionDeclaration', 'FunctionExpression', 'ArrowFunction', 'MethodDeclaration', 'Property',
+  'ForStatement',
+  'WhileStatement',
+  'DoStatement',
+  'FunctionDeclaration',
+  'FunctionExpression',
+  'ArrowFunction',
+  'MethodDeclaration',
+  'Property',
 ])
 
 // `question` names the function that is asked. It throws when it is enough.
 export function guardScript(script: string, question: string): string {
-  const begins: [at: number, text: string][] = [], ends: typeof begins = []
+  const begins: [at: number, text: string][] = [],
+    ends: typeof begins = []
   parser.parse(script).iterate({
     enter: ({ name, node }) => {
       if (!holders.has(name)) return
@@ -17,10 +24,11 @@ export function guardScript(script: string, question: string): string {
       if (!body || name === 'Property') return
       const [open, close] = name === 'ArrowFunction' ? [`(${question}(),`, ')'] : [`{${question}();`, '}']
       begins.push([body.from, open])
-      ends.unshift([body.to, close])  // the inner one ends first
+      ends.unshift([body.to, close]) // the inner one ends first
     },
   })
-  let guarded = '', last = 0
+  let guarded = '',
+    last = 0
   for (const [at, text] of [...ends, ...begins].sort((a, b) => a[0] - b[0])) {
     guarded += script.slice(last, at) + text
     last = at

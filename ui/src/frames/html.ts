@@ -9,7 +9,17 @@ const shut = (name: string, value: unknown = undefined) => {
   delete scope[name]
   Object.defineProperty(window, name, { value, writable: false, configurable: false })
 }
-for (const name of ['webkit', 'pageHost', 'hear', 'RTCPeerConnection', 'webkitRTCPeerConnection', 'RTCDataChannel', 'RTCIceTransport', 'RTCDtlsTransport']) shut(name)
+for (const name of [
+  'webkit',
+  'pageHost',
+  'hear',
+  'RTCPeerConnection',
+  'webkitRTCPeerConnection',
+  'RTCDataChannel',
+  'RTCIceTransport',
+  'RTCDtlsTransport',
+])
+  shut(name)
 
 // What the script must not change under us.
 const { setTimeout: wait, requestAnimationFrame: refresh, Function: Script, performance: real } = window
@@ -17,19 +27,38 @@ const realNow = real.now.bind(real)
 const turns = new MessageChannel()
 let settled: (() => void) | undefined
 turns.port1.onmessage = () => settled?.()
-const settle = () => new Promise<void>(done => { settled = done; turns.port2.postMessage(null) })
+const settle = () =>
+  new Promise<void>(done => {
+    settled = done
+    turns.port2.postMessage(null)
+  })
 
 let failure: string | undefined
-const fail = (reason: unknown) => { failure ??= String((reason as Error)?.message || reason).slice(0, maxError) }
-addEventListener('error', event => { if (event.message) fail(event.message) })
+const fail = (reason: unknown) => {
+  failure ??= String((reason as Error)?.message || reason).slice(0, maxError)
+}
+addEventListener('error', event => {
+  if (event.message) fail(event.message)
+})
 addEventListener('unhandledrejection', event => fail(event.reason))
-document.addEventListener('securitypolicyviolation', event => fail(
-  event.effectiveDirective.startsWith('script') ? '스크립트는 스크립트 칸에 써야 실행됩니다' : `컴포넌트는 네트워크를 쓸 수 없습니다: ${event.blockedURI}`))
+document.addEventListener('securitypolicyviolation', event =>
+  fail(
+    event.effectiveDirective.startsWith('script')
+      ? '스크립트는 스크립트 칸에 써야 실행됩니다'
+      : `컴포넌트는 네트워크를 쓸 수 없습니다: ${event.blockedURI}`,
+  ),
+)
 
 // Loops and functions ask this. It looks at the clock each time while they are slow, and seldom while they are quick.
-let until = 0, looked = 0, stride = 1, left = 1
-let stopped = false  // from then on every loop ends, also those around one that catches it
-const begin = () => { until = realNow() + init.patience; stopped = false }
+let until = 0,
+  looked = 0,
+  stride = 1,
+  left = 1
+let stopped = false // from then on every loop ends, also those around one that catches it
+const begin = () => {
+  until = realNow() + init.patience
+  stopped = false
+}
 function goOn() {
   if (!stopped && --left) return
   const now = realNow()
@@ -46,7 +75,11 @@ const firstDay = new Date(2000, 0, 1).getTime()
 
 function takeTime() {
   const safely = (run: unknown, args: unknown[]) => () => {
-    try { if (typeof run === 'function') run(...args) } catch (error) { fail(error) }
+    try {
+      if (typeof run === 'function') run(...args)
+    } catch (error) {
+      fail(error)
+    }
   }
   const cancel = (id?: unknown) => clock.cancel(Number(id))
   const frame = (run: FrameRequestCallback) => {
@@ -59,11 +92,14 @@ function takeTime() {
   for (const name of ['cancelAnimationFrame', 'clearTimeout', 'clearInterval']) shut(name, cancel)
   real.now = () => clock.now
   const RealDate = Date
-  shut('Date', new Proxy(RealDate, {
-    construct: (_, args) => (args.length ? Reflect.construct(RealDate, args) : new RealDate(firstDay + clock.now)),
-    apply: () => new RealDate(firstDay + clock.now).toString(),
-    get: (target, name) => (name === 'now' ? () => firstDay + clock.now : Reflect.get(target, name)),
-  }))
+  shut(
+    'Date',
+    new Proxy(RealDate, {
+      construct: (_, args) => (args.length ? Reflect.construct(RealDate, args) : new RealDate(firstDay + clock.now)),
+      apply: () => new RealDate(firstDay + clock.now).toString(),
+      get: (target, name) => (name === 'now' ? () => firstDay + clock.now : Reflect.get(target, name)),
+    }),
+  )
   let seed = 73
   Math.random = () => {
     seed = (seed + 0x6d2b79f5) | 0
@@ -72,7 +108,9 @@ function takeTime() {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
   }
   // Text that becomes code would escape from `goOn`.
-  const refuse = function () { throw new Error('글을 코드로 바꿀 수 없습니다') }  // also with "new"
+  const refuse = function () {
+    throw new Error('글을 코드로 바꿀 수 없습니다')
+  } // also with "new"
   shut('eval', refuse)
   for (const kind of [() => {}, async () => {}, function* () {}, async function* () {}]) {
     Object.defineProperty(Object.getPrototypeOf(kind), 'constructor', { value: refuse })
@@ -83,7 +121,7 @@ function takeTime() {
 // ---- Animations of style sheets, and those that scripts start
 
 const started = new Map<Animation, number>()
-let ended = false  // one of them; events tell the script with the next refresh
+let ended = false // one of them; events tell the script with the next refresh
 
 function noteAnimations() {
   for (const animation of document.getAnimations()) {
@@ -122,7 +160,11 @@ function seekDrawings() {
 // With whatever the script did.
 async function catchUp() {
   await settle()
-  if (ended) await new Promise(done => { refresh(done); wait(done, 50) })
+  if (ended)
+    await new Promise(done => {
+      refresh(done)
+      wait(done, 50)
+    })
   ended = false
   noteAnimations()
 }
@@ -149,7 +191,8 @@ async function build(given: Init) {
   document.body.innerHTML = init.html
   for (const video of document.querySelectorAll('video')) {
     const canvas = document.createElement('canvas')
-    for (const { name, value } of video.attributes) if (!['src', 'autoplay', 'controls'].includes(name)) canvas.setAttribute(name, value)
+    for (const { name, value } of video.attributes)
+      if (!['src', 'autoplay', 'controls'].includes(name)) canvas.setAttribute(name, value)
     canvas.dataset.video = ''
     video.replaceWith(canvas)
   }
@@ -166,13 +209,15 @@ async function build(given: Init) {
   await settle()
   noteAnimations()
   // Late fonts and pictures would miss the first frames.
-  const ready = [...document.fonts].map(font => font.load()), pictures = [...document.images].map(image => image.decode())
+  const ready = [...document.fonts].map(font => font.load()),
+    pictures = [...document.images].map(image => image.decode())
   await Promise.race([Promise.allSettled([...ready, ...pictures]), new Promise(done => wait(done, 5000))])
 }
 
 function showVideo(picture: ImageData) {
   for (const canvas of document.querySelectorAll<HTMLCanvasElement>('canvas[data-video]')) {
-    if (canvas.width !== picture.width || canvas.height !== picture.height) Object.assign(canvas, { width: picture.width, height: picture.height })
+    if (canvas.width !== picture.width || canvas.height !== picture.height)
+      Object.assign(canvas, { width: picture.width, height: picture.height })
     canvas.getContext('2d')!.putImageData(picture, 0, 0)
   }
 }
@@ -180,7 +225,8 @@ function showVideo(picture: ImageData) {
 function measure(): Anchors {
   const found = new Map<string, [number, number] | null>()
   for (const element of document.querySelectorAll<HTMLElement>('[data-hc-anchor]')) {
-    const box = element.getBoundingClientRect(), id = element.dataset.hcAnchor!
+    const box = element.getBoundingClientRect(),
+      id = element.dataset.hcAnchor!
     found.set(id, found.has(id) ? null : [box.x + box.width / 2, box.y + box.height / 2])
   }
   return Object.fromEntries([...found].filter(([, point]) => point)) as Anchors
@@ -193,7 +239,8 @@ async function draw({ time, background, video, measure: measures }: Draw): Promi
   if (to !== clock.now || to === 0) {
     await clock.advance(to, catchUp)
     seekDrawings()
-    for (const holder of document.querySelectorAll<HTMLElement>('[data-particles]')) drawParticles(holder, init.tracks, time)
+    for (const holder of document.querySelectorAll<HTMLElement>('[data-particles]'))
+      drawParticles(holder, init.tracks, time)
   }
   if (video) showVideo(video)
   return measures ? measure() : undefined
@@ -201,19 +248,23 @@ async function draw({ time, background, video, measure: measures }: Draw): Promi
 
 // ---- The port
 
-addEventListener('message', event => {
-  if (event.data !== 'html-port' || event.source !== parent) return
-  event.stopImmediatePropagation()
-  const port = event.ports[0]!
-  const answer = (reply: Reply) => port.postMessage(reply)
-  port.onmessage = async ({ data }: MessageEvent<{ init: Init } | Draw>) => {
-    let anchors: Anchors | undefined
-    try {
-      if ('init' in data) await build(data.init)
-      else anchors = await draw(data)
-    } catch (error) {
-      fail(error)
+addEventListener(
+  'message',
+  event => {
+    if (event.data !== 'html-port' || event.source !== parent) return
+    event.stopImmediatePropagation()
+    const port = event.ports[0]!
+    const answer = (reply: Reply) => port.postMessage(reply)
+    port.onmessage = async ({ data }: MessageEvent<{ init: Init } | Draw>) => {
+      let anchors: Anchors | undefined
+      try {
+        if ('init' in data) await build(data.init)
+        else anchors = await draw(data)
+      } catch (error) {
+        fail(error)
+      }
+      answer(failure === undefined ? { ok: true, anchors } : { error: failure })
     }
-    answer(failure === undefined ? { ok: true, anchors } : { error: failure })
-  }
-}, { once: true })
+  },
+  { once: true },
+)

@@ -1,9 +1,13 @@
 // Particles over an element, out of tracks that were computed before: they fall and rise without an end.
 
-const field = 512, particles = 64, rate = 60, length = 2  // seconds of a track
-const phases = 4  // of one track, one after the other
+const field = 512,
+  particles = 64,
+  rate = 60,
+  length = 2 // seconds of a track
+const phases = 4 // of one track, one after the other
 
-export const kindOf = (name: string) => (name === 'click' ? 'sim_stars' : name.startsWith('sim_') ? name : `sim_${name}`)
+export const kindOf = (name: string) =>
+  name === 'click' ? 'sim_stars' : name.startsWith('sim_') ? name : `sim_${name}`
 
 const canvases = new WeakMap<HTMLElement, HTMLCanvasElement>()
 
@@ -19,9 +23,11 @@ function canvasOf(holder: HTMLElement): HTMLCanvasElement {
 }
 
 export function drawParticles(holder: HTMLElement, tracks: Record<string, Float32Array>, time: number) {
-  const name = holder.dataset.particles!, track = tracks[kindOf(name)]
+  const name = holder.dataset.particles!,
+    track = tracks[kindOf(name)]
   if (!track) return
-  const canvas = canvasOf(holder), { offsetWidth: width, offsetHeight: height } = holder
+  const canvas = canvasOf(holder),
+    { offsetWidth: width, offsetHeight: height } = holder
   Object.assign(canvas, { width, height })
   const pen = canvas.getContext('2d')!
   pen.fillStyle = getComputedStyle(holder).color
@@ -34,11 +40,21 @@ export function drawParticles(holder: HTMLElement, tracks: Record<string, Float3
   }
 }
 
-function drawMoment(pen: CanvasRenderingContext2D, track: Float32Array, at: number, shown: number, across: number, down: number) {
-  const moment = Math.floor(at * rate), share = at * rate - moment
+function drawMoment(
+  pen: CanvasRenderingContext2D,
+  track: Float32Array,
+  at: number,
+  shown: number,
+  across: number,
+  down: number,
+) {
+  const moment = Math.floor(at * rate),
+    share = at * rate - moment
   for (let i = 0; i < particles; i++) {
-    const from = (moment * particles + i) * 4, to = from + particles * 4
-    const value = (member: number) => track[from + member]! * (1 - share) + (track[to + member] ?? track[from + member]!) * share
+    const from = (moment * particles + i) * 4,
+      to = from + particles * 4
+    const value = (member: number) =>
+      track[from + member]! * (1 - share) + (track[to + member] ?? track[from + member]!) * share
     pen.globalAlpha = Math.max(0, Math.min(1, value(3) * shown))
     pen.beginPath()
     pen.arc(value(0) * across, value(1) * down, Math.max(0.5, (value(2) * Math.min(across, down)) / 2), 0, Math.PI * 2)

@@ -8,17 +8,32 @@ export interface Action {
   icon?: string
   keys?: string
   enabled?: () => boolean
-  on?: () => boolean  // a switch, and how it stands
+  on?: () => boolean // a switch, and how it stands
 }
 
-export const itemOf = ({ name, icon, keys, enabled }: Action, run: () => void, more: Partial<MenuItem> = {}): MenuItem =>
-  ({ name, icon, keys, disabled: !(enabled?.() ?? true), run, ...more })
+export const itemOf = (
+  { name, icon, keys, enabled }: Action,
+  run: () => void,
+  more: Partial<MenuItem> = {},
+): MenuItem => ({ name, icon, keys, disabled: !(enabled?.() ?? true), run, ...more })
 
-export function runShortcut<Id extends string>(event: KeyboardEvent, actions: Readonly<Record<Id, Action>>, act: (id: Id) => void) {
+export function runShortcut<Id extends string>(
+  event: KeyboardEvent,
+  actions: Readonly<Record<Id, Action>>,
+  act: (id: Id) => void,
+) {
   if (event.defaultPrevented || belongsToText(event)) return
   // What is focused by the keyboard is pressed by it.
-  if (/^(Space|Enter)$/.test(event.code) && event.target instanceof Element && event.target.closest('button, a, [role=slider]')) return
-  const found = (Object.keys(actions) as Id[]).find(id => { const { keys } = actions[id]; return keys && pressed(keys, event) })
+  if (
+    /^(Space|Enter)$/.test(event.code) &&
+    event.target instanceof Element &&
+    event.target.closest('button, a, [role=slider]')
+  )
+    return
+  const found = (Object.keys(actions) as Id[]).find(id => {
+    const { keys } = actions[id]
+    return keys && pressed(keys, event)
+  })
   if (!found) return
   event.preventDefault()
   act(found)

@@ -21,5 +21,9 @@ export function soon(draw: () => void): () => void {
   }
   const frame = requestAnimationFrame(once)
   const timer = setTimeout(once, 50)
-  return () => { done = true; cancelAnimationFrame(frame); clearTimeout(timer) }
+  return () => {
+    done = true
+    cancelAnimationFrame(frame)
+    clearTimeout(timer)
+  }
 }

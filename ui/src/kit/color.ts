@@ -1,9 +1,17 @@
 // Colours as documents have them, "#rrggbbaa", and as a picker needs them.
 
-export interface Hsva { h: number; s: number; v: number; a: number }
+export interface Hsva {
+  h: number
+  s: number
+  v: number
+  a: number
+}
 
 const pair = (hex: string, at: number) => parseInt(hex.slice(at, at + 2), 16) / 255
-const byte = (value: number) => Math.round(Math.min(1, Math.max(0, value)) * 255).toString(16).padStart(2, '0')
+const byte = (value: number) =>
+  Math.round(Math.min(1, Math.max(0, value)) * 255)
+    .toString(16)
+    .padStart(2, '0')
 
 // What a person typed: three, six or eight digits. Without an alpha the old one stays.
 export function readColor(text: string, alpha = 'ff'): string | null {
@@ -18,7 +26,8 @@ export const alphaOf = (color: string) => pair(color, 7)
 export const withAlpha = (color: string, alpha: number) => color.slice(0, 7) + byte(alpha)
 
 // Between two colours, digit pair by digit pair.
-export const mix = (from: string, to: string, part: number) => `#${[1, 3, 5, 7].map(at => byte(pair(from, at) + (pair(to, at) - pair(from, at)) * part)).join('')}`
+export const mix = (from: string, to: string, part: number) =>
+  `#${[1, 3, 5, 7].map(at => byte(pair(from, at) + (pair(to, at) - pair(from, at)) * part)).join('')}`
 
 export function toHsva(color: string): Hsva {
   const [r, g, b] = [pair(color, 1), pair(color, 3), pair(color, 5)]

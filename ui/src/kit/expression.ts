@@ -1,7 +1,11 @@
 // What a person types into a number: a number, or a sum like "735+40/2".
 
 export function evaluate(text: string): number | null {
-  const source = text.replace(/[−–]/g, '-').replace(/[×x]/g, '*').replace(/÷/g, '/').replace(/[,\s]|(px|%|°|dB)$/g, '')
+  const source = text
+    .replace(/[−–]/g, '-')
+    .replace(/[×x]/g, '*')
+    .replace(/÷/g, '/')
+    .replace(/[,\s]|(px|%|°|dB)$/g, '')
   let at = 0
   const take = (letters: string) => (letters.includes(source[at] ?? ' ') ? source[at++] : '')
 
@@ -19,12 +23,12 @@ export function evaluate(text: string): number | null {
   }
   function product(): number {
     let value = part()
-    for (let sign; (sign = take('*/')); ) value = sign === '*' ? value * part() : value / part()
+    for (let sign; (sign = take('*/'));) value = sign === '*' ? value * part() : value / part()
     return value
   }
   function sum(): number {
     let value = product()
-    for (let sign; (sign = take('+-')); ) value = sign === '+' ? value + product() : value - product()
+    for (let sign; (sign = take('+-'));) value = sign === '+' ? value + product() : value - product()
     return value
   }
 

@@ -18,14 +18,19 @@ export interface Toast {
   action?: { name: string; run: () => void }
 }
 
-export interface Box { left: number; top: number; right: number; bottom: number }
+export interface Box {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
 const atPoint = (x: number, y: number): Box => ({ left: x, top: y, right: x, bottom: y })
 
 class Floating {
   menu = $state.raw<{ entries: MenuEntry[]; at: Box; width: number; from: Element | null } | null>(null)
   tip = $state.raw<{ text: string; keys: string; at: Box } | null>(null)
   toasts = $state.raw<Toast[]>([])
-  dialogs = $state.raw<HTMLElement[]>([])  // open ones, the topmost last
+  dialogs = $state.raw<HTMLElement[]>([]) // open ones, the topmost last
   #next = 0
 
   // Below an element, or at the pointer.

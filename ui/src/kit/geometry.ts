@@ -3,11 +3,17 @@
 export type Point = [number, number]
 export type Matrix = [number, number, number, number, number, number]
 
-export const apply = ([a, b, c, d, e, f]: Readonly<Matrix>, [x, y]: Readonly<Point>): Point => [a * x + c * y + e, b * x + d * y + f]
+export const apply = ([a, b, c, d, e, f]: Readonly<Matrix>, [x, y]: Readonly<Point>): Point => [
+  a * x + c * y + e,
+  b * x + d * y + f,
+]
 export const multiply = (m: Readonly<Matrix>, n: Readonly<Matrix>): Matrix => [
-  m[0] * n[0] + m[2] * n[1], m[1] * n[0] + m[3] * n[1],
-  m[0] * n[2] + m[2] * n[3], m[1] * n[2] + m[3] * n[3],
-  m[0] * n[4] + m[2] * n[5] + m[4], m[1] * n[4] + m[3] * n[5] + m[5],
+  m[0] * n[0] + m[2] * n[1],
+  m[1] * n[0] + m[3] * n[1],
+  m[0] * n[2] + m[2] * n[3],
+  m[1] * n[2] + m[3] * n[3],
+  m[0] * n[4] + m[2] * n[5] + m[4],
+  m[1] * n[4] + m[3] * n[5] + m[5],
 ]
 export function invert([a, b, c, d, e, f]: Readonly<Matrix>): Matrix | null {
   const size = a * d - b * c
@@ -17,24 +23,65 @@ export function invert([a, b, c, d, e, f]: Readonly<Matrix>): Matrix | null {
 // Directions only.
 export const turn = ([a, b, c, d]: Readonly<Matrix>, [x, y]: Readonly<Point>): Point => [a * x + c * y, b * x + d * y]
 
-export interface Placement { x: number; y: number; scaleX: number; scaleY: number; rotation: number; skewX?: number; skewY?: number; anchorX: number; anchorY: number }
+export interface Placement {
+  x: number
+  y: number
+  scaleX: number
+  scaleY: number
+  rotation: number
+  skewX?: number
+  skewY?: number
+  anchorX: number
+  anchorY: number
+}
 
 const radians = Math.PI / 180
-export function ownMatrix({ x, y, scaleX, scaleY, rotation, skewX = 0, skewY = 0, anchorX, anchorY }: Placement): Matrix {
-  const [cos, sin, across, down] = [Math.cos(rotation * radians), Math.sin(rotation * radians), Math.tan(skewX * radians), Math.tan(skewY * radians)]
-  const linear: Matrix = [(cos - sin * down) * scaleX, (sin + cos * down) * scaleX, (cos * across - sin) * scaleY, (sin * across + cos) * scaleY, 0, 0]
+export function ownMatrix({
+  x,
+  y,
+  scaleX,
+  scaleY,
+  rotation,
+  skewX = 0,
+  skewY = 0,
+  anchorX,
+  anchorY,
+}: Placement): Matrix {
+  const [cos, sin, across, down] = [
+    Math.cos(rotation * radians),
+    Math.sin(rotation * radians),
+    Math.tan(skewX * radians),
+    Math.tan(skewY * radians),
+  ]
+  const linear: Matrix = [
+    (cos - sin * down) * scaleX,
+    (sin + cos * down) * scaleX,
+    (cos * across - sin) * scaleY,
+    (sin * across + cos) * scaleY,
+    0,
+    0,
+  ]
   const [ax, ay] = turn(linear, [anchorX, anchorY])
   return [linear[0], linear[1], linear[2], linear[3], x - ax, y - ay]
 }
 
 // What turns, leans and grows as this matrix does; null when nothing would be left. Of the two ways to tell it, and of
 // all full turns, the one whose rotation is nearest.
-export function matrixValues([a, b, c, d]: Readonly<Matrix>, near: number): Pick<Required<Placement>, 'scaleX' | 'scaleY' | 'rotation' | 'skewX' | 'skewY'> | null {
+export function matrixValues(
+  [a, b, c, d]: Readonly<Matrix>,
+  near: number,
+): Pick<Required<Placement>, 'scaleX' | 'scaleY' | 'rotation' | 'skewX' | 'skewY'> | null {
   const size = a * d - b * c
   if (Math.abs(size) < 1e-9) return null
   const ways = [1, -1].map(sign => {
     const [angle, scaleX] = [Math.atan2(b * sign, a * sign) / radians, sign * Math.hypot(a, b)]
-    return { rotation: angle + 360 * Math.round((near - angle) / 360), scaleX, scaleY: size / scaleX, skewX: Math.atan((a * c + b * d) / size) / radians, skewY: 0 }
+    return {
+      rotation: angle + 360 * Math.round((near - angle) / 360),
+      scaleX,
+      scaleY: size / scaleX,
+      skewX: Math.atan((a * c + b * d) / size) / radians,
+      skewY: 0,
+    }
   })
   return Math.abs(ways[0]!.rotation - near) <= Math.abs(ways[1]!.rotation - near) ? ways[0]! : ways[1]!
 }

@@ -1,9 +1,13 @@
 // Steps of a gradient: colours by their place from 0 to 1.
 import { mix } from './color'
 
-export interface Stop { offset: number; color: string }
+export interface Stop {
+  offset: number
+  color: string
+}
 
-export const ramp = (stops: Stop[]) => `linear-gradient(90deg, ${stops.length === 1 ? `${stops[0]!.color}, ${stops[0]!.color}` : stops.map(stop => `${stop.color} ${stop.offset * 100}%`).join()})`
+export const ramp = (stops: Stop[]) =>
+  `linear-gradient(90deg, ${stops.length === 1 ? `${stops[0]!.color}, ${stops[0]!.color}` : stops.map(stop => `${stop.color} ${stop.offset * 100}%`).join()})`
 export const sorted = (stops: Stop[]) => [...stops].sort((a, b) => a.offset - b.offset)
 
 // The colour that a gradient has at a place, for a new step there.

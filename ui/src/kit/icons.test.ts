@@ -4,7 +4,9 @@ import { icons } from './icons'
 // An icon that is missing from the list would show as an empty square.
 test('every icon that a page names is there', () => {
   const sources = import.meta.glob<string>('../**/*.{svelte,ts}', { query: '?raw', import: 'default', eager: true })
-  const named = Object.values(sources).flatMap(text => [...text.matchAll(/(?:<Icon name=|icon(?:=|: ))["']([a-z0-9-]+)["']/g)].map(match => match[1]!))
+  const named = Object.values(sources).flatMap(text =>
+    [...text.matchAll(/(?:<Icon name=|icon(?:=|: ))["']([a-z0-9-]+)["']/g)].map(match => match[1]!),
+  )
   expect(named.length).toBeGreaterThan(5)
   expect([...new Set(named)].filter(name => !icons[name])).toEqual([])
 })

@@ -2,12 +2,29 @@
 // on the keyboard, so they also work while Korean is typed.
 
 const codes: Record<string, string> = {
-  '←': 'ArrowLeft', '→': 'ArrowRight', '↑': 'ArrowUp', '↓': 'ArrowDown',
-  '[': 'BracketLeft', ']': 'BracketRight', ',': 'Comma', '.': 'Period', '+': 'Equal', '−': 'Minus', Esc: 'Escape',
+  '←': 'ArrowLeft',
+  '→': 'ArrowRight',
+  '↑': 'ArrowUp',
+  '↓': 'ArrowDown',
+  '[': 'BracketLeft',
+  ']': 'BracketRight',
+  ',': 'Comma',
+  '.': 'Period',
+  '+': 'Equal',
+  '−': 'Minus',
+  Esc: 'Escape',
 }
-const codeOf = (key: string) => codes[key] ?? (/^[A-Z]$/.test(key) ? `Key${key}` : /^\d$/.test(key) ? `Digit${key}` : key)
+const codeOf = (key: string) =>
+  codes[key] ?? (/^[A-Z]$/.test(key) ? `Key${key}` : /^\d$/.test(key) ? `Digit${key}` : key)
 
-export interface Stroke { code: string; key?: string; ctrlKey: boolean; metaKey: boolean; shiftKey: boolean; altKey: boolean }
+export interface Stroke {
+  code: string
+  key?: string
+  ctrlKey: boolean
+  metaKey: boolean
+  shiftKey: boolean
+  altKey: boolean
+}
 
 export function pressed(keys: string, event: Stroke): boolean {
   const parts = keys.split('+').map(part => part || '+')
@@ -15,7 +32,8 @@ export function pressed(keys: string, event: Stroke): boolean {
   const has = (name: string) => parts.includes(name)
   return (
     event.code === codeOf(key) &&
-    (event.ctrlKey || event.metaKey) === has('Ctrl') && event.altKey === has('Alt') &&
+    (event.ctrlKey || event.metaKey) === has('Ctrl') &&
+    event.altKey === has('Alt') &&
     // A plus needs Shift on many keyboards.
     (key === '+' || event.shiftKey === has('Shift'))
   )
@@ -25,6 +43,11 @@ export function pressed(keys: string, event: Stroke): boolean {
 const ownKeys = /^(KeyZ|KeyC|KeyX|KeyV|KeyA|KeyY)$/
 export function belongsToText(event: KeyboardEvent): boolean {
   const target = event.target
-  if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || (target as HTMLElement)?.isContentEditable)) return false
+  if (!(
+    target instanceof HTMLInputElement ||
+    target instanceof HTMLTextAreaElement ||
+    (target as HTMLElement)?.isContentEditable
+  ))
+    return false
   return !(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)
 }

@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest'
-import { ellipse, nearest, pathText, pointAt, segments, smoothed, withBent, withCorner, withHandle, type Path } from './paths'
+import {
+  ellipse,
+  nearest,
+  pathText,
+  pointAt,
+  segments,
+  smoothed,
+  withBent,
+  withCorner,
+  withHandle,
+  type Path,
+} from './paths'
 import type { Point } from './geometry'
 
 const line: Path = { closed: false, points: [{ pos: [0, 0] }, { pos: [30, 0] }, { pos: [30, 30] }] }

@@ -1,8 +1,15 @@
 // Bézier paths as the film stores them: points with handles relative to them.
 import { apply, turn, type Matrix, type Point } from './geometry'
 
-export interface PathPoint { pos: [number, number]; in?: [number, number]; out?: [number, number] }
-export interface Path { closed: boolean; points: PathPoint[] }
+export interface PathPoint {
+  pos: [number, number]
+  in?: [number, number]
+  out?: [number, number]
+}
+export interface Path {
+  closed: boolean
+  points: PathPoint[]
+}
 const none: Point = [0, 0]
 const add = (a: Point, b: Point): Point => [a[0] + b[0], a[1] + b[1]]
 const less = (a: Point, b: Point): Point => [a[0] - b[0], a[1] - b[1]]
@@ -11,7 +18,11 @@ export const distance = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b
 
 export const transformed = ({ closed, points }: Path, matrix: Matrix): Path => ({
   closed,
-  points: points.map(point => ({ pos: apply(matrix, point.pos), in: turn(matrix, point.in ?? none), out: turn(matrix, point.out ?? none) })),
+  points: points.map(point => ({
+    pos: apply(matrix, point.pos),
+    in: turn(matrix, point.in ?? none),
+    out: turn(matrix, point.out ?? none),
+  })),
 })
 
 // The four points of each segment; a closed path's last one leads back.
@@ -26,10 +37,13 @@ export function segments({ closed, points }: Path): Segment[] {
 export function pathText(path: Path): string {
   const round = (point: Point) => point.map(value => Math.round(value * 10) / 10).join()
   if (!path.points.length) return ''
-  return `M${round(path.points[0]!.pos)}${segments(path).map(([, a, b, to]) => `C${round(a)} ${round(b)} ${round(to)}`).join('')}${path.closed ? 'Z' : ''}`
+  return `M${round(path.points[0]!.pos)}${segments(path)
+    .map(([, a, b, to]) => `C${round(a)} ${round(b)} ${round(to)}`)
+    .join('')}${path.closed ? 'Z' : ''}`
 }
 export const pointAt = ([a, b, c, d]: Segment, t: number): Point => {
-  const mix = (axis: 0 | 1) => a[axis] * (1 - t) ** 3 + 3 * b[axis] * (1 - t) ** 2 * t + 3 * c[axis] * (1 - t) * t * t + d[axis] * t ** 3
+  const mix = (axis: 0 | 1) =>
+    a[axis] * (1 - t) ** 3 + 3 * b[axis] * (1 - t) ** 2 * t + 3 * c[axis] * (1 - t) * t * t + d[axis] * t ** 3
   return [mix(0), mix(1)]
 }
 // The place on the path that is nearest to a point.
@@ -47,7 +61,10 @@ export function nearest(path: Path, to: Point): { index: number; t: number; dist
 // The program's own edits, for the picture while a drag goes on.
 export const withMoved = (path: Path, indices: Iterable<number>, by: Point): Path => {
   const chosen = new Set(indices)
-  return { ...path, points: path.points.map((point, index) => (chosen.has(index) ? { ...point, pos: add(point.pos, by) } : point)) }
+  return {
+    ...path,
+    points: path.points.map((point, index) => (chosen.has(index) ? { ...point, pos: add(point.pos, by) } : point)),
+  }
 }
 export function withBent(path: Path, index: number, t: number, to: Point): Path {
   const next = (index + 1) % path.points.length
@@ -65,23 +82,38 @@ export function withBent(path: Path, index: number, t: number, to: Point): Path 
 // A handle in hand turns the other one along, unless they were apart or are to be.
 export function withHandle(path: Path, index: number, side: 'in' | 'out', to: Point, apart: boolean): Path {
   const other = side === 'in' ? 'out' : 'in'
-  return { ...path, points: path.points.map((point, at) => {
-    if (at !== index) return point
-    const [own, across] = [point[side] ?? none, point[other] ?? none]
-    const lengths = Math.hypot(...own) * Math.hypot(...across)
-    const together = !apart && lengths > 0 && (own[0] * across[0] + own[1] * across[1]) / lengths < -0.999
-    const length = Math.hypot(...to)
-    return { ...point, [side]: to, ...(together && length ? { [other]: times(to, -Math.hypot(...across) / length) } : {}) }
-  }) }
+  return {
+    ...path,
+    points: path.points.map((point, at) => {
+      if (at !== index) return point
+      const [own, across] = [point[side] ?? none, point[other] ?? none]
+      const lengths = Math.hypot(...own) * Math.hypot(...across)
+      const together = !apart && lengths > 0 && (own[0] * across[0] + own[1] * across[1]) / lengths < -0.999
+      const length = Math.hypot(...to)
+      return {
+        ...point,
+        [side]: to,
+        ...(together && length ? { [other]: times(to, -Math.hypot(...across) / length) } : {}),
+      }
+    }),
+  }
 }
 // A corner becomes round, a round point a corner.
 export function withCorner(path: Path, index: number): Path {
   const { points, closed } = path
   const point = points[index]!
-  const around = (by: number) => points[closed ? (index + by + points.length) % points.length : Math.max(0, Math.min(points.length - 1, index + by))]!.pos
+  const around = (by: number) =>
+    points[
+      closed ? (index + by + points.length) % points.length : Math.max(0, Math.min(points.length - 1, index + by))
+    ]!.pos
   const round = [point.in, point.out].every(handle => !handle || (!handle[0] && !handle[1]))
   const along = times(less(around(1), around(-1)), 1 / 6)
-  return { ...path, points: points.map((other, at) => (at !== index ? other : round ? { ...point, in: times(along, -1), out: along } : { ...point, in: none, out: none })) }
+  return {
+    ...path,
+    points: points.map((other, at) =>
+      at !== index ? other : round ? { ...point, in: times(along, -1), out: along } : { ...point, in: none, out: none },
+    ),
+  }
 }
 
 // A drawn line: few points that stay within `off` of it, with round handles.
@@ -92,7 +124,9 @@ export function smoothed(line: Point[], off: number): PathPoint[] {
     const length = distance(a, b)
     for (let index = from + 1; index < to; index++) {
       const point = line[index]!
-      const away = length ? Math.abs((b[0] - a[0]) * (a[1] - point[1]) - (a[0] - point[0]) * (b[1] - a[1])) / length : distance(a, point)
+      const away = length
+        ? Math.abs((b[0] - a[0]) * (a[1] - point[1]) - (a[0] - point[0]) * (b[1] - a[1])) / length
+        : distance(a, point)
       if (away > most) [far, most] = [index, away]
     }
     return far ? [...keep(from, far), ...keep(far, to)] : [from]
@@ -104,15 +138,29 @@ export function smoothed(line: Point[], off: number): PathPoint[] {
     // Along the line through both neighbours, as long as a third of the way to each.
     const along = less(after, before)
     const length = Math.hypot(...along) || 1
-    return { pos, in: times(along, -distance(pos, before) / 3 / length), out: times(along, distance(pos, after) / 3 / length) }
+    return {
+      pos,
+      in: times(along, -distance(pos, before) / 3 / length),
+      out: times(along, distance(pos, after) / 3 / length),
+    }
   })
 }
 // A whole ellipse in a box.
 export function ellipse(from: Point, to: Point): Path {
-  const [x, y, rx, ry] = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2, Math.abs(to[0] - from[0]) / 2, Math.abs(to[1] - from[1]) / 2]
+  const [x, y, rx, ry] = [
+    (from[0] + to[0]) / 2,
+    (from[1] + to[1]) / 2,
+    Math.abs(to[0] - from[0]) / 2,
+    Math.abs(to[1] - from[1]) / 2,
+  ]
   const bow = 0.5523
-  return { closed: true, points: [
-    { pos: [x, y - ry], in: [-rx * bow, 0], out: [rx * bow, 0] }, { pos: [x + rx, y], in: [0, -ry * bow], out: [0, ry * bow] },
-    { pos: [x, y + ry], in: [rx * bow, 0], out: [-rx * bow, 0] }, { pos: [x - rx, y], in: [0, ry * bow], out: [0, -ry * bow] },
-  ] }
+  return {
+    closed: true,
+    points: [
+      { pos: [x, y - ry], in: [-rx * bow, 0], out: [rx * bow, 0] },
+      { pos: [x + rx, y], in: [0, -ry * bow], out: [0, ry * bow] },
+      { pos: [x, y + ry], in: [rx * bow, 0], out: [-rx * bow, 0] },
+      { pos: [x - rx, y], in: [0, ry * bow], out: [0, -ry * bow] },
+    ],
+  }
 }

@@ -12,11 +12,16 @@ const read = <T>(name: string, fallback: T): T => {
 export class Pref<T> {
   #value = $state.raw() as T
   #name: string
-  constructor(name: string, readonly fallback: T) {
+  constructor(
+    name: string,
+    readonly fallback: T,
+  ) {
     this.#name = name
     this.#value = read(name, fallback)
   }
-  get value(): T { return this.#value }
+  get value(): T {
+    return this.#value
+  }
   set value(value: T) {
     this.#value = value
     localStorage.setItem(this.#name, JSON.stringify(value))

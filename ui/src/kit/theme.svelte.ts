@@ -11,7 +11,9 @@ class ThemeState {
 
   constructor() {
     system.addEventListener('change', () => this.apply())
-    addEventListener('storage', event => { if (event.key === 'theme') this.set((event.newValue as Theme) ?? 'dark') })
+    addEventListener('storage', event => {
+      if (event.key === 'theme') this.set((event.newValue as Theme) ?? 'dark')
+    })
     this.apply()
   }
   set(theme: Theme) {

@@ -104,12 +104,6 @@ export interface CatalogInstance {
 export interface Channel {
   channel: number
 }
-export interface ChatArgs {
-  id: string
-}
-export interface ChatAttachArgs {
-  dataUrl: string
-}
 export interface ChatListArgs {
   surface?: 'app' | 'stage' | 'design' | 'html' | null
 }
@@ -119,16 +113,8 @@ export interface ChatRow {
   updated_at: number
   surface: string
 }
-export interface ChatSaveArgs {
-  id: string
-  title: string
-  body: unknown
-}
 export interface ChatSendArgs {
   req: SendRequest
-}
-export interface ChatStopArgs {
-  runId: string
 }
 export interface ChatToolArgs {
   name: string
@@ -138,9 +124,6 @@ export interface ChatToolArgs {
 export interface ChatToolReply {
   text: string
   images: Array<string>
-}
-export interface ChatWindowArgs {
-  action: string
 }
 export interface CliAccount {
   id: string
@@ -220,13 +203,6 @@ export interface ControlsArgs {
   revision: number
   frame: number
 }
-export interface DesignAssetHash {
-  hash: string
-}
-export interface DesignDuplicate {
-  name: string
-  newName?: string | null
-}
 export interface DesignFileInfo {
   name: string
   size: number
@@ -241,14 +217,6 @@ export interface DesignFileMeta {
 }
 export interface DesignName {
   name: string
-}
-export interface DesignRename {
-  from: string
-  to: string
-}
-export interface DesignRestore {
-  id: string
-  newName?: string | null
 }
 export interface DurationArgs {
   path: string
@@ -591,9 +559,6 @@ export interface SendRequest {
   system: string
   surface?: 'app' | 'stage' | 'design' | 'html'
 }
-export interface ServiceKeyArgs {
-  key: string
-}
 export interface Shadow {
   offset: [number, number]
   color: [number, number, number, number]
@@ -618,9 +583,6 @@ export interface SoundCloud {
   login: boolean
   on: boolean
 }
-export interface SoundCloudArgs {
-  on: boolean
-}
 export interface SoundEntry {
   key: string
   kind: string
@@ -634,33 +596,12 @@ export interface SoundEntry {
   uses: number
   created_at: number
 }
-export interface SoundGetArgs {
-  key: string
-  count: boolean
-}
-export interface SoundImportArgs {
-  paths: Array<string>
-  kind: string
-}
-export interface SoundKeyArgs {
-  key: string
-}
-export interface SoundLearnArgs {
-  items: Array<SoundRecipe>
-}
 export interface SoundList {
   sfx: Array<BuiltinEffect>
   moods: Array<MusicMood>
   saved: Array<SoundEntry>
   eleven: boolean
   cloud: SoundCloud
-}
-export interface SoundMakeArgs {
-  ask: SoundAsk
-}
-export interface SoundPairArgs {
-  triggerId: string
-  soundKey: string
 }
 export interface SoundRecipe {
   trigger_id: string
@@ -670,10 +611,6 @@ export interface SoundRecipe {
   kept?: number
   removed?: number
   pinned?: boolean
-}
-export interface SoundRenameArgs {
-  key: string
-  title: string
 }
 export interface SoundVoice {
   about?: unknown | null
@@ -767,15 +704,15 @@ export interface WaveformArgs {
 }
 
 export interface Commands {
-  agent_chat_attach: { args: ChatAttachArgs; reply: string }
-  agent_chat_delete: { args: ChatArgs; reply: unknown }
+  agent_chat_attach: { args: { dataUrl: string }; reply: string }
+  agent_chat_delete: { args: { id: string }; reply: unknown }
   agent_chat_list: { args: ChatListArgs; reply: Array<ChatRow> }
-  agent_chat_load: { args: ChatArgs; reply: unknown }
-  agent_chat_save: { args: ChatSaveArgs; reply: unknown }
+  agent_chat_load: { args: { id: string }; reply: unknown }
+  agent_chat_save: { args: { id: string; title: string; body: unknown }; reply: unknown }
   agent_chat_send: { args: ChatSendArgs; reply: unknown }
-  agent_chat_stop: { args: ChatStopArgs; reply: unknown }
+  agent_chat_stop: { args: { runId: string }; reply: unknown }
   agent_chat_tool: { args: ChatToolArgs; reply: ChatToolReply }
-  agent_window: { args: ChatWindowArgs; reply: boolean }
+  agent_window: { args: { action: string }; reply: boolean }
   app_quit_ready: { args: {}; reply: unknown }
   cli_account_add: { args: AccountAddArgs; reply: CliAccount }
   cli_account_login: { args: AccountArgs; reply: unknown }
@@ -784,15 +721,15 @@ export interface Commands {
   cli_accounts_list: { args: AccountsListArgs; reply: AccountsReply }
   cli_codex_models: { args: AccountArgs; reply: Array<CodexModel> }
   cli_runtime_set_selection: { args: RuntimeModelSelection; reply: AccountsReply }
-  design_asset_get: { args: DesignAssetHash; reply: ArrayBuffer }
+  design_asset_get: { args: { hash: string }; reply: ArrayBuffer }
   design_asset_put: { args: ArrayBuffer; reply: PutAsset }
   design_assets_gc: { args: CollectArgs; reply: CollectedAssets }
   design_export_save: { args: ArrayBuffer; reply: boolean }
   design_files_delete: { args: DesignName; reply: TrashEntry }
-  design_files_duplicate: { args: DesignDuplicate; reply: DesignFileInfo }
+  design_files_duplicate: { args: { name: string; newName?: string | null }; reply: DesignFileInfo }
   design_files_list: { args: {}; reply: Array<DesignFileInfo> }
   design_files_read: { args: DesignName; reply: ArrayBuffer }
-  design_files_rename: { args: DesignRename; reply: DesignFileInfo }
+  design_files_rename: { args: { from: string; to: string }; reply: DesignFileInfo }
   design_files_write: { args: ArrayBuffer; reply: DesignFileMeta }
   design_font_bytes: { args: FontBytesArgs; reply: ArrayBuffer }
   design_fonts_list: { args: FontListArgs; reply: Array<FontCatalogEntry> }
@@ -808,7 +745,7 @@ export interface Commands {
   design_thumbnail_write: { args: ArrayBuffer; reply: unknown }
   design_trash_empty: { args: {}; reply: number }
   design_trash_list: { args: {}; reply: Array<TrashEntry> }
-  design_trash_restore: { args: DesignRestore; reply: DesignFileInfo }
+  design_trash_restore: { args: { id: string; newName?: string | null }; reply: DesignFileInfo }
   editor_mcp_clear_logs: { args: {}; reply: unknown }
   editor_mcp_rpc_reply: { args: RpcReplyArgs; reply: unknown }
   editor_mcp_status: { args: {}; reply: McpStatus }
@@ -826,19 +763,19 @@ export interface Commands {
   foundry_mp4_push_frames: { args: PushFramesArgs; reply: unknown }
   open_external: { args: AddressArgs; reply: unknown }
   save_text: { args: SaveTextArgs; reply: unknown }
-  sound_bytes: { args: SoundKeyArgs; reply: ArrayBuffer }
-  sound_cloud_set: { args: SoundCloudArgs; reply: unknown }
-  sound_forget: { args: SoundPairArgs; reply: unknown }
-  sound_get: { args: SoundGetArgs; reply: SoundEntry }
-  sound_import: { args: SoundImportArgs; reply: Array<SoundEntry> }
+  sound_bytes: { args: { key: string }; reply: ArrayBuffer }
+  sound_cloud_set: { args: { on: boolean }; reply: unknown }
+  sound_forget: { args: { triggerId: string; soundKey: string }; reply: unknown }
+  sound_get: { args: { key: string; count: boolean }; reply: SoundEntry }
+  sound_import: { args: { paths: Array<string>; kind: string }; reply: Array<SoundEntry> }
   sound_key_clear: { args: {}; reply: unknown }
-  sound_key_save: { args: ServiceKeyArgs; reply: unknown }
-  sound_learn: { args: SoundLearnArgs; reply: unknown }
+  sound_key_save: { args: { key: string }; reply: unknown }
+  sound_learn: { args: { items: Array<SoundRecipe> }; reply: unknown }
   sound_list: { args: {}; reply: SoundList }
-  sound_make: { args: SoundMakeArgs; reply: MadeSound }
+  sound_make: { args: { ask: SoundAsk }; reply: MadeSound }
   sound_recipes: { args: {}; reply: Array<SoundRecipe> }
-  sound_remove: { args: SoundKeyArgs; reply: unknown }
-  sound_rename: { args: SoundRenameArgs; reply: unknown }
+  sound_remove: { args: { key: string }; reply: unknown }
+  sound_rename: { args: { key: string; title: string }; reply: unknown }
   sound_voices: { args: {}; reply: Array<SoundVoice> }
   stage_ack: { args: {}; reply: unknown }
   stage_attach: { args: AttachArgs; reply: ViewerInfo }
@@ -880,4 +817,51 @@ export interface Commands {
   template_soundtrack_path: { args: TemplateArgs; reply: string }
   video_model_download: { args: {}; reply: unknown }
   video_tools_status: { args: {}; reply: VideoToolsStatus }
+}
+
+// Of agents, as people read them.
+export const toolNames: Record<string, string> = {
+  get_editor_status: '영상 요약',
+  stage_render: '내보내기 시작',
+  stage_render_status: '내보내기 확인',
+  stage_render_cancel: '내보내기 취소',
+  stage_assets: '자료 목록 읽기',
+  stage_import: '자료 들이기',
+  stage_annotations: '마커와 색 읽기',
+  stage_summary: '영상 요약',
+  stage_list: '저장한 영상 목록',
+  stage_new: '새 영상',
+  stage_open: '영상 열기',
+  stage_save: '저장',
+  stage_read: '문서 읽기',
+  stage_get: '하나 자세히 읽기',
+  stage_keys: '키 읽기',
+  stage_props: '속성 정의 읽기',
+  stage_help: '명령 도움말',
+  stage_guide: '제작 안내',
+  stage_compose: '장면 만들기',
+  stage_cursor: '함께 그리기',
+  stage_ui: '편집기 버튼',
+  stage_screenshot: '편집기 화면 보기',
+  stage_timeline: '타임라인 보기',
+  stage_apply: '고치기',
+  stage_batch: '여러 가지 고치기',
+  stage_undo: '되돌리기',
+  stage_redo: '다시 하기',
+  stage_check: '점검',
+  stage_frame: '프레임 보기',
+  design_get_motion_context: '움직임 읽기',
+  design_motion: '움직임 고치기',
+  design_export_video: 'MP4로 내보내기',
+  design_summary: '디자인 요약',
+  design_read: '디자인 읽기',
+  design_get: '하나 자세히 읽기',
+  design_find: '이름으로 찾기',
+  design_list: '레이어 목록 읽기',
+  design_help: '명령 도움말',
+  design_batch: '고치기',
+  design_undo: '되돌리기',
+  design_redo: '다시 하기',
+  design_to_editor: '영상으로 보내기',
+  design_cursor: '그리기',
 }

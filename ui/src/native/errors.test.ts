@@ -6,7 +6,12 @@ test.each([
   ['{"error":{"code":"busy","message":"바쁩니다"},"hint":"기다리세요"}', 'busy', '바쁩니다', false],
   ['{not json', '', '{not json', false],
   ['문서가 변경되었습니다', '', '문서가 변경되었습니다', true],
-  [{ error: { code: 'stale_revision', message: '개정이 다릅니다', actual: 4 }, hint: '' }, 'stale_revision', '개정이 다릅니다', true],
+  [
+    { error: { code: 'stale_revision', message: '개정이 다릅니다', actual: 4 }, hint: '' },
+    'stale_revision',
+    '개정이 다릅니다',
+    true,
+  ],
   [{ code: 'io', message: '쓸 수 없습니다', hint: '', detail: { path: 'a' } }, 'io', '쓸 수 없습니다', false],
   ['Platform secure storage failure: no such name', 'keyring', expect.stringContaining('gnome-keyring'), false],
   [null, '', '알 수 없는 문제가 생겼습니다', false],

@@ -2,7 +2,12 @@
 // {code, message, hint, detail}. Pages know one.
 
 export class Refusal extends Error {
-  constructor(readonly code: string, message: string, readonly hint = '', readonly detail: unknown = null) {
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly hint = '',
+    readonly detail: unknown = null,
+  ) {
     super(message)
   }
   // Somebody else has changed the film meanwhile: read it and try again.
@@ -14,7 +19,9 @@ export class Refusal extends Error {
 // The desktop's keyring speaks English, and doesn't say what to do.
 const keyring = /^(Platform secure storage failure|Couldn't access platform secure storage): /
 const keyringText = (fault: string) =>
-  fault.endsWith('locked') ? '키링이 잠겨 있습니다. 잠금을 풀고 다시 하세요' : '키를 안전하게 둘 키링을 쓸 수 없습니다. gnome-keyring 패키지를 설치하고 컴퓨터에 다시 로그인하세요'
+  fault.endsWith('locked')
+    ? '키링이 잠겨 있습니다. 잠금을 풀고 다시 하세요'
+    : '키를 안전하게 둘 키링을 쓸 수 없습니다. gnome-keyring 패키지를 설치하고 컴퓨터에 다시 로그인하세요'
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 

@@ -1,9 +1,16 @@
 // A frame's head: what the drawing thread tells about the pixels that follow it.
 
 export interface FrameHead {
-  width: number; height: number; frame: number; seq: number
-  final: boolean; jpeg: boolean; playing: boolean; dropped: number
-  renderMs: number; sent: number
+  width: number
+  height: number
+  frame: number
+  seq: number
+  final: boolean
+  jpeg: boolean
+  playing: boolean
+  dropped: number
+  renderMs: number
+  sent: number
 }
 
 export const headSize = 64

@@ -2,10 +2,18 @@
 import type { Commands } from './commands'
 import { refusal } from './errors'
 
-interface PageHost { key: string; window: string; picture: boolean }
-type Heard = ['event', string, unknown] | ['channel', number, unknown] | ['bytes', number, string] | ['fetch', number, string]
+interface PageHost {
+  key: string
+  window: string
+  picture: boolean
+}
+type Heard =
+  ['event', string, unknown] | ['channel', number, unknown] | ['bytes', number, string] | ['fetch', number, string]
 declare global {
-  interface Window { pageHost?: PageHost; hear?: (list: Heard[]) => void }
+  interface Window {
+    pageHost?: PageHost
+    hear?: (list: Heard[]) => void
+  }
 }
 
 export const host: PageHost = window.pageHost ?? { key: '', window: 'main', picture: false }
@@ -29,10 +37,18 @@ const json = { 'content-type': 'application/json' }
 type Free = 'stage_document' | 'stage_sample' | 'stage_output' | 'stage_export'
 
 // `picture`: the number of a picture that takes the answer's pixels.
-export function call<Name extends Exclude<keyof Commands, Free>>(name: Name, args?: Commands[Name]['args'], picture?: number): Promise<Commands[Name]['reply']>
+export function call<Name extends Exclude<keyof Commands, Free>>(
+  name: Name,
+  args?: Commands[Name]['args'],
+  picture?: number,
+): Promise<Commands[Name]['reply']>
 export function call<T = unknown>(name: Free, args?: object): Promise<T>
 export function call(name: string, args: object = {}, picture?: number): Promise<unknown> {
-  return post(`/ipc/${name}`, JSON.stringify(args), picture === undefined ? json : { ...json, 'x-picture': `${picture}` })
+  return post(
+    `/ipc/${name}`,
+    JSON.stringify(args),
+    picture === undefined ? json : { ...json, 'x-picture': `${picture}` },
+  )
 }
 
 export const shell = <T = unknown>(operation: string, args: object = {}) =>
@@ -58,9 +74,12 @@ export function on(event: string, listener: Listener): () => void {
 
 // Channels: what one call goes on sending. Each keeps its order, also when bytes must be fetched.
 
-interface Channel { listener: Listener; last: Promise<unknown> | null }
+interface Channel {
+  listener: Listener
+  last: Promise<unknown> | null
+}
 const channels = new Map<number, Channel>()
-let next = Date.now() * 1000  // a page that is loaded again doesn't hear its predecessor
+let next = Date.now() * 1000 // a page that is loaded again doesn't hear its predecessor
 
 export function openChannel(listener: Listener): { channel: number } {
   channels.set(++next, { listener, last: null })
@@ -81,7 +100,9 @@ function toChannel(number: number, payload: () => unknown) {
     channel.last = channel.last.then(payload).then(channel.listener, () => {})
   }
   const last = channel.last
-  last.then(() => { if (channel.last === last) channel.last = null })
+  last.then(() => {
+    if (channel.last === last) channel.last = null
+  })
 }
 
 window.hear = list => {

@@ -9,7 +9,9 @@ const lastWords = new Set<() => Promise<unknown> | unknown>()
 // The page that is open says what it answers; the returned function takes that back.
 export function answer(action: string, run: Answer): () => void {
   answers.set(action, run)
-  return () => { if (answers.get(action) === run) answers.delete(action) }
+  return () => {
+    if (answers.get(action) === run) answers.delete(action)
+  }
 }
 export function beforeQuitting(run: () => Promise<unknown> | unknown): () => void {
   lastWords.add(run)
@@ -23,7 +25,10 @@ export async function answerAgents({ action, params, req_id }: { action: string;
   const reply = (ok: boolean, data: unknown, error: string | null) =>
     call('editor_mcp_rpc_reply', { reqId: req_id, ok, data, error }).catch(() => {})
   const run = answers.get(action)
-  if (!run) return action === 'sync' ? reply(true, {}, null) : reply(false, null, `이 화면에서는 할 수 없습니다. ${pageOf(action)} 화면을 여세요.`)
+  if (!run)
+    return action === 'sync'
+      ? reply(true, {}, null)
+      : reply(false, null, `이 화면에서는 할 수 없습니다. ${pageOf(action)} 화면을 여세요.`)
   try {
     await reply(true, (await run(params)) ?? {}, null)
   } catch (failure) {

@@ -14,19 +14,30 @@ const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 class Library {
   list = $state.raw<SoundList | null>(null)
   fault = $state('')
-  words = $state('')  // looked for
-  current = $state('')  // key of the sound that was chosen last
+  words = $state('') // looked for
+  current = $state('') // key of the sound that was chosen last
   jobs = $state.raw<Job[]>([])
-  over = $state(false)  // files are held over the window
+  over = $state(false) // files are held over the window
   #favourites = new Pref<string[]>('sound-favourites', [])
-  #lengths = new Pref<string[]>('sound-lengths', [])  // keys of music that the user keeps
-  #leaving = new SvelteMap<string, () => void>()  // deleted, but not for good yet: what takes that back
+  #lengths = new Pref<string[]>('sound-lengths', []) // keys of music that the user keeps
+  #leaving = new SvelteMap<string, () => void>() // deleted, but not for good yet: what takes that back
   #numbers = 0
 
-  sounds = $derived.by((): Sound[] => (this.list ? allSounds(this.list, this.#lengths.value).filter(sound => !this.#leaving.has(sound.key)) : []))
+  sounds = $derived.by((): Sound[] =>
+    this.list ? allSounds(this.list, this.#lengths.value).filter(sound => !this.#leaving.has(sound.key)) : [],
+  )
   chosen = $derived(this.sounds.find(sound => sound.key === this.current))
 
-  read = () => call('sound_list').then(list => { this.list = list; this.fault = '' }, failure => { this.fault = refusal(failure).message })
+  read = () =>
+    call('sound_list').then(
+      list => {
+        this.list = list
+        this.fault = ''
+      },
+      failure => {
+        this.fault = refusal(failure).message
+      },
+    )
 
   isFavourite = (key: string) => this.#favourites.value.includes(key)
   favour(key: string, wanted = !this.isFavourite(key)) {
@@ -43,7 +54,8 @@ class Library {
   // Runs it with a row of its own, which stays with the reason when it fails.
   async work(about: Pick<Job, 'kind' | 'title' | 'about' | 'failed'>, run: () => Promise<unknown>): Promise<void> {
     const id = ++this.#numbers
-    const change = (part: Partial<Job>) => (this.jobs = this.jobs.map(job => (job.id === id ? { ...job, ...part } : job)))
+    const change = (part: Partial<Job>) =>
+      (this.jobs = this.jobs.map(job => (job.id === id ? { ...job, ...part } : job)))
     const again = async () => {
       change({ since: Date.now(), fault: '' })
       try {
@@ -64,18 +76,26 @@ class Library {
   // After files were dropped, the program answers with them instead of asking.
   async bring(kind: Kind) {
     const filters = [{ name: '소리', extensions }]
-    const paths = await shell<string[]>('open_files', { title: '소리 가져오기', many: true, filters }).catch(failure => { floating.complain(refusal(failure).message); return [] })
+    const paths = await shell<string[]>('open_files', { title: '소리 가져오기', many: true, filters }).catch(
+      failure => {
+        floating.complain(refusal(failure).message)
+        return []
+      },
+    )
     let before: Promise<unknown> = Promise.resolve()
     for (const path of paths) {
       const turn = before
-      before = this.work({ kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중', failed: '가져오지 못함' }, () => turn.then(() => this.#import(path, kind)))
+      before = this.work(
+        { kind, title: nameOf(path).replace(/\.[^.]+$/, ''), about: '가져오는 중', failed: '가져오지 못함' },
+        () => turn.then(() => this.#import(path, kind)),
+      )
     }
   }
   async #import(path: string, kind: Kind) {
     const [sound] = await call('sound_import', { paths: [path], kind }).catch(failure => {
       throw refusal(refusal(failure).message.replace(`${path}: `, ''))
     })
-    this.#leaving.get(sound!.key)?.()  // it was on its way out
+    this.#leaving.get(sound!.key)?.() // it was on its way out
     this.current = sound!.key
   }
   // Files that are dragged over the window.

@@ -24,7 +24,11 @@ export async function make(ask: SoundAsk & { kind: Kind }, reader = '') {
     if (reader) voices.note(sound.key, reader)
     made = library.current = sound.key
     // It may be one that was asked for in other words.
-    if (reused) floating.say(`이미 있는 ${kindNames[ask.kind]}: “${sound.title}”`, { name: '새로 만들기', run: () => void make({ ...ask, fresh: true }, reader) })
+    if (reused)
+      floating.say(`이미 있는 ${kindNames[ask.kind]}: “${sound.title}”`, {
+        name: '새로 만들기',
+        run: () => void make({ ...ask, fresh: true }, reader),
+      })
   })
   // Whoever waited for it wants to hear it.
   const sound = library.sounds.find(({ key }) => key === made)

@@ -11,22 +11,36 @@ export const idOf = (pair: Pair) => `${pair.trigger_id} ${pair.sound_key}`
 
 class Pairs {
   #all = $state.raw<Pair[]>([])
-  #leaving = new SvelteSet<string>()  // forgotten, but not for good yet
+  #leaving = new SvelteSet<string>() // forgotten, but not for good yet
   known = $state(false)
   fault = $state('')
   current = $state('')
   // The most trusted first.
-  list = $derived(this.#all.filter(pair => !this.#leaving.has(idOf(pair))).sort((a, b) => b.kept - b.removed - (a.kept - a.removed)))
+  list = $derived(
+    this.#all.filter(pair => !this.#leaving.has(idOf(pair))).sort((a, b) => b.kept - b.removed - (a.kept - a.removed)),
+  )
   chosen = $derived(this.list.find(pair => idOf(pair) === this.current))
 
-  read = () => call('sound_recipes').then(list => { this.#all = list as Pair[]; this.fault = '' }, failure => { this.fault = refusal(failure).message }).finally(() => (this.known = true))
+  read = () =>
+    call('sound_recipes')
+      .then(
+        list => {
+          this.#all = list as Pair[]
+          this.fault = ''
+        },
+        failure => {
+          this.fault = refusal(failure).message
+        },
+      )
+      .finally(() => (this.known = true))
 
   // Counts are added to those that there are, so a changed value comes with none.
   async change(pair: Pair, part: Partial<Pair>) {
     const next = { ...pair, pinned: false, ...part, kept: 0, removed: 0 }
     try {
       await call('sound_learn', { items: [next] })
-      if (next.sound_key !== pair.sound_key) await call('sound_forget', { triggerId: pair.trigger_id, soundKey: pair.sound_key })
+      if (next.sound_key !== pair.sound_key)
+        await call('sound_forget', { triggerId: pair.trigger_id, soundKey: pair.sound_key })
     } catch (failure) {
       floating.complain(refusal(failure).message)
     }
@@ -46,7 +60,9 @@ class Pairs {
     }
     const finish = async () => {
       clearTimeout(timer)
-      await call('sound_forget', { triggerId: pair.trigger_id, soundKey: pair.sound_key }).catch(failure => floating.complain(refusal(failure).message))
+      await call('sound_forget', { triggerId: pair.trigger_id, soundKey: pair.sound_key }).catch(failure =>
+        floating.complain(refusal(failure).message),
+      )
       await this.read()
       stay()
     }

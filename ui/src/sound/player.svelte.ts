@@ -10,7 +10,7 @@ class Player {
   sound = $state.raw<Sound | null>(null)
   playing = $state(false)
   loading = $state(false)
-  at = $state(0)  // seconds
+  at = $state(0) // seconds
   length = $state(0)
   fault = $state.raw<{ key: string; text: string } | null>(null)
   #volume = new Pref('sound-volume', 0.7)
@@ -23,17 +23,38 @@ class Player {
     const audio = this.#audio
     audio.volume = this.#volume.value
     audio.loop = this.#repeat.value
-    audio.onplay = () => { this.playing = true; this.#follow() }
-    audio.onpause = () => { this.playing = false; this.#follow() }
-    audio.onended = () => { this.playing = false; audio.currentTime = 0 }
+    audio.onplay = () => {
+      this.playing = true
+      this.#follow()
+    }
+    audio.onpause = () => {
+      this.playing = false
+      this.#follow()
+    }
+    audio.onended = () => {
+      this.playing = false
+      audio.currentTime = 0
+    }
     audio.onseeked = () => (this.at = audio.currentTime)
-    audio.onloadedmetadata = () => { if (Number.isFinite(audio.duration)) this.length = audio.duration }
-    audio.onerror = () => { if (this.sound) this.#fail('이 소리를 틀 수 없습니다') }
+    audio.onloadedmetadata = () => {
+      if (Number.isFinite(audio.duration)) this.length = audio.duration
+    }
+    audio.onerror = () => {
+      if (this.sound) this.#fail('이 소리를 틀 수 없습니다')
+    }
   }
-  get volume() { return this.#volume.value }
-  set volume(value: number) { this.#volume.value = this.#audio.volume = Math.min(1, Math.max(0, value)) }
-  get repeat() { return this.#repeat.value }
-  set repeat(value: boolean) { this.#repeat.value = this.#audio.loop = value }
+  get volume() {
+    return this.#volume.value
+  }
+  set volume(value: number) {
+    this.#volume.value = this.#audio.volume = Math.min(1, Math.max(0, value))
+  }
+  get repeat() {
+    return this.#repeat.value
+  }
+  set repeat(value: boolean) {
+    this.#repeat.value = this.#audio.loop = value
+  }
 
   async play(sound: Sound) {
     this.fault = null
@@ -60,7 +81,9 @@ class Player {
       if (this.sound === sound) this.loading = false
     }
   }
-  pause() { this.#audio.pause() }
+  pause() {
+    this.#audio.pause()
+  }
   toggle(sound = this.sound) {
     if (!sound) return
     if (this.playing && this.sound?.key === sound.key) this.pause()

@@ -1,42 +1,134 @@
 import { expect, test } from 'vitest'
 import type { SoundEntry, SoundList } from '../native/commands'
-import { allSounds, clock, find, lengthText, linesOf, musicKey, percent, placeOf, rowHeight, scaleOf, shownLines, type Group, type Sound } from './sounds'
+import {
+  allSounds,
+  clock,
+  find,
+  lengthText,
+  linesOf,
+  musicKey,
+  percent,
+  placeOf,
+  rowHeight,
+  scaleOf,
+  shownLines,
+  type Group,
+  type Sound,
+} from './sounds'
 import { audioType, packed, peaks, unpacked, wavPeaks, wavePath } from './wave'
 
-const entry = (part: Partial<SoundEntry>): SoundEntry => ({ key: 'own:1', kind: 'sfx', source: 'own', title: '비', about: '', tags: [], path: '', seconds: 1, hit: 0, uses: 0, created_at: 5, ...part })
+const entry = (part: Partial<SoundEntry>): SoundEntry => ({
+  key: 'own:1',
+  kind: 'sfx',
+  source: 'own',
+  title: '비',
+  about: '',
+  tags: [],
+  path: '',
+  seconds: 1,
+  hit: 0,
+  uses: 0,
+  created_at: 5,
+  ...part,
+})
 const list: SoundList = {
-  sfx: [{ key: 'sfx:pop', kind: 'sfx', source: 'builtin', title: '팝', about: '톡 튀어나올 때', tags: ['등장', 'pop'], seconds: 0.22, hit: 0.005 }],
-  moods: [{ id: 'tech', title: '테크', about: '앱 · AI 기능 소개. 또렷한 아르페지오', tags: ['미래', 'tech'], bpm: 112 }],
-  saved: [entry({}), entry({ key: 'eleven:2', kind: 'voice', source: 'elevenlabs', title: '인사', about: '안녕하세요' })],
-  eleven: false, cloud: { login: false, on: false },
+  sfx: [
+    {
+      key: 'sfx:pop',
+      kind: 'sfx',
+      source: 'builtin',
+      title: '팝',
+      about: '톡 튀어나올 때',
+      tags: ['등장', 'pop'],
+      seconds: 0.22,
+      hit: 0.005,
+    },
+  ],
+  moods: [
+    { id: 'tech', title: '테크', about: '앱 · AI 기능 소개. 또렷한 아르페지오', tags: ['미래', 'tech'], bpm: 112 },
+  ],
+  saved: [
+    entry({}),
+    entry({ key: 'eleven:2', kind: 'voice', source: 'elevenlabs', title: '인사', about: '안녕하세요' }),
+  ],
+  eleven: false,
+  cloud: { login: false, on: false },
 }
 
 test('one list of what is saved, kept and built in', () => {
   const sounds = allSounds(list, ['bgm:tech:45', 'bgm:gone:9'])
   expect(sounds.map(sound => sound.key)).toEqual(['own:1', 'eleven:2', 'bgm:tech:45', 'sfx:pop', 'bgm:tech:30'])
-  expect(sounds[2]).toMatchObject({ title: '테크', about: '앱, AI 기능 소개', more: '또렷한 아르페지오', seconds: 45, bpm: 112, kept: true })
+  expect(sounds[2]).toMatchObject({
+    title: '테크',
+    about: '앱, AI 기능 소개',
+    more: '또렷한 아르페지오',
+    seconds: 45,
+    bpm: 112,
+    kept: true,
+  })
   const found = (words: string) => find(sounds, words).map(sound => sound.title)
   expect(found(' POP 효과음')).toEqual(['팝'])
   expect(found('안녕')).toEqual(['인사'])
   expect(found('팝 음악')).toEqual([])
-  expect([musicKey('tech', 1), musicKey('tech', 12.34), musicKey('tech', 10.1), musicKey('tech', 9999)]).toEqual(['bgm:tech:3', 'bgm:tech:12.4', 'bgm:tech:10.1', 'bgm:tech:600'])
+  expect([musicKey('tech', 1), musicKey('tech', 12.34), musicKey('tech', 10.1), musicKey('tech', 9999)]).toEqual([
+    'bgm:tech:3',
+    'bgm:tech:12.4',
+    'bgm:tech:10.1',
+    'bgm:tech:600',
+  ])
 })
 
-const sound = (part: Partial<Sound>): Sound => ({ key: 'k', kind: 'sfx', title: '', about: '', more: '', tags: [], seconds: 1, hit: 0, bpm: 0, made: 0, own: true, kept: false, ...part })
+const sound = (part: Partial<Sound>): Sound => ({
+  key: 'k',
+  kind: 'sfx',
+  title: '',
+  about: '',
+  more: '',
+  tags: [],
+  seconds: 1,
+  hit: 0,
+  bpm: 0,
+  made: 0,
+  own: true,
+  kept: false,
+  ...part,
+})
 
 test('effects stand where they hit, music at its beginning', () => {
   const scale = scaleOf([sound({})])
   expect(placeOf(scale, sound({ hit: 0.5 }))).toBeCloseTo(percent(scale, 1.5))
   expect(placeOf(scaleOf([sound({ kind: 'bgm', seconds: 30 })]), sound({ kind: 'bgm', hit: 9 }))).toBe(0)
-  expect([5, 30, 61, 90, 900].map(seconds => scaleOf([sound({ kind: 'voice', seconds })]).to)).toEqual([12, 60, 60, 120, 180])
-  expect(scaleOf([sound({ kind: 'bgm', seconds: 150 })]).marks.map(mark => mark.text)).toEqual(['0초', '30초', '1:00', '1:30', '2:00', '2:30'])
-  expect([[0.9, 'sfx'], [7.42, 'voice'], [30, 'bgm'], [20.04, 'bgm'], [12.5, 'bgm'], [59.97, 'sfx'], [95, 'bgm']].map(([seconds, kind]) => lengthText(sound({ seconds, kind } as Partial<Sound>))))
-    .toEqual(['0.90초', '7.4초', '30초', '20초', '12.5초', '1:00', '1:35'])
+  expect([5, 30, 61, 90, 900].map(seconds => scaleOf([sound({ kind: 'voice', seconds })]).to)).toEqual([
+    12, 60, 60, 120, 180,
+  ])
+  expect(scaleOf([sound({ kind: 'bgm', seconds: 150 })]).marks.map(mark => mark.text)).toEqual([
+    '0초',
+    '30초',
+    '1:00',
+    '1:30',
+    '2:00',
+    '2:30',
+  ])
+  expect(
+    [
+      [0.9, 'sfx'],
+      [7.42, 'voice'],
+      [30, 'bgm'],
+      [20.04, 'bgm'],
+      [12.5, 'bgm'],
+      [59.97, 'sfx'],
+      [95, 'bgm'],
+    ].map(([seconds, kind]) => lengthText(sound({ seconds, kind } as Partial<Sound>))),
+  ).toEqual(['0.90초', '7.4초', '30초', '20초', '12.5초', '1:00', '1:35'])
   expect(clock(61.9)).toBe('1:01')
 })
 
 test('only the rows that show are made', () => {
-  const group = (title: string, count: number): Group => ({ title, scale: scaleOf([]), sounds: Array.from({ length: count }, (_, at) => sound({ key: `${title}${at}` })) })
+  const group = (title: string, count: number): Group => ({
+    title,
+    scale: scaleOf([]),
+    sounds: Array.from({ length: count }, (_, at) => sound({ key: `${title}${at}` })),
+  })
   const lines = linesOf([group('a', 1000), group('b', 1000)])
   const shown = shownLines(lines, 500 * rowHeight, 500 * rowHeight + 600)
   expect(shown.length).toBeLessThan(20)
@@ -49,7 +141,12 @@ test('only the rows that show are made', () => {
 test('outlines of WAV files and others', () => {
   const file = new ArrayBuffer(44 + 4000 * 4)
   const head = new DataView(file)
-  for (const [at, text] of [[0, 'RIFF'], [12, 'fmt '], [36, 'data']] as const) [...text].forEach((letter, index) => head.setUint8(at + index, letter.charCodeAt(0)))
+  for (const [at, text] of [
+    [0, 'RIFF'],
+    [12, 'fmt '],
+    [36, 'data'],
+  ] as const)
+    [...text].forEach((letter, index) => head.setUint8(at + index, letter.charCodeAt(0)))
   head.setUint16(20, 1, true)
   head.setUint16(34, 16, true)
   for (let at = 4000; at < 8000; at++) head.setInt16(44 + at * 2, at % 2 ? 9000 : -9000, true)
@@ -61,6 +158,9 @@ test('outlines of WAV files and others', () => {
   expect(wavPeaks(new ArrayBuffer(100))).toBeNull()
   expect(peaks(new Float32Array(3))).toHaveLength(400)
   expect(audioType(file)).toBe('audio/wav')
-  expect(['ID3', '\xff\xfb', '\xff\xf1', 'OggS', 'fLaC', '....ftypM4A '].map(text => audioType(Uint8Array.from(text, letter => letter.charCodeAt(0)).buffer)))
-    .toEqual(['audio/mpeg', 'audio/mpeg', 'audio/aac', 'audio/ogg', 'audio/flac', 'audio/mp4'])
+  expect(
+    ['ID3', '\xff\xfb', '\xff\xf1', 'OggS', 'fLaC', '....ftypM4A '].map(text =>
+      audioType(Uint8Array.from(text, letter => letter.charCodeAt(0)).buffer),
+    ),
+  ).toEqual(['audio/mpeg', 'audio/mpeg', 'audio/aac', 'audio/ogg', 'audio/flac', 'audio/mp4'])
 })

@@ -8,15 +8,15 @@ export interface Sound {
   key: string
   kind: Kind
   title: string
-  about: string  // one line
-  more: string   // what else there is to say
+  about: string // one line
+  more: string // what else there is to say
   tags: string[]
   seconds: number
   hit: number
-  bpm: number    // 0: nobody knows
-  made: number   // ms; 0: it came with the program
-  own: boolean   // may be renamed and deleted
-  kept: boolean  // music of a length that the user chose
+  bpm: number // 0: nobody knows
+  made: number // ms; 0: it came with the program
+  own: boolean // may be renamed and deleted
+  kept: boolean // music of a length that the user chose
 }
 
 // "앱 · AI 기능 소개. 또렷한 아르페지오와 단단한 박자": the first sentence tells what for.
@@ -26,22 +26,60 @@ function sentences(about: string): [string, string] {
 }
 
 // Rather a little longer than a film than too short.
-export const musicKey = (mood: string, seconds: number) => `bgm:${mood}:${Math.ceil(Math.min(600, Math.max(3, seconds)) * 10 - 1e-6) / 10}`
-export const heardLength = 30  // of moods: each length is a file of its own
+export const musicKey = (mood: string, seconds: number) =>
+  `bgm:${mood}:${Math.ceil(Math.min(600, Math.max(3, seconds)) * 10 - 1e-6) / 10}`
+export const heardLength = 30 // of moods: each length is a file of its own
 
 function saved(entry: SoundEntry): Sound {
   const { key, title, about, tags, seconds, hit, created_at } = entry
   // Of what was made, the words are read beside it: its row tells when.
-  return { key, kind: entry.kind as Kind, title, about: entry.source === 'own' ? '가져온 파일' : '', more: about === title ? '' : about, tags, seconds: seconds ?? 0, hit: hit ?? 0, bpm: 0, made: created_at, own: true, kept: false }
+  return {
+    key,
+    kind: entry.kind as Kind,
+    title,
+    about: entry.source === 'own' ? '가져온 파일' : '',
+    more: about === title ? '' : about,
+    tags,
+    seconds: seconds ?? 0,
+    hit: hit ?? 0,
+    bpm: 0,
+    made: created_at,
+    own: true,
+    kept: false,
+  }
 }
 
 // Music of other lengths has no row: `lengths` are its keys, which say all.
 export function allSounds(list: SoundList, lengths: string[]): Sound[] {
-  const effects = list.sfx.map((row): Sound => ({ ...row, kind: 'sfx', more: '', bpm: 0, made: 0, own: false, kept: false }))
-  const music = (id: string, seconds: number, kept: boolean): Sound[] => list.moods.filter(mood => mood.id === id).map(mood => {
-    const [about, more] = sentences(mood.about)
-    return { key: musicKey(id, seconds), kind: 'bgm', title: mood.title, about, more, tags: mood.tags, seconds, hit: 0, bpm: mood.bpm, made: 0, own: false, kept }
-  })
+  const effects = list.sfx.map((row): Sound => ({
+    ...row,
+    kind: 'sfx',
+    more: '',
+    bpm: 0,
+    made: 0,
+    own: false,
+    kept: false,
+  }))
+  const music = (id: string, seconds: number, kept: boolean): Sound[] =>
+    list.moods
+      .filter(mood => mood.id === id)
+      .map(mood => {
+        const [about, more] = sentences(mood.about)
+        return {
+          key: musicKey(id, seconds),
+          kind: 'bgm',
+          title: mood.title,
+          about,
+          more,
+          tags: mood.tags,
+          seconds,
+          hit: 0,
+          bpm: mood.bpm,
+          made: 0,
+          own: false,
+          kept,
+        }
+      })
   const moods = list.moods.flatMap(mood => music(mood.id, heardLength, false))
   const others = lengths.flatMap(key => music(key.split(':')[1]!, Number(key.split(':')[2]), true))
   return [...list.saved.map(saved), ...others, ...effects, ...moods]
@@ -51,15 +89,30 @@ export function find(sounds: Sound[], words: string): Sound[] {
   const wanted = words.normalize('NFC').toLowerCase().split(/\s+/).filter(Boolean)
   if (!wanted.length) return sounds
   return sounds.filter(sound => {
-    const text = [sound.title, sound.about, sound.more, ...sound.tags, kindNames[sound.kind]].join(' ').normalize('NFC').toLowerCase()
+    const text = [sound.title, sound.about, sound.more, ...sound.tags, kindNames[sound.kind]]
+      .join(' ')
+      .normalize('NFC')
+      .toLowerCase()
     return wanted.every(word => text.includes(word))
   })
 }
 
 // ---- Time on paper. Effects stand where they hit, all else begins at the left.
 
-export interface Scale { from: number; to: number; marks: { at: number; text: string; strong?: boolean }[] }
-export const hitScale: Scale = { from: -2, to: 3.4, marks: [{ at: -1, text: '−1초' }, { at: 0, text: '맞는 순간', strong: true }, ...[1, 2, 3].map(at => ({ at, text: `${at}초` }))] }
+export interface Scale {
+  from: number
+  to: number
+  marks: { at: number; text: string; strong?: boolean }[]
+}
+export const hitScale: Scale = {
+  from: -2,
+  to: 3.4,
+  marks: [
+    { at: -1, text: '−1초' },
+    { at: 0, text: '맞는 순간', strong: true },
+    ...[1, 2, 3].map(at => ({ at, text: `${at}초` })),
+  ],
+}
 
 // Whatever is longer than three minutes runs out of the picture, or nothing else would be seen.
 export function scaleOf(sounds: Sound[]): Scale {
@@ -86,7 +139,7 @@ export interface Group {
   title: string
   sounds: Sound[]
   jobs?: Job[]
-  count?: number  // of all that a page of their own shows
+  count?: number // of all that a page of their own shows
   link?: string
   column?: string
   scale: Scale
@@ -96,21 +149,26 @@ export interface Job {
   id: number
   kind: Kind
   title: string
-  about: string   // while it goes on
-  failed: string  // when it didn't work
+  about: string // while it goes on
+  failed: string // when it didn't work
   since: number
   fault: string
   again?: () => void
 }
 
-export type Line = { top: number; height: number; group: Group; id: string } & ({ is: 'head' } | { is: 'job'; job: Job } | { is: 'sound'; sound: Sound })
+export type Line = { top: number; height: number; group: Group; id: string } & (
+  { is: 'head' } | { is: 'job'; job: Job } | { is: 'sound'; sound: Sound }
+)
 export const rowHeight = 56
 const headHeight = 48
 
 export function linesOf(groups: Group[]): Line[] {
   const lines: Line[] = []
   let top = 0
-  const add = (height: number, line: object) => { lines.push({ top, height, ...line } as Line); top += height }
+  const add = (height: number, line: object) => {
+    lines.push({ top, height, ...line } as Line)
+    top += height
+  }
   for (const group of groups) {
     add(headHeight, { is: 'head', group, id: `head ${group.title}` })
     for (const job of group.jobs ?? []) add(rowHeight, { is: 'job', job, group, id: `job ${job.id}` })

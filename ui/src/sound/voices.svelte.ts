@@ -5,7 +5,7 @@ import { refusal } from '../native/errors'
 import { call } from '../native/native'
 import { speaks, voicesOf } from './voicelist'
 
-const most = 500  // readings whose voice is remembered
+const most = 500 // readings whose voice is remembered
 
 class Voices {
   // The service may not answer: then the list stays as it was.
@@ -21,12 +21,26 @@ class Voices {
   chosen = $derived(this.shown.find(({ id }) => id === this.#chosen.value) ?? this.shown[0])
   choose = (id: string) => (this.#chosen.value = id)
 
-  read = () => call('sound_voices').then(rows => { this.#rows.value = rows; this.fault = '' }, failure => { this.fault = refusal(failure).message }).finally(() => (this.known = true))
+  read = () =>
+    call('sound_voices')
+      .then(
+        rows => {
+          this.#rows.value = rows
+          this.fault = ''
+        },
+        failure => {
+          this.fault = refusal(failure).message
+        },
+      )
+      .finally(() => (this.known = true))
 
   #names = $derived(new Map(this.#readers.value))
   readerOf = (key: string) => this.#names.get(key)
   note(key: string, name: string) {
-    this.#readers.value = [[key, name] as [string, string], ...this.#readers.value.filter(other => other[0] !== key)].slice(0, most)
+    this.#readers.value = [
+      [key, name] as [string, string],
+      ...this.#readers.value.filter(other => other[0] !== key),
+    ].slice(0, most)
   }
 }
 export const voices = new Voices()

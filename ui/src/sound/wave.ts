@@ -8,7 +8,12 @@ export function wavPeaks(bytes: ArrayBuffer): Float32Array | null {
   if (bytes.byteLength < 46) return null
   const head = new DataView(bytes)
   const word = (at: number) => head.getUint32(at, false)
-  const plain = word(0) === 0x52494646 && word(12) === 0x666d7420 && head.getUint16(20, true) === 1 && head.getUint16(34, true) === 16 && word(36) === 0x64617461
+  const plain =
+    word(0) === 0x52494646 &&
+    word(12) === 0x666d7420 &&
+    head.getUint16(20, true) === 1 &&
+    head.getUint16(34, true) === 16 &&
+    word(36) === 0x64617461
   return plain ? peaks(new Int16Array(bytes, 44, (bytes.byteLength - 44) >> 1)) : null
 }
 
@@ -19,7 +24,11 @@ export function peaks(samples: Int16Array | Float32Array): Float32Array {
   const step = Math.max(1, Math.floor(samples.length / bars / 800)) | 1
   for (let bar = 0; bar < bars; bar++) {
     let most = 0
-    for (let at = Math.floor((bar * samples.length) / bars), end = Math.floor(((bar + 1) * samples.length) / bars); at < end; at += step) {
+    for (
+      let at = Math.floor((bar * samples.length) / bars), end = Math.floor(((bar + 1) * samples.length) / bars);
+      at < end;
+      at += step
+    ) {
       const sample = Math.abs(samples[at]!)
       if (sample > most) most = sample
     }
@@ -38,7 +47,8 @@ export function wavePath(peaks: Float32Array): string {
 }
 
 // Small enough to be kept: a letter for each bar.
-export const packed = (peaks: Float32Array) => String.fromCharCode(...Array.from(peaks, value => 48 + Math.round(value * 70)))
+export const packed = (peaks: Float32Array) =>
+  String.fromCharCode(...Array.from(peaks, value => 48 + Math.round(value * 70)))
 export const unpacked = (text: string) => Float32Array.from(text, letter => (letter.charCodeAt(0) - 48) / 70)
 
 // What `<audio>` plays, told by the first bytes.

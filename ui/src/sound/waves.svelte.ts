@@ -4,9 +4,9 @@ import { call } from '../native/native'
 import type { Sound } from './sounds'
 import { packed, peaks, wavPeaks } from './wave'
 
-const most = 600  // 400 bytes each
-const largest = 40 << 20  // bytes of compressed files: an hour of music
-const longest = 1200  // seconds: whole films are too much to fetch for a small picture
+const most = 600 // 400 bytes each
+const largest = 40 << 20 // bytes of compressed files: an hour of music
+const longest = 1200 // seconds: whole films are too much to fetch for a small picture
 
 // Another sound under the same key is another outline.
 const idOf = (sound: Sound) => `${sound.key} ${sound.made}`
@@ -28,7 +28,9 @@ class Waves {
     try {
       const kept: [string, string][] = JSON.parse(localStorage.getItem('sound-waves') ?? '[]')
       for (const [id, wave] of kept) this.#known.set(id, wave)
-    } catch { /* they are made anew */ }
+    } catch {
+      /* they are made anew */
+    }
   }
   of = (sound: Sound): string | undefined => this.#known.get(idOf(sound))
 
@@ -43,14 +45,20 @@ class Waves {
     if (this.#known.has(idOf(sound))) return
     this.#known.set(idOf(sound), packed(await outline(bytes).catch(() => new Float32Array(400))))
     clearTimeout(this.#saving)
-    this.#saving = window.setTimeout(() => localStorage.setItem('sound-waves', JSON.stringify([...this.#known].slice(-most))), 500)
+    this.#saving = window.setTimeout(
+      () => localStorage.setItem('sound-waves', JSON.stringify([...this.#known].slice(-most))),
+      500,
+    )
   }
 
   async #next() {
     if (this.#busy === 3) return
     this.#busy++
-    for (let sound; (sound = this.#waiting.shift()); ) {
-      await call('sound_bytes', { key: sound.key }).then(bytes => this.learn(sound!, bytes as ArrayBuffer), () => {})
+    for (let sound; (sound = this.#waiting.shift());) {
+      await call('sound_bytes', { key: sound.key }).then(
+        bytes => this.learn(sound!, bytes as ArrayBuffer),
+        () => {},
+      )
     }
     this.#busy--
   }

@@ -4,9 +4,9 @@ import { call } from '../../native/native'
 
 class Accounts {
   reply = $state.raw<AccountsReply | null>(null)
-  asking = $state(false)  // the agents, which takes seconds
-  slow = $state(false)  // there is no answer yet, and it isn't coming at once
-  codexModels = $state.raw<Record<string, CodexModel[]>>({})  // by account
+  asking = $state(false) // the agents, which takes seconds
+  slow = $state(false) // there is no answer yet, and it isn't coming at once
+  codexModels = $state.raw<Record<string, CodexModel[]>>({}) // by account
   #newest = 0
   #asked = new Set<string>()
 

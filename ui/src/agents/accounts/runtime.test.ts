@@ -2,14 +2,21 @@ import { expect, test } from 'vitest'
 import type { AccountsReply, CliAccount } from '../../native/commands'
 import { changed, effortOptions, modelOptions, runnerOptions } from './runtime'
 
-const account = (id: string, provider: string) => ({ id, provider, label: id.toUpperCase(), logged_in: true }) as CliAccount
+const account = (id: string, provider: string) =>
+  ({ id, provider, label: id.toUpperCase(), logged_in: true }) as CliAccount
 const reply: AccountsReply = {
   accounts: [account('a', 'claude'), account('b', 'codex'), account('c', 'claude')],
   clis: { claude: '/claude', gemini: null, codex: '/codex' },
   selection: { provider: 'gemini', model: 'gemini-4-carbon', effort: 'high' },
-  effort_preferences: [{ provider: 'account:b', model: 'default', effort: 'ultra' }, { provider: 'claude', model: 'claude-fable-5-2', effort: 'low' }],
+  effort_preferences: [
+    { provider: 'account:b', model: 'default', effort: 'ultra' },
+    { provider: 'claude', model: 'claude-fable-5-2', effort: 'low' },
+  ],
 }
-const codex = [{ id: 'g1', label: 'G 1', default: true, efforts: ['low', 'max', 'new'] }, { id: 'g2', label: 'G 2', default: false, efforts: [] }]
+const codex = [
+  { id: 'g1', label: 'G 1', default: true, efforts: ['low', 'max', 'new'] },
+  { id: 'g2', label: 'G 2', default: false, efforts: [] },
+]
 const values = (options: readonly (readonly [string, string])[]) => options.map(([value]) => value)
 
 test('a choice that is gone stays visible', () => {

@@ -2,17 +2,36 @@
 import type { AccountsReply, CliAccount, CodexModel, RuntimeModelSelection } from '../../native/commands'
 
 export type Agent = 'claude' | 'gemini' | 'codex'
-export const agents: readonly (readonly [agent: Agent, name: string])[] = [['claude', 'Claude'], ['gemini', 'Gemini'], ['codex', 'GPT']]
+export const agents: readonly (readonly [agent: Agent, name: string])[] = [
+  ['claude', 'Claude'],
+  ['gemini', 'Gemini'],
+  ['codex', 'GPT'],
+]
 
 type Option = readonly [value: string, name: string]
 
 const models: Record<Agent, readonly Option[]> = {
-  claude: [['claude-opus-5-5', 'Opus 5.5'], ['claude-sonnet-5-5', 'Sonnet 5.5'], ['claude-haiku-5-5', 'Haiku 5.5'], ['claude-fable-5-2', 'Fable 5.2']],
-  gemini: [['gemini-4-carbon', 'Gemini 4 Carbon'], ['gemini-4-neon', 'Gemini 4 Neon'], ['gemini-4-hydrogen', 'Gemini 4 Hydrogen']],
-  codex: [],  // only the account's own agent knows them
+  claude: [
+    ['claude-opus-5-5', 'Opus 5.5'],
+    ['claude-sonnet-5-5', 'Sonnet 5.5'],
+    ['claude-haiku-5-5', 'Haiku 5.5'],
+    ['claude-fable-5-2', 'Fable 5.2'],
+  ],
+  gemini: [
+    ['gemini-4-carbon', 'Gemini 4 Carbon'],
+    ['gemini-4-neon', 'Gemini 4 Neon'],
+    ['gemini-4-hydrogen', 'Gemini 4 Hydrogen'],
+  ],
+  codex: [], // only the account's own agent knows them
 }
 const effortNames: readonly Option[] = [
-  ['low', '낮음'], ['medium', '보통'], ['high', '높음'], ['xhigh', '아주 높음'], ['max', '최대'], ['ultra', '울트라'], ['persistent', '끝까지'],
+  ['low', '낮음'],
+  ['medium', '보통'],
+  ['high', '높음'],
+  ['xhigh', '아주 높음'],
+  ['max', '최대'],
+  ['ultra', '울트라'],
+  ['persistent', '끝까지'],
 ]
 export const effortName = (effort: string) => effortNames.find(([value]) => value === effort)?.[1] ?? effort
 
@@ -20,22 +39,26 @@ export const effortName = (effort: string) => effortNames.find(([value]) => valu
 const isDefault = (model: string) => model === '' || model === 'default'
 export const sameModel = (a: string, b: string) => a === b || (isDefault(a) && isDefault(b))
 
-const accountOf = (reply: AccountsReply, provider: string) => reply.accounts.find(({ id }) => provider === `account:${id}`)
+const accountOf = (reply: AccountsReply, provider: string) =>
+  reply.accounts.find(({ id }) => provider === `account:${id}`)
 export function agentOf(reply: AccountsReply, provider: string): Agent | null {
   const name = accountOf(reply, provider)?.provider ?? provider
   return agents.find(([agent]) => agent === name)?.[0] ?? null
 }
 // Whose agent can tell the models of a choice.
 export const codexAccount = (reply: AccountsReply, provider: string): CliAccount | undefined =>
-  agentOf(reply, provider) !== 'codex' || !reply.clis.codex ? undefined
-    : accountOf(reply, provider) ?? reply.accounts.find(account => account.provider === 'codex' && account.logged_in)
+  agentOf(reply, provider) !== 'codex' || !reply.clis.codex
+    ? undefined
+    : (accountOf(reply, provider) ?? reply.accounts.find(account => account.provider === 'codex' && account.logged_in))
 
 // All accounts in turn, those of one agent where it has several, and each alone.
 export function runnerOptions(reply: AccountsReply, chosen: string): Option[] {
   const count = (agent: Agent) => reply.accounts.filter(({ provider }) => provider === agent).length
   const options: Option[] = [
     ['auto', '계정 차례대로'],
-    ...agents.filter(([agent]) => count(agent) > 1 || agent === chosen).map(([agent, name]) => [agent, `${name} 계정`] as const),
+    ...agents
+      .filter(([agent]) => count(agent) > 1 || agent === chosen)
+      .map(([agent, name]) => [agent, `${name} 계정`] as const),
     ...reply.accounts.map(({ id, label }) => [`account:${id}`, label] as const),
   ]
   return options.some(([value]) => value === chosen) ? options : [...options, [chosen, '없는 계정']]
@@ -55,10 +78,17 @@ export function effortOptions(agent: Agent | null, model: string, codex: readonl
 }
 
 // Another account begins with its own model; each model remembers how hard it thought last.
-export function changed(reply: AccountsReply, from: RuntimeModelSelection, to: Partial<RuntimeModelSelection>, codex?: readonly CodexModel[]): RuntimeModelSelection {
+export function changed(
+  reply: AccountsReply,
+  from: RuntimeModelSelection,
+  to: Partial<RuntimeModelSelection>,
+  codex?: readonly CodexModel[],
+): RuntimeModelSelection {
   const next = { ...from, ...(to.provider === undefined ? {} : { model: '' }), ...to }
   if (to.effort !== undefined) return next
-  const remembered = reply.effort_preferences.findLast(({ provider, model }) => provider === next.provider && sameModel(model, next.model))?.effort
+  const remembered = reply.effort_preferences.findLast(
+    ({ provider, model }) => provider === next.provider && sameModel(model, next.model),
+  )?.effort
   const offered = effortOptions(agentOf(reply, next.provider), next.model, codex).map(([effort]) => effort)
   const effort = [remembered, from.effort].find(effort => effort !== undefined && offered.includes(effort)) ?? 'high'
   return { ...next, effort }

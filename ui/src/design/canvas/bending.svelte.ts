@@ -14,7 +14,10 @@ class Bending {
   #chosen = $state.raw<{ path: number; points: ReadonlySet<number> }>({ path: 0, points: new Set() })
 
   readonly node = $derived.by(() => {
-    const node = this.#id !== null && desk.selection.length === 1 && desk.selection[0] === this.#id ? nodeOf(desk.design, this.#id) : undefined
+    const node =
+      this.#id !== null && desk.selection.length === 1 && desk.selection[0] === this.#id
+        ? nodeOf(desk.design, this.#id)
+        : undefined
     return canBend(node) ? node : null
   })
   readonly paths = $derived(this.node ? pathsOf(this.node) : [])
@@ -24,7 +27,9 @@ class Bending {
     this.#id = id
     this.#chosen = { path: 0, points: new Set() }
   }
-  close = () => { this.#id = null }
+  close = () => {
+    this.#id = null
+  }
 
   // Points of one contour; its numbers hold for that one alone.
   of(path: number): PathHand {
@@ -34,34 +39,78 @@ class Bending {
     const start = node && desk.history.design && (nodeOf(desk.history.design, node.id) as typeof node)
     const back = invert(this.matrix) ?? identity
     const into = (event: MouseEvent): Point => apply(back, view.at(event))
-    const put = (next: Path) => [setPaths(start!, all.map((old, at) => (at === path ? next : old)))]
-    const choose = (points: Iterable<number>) => { this.#chosen = { path, points: new Set(points) } }
+    const put = (next: Path) => [
+      setPaths(
+        start!,
+        all.map((old, at) => (at === path ? next : old)),
+      ),
+    ]
+    const choose = (points: Iterable<number>) => {
+      this.#chosen = { path, points: new Set(points) }
+    }
     const chosen = this.#chosen.path === path ? this.#chosen.points : new Set<number>()
-    const run = (event: PointerEvent, label: string, move: (event: PointerEvent) => Path, clicked: () => void = () => {}) => {
+    const run = (
+      event: PointerEvent,
+      label: string,
+      move: (event: PointerEvent) => Path,
+      clicked: () => void = () => {},
+    ) => {
       if (event.button) return
       event.stopPropagation()
       let next = own
-      drag(event, event => { next = move(event); desk.show(put(next)) }, (kept, moved) => {
-        if (kept && moved) desk.change(label, put(next))
-        else desk.drop()
-        if (kept && !moved) clicked()
-      })
+      drag(
+        event,
+        event => {
+          next = move(event)
+          desk.show(put(next))
+        },
+        (kept, moved) => {
+          if (kept && moved) desk.change(label, put(next))
+          else desk.drop()
+          if (kept && !moved) clicked()
+        },
+      )
     }
     return {
       chosen,
       vertex: (event, index) => {
-        const points = event.shiftKey ? (chosen.has(index) ? [...chosen].filter(other => other !== index) : [...chosen, index]) : chosen.has(index) ? [...chosen] : [index]
+        const points = event.shiftKey
+          ? chosen.has(index)
+            ? [...chosen].filter(other => other !== index)
+            : [...chosen, index]
+          : chosen.has(index)
+            ? [...chosen]
+            : [index]
         choose(points)
         const { pos } = own.points[index]!
-        run(event, '점 옮기기', event => { const to = into(event); return withMoved(own, points, [to[0] - pos[0], to[1] - pos[1]]) }, () => { if (!event.shiftKey) choose([index]) })
+        run(
+          event,
+          '점 옮기기',
+          event => {
+            const to = into(event)
+            return withMoved(own, points, [to[0] - pos[0], to[1] - pos[1]])
+          },
+          () => {
+            if (!event.shiftKey) choose([index])
+          },
+        )
       },
       handle: (event, index, side) => {
         const { pos } = own.points[index]!
-        run(event, '곡선 바꾸기', event => { const to = into(event); return withHandle(own, index, side, [to[0] - pos[0], to[1] - pos[1]], event.altKey) })
+        run(event, '곡선 바꾸기', event => {
+          const to = into(event)
+          return withHandle(own, index, side, [to[0] - pos[0], to[1] - pos[1]], event.altKey)
+        })
       },
       segment: event => {
         const place = nearest(own, into(event))
-        if (place) run(event, '곡선 바꾸기', event => withBent(own, place.index, place.t, into(event)), () => choose([]))
+        if (place)
+          run(
+            event,
+            '곡선 바꾸기',
+            event => withBent(own, place.index, place.t, into(event)),
+            () => choose([]),
+          )
       },
       insert: event => {
         const place = nearest(own, into(event))
@@ -69,7 +118,9 @@ class Bending {
         choose([place.index + 1])
         desk.change('점 더하기', put(split(own, place.index, place.t)))
       },
-      corner: index => { desk.change('점 바꾸기', put(withCorner(own, index))) },
+      corner: index => {
+        desk.change('점 바꾸기', put(withCorner(own, index)))
+      },
       remove: () => {
         if (own.points.length - chosen.size < 2) return
         choose([])
@@ -89,6 +140,15 @@ function split(path: Path, index: number, t: number): Path {
   const [abc, bcd, pos] = [mix(ab, bc), mix(bc, cd), pointAt([a, b, c, d], t)]
   const less = (p: Point, q: Point): Point => [p[0] - q[0], p[1] - q[1]]
   const next = (index + 1) % path.points.length
-  const points = path.points.map((point, at) => (at === index ? { ...point, out: less(ab, a) } : at === next ? { ...point, in: less(cd, d) } : point))
-  return { ...path, points: [...points.slice(0, index + 1), { pos, in: less(abc, pos), out: less(bcd, pos) }, ...points.slice(index + 1)] }
+  const points = path.points.map((point, at) =>
+    at === index ? { ...point, out: less(ab, a) } : at === next ? { ...point, in: less(cd, d) } : point,
+  )
+  return {
+    ...path,
+    points: [
+      ...points.slice(0, index + 1),
+      { pos, in: less(abc, pos), out: less(bcd, pos) },
+      ...points.slice(index + 1),
+    ],
+  }
 }

@@ -17,9 +17,21 @@ import { moved, resized, scaled, stretched, turned } from './placing'
 import { aroundIn, gapsBetween, guideOf, type Around, type Gap, type Guide } from './snapping'
 import { view } from './view.svelte'
 
-const near = 6  // page pixels within which things snap
-const kinds: Record<DrawingTool, string> = { rectangle: '사각형', ellipse: '타원', line: '선', arrow: '화살표', polygon: '다각형', star: '별', frame: '프레임' }
-const lines = (boxes: readonly Box[], axis: 'x' | 'y') => boxes.flatMap(box => { const [low, length] = axis === 'x' ? [box.x, box.w] : [box.y, box.h]; return [low, low + length / 2, low + length] })
+const near = 6 // page pixels within which things snap
+const kinds: Record<DrawingTool, string> = {
+  rectangle: '사각형',
+  ellipse: '타원',
+  line: '선',
+  arrow: '화살표',
+  polygon: '다각형',
+  star: '별',
+  frame: '프레임',
+}
+const lines = (boxes: readonly Box[], axis: 'x' | 'y') =>
+  boxes.flatMap(box => {
+    const [low, length] = axis === 'x' ? [box.x, box.w] : [box.y, box.h]
+    return [low, low + length / 2, low + length]
+  })
 const whole = (value: number) => Math.round(value)
 
 type Surface = Element & GlobalEventHandlers
@@ -31,7 +43,14 @@ class Hand {
   told = $state('')
   band = $state.raw<{ from: Point; to: Point } | null>(null)
 
-  #run(event: PointerEvent, target: Surface, label: string, move: (at: Point, event: PointerEvent) => readonly Command[], clicked?: () => void, kept?: () => void) {
+  #run(
+    event: PointerEvent,
+    target: Surface,
+    label: string,
+    move: (at: Point, event: PointerEvent) => readonly Command[],
+    clicked?: () => void,
+    kept?: () => void,
+  ) {
     let last: readonly Command[] = []
     let newest: PointerEvent | null = null
     let stop: (() => void) | null = null
@@ -45,18 +64,26 @@ class Hand {
     }
     this.busy = true
     // At once, then once for each frame: some pointers tell of many more places than pictures can follow.
-    drag(event, event => { newest = event; if (!stop) show() }, (keeps, went) => {
-      stop?.()
-      show()
-      stop?.()
-      this.busy = false
-      this.guides = []
-      this.gaps = []
-      this.told = ''
-      if (keeps && went && desk.add(last[0]?.op === 'duplicate' ? '복제' : label, last)) kept?.()
-      else desk.drop()
-      if (keeps && !went) clicked?.()
-    }, target)
+    drag(
+      event,
+      event => {
+        newest = event
+        if (!stop) show()
+      },
+      (keeps, went) => {
+        stop?.()
+        show()
+        stop?.()
+        this.busy = false
+        this.guides = []
+        this.gaps = []
+        this.told = ''
+        if (keeps && went && desk.add(last[0]?.op === 'duplicate' ? '복제' : label, last)) kept?.()
+        else desk.drop()
+        if (keeps && !went) clicked?.()
+      },
+      target,
+    )
   }
 
   // The step that brings a box to lines nearby, else to whole pixels.
@@ -68,12 +95,16 @@ class Hand {
     const result: Point = [whole(next.x) - box.x, whole(next.y) - box.y]
     if (!ui.snapping.value || event.ctrlKey) return result
     const reach = near / view.now.zoom
-    const [x, y] = [snapStep([next.x, next.x + next.w], lines(all, 'x'), reach), snapStep([next.y, next.y + next.h], lines(all, 'y'), reach)]
+    const [x, y] = [
+      snapStep([next.x, next.x + next.w], lines(all, 'x'), reach),
+      snapStep([next.y, next.y + next.h], lines(all, 'y'), reach),
+    ]
     if (x) result[0] = by[0] + x.by
     if (y) result[1] = by[1] + y.by
     const there = { ...box, x: box.x + result[0], y: box.y + result[1] }
     this.guides = [...(x ? [guideOf('x', x.line, there, all)] : []), ...(y ? [guideOf('y', y.line, there, all)] : [])]
-    if (ui.measuring.value && parent) this.gaps = gapsBetween(there, parent, [...(x ? ['x' as const] : []), ...(y ? ['y' as const] : [])])
+    if (ui.measuring.value && parent)
+      this.gaps = gapsBetween(there, parent, [...(x ? ['x' as const] : []), ...(y ? ['y' as const] : [])])
     return result
   }
   // The same for one point in hand.
@@ -88,28 +119,45 @@ class Hand {
     const { design } = desk.history
     const start = view.at(event)
     const box = union(ids.map(id => boxOnCanvas(design, id)))
-    if (!ids.length || !box) return void drag(event, () => {}, (kept, went) => kept && !went && clicked?.(), target)
+    if (!ids.length || !box)
+      return void drag(
+        event,
+        () => {},
+        (kept, went) => kept && !went && clicked?.(),
+        target,
+      )
     const home = parentOf(design, ids[0]!)
     const around = aroundIn(design, home?.id ?? null, ids, view.box)
     // Out of its frame into another one; whole frames and what lies in groups stay where they belong.
     const travels = home?.kind !== 'group' && ids.every(id => nodeOf(design, id)!.kind !== 'frame' || home)
     const skip = new Set(ids)
     const { time } = clock
-    const [corner, back] = [cornerOf(nodeOf(design, ids[0]!)!), invert(placeOfWay(wayTo(design, ids[0]!).slice(0, -1))) ?? identity]
-    this.#run(event, target, '옮기기', (at, event) => {
-      let by: Point = [at[0] - start[0], at[1] - start[1]]
-      if (event.shiftKey) by = Math.abs(by[0]) > Math.abs(by[1]) ? [by[0], 0] : [0, by[1]]
-      by = this.#snap(box, around.others, around.parent, by, event)
-      if (event.shiftKey) by[Math.abs(at[0] - start[0]) > Math.abs(at[1] - start[1]) ? 1 : 0] = 0
-      const commands: Command[] = event.altKey ? [{ op: 'duplicate' as const, ids, by }] : [...moved(design, ids, by, time)]
-      if (travels && !event.altKey && !event.ctrlKey) {
-        const into = frameAt(design, at, skip)
-        if (into !== (home?.id ?? null)) commands.push({ op: 'move', ids, parent: into })
-      }
-      const step = turn(back, by)
-      this.told = corner.map((value, axis) => numberText(value + step[axis]!, 0)).join(', ')
-      return commands
-    }, clicked)
+    const [corner, back] = [
+      cornerOf(nodeOf(design, ids[0]!)!),
+      invert(placeOfWay(wayTo(design, ids[0]!).slice(0, -1))) ?? identity,
+    ]
+    this.#run(
+      event,
+      target,
+      '옮기기',
+      (at, event) => {
+        let by: Point = [at[0] - start[0], at[1] - start[1]]
+        if (event.shiftKey) by = Math.abs(by[0]) > Math.abs(by[1]) ? [by[0], 0] : [0, by[1]]
+        by = this.#snap(box, around.others, around.parent, by, event)
+        if (event.shiftKey) by[Math.abs(at[0] - start[0]) > Math.abs(at[1] - start[1]) ? 1 : 0] = 0
+        const commands: Command[] = event.altKey
+          ? [{ op: 'duplicate' as const, ids, by }]
+          : [...moved(design, ids, by, time)]
+        if (travels && !event.altKey && !event.ctrlKey) {
+          const into = frameAt(design, at, skip)
+          if (into !== (home?.id ?? null)) commands.push({ op: 'move', ids, parent: into })
+        }
+        const step = turn(back, by)
+        this.told = corner.map((value, axis) => numberText(value + step[axis]!, 0)).join(', ')
+        return commands
+      },
+      clicked,
+    )
   }
 
   size(event: PointerEvent, handle: Point) {
@@ -117,7 +165,15 @@ class Hand {
     const { design } = desk.history
     const from = union(ids.map(id => boxOnCanvas(design, id)))
     if (!from) return
-    const corners = ids.length === 1 ? cornersOnCanvas(design, ids[0]!) : [[from.x, from.y], [from.x + from.w, from.y], [from.x + from.w, from.y + from.h], [from.x, from.y + from.h]] as Point[]
+    const corners =
+      ids.length === 1
+        ? cornersOnCanvas(design, ids[0]!)
+        : ([
+            [from.x, from.y],
+            [from.x + from.w, from.y],
+            [from.x + from.w, from.y + from.h],
+            [from.x, from.y + from.h],
+          ] as Point[])
     const start = view.at(event)
     const grip = handlePoint({ corners }, handle)
     const upright = Math.abs(corners[0]![1] - corners[1]![1]) < 1e-6
@@ -126,7 +182,10 @@ class Hand {
       let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
       if (upright && !event.shiftKey) to = this.#snapPoint(to, around, event)
       this.guides = this.guides.filter(guide => handle[guide.axis === 'x' ? 0 : 1])
-      const commands = ids.length === 1 ? resized(design, ids[0]!, handle, to, event.shiftKey, event.altKey) : scaled(design, ids, from, pulled(from, handle, to, event.shiftKey, event.altKey))
+      const commands =
+        ids.length === 1
+          ? resized(design, ids[0]!, handle, to, event.shiftKey, event.altKey)
+          : scaled(design, ids, from, pulled(from, handle, to, event.shiftKey, event.altKey))
       const size = commands.find(command => command.op === 'resize')
       if (size?.op === 'resize') {
         const { w, h } = { ...boxOnCanvas(design, size.id), ...size }
@@ -138,7 +197,9 @@ class Hand {
   stretch(event: PointerEvent, id: string, end: -1 | 1) {
     const { design } = desk.history
     const around = aroundIn(design, parentOf(design, id)?.id ?? null, [id], view.box)
-    this.#run(event, event.currentTarget as Surface, '선 바꾸기', (at, event) => stretched(design, id, end, event.shiftKey ? at : this.#snapPoint(at, around, event), event.shiftKey))
+    this.#run(event, event.currentTarget as Surface, '선 바꾸기', (at, event) =>
+      stretched(design, id, end, event.shiftKey ? at : this.#snapPoint(at, around, event), event.shiftKey),
+    )
   }
   turn(event: PointerEvent) {
     const ids = free()
@@ -164,44 +225,71 @@ class Hand {
     const around = aroundIn(design, frameAt(design, view.at(event)), [], view.box)
     const from = this.#snapPoint(view.at(event), around, event)
     this.guides = []
-    const finish = () => { ui.tool = 'select' }
-    this.#run(event, target, `${kinds[tool]} 그리기`, (at, event) => {
-      const to = event.shiftKey ? at : this.#snapPoint(at, around, event)
-      this.told = `${Math.round(Math.abs(to[0] - from[0]) * (event.altKey ? 2 : 1))} × ${Math.round(Math.abs(to[1] - from[1]) * (event.altKey ? 2 : 1))}`
-      return [drawCommand(design, { tool, from, to, shift: event.shiftKey, alt: event.altKey })]
-    }, () => {
-      // A click makes one of a usual size.
-      const [w, h] = tool === 'frame' ? [600, 840] : [100, tool === 'line' || tool === 'arrow' ? 0 : 100]
-      desk.add(`${kinds[tool]} 그리기`, [drawCommand(design, { tool, from, to: [from[0] + w, from[1] + h] })])
-      finish()
-    }, finish)
+    const finish = () => {
+      ui.tool = 'select'
+    }
+    this.#run(
+      event,
+      target,
+      `${kinds[tool]} 그리기`,
+      (at, event) => {
+        const to = event.shiftKey ? at : this.#snapPoint(at, around, event)
+        this.told = `${Math.round(Math.abs(to[0] - from[0]) * (event.altKey ? 2 : 1))} × ${Math.round(Math.abs(to[1] - from[1]) * (event.altKey ? 2 : 1))}`
+        return [drawCommand(design, { tool, from, to, shift: event.shiftKey, alt: event.altKey })]
+      },
+      () => {
+        // A click makes one of a usual size.
+        const [w, h] = tool === 'frame' ? [600, 840] : [100, tool === 'line' || tool === 'arrow' ? 0 : 100]
+        desk.add(`${kinds[tool]} 그리기`, [drawCommand(design, { tool, from, to: [from[0] + w, from[1] + h] })])
+        finish()
+      },
+      finish,
+    )
   }
 
   // From an empty place: a frame that selects what it touches.
   select(event: PointerEvent, target: Surface, clicked: () => void) {
     const before = event.shiftKey ? desk.selection : []
     const from = view.at(event)
-    drag(event, event => {
-      this.band = { from, to: view.at(event) }
-      const { left, top, right, bottom } = bounds([from, this.band.to])
-      const hit = touchedBy(desk.design, [left, top, right, bottom]).map(node => node.id)
-      desk.select([...new Set([...before, ...hit])])
-    }, (kept, went) => {
-      this.band = null
-      if (kept && !went) clicked()
-    }, target)
+    drag(
+      event,
+      event => {
+        this.band = { from, to: view.at(event) }
+        const { left, top, right, bottom } = bounds([from, this.band.to])
+        const hit = touchedBy(desk.design, [left, top, right, bottom]).map(node => node.id)
+        desk.select([...new Set([...before, ...hit])])
+      },
+      (kept, went) => {
+        this.band = null
+        if (kept && !went) clicked()
+      },
+      target,
+    )
   }
 }
 export const hand = new Hand()
 
 // A box with one of its grips at another point.
 function pulled(box: Box, handle: Point, to: Point, even: boolean, middle: boolean): Box {
-  const axes = ([['x', 'w'], ['y', 'h']] as const).map(([start, size], at) => {
+  const axes = (
+    [
+      ['x', 'w'],
+      ['y', 'h'],
+    ] as const
+  ).map(([start, size], at) => {
     const [low, length, side] = [box[start], box[size], handle[at]!]
-    const share = middle || !side ? 0.5 : side > 0 ? 0 : 1  // where the point lies that stays
-    return { low, length, share, next: side ? Math.max(1, (to[at]! - low - length * share) * side * (middle ? 2 : 1)) : length }
+    const share = middle || !side ? 0.5 : side > 0 ? 0 : 1 // where the point lies that stays
+    return {
+      low,
+      length,
+      share,
+      next: side ? Math.max(1, (to[at]! - low - length * share) * side * (middle ? 2 : 1)) : length,
+    }
   })
   const scale = Math.max(...axes.filter((_, at) => handle[at]).map(({ next, length }) => next / (length || 1)))
-  const [[x, w], [y, h]] = axes.map(({ low, length, share, next }) => { const size = even ? length * scale : next; return [low + (length - size) * share, size] as const }) as [Point, Point]
+  const [[x, w], [y, h]] = axes.map(({ low, length, share, next }) => {
+    const size = even ? length * scale : next
+    return [low + (length - size) * share, size] as const
+  }) as [Point, Point]
   return { x, y, w, h }
 }

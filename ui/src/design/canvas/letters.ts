@@ -2,7 +2,12 @@
 import type { Box } from '../document/boxes'
 import type { Block, Letter } from '../text/layout'
 
-export interface Stand { x: number; top: number; bottom: number; line: number }
+export interface Stand {
+  x: number
+  top: number
+  bottom: number
+  line: number
+}
 
 // Before the letter `at`; at the end of a text behind its last one.
 export function standAt({ lines, letters }: Block, letterTexts: readonly string[], at: number): Stand {
@@ -12,7 +17,9 @@ export function standAt({ lines, letters }: Block, letterTexts: readonly string[
   const last = letters[at - 1]
   if (last && letterTexts[at - 1] !== '\n') return of(last, last.right)
   const line = lines.at(-1)
-  return line ? { x: line.left, top: line.top, bottom: line.bottom, line: lines.length - 1 } : { x: 0, top: 0, bottom: 20, line: 0 }
+  return line
+    ? { x: line.left, top: line.top, bottom: line.bottom, line: lines.length - 1 }
+    : { x: 0, top: 0, bottom: 20, line: 0 }
 }
 
 export function placeAt({ lines, letters }: Block, x: number, y: number): number {
@@ -23,7 +30,8 @@ export function inLine({ lines, letters }: Pick<Block, 'lines' | 'letters'>, at:
   const line = lines[at]
   if (!line) return 0
   const last = at === lines.length - 1
-  for (let letter = line.first; letter < line.end; letter++) if (x < (letters[letter]!.left + letters[letter]!.right) / 2) return letter
+  for (let letter = line.first; letter < line.end; letter++)
+    if (x < (letters[letter]!.left + letters[letter]!.right) / 2) return letter
   // Behind a line's last letter the next one would begin.
   return last ? line.end : Math.max(line.first, line.end - 1)
 }
@@ -43,8 +51,10 @@ export function marked({ letters }: Block, start: number, end: number): Box[] {
 }
 
 // Letters and words, for fields that count in half code points.
-export const offsetOf = (letters: readonly string[], at: number) => letters.slice(0, at).reduce((sum, letter) => sum + letter.length, 0)
+export const offsetOf = (letters: readonly string[], at: number) =>
+  letters.slice(0, at).reduce((sum, letter) => sum + letter.length, 0)
 export function wordAt(text: string, offset: number): [number, number] {
-  for (const { index, segment } of new Intl.Segmenter('ko', { granularity: 'word' }).segment(text)) if (offset < index + segment.length) return [index, index + segment.length]
+  for (const { index, segment } of new Intl.Segmenter('ko', { granularity: 'word' }).segment(text))
+    if (offset < index + segment.length) return [index, index + segment.length]
   return [text.length, text.length]
 }

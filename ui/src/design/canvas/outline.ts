@@ -4,7 +4,16 @@ import { distance, segments, type Path } from '../../kit/paths'
 import { placeOf } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { valueOf, type Shape } from '../document/schema'
-import { boundsOf, contoursOf, draw, newPath, outlineOf, pathText, transformed, type Path as Outline } from '../picture/path'
+import {
+  boundsOf,
+  contoursOf,
+  draw,
+  newPath,
+  outlineOf,
+  pathText,
+  transformed,
+  type Path as Outline,
+} from '../picture/path'
 
 const less = (a: Point, b: Point): Point => [a[0] - b[0], a[1] - b[1]]
 
@@ -43,6 +52,17 @@ export function setPaths(node: Shape, paths: readonly Path[]): Command {
   const [w, h] = [right - left, bottom - top]
   const [there, now] = [apply(placeOf(node), [left, top]), apply(placeOf({ ...node, x: 0, y: 0 }, w, h), [0, 0])]
   const round = (value: number) => Math.round(value * 1000) / 1000
-  return { op: 'set', ids: [node.id], props: { path: pathText(transformed(outline, [1, 0, 0, 1, -left, -top])), x: round(there[0] - now[0]), y: round(there[1] - now[1]), w: round(w), h: round(h) } }
+  return {
+    op: 'set',
+    ids: [node.id],
+    props: {
+      path: pathText(transformed(outline, [1, 0, 0, 1, -left, -top])),
+      x: round(there[0] - now[0]),
+      y: round(there[1] - now[1]),
+      w: round(w),
+      h: round(h),
+    },
+  }
 }
-export const canBend = (node: { kind: string; shape?: string; locked?: boolean } | undefined): node is Shape => node?.kind === 'shape' && node.shape === 'path' && !node.locked && valueOf(node as Shape, 'h') > 0
+export const canBend = (node: { kind: string; shape?: string; locked?: boolean } | undefined): node is Shape =>
+  node?.kind === 'shape' && node.shape === 'path' && !node.locked && valueOf(node as Shape, 'h') > 0

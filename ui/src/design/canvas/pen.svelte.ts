@@ -10,11 +10,11 @@ import { ui } from '../ui.svelte'
 import { drawPath } from './outline'
 import { view } from './view.svelte'
 
-const close = 9  // page pixels around the first point that close a path
+const close = 9 // page pixels around the first point that close a path
 
 class Pen {
   path = $state.raw<Path | null>(null)
-  hover = $state.raw<Point | null>(null)  // where the next point would be
+  hover = $state.raw<Point | null>(null) // where the next point would be
 
   down(event: PointerEvent, target: SVGElement) {
     const before = this.path
@@ -22,22 +22,28 @@ class Pen {
     const at = this.#even(last?.pos, view.at(event), event.shiftKey)
     const [first] = before?.points ?? []
     const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.now.zoom < close
-    if (!closing) this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
-    drag(event, event => {
-      const to = view.at(event)
-      const from = closing ? first!.pos : at
-      const out: Point = [to[0] - from[0], to[1] - from[1]]
-      const points = [...this.path!.points]
-      const index = closing ? 0 : points.length - 1
-      points[index] = { ...points[index]!, in: [-out[0], -out[1]], out }
-      this.path = { closed: !!closing, points }
-    }, kept => {
-      if (!kept) this.path = before
-      else if (closing) {
-        this.path = { ...this.path!, closed: true }
-        this.finish()
-      }
-    }, target)
+    if (!closing)
+      this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
+    drag(
+      event,
+      event => {
+        const to = view.at(event)
+        const from = closing ? first!.pos : at
+        const out: Point = [to[0] - from[0], to[1] - from[1]]
+        const points = [...this.path!.points]
+        const index = closing ? 0 : points.length - 1
+        points[index] = { ...points[index]!, in: [-out[0], -out[1]], out }
+        this.path = { closed: !!closing, points }
+      },
+      kept => {
+        if (!kept) this.path = before
+        else if (closing) {
+          this.path = { ...this.path!, closed: true }
+          this.finish()
+        }
+      },
+      target,
+    )
   }
   #even(last: Point | undefined, at: Point, even: boolean): Point {
     if (!last || !even) return [Math.round(at[0]), Math.round(at[1])]
@@ -60,13 +66,31 @@ class Pen {
     const drawn = newPath()
     drawPath(drawn, path)
     const own = back ? transformed(drawn, back) : drawn
-    const [left, top, right, bottom] = boundsOf(own).map(value => Math.round(value * 100) / 100) as [number, number, number, number]
-    desk.add('펜 그리기', [{ op: 'add', parent, node: {
-      kind: 'shape', shape: 'path', x: left, y: top, w: right - left, h: bottom - top, path: pathText(transformed(own, [1, 0, 0, 1, -left, -top])),
-      ...(path.closed ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] } : { strokes: [{ ...inkIn(design, parent), width: 2, cap: 'round', join: 'round' }] }),
-    } }])
+    const [left, top, right, bottom] = boundsOf(own).map(value => Math.round(value * 100) / 100) as [
+      number,
+      number,
+      number,
+      number,
+    ]
+    desk.add('펜 그리기', [
+      {
+        op: 'add',
+        parent,
+        node: {
+          kind: 'shape',
+          shape: 'path',
+          x: left,
+          y: top,
+          w: right - left,
+          h: bottom - top,
+          path: pathText(transformed(own, [1, 0, 0, 1, -left, -top])),
+          ...(path.closed
+            ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] }
+            : { strokes: [{ ...inkIn(design, parent), width: 2, cap: 'round', join: 'round' }] }),
+        },
+      },
+    ])
     ui.tool = 'select'
   }
 }
 export const pen = new Pen()
-

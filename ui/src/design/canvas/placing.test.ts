@@ -7,22 +7,59 @@ import { wayTo } from '../document/tree'
 import { chosenOf, moved, resized, scaled, stretched, turned } from './placing'
 import { gapsBetween } from './snapping'
 
-const design: Design = { format: 1, id: '0'.repeat(32), nodes: [
-  { id: 'page', kind: 'frame', x: 100, w: 600, h: 400, nodes: [
-    { id: 'turned', kind: 'shape', x: 50, y: 60, w: 100, h: 40, rotation: 30 },
-    { id: 'leaning', kind: 'group', x: 300, y: 100, rotation: 90, pivot: [20, 20], nodes: [{ id: 'in', kind: 'shape', w: 40, h: 40 }, { id: 'by', kind: 'shape', x: 50, w: 40, h: 40 }] },
-    { id: 'line', kind: 'shape', shape: 'path', path: 'M 0 0 L 1 0', x: 10, y: 10, w: 100, h: 0 },
-  ] },
-] }
+const design: Design = {
+  format: 1,
+  id: '0'.repeat(32),
+  nodes: [
+    {
+      id: 'page',
+      kind: 'frame',
+      x: 100,
+      w: 600,
+      h: 400,
+      nodes: [
+        { id: 'turned', kind: 'shape', x: 50, y: 60, w: 100, h: 40, rotation: 30 },
+        {
+          id: 'leaning',
+          kind: 'group',
+          x: 300,
+          y: 100,
+          rotation: 90,
+          pivot: [20, 20],
+          nodes: [
+            { id: 'in', kind: 'shape', w: 40, h: 40 },
+            { id: 'by', kind: 'shape', x: 50, w: 40, h: 40 },
+          ],
+        },
+        { id: 'line', kind: 'shape', shape: 'path', path: 'M 0 0 L 1 0', x: 10, y: 10, w: 100, h: 0 },
+      ],
+    },
+  ],
+}
 const close = (a: Point, b: Point) => a.forEach((value, axis) => expect(value).toBeCloseTo(b[axis]!, 1))
 
 test('a move is the same on the canvas whatever the parents do', () => {
   const next = edit(design, moved(design, ['turned', 'in'], [12, -7])).design
-  for (const id of ['turned', 'in']) cornersOnCanvas(design, id).forEach((corner, at) => close(cornersOnCanvas(next, id)[at]!, [corner[0] + 12, corner[1] - 7]))
+  for (const id of ['turned', 'in'])
+    cornersOnCanvas(design, id).forEach((corner, at) =>
+      close(cornersOnCanvas(next, id)[at]!, [corner[0] + 12, corner[1] - 7]),
+    )
 })
 
-test.each([['turned', [1, 1]], ['turned', [-1, 0]], ['leaning', [1, 1]], ['in', [-1, -1]]] as [string, Point][])('a pulled grip of %s follows the pointer and the opposite one stays: %s', (id, handle) => {
-  const corner = (design: Design, [x, y]: Point) => { const [a, b, , d] = cornersOnCanvas(design, id); const [u, v] = [(x + 1) / 2, (y + 1) / 2]; return [a![0] + (b![0] - a![0]) * u + (d![0] - a![0]) * v, a![1] + (b![1] - a![1]) * u + (d![1] - a![1]) * v] as Point }
+test.each([
+  ['turned', [1, 1]],
+  ['turned', [-1, 0]],
+  ['leaning', [1, 1]],
+  ['in', [-1, -1]],
+] as [string, Point][])('a pulled grip of %s follows the pointer and the opposite one stays: %s', (id, handle) => {
+  const corner = (design: Design, [x, y]: Point) => {
+    const [a, b, , d] = cornersOnCanvas(design, id)
+    const [u, v] = [(x + 1) / 2, (y + 1) / 2]
+    return [
+      a![0] + (b![0] - a![0]) * u + (d![0] - a![0]) * v,
+      a![1] + (b![1] - a![1]) * u + (d![1] - a![1]) * v,
+    ] as Point
+  }
   const [middle, grip] = [corner(design, [0, 0]), corner(design, handle)]
   const to: Point = [grip[0] + (grip[0] - middle[0]) * 0.5, grip[1] + (grip[1] - middle[1]) * 0.5]
   const next = edit(design, resized(design, id, handle, to, false, false)).design
@@ -53,7 +90,8 @@ test('the other end of a line stays', () => {
 
 test('a click takes what lies in the frame, a second one what lies in that', () => {
   const way = wayTo(design, 'in')
-  const id = (selection: string[], how: 'outer' | 'next' | 'inner') => chosenOf(way, selection.map(id => wayTo(design, id)) as Node[][], how)?.id
+  const id = (selection: string[], how: 'outer' | 'next' | 'inner') =>
+    chosenOf(way, selection.map(id => wayTo(design, id)) as Node[][], how)?.id
   expect(id([], 'outer')).toBe('leaning')
   expect(id(['leaning'], 'next')).toBe('in')
   expect(id(['by'], 'outer')).toBe('in')
@@ -63,6 +101,9 @@ test('a click takes what lies in the frame, a second one what lies in that', () 
 
 test('distances to what is around and to what is beside', () => {
   const box = { x: 10, y: 10, w: 20, h: 20 }
-  expect(gapsBetween(box, { x: 0, y: 0, w: 100, h: 100 }, ['x'])).toEqual([{ axis: 'x', from: 0, to: 10, at: 20 }, { axis: 'x', from: 30, to: 100, at: 20 }])
+  expect(gapsBetween(box, { x: 0, y: 0, w: 100, h: 100 }, ['x'])).toEqual([
+    { axis: 'x', from: 0, to: 10, at: 20 },
+    { axis: 'x', from: 30, to: 100, at: 20 },
+  ])
   expect(gapsBetween(box, { x: 50, y: 10, w: 5, h: 5 }, ['x'])).toEqual([{ axis: 'x', from: 30, to: 50, at: 20 }])
 })

@@ -13,11 +13,32 @@ import { matrixOf } from '../picture/ink'
 const round = (value: number, digits = 2) => Number(value.toFixed(digits)) + 0
 
 // Of what lies under the pointer: with the selection's neighbours, else the outermost thing in a frame.
-export function chosenOf(way: readonly Node[], selection: readonly (readonly Node[])[], how: 'outer' | 'next' | 'inner'): Node | undefined {
+export function chosenOf(
+  way: readonly Node[],
+  selection: readonly (readonly Node[])[],
+  how: 'outer' | 'next' | 'inner',
+): Node | undefined {
   if (how === 'inner') return way.at(-1)
   const outer = way.length > 1 && way[0]!.kind === 'frame' ? 1 : 0
-  const shared = Math.max(outer, ...selection.map(chosen => { let at = 0; while (at < chosen.length - 1 && chosen[at]!.id === way[at]?.id) at++; return at }))
-  return way[Math.min(way.length - 1, how === 'next' ? Math.max(shared, way.findLastIndex(node => selection.some(chosen => chosen.at(-1)!.id === node.id))) + 1 : shared)]
+  const shared = Math.max(
+    outer,
+    ...selection.map(chosen => {
+      let at = 0
+      while (at < chosen.length - 1 && chosen[at]!.id === way[at]?.id) at++
+      return at
+    }),
+  )
+  return way[
+    Math.min(
+      way.length - 1,
+      how === 'next'
+        ? Math.max(
+            shared,
+            way.findLastIndex(node => selection.some(chosen => chosen.at(-1)!.id === node.id)),
+          ) + 1
+        : shared,
+    )
+  ]
 }
 
 // Values that have keys get one for the time that is seen, others change themselves.
@@ -48,7 +69,7 @@ function inward(design: Design) {
   return (way: readonly Node[]): Matrix | null => {
     const parent = way.at(-2)?.id ?? ''
     let back = known.get(parent)
-    if (back === undefined) known.set(parent, back = invert(placeOfWay(way.slice(0, -1))))
+    if (back === undefined) known.set(parent, (back = invert(placeOfWay(way.slice(0, -1)))))
     return back
   }
 }
@@ -65,7 +86,13 @@ export function moved(design: Design, ids: readonly string[], by: Point, time?: 
 }
 
 // About a point of the canvas.
-export function turned(design: Design, ids: readonly string[], about: Point, degrees: number, time?: number): Command[] {
+export function turned(
+  design: Design,
+  ids: readonly string[],
+  about: Point,
+  degrees: number,
+  time?: number,
+): Command[] {
   const into = inward(design)
   const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
   return ids.flatMap(id => {
@@ -85,7 +112,14 @@ const least = (length: number, before: number) => (before ? Math.max(1, length) 
 const cornerFrame = (box: Box) => ({ corners: cornersOf(box) })
 
 // Pulls a grip of one node's box to a point of the canvas; what lies opposite stays, or the middle.
-export function resized(design: Design, id: string, [hx, hy]: Point, to: Point, even: boolean, middle: boolean): Command[] {
+export function resized(
+  design: Design,
+  id: string,
+  [hx, hy]: Point,
+  to: Point,
+  even: boolean,
+  middle: boolean,
+): Command[] {
   const way = wayTo(design, id)
   const node = way.at(-1)!
   const back = invert(placeOfWay(way))
@@ -103,7 +137,10 @@ export function resized(design: Design, id: string, [hx, hy]: Point, to: Point, 
   const size: Command = { op: 'resize', id, ...((hx || even) && { w: round(w) }), ...((hy || even) && { h: round(h) }) }
   // The program grows it from its top left: it then goes to where the fixed point was.
   const after = nodeOf(edit(design, [size]).design, id)!
-  const [before, now] = [apply(placeOf(node), from), apply(placeOf(after), handlePoint(cornerFrame(boxOf(after)), fixed))]
+  const [before, now] = [
+    apply(placeOf(node), from),
+    apply(placeOf(after), handlePoint(cornerFrame(boxOf(after)), fixed)),
+  ]
   const [x, y] = [(after.x ?? 0) + before[0] - now[0], (after.y ?? 0) + before[1] - now[1]]
   return [size, { op: 'set', ids: [id], props: { x: round(x), y: round(y) } }]
 }
@@ -117,15 +154,27 @@ export function scaled(design: Design, ids: readonly string[], from: Box, to: Bo
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
     const { w, h } = boxOf(node)
     const fixedText = node.kind === 'text' && (node.style?.['text.box'] ?? 'auto') === 'auto'
-    return fixedText ? [] : [{ op: 'resize', id, w: round(w * Math.hypot(sx * cos, sy * sin)), h: round(h * Math.hypot(sx * sin, sy * cos)) }]
+    return fixedText
+      ? []
+      : [
+          {
+            op: 'resize',
+            id,
+            w: round(w * Math.hypot(sx * cos, sy * sin)),
+            h: round(h * Math.hypot(sx * sin, sy * cos)),
+          },
+        ]
   })
   const grown = sizes.length ? edit(design, sizes).design : design
   const middle = ({ x, y, w, h }: Box): Point => [x + w / 2, y + h / 2]
-  return [...sizes, ...ids.flatMap(id => {
-    const [before, now] = [middle(boxOnCanvas(design, id)), middle(boxOnCanvas(grown, id))]
-    const wanted: Point = [to.x + (before[0] - from.x) * sx, to.y + (before[1] - from.y) * sy]
-    return moved(grown, [id], [wanted[0] - now[0], wanted[1] - now[1]])
-  })]
+  return [
+    ...sizes,
+    ...ids.flatMap(id => {
+      const [before, now] = [middle(boxOnCanvas(design, id)), middle(boxOnCanvas(grown, id))]
+      const wanted: Point = [to.x + (before[0] - from.x) * sx, to.y + (before[1] - from.y) * sy]
+      return moved(grown, [id], [wanted[0] - now[0], wanted[1] - now[1]])
+    }),
+  ]
 }
 
 // One end of a line goes to a point of the canvas, the other one stays.
@@ -144,6 +193,18 @@ export function stretched(design: Design, id: string, end: -1 | 1, to: Point, ev
   ;[dx, dy] = [length * Math.cos(angle), length * Math.sin(angle)]
   const rotation = ((angle * 180) / Math.PI + (end > 0 ? 0 : 180)) % 360
   const [cx, cy] = [still[0] + dx / 2, still[1] + dy / 2]
-  return [{ op: 'set', ids: [id], props: { x: round(cx - length / 2), y: round(cy - h / 2), w: round(length), rotation: round(rotation > 180 ? rotation - 360 : rotation), flip: null } }]
+  return [
+    {
+      op: 'set',
+      ids: [id],
+      props: {
+        x: round(cx - length / 2),
+        y: round(cy - h / 2),
+        w: round(length),
+        rotation: round(rotation > 180 ? rotation - 360 : rotation),
+        flip: null,
+      },
+    },
+  ]
 }
 export const isLine = (node: Node) => node.kind === 'shape' && node.shape === 'path' && valueOf(node, 'h') === 0

@@ -5,7 +5,10 @@ import { childrenOf, type Design } from '../document/schema'
 import { wayTo } from '../document/tree'
 
 // The frame around, and what lies beside in the same parent.
-export interface Around { parent: Box | null; others: Box[] }
+export interface Around {
+  parent: Box | null
+  others: Box[]
+}
 export function aroundIn(design: Design, parent: string | null, moving: readonly string[], sight: Box): Around {
   const way = parent === null ? [] : wayTo(design, parent)
   const skip = new Set(moving)
@@ -15,28 +18,66 @@ export function aroundIn(design: Design, parent: string | null, moving: readonly
     if (skip.has(node.id) || node.hidden || others.length >= 200) continue
     const own = multiply(place, placeOf(node))
     const box = boxAround(cornersOf(boxOf(node)).map(corner => apply(own, corner)))
-    if (box.x <= sight.x + sight.w && box.y <= sight.y + sight.h && box.x + box.w >= sight.x && box.y + box.h >= sight.y) others.push(box)
+    if (
+      box.x <= sight.x + sight.w &&
+      box.y <= sight.y + sight.h &&
+      box.x + box.w >= sight.x &&
+      box.y + box.h >= sight.y
+    )
+      others.push(box)
   }
   const frame = way.findLast(node => node.kind === 'frame')
   return { parent: frame ? boxOnCanvas(design, frame.id) : null, others }
 }
 
 // A line that a box snapped to, as long as what it joins.
-export interface Guide { axis: 'x' | 'y'; at: number; from: number; to: number }
+export interface Guide {
+  axis: 'x' | 'y'
+  at: number
+  from: number
+  to: number
+}
 export function guideOf(axis: 'x' | 'y', at: number, box: Box, others: readonly Box[]): Guide {
-  const [along, across, length, width] = axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
-  const on = others.filter(other => [0, 0.5, 1].some(share => Math.abs(other[along] + other[length] * share - at) < 0.01))
-  return { axis, at, from: Math.min(box[across], ...on.map(other => other[across])), to: Math.max(box[across] + box[width], ...on.map(other => other[across] + other[width])) }
+  const [along, across, length, width] =
+    axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
+  const on = others.filter(other =>
+    [0, 0.5, 1].some(share => Math.abs(other[along] + other[length] * share - at) < 0.01),
+  )
+  return {
+    axis,
+    at,
+    from: Math.min(box[across], ...on.map(other => other[across])),
+    to: Math.max(box[across] + box[width], ...on.map(other => other[across] + other[width])),
+  }
 }
 
 // Distances from a box to what is around it, or beside it.
-export interface Gap { axis: 'x' | 'y'; from: number; to: number; at: number }
+export interface Gap {
+  axis: 'x' | 'y'
+  from: number
+  to: number
+  at: number
+}
 export function gapsBetween(box: Box, other: Box, axes: readonly ('x' | 'y')[] = ['x', 'y']): Gap[] {
   return axes.flatMap(axis => {
-    const [along, across, length, width] = axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
-    const [low, high, otherLow, otherHigh] = [box[along], box[along] + box[length], other[along], other[along] + other[length]]
+    const [along, across, length, width] =
+      axis === 'x' ? (['x', 'y', 'w', 'h'] as const) : (['y', 'x', 'h', 'w'] as const)
+    const [low, high, otherLow, otherHigh] = [
+      box[along],
+      box[along] + box[length],
+      other[along],
+      other[along] + other[length],
+    ]
     const at = box[across] + box[width] / 2
-    const pairs: [number, number][] = otherLow >= high ? [[high, otherLow]] : otherHigh <= low ? [[otherHigh, low]] : [[Math.min(low, otherLow), Math.max(low, otherLow)], [Math.min(high, otherHigh), Math.max(high, otherHigh)]]
+    const pairs: [number, number][] =
+      otherLow >= high
+        ? [[high, otherLow]]
+        : otherHigh <= low
+          ? [[otherHigh, low]]
+          : [
+              [Math.min(low, otherLow), Math.max(low, otherLow)],
+              [Math.min(high, otherHigh), Math.max(high, otherHigh)],
+            ]
     return pairs.filter(([from, to]) => to - from > 0.5).map(([from, to]) => ({ axis, from, to, at }))
   })
 }

@@ -3,21 +3,29 @@ import type { Matrix, Point } from '../../kit/geometry'
 import { boxInParent, union, type Box } from '../document/boxes'
 import { childrenOf, type Design } from '../document/schema'
 
-export interface Sight { x: number; y: number; zoom: number; time?: number }
+export interface Sight {
+  x: number
+  y: number
+  zoom: number
+  time?: number
+}
 const [smallest, largest] = [0.01, 64]
-export const edge = 18  // of the rulers
+export const edge = 18 // of the rulers
 
 class View {
   room = $state.raw<HTMLElement | null>(null)
   size = $state.raw({ width: 0, height: 0 })
   now = $state.raw<Sight>({ x: -200, y: -100, zoom: 1 })
-  of = -1  // the design that was placed last
-  moving = $state(false)  // a zoom goes on
+  of = -1 // the design that was placed last
+  moving = $state(false) // a zoom goes on
   // What the picture shows: handles and rulers move along with it.
   shown = $state.raw<{ sight: Sight; design: Design } | null>(null)
   readonly sight = $derived(this.shown?.sight ?? this.now)
 
-  toPage = ([x, y]: Readonly<Point>): Point => [(x - this.sight.x) * this.sight.zoom, (y - this.sight.y) * this.sight.zoom]
+  toPage = ([x, y]: Readonly<Point>): Point => [
+    (x - this.sight.x) * this.sight.zoom,
+    (y - this.sight.y) * this.sight.zoom,
+  ]
   at = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {
     const box = this.room!.getBoundingClientRect()
     return [this.now.x + (clientX - box.left) / this.now.zoom, this.now.y + (clientY - box.top) / this.now.zoom]
@@ -27,8 +35,20 @@ class View {
     return [a * zoom, b * zoom, c * zoom, d * zoom, ...this.toPage([e, f])]
   }
   // A corner list for SVG, on half pixels: lines stay sharp.
-  polygon = (points: readonly Point[]) => points.map(point => this.toPage(point).map(value => Math.round(value * 2) / 2).join()).join(' ')
-  readonly box = $derived<Box>({ x: this.now.x, y: this.now.y, w: this.size.width / this.now.zoom, h: this.size.height / this.now.zoom })
+  polygon = (points: readonly Point[]) =>
+    points
+      .map(point =>
+        this.toPage(point)
+          .map(value => Math.round(value * 2) / 2)
+          .join(),
+      )
+      .join(' ')
+  readonly box = $derived<Box>({
+    x: this.now.x,
+    y: this.now.y,
+    w: this.size.width / this.now.zoom,
+    h: this.size.height / this.now.zoom,
+  })
 
   // On whole pixels of the screen, as pictures are.
   go(x: number, y: number, zoom = this.now.zoom) {
@@ -61,7 +81,14 @@ class View {
     if (fits) this.fit(this.#fitted!.box, this.#fitted!.most)
     return fits
   }
-  fitAll = (design: Design) => this.fit(union(childrenOf(design).filter(node => !node.hidden).map(boxInParent)))
+  fitAll = (design: Design) =>
+    this.fit(
+      union(
+        childrenOf(design)
+          .filter(node => !node.hidden)
+          .map(boxInParent),
+      ),
+    )
   // Unless its middle is seen already.
   reveal({ x, y, w, h }: Box) {
     const { box } = this

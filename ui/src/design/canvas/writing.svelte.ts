@@ -17,8 +17,8 @@ import { view } from './view.svelte'
 class Writing {
   id = $state<string | null>(null)
   text = $state('')
-  range = $state.raw<[from: number, to: number]>([0, 0])  // in the field
-  composing = $state<number | null>(null)  // where the syllable in hand begins
+  range = $state.raw<[from: number, to: number]>([0, 0]) // in the field
+  composing = $state<number | null>(null) // where the syllable in hand begins
   field: HTMLTextAreaElement | null = null
   #new: { node: NewNode; parent: string | null } | null = null
   #before = ''
@@ -31,7 +31,11 @@ class Writing {
   readonly matrix = $derived<Matrix>(this.id === null ? identity : placeOnCanvas(desk.design, this.id))
   readonly caret = $derived(this.block && standAt(this.block, this.letters, this.chosen[1]))
   readonly marks = $derived(this.block ? marked(this.block, ...this.chosen) : [])
-  readonly underlined = $derived(this.block && this.composing !== null ? marked(this.block, letterAt(this.text, this.composing), this.chosen[1]) : [])
+  readonly underlined = $derived(
+    this.block && this.composing !== null
+      ? marked(this.block, letterAt(this.text, this.composing), this.chosen[1])
+      : [],
+  )
 
   // A click writes in one line, a dragged box breaks lines at its width.
   begin(event: PointerEvent, surface: SVGElement, hit: Text | undefined) {
@@ -40,23 +44,51 @@ class Writing {
     if (hit) return this.open(hit.id, this.#offsetAt(hit.id, view.at(event)))
     const from = view.at(event)
     let to = from
-    drag(event, event => {
-      to = view.at(event)
-      desk.show([{ op: 'add', node: { kind: 'shape', x: Math.min(from[0], to[0]), y: Math.min(from[1], to[1]), w: Math.abs(to[0] - from[0]), h: Math.abs(to[1] - from[1]), strokes: [{ kind: 'solid', color: '#80808080', width: 1 / view.now.zoom }] } }])
-    }, (kept, moved) => {
-      desk.drop()
-      if (kept) this.#start([Math.min(from[0], to[0]), Math.min(from[1], to[1])], moved ? Math.abs(to[0] - from[0]) : 0)
-    }, surface)
+    drag(
+      event,
+      event => {
+        to = view.at(event)
+        desk.show([
+          {
+            op: 'add',
+            node: {
+              kind: 'shape',
+              x: Math.min(from[0], to[0]),
+              y: Math.min(from[1], to[1]),
+              w: Math.abs(to[0] - from[0]),
+              h: Math.abs(to[1] - from[1]),
+              strokes: [{ kind: 'solid', color: '#80808080', width: 1 / view.now.zoom }],
+            },
+          },
+        ])
+      },
+      (kept, moved) => {
+        desk.drop()
+        if (kept)
+          this.#start([Math.min(from[0], to[0]), Math.min(from[1], to[1])], moved ? Math.abs(to[0] - from[0]) : 0)
+      },
+      surface,
+    )
   }
   #start(at: Point, width: number) {
     const { design } = desk.history
     const parent = frameAt(design, at)
     const back = parent === null ? null : invert(placeOnCanvas(design, parent))
     const [x, y] = back ? apply(back, at) : at
-    const size = Math.max(8, Math.round(24 / view.now.zoom))  // as large as it is read
+    const size = Math.max(8, Math.round(24 / view.now.zoom)) // as large as it is read
     const boxed = width > 20
     const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
-    this.#new = { parent, node: { kind: 'text', x: Math.round(x), y: Math.round(boxed ? y : y - size * 0.6), ...(boxed && { w: Math.round(width) }), style, fills: [inkIn(design, parent)] } }
+    this.#new = {
+      parent,
+      node: {
+        kind: 'text',
+        x: Math.round(x),
+        y: Math.round(boxed ? y : y - size * 0.6),
+        ...(boxed && { w: Math.round(width) }),
+        style,
+        fills: [inkIn(design, parent)],
+      },
+    }
     this.text = this.#before = ''
     this.range = [0, 0]
     this.id = this.#show()
@@ -73,11 +105,13 @@ class Writing {
   }
 
   #commands(): Command[] {
-    return this.#new ? [{ op: 'add', node: { ...this.#new.node, text: this.text } as NewNode, parent: this.#new.parent }] : [{ op: 'set', ids: [this.id!], props: { text: this.text } }]
+    return this.#new
+      ? [{ op: 'add', node: { ...this.#new.node, text: this.text } as NewNode, parent: this.#new.parent }]
+      : [{ op: 'set', ids: [this.id!], props: { text: this.text } }]
   }
   #show(): string | null {
     const made = desk.show(this.#commands(), true)
-    return this.#new ? made?.created[0] ?? null : this.id
+    return this.#new ? (made?.created[0] ?? null) : this.id
   }
   type(text: string, from: number, to: number) {
     this.text = text
@@ -113,13 +147,18 @@ class Writing {
     return [offset, offset]
   }
   press(event: PointerEvent) {
-    event.preventDefault()  // the field keeps the keys
+    event.preventDefault() // the field keeps the keys
     const offset = (event: PointerEvent) => this.#offsetAt(this.id!, view.at(event))[0]
     const start = event.shiftKey ? this.range[0] : offset(event)
     const mark = (to: number) => this.#mark(Math.min(start, to), Math.max(start, to), to < start)
     if (event.detail > 1) return this.#mark(...wordAt(this.text, start))
     mark(offset(event))
-    drag(event, event => mark(offset(event)), () => {}, event.currentTarget as SVGElement)
+    drag(
+      event,
+      event => mark(offset(event)),
+      () => {},
+      event.currentTarget as SVGElement,
+    )
   }
   #mark(from: number, to: number, back = false) {
     this.range = [from, to]
@@ -136,10 +175,20 @@ class Writing {
     const head = back ? low : high
     const { x, line } = standAt(block, this.letters, letterAt(this.text, head))
     const { lines } = block
-    const to = event.key === 'ArrowUp' ? (line ? inLine(block, line - 1, x) : 0)
-      : event.key === 'ArrowDown' ? (line < lines.length - 1 ? inLine(block, line + 1, x) : this.letters.length)
-      : event.key === 'Home' ? (lines[line]?.first ?? 0)
-      : event.key === 'End' ? inLine(block, line, Infinity) : null
+    const to =
+      event.key === 'ArrowUp'
+        ? line
+          ? inLine(block, line - 1, x)
+          : 0
+        : event.key === 'ArrowDown'
+          ? line < lines.length - 1
+            ? inLine(block, line + 1, x)
+            : this.letters.length
+          : event.key === 'Home'
+            ? (lines[line]?.first ?? 0)
+            : event.key === 'End'
+              ? inLine(block, line, Infinity)
+              : null
     if (to === null || event.ctrlKey || event.altKey) return false
     const place = offsetOf(this.letters, to)
     const tail = event.shiftKey ? (back ? high : low) : place

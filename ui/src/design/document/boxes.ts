@@ -3,14 +3,24 @@ import { apply, bounds, multiply, ownMatrix, type Matrix, type Point } from '../
 import { childrenOf, isMask, valueOf, type Design, type Group, type Node } from './schema'
 import { wayTo } from './tree'
 
-export interface Box { x: number; y: number; w: number; h: number }
+export interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
 export const identity: Matrix = [1, 0, 0, 1, 0, 0]
 
 export const boxAround = (points: Point[]): Box => {
   const { left, top, right, bottom } = bounds(points)
   return { x: left, y: top, w: right - left, h: bottom - top }
 }
-export const cornersOf = ({ x, y, w, h }: Box): Point[] => [[x, y], [x + w, y], [x + w, y + h], [x, y + h]]
+export const cornersOf = ({ x, y, w, h }: Box): Point[] => [
+  [x, y],
+  [x + w, y],
+  [x + w, y + h],
+  [x, y + h],
+]
 
 // Boxes together, or none.
 export function union(boxes: readonly Box[]): Box | undefined {
@@ -37,11 +47,15 @@ export function forgetBoxes(node: Node) {
 // Nodes of one parent together. What a mask cuts is seen nowhere but in the mask's own box.
 export function boxOfAll(nodes: readonly Node[]): Box | undefined {
   let cut = false
-  return union(nodes.filter(node => {
-    const counts = !cut || isMask(node)
-    cut ||= isMask(node) && !node.hidden
-    return counts
-  }).map(boxInParent))
+  return union(
+    nodes
+      .filter(node => {
+        const counts = !cut || isMask(node)
+        cut ||= isMask(node) && !node.hidden
+        return counts
+      })
+      .map(boxInParent),
+  )
 }
 
 // In its own space: the box of a frame, shape or text, what a group holds.
@@ -65,7 +79,10 @@ export function boxInParent(node: Node): Box {
   let box = outsides.get(node)
   if (!box) {
     const [place, own] = [placeOf(node), boxOf(node)]
-    box = place[0] === 1 && place[3] === 1 ? { ...own, x: own.x + place[4], y: own.y + place[5] } : boxAround(cornersOf(own).map(corner => apply(place, corner)))
+    box =
+      place[0] === 1 && place[3] === 1
+        ? { ...own, x: own.x + place[4], y: own.y + place[5] }
+        : boxAround(cornersOf(own).map(corner => apply(place, corner)))
     outsides.set(node, box)
   }
   return box
@@ -80,10 +97,19 @@ export function placeOf(node: Node, w?: number, h?: number): Matrix {
   const [cx, cy] = centerOf(node, w, h)
   const { x = 0, y = 0, rotation = 0, flip = 'none' } = node
   if (!rotation && flip === 'none') return [1, 0, 0, 1, x, y]
-  return ownMatrix({ x: x + cx, y: y + cy, anchorX: cx, anchorY: cy, rotation, scaleX: flip.includes('x') ? -1 : 1, scaleY: flip.includes('y') ? -1 : 1 })
+  return ownMatrix({
+    x: x + cx,
+    y: y + cy,
+    anchorX: cx,
+    anchorY: cy,
+    rotation,
+    scaleX: flip.includes('x') ? -1 : 1,
+    scaleY: flip.includes('y') ? -1 : 1,
+  })
 }
 // From the space of the last node of a way to the canvas.
-export const placeOfWay = (way: readonly Node[]): Matrix => way.reduce((matrix, node) => multiply(matrix, placeOf(node)), identity)
+export const placeOfWay = (way: readonly Node[]): Matrix =>
+  way.reduce((matrix, node) => multiply(matrix, placeOf(node)), identity)
 export const placeOnCanvas = (design: Design, id: string) => placeOfWay(wayTo(design, id))
 // The four corners as they are seen, for handles; `boxOnCanvas` is upright around them.
 export function cornersOnCanvas(design: Design, id: string): Point[] {

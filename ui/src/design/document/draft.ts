@@ -10,7 +10,11 @@ export type OpenNode = Open<Node>
 type Holder = { nodes?: readonly Node[] }
 
 export const refuse = (code: 'not_found' | 'parent' | 'locked' | 'value' | 'limit', message: string): never => {
-  throw new Refusal(code, message, code === 'locked' ? hints.locked : code === 'not_found' || code === 'parent' ? hints.list : hints.help)
+  throw new Refusal(
+    code,
+    message,
+    code === 'locked' ? hints.locked : code === 'not_found' || code === 'parent' ? hints.list : hints.help,
+  )
 }
 
 export class Draft {
@@ -19,7 +23,7 @@ export class Draft {
   readonly removed = new Set<string>()
   readonly design: Open<Design>
   private readonly places: Places
-  private readonly own = new WeakSet<object>()  // copies that nobody else has seen
+  private readonly own = new WeakSet<object>() // copies that nobody else has seen
   private readonly next: ReturnType<typeof nextPlaces>
 
   constructor(before: Design) {
@@ -108,9 +112,12 @@ export class Draft {
     nodes.forEach((node, at) => this.next.put(node.id, { parent, at: start + at }))
   }
   private checkParent(parent: string | null, nodes: readonly Node[]) {
-    const heightOf = (node: Node): number => 1 + childrenOf(node).reduce((most, child) => Math.max(most, heightOf(child)), 0)
-    if (parent !== null && !['frame', 'group'].includes(this.node(parent).kind)) refuse('parent', `${parent}: 프레임이나 그룹이 아닙니다`)
-    if ([...this.around(parent)].length + Math.max(...nodes.map(heightOf)) > max_depth) refuse('limit', `${max_depth}단계까지 넣을 수 있습니다`)
+    const heightOf = (node: Node): number =>
+      1 + childrenOf(node).reduce((most, child) => Math.max(most, heightOf(child)), 0)
+    if (parent !== null && !['frame', 'group'].includes(this.node(parent).kind))
+      refuse('parent', `${parent}: 프레임이나 그룹이 아닙니다`)
+    if ([...this.around(parent)].length + Math.max(...nodes.map(heightOf)) > max_depth)
+      refuse('limit', `${max_depth}단계까지 넣을 수 있습니다`)
   }
 
   // New nodes with all below them. Those without an id get one.
@@ -122,7 +129,9 @@ export class Draft {
       else this.created.add(id)
       const { id: _, ...rest } = node
       const named = { id, ...rest } as Node
-      return childrenOf(node).length ? { ...named, nodes: childrenOf(node).map((child, at) => register(child, id, at)) } as Node : named
+      return childrenOf(node).length
+        ? ({ ...named, nodes: childrenOf(node).map((child, at) => register(child, id, at)) } as Node)
+        : named
     }
     const named = nodes.map(node => register(node, parent, 0))
     if (this.places.size > max_nodes) refuse('limit', `노드는 ${max_nodes.toLocaleString('en')}개까지입니다`)

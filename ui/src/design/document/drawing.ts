@@ -9,7 +9,13 @@ import { nodeOf } from './tree'
 
 export const drawing_tools = ['rectangle', 'ellipse', 'line', 'arrow', 'polygon', 'star', 'frame'] as const
 export type DrawingTool = (typeof drawing_tools)[number]
-export interface Drag { tool: DrawingTool; from: Readonly<Point>; to: Readonly<Point>; shift?: boolean; alt?: boolean }  // `shift`: even sides, lines at 45 degrees; `alt`: from the middle
+export interface Drag {
+  tool: DrawingTool
+  from: Readonly<Point>
+  to: Readonly<Point>
+  shift?: boolean
+  alt?: boolean
+} // `shift`: even sides, lines at 45 degrees; `alt`: from the middle
 
 const made: Record<DrawingTool, NewNode> = {
   rectangle: { kind: 'shape', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
@@ -17,7 +23,12 @@ const made: Record<DrawingTool, NewNode> = {
   polygon: { kind: 'shape', shape: 'polygon', points: 3, fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
   star: { kind: 'shape', shape: 'star', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
   line: { kind: 'shape', shape: 'path', path: 'M 0 0 L 1 0', strokes: [{ kind: 'solid', width: 2 }] },
-  arrow: { kind: 'shape', shape: 'path', path: 'M 0 0 L 1 0', strokes: [{ kind: 'solid', width: 2, end: 'arrow_lines' }] },
+  arrow: {
+    kind: 'shape',
+    shape: 'path',
+    path: 'M 0 0 L 1 0',
+    strokes: [{ kind: 'solid', width: 2, end: 'arrow_lines' }],
+  },
   frame: { kind: 'frame', fills: [{ kind: 'solid', color: '#ffffffff' }] },
 }
 
@@ -46,10 +57,24 @@ export function drawn({ tool, from, to, shift, alt }: Drag): NewNode {
   const [x, y] = alt ? [from[0] - dx, from[1] - dy] : from
   if (alt) [dx, dy] = [2 * dx, 2 * dy]
   const round = (value: number) => Math.round(value * 100) / 100 + 0
-  if (!isLine) return { ...made[tool], x: round(Math.min(x, x + dx)), y: round(Math.min(y, y + dy)), w: round(Math.abs(dx)), h: round(Math.abs(dy)) } as NewNode
+  if (!isLine)
+    return {
+      ...made[tool],
+      x: round(Math.min(x, x + dx)),
+      y: round(Math.min(y, y + dy)),
+      w: round(Math.abs(dx)),
+      h: round(Math.abs(dy)),
+    } as NewNode
   // A line lies flat and is turned, so that its box has no thickness.
   const length = Math.hypot(dx, dy)
-  return { ...made[tool], x: round(x + dx / 2 - length / 2), y: round(y + dy / 2), w: round(length), h: 0, rotation: round((Math.atan2(dy, dx) * 180) / Math.PI) } as NewNode
+  return {
+    ...made[tool],
+    x: round(x + dx / 2 - length / 2),
+    y: round(y + dy / 2),
+    w: round(length),
+    h: 0,
+    rotation: round((Math.atan2(dy, dx) * 180) / Math.PI),
+  } as NewNode
 }
 
 // The innermost frame that is seen at a place and may be changed, or the canvas. `skip`: what is being moved there.
@@ -72,7 +97,10 @@ export function drawCommand(design: Design, drag: Drag): Command {
   const back = parent === null ? null : invert(placeOnCanvas(design, parent))
   const own = back ? { ...drag, from: apply(back, drag.from), to: apply(back, drag.to) } : drag
   const node = drawn(own)
-  const inked = node.kind === 'shape' && node.strokes ? { ...node, strokes: node.strokes.map(stroke => ({ ...stroke, ...inkIn(design, parent) })) } : node
+  const inked =
+    node.kind === 'shape' && node.strokes
+      ? { ...node, strokes: node.strokes.map(stroke => ({ ...stroke, ...inkIn(design, parent) })) }
+      : node
   return { op: 'add', node: inked, parent }
 }
 // One after the other: what is drawn onto a new frame lies in it.

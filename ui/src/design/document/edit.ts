@@ -6,11 +6,29 @@ import { boxInParent, boxOf, boxOfAll, centerOf, forgetBoxes, identity, placeOf 
 import { operations, type Command, type NewNode, type Op, type Operations } from './commands'
 import { Draft, refuse, type OpenNode } from './draft'
 import { isRecord, isSame, Reader } from './read'
-import { childrenOf, node_kinds, valueOf, type Design, type Group, type Node, type Paint, type Table, type Text, type TextRange } from './schema'
+import {
+  childrenOf,
+  node_kinds,
+  valueOf,
+  type Design,
+  type Group,
+  type Node,
+  type Paint,
+  type Table,
+  type Text,
+  type TextRange,
+} from './schema'
 import { nodesIn } from './tree'
 
-export interface Changes { created: string[]; changed: string[]; removed: string[] }
-export interface Edit extends Changes { design: Design; label: string }
+export interface Changes {
+  created: string[]
+  changed: string[]
+  removed: string[]
+}
+export interface Edit extends Changes {
+  design: Design
+  label: string
+}
 // The size of a text whose box follows its letters; null while the font isn't there.
 export type Measure = (text: Text) => { w: number; h: number } | null
 
@@ -101,7 +119,11 @@ function grow(draft: Draft, id: string, sx: number, sy: number) {
     const [fx, fy] = [Math.hypot(sx * cos, sy * sin), Math.hypot(sx * sin, sy * cos)]
     if (node.kind === 'group') grow(draft, child, fx, fy)
     else if (node.kind !== 'text' || (node.style?.['text.box'] ?? 'auto') !== 'auto')
-      size(node, valueOf(node, 'w') * fx, node.kind === 'text' && node.style?.['text.box'] !== 'fixed' ? undefined : valueOf(node, 'h') * fy)
+      size(
+        node,
+        valueOf(node, 'w') * fx,
+        node.kind === 'text' && node.style?.['text.box'] !== 'fixed' ? undefined : valueOf(node, 'h') * fy,
+      )
     const [cx, cy] = centerOf(node)
     put(node, { x: round(x * sx - cx), y: round(y * sy - cy) })
   }
@@ -118,7 +140,11 @@ export function followText(ranges: readonly TextRange[], before: string, after: 
   while (end < most - start && olds.at(-1 - end) === news.at(-1 - end)) end++
   const styles = olds.map((_, at) => ranges.find(range => range.start <= at && at < range.end))
   const filling = styles[start < olds.length - end || !start ? start : start - 1]
-  const next = [...styles.slice(0, start), ...Array<TextRange | undefined>(news.length - end - start).fill(filling), ...styles.slice(olds.length - end)]
+  const next = [
+    ...styles.slice(0, start),
+    ...Array<TextRange | undefined>(news.length - end - start).fill(filling),
+    ...styles.slice(olds.length - end),
+  ]
   const followed: TextRange[] = []
   next.forEach((range, at) => {
     if (range && range === next[at - 1]) followed.push({ ...followed.pop()!, end: at + 1 })
@@ -133,9 +159,15 @@ function measureTexts(draft: Draft, measure: Measure) {
     if (text.kind !== 'text' || text.style?.['text.box'] === 'fixed') continue
     const fitting = measure(text)
     if (!fitting || (fitting.w === text.w && fitting.h === text.h)) continue
-    const share = draft.created.has(id) ? 0 : { left: 0, justify: 0, center: 0.5, right: 1 }[text.style?.['text.align'] ?? 'left']
+    const share = draft.created.has(id)
+      ? 0
+      : { left: 0, justify: 0, center: 0.5, right: 1 }[text.style?.['text.align'] ?? 'left']
     const node = draft.open(id)
-    hold(node, () => put(node, fitting), () => [valueOf(text.kind === node.kind ? node : text, 'w') * share, 0])
+    hold(
+      node,
+      () => put(node, fitting),
+      () => [valueOf(text.kind === node.kind ? node : text, 'w') * share, 0],
+    )
   }
 }
 
@@ -154,7 +186,9 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
       const before = draft.node(id)
       draft.checkUnlocked(Object.keys(props).every(name => always_open.includes(name)) ? draft.parentOf(id) : id)
       const { id: _, nodes, ...table } = tableOf(before)
-      const after = reader.in('props', () => reader.patched(table, before as unknown as Record<string, unknown>, props)) as unknown as Node
+      const after = reader.in('props', () =>
+        reader.patched(table, before as unknown as Record<string, unknown>, props),
+      ) as unknown as Node
       if (isSame(before, after)) continue
       const node = draft.open(id)
       for (const name of Object.keys(props)) {
@@ -163,8 +197,10 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
       }
       if (node.kind !== 'text' || before.kind !== 'text') continue
       const { text, ranges, style, w, h } = props as Partial<Record<keyof Text, unknown>>
-      if (typeof text === 'string' && before.ranges && ranges === undefined) put(node, { ranges: followText(before.ranges, before.text ?? '', text) })
-      if ((w ?? h) !== undefined && !(isRecord(style) && 'text.box' in style)) size(node, w as number | undefined, h as number | undefined)
+      if (typeof text === 'string' && before.ranges && ranges === undefined)
+        put(node, { ranges: followText(before.ranges, before.text ?? '', text) })
+      if ((w ?? h) !== undefined && !(isRecord(style) && 'text.box' in style))
+        size(node, w as number | undefined, h as number | undefined)
     }
   },
   remove(draft, { ids }) {
@@ -178,7 +214,13 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
       if (group.kind !== 'group' && group.kind !== 'frame') refuse('parent', `${id}: 프레임이나 그룹이 아닙니다`)
       const parent = draft.parentOf(id)
       const inside = childrenOf(group).map(child => child.id)
-      if (inside.length) moveInto(draft, inside, parent, draft.children(parent).findIndex(node => node.id === id))
+      if (inside.length)
+        moveInto(
+          draft,
+          inside,
+          parent,
+          draft.children(parent).findIndex(node => node.id === id),
+        )
       draft.remove([id])
     }
   },
@@ -216,19 +258,28 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
       const child = draft.open(top)
       put(child, { x: round((child.x ?? 0) - x), y: round((child.y ?? 0) - y) })
     }
-    put(node, { x: round(x), y: round(y), ...(kind === 'frame' ? { w: round(w), h: round(h) } : { pivot: [round(w / 2), round(h / 2)] }) })
+    put(node, {
+      x: round(x),
+      y: round(y),
+      ...(kind === 'frame' ? { w: round(w), h: round(h) } : { pivot: [round(w / 2), round(h / 2)] }),
+    })
   },
   resize(draft, { id, w, h }) {
     draft.checkUnlocked(id)
     const node = draft.open(id)
     if (node.kind !== 'group') return hold(node, () => size(node, w, h))
     const box = boxOf(node)
-    hold(node, () => grow(draft, id, w !== undefined && box.w ? w / box.w : 1, h !== undefined && box.h ? h / box.h : 1), () => [boxOf(node).x, boxOf(node).y])
+    hold(
+      node,
+      () => grow(draft, id, w !== undefined && box.w ? w / box.w : 1, h !== undefined && box.h ? h / box.h : 1),
+      () => [boxOf(node).x, boxOf(node).y],
+    )
   },
   align(draft, { ids, axis, mode }) {
     const nodes = draft.tops(ids).map(id => draft.node(id))
     if (nodes.length < 2) refuse('value', '서로 다른 노드가 둘 이상 필요합니다')
-    if (new Set(nodes.map(node => draft.parentOf(node.id))).size > 1) refuse('parent', '부모가 같은 노드만 정렬할 수 있습니다')
+    if (new Set(nodes.map(node => draft.parentOf(node.id))).size > 1)
+      refuse('parent', '부모가 같은 노드만 정렬할 수 있습니다')
     const length = axis === 'x' ? 'w' : 'h'
     const boxes = nodes.map(node => ({ id: node.id, from: boxInParent(node)[axis], length: boxInParent(node)[length] }))
     const [low, high] = [Math.min(...boxes.map(box => box.from)), Math.max(...boxes.map(box => box.from + box.length))]
@@ -253,22 +304,35 @@ export const unnamed = (node: Node): NewNode => {
 // A pattern of something that was copied along shows the copy.
 function pointToCopies(draft: Draft, originals: readonly Node[], copies: readonly Node[]) {
   const copyOf = new Map<string, string>()
-  const pair = (olds: readonly Node[], news: readonly Node[]) => olds.forEach((old, at) => {
-    copyOf.set(old.id, news[at]!.id)
-    pair(childrenOf(old), childrenOf(news[at]!))
-  })
+  const pair = (olds: readonly Node[], news: readonly Node[]) =>
+    olds.forEach((old, at) => {
+      copyOf.set(old.id, news[at]!.id)
+      pair(childrenOf(old), childrenOf(news[at]!))
+    })
   pair(originals, copies)
-  const repoint = <P extends Paint>(paint: P): P => (paint.kind === 'pattern' && copyOf.has(paint.node) ? { ...paint, node: copyOf.get(paint.node)! } : paint)
+  const repoint = <P extends Paint>(paint: P): P =>
+    paint.kind === 'pattern' && copyOf.has(paint.node) ? { ...paint, node: copyOf.get(paint.node)! } : paint
   for (const node of copies.flatMap(copy => [copy, ...nodesIn(copy)])) {
-    if (node.kind === 'group' || ![...(node.fills ?? []), ...(node.strokes ?? [])].some(paint => repoint(paint) !== paint)) continue
+    if (
+      node.kind === 'group' ||
+      ![...(node.fills ?? []), ...(node.strokes ?? [])].some(paint => repoint(paint) !== paint)
+    )
+      continue
     const copy = draft.open(node.id) as typeof node
-    Object.assign(copy, node.fills && { fills: node.fills.map(repoint) }, node.strokes && { strokes: node.strokes.map(repoint) })
+    Object.assign(
+      copy,
+      node.fills && { fills: node.fills.map(repoint) },
+      node.strokes && { strokes: node.strokes.map(repoint) },
+    )
   }
 }
 
 function runOne(draft: Draft, command: unknown, index: number) {
   const reader = new Reader('command', `commands[${index}]`)
-  const name = isRecord(command) && typeof command.op === 'string' && Object.hasOwn(operations, command.op) ? (command.op as Op) : undefined
+  const name =
+    isRecord(command) && typeof command.op === 'string' && Object.hasOwn(operations, command.op)
+      ? (command.op as Op)
+      : undefined
   if (!name) return reader.fail('unknown', `op는 ${Object.keys(operations).join(', ')} 가운데 하나입니다`)
   const read = reader.record(operations[name].members, command as Record<string, unknown>, 'op')
   ;(run[name] as (draft: Draft, command: unknown, reader: Reader) => void)(draft, read, reader)
@@ -289,6 +353,10 @@ export function edit(design: Design, commands: readonly Command[], measure?: Mea
   const names = new Set(commands.map(command => operations[command.op].label))
   const changes = { created: [...draft.created], changed: [...draft.changed], removed: [...draft.removed] }
   const isEmpty = !Object.values(changes).some(ids => ids.length)
-  return { design: isEmpty ? design : draft.finish(), label: names.size === 1 ? [...names][0]! : '여러 변경', ...changes }
+  return {
+    design: isEmpty ? design : draft.finish(),
+    label: names.size === 1 ? [...names][0]! : '여러 변경',
+    ...changes,
+  }
 }
 export type { Command, NewNode }

@@ -51,13 +51,55 @@ describe('a design file', () => {
     ['nodes[0].path', of({ id: 'a', kind: 'shape', path: 'M 0 0 L 9999999 0' })],
     ['nodes[0].radius', of({ id: 'a', kind: 'shape', radius: [1, 2, 3] })],
     ['nodes[0].fills[0].asset', of({ id: 'a', kind: 'shape', fills: [{ kind: 'image', asset: '../../etc/passwd' }] })],
-    ['nodes[0].fills[0].stops[1][0]', of({ id: 'a', kind: 'shape', fills: [{ kind: 'linear', stops: [[0, '#000000ff'], [2, '#000000ff']] }] })],
+    [
+      'nodes[0].fills[0].stops[1][0]',
+      of({
+        id: 'a',
+        kind: 'shape',
+        fills: [
+          {
+            kind: 'linear',
+            stops: [
+              [0, '#000000ff'],
+              [2, '#000000ff'],
+            ],
+          },
+        ],
+      }),
+    ],
     ['nodes[0].effects', of({ id: 'a', kind: 'shape', effects: [{ kind: 'blur' }, { kind: 'blur' }] })],
     ['nodes[0].effects', of({ id: 'a', kind: 'shape', effects: Array(33).fill({ kind: 'noise' }) })],
-    ['nodes[0].motion.tracks.OPACITY', of({ id: 'a', kind: 'shape', motion: { tracks: { OPACITY: [{ time: 5, value: 1 }, { time: 5, value: 0 }] } } })],
+    [
+      'nodes[0].motion.tracks.OPACITY',
+      of({
+        id: 'a',
+        kind: 'shape',
+        motion: {
+          tracks: {
+            OPACITY: [
+              { time: 5, value: 1 },
+              { time: 5, value: 0 },
+            ],
+          },
+        },
+      }),
+    ],
     ['nodes[0].text', of({ id: 'a', kind: 'text', text: 'half \ud83d' })],
-    ['nodes[0].ranges', of({ id: 'a', kind: 'text', ranges: [{ start: 0, end: 2, style: {} }, { start: 1, end: 3, style: {} }] })],
-    ['nodes[0].nodes[0]', `{${head},"nodes":${'[{"id":"a","kind":"group","nodes":'.repeat(5000)}[]${'}]'.repeat(5000)}}`],
+    [
+      'nodes[0].ranges',
+      of({
+        id: 'a',
+        kind: 'text',
+        ranges: [
+          { start: 0, end: 2, style: {} },
+          { start: 1, end: 3, style: {} },
+        ],
+      }),
+    ],
+    [
+      'nodes[0].nodes[0]',
+      `{${head},"nodes":${'[{"id":"a","kind":"group","nodes":'.repeat(5000)}[]${'}]'.repeat(5000)}}`,
+    ],
   ])('refuses a fault at "%s"', (place, text) => {
     const { code, message } = refused(text)
     expect(code).not.toBe('page')
@@ -66,22 +108,54 @@ describe('a design file', () => {
 
   it('refuses a newer format, and more than it can hold', () => {
     expect(refused('{"format":2,"shapes":{}}').code).toBe('format')
-    expect(refused(of(...Array.from({ length: 20_001 }, (_, at) => ({ id: `n${at}`, kind: 'shape' })))).code).toBe('limit')
-    const nested = (depth: number): unknown => ({ id: `g${depth}`, kind: 'group', nodes: depth > 1 ? [nested(depth - 1)] : [] })
+    expect(refused(of(...Array.from({ length: 20_001 }, (_, at) => ({ id: `n${at}`, kind: 'shape' })))).code).toBe(
+      'limit',
+    )
+    const nested = (depth: number): unknown => ({
+      id: `g${depth}`,
+      kind: 'group',
+      nodes: depth > 1 ? [nested(depth - 1)] : [],
+    })
     expect([...nodesIn(readDesign(of(nested(24))))]).toHaveLength(24)
     expect(refused(of(nested(25))).code).toBe('limit')
   })
 })
 
 describe('places', () => {
-  const design = readDesign(of({
-    id: 'f', kind: 'frame', x: 100, y: 0, w: 200, h: 100, rotation: 90,
-    nodes: [{ id: 'g', kind: 'group', x: 10, y: 20, pivot: [0, 0], flip: 'x', nodes: [{ id: 'a', kind: 'shape', x: 5, y: 5, w: 20, h: 10 }] }],
-  }))
-  const rounded = (value: object) => JSON.parse(JSON.stringify(value), (_, part) => (typeof part === 'number' ? Math.round(part * 1000) / 1000 + 0 : part))
+  const design = readDesign(
+    of({
+      id: 'f',
+      kind: 'frame',
+      x: 100,
+      y: 0,
+      w: 200,
+      h: 100,
+      rotation: 90,
+      nodes: [
+        {
+          id: 'g',
+          kind: 'group',
+          x: 10,
+          y: 20,
+          pivot: [0, 0],
+          flip: 'x',
+          nodes: [{ id: 'a', kind: 'shape', x: 5, y: 5, w: 20, h: 10 }],
+        },
+      ],
+    }),
+  )
+  const rounded = (value: object) =>
+    JSON.parse(JSON.stringify(value), (_, part) =>
+      typeof part === 'number' ? Math.round(part * 1000) / 1000 + 0 : part,
+    )
   it('follow turns and flips of all that a node lies in', () => {
     // The frame turns about its middle (200, 50): its top left corner goes to the top right.
-    expect(rounded(cornersOnCanvas(design, 'f'))).toEqual([[250, -50], [250, 150], [150, 150], [150, -50]])
+    expect(rounded(cornersOnCanvas(design, 'f'))).toEqual([
+      [250, -50],
+      [250, 150],
+      [150, 150],
+      [150, -50],
+    ])
     expect(rounded(boxInParent(nodeOf(design, 'g')!))).toEqual({ x: -15, y: 25, w: 20, h: 10 })
     expect(rounded(boxOnCanvas(design, 'a'))).toEqual({ x: 215, y: -65, w: 10, h: 20 })
   })

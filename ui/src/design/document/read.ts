@@ -11,14 +11,17 @@ export const hints = {
   locked: '잠금을 먼저 푸세요.',
 }
 export const rowOf = (table: Table, name: string) => (Object.hasOwn(table, name) ? table[name] : undefined)
-export const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value)
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export function isSame(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (Array.isArray(a)) return Array.isArray(b) && a.length === b.length && a.every((item, at) => isSame(item, b[at]))
   if (!isRecord(a) || !isRecord(b)) return false
   const names = Object.keys(a)
-  return names.length === Object.keys(b).length && names.every(name => Object.hasOwn(b, name) && isSame(a[name], b[name]))
+  return (
+    names.length === Object.keys(b).length && names.every(name => Object.hasOwn(b, name) && isSame(a[name], b[name]))
+  )
 }
 
 function isPath(text: string) {
@@ -32,18 +35,31 @@ const range = (min: number, max: number) => `${min.toLocaleString('en')}부터 $
 // What a form takes, in words.
 export function describe(form: Form): string {
   switch (form.is) {
-    case 'number': return `${range(form.min, form.max)}의 ${form.whole ? '정수' : '수'}`
-    case 'flag': return 'true 또는 false'
-    case 'color': return '색 "#rrggbbaa"(소문자)'
-    case 'path': return '"M 0 0 L 10 0 Z" 같은 길'
-    case 'id': return 'a-z, 0-9, _, -로 된 48자까지의 ID'
-    case 'text': return form.like ? `${form.like.source}에 맞는 글` : `${form.max.toLocaleString('en')}자까지의 글`
-    case 'choice': return `${form.of.join(', ')} 가운데 하나`
-    case 'tuple': return `${form.or ? `${describe(form.or)} 또는 ` : ''}[${form.of.map(describe).join(', ')}]`
-    case 'list': return `목록(${form.min ?? 0}~${form.max.toLocaleString('en')}개)`
-    case 'record': case 'props': return '객체'
-    case 'maybe': return `${describe(form.of)} 또는 null`
-    case 'kinds': return `${form.by}가 ${Object.keys(form.of).join(', ')} 가운데 하나인 객체`
+    case 'number':
+      return `${range(form.min, form.max)}의 ${form.whole ? '정수' : '수'}`
+    case 'flag':
+      return 'true 또는 false'
+    case 'color':
+      return '색 "#rrggbbaa"(소문자)'
+    case 'path':
+      return '"M 0 0 L 10 0 Z" 같은 길'
+    case 'id':
+      return 'a-z, 0-9, _, -로 된 48자까지의 ID'
+    case 'text':
+      return form.like ? `${form.like.source}에 맞는 글` : `${form.max.toLocaleString('en')}자까지의 글`
+    case 'choice':
+      return `${form.of.join(', ')} 가운데 하나`
+    case 'tuple':
+      return `${form.or ? `${describe(form.or)} 또는 ` : ''}[${form.of.map(describe).join(', ')}]`
+    case 'list':
+      return `목록(${form.min ?? 0}~${form.max.toLocaleString('en')}개)`
+    case 'record':
+    case 'props':
+      return '객체'
+    case 'maybe':
+      return `${describe(form.of)} 또는 null`
+    case 'kinds':
+      return `${form.by}가 ${Object.keys(form.of).join(', ')} 가운데 하나인 객체`
   }
 }
 
@@ -51,10 +67,16 @@ export function describe(form: Form): string {
 // nodes may lack their id, and what is at its default is dropped.
 export class Reader {
   private readonly way: (string | number)[] = []
-  constructor(private readonly from: 'file' | 'command', private readonly start = '') {}
+  constructor(
+    private readonly from: 'file' | 'command',
+    private readonly start = '',
+  ) {}
 
   get place() {
-    return this.way.reduce<string>((text, step) => text + (typeof step === 'number' ? `[${step}]` : text ? `.${step}` : step), this.start)
+    return this.way.reduce<string>(
+      (text, step) => text + (typeof step === 'number' ? `[${step}]` : text ? `.${step}` : step),
+      this.start,
+    )
   }
   fail(code: 'unknown' | 'value' | 'limit', message: string): never {
     throw new Refusal(code, `${this.place}${this.place && ': '}${message}`, hints.help, { at: this.place })
@@ -71,7 +93,12 @@ export class Reader {
       if (form.is === 'tuple') return Array.isArray(value) ? this.each(value, at => form.of[at]!) : value
       if (form.is === 'list') return this.list(form, value as unknown[])
       if (form.is === 'record') return this.record(form.of, value as Record<string, unknown>)
-      if (form.is === 'kinds') return this.record(form.of[(value as Record<string, string>)[form.by]!]!, value as Record<string, unknown>, form.by)
+      if (form.is === 'kinds')
+        return this.record(
+          form.of[(value as Record<string, string>)[form.by]!]!,
+          value as Record<string, unknown>,
+          form.by,
+        )
       return value
     }
     this.fail('value', `값은 ${describe(form)}입니다`)
@@ -79,24 +106,47 @@ export class Reader {
 
   private fits(form: Form, value: unknown): boolean {
     switch (form.is) {
-      case 'number': return typeof value === 'number' && value >= form.min && value <= form.max && (!form.whole || Number.isInteger(value))
-      case 'flag': return typeof value === 'boolean'
-      case 'color': return typeof value === 'string' && /^#[0-9a-f]{8}$/.test(value)
-      case 'path': return typeof value === 'string' && isPath(value)
-      case 'id': return typeof value === 'string' && /^[a-z0-9_-]{1,48}$/.test(value)
+      case 'number':
+        return (
+          typeof value === 'number' &&
+          value >= form.min &&
+          value <= form.max &&
+          (!form.whole || Number.isInteger(value))
+        )
+      case 'flag':
+        return typeof value === 'boolean'
+      case 'color':
+        return typeof value === 'string' && /^#[0-9a-f]{8}$/.test(value)
+      case 'path':
+        return typeof value === 'string' && isPath(value)
+      case 'id':
+        return typeof value === 'string' && /^[a-z0-9_-]{1,48}$/.test(value)
       // Half a character can't be saved.
-      case 'text': return typeof value === 'string' && value.length <= form.max && (form.like ? form.like.test(value) : !/\p{Surrogate}/u.test(value))
-      case 'choice': return typeof value === 'string' && form.of.includes(value)
-      case 'tuple': return Array.isArray(value) ? value.length === form.of.length : !!form.or && this.fits(form.or, value)
-      case 'list': return Array.isArray(value)
-      case 'record': case 'props': return isRecord(value)
-      case 'maybe': return value === null || this.fits(form.of, value)
-      case 'kinds': return isRecord(value) && typeof value[form.by] === 'string' && Object.hasOwn(form.of, value[form.by] as string)
+      case 'text':
+        return (
+          typeof value === 'string' &&
+          value.length <= form.max &&
+          (form.like ? form.like.test(value) : !/\p{Surrogate}/u.test(value))
+        )
+      case 'choice':
+        return typeof value === 'string' && form.of.includes(value)
+      case 'tuple':
+        return Array.isArray(value) ? value.length === form.of.length : !!form.or && this.fits(form.or, value)
+      case 'list':
+        return Array.isArray(value)
+      case 'record':
+      case 'props':
+        return isRecord(value)
+      case 'maybe':
+        return value === null || this.fits(form.of, value)
+      case 'kinds':
+        return isRecord(value) && typeof value[form.by] === 'string' && Object.hasOwn(form.of, value[form.by] as string)
     }
   }
 
   private list(form: Form & { is: 'list' }, value: unknown[]) {
-    if (value.length < (form.min ?? 0) || value.length > form.max) this.fail('limit', `${form.min ?? 0}~${form.max.toLocaleString('en')}개여야 합니다`)
+    if (value.length < (form.min ?? 0) || value.length > form.max)
+      this.fail('limit', `${form.min ?? 0}~${form.max.toLocaleString('en')}개여야 합니다`)
     const read = this.each(value, () => form.of)
     const fault = form.fault?.(read)
     if (fault) this.fail('value', fault)
@@ -138,7 +188,9 @@ export class Reader {
       else read[name] = value
     }
     this.way.length = depth
-    for (const name of neededOf(table)) if (!Object.hasOwn(record, name) && !(this.from === 'command' && by === 'kind' && name === 'id')) this.fail('value', `${name} 칸이 없습니다`)
+    for (const name of neededOf(table))
+      if (!Object.hasOwn(record, name) && !(this.from === 'command' && by === 'kind' && name === 'id'))
+        this.fail('value', `${name} 칸이 없습니다`)
     return read
   }
 
@@ -152,7 +204,12 @@ export class Reader {
       const [old, given] = [record[name], patch[name]]
       if (given === undefined) continue
       if (given === null && !('default' in row)) this.fail('value', '지울 수 없습니다')
-      const value = given === null ? row.default : row.form.is === 'record' && isRecord(given) ? this.patched(row.form.of, isRecord(old) ? old : {}, given) : this.value(row.form, given)
+      const value =
+        given === null
+          ? row.default
+          : row.form.is === 'record' && isRecord(given)
+            ? this.patched(row.form.of, isRecord(old) ? old : {}, given)
+            : this.value(row.form, given)
       if ('default' in row && isSame(value, row.default)) delete next[name]
       else next[name] = value
     }
@@ -178,7 +235,8 @@ export function readDesign(text: string): Design {
   } catch (failure) {
     throw new Refusal('value', `디자인 파일을 읽을 수 없습니다: ${(failure as Error).message}`)
   }
-  if (isRecord(value) && typeof value.format === 'number' && value.format > 1) throw new Refusal('format', '더 새로운 프로그램에서 만든 디자인이라 열 수 없습니다.')
+  if (isRecord(value) && typeof value.format === 'number' && value.format > 1)
+    throw new Refusal('format', '더 새로운 프로그램에서 만든 디자인이라 열 수 없습니다.')
   const design = new Reader('file').value({ is: 'record', of: design_table }, value) as Design
   let next = design.next ?? 1
   for (const id of placesOf(design).keys()) next = Math.max(next, numberOf(id) + 1)

@@ -3,16 +3,23 @@
 import { Refusal } from '../../native/errors'
 import { childrenOf, max_depth, max_nodes, type Design, type Node } from './schema'
 
-export interface Place { parent: string | null; at: number }  // `at`: where it was seen last
+export interface Place {
+  parent: string | null
+  at: number
+} // `at`: where it was seen last
 export type Places = Map<string, Place>
 type Log = Map<string, Place | undefined>
-interface Version { places?: Places; later?: { version: Version; log: Log } }
+interface Version {
+  places?: Places
+  later?: { version: Version; log: Log }
+}
 const versions = new WeakMap<Design, Version>()
 
 function build(design: Design): Places {
   const places: Places = new Map()
   const add = (nodes: readonly Node[], parent: string | null, depth: number) => {
-    if (depth > max_depth && nodes.length) throw new Refusal('limit', `${parent}: ${max_depth}단계까지 넣을 수 있습니다`)
+    if (depth > max_depth && nodes.length)
+      throw new Refusal('limit', `${parent}: ${max_depth}단계까지 넣을 수 있습니다`)
     for (let at = 0; at < nodes.length; at++) {
       const { id } = nodes[at]!
       if (places.has(id)) throw new Refusal('value', `${id}: 같은 ID가 두 번 있습니다`)
@@ -75,8 +82,11 @@ export function positionIn(nodes: readonly Node[], id: string, places: Places): 
   const place = places.get(id)!
   if (nodes[place.at]?.id === id) return place.at
   // Others have come or gone before it.
-  for (let by = 1; by <= near; by++) for (const at of [place.at - by, place.at + by]) if (nodes[at]?.id === id) return (place.at = at)
-  nodes.forEach((node, at) => { places.get(node.id)!.at = at })
+  for (let by = 1; by <= near; by++)
+    for (const at of [place.at - by, place.at + by]) if (nodes[at]?.id === id) return (place.at = at)
+  nodes.forEach((node, at) => {
+    places.get(node.id)!.at = at
+  })
   return place.at
 }
 
@@ -86,7 +96,8 @@ export function wayTo(design: Design, id: string): Node[] {
   const ids: string[] = []
   for (let at: string | null | undefined = places.has(id) ? id : null; at; at = places.get(at)!.parent) ids.push(at)
   const way: Node[] = []
-  for (let nodes = childrenOf(design); ids.length; nodes = childrenOf(way.at(-1)!)) way.push(nodes[positionIn(nodes, ids.pop()!, places)]!)
+  for (let nodes = childrenOf(design); ids.length; nodes = childrenOf(way.at(-1)!))
+    way.push(nodes[positionIn(nodes, ids.pop()!, places)]!)
   return way
 }
 export const nodeOf = (design: Design, id: string): Node | undefined => wayTo(design, id).at(-1)

@@ -9,11 +9,16 @@ import type { Box } from '../picture/path'
 import { type Drawn, paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
 
-const max_side = 16_000, max_area = 150_000_000  // px of a picture
-const strip = 2400                               // px that the program draws at once
+const max_side = 16_000,
+  max_area = 150_000_000 // px of a picture
+const strip = 2400 // px that the program draws at once
 export const white: Color = [1, 1, 1, 1]
 
-export interface Still { scale?: number; time?: number; type?: 'png' | 'jpeg' | 'webp' }
+export interface Still {
+  scale?: number
+  time?: number
+  type?: 'png' | 'jpeg' | 'webp'
+}
 
 const needed = (design: Design, id: string): Node => {
   const node = nodeOf(design, id)
@@ -23,7 +28,14 @@ const needed = (design: Design, id: string): Node => {
 // The node alone, a frame upright.
 export function alone(design: Design, id: string): { only: Design; node: Node } {
   const found = needed(design, id)
-  const node: Node = { ...found, x: 0, y: 0, mask: 'none', hidden: false, ...(found.kind === 'frame' && { rotation: 0, flip: 'none' }) }
+  const node: Node = {
+    ...found,
+    x: 0,
+    y: 0,
+    mask: 'none',
+    hidden: false,
+    ...(found.kind === 'frame' && { rotation: 0, flip: 'none' }),
+  }
   return { node, only: { ...design, nodes: [node] } }
 }
 
@@ -48,18 +60,38 @@ export class Camera {
   }
 
   // A part of the canvas as pixels.
-  async take(design: Design, [left, top, right, bottom]: Box, { scale, ...more }: Pick<Shot, 'time' | 'background' | 'source'> & { scale: number }): Promise<OffscreenCanvas> {
-    const [width, height] = [Math.max(1, Math.round((right - left) * scale)), Math.max(1, Math.round((bottom - top) * scale))]
-    if (Math.max(width, height) > max_side || width * height > max_area) throw new Error('그림이 너무 큽니다. 배율을 줄여 주세요')
+  async take(
+    design: Design,
+    [left, top, right, bottom]: Box,
+    { scale, ...more }: Pick<Shot, 'time' | 'background' | 'source'> & { scale: number },
+  ): Promise<OffscreenCanvas> {
+    const [width, height] = [
+      Math.max(1, Math.round((right - left) * scale)),
+      Math.max(1, Math.round((bottom - top) * scale)),
+    ]
+    if (Math.max(width, height) > max_side || width * height > max_area)
+      throw new Error('그림이 너무 큽니다. 배율을 줄여 주세요')
     const canvas = new OffscreenCanvas(width, height)
     const pen = canvas.getContext('2d')!
-    const changed = () => new Promise<void>(done => { this.woken = done })
-    for (let y = 0; y < height; y += strip) for (let x = 0; x < width; x += strip) {
-      const [w, h] = [Math.min(strip, width - x), Math.min(strip, height - y)]
-      const view: Matrix = [scale, 0, 0, scale, -left * scale - x, -top * scale - y]
-      const shot = { width: w, height: h, view, sight: { scale, box: [left, top, right, bottom] as Box }, ...more, once: !this.keeps, whole: true }
-      paint(pen, await complete(this.scene, changed, () => this.scene.draw(design, shot)), w, h, x, y)
-    }
+    const changed = () =>
+      new Promise<void>(done => {
+        this.woken = done
+      })
+    for (let y = 0; y < height; y += strip)
+      for (let x = 0; x < width; x += strip) {
+        const [w, h] = [Math.min(strip, width - x), Math.min(strip, height - y)]
+        const view: Matrix = [scale, 0, 0, scale, -left * scale - x, -top * scale - y]
+        const shot = {
+          width: w,
+          height: h,
+          view,
+          sight: { scale, box: [left, top, right, bottom] as Box },
+          ...more,
+          once: !this.keeps,
+          whole: true,
+        }
+        paint(pen, await complete(this.scene, changed, () => this.scene.draw(design, shot)), w, h, x, y)
+      }
     return canvas
   }
 }
@@ -69,13 +101,14 @@ function shownBox(canvas: OffscreenCanvas, least: Box): Box {
   const { width, height } = canvas
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
   const [...box] = least
-  for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) {
-    if (!data[(y * width + x) * 4 + 3]) continue
-    box[0] = Math.min(box[0]!, x)
-    box[1] = Math.min(box[1]!, y)
-    box[2] = Math.max(box[2]!, x + 1)
-    box[3] = Math.max(box[3]!, y + 1)
-  }
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      if (!data[(y * width + x) * 4 + 3]) continue
+      box[0] = Math.min(box[0]!, x)
+      box[1] = Math.min(box[1]!, y)
+      box[2] = Math.max(box[2]!, x + 1)
+      box[3] = Math.max(box[3]!, y + 1)
+    }
   return box as Box
 }
 
@@ -86,13 +119,21 @@ export async function bytesOf(canvas: OffscreenCanvas, type: string, quality?: n
 }
 
 // All that is seen of a design whose content lies in `own`, without the empty border.
-async function takeInk(design: Design, own: Box, ink: Box, shot: Parameters<Camera['take']>[2]): Promise<{ canvas: OffscreenCanvas; box: Box }> {
+async function takeInk(
+  design: Design,
+  own: Box,
+  ink: Box,
+  shot: Parameters<Camera['take']>[2],
+): Promise<{ canvas: OffscreenCanvas; box: Box }> {
   const camera = new Camera(false)
   try {
     const { scale } = shot
     const [x, y, ...far] = ink.map((edge, i) => (i < 2 ? Math.floor(edge) : Math.ceil(edge))) as Box
     const all = await camera.take(design, [x, y, ...far], { ...shot, background: undefined })
-    const [left, top, right, bottom] = shownBox(all, own.map((edge, i) => Math.round((edge - (i % 2 ? y : x)) * scale)) as Box)
+    const [left, top, right, bottom] = shownBox(
+      all,
+      own.map((edge, i) => Math.round((edge - (i % 2 ? y : x)) * scale)) as Box,
+    )
     const canvas = new OffscreenCanvas(Math.max(1, right - left), Math.max(1, bottom - top))
     const pen = canvas.getContext('2d')!
     if (shot.background) {
@@ -107,7 +148,11 @@ async function takeInk(design: Design, own: Box, ink: Box, shot: Parameters<Came
 }
 
 // A frame is as large as its box; around anything else there is room for its lines and shadows.
-export async function renderNode(design: Design, id: string, { scale = 1, time, type = 'png' }: Still = {}): Promise<ArrayBuffer> {
+export async function renderNode(
+  design: Design,
+  id: string,
+  { scale = 1, time, type = 'png' }: Still = {},
+): Promise<ArrayBuffer> {
   const { only, node } = alone(design, id)
   const own = edges(boxInParent(node))
   const shot = { scale, time, source: design, background: type === 'jpeg' ? white : undefined }
@@ -121,9 +166,36 @@ export async function renderNode(design: Design, id: string, { scale = 1, time, 
 }
 
 // Nodes as they stand on the canvas, on clear ground, with where the picture lies there.
-export async function pictureOf(design: Design, ids: readonly string[], scale: number): Promise<{ png: ArrayBuffer; x: number; y: number; w: number; h: number }> {
-  const nodes = ids.map((id, i) => wayTo(design, id).slice(0, -1).reduceRight<Node>((inner, { x, y, rotation, flip, ...parent }, depth) =>
-    ({ id: `around-${i}-${depth}`, kind: 'group', x, y, rotation, flip, pivot: centerOf({ ...parent, x, y } as Node), nodes: [inner] }), { ...needed(design, id), hidden: false, mask: 'none' }))
-  const { canvas, box: [x, y, right, bottom] } = await takeInk({ ...design, nodes }, joinedBox(nodes.map(node => edges(boxInParent(node)))), joinedBox(nodes.map(inkInParent)), { scale, source: design })
+export async function pictureOf(
+  design: Design,
+  ids: readonly string[],
+  scale: number,
+): Promise<{ png: ArrayBuffer; x: number; y: number; w: number; h: number }> {
+  const nodes = ids.map((id, i) =>
+    wayTo(design, id)
+      .slice(0, -1)
+      .reduceRight<Node>(
+        (inner, { x, y, rotation, flip, ...parent }, depth) => ({
+          id: `around-${i}-${depth}`,
+          kind: 'group',
+          x,
+          y,
+          rotation,
+          flip,
+          pivot: centerOf({ ...parent, x, y } as Node),
+          nodes: [inner],
+        }),
+        { ...needed(design, id), hidden: false, mask: 'none' },
+      ),
+  )
+  const {
+    canvas,
+    box: [x, y, right, bottom],
+  } = await takeInk(
+    { ...design, nodes },
+    joinedBox(nodes.map(node => edges(boxInParent(node)))),
+    joinedBox(nodes.map(inkInParent)),
+    { scale, source: design },
+  )
   return { png: await bytesOf(canvas, 'png'), x, y, w: right - x, h: bottom - y }
 }

@@ -14,7 +14,13 @@ class Films {
     this.#stop = new AbortController()
     this.now = { name, progress: 0 }
     try {
-      await exportFilm(design, id, { ...film, signal: this.#stop.signal, progress: progress => { this.now = { name, progress } } })
+      await exportFilm(design, id, {
+        ...film,
+        signal: this.#stop.signal,
+        progress: progress => {
+          this.now = { name, progress }
+        },
+      })
       floating.say(`${quoted(name)} 저장했습니다`)
     } catch (failure) {
       if (!this.#stop.signal.aborted) floating.complain(`${name}: ${refusal(failure).message}`)

@@ -5,46 +5,72 @@ import type { Design } from '../document/schema'
 import { base64 } from '../picture/images'
 import { alone, bytesOf, Camera, white } from './encode'
 
-const at_once = 10                     // pictures of a message
-const max_message = 24 * 1024 * 1024  // of letters: the program takes 64 MB
+const at_once = 10 // pictures of a message
+const max_message = 24 * 1024 * 1024 // of letters: the program takes 64 MB
 
-export interface Constraint { type: 'SCALE' | 'WIDTH' | 'HEIGHT'; value: number }
+export interface Constraint {
+  type: 'SCALE' | 'WIDTH' | 'HEIGHT'
+  value: number
+}
 export interface Film {
-  path: string         // from the save dialog
-  fps?: number; quality?: keyof typeof qualities; constraint?: Constraint
-  progress?: (share: number) => void; signal?: AbortSignal
+  path: string // from the save dialog
+  fps?: number
+  quality?: keyof typeof qualities
+  constraint?: Constraint
+  progress?: (share: number) => void
+  signal?: AbortSignal
 }
 const qualities = { low: 0.6, medium: 0.8, high: 0.94 }
 
-export const scaleOf = (w: number, h: number, { type, value }: Constraint) => (type === 'SCALE' ? value : value / (type === 'WIDTH' ? w : h))
+export const scaleOf = (w: number, h: number, { type, value }: Constraint) =>
+  type === 'SCALE' ? value : value / (type === 'WIDTH' ? w : h)
 
 // The program's films have no shorter side and no fewer pictures in a second: it would stretch them.
 const [least_side, least_fps] = [320, 12]
 // Sides are even: films can't have others.
 export function filmSize(w: number, h: number, constraint: Constraint = { type: 'SCALE', value: 1 }) {
   const scale = Math.max(scaleOf(w, h, constraint), least_side / Math.min(w, h))
-  const even = (side: number) => Math.max(2, Math.round(side * scale / 2) * 2)
+  const even = (side: number) => Math.max(2, Math.round((side * scale) / 2) * 2)
   return { scale, width: even(w), height: even(h) }
 }
 
-export async function exportFilm(design: Design, id: string, { path, quality = 'high', constraint, progress, signal, ...film }: Film): Promise<string> {
-  const fps = Math.round(film.fps ?? 30)  // as the file has it, or its time would run otherwise
+export async function exportFilm(
+  design: Design,
+  id: string,
+  { path, quality = 'high', constraint, progress, signal, ...film }: Film,
+): Promise<string> {
+  const fps = Math.round(film.fps ?? 30) // as the file has it, or its time would run otherwise
   const { only, node } = alone(design, id)
   const { x, y, w, h } = boxInParent(node)
   const { scale, width, height } = filmSize(w, h, constraint)
-  const count = Math.max(1, Math.round((node.kind === 'frame' ? node.duration ?? 4000 : 4000) / 1000 * fps))
-  const times = Math.ceil(least_fps / fps)  // that each picture is shown
-  const session = await call('foundry_mp4_begin', { outputPath: path, fps: fps * times, width, height, audioJobId: null })
+  const count = Math.max(1, Math.round(((node.kind === 'frame' ? (node.duration ?? 4000) : 4000) / 1000) * fps))
+  const times = Math.ceil(least_fps / fps) // that each picture is shown
+  const session = await call('foundry_mp4_begin', {
+    outputPath: path,
+    fps: fps * times,
+    width,
+    height,
+    audioJobId: null,
+  })
   const camera = new Camera(true)
-  let sent: Promise<unknown> = Promise.resolve()  // the next pictures are drawn meanwhile
+  let sent: Promise<unknown> = Promise.resolve() // the next pictures are drawn meanwhile
   try {
     let frames: string[] = []
     for (let i = 0; i < count; i++) {
       signal?.throwIfAborted()
-      const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], { scale, time: i * 1000 / fps, background: white, source: design })
+      const canvas = await camera.take(only, [x, y, x + width / scale, y + height / scale], {
+        scale,
+        time: (i * 1000) / fps,
+        background: white,
+        source: design,
+      })
       const picture = `data:image/jpeg;base64,${base64(new Uint8Array(await bytesOf(canvas, 'jpeg', qualities[quality])))}`
       for (let time = 0; time < times; time++) frames.push(picture)
-      if (frames.length >= at_once || i === count - 1 || frames.reduce((sum, frame) => sum + frame.length, 0) > max_message) {
+      if (
+        frames.length >= at_once ||
+        i === count - 1 ||
+        frames.reduce((sum, frame) => sum + frame.length, 0) > max_message
+      ) {
         await sent
         sent = call('foundry_mp4_push_frames', { sessionId: session, framesBase64: frames })
         sent.catch(() => {})

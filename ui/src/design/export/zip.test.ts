@@ -12,10 +12,19 @@ import { zip } from './zip'
 test('other programs unpack what was packed', () => {
   const folder = mkdtempSync(join(tmpdir(), 'zip-'))
   try {
-    const files = [{ name: '바다.png', bytes: Uint8Array.from({ length: 70_000 }, (_, at) => at * 7).buffer }, { name: 'b.txt', bytes: new TextEncoder().encode('숲').buffer as ArrayBuffer }]
+    const files = [
+      { name: '바다.png', bytes: Uint8Array.from({ length: 70_000 }, (_, at) => at * 7).buffer },
+      { name: 'b.txt', bytes: new TextEncoder().encode('숲').buffer as ArrayBuffer },
+    ]
     writeFileSync(join(folder, 'all.zip'), new Uint8Array(zip(files)))
-    execFileSync('python3', ['-c', 'import sys, zipfile; z = zipfile.ZipFile(sys.argv[1]); assert z.testzip() is None; z.extractall(sys.argv[2])', join(folder, 'all.zip'), folder])
-    for (const { name, bytes } of files) expect(new Uint8Array(readFileSync(join(folder, name)))).toEqual(new Uint8Array(bytes))
+    execFileSync('python3', [
+      '-c',
+      'import sys, zipfile; z = zipfile.ZipFile(sys.argv[1]); assert z.testzip() is None; z.extractall(sys.argv[2])',
+      join(folder, 'all.zip'),
+      folder,
+    ])
+    for (const { name, bytes } of files)
+      expect(new Uint8Array(readFileSync(join(folder, name)))).toEqual(new Uint8Array(bytes))
   } finally {
     rmSync(folder, { recursive: true })
   }

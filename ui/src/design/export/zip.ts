@@ -24,23 +24,41 @@ function record(...numbers: readonly (readonly [value: number, size: 2 | 4])[]):
   return bytes
 }
 const utf8_names = 0x800
-const first_day = 33  // 1 January 1980: the same pictures give the same file
+const first_day = 33 // 1 January 1980: the same pictures give the same file
 
 export function zip(files: readonly { name: string; bytes: ArrayBuffer }[]): ArrayBuffer {
   const [parts, entries]: [Uint8Array[], Uint8Array[]] = [[], []]
   let at = 0
   for (const file of files) {
     const [name, bytes] = [new TextEncoder().encode(file.name), new Uint8Array(file.bytes)]
-    const facts = [[20, 2], [utf8_names, 2], [0, 2], [0, 2], [first_day, 2], [crc32(bytes), 4], [bytes.length, 4], [bytes.length, 4], [name.length, 2], [0, 2]] as const
+    const facts = [
+      [20, 2],
+      [utf8_names, 2],
+      [0, 2],
+      [0, 2],
+      [first_day, 2],
+      [crc32(bytes), 4],
+      [bytes.length, 4],
+      [bytes.length, 4],
+      [name.length, 2],
+      [0, 2],
+    ] as const
     const head = record([0x04034b50, 4], ...facts)
     parts.push(head, name, bytes)
     entries.push(record([0x02014b50, 4], [20, 2], ...facts, [0, 2], [0, 2], [0, 2], [0, 4], [at, 4]), name)
     at += head.length + name.length + bytes.length
   }
   const size = entries.reduce((sum, entry) => sum + entry.length, 0)
-  const all = [...parts, ...entries, record([0x06054b50, 4], [0, 2], [0, 2], [files.length, 2], [files.length, 2], [size, 4], [at, 4], [0, 2])]
+  const all = [
+    ...parts,
+    ...entries,
+    record([0x06054b50, 4], [0, 2], [0, 2], [files.length, 2], [files.length, 2], [size, 4], [at, 4], [0, 2]),
+  ]
   const whole = new Uint8Array(at + size + 22)
   let end = 0
-  for (const part of all) { whole.set(part, end); end += part.length }
+  for (const part of all) {
+    whole.set(part, end)
+    end += part.length
+  }
   return whole.buffer
 }

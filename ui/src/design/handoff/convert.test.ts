@@ -3,7 +3,14 @@ import { newDesign } from '../document/read'
 import { edit, type NewNode } from '../document/edit'
 import { convert, picturedIn } from './convert'
 
-const around = { fps: { num: 10, den: 1 }, board: { width: 300, height: 200 }, homes: new Set<string>(), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }
+const around = {
+  fps: { num: 10, den: 1 },
+  board: { width: 300, height: 200 },
+  homes: new Set<string>(),
+  pictures: new Map(),
+  pictureOf: () => null,
+  familyOf: () => 'Pretendard',
+}
 const layersOf = (node: NewNode, ids = ['a'], more = {}) => {
   const { design } = edit(newDesign(), [{ op: 'add', node }])
   return convert({ ...around, ...more, design }, ids)
@@ -12,47 +19,158 @@ const only = (node: NewNode) => layersOf({ id: 'a', ...node })[0]!.fields
 
 describe('a node as a layer', () => {
   it('turns about its middle, and flips by a negative scale', () => {
-    expect(only({ kind: 'shape', x: 10, y: 20, w: 100, h: 50, rotation: 30, flip: 'y', opacity: 0.5 })).toMatchObject({ 'position.x': 60, 'position.y': 45, 'anchor.x': 50, 'anchor.y': 25, rotation: 30, 'scale.y': -1, opacity: 0.5 })
+    expect(only({ kind: 'shape', x: 10, y: 20, w: 100, h: 50, rotation: 30, flip: 'y', opacity: 0.5 })).toMatchObject({
+      'position.x': 60,
+      'position.y': 45,
+      'anchor.x': 50,
+      'anchor.y': 25,
+      rotation: 30,
+      'scale.y': -1,
+      opacity: 0.5,
+    })
   })
 
   it('lies where its top frame does, which comes to the middle of the artboard', () => {
-    const frame: NewNode = { id: 'f', kind: 'frame', x: 500, y: 900, w: 100, h: 100, nodes: [{ id: 'g', kind: 'group', x: 10, y: 10, nodes: [{ id: 'a', kind: 'shape', x: 5, w: 10, h: 10 }] }] }
+    const frame: NewNode = {
+      id: 'f',
+      kind: 'frame',
+      x: 500,
+      y: 900,
+      w: 100,
+      h: 100,
+      nodes: [{ id: 'g', kind: 'group', x: 10, y: 10, nodes: [{ id: 'a', kind: 'shape', x: 5, w: 10, h: 10 }] }],
+    }
     expect(layersOf(frame, ['f'])[0]!.fields).toMatchObject({ 'position.x': 150, 'position.y': 100 })
     expect(layersOf(frame, ['a', 'a'])).toMatchObject([{ node: 'a', fields: { 'position.x': 120, 'position.y': 65 } }])
-    expect(layersOf(frame, ['a'], { homes: new Set(['g']) })).toMatchObject([{ parent: 'g', fields: { 'position.x': 10, 'position.y': 5 } }])
+    expect(layersOf(frame, ['a'], { homes: new Set(['g']) })).toMatchObject([
+      { parent: 'g', fields: { 'position.x': 10, 'position.y': 5 } },
+    ])
   })
 
   it('keeps the keys of a single track, with its eases', () => {
-    const fields = only({ kind: 'shape', x: 10, w: 20, motion: { tracks: { TRANSLATION_X: [{ time: 0, value: 0, ease: 'HOLD' }, { time: 510, value: 40 }], OPACITY: [{ time: 100, value: 0.5 }] } } })
-    expect(fields['position.x']).toEqual({ keys: [{ time: 0, value: 20, interp: { type: 'hold' } }, { time: 0.5, value: 60, interp: { type: 'linear' } }] })
+    const fields = only({
+      kind: 'shape',
+      x: 10,
+      w: 20,
+      motion: {
+        tracks: {
+          TRANSLATION_X: [
+            { time: 0, value: 0, ease: 'HOLD' },
+            { time: 510, value: 40 },
+          ],
+          OPACITY: [{ time: 100, value: 0.5 }],
+        },
+      },
+    })
+    expect(fields['position.x']).toEqual({
+      keys: [
+        { time: 0, value: 20, interp: { type: 'hold' } },
+        { time: 0.5, value: 60, interp: { type: 'linear' } },
+      ],
+    })
     expect(fields).toMatchObject({ opacity: 0.5, 'position.y': 50 })
   })
 
   it('gives each frame a key where two sources meet', () => {
-    const fields = only({ kind: 'shape', w: 20, motion: { tracks: { TRANSLATION_X: [{ time: 0, value: 0 }, { time: 400, value: 40 }] }, presets: [{ style: 'Position', start: 200, duration: 400, props: { from: [100, 0], ease: 'LINEAR' } }] } })
-    expect((fields['position.x'] as { keys: { time: number; value: number }[] }).keys.map(({ time, value }) => [time, value])).toEqual([[0, 110], [0.1, 120], [0.2, 130], [0.3, 115], [0.4, 100], [0.5, 75], [0.6, 50]])
+    const fields = only({
+      kind: 'shape',
+      w: 20,
+      motion: {
+        tracks: {
+          TRANSLATION_X: [
+            { time: 0, value: 0 },
+            { time: 400, value: 40 },
+          ],
+        },
+        presets: [{ style: 'Position', start: 200, duration: 400, props: { from: [100, 0], ease: 'LINEAR' } }],
+      },
+    })
+    expect(
+      (fields['position.x'] as { keys: { time: number; value: number }[] }).keys.map(({ time, value }) => [
+        time,
+        value,
+      ]),
+    ).toEqual([
+      [0, 110],
+      [0.1, 120],
+      [0.2, 130],
+      [0.3, 115],
+      [0.4, 100],
+      [0.5, 75],
+      [0.6, 50],
+    ])
   })
 
   it('changes size together with all that depends on it', () => {
-    const fields = only({ kind: 'shape', w: 100, h: 100, motion: { tracks: { WIDTH: [{ time: 0, value: 100 }, { time: 1000, value: 200 }] } } })
+    const fields = only({
+      kind: 'shape',
+      w: 100,
+      h: 100,
+      motion: {
+        tracks: {
+          WIDTH: [
+            { time: 0, value: 100 },
+            { time: 1000, value: 200 },
+          ],
+        },
+      },
+    })
     const ends = (field: string) => (fields[field] as { keys: { value: number }[] }).keys.map(key => key.value)
-    expect([ends('rect/width'), ends('rect/center.x'), ends('position.x'), ends('anchor.x')]).toEqual([[100, 200], [50, 100], [50, 100], [50, 100]])
+    expect([ends('rect/width'), ends('rect/center.x'), ends('position.x'), ends('anchor.x')]).toEqual([
+      [100, 200],
+      [50, 100],
+      [50, 100],
+      [50, 100],
+    ])
   })
 
   it('has the nearest colours that films know', () => {
-    const fills = (color: string): NewNode => ({ id: 'a', kind: 'shape', name: '#c86464ff', fills: [{ kind: 'solid', color }] })
-    const wide = (color: string) => convert({ ...around, design: { ...edit(newDesign(), [{ op: 'add', node: fills(color) }]).design, p3: true } }, ['a'])[0]!.fields
+    const fills = (color: string): NewNode => ({
+      id: 'a',
+      kind: 'shape',
+      name: '#c86464ff',
+      fills: [{ kind: 'solid', color }],
+    })
+    const wide = (color: string) =>
+      convert({ ...around, design: { ...edit(newDesign(), [{ op: 'add', node: fills(color) }]).design, p3: true } }, [
+        'a',
+      ])[0]!.fields
     expect(wide('#c86464ff')).toMatchObject({ name: '#c86464ff', 'fill-1/color': '#d75d61ff' })
     expect(['#80808080', '#ff0000ff'].map(color => wide(color)['fill-1/color'])).toEqual(['#80808080', '#ff0000ff'])
   })
 
   it('tells what only a picture can show', () => {
-    const { design } = edit(newDesign(), [{ op: 'add', node: { id: 'f', kind: 'frame', nodes: [
-      { id: 'deep', kind: 'group', depth: true, nodes: [{ id: 'inner', kind: 'shape', effects: [{ kind: 'invert' }] }] }, { id: 'glass', kind: 'shape', effects: [{ kind: 'glass' }] },
-      { id: 'off', kind: 'shape', effects: [{ kind: 'glass', off: true }] }, { id: 'asked', kind: 'shape' },
-    ] } }])
-    expect([...picturedIn(design, ['f'], ['asked'])]).toEqual([['deep', 'depth'], ['glass', 'glass'], ['asked', 'asked']])
+    const { design } = edit(newDesign(), [
+      {
+        op: 'add',
+        node: {
+          id: 'f',
+          kind: 'frame',
+          nodes: [
+            {
+              id: 'deep',
+              kind: 'group',
+              depth: true,
+              nodes: [{ id: 'inner', kind: 'shape', effects: [{ kind: 'invert' }] }],
+            },
+            { id: 'glass', kind: 'shape', effects: [{ kind: 'glass' }] },
+            { id: 'off', kind: 'shape', effects: [{ kind: 'glass', off: true }] },
+            { id: 'asked', kind: 'shape' },
+          ],
+        },
+      },
+    ])
+    expect([...picturedIn(design, ['f'], ['asked'])]).toEqual([
+      ['deep', 'depth'],
+      ['glass', 'glass'],
+      ['asked', 'asked'],
+    ])
     const picture = { media: 'p', x: 10, y: 20, w: 30, h: 40, pixels: [60, 80] as [number, number] }
-    expect(convert({ ...around, design, pictures: new Map([['asked', picture]]) }, ['asked'])).toMatchObject([{ kind: { type: 'media', media: 'p' }, fields: { 'position.x': 125, 'position.y': 90, 'anchor.x': 30, 'scale.x': 0.5 } }])
+    expect(convert({ ...around, design, pictures: new Map([['asked', picture]]) }, ['asked'])).toMatchObject([
+      {
+        kind: { type: 'media', media: 'p' },
+        fields: { 'position.x': 125, 'position.y': 90, 'anchor.x': 30, 'scale.x': 0.5 },
+      },
+    ])
   })
 })

@@ -4,7 +4,21 @@ import { withAlpha } from '../../kit/color'
 import type { Fps, Layer, Value } from '../../film/document'
 import { boxOf, centerOf, identity, placeOfWay } from '../document/boxes'
 import { rehomed } from '../document/edit'
-import { childrenOf, filledIn, isMask, text_style, titleOf, valueOf, type Design, type Frame, type Node, type Paint, type RangeStyle, type Text, type TextStyle } from '../document/schema'
+import {
+  childrenOf,
+  filledIn,
+  isMask,
+  text_style,
+  titleOf,
+  valueOf,
+  type Design,
+  type Frame,
+  type Node,
+  type Paint,
+  type RangeStyle,
+  type Text,
+  type TextStyle,
+} from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
 import type { Pose } from '../motion/sample'
 import { hexOf } from '../picture/colors'
@@ -13,40 +27,62 @@ import { drawText, turnsOf } from '../text/draw'
 import { layOut } from '../text/layout'
 import { withNarrowColors } from './colors'
 import { animated, letterKeys, type LetterKeys } from './keys'
-import { addDrawing, addEffects, addOutline, addPaints, blendOf, filmPaths, Parts, tidy, word, type Fields, type PictureOf, type WantedPart } from './parts'
+import {
+  addDrawing,
+  addEffects,
+  addOutline,
+  addPaints,
+  blendOf,
+  filmPaths,
+  Parts,
+  tidy,
+  word,
+  type Fields,
+  type PictureOf,
+  type WantedPart,
+} from './parts'
 
 export interface Wanted {
   node: string
-  part?: 'ground'           // a frame's own paints
-  form?: 'picture' | 'letters'  // what stands for the node, where its own kind of layer can't
+  part?: 'ground' // a frame's own paints
+  form?: 'picture' | 'letters' // what stands for the node, where its own kind of layer can't
   title: string
   kind: Layer['kind']
-  parent?: string           // the node that it lies in
-  parts: WantedPart[]       // each behind the one it lies in
-  fields: Fields            // values of properties, or {keys}; a part's as "fill-1/color"; and `Member`s of the layer
+  parent?: string // the node that it lies in
+  parts: WantedPart[] // each behind the one it lies in
+  fields: Fields // values of properties, or {keys}; a part's as "fill-1/color"; and `Member`s of the layer
 }
 export type Member = 'parent' | 'name' | 'visible' | 'blend' | 'isolate' | 'mask' | 'space' | 'styles' | 'letters'
 
 // A node that comes as a picture: its box on the canvas.
-export interface Picture { media: string; x: number; y: number; w: number; h: number; pixels: Point }
+export interface Picture {
+  media: string
+  x: number
+  y: number
+  w: number
+  h: number
+  pixels: Point
+}
 export interface Surroundings {
   design: Design
   fps: Fps
-  board: { width: number; height: number }   // the artboard
-  homes: ReadonlySet<string>                 // nodes that have a layer in the film already
+  board: { width: number; height: number } // the artboard
+  homes: ReadonlySet<string> // nodes that have a layer in the film already
   pictures: ReadonlyMap<string, Picture>
   pictureOf: PictureOf
-  familyOf: (style: TextStyle) => string     // a font's name in the film
+  familyOf: (style: TextStyle) => string // a font's name in the film
 }
 
 // What only a picture can show
 
 export type Reason = 'asked' | 'depth' | 'invert' | 'glass' | 'letters'
-const max_contours = 1000  // of letters as outlines
+const max_contours = 1000 // of letters as outlines
 
 export function reasonOf(node: Node): Reason | undefined {
   if (node.kind === 'group' && node.depth) return 'depth'
-  const found = node.effects?.find(effect => !effect.off && (effect.kind === 'glass' || (effect.kind === 'invert' && effect.amount !== 0)))
+  const found = node.effects?.find(
+    effect => !effect.off && (effect.kind === 'glass' || (effect.kind === 'invert' && effect.amount !== 0)),
+  )
   if (found) return found.kind as Reason
   return node.kind === 'text' && isDrawn(node) && !outlinesOf(node) ? 'letters' : undefined
 }
@@ -66,14 +102,21 @@ export function picturedIn(design: Design, ids: readonly string[], asked: readon
 
 const shown = <P extends Paint>(paints: readonly P[] = []) => paints.filter(paint => !paint.off)
 // Films set letters in one plain colour without a line.
-const isDrawn = (text: Text) => shown(text.strokes).length > 0 || shown(text.fills).length > 1 || shown(text.fills).some(fill => fill.kind !== 'solid')
+const isDrawn = (text: Text) =>
+  shown(text.strokes).length > 0 ||
+  shown(text.fills).length > 1 ||
+  shown(text.fills).some(fill => fill.kind !== 'solid')
 
 const black = '#000000ff'
 function outlinesOf(text: Text) {
   const { layers } = drawText({ ...text, fills: [{ kind: 'solid', color: black }], strokes: [] })
-  const outlines = layers.flatMap(({ parts, matrix = identity }) => parts.map(part => ({ path: transformed(readPath(part.path)!, matrix), part })))
+  const outlines = layers.flatMap(({ parts, matrix = identity }) =>
+    parts.map(part => ({ path: transformed(readPath(part.path)!, matrix), part })),
+  )
   const isPlain = outlines.every(({ part }) => !part.gradient && !part.fill)
-  return isPlain && outlines.reduce((sum, { path }) => sum + contoursOf(path).length, 0) <= max_contours ? outlines : null
+  return isPlain && outlines.reduce((sum, { path }) => sum + contoursOf(path).length, 0) <= max_contours
+    ? outlines
+    : null
 }
 
 function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
@@ -82,27 +125,47 @@ function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
     parts.add('shapes', name, 'shape', {})
     addOutline(parts, path, name, at ? `path-${at + 1}` : 'path')
     // Letters with a colour of their own keep it.
-    if (hexOf(part.color) !== black) parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hexOf(part.color) }, name)
+    if (hexOf(part.color) !== black)
+      parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hexOf(part.color) }, name)
     else if (!at) addPaints(parts, text, name, pictureOf)
   })
 }
 
 const film_only: readonly string[] = ['font.face', 'font.family']
 function styleProps(style: TextStyle | RangeStyle): Record<string, Value> {
-  return Object.fromEntries(Object.entries(style).filter(([name]) => !film_only.includes(name)).map(([name, value]) => [name, typeof value === 'string' && name !== 'fill.color' ? word(value) : value]))
+  return Object.fromEntries(
+    Object.entries(style)
+      .filter(([name]) => !film_only.includes(name))
+      .map(([name, value]) => [name, typeof value === 'string' && name !== 'fill.color' ? word(value) : value]),
+  )
 }
 function textFields(text: Text, { familyOf }: Surroundings): Fields {
   const { style = {}, ranges = [] } = text
   const [fill] = shown(text.fills)
-  const color = fill?.kind === 'solid' ? fill.color ?? black : '#00000000'
+  const color = fill?.kind === 'solid' ? (fill.color ?? black) : '#00000000'
   const { w, h } = boxOf(text)
-  const styles = ranges.map(({ start, end, style: own }) => ({
-    start, end, props: { ...styleProps(own), ...(['font.family', 'font.face', 'font.weight', 'font.italic'].some(name => name in own) && { 'font.family': word(familyOf({ ...style, ...own })) }) },
-  })).filter(range => Object.keys(range.props).length)
+  const styles = ranges
+    .map(({ start, end, style: own }) => ({
+      start,
+      end,
+      props: {
+        ...styleProps(own),
+        ...(['font.family', 'font.face', 'font.weight', 'font.italic'].some(name => name in own) && {
+          'font.family': word(familyOf({ ...style, ...own })),
+        }),
+      },
+    }))
+    .filter(range => Object.keys(range.props).length)
   return {
-    text: word(text.text ?? ''), ...styleProps(filledIn(style, { 'text.box': text_style['text.box'] })), 'font.family': word(familyOf(style)),
+    text: word(text.text ?? ''),
+    ...styleProps(filledIn(style, { 'text.box': text_style['text.box'] })),
+    'font.family': word(familyOf(style)),
     'fill.color': withAlpha(color, (parseInt(color.slice(7), 16) / 255) * (fill?.opacity ?? 1)),
-    'text.width': tidy(w), 'text.height': tidy(h), 'text.layout_rules': word('figma'), 'text.missing': word('notdef'), ...(styles.length && { styles }),
+    'text.width': tidy(w),
+    'text.height': tidy(h),
+    'text.layout_rules': word('figma'),
+    'text.missing': word('notdef'),
+    ...(styles.length && { styles }),
   }
 }
 
@@ -115,16 +178,32 @@ function lettersOf(text: Text, fps: Fps): LetterKeys[] {
 
 // Layers
 
-const at_rest: Fields = { 'position.x': 0, 'position.y': 0, 'anchor.x': 0, 'anchor.y': 0, rotation: 0, opacity: 1, 'scale.x': 1, 'scale.y': 1 }
-const withoutDefaults = (fields: Fields): Fields => Object.fromEntries(Object.entries(fields).filter(([name, value]) => value !== at_rest[name]))
+const at_rest: Fields = {
+  'position.x': 0,
+  'position.y': 0,
+  'anchor.x': 0,
+  'anchor.y': 0,
+  rotation: 0,
+  opacity: 1,
+  'scale.x': 1,
+  'scale.y': 1,
+}
+const withoutDefaults = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([name, value]) => value !== at_rest[name]))
 
 function placing(node: Node, pose?: Pose): Fields {
   const [cx, cy] = centerOf(node)
   const { x = 0, y = 0, rotation = 0, flip = 'none', opacity = 1 } = node
   const [sx, sy] = pose?.scale ?? [1, 1]
   return {
-    'position.x': tidy(x + cx), 'position.y': tidy(y + cy), 'anchor.x': tidy(cx), 'anchor.y': tidy(cy), rotation: tidy(rotation), opacity: tidy(opacity),
-    'scale.x': tidy(flip.includes('x') ? -sx : sx), 'scale.y': tidy(flip.includes('y') ? -sy : sy),
+    'position.x': tidy(x + cx),
+    'position.y': tidy(y + cy),
+    'anchor.x': tidy(cx),
+    'anchor.y': tidy(cy),
+    rotation: tidy(rotation),
+    opacity: tidy(opacity),
+    'scale.x': tidy(flip.includes('x') ? -sx : sx),
+    'scale.y': tidy(flip.includes('y') ? -sy : sy),
   }
 }
 
@@ -148,9 +227,20 @@ function memberFields(node: Node, fields: Fields, fps: Fps): Fields {
   const holds = node.kind === 'frame' || node.kind === 'group'
   const letters = node.kind === 'text' && !isDrawn(node) ? lettersOf(node, fps) : []
   return {
-    name: titleOf(node), ...((node.hidden || isMask(node)) && { visible: false }), ...(blendOf(node.blend) !== 'normal' && { blend: blendOf(node.blend) }),
-    ...(holds && (node.kind === 'frame' || (node.blend ?? 'none') !== 'none' || 'opacity' in fields || isMask(node)) && { isolate: true }),
-    ...((aboutX || aboutY || away) && { space: { ...(away && { 'position.z': away }), ...(aboutX && { 'rotation.x': aboutX }), ...(aboutY && { 'rotation.y': aboutY }) } }),
+    name: titleOf(node),
+    ...((node.hidden || isMask(node)) && { visible: false }),
+    ...(blendOf(node.blend) !== 'normal' && { blend: blendOf(node.blend) }),
+    ...(holds &&
+      (node.kind === 'frame' || (node.blend ?? 'none') !== 'none' || 'opacity' in fields || isMask(node)) && {
+        isolate: true,
+      }),
+    ...((aboutX || aboutY || away) && {
+      space: {
+        ...(away && { 'position.z': away }),
+        ...(aboutX && { 'rotation.x': aboutX }),
+        ...(aboutY && { 'rotation.y': aboutY }),
+      },
+    }),
     ...(letters.length && { letters }),
   }
 }
@@ -163,23 +253,59 @@ function groundOf(frame: Frame, around: Surroundings): Wanted[] {
     return parts
   }
   const fields = animated(frame, around.fps, now => ground(now).fields)
-  return [{ node: frame.id, part: 'ground', title: titleOf(frame), kind: { type: 'shape', shape: 'rect' }, parent: frame.id, parts: ground(frame).all, fields: { name: `${titleOf(frame)} 바탕`, ...fields } }]
+  return [
+    {
+      node: frame.id,
+      part: 'ground',
+      title: titleOf(frame),
+      kind: { type: 'shape', shape: 'rect' },
+      parent: frame.id,
+      parts: ground(frame).all,
+      fields: { name: `${titleOf(frame)} 바탕`, ...fields },
+    },
+  ]
 }
 
 // A picture stands upright on the canvas, whatever its node does.
 function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Matrix, { fps }: Surroundings): Wanted {
   const { tracks = {}, presets = [] } = node.motion ?? {}
   const { WIDTH, HEIGHT, CORNER_RADIUS, ...moves } = tracks
-  const box = rehomed({ id: node.id, kind: 'shape', x, y, w, h, motion: { tracks: moves, presets: presets.filter(({ style }) => style !== 'TextStagger' && style !== 'Size') } }, invert(space)!)
+  const box = rehomed(
+    {
+      id: node.id,
+      kind: 'shape',
+      x,
+      y,
+      w,
+      h,
+      motion: { tracks: moves, presets: presets.filter(({ style }) => style !== 'TextStagger' && style !== 'Size') },
+    },
+    invert(space)!,
+  )
   const fields = animated(box, fps, (now, pose) => {
     const placed = placing(now, pose)
     const scaled = (name: string, by: number) => ({ [name]: tidy((placed[name] as number) * by) })
-    return { ...placed, 'anchor.x': tidy(pixels[0] / 2), 'anchor.y': tidy(pixels[1] / 2), ...scaled('scale.x', w / pixels[0]), ...scaled('scale.y', h / pixels[1]) }
+    return {
+      ...placed,
+      'anchor.x': tidy(pixels[0] / 2),
+      'anchor.y': tidy(pixels[1] / 2),
+      ...scaled('scale.x', w / pixels[0]),
+      ...scaled('scale.y', h / pixels[1]),
+    }
   })
   const blend = blendOf(node.blend)
   return {
-    node: node.id, form: 'picture', title: titleOf(node), kind: { type: 'media', media }, parts: [],
-    fields: { name: titleOf(node), ...((node.hidden || isMask(node)) && { visible: false }), ...(blend !== 'normal' && { blend }), ...withoutDefaults(fields) },
+    node: node.id,
+    form: 'picture',
+    title: titleOf(node),
+    kind: { type: 'media', media },
+    parts: [],
+    fields: {
+      name: titleOf(node),
+      ...((node.hidden || isMask(node)) && { visible: false }),
+      ...(blend !== 'normal' && { blend }),
+      ...withoutDefaults(fields),
+    },
   }
 }
 
@@ -188,10 +314,25 @@ function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: stri
   if (picture) return [{ ...pictured(node, picture, space, around), ...(parent && { parent }) }]
   const { all: parts } = look(placed, around)
   const fields = withoutDefaults(animated(placed, around.fps, (now, pose) => look(now, around, pose).fields))
-  const kind: Layer['kind'] = node.kind === 'shape' || (node.kind === 'text' && isDrawn(node)) ? { type: 'shape', shape: 'rect' } : { type: node.kind === 'text' ? 'text' : 'group' }
-  const layer: Wanted = { node: node.id, ...(node.kind === 'text' && kind.type === 'shape' && { form: 'letters' }), title: titleOf(node), kind, ...(parent && { parent }), parts, fields: { ...memberFields(node, fields, around.fps), ...fields } }
+  const kind: Layer['kind'] =
+    node.kind === 'shape' || (node.kind === 'text' && isDrawn(node))
+      ? { type: 'shape', shape: 'rect' }
+      : { type: node.kind === 'text' ? 'text' : 'group' }
+  const layer: Wanted = {
+    node: node.id,
+    ...(node.kind === 'text' && kind.type === 'shape' && { form: 'letters' }),
+    title: titleOf(node),
+    kind,
+    ...(parent && { parent }),
+    parts,
+    fields: { ...memberFields(node, fields, around.fps), ...fields },
+  }
   const inner = multiply(space, placeOfWay([placed]))
-  return [layer, ...(node.kind === 'frame' ? groundOf(node, around) : []), ...siblings(childrenOf(node), around, inner, node.id)]
+  return [
+    layer,
+    ...(node.kind === 'frame' ? groundOf(node, around) : []),
+    ...siblings(childrenOf(node), around, inner, node.id),
+  ]
 }
 
 // A mask cuts what follows it, up to the next one.
@@ -211,10 +352,25 @@ export function convert(around: Surroundings, ids: readonly string[]): Wanted[] 
   const { board, homes } = around
   const design = around.design.p3 ? withNarrowColors(around.design) : around.design
   const wanted = new Set(ids)
-  const tops = [...nodesIn(design)].filter(node => wanted.has(node.id) && !wayTo(design, node.id).slice(0, -1).some(parent => wanted.has(parent.id)))
+  const tops = [...nodesIn(design)].filter(
+    node =>
+      wanted.has(node.id) &&
+      !wayTo(design, node.id)
+        .slice(0, -1)
+        .some(parent => wanted.has(parent.id)),
+  )
   const boardOf = (top: Node): Matrix => {
     const { w, h } = boxOf(top)
-    return top.kind === 'frame' ? [1, 0, 0, 1, (top.x ?? 0) - Math.round((board.width - w) / 2), (top.y ?? 0) - Math.round((board.height - h) / 2)] : identity
+    return top.kind === 'frame'
+      ? [
+          1,
+          0,
+          0,
+          1,
+          (top.x ?? 0) - Math.round((board.width - w) / 2),
+          (top.y ?? 0) - Math.round((board.height - h) / 2),
+        ]
+      : identity
   }
   return tops.flatMap(node => {
     const way = wayTo(design, node.id).slice(0, -1)

@@ -14,17 +14,21 @@ import { layOut } from '../text/layout'
 import { picturedIn, type Picture, type Reason } from './convert'
 import type { PictureOf } from './parts'
 
-export type File = { path: string; bytes: ArrayBuffer } | ({ path: string } & Source) | { path: string; designAsset: string }
+export type File =
+  { path: string; bytes: ArrayBuffer } | ({ path: string } & Source) | { path: string; designAsset: string }
 export interface Gathered {
   files: File[]
-  commands: Command[]          // that make them known to the film
+  commands: Command[] // that make them known to the film
   pictures: Map<string, Picture>
   reasons: Map<string, Reason>
   pictureOf: PictureOf
   familyOf: (style: TextStyle) => string
 }
 
-const hashOf = async (bytes: ArrayBuffer) => Array.from(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)), byte => byte.toString(16).padStart(2, '0')).join('')
+const hashOf = async (bytes: ArrayBuffer) =>
+  Array.from(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)), byte =>
+    byte.toString(16).padStart(2, '0'),
+  ).join('')
 
 // Pictures
 
@@ -37,7 +41,11 @@ class Media {
     const known = this.film.media?.find(media => media.id === id)
     if (known?.path === file.path) return
     this.files.push(file)
-    this.commands.push(known ? { op: 'set_media_path', media: id, path: file.path } : { op: 'add_media', id, kind: 'image', path: file.path })
+    this.commands.push(
+      known
+        ? { op: 'set_media_path', media: id, path: file.path }
+        : { op: 'add_media', id, kind: 'image', path: file.path },
+    )
   }
   async putPicture(id: string, bytes: ArrayBuffer) {
     this.put(id, { path: `assets/design-${(await hashOf(bytes)).slice(0, 16)}.png`, bytes })
@@ -60,13 +68,23 @@ async function takeBelow(design: Design, id: string) {
   const { x, y, w, h } = boxOnCanvas(design, id)
   const camera = new Camera(false)
   try {
-    return { png: await bytesOf(await camera.take(upTo(design, id), [x, y, x + w, y + h], { scale: scaleFor({ w, h }) }), 'png'), x, y, w, h }
+    return {
+      png: await bytesOf(
+        await camera.take(upTo(design, id), [x, y, x + w, y + h], { scale: scaleFor({ w, h }) }),
+        'png',
+      ),
+      x,
+      y,
+      w,
+      h,
+    }
   } finally {
     camera.close()
   }
 }
 async function pictureNode(design: Design, id: string, reason: Reason, media: Media): Promise<Picture> {
-  const { png, ...box } = reason === 'glass' ? await takeBelow(design, id) : await pictureOf(design, [id], scaleFor(boxOnCanvas(design, id)))
+  const { png, ...box } =
+    reason === 'glass' ? await takeBelow(design, id) : await pictureOf(design, [id], scaleFor(boxOnCanvas(design, id)))
   const name = `design-${design.id.slice(0, 8)}-${id}`.slice(0, 64)
   await media.putPicture(name, png)
   const bitmap = await createImageBitmap(new Blob([png]))
@@ -74,7 +92,11 @@ async function pictureNode(design: Design, id: string, reason: Reason, media: Me
 }
 
 // A repeated node with the gap behind it. Every other row or column shifted by half makes a cell of two.
-async function pictureCell(design: Design, { node: id, gap = [0, 0], shift = 'none' }: Extract<Paint, { kind: 'pattern' }>, media: Media) {
+async function pictureCell(
+  design: Design,
+  { node: id, gap = [0, 0], shift = 'none' }: Extract<Paint, { kind: 'pattern' }>,
+  media: Media,
+) {
   const node = nodeOf(design, id)
   if (!node) return null
   const { png, x, y } = await pictureOf({ ...design, nodes: [{ ...node, rotation: 0, flip: 'none' }] }, [id], 1)
@@ -84,14 +106,32 @@ async function pictureCell(design: Design, { node: id, gap = [0, 0], shift = 'no
   const canvas = new OffscreenCanvas(...size)
   const pen = canvas.getContext('2d')!
   const bitmap = await createImageBitmap(new Blob([png]))
-  const places = [[0, 0], ...(shift === 'rows' ? [[w / 2, h], [-w / 2, h]] : shift === 'columns' ? [[w, h / 2], [w, -h / 2]] : [])]
+  const places = [
+    [0, 0],
+    ...(shift === 'rows'
+      ? [
+          [w / 2, h],
+          [-w / 2, h],
+        ]
+      : shift === 'columns'
+        ? [
+            [w, h / 2],
+            [w, -h / 2],
+          ]
+        : []),
+  ]
   for (const [dx, dy] of places) pen.drawImage(bitmap, x - box.x + dx!, y - box.y + dy!)
   const name = `design-${design.id.slice(0, 8)}-${id}-cell`.slice(0, 64)
   await media.putPicture(name, await bytesOf(canvas, 'png'))
   return { media: name, size }
 }
 
-const kinds: [string, number, number[]][] = [['png', 0, [0x89, 0x50, 0x4e, 0x47]], ['jpg', 0, [0xff, 0xd8, 0xff]], ['webp', 8, [0x57, 0x45, 0x42, 0x50]], ['bmp', 0, [0x42, 0x4d]]]
+const kinds: [string, number, number[]][] = [
+  ['png', 0, [0x89, 0x50, 0x4e, 0x47]],
+  ['jpg', 0, [0xff, 0xd8, 0xff]],
+  ['webp', 8, [0x57, 0x45, 0x42, 0x50]],
+  ['bmp', 0, [0x42, 0x4d]],
+]
 async function storedPicture(hash: string, media: Media) {
   const { image, size } = await openPicture(await imageUrl(hash))
   const name = `design-${hash.slice(0, 16)}`
@@ -109,8 +149,19 @@ async function storedPicture(hash: string, media: Media) {
 
 // Fonts
 
-interface Planned { key: string; alias: string; path: string; add: boolean; error?: { message: string } }
-const wishOf = (style: TextStyle) => ({ family: style['font.family'] ?? 'Pretendard', face: style['font.face'] ?? '', weight: style['font.weight'] ?? 400, italic: style['font.italic'] ?? false })
+interface Planned {
+  key: string
+  alias: string
+  path: string
+  add: boolean
+  error?: { message: string }
+}
+const wishOf = (style: TextStyle) => ({
+  family: style['font.family'] ?? 'Pretendard',
+  face: style['font.face'] ?? '',
+  weight: style['font.weight'] ?? 400,
+  italic: style['font.italic'] ?? false,
+})
 const sourceOf = (style: TextStyle): Source | null => fonts.sourceOf(wishOf(style)) ?? fonts.sourceOf(wishOf({}))
 
 async function planFonts(nodes: readonly Node[], baseRevision: number) {
@@ -120,11 +171,17 @@ async function planFonts(nodes: readonly Node[], baseRevision: number) {
     if (source && !sources.has(key)) sources.set(key, { source, style })
   }
   const texts = nodes.filter(node => node.kind === 'text')
-  for (const { style = {}, ranges = [] } of texts) for (const own of [style, ...ranges.map(range => ({ ...style, ...range.style }))]) add(sourceOf(own), own['font.face'])
+  for (const { style = {}, ranges = [] } of texts)
+    for (const own of [style, ...ranges.map(range => ({ ...style, ...range.style }))])
+      add(sourceOf(own), own['font.face'])
   // Letters that their font lacks are set in another one, in films too, if only they have it.
-  for (const text of texts) for (const face of new Set(layOut(text).glyphs.map(glyph => glyph.font.face))) add(fonts.sourceOfFace(face))
+  for (const text of texts)
+    for (const face of new Set(layOut(text).glyphs.map(glyph => glyph.font.face))) add(fonts.sourceOfFace(face))
   if (!sources.size) return []
-  const { fonts: planned } = await call('design_stage_font_plan', { baseRevision, fonts: [...sources].map(([key, { source, style }]) => ({ key, ...source, style })) }) as { fonts: Planned[] }
+  const { fonts: planned } = (await call('design_stage_font_plan', {
+    baseRevision,
+    fonts: [...sources].map(([key, { source, style }]) => ({ key, ...source, style })),
+  })) as { fonts: Planned[] }
   const failed = planned.find(font => font.error)
   if (failed) throw new Error(failed.error!.message)
   return planned
@@ -137,13 +194,22 @@ async function fontsFor(texts: readonly Node[]) {
   while (texts.some(node => node.kind === 'text' && !layOut(node).ready)) {
     if (Date.now() > until) throw new Error('글꼴을 읽지 못했습니다. 글꼴을 바꾸거나 다시 보내세요.')
     await new Promise<void>(done => {
-      const stop = fonts.changed(() => { stop(); done() })
+      const stop = fonts.changed(() => {
+        stop()
+        done()
+      })
       setTimeout(done, 500)
     })
   }
 }
 
-export async function gather(design: Design, film: Project, revision: number, ids: readonly string[], asked: readonly string[]): Promise<Gathered> {
+export async function gather(
+  design: Design,
+  film: Project,
+  revision: number,
+  ids: readonly string[],
+  asked: readonly string[],
+): Promise<Gathered> {
   await fontsFor(ids.flatMap(id => [nodeOf(design, id)!, ...nodesIn(nodeOf(design, id)!)]))
   const reasons = picturedIn(design, ids, asked)
   const media = new Media(film)
@@ -158,18 +224,24 @@ export async function gather(design: Design, film: Project, revision: number, id
   }
   ids.forEach(id => collect(nodeOf(design, id)!))
   const found = new Map<string, { media: string; size: Point } | null>()
-  const keyOf = (paint: Parameters<PictureOf>[0]) => (paint.kind === 'image' ? paint.asset : JSON.stringify([paint.node, paint.gap, paint.shift]))
-  for (const node of sent) for (const paint of node.kind === 'group' ? [] : [...(node.fills ?? []), ...(node.strokes ?? [])]) {
-    if (paint.off || (paint.kind !== 'image' && paint.kind !== 'pattern') || found.has(keyOf(paint))) continue
-    found.set(keyOf(paint), paint.kind === 'image' ? await storedPicture(paint.asset, media) : await pictureCell(design, paint, media))
-  }
+  const keyOf = (paint: Parameters<PictureOf>[0]) =>
+    paint.kind === 'image' ? paint.asset : JSON.stringify([paint.node, paint.gap, paint.shift])
+  for (const node of sent)
+    for (const paint of node.kind === 'group' ? [] : [...(node.fills ?? []), ...(node.strokes ?? [])]) {
+      if (paint.off || (paint.kind !== 'image' && paint.kind !== 'pattern') || found.has(keyOf(paint))) continue
+      found.set(
+        keyOf(paint),
+        paint.kind === 'image' ? await storedPicture(paint.asset, media) : await pictureCell(design, paint, media),
+      )
+    }
 
   const planned = await planFonts(sent, revision)
   const added = planned.filter(font => font.add)
   return {
     files: [...media.files, ...added.map(({ key, path }) => ({ path, ...(JSON.parse(key) as Source) }))],
     commands: [...media.commands, ...added.map(({ alias, path }) => ({ op: 'add_font', family: alias, path }))],
-    pictures, reasons,
+    pictures,
+    reasons,
     pictureOf: paint => found.get(keyOf(paint)) ?? null,
     familyOf: style => planned.find(font => font.key === JSON.stringify(sourceOf(style)))?.alias ?? '',
   }

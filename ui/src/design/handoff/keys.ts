@@ -6,29 +6,58 @@ import type { Ease, Motion, Node, Point, Preset } from '../document/schema'
 import { interpOf, moves, posed, turnOf, type Pose } from '../motion/sample'
 import { tidy, type Fields } from './parts'
 
-export interface Keyed { keys: Key[] }
-export const isKeyed = (value: unknown): value is Keyed => typeof value === 'object' && value !== null && 'keys' in value
+export interface Keyed {
+  keys: Key[]
+}
+export const isKeyed = (value: unknown): value is Keyed =>
+  typeof value === 'object' && value !== null && 'keys' in value
 
-interface Source { motion: Motion; times: number[]; eases: (Ease | undefined)[]; straight: boolean }
+interface Source {
+  motion: Motion
+  times: number[]
+  eases: (Ease | undefined)[]
+  straight: boolean
+}
 const steps = [0, 0.2, 0.4, 0.6, 0.8, 1]
 
 function sourcesOf({ tracks = {}, presets = [] }: Motion): Source[] {
   return [
-    ...Object.entries(tracks).map(([field, keys]) => ({ motion: { tracks: { [field]: keys } }, times: keys.map(key => key.time), eases: keys.map(key => key.ease), straight: true })),
-    ...presets.filter(preset => preset.style !== 'TextStagger').map(preset => {
-      const { start = 0, duration = 500, props } = preset
-      const straight = preset.style !== 'Path'
-      return { motion: { presets: [preset] }, times: (straight ? [0, 1] : steps).map(share => start + duration * share), eases: [props?.ease ?? 'EASE_OUT' as const], straight }
-    }),
+    ...Object.entries(tracks).map(([field, keys]) => ({
+      motion: { tracks: { [field]: keys } },
+      times: keys.map(key => key.time),
+      eases: keys.map(key => key.ease),
+      straight: true,
+    })),
+    ...presets
+      .filter(preset => preset.style !== 'TextStagger')
+      .map(preset => {
+        const { start = 0, duration = 500, props } = preset
+        const straight = preset.style !== 'Path'
+        return {
+          motion: { presets: [preset] },
+          times: (straight ? [0, 1] : steps).map(share => start + duration * share),
+          eases: [props?.ease ?? ('EASE_OUT' as const)],
+          straight,
+        }
+      }),
   ]
 }
 
 // Two keys on one frame can't be: the later one stays.
-function keysAt(times: readonly number[], fps: Fps, valueAt: (time: number) => unknown, easeOf: (at: number) => Ease | undefined): Key[] {
+function keysAt(
+  times: readonly number[],
+  fps: Fps,
+  valueAt: (time: number) => unknown,
+  easeOf: (at: number) => Ease | undefined,
+): Key[] {
   const keys = new Map<number, Key>()
   times.forEach((time, at) => {
     const frame = Math.round((time / 1000) * (fps.num / fps.den))
-    keys.set(frame, { time: (frame * fps.den) / fps.num, value: valueAt(time) as Key['value'], interp: interpOf(easeOf(at)) })
+    keys.set(frame, {
+      time: (frame * fps.den) / fps.num,
+      value: valueAt(time) as Key['value'],
+      interp: interpOf(easeOf(at)),
+    })
   })
   return [...keys.values()]
 }
@@ -36,21 +65,26 @@ const everyFrame = (sources: readonly Source[], fps: Fps) => {
   const times = sources.flatMap(source => source.times)
   const [first, last] = [Math.min(...times), Math.max(...times)]
   const frame = (1000 * fps.den) / fps.num
-  return Array.from({ length: Math.ceil((last - first) / frame - 1e-6) + 1 }, (_, at) => Math.min(last, first + at * frame))
+  return Array.from({ length: Math.ceil((last - first) / frame - 1e-6) + 1 }, (_, at) =>
+    Math.min(last, first + at * frame),
+  )
 }
 // In a straight stretch only the ends count.
-const thinned = (keys: Key[]) => keys.filter(({ value }, at) => {
-  const [before, after] = [keys[at - 1]?.value, keys[at + 1]?.value]
-  return before === undefined || after === undefined || !(isSame(before, value) && isSame(value, after))
-})
+const thinned = (keys: Key[]) =>
+  keys.filter(({ value }, at) => {
+    const [before, after] = [keys[at - 1]?.value, keys[at + 1]?.value]
+    return before === undefined || after === undefined || !(isSame(before, value) && isSame(value, after))
+  })
 
 // `look` tells the fields of the node as it stands.
 export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose?: Pose) => Fields): Fields {
   if (!moves(node)) return look(node)
-  const at = (motion: Motion) => (time: number): Fields => {
-    const { node: now, pose } = posed({ ...node, motion }, time)
-    return look(now, pose)
-  }
+  const at =
+    (motion: Motion) =>
+    (time: number): Fields => {
+      const { node: now, pose } = posed({ ...node, motion }, time)
+      return look(now, pose)
+    }
   const seen = new Map<number, Fields>()
   const whole = at(node.motion!)
   const valueAt = (field: string) => (time: number) => {
@@ -64,23 +98,55 @@ export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose
     const movers = sources.filter(({ looks }) => looks.some(look => !isSame(look[field], looks[0]![field])))
     const [only] = movers
     if (!only) continue
-    const keys = movers.length === 1 && only.straight
-      ? keysAt(only.times, fps, valueAt(field), index => only.eases[index])
-      : thinned(keysAt(everyFrame(movers, fps), fps, valueAt(field), () => 'LINEAR'))
+    const keys =
+      movers.length === 1 && only.straight
+        ? keysAt(only.times, fps, valueAt(field), index => only.eases[index])
+        : thinned(keysAt(everyFrame(movers, fps), fps, valueAt(field), () => 'LINEAR'))
     fields[field] = { keys } satisfies Keyed
   }
   return fields
 }
 
 // Letters that appear in turn, as channels of their own.
-export interface LetterKeys { prop: string; start: number; end: number; keys: Key[] }
-export function letterKeys(preset: Extract<Preset, { style: 'TextStagger' }>, turns: readonly number[], count: number, fps: Fps): LetterKeys[] {
+export interface LetterKeys {
+  prop: string
+  start: number
+  end: number
+  keys: Key[]
+}
+export function letterKeys(
+  preset: Extract<Preset, { style: 'TextStagger' }>,
+  turns: readonly number[],
+  count: number,
+  fps: Fps,
+): LetterKeys[] {
   const { start = 0, duration = 500, props: { from = [0, 40], to = [0, 0], ease = 'EASE_OUT' } = {} } = preset
-  const units = Array.from({ length: count }, (_, turn) => ({ turn, start: turns.indexOf(turn), end: turns.lastIndexOf(turn) + 1 })).filter(unit => unit.end)
+  const units = Array.from({ length: count }, (_, turn) => ({
+    turn,
+    start: turns.indexOf(turn),
+    end: turns.lastIndexOf(turn) + 1,
+  })).filter(unit => unit.end)
   return units.flatMap(({ turn, start: first, end }) => {
     const { start: wait, length } = turnOf(turn, count, duration)
-    const mixed = ([a, b]: Point) => (share: number) => tidy(a + (b - a) * share)
-    const channel = (prop: string, ends: Point): LetterKeys => ({ prop, start: first, end, keys: keysAt([start + wait, start + wait + length], fps, time => mixed(ends)(time > start + wait ? 1 : 0), () => ease) })
-    return [channel('offset.x', [from[0], to[0]]), channel('offset.y', [from[1], to[1]]), channel('opacity', [0, 1])].filter(({ keys }) => keys.some(key => key.value !== keys[0]!.value))
+    const mixed =
+      ([a, b]: Point) =>
+      (share: number) =>
+        tidy(a + (b - a) * share)
+    const channel = (prop: string, ends: Point): LetterKeys => ({
+      prop,
+      start: first,
+      end,
+      keys: keysAt(
+        [start + wait, start + wait + length],
+        fps,
+        time => mixed(ends)(time > start + wait ? 1 : 0),
+        () => ease,
+      ),
+    })
+    return [
+      channel('offset.x', [from[0], to[0]]),
+      channel('offset.y', [from[1], to[1]]),
+      channel('opacity', [0, 1]),
+    ].filter(({ keys }) => keys.some(key => key.value !== keys[0]!.value))
   })
 }

@@ -11,20 +11,44 @@ import { applyTo, emptyFilm } from './testing'
 
 const font = () => 'Pretendard'
 function wantedFor(film: Project, design: Design, ids: string[]) {
-  return convert({ design, fps: film.fps, board: film.artboards[0]!, homes: homesIn(film.artboards[0]!, design.id), pictures: new Map(), pictureOf: () => null, familyOf: font }, ids)
+  return convert(
+    {
+      design,
+      fps: film.fps,
+      board: film.artboards[0]!,
+      homes: homesIn(film.artboards[0]!, design.id),
+      pictures: new Map(),
+      pictureOf: () => null,
+      familyOf: font,
+    },
+    ids,
+  )
 }
 
 class Both {
   film = emptyFilm()
   design = readDesign(example)
   send(choices: Choices = {}, ids = ['forest']) {
-    const merged = merge(this.film, this.film.artboards[0]!, { start: 0, end: 4 }, this.design.id, wantedFor(this.film, this.design, ids), choices)
+    const merged = merge(
+      this.film,
+      this.film.artboards[0]!,
+      { start: 0, end: 4 },
+      this.design.id,
+      wantedFor(this.film, this.design, ids),
+      choices,
+    )
     this.film = applyTo(this.film, merged.commands)
     return merged
   }
-  draw = (...commands: Command[]) => { this.design = edit(this.design, commands).design }
-  cut = (...commands: FilmCommand[]) => { this.film = applyTo(this.film, commands) }
-  get layers() { return this.film.artboards[0]!.layers }
+  draw = (...commands: Command[]) => {
+    this.design = edit(this.design, commands).design
+  }
+  cut = (...commands: FilmCommand[]) => {
+    this.film = applyTo(this.film, commands)
+  }
+  get layers() {
+    return this.film.artboards[0]!.layers
+  }
   layer = (id: string) => this.layers.find(layer => layer.id === id)!
 }
 const sent = () => {
@@ -33,14 +57,30 @@ const sent = () => {
   return both
 }
 const nothing = { commands: [], add: [], change: [], conflicts: [] }
-const color = (fill: string): Command => ({ op: 'set', ids: ['grass'], props: { fills: [{ kind: 'solid', color: fill }] } })
-const colored = (value: string): FilmCommand => ({ op: 'set_prop', path: { target: 'grass-fill-1', prop: 'color' }, value })
+const color = (fill: string): Command => ({
+  op: 'set',
+  ids: ['grass'],
+  props: { fills: [{ kind: 'solid', color: fill }] },
+})
+const colored = (value: string): FilmCommand => ({
+  op: 'set_prop',
+  path: { target: 'grass-fill-1', prop: 'color' },
+  value,
+})
 
 describe('a design sent to a film', () => {
   it('becomes layers that know where they come from', () => {
     const both = new Both()
     expect(both.send().add.map(({ title }) => title)).toEqual(['프레임', '타원', '그룹', '패스', '사각형', '여름밤 숲'])
-    expect(both.layers.map(({ id, parent }) => [id, parent])).toEqual([['forest', undefined], ['forest-ground', 'forest'], ['moon', 'forest'], ['hill', 'forest'], ['edge', 'hill'], ['grass', 'hill'], ['title', 'forest']])
+    expect(both.layers.map(({ id, parent }) => [id, parent])).toEqual([
+      ['forest', undefined],
+      ['forest-ground', 'forest'],
+      ['moon', 'forest'],
+      ['hill', 'forest'],
+      ['edge', 'hill'],
+      ['grass', 'hill'],
+      ['title', 'forest'],
+    ])
     expect(both.layer('grass').mask).toEqual({ layer: 'edge', mode: 'alpha' })
     expect(both.layer('edge').visible).toBe(false)
     expect(both.send()).toMatchObject(nothing)
@@ -48,10 +88,24 @@ describe('a design sent to a film', () => {
 
   it('changes only what was changed in the design, and keeps what the film did', () => {
     const both = sent()
-    both.cut({ op: 'set_channel', path: { target: 'moon', prop: 'opacity' }, keys: [{ time: 0, value: 0, interp: { type: 'linear' } }, { time: 1, value: 1, interp: { type: 'linear' } }] }, { op: 'add_part', id: 'soft', layer: 'grass', list: 'effects', kind: 'gaussian_blur', props: {} })
+    both.cut(
+      {
+        op: 'set_channel',
+        path: { target: 'moon', prop: 'opacity' },
+        keys: [
+          { time: 0, value: 0, interp: { type: 'linear' } },
+          { time: 1, value: 1, interp: { type: 'linear' } },
+        ],
+      },
+      { op: 'add_part', id: 'soft', layer: 'grass', list: 'effects', kind: 'gaussian_blur', props: {} },
+    )
     both.draw(color('#ff0000ff'))
     const merged = both.send()
-    expect(merged).toMatchObject({ change: [{ key: 'grass/fill-1.color', title: '사각형' }], conflicts: [], kept: { keys: 2, effects: 1 } })
+    expect(merged).toMatchObject({
+      change: [{ key: 'grass/fill-1.color', title: '사각형' }],
+      conflicts: [],
+      kept: { keys: 2, effects: 1 },
+    })
     expect(both.layer('moon').channels!.opacity).toBeDefined()
     expect(both.send()).toMatchObject(nothing)
   })
@@ -60,7 +114,13 @@ describe('a design sent to a film', () => {
     const both = sent()
     both.cut(colored('#0000ffff'))
     both.draw(color('#ff0000ff'))
-    const conflict = { key: 'grass/fill-1.color', node: 'grass', title: '사각형', design: '#ff0000ff', stage: '#0000ffff' }
+    const conflict = {
+      key: 'grass/fill-1.color',
+      node: 'grass',
+      title: '사각형',
+      design: '#ff0000ff',
+      stage: '#0000ffff',
+    }
     expect(both.send().conflicts).toEqual([conflict])
     expect(both.send()).toMatchObject({ commands: [], conflicts: [conflict] })
     const film = both.film
@@ -86,7 +146,9 @@ describe('a design sent to a film', () => {
     both.draw({ op: 'add', node: { id: 'star', kind: 'shape', shape: 'star' }, parent: 'forest', index: 1 })
     expect(both.send()).toMatchObject({ add: [{ node: 'star' }], conflicts: [], kept: { removed: 2 } })
     expect(both.layers.map(layer => layer.id)).toEqual(['forest', 'forest-ground', 'moon', 'star', 'title'])
-    expect(both.send(undefined, ['hill'])).toMatchObject({ add: [{ node: 'hill' }, { node: 'edge' }, { node: 'grass' }] })
+    expect(both.send(undefined, ['hill'])).toMatchObject({
+      add: [{ node: 'hill' }, { node: 'edge' }, { node: 'grass' }],
+    })
   })
 
   it('removes what the design has deleted, but asks when the film has worked on it', () => {
@@ -101,14 +163,25 @@ describe('a design sent to a film', () => {
     const both = sent()
     both.draw({ op: 'move', ids: ['title'], parent: 'forest', index: 0 }, { op: 'move', ids: ['moon'], parent: 'hill' })
     expect(both.send().conflicts).toEqual([])
-    expect(both.layers.map(({ id, parent }) => `${parent}/${id}`).slice(1)).toEqual(['forest/forest-ground', 'forest/title', 'forest/hill', 'hill/edge', 'hill/grass', 'hill/moon'])
+    expect(both.layers.map(({ id, parent }) => `${parent}/${id}`).slice(1)).toEqual([
+      'forest/forest-ground',
+      'forest/title',
+      'forest/hill',
+      'hill/edge',
+      'hill/grass',
+      'hill/moon',
+    ])
     expect(both.send()).toMatchObject(nothing)
   })
 
   it('leaves alone what the film has locked, until it is open again', () => {
     const both = sent()
     both.cut({ op: 'set_locked', layer: 'hill', locked: true })
-    both.draw(color('#ff0000ff'), { op: 'add', node: { id: 'bush', kind: 'group', nodes: [{ id: 'leaf', kind: 'shape' }] }, parent: 'hill' }, { op: 'remove', ids: ['edge'] })
+    both.draw(
+      color('#ff0000ff'),
+      { op: 'add', node: { id: 'bush', kind: 'group', nodes: [{ id: 'leaf', kind: 'shape' }] }, parent: 'hill' },
+      { op: 'remove', ids: ['edge'] },
+    )
     expect(both.send()).toMatchObject({ commands: [], kept: { locked: 3 } })
     both.cut({ op: 'set_locked', layer: 'hill', locked: false })
     expect(both.send()).toMatchObject({ add: [{ node: 'bush' }, { node: 'leaf' }], conflicts: [], kept: { locked: 0 } })
@@ -126,9 +199,26 @@ describe('a design sent to a film', () => {
 
   it('finds free IDs beside those of the film', () => {
     const both = new Both()
-    both.cut({ op: 'add_layer', id: 'moon', artboard: 'main', name: '다른 달', kind: { type: 'solid' }, range: { start: 0, end: 4 } })
+    both.cut({
+      op: 'add_layer',
+      id: 'moon',
+      artboard: 'main',
+      name: '다른 달',
+      kind: { type: 'solid' },
+      range: { start: 0, end: 4 },
+    })
     both.draw({ op: 'add', node: { id: 'layer-3', kind: 'group' }, parent: 'forest' })
     both.send()
-    expect(both.layers.map(layer => layer.id)).toEqual(['moon', 'forest', 'forest-ground', 'moon-2', 'hill', 'edge', 'grass', 'title', 'design-layer-3'])
+    expect(both.layers.map(layer => layer.id)).toEqual([
+      'moon',
+      'forest',
+      'forest-ground',
+      'moon-2',
+      'hill',
+      'edge',
+      'grass',
+      'title',
+      'design-layer-3',
+    ])
   })
 })

@@ -7,28 +7,43 @@ import { isKeyed, type LetterKeys } from './keys'
 import { digestOf, fieldsOf, notesOf, partName, rangeDigest, withNotes, type FilmLayer, type Notes } from './notes'
 import type { Fields, WantedPart } from './parts'
 
-export interface Conflict { key: string; node: string; title: string; design: unknown; stage: unknown }  // null: it's gone there
+export interface Conflict {
+  key: string
+  node: string
+  title: string
+  design: unknown
+  stage: unknown
+} // null: it's gone there
 export type Choices = Readonly<Record<string, 'stage' | 'design'>>
 export interface Merged {
   commands: Command[]
   add: { node: string; title: string }[]
   change: { key: string; title: string }[]
   conflicts: Conflict[]
-  kept: { keys: number; effects: number; ranges: number; removed: number; locked: number }  // what the film did on its own
+  kept: { keys: number; effects: number; ranges: number; removed: number; locked: number } // what the film did on its own
 }
 
 const keyOf = ({ node, part }: { node: string; part?: string }) => (part ? `${node}/${part}` : node)
-const wholeOf = (field: string) => field.slice(0, Math.max(0, field.indexOf('/')))  // the part that a field belongs to, or ''
+const wholeOf = (field: string) => field.slice(0, Math.max(0, field.indexOf('/'))) // the part that a field belongs to, or ''
 // As people and agents name a field: "moon/fill-1.color".
-const keyFor = ({ node, part }: { node: string; part?: string }, field: string) => [node, [part, ...field.split('/')].filter(Boolean).join('.')].filter(Boolean).join('/')
-const originKey = (layer: FilmLayer, doc: string) => (layer.meta?.origin?.source === 'design' && layer.meta.origin.doc === doc ? keyOf(layer.meta.origin) : undefined)
-export const homesIn = (board: Artboard, doc: string) => new Set(board.layers.flatMap(layer => (layer.kind.type === 'group' && originKey(layer, doc)) || []))
+const keyFor = ({ node, part }: { node: string; part?: string }, field: string) =>
+  [node, [part, ...field.split('/')].filter(Boolean).join('.')].filter(Boolean).join('/')
+const originKey = (layer: FilmLayer, doc: string) =>
+  layer.meta?.origin?.source === 'design' && layer.meta.origin.doc === doc ? keyOf(layer.meta.origin) : undefined
+export const homesIn = (board: Artboard, doc: string) =>
+  new Set(board.layers.flatMap(layer => (layer.kind.type === 'group' && originKey(layer, doc)) || []))
 
 // IDs of layers whose parts are free too: all that belongs to "moon" begins with "moon-".
 class Ids {
   private readonly taken = new Set<string>()
   constructor({ scenes, artboards, media = [] }: Project) {
-    for (const { id } of [...scenes, ...artboards, ...media, ...artboards.flatMap(board => board.layers.flatMap(layer => [layer, ...partsOf(layer)]))]) this.take(id)
+    for (const { id } of [
+      ...scenes,
+      ...artboards,
+      ...media,
+      ...artboards.flatMap(board => board.layers.flatMap(layer => [layer, ...partsOf(layer)])),
+    ])
+      this.take(id)
   }
   take(id: string) {
     for (let end = id.length; end > 0; end = id.lastIndexOf('-', end - 1)) this.taken.add(id.slice(0, end))
@@ -44,7 +59,13 @@ class Ids {
 }
 
 // Commands for one layer. A value that isn't given becomes the default.
-function setting(id: string, field: string, value: unknown, before: unknown, layerOf: (key: string) => string | undefined): Command[] {
+function setting(
+  id: string,
+  field: string,
+  value: unknown,
+  before: unknown,
+  layerOf: (key: string) => string | undefined,
+): Command[] {
   const layer = (op: string, more: object) => [{ op, layer: id, ...more }]
   const members: Record<Member, () => Command[]> = {
     name: () => layer('set_layer', { name: value }),
@@ -63,7 +84,11 @@ function setting(id: string, field: string, value: unknown, before: unknown, lay
       const path = ({ prop, start, end }: LetterKeys) => ({ target: id, prop, sub: { type: 'chars', start, end } })
       return [
         ...((before ?? []) as LetterKeys[]).map(old => ({ op: 'clear_channel', path: path(old) })),
-        ...((value ?? []) as LetterKeys[]).map(letters => ({ op: 'set_channel', path: path(letters), keys: letters.keys })),
+        ...((value ?? []) as LetterKeys[]).map(letters => ({
+          op: 'set_channel',
+          path: path(letters),
+          keys: letters.keys,
+        })),
       ]
     },
   }
@@ -71,14 +96,20 @@ function setting(id: string, field: string, value: unknown, before: unknown, lay
   const part = wholeOf(field)
   const path = part ? { target: `${id}-${part}`, prop: field.slice(part.length + 1) } : { target: id, prop: field }
   if (isKeyed(value)) return [{ op: 'set_channel', path, keys: value.keys }]
-  return [...(isKeyed(before) ? [{ op: 'clear_channel', path }] : []), value === undefined ? { op: 'reset_prop', path } : { op: 'set_prop', path, value }]
+  return [
+    ...(isKeyed(before) ? [{ op: 'clear_channel', path }] : []),
+    value === undefined ? { op: 'reset_prop', path } : { op: 'set_prop', path, value },
+  ]
 }
 
 // What is said of the layer itself, or of one of its parts.
 const propsIn = (fields: Fields, part = ''): [string, unknown][] =>
-  Object.entries(fields).flatMap(([field, value]) => (wholeOf(field) === part && !field.endsWith('/') ? [[part ? field.slice(part.length + 1) : field, value]] : []))
+  Object.entries(fields).flatMap(([field, value]) =>
+    wholeOf(field) === part && !field.endsWith('/') ? [[part ? field.slice(part.length + 1) : field, value]] : [],
+  )
 const fixed = (props: [string, unknown][]) => Object.fromEntries(props.filter(([, value]) => !isKeyed(value)))
-const note = (sent: Map<string, string>, field: string, digest: string) => void (digest ? sent.set(field, digest) : sent.delete(field))
+const note = (sent: Map<string, string>, field: string, digest: string) =>
+  void (digest ? sent.set(field, digest) : sent.delete(field))
 
 class Merge implements Merged {
   commands: Command[] = []
@@ -86,19 +117,25 @@ class Merge implements Merged {
   change: Merged['change'] = []
   conflicts: Conflict[] = []
   kept = { keys: 0, effects: 0, ranges: 0, removed: 0, locked: 0 }
-  private readonly layers = new Map<string, FilmLayer>()  // by what they were made of
-  private readonly ids = new Map<string, string>()        // of their layers, new ones too
-  private readonly origins = new Map<string, string>()    // and back
+  private readonly layers = new Map<string, FilmLayer>() // by what they were made of
+  private readonly ids = new Map<string, string>() // of their layers, new ones too
+  private readonly origins = new Map<string, string>() // and back
   private readonly free: Ids
   private readonly parents = new Map<string, string | undefined>()
-  private readonly groups = new Map<string, string[]>()   // what lies in each, the lowest first
-  private inside = new Map<string | undefined, string[]>()  // the same as the design wants it, by origin
-  private readonly moved = new Set<string>()              // groups whose content lies otherwise now
-  private readonly locks = new Set<string>()              // nobody but the film's people opens them
-  private readonly masks = new Map<string, string>()      // of the layers that have one
-  private readonly bare = new Set<string>()               // whose mask had to go
+  private readonly groups = new Map<string, string[]>() // what lies in each, the lowest first
+  private inside = new Map<string | undefined, string[]>() // the same as the design wants it, by origin
+  private readonly moved = new Set<string>() // groups whose content lies otherwise now
+  private readonly locks = new Set<string>() // nobody but the film's people opens them
+  private readonly masks = new Map<string, string>() // of the layers that have one
+  private readonly bare = new Set<string>() // whose mask had to go
 
-  constructor(film: Project, private readonly board: Artboard, private readonly range: Range, private readonly doc: string, private readonly choices: Choices) {
+  constructor(
+    film: Project,
+    private readonly board: Artboard,
+    private readonly range: Range,
+    private readonly doc: string,
+    private readonly choices: Choices,
+  ) {
     this.free = new Ids(film)
     for (const layer of board.layers) {
       this.parents.set(layer.id, layer.parent)
@@ -124,7 +161,7 @@ class Merge implements Merged {
       else this.inside.set(layer.parent, [keyOf(layer)])
     }
     const nodes = new Set(wanted.filter(layer => !layer.part).map(layer => layer.node))
-    const left = new Set<string>()  // out, with all that lies in them
+    const left = new Set<string>() // out, with all that lies in them
     for (const layer of wanted) {
       const key = keyOf(layer)
       const known = this.layers.get(key)
@@ -144,17 +181,24 @@ class Merge implements Merged {
     this.reorder()
   }
 
-  private isLocked = (id: string | undefined): boolean => id !== undefined && (this.locks.has(id) || this.isLocked(this.parents.get(id)))
+  private isLocked = (id: string | undefined): boolean =>
+    id !== undefined && (this.locks.has(id) || this.isLocked(this.parents.get(id)))
   // With all that lies in it, and all that it masks.
   private mayGo(id: string): boolean {
     const block = this.blockOf(id)
-    const isFree = !block.some(this.isLocked) && ![...this.masks].some(([user, mask]) => block.includes(mask) && this.isLocked(user))
+    const isFree =
+      !block.some(this.isLocked) && ![...this.masks].some(([user, mask]) => block.includes(mask) && this.isLocked(user))
     if (!isFree) this.kept.locked++
     return isFree
   }
 
   // Whether the film takes what the design wants. Only where both have changed somebody must choose.
-  private takes(layer: Wanted, field: string, { design, stage }: { design?: unknown; stage?: unknown }, isFilmChanged: boolean): 'yes' | 'no' | 'open' {
+  private takes(
+    layer: Wanted,
+    field: string,
+    { design, stage }: { design?: unknown; stage?: unknown },
+    isFilmChanged: boolean,
+  ): 'yes' | 'no' | 'open' {
     if (!isFilmChanged) return 'yes'
     const { node, part, title } = layer
     const key = keyFor({ node, part }, field)
@@ -170,31 +214,69 @@ class Merge implements Merged {
   // New layers
 
   private metaOf({ node, part }: Wanted, notes: Notes, known?: FilmLayer) {
-    return { origin: { source: 'design', doc: this.doc, node, ...(part && { part }) }, data: withNotes(known?.meta?.data, notes) }
+    return {
+      origin: { source: 'design', doc: this.doc, node, ...(part && { part }) },
+      data: withNotes(known?.meta?.data, notes),
+    }
   }
   private create(layer: Wanted) {
     const { node, part, form, title, kind, parent, parts } = layer
     const fields: Fields = { ...layer.fields, ...(parent && { parent }) }
     const id = this.free.free(part ? `${this.ids.get(node)}-${part}` : form ? `${node}-${form}` : node)
     parts.forEach(part => this.free.take(`${id}-${part.name}`))
-    const sent = new Map([...Object.entries(fields).map(([field, value]): [string, string] => [field, digestOf(value)]), ['range', rangeDigest(this.range)]])
+    const sent = new Map([
+      ...Object.entries(fields).map(([field, value]): [string, string] => [field, digestOf(value)]),
+      ['range', rangeDigest(this.range)],
+    ])
     const home = parent && this.ids.get(parent)
-    const { name, visible, blend, isolate, space, styles, letters, mask, parent: _, ...props } = Object.fromEntries(propsIn(fields))
+    const {
+      name,
+      visible,
+      blend,
+      isolate,
+      space,
+      styles,
+      letters,
+      mask,
+      parent: _,
+      ...props
+    } = Object.fromEntries(propsIn(fields))
     this.commands.push({
-      op: 'add_layer', id, artboard: this.board.id, name, kind, range: this.range, ...(home && { parent: home }),
-      ...(blend !== undefined && { blend }), ...(isolate !== undefined && { isolate }), ...(space !== undefined && { transform_3d: space }), meta: this.metaOf(layer, { sent, inside: this.childrenOf(layer).map(digestOf) }), props: fixed(Object.entries(props)),
+      op: 'add_layer',
+      id,
+      artboard: this.board.id,
+      name,
+      kind,
+      range: this.range,
+      ...(home && { parent: home }),
+      ...(blend !== undefined && { blend }),
+      ...(isolate !== undefined && { isolate }),
+      ...(space !== undefined && { transform_3d: space }),
+      meta: this.metaOf(layer, { sent, inside: this.childrenOf(layer).map(digestOf) }),
+      props: fixed(Object.entries(props)),
     })
     this.know(keyOf(layer), id)
     this.put(id, layer, home || undefined)
     const keyed = Object.fromEntries(Object.entries(props).filter(([, value]) => isKeyed(value)))
-    for (const [field, value] of Object.entries({ ...keyed, styles, letters, mask, visible })) if (value !== undefined) this.commands.push(...setting(id, field, value, undefined, this.layerOf))
+    for (const [field, value] of Object.entries({ ...keyed, styles, letters, mask, visible }))
+      if (value !== undefined) this.commands.push(...setting(id, field, value, undefined, this.layerOf))
     for (const part of parts) this.addPart(id, part, fields)
     if (!part) this.add.push({ node, title })
   }
   private addPart(layer: string, { name, kind, list, parent }: WantedPart, fields: Fields, index?: number) {
     const props = propsIn(fields, name)
-    this.commands.push({ op: 'add_part', id: `${layer}-${name}`, layer, list, kind, ...(parent && { parent: `${layer}-${parent}` }), ...(index !== undefined && { index }), props: fixed(props) })
-    for (const [prop, value] of props) if (isKeyed(value)) this.commands.push(...setting(layer, `${name}/${prop}`, value, undefined, this.layerOf))
+    this.commands.push({
+      op: 'add_part',
+      id: `${layer}-${name}`,
+      layer,
+      list,
+      kind,
+      ...(parent && { parent: `${layer}-${parent}` }),
+      ...(index !== undefined && { index }),
+      props: fixed(props),
+    })
+    for (const [prop, value] of props)
+      if (isKeyed(value)) this.commands.push(...setting(layer, `${name}/${prop}`, value, undefined, this.layerOf))
   }
 
   // Layers that are there
@@ -205,7 +287,12 @@ class Merge implements Merged {
     const fields: Fields = { ...layer.fields, ...(layer.parent && { parent: layer.parent }) }
     if (this.isLocked(known.id)) {
       // What the design has changed comes once the lock is open.
-      if ([...Object.keys(fields), ...sent.keys()].some(field => field !== 'range' && digestOf(fields[field]) !== (sent.get(field) ?? ''))) this.kept.locked++
+      if (
+        [...Object.keys(fields), ...sent.keys()].some(
+          field => field !== 'range' && digestOf(fields[field]) !== (sent.get(field) ?? ''),
+        )
+      )
+        this.kept.locked++
       return
     }
     if (known.kind.type !== layer.kind.type) return this.replace(layer, known)
@@ -219,9 +306,13 @@ class Merge implements Merged {
       const isBare = field === 'mask' && this.bare.delete(known.id) && wanted === current
       if (isBare) this.commands.push(...setting(known.id, field, fields[field], undefined, this.layerOf))
       if (wanted === old) continue
-      const answer = wanted === current ? 'no' : this.takes(layer, field, { design: fields[field], stage: now[field] }, current !== old)
+      const answer =
+        wanted === current
+          ? 'no'
+          : this.takes(layer, field, { design: fields[field], stage: now[field] }, current !== old)
       if (answer === 'open') continue
-      if (answer === 'yes') this.changed(layer, field, setting(known.id, field, fields[field], now[field], this.layerOf))
+      if (answer === 'yes')
+        this.changed(layer, field, setting(known.id, field, fields[field], now[field], this.layerOf))
       if (answer === 'yes' && field === 'mask') this.masks.delete(known.id)
       if (answer === 'yes' && field === 'parent') this.put(known.id, layer, this.ids.get(fields.parent as string))
       // Where the film's value was chosen nobody is asked again until the design changes once more.
@@ -229,7 +320,11 @@ class Merge implements Merged {
     }
     this.countKept(known, now, sent)
     const inside = this.orderOf(layer, known.id, notes.inside)
-    if (this.commands.length > before || String(inside) !== String(notes.inside) || String([...sent]) !== String([...notes.sent]))
+    if (
+      this.commands.length > before ||
+      String(inside) !== String(notes.inside) ||
+      String([...sent]) !== String([...notes.sent])
+    )
       this.commands.push({ op: 'set_layer', layer: known.id, meta: this.metaOf(layer, { sent, inside }, known) })
   }
 
@@ -238,25 +333,36 @@ class Merge implements Merged {
     const [here, fresh] = [new Set<string>(), new Set<string>()]
     const lists = siblingsOf(known)
     const forget = (name: string) => {
-      for (const { id } of partsUnder(known, `${known.id}-${name}`)) for (const field of [...sent.keys()]) if (wholeOf(field) === partName(known.id, id)) sent.delete(field)
+      for (const { id } of partsUnder(known, `${known.id}-${name}`))
+        for (const field of [...sent.keys()]) if (wholeOf(field) === partName(known.id, id)) sent.delete(field)
     }
-    const isChanged = (name: string) => partsUnder(known, `${known.id}-${name}`).some(({ id }) => {
-      const part = partName(known.id, id)
-      return !part || Object.entries(now).some(([field, value]) => wholeOf(field) === part && digestOf(value) !== sent.get(field))
-    })
+    const isChanged = (name: string) =>
+      partsUnder(known, `${known.id}-${name}`).some(({ id }) => {
+        const part = partName(known.id, id)
+        return (
+          !part ||
+          Object.entries(now).some(([field, value]) => wholeOf(field) === part && digestOf(value) !== sent.get(field))
+        )
+      })
     const remove = (name: string) => {
       forget(name)
       return { op: 'remove_part', part: `${known.id}-${name}`, with_children: true }
     }
     const add = (part: WantedPart, before: Command[]) => {
       const list = lists(part.parent ? `${known.id}-${part.parent}` : part.list)
-      const previous = layer.parts.slice(0, layer.parts.indexOf(part)).findLast(other => other.list === part.list && other.parent === part.parent && list.includes(`${known.id}-${other.name}`))
+      const previous = layer.parts
+        .slice(0, layer.parts.indexOf(part))
+        .findLast(
+          other =>
+            other.list === part.list && other.parent === part.parent && list.includes(`${known.id}-${other.name}`),
+        )
       const index = previous ? list.indexOf(`${known.id}-${previous.name}`) + 1 : 0
       list.splice(index, 0, `${known.id}-${part.name}`)
       this.commands.push(...before)
       this.addPart(known.id, part, layer.fields, fresh.has(part.parent ?? '') ? undefined : index)
       fresh.add(part.name)
-      for (const [field, value] of Object.entries(layer.fields)) if (wholeOf(field) === part.name) note(sent, field, digestOf(value))
+      for (const [field, value] of Object.entries(layer.fields))
+        if (wholeOf(field) === part.name) note(sent, field, digestOf(value))
     }
     for (const part of layer.parts) {
       const field = `${part.name}/`
@@ -265,7 +371,10 @@ class Merge implements Merged {
       else if (part.parent && !here.has(part.parent)) continue
       else if (current === part.kind) here.add(part.name)
       else if (current === undefined && old) this.kept.removed++
-      else if (current === undefined || this.takes(layer, field, { design: part.kind, stage: current }, isChanged(part.name)) === 'yes') {
+      else if (
+        current === undefined ||
+        this.takes(layer, field, { design: part.kind, stage: current }, isChanged(part.name)) === 'yes'
+      ) {
         this.change.push({ key: keyFor(layer, part.name), title: layer.title })
         add(part, current === undefined ? [] : [remove(part.name)])
       }
@@ -274,14 +383,19 @@ class Merge implements Merged {
       const name = wholeOf(field)
       if (!field.endsWith('/') || !sent.has(field) || layer.fields[field] !== undefined) continue
       if (now[field] === undefined) forget(name)
-      else if (this.takes(layer, field, { stage: now[field] }, isChanged(name)) === 'yes') this.changed(layer, field, [remove(name)])
+      else if (this.takes(layer, field, { stage: now[field] }, isChanged(name)) === 'yes')
+        this.changed(layer, field, [remove(name)])
     }
     return here
   }
 
   // A layer's kind is fixed: another one takes its place.
   private replace(layer: Wanted, known: FilmLayer) {
-    if (!this.mayGo(known.id) || this.takes(layer, 'kind', { design: layer.kind.type, stage: known.kind.type }, this.isChanged(known)) !== 'yes') return
+    if (
+      !this.mayGo(known.id) ||
+      this.takes(layer, 'kind', { design: layer.kind.type, stage: known.kind.type }, this.isChanged(known)) !== 'yes'
+    )
+      return
     this.removeLayer(known)
     this.create(layer)
   }
@@ -289,8 +403,15 @@ class Merge implements Merged {
   private isChanged(layer: FilmLayer): boolean {
     const { sent } = notesOf(layer)
     const now = this.now(layer)
-    return [...partsOf(layer)].some(part => !partName(layer.id, part.id)) || [...Object.keys(now), ...sent.keys()].some(field => field !== 'range' && digestOf(now[field]) !== (sent.get(field) ?? ''))
-      || this.board.layers.some(child => this.parents.get(child.id) === layer.id && (!this.origins.has(child.id) || this.isChanged(child)))
+    return (
+      [...partsOf(layer)].some(part => !partName(layer.id, part.id)) ||
+      [...Object.keys(now), ...sent.keys()].some(
+        field => field !== 'range' && digestOf(now[field]) !== (sent.get(field) ?? ''),
+      ) ||
+      this.board.layers.some(
+        child => this.parents.get(child.id) === layer.id && (!this.origins.has(child.id) || this.isChanged(child)),
+      )
+    )
   }
   private removeLayer(layer: FilmLayer) {
     const gone = new Set(this.blockOf(layer.id))
@@ -324,18 +445,23 @@ class Merge implements Merged {
     }
   }
   private countKept(layer: FilmLayer, now: Fields, sent: ReadonlyMap<string, string>) {
-    for (const [field, value] of Object.entries(now)) if (isKeyed(value) && digestOf(value) !== sent.get(field)) this.kept.keys += value.keys.length
+    for (const [field, value] of Object.entries(now))
+      if (isKeyed(value) && digestOf(value) !== sent.get(field)) this.kept.keys += value.keys.length
     this.kept.effects += (layer.parts?.effects ?? []).filter(part => !partName(layer.id, part.id)).length
     if (sent.has('range') && sent.get('range') !== rangeDigest(layer.range)) this.kept.ranges++
   }
 
   // Order
 
-  private childrenOf = (layer: Wanted) => (layer.part ? [] : this.inside.get(layer.node) ?? [])
+  private childrenOf = (layer: Wanted) => (layer.part ? [] : (this.inside.get(layer.node) ?? []))
   private blockOf = (id: string): string[] => [id, ...(this.groups.get(id) ?? []).flatMap(this.blockOf)]
   private takeOut(id: string) {
     const parent = this.parents.get(id)
-    if (parent) this.groups.set(parent, this.groups.get(parent)!.filter(other => other !== id))
+    if (parent)
+      this.groups.set(
+        parent,
+        this.groups.get(parent)!.filter(other => other !== id),
+      )
   }
   // Into a group, above what lies directly below it in the design.
   private put(id: string, layer: Wanted, parent: string | undefined) {
@@ -345,7 +471,11 @@ class Merge implements Merged {
     const list = this.groups.get(parent) ?? []
     const siblings = this.inside.get(layer.parent)!
     const below = siblings.slice(0, siblings.indexOf(keyOf(layer))).findLast(key => list.includes(this.ids.get(key)!))
-    const at = below ? list.indexOf(this.ids.get(below)!) + 1 : layer.parent && this.ids.get(layer.parent) === parent && siblings.length > 1 ? 0 : list.length
+    const at = below
+      ? list.indexOf(this.ids.get(below)!) + 1
+      : layer.parent && this.ids.get(layer.parent) === parent && siblings.length > 1
+        ? 0
+        : list.length
     this.groups.set(parent, list.toSpliced(at, 0, id))
     this.moved.add(parent)
   }
@@ -357,15 +487,20 @@ class Merge implements Merged {
     const after = [...new Set([...wanted, ...before])]
     const list = this.groups.get(group) ?? []
     const known = children.filter(key => list.includes(this.ids.get(key)!) && before.includes(digestOf(key)))
-    const sorted = (places: readonly string[], placeOf: (key: string) => string) => [...known].sort((a, b) => places.indexOf(placeOf(a)) - places.indexOf(placeOf(b)))
+    const sorted = (places: readonly string[], placeOf: (key: string) => string) =>
+      [...known].sort((a, b) => places.indexOf(placeOf(a)) - places.indexOf(placeOf(b)))
     const byNote = sorted(before, digestOf)
     if (String(known) === String(byNote)) return after
     const byFilm = sorted(list, key => this.ids.get(key)!)
     if (String(byFilm) === String(known)) return after
     const answer = this.takes(layer, 'order', { design: known, stage: byFilm }, String(byFilm) !== String(byNote))
     if (answer === 'yes') {
-      const ids = known.map(key => this.ids.get(key)!), places = new Set(ids)
-      this.groups.set(group, list.map(id => (places.has(id) ? ids.shift()! : id)))
+      const ids = known.map(key => this.ids.get(key)!),
+        places = new Set(ids)
+      this.groups.set(
+        group,
+        list.map(id => (places.has(id) ? ids.shift()! : id)),
+      )
       this.moved.add(group)
       this.change.push({ key: keyFor(layer, 'order'), title: layer.title })
     }
@@ -380,12 +515,14 @@ class Merge implements Merged {
     const pieces = new Map([...roots].map(root => [root, this.blockOf(root)]))
     const inPieces = new Set([...pieces.values()].flat())
     const moves: Command[] = []
-    order.flatMap(id => pieces.get(id) ?? (inPieces.has(id) ? [] : id)).forEach((id, index) => {
-      if (order[index] === id) return
-      moves.push({ op: 'reorder_layer', layer: id, index })
-      order.splice(order.indexOf(id, index), 1)
-      order.splice(index, 0, id)
-    })
+    order
+      .flatMap(id => pieces.get(id) ?? (inPieces.has(id) ? [] : id))
+      .forEach((id, index) => {
+        if (order[index] === id) return
+        moves.push({ op: 'reorder_layer', layer: id, index })
+        order.splice(order.indexOf(id, index), 1)
+        order.splice(index, 0, id)
+      })
     if (moves.some(move => this.isLocked(move.layer as string))) this.kept.locked++
     else this.commands.push(...moves)
   }
@@ -399,12 +536,27 @@ const partsUnder = (layer: Layer, id: string): Part[] => {
 // Which parts stand beside each other: in a list of the layer, or in another part.
 function siblingsOf(layer: Layer) {
   const lists = new Map<string, string[]>()
-  for (const list of partLists) lists.set(list, (layer.parts?.[list] ?? []).map(part => part.id))
-  for (const part of partsOf(layer)) lists.set(part.id, (part.children ?? []).map(child => child.id))
+  for (const list of partLists)
+    lists.set(
+      list,
+      (layer.parts?.[list] ?? []).map(part => part.id),
+    )
+  for (const part of partsOf(layer))
+    lists.set(
+      part.id,
+      (part.children ?? []).map(child => child.id),
+    )
   return (of: string) => lists.get(of) ?? lists.set(of, []).get(of)!
 }
 
-export function merge(film: Project, board: Artboard, range: Range, doc: string, wanted: readonly Wanted[], choices: Choices = {}): Merged {
+export function merge(
+  film: Project,
+  board: Artboard,
+  range: Range,
+  doc: string,
+  wanted: readonly Wanted[],
+  choices: Choices = {},
+): Merged {
   const merged = new Merge(film, board, range, doc, choices)
   merged.run(wanted)
   const { commands, add, change, conflicts, kept } = merged

@@ -8,7 +8,8 @@ import type { Fields } from './parts'
 
 export type FilmLayer = Layer & {
   meta?: { origin?: { source: string; doc: string; node: string; part?: string }; data?: Record<string, string> }
-  text_styles?: unknown[]; char_channels?: LetterKeys[]
+  text_styles?: unknown[]
+  char_channels?: LetterKeys[]
 }
 
 // Films write numbers and paths a little differently from how they were sent.
@@ -16,8 +17,14 @@ function plain(value: unknown): unknown {
   if (typeof value === 'number') return Math.round(value * 1e4) / 1e4 + 0
   if (Array.isArray(value)) return value.map(plain)
   if (!isRecord(value)) return value
-  const isUsual = ([name, part]: [string, unknown]) => ((name === 'in' || name === 'out') && String(part) === '0,0') || (name === 'tangent' && part === 'broken')
-  return Object.fromEntries(Object.entries(value).filter(entry => !isUsual(entry)).sort(([a], [b]) => (a < b ? -1 : 1)).map(([name, part]) => [name, plain(part)]))
+  const isUsual = ([name, part]: [string, unknown]) =>
+    ((name === 'in' || name === 'out') && String(part) === '0,0') || (name === 'tangent' && part === 'broken')
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(entry => !isUsual(entry))
+      .sort(([a], [b]) => (a < b ? -1 : 1))
+      .map(([name, part]) => [name, plain(part)]),
+  )
 }
 // Nothing for what isn't there.
 export function digestOf(value: unknown): string {
@@ -32,10 +39,13 @@ export function digestOf(value: unknown): string {
   return ((a ^ (b >>> 15)) >>> 1).toString(36)
 }
 
-export interface Notes { sent: Map<string, string>; inside: string[] }  // `inside`: digests of the layers that were sent in it
+export interface Notes {
+  sent: Map<string, string>
+  inside: string[]
+} // `inside`: digests of the layers that were sent in it
 
-const max_text = 4000   // a note takes 4 KB,
-const max_all = 32_000  // all of a layer's together 32
+const max_text = 4000 // a note takes 4 KB,
+const max_all = 32_000 // all of a layer's together 32
 // What doesn't fit counts as never sent.
 function write(notes: Record<string, string>, name: string, words: readonly string[]) {
   let left = max_all - Object.entries(notes).reduce((sum, entry) => sum + entry.join('').length, 0)
@@ -45,7 +55,9 @@ function write(notes: Record<string, string>, name: string, words: readonly stri
     if (texts.length && texts.at(-1)!.length + word.length < max_text) texts.push(`${texts.pop()} ${word}`)
     else texts.push(word)
   }
-  texts.forEach((text, at) => { notes[`${name}-${at}`] = text })
+  texts.forEach((text, at) => {
+    notes[`${name}-${at}`] = text
+  })
 }
 function read(data: Record<string, string>, name: string): string[] {
   const words: string[] = []
@@ -54,28 +66,53 @@ function read(data: Record<string, string>, name: string): string[] {
 }
 export function notesOf(layer?: FilmLayer): Notes {
   const data = layer?.meta?.data ?? {}
-  return { sent: new Map(read(data, 'sent').map(word => word.split(':') as [string, string])), inside: read(data, 'inside') }
+  return {
+    sent: new Map(read(data, 'sent').map(word => word.split(':') as [string, string])),
+    inside: read(data, 'inside'),
+  }
 }
 // Beside what others have noted there.
 export function withNotes(data: Record<string, string> = {}, { sent, inside }: Notes): Record<string, string> {
   const notes = Object.fromEntries(Object.entries(data).filter(([name]) => !/^(sent|inside)-\d+$/.test(name)))
-  write(notes, 'sent', [...sent].map(([name, digest]) => `${name}:${digest}`))
+  write(
+    notes,
+    'sent',
+    [...sent].map(([name, digest]) => `${name}:${digest}`),
+  )
   write(notes, 'inside', inside)
   return notes
 }
 
 // What a layer says now, by the names under which it was sent. Parts that the film added have none.
-export const partName = (layer: string, part: string) => (part.startsWith(`${layer}-`) ? part.slice(layer.length + 1) : undefined)
+export const partName = (layer: string, part: string) =>
+  part.startsWith(`${layer}-`) ? part.slice(layer.length + 1) : undefined
 
 function addProps(fields: Fields, { props = {}, channels = {} }: Layer | Part, start = '') {
   for (const [prop, value] of Object.entries(props)) fields[start + prop] = value
   for (const [prop, { keys }] of Object.entries(channels)) if (keys.length) fields[start + prop] = { keys }
 }
 export function fieldsOf(layer: FilmLayer, originOf: (layer: string) => string | undefined): Fields {
-  const { name, parent, visible, blend, isolate, mask, transform_3d: space, text_styles: styles, char_channels: letters } = layer
+  const {
+    name,
+    parent,
+    visible,
+    blend,
+    isolate,
+    mask,
+    transform_3d: space,
+    text_styles: styles,
+    char_channels: letters,
+  } = layer
   const fields: Fields = {
-    name, ...(parent && { parent: originOf(parent) ?? parent }), ...(!visible && { visible }), ...(blend !== 'normal' && { blend }), ...(isolate && { isolate }),
-    ...(mask && { mask: { layer: originOf(mask.layer) ?? mask.layer, mode: mask.mode } }), ...(space && { space }), ...(styles?.length && { styles }), ...(letters?.length && { letters }),
+    name,
+    ...(parent && { parent: originOf(parent) ?? parent }),
+    ...(!visible && { visible }),
+    ...(blend !== 'normal' && { blend }),
+    ...(isolate && { isolate }),
+    ...(mask && { mask: { layer: originOf(mask.layer) ?? mask.layer, mode: mask.mode } }),
+    ...(space && { space }),
+    ...(styles?.length && { styles }),
+    ...(letters?.length && { letters }),
   }
   addProps(fields, layer)
   for (const part of partsOf(layer)) {

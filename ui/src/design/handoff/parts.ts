@@ -4,7 +4,16 @@ import type { Point } from '../../kit/geometry'
 import type { Value } from '../../film/document'
 import type { PathPoint } from '../../kit/paths'
 import { boxOf, identity } from '../document/boxes'
-import { filledIn, paints, type Blend, type Frame, type Node, type Paint, type Shape, type Stroke } from '../document/schema'
+import {
+  filledIn,
+  paints,
+  type Blend,
+  type Frame,
+  type Node,
+  type Paint,
+  type Shape,
+  type Stroke,
+} from '../document/schema'
 import { fromLight, hexOf } from '../picture/colors'
 import { effectOf } from '../picture/effects'
 import { edges } from '../picture/ink'
@@ -14,7 +23,12 @@ import type { Grain, Shadow } from '../picture/records'
 
 export type Fields = Record<string, unknown>
 export type PartList = 'shapes' | 'effects' | 'masks'
-export interface WantedPart { name: string; kind: string; list: PartList; parent?: string }
+export interface WantedPart {
+  name: string
+  kind: string
+  list: PartList
+  parent?: string
+}
 type Props = Record<string, Value>
 
 export class Parts {
@@ -23,14 +37,18 @@ export class Parts {
   add(list: PartList, name: string, kind: string, props: Props, parent?: string) {
     this.all.push({ name, kind, list, ...(parent && { parent }) })
     this.fields[`${name}/`] = kind
-    for (const [prop, value] of Object.entries(props)) this.fields[`${name}/${prop}`] = typeof value === 'number' ? tidy(value) : value
+    for (const [prop, value] of Object.entries(props))
+      this.fields[`${name}/${prop}`] = typeof value === 'number' ? tidy(value) : value
   }
 }
 export const tidy = (value: number) => Math.round(value * 1e4) / 1e4 + 0
 export const word = (text: string): Value => ({ text })
 // Two blend modes are reckoned otherwise in design tools, and have names of their own in films.
-const own_blends: Partial<Record<Blend, string>> = { soft_light: 'soft_light_figma', linear_dodge: 'linear_dodge_clamped' }
-export const blendOf = (blend: Blend | 'none' = 'none') => (blend === 'none' ? 'normal' : own_blends[blend] ?? blend)
+const own_blends: Partial<Record<Blend, string>> = {
+  soft_light: 'soft_light_figma',
+  linear_dodge: 'linear_dodge_clamped',
+}
+export const blendOf = (blend: Blend | 'none' = 'none') => (blend === 'none' ? 'normal' : (own_blends[blend] ?? blend))
 
 // Outlines
 
@@ -51,17 +69,21 @@ export function filmPaths(path: Path): Value[] {
   })
 }
 export function addOutline(parts: Parts, path: Path, parent: string, name = 'path') {
-  filmPaths(path).forEach((contour, at) => parts.add('shapes', at ? `${name}-${at + 1}` : name, 'shape_bezier', { path: contour }, parent))
+  filmPaths(path).forEach((contour, at) =>
+    parts.add('shapes', at ? `${name}-${at + 1}` : name, 'shape_bezier', { path: contour }, parent),
+  )
 }
 // Boxes and ellipses stay what they are, so that films can change their size.
 function addShape(parts: Parts, node: Shape | Frame, parent: string) {
   const { w, h } = boxOf(node)
   const middle = { 'center.x': w / 2, 'center.y': h / 2 }
-  const kind = node.kind === 'frame' ? 'rect' : node.shape ?? 'rect'
-  if (kind === 'ellipse') return parts.add('shapes', 'ellipse', 'shape_ellipse', { ...middle, 'radius.x': w / 2, 'radius.y': h / 2 }, parent)
+  const kind = node.kind === 'frame' ? 'rect' : (node.shape ?? 'rect')
+  if (kind === 'ellipse')
+    return parts.add('shapes', 'ellipse', 'shape_ellipse', { ...middle, 'radius.x': w / 2, 'radius.y': h / 2 }, parent)
   if (kind !== 'rect') return addOutline(parts, outlineOf(node), parent)
   const [tl, tr, br, bl] = radiiOf(node.radius, w, h)
-  const corners: Props = node.radius === undefined ? {} : { 'corners.tl': tl, 'corners.tr': tr, 'corners.br': br, 'corners.bl': bl }
+  const corners: Props =
+    node.radius === undefined ? {} : { 'corners.tl': tl, 'corners.tr': tr, 'corners.br': br, 'corners.bl': bl }
   parts.add('shapes', 'rect', 'shape_rect', { ...middle, width: w, height: h, ...corners }, parent)
 }
 
@@ -75,18 +97,40 @@ function addPlace(parts: Parts, parent: string, props: Props) {
 }
 function addRamp(parts: Parts, name: string, paint: Extract<Paint, { from?: unknown }>, [w, h]: Point) {
   const { from, to, side, stops, focus } = filledIn(paint, paints[paint.kind])
-  const [x, y] = [from[0] * w, from[1] * h], [dx, dy] = [to[0] * w - x, to[1] * h - y]
+  const [x, y] = [from[0] * w, from[1] * h],
+    [dx, dy] = [to[0] * w - x, to[1] * h - y]
   const gradient: Value = { stops: stops.map(([offset, color]) => ({ offset, color })) }
   const brush = `${name}-${paint.kind}`
-  if (paint.kind === 'linear') return parts.add('shapes', brush, 'shape_linear', { gradient, 'start.x': x, 'start.y': y, 'end.x': x + dx, 'end.y': y + dy }, name)
-  const radius = Math.max(Math.hypot(dx, dy), 1e-3), angle = (Math.atan2(dy, dx) * 180) / Math.PI
+  if (paint.kind === 'linear')
+    return parts.add(
+      'shapes',
+      brush,
+      'shape_linear',
+      { gradient, 'start.x': x, 'start.y': y, 'end.x': x + dx, 'end.y': y + dy },
+      name,
+    )
+  const radius = Math.max(Math.hypot(dx, dy), 1e-3),
+    angle = (Math.atan2(dy, dx) * 180) / Math.PI
   const center = { 'center.x': x, 'center.y': y }
   // Stretched ones lie straight and are turned with their place.
   const turned = side === 1 ? angle : 0
   const kinds = { radial: 'shape_radial', angular: 'shape_conic', diamond: 'shape_diamond' } as const
-  const own: Props = paint.kind === 'angular' ? { angle: turned } : paint.kind === 'diamond' ? { radius, angle: turned } : { radius, ...focusOf(focus && [focus[0] * w - x, focus[1] * h - y], [x, y], radius, side, angle) }
+  const own: Props =
+    paint.kind === 'angular'
+      ? { angle: turned }
+      : paint.kind === 'diamond'
+        ? { radius, angle: turned }
+        : { radius, ...focusOf(focus && [focus[0] * w - x, focus[1] * h - y], [x, y], radius, side, angle) }
   parts.add('shapes', brush, kinds[paint.kind], { gradient, ...center, ...own }, name)
-  if (side !== 1) addPlace(parts, name, { 'position.x': x, 'position.y': y, 'anchor.x': x, 'anchor.y': y, rotation: angle, 'scale.y': side })
+  if (side !== 1)
+    addPlace(parts, name, {
+      'position.x': x,
+      'position.y': y,
+      'anchor.x': x,
+      'anchor.y': y,
+      rotation: angle,
+      'scale.y': side,
+    })
 }
 // A focus outside of the circle couldn't be drawn.
 function focusOf(focus: Point | undefined, [x, y]: Point, radius: number, side: number, angle: number): Props {
@@ -100,7 +144,16 @@ function focusOf(focus: Point | undefined, [x, y]: Point, radius: number, side: 
 }
 
 // False when its picture isn't there.
-function addPaint(parts: Parts, name: string, kind: 'shape_fill' | 'shape_stroke', paint: Paint, size: Point, props: Props, parent: string, pictureOf: PictureOf): boolean {
+function addPaint(
+  parts: Parts,
+  name: string,
+  kind: 'shape_fill' | 'shape_stroke',
+  paint: Paint,
+  size: Point,
+  props: Props,
+  parent: string,
+  pictureOf: PictureOf,
+): boolean {
   const opacity = paint.opacity ?? 1
   const own: Props = { ...props, ...(opacity !== 1 && { opacity }) }
   if (paint.kind === 'solid') {
@@ -117,27 +170,68 @@ function addPaint(parts: Parts, name: string, kind: 'shape_fill' | 'shape_stroke
   const [a, , , d, e, f] = placeImage({ paint, size, opacity }, picture.size, picture.size)
   const tiled = paint.kind === 'pattern' || paint.fit === 'tile'
   parts.add('shapes', name, kind, own, parent)
-  parts.add('shapes', `${name}-picture`, 'shape_pattern', { image: word(picture.media), mode: word(tiled ? 'repeat' : 'pad'), ...(!tiled && { outside: word('transparent') }) }, name)
+  parts.add(
+    'shapes',
+    `${name}-picture`,
+    'shape_pattern',
+    {
+      image: word(picture.media),
+      mode: word(tiled ? 'repeat' : 'pad'),
+      ...(!tiled && { outside: word('transparent') }),
+    },
+    name,
+  )
   addPlace(parts, name, { 'position.x': e, 'position.y': f, 'scale.x': a, 'scale.y': d })
   return true
 }
 
-function addLine(parts: Parts, name: string, stroke: Stroke, size: Point, align: Stroke['align'], parent: string, pictureOf: PictureOf) {
+function addLine(
+  parts: Parts,
+  name: string,
+  stroke: Stroke,
+  size: Point,
+  align: Stroke['align'],
+  parent: string,
+  pictureOf: PictureOf,
+) {
   const { width = 1, cap = 'butt', join = 'miter', start = 'same', end = 'same', dash = [] } = stroke
   const props: Props = {
-    width, ...(align !== 'center' && { align: word(align!), open_align: word('figma') }), ...(cap !== 'butt' && { cap: word(cap) }), ...(join !== 'miter' && { join: word(join) }),
-    ...(start !== 'same' && { start_cap: word(start) }), ...(end !== 'same' && { end_cap: word(end) }),
+    width,
+    ...(align !== 'center' && { align: word(align!), open_align: word('figma') }),
+    ...(cap !== 'butt' && { cap: word(cap) }),
+    ...(join !== 'miter' && { join: word(join) }),
+    ...(start !== 'same' && { start_cap: word(start) }),
+    ...(end !== 'same' && { end_cap: word(end) }),
   }
-  if (!addPaint(parts, name, 'shape_stroke', stroke, size, props, parent, pictureOf) || !dash.some(length => length > 0)) return
+  if (
+    !addPaint(parts, name, 'shape_stroke', stroke, size, props, parent, pictureOf) ||
+    !dash.some(length => length > 0)
+  )
+    return
   parts.add('shapes', `${name}-dash`, 'shape_dash', {}, name)
-  dash.forEach((length, at) => parts.add('shapes', `${name}-dash-${at + 1}`, 'shape_dash_length', { length }, `${name}-dash`))
+  dash.forEach((length, at) =>
+    parts.add('shapes', `${name}-dash-${at + 1}`, 'shape_dash_length', { length }, `${name}-dash`),
+  )
 }
 
 export function addPaints(parts: Parts, node: Exclude<Node, { kind: 'group' }>, parent: string, pictureOf: PictureOf) {
   const { w, h } = boxOf(node)
   const evenodd: Props = node.kind === 'shape' && node.evenodd ? { rule: word('even_odd') } : {}
-  node.fills?.forEach((paint, at) => { if (!paint.off) addPaint(parts, `fill-${at + 1}`, 'shape_fill', paint, [w, h], evenodd, parent, pictureOf) })
-  node.strokes?.forEach((stroke, at) => { if (!stroke.off && stroke.width !== 0) addLine(parts, `line-${at + 1}`, stroke, [w, h], node.kind === 'frame' ? 'inside' : stroke.align ?? 'center', parent, pictureOf) })
+  node.fills?.forEach((paint, at) => {
+    if (!paint.off) addPaint(parts, `fill-${at + 1}`, 'shape_fill', paint, [w, h], evenodd, parent, pictureOf)
+  })
+  node.strokes?.forEach((stroke, at) => {
+    if (!stroke.off && stroke.width !== 0)
+      addLine(
+        parts,
+        `line-${at + 1}`,
+        stroke,
+        [w, h],
+        node.kind === 'frame' ? 'inside' : (stroke.align ?? 'center'),
+        parent,
+        pictureOf,
+      )
+  })
 }
 export function addDrawing(parts: Parts, node: Shape | Frame, pictureOf: PictureOf) {
   parts.add('shapes', 'shape', 'shape', {})
@@ -151,10 +245,27 @@ const seeds = (seed: number) => ({ seed: seed & 0xffffff, seed_high: seed >>> 24
 const triangle = { kernel: word('triangle') }
 
 function shadowProps({ offset: [x, y], color: [r, g, b, a], spread }: Shadow, gain: Props): Props {
-  return { color: hexOf([fromLight(r), fromLight(g), fromLight(b), 1]), opacity: a, distance: Math.hypot(x, y), direction: (Math.atan2(x, -y) * 180) / Math.PI, spread, ...triangle, ...gain }
+  return {
+    color: hexOf([fromLight(r), fromLight(g), fromLight(b), 1]),
+    opacity: a,
+    distance: Math.hypot(x, y),
+    direction: (Math.atan2(x, -y) * 180) / Math.PI,
+    spread,
+    ...triangle,
+    ...gain,
+  }
 }
 const grainProps = ({ kind, blend, density, opacity, color, other, seed, size }: Grain): Props => ({
-  noise_type: word(kind), blend_mode: word(blend), space: word('gamma'), density, opacity, color: hexOf(color), secondary_color: hexOf(other), ...seeds(seed), size_x: size[0], size_y: size[1],
+  noise_type: word(kind),
+  blend_mode: word(blend),
+  space: word('gamma'),
+  density,
+  opacity,
+  color: hexOf(color),
+  secondary_color: hexOf(other),
+  ...seeds(seed),
+  size_x: size[0],
+  size_y: size[1],
 })
 
 // In the order and with the measures in which the canvas draws them. Glass and inverted colours have no part in films.
@@ -163,18 +274,55 @@ export function addEffects(parts: Parts, node: Node) {
   if (!effect) return
   const add = (name: string, kind: string, props: Props) => parts.add('effects', name, kind, props)
   const gain: Props = effect.gain ? { silhouette_gain: effect.gain } : {}
-  const ends = ({ start, end }: { start: Point; end: Point }): Props => ({ start_x: start[0], start_y: start[1], end_x: end[0], end_y: end[1] })
+  const ends = ({ start, end }: { start: Point; end: Point }): Props => ({
+    start_x: start[0],
+    start_y: start[1],
+    end_x: end[0],
+    end_y: end[1],
+  })
   const { backdrop, ramp, texture } = effect
   if (backdrop && !backdrop.glass) {
-    const progress: Props = backdrop.ramp ? { progressive: true, start_blurriness: backdrop.ramp.radius, ...ends(backdrop.ramp) } : {}
-    add('backdrop', 'backdrop_blur', { blurriness: backdrop.radius, ...triangle, edge: word('mirror'), region: word('layer'), composite: word('under'), ...gain, ...progress })
+    const progress: Props = backdrop.ramp
+      ? { progressive: true, start_blurriness: backdrop.ramp.radius, ...ends(backdrop.ramp) }
+      : {}
+    add('backdrop', 'backdrop_blur', {
+      blurriness: backdrop.radius,
+      ...triangle,
+      edge: word('mirror'),
+      region: word('layer'),
+      composite: word('under'),
+      ...gain,
+      ...progress,
+    })
   }
-  effect.inner?.forEach((shadow, at) => add(`inner-${at + 1}`, 'inner_shadow', { ...shadowProps(shadow, gain), size: shadow.radius, blend_mode: word(shadow.blend ?? 'normal'), composite: word('over') }))
+  effect.inner?.forEach((shadow, at) =>
+    add(`inner-${at + 1}`, 'inner_shadow', {
+      ...shadowProps(shadow, gain),
+      size: shadow.radius,
+      blend_mode: word(shadow.blend ?? 'normal'),
+      composite: word('over'),
+    }),
+  )
   ;[effect.shadow, ...(effect.additional ?? [])].forEach((shadow, at) => {
-    if (shadow) add(`${shadow.blend ? 'blended' : 'shadow'}-${at + 1}`, shadow.blend ? 'blended_shadow' : 'drop_shadow', { ...shadowProps(shadow, gain), softness: shadow.radius, show_behind: shadow.behind, source: word('original'), ...(shadow.blend && { blend_mode: word(shadow.blend) }) })
+    if (shadow)
+      add(`${shadow.blend ? 'blended' : 'shadow'}-${at + 1}`, shadow.blend ? 'blended_shadow' : 'drop_shadow', {
+        ...shadowProps(shadow, gain),
+        softness: shadow.radius,
+        show_behind: shadow.behind,
+        source: word('original'),
+        ...(shadow.blend && { blend_mode: word(shadow.blend) }),
+      })
   })
   if (ramp) add('ramp', 'progressive_blur', { start_radius: ramp.radius, end_radius: effect.blur, ...ends(ramp) })
   else if (effect.blur) add('blur', 'gaussian_blur', { blurriness: effect.blur, ...triangle })
   effect.noise?.forEach((grain, at) => add(`noise-${at + 1}`, 'noise', grainProps(grain)))
-  if (texture) add('texture', 'texture', { clip_to_shape: texture.clip, ...gain, radius: texture.radius, ...seeds(texture.seed), size_x: texture.size[0], size_y: texture.size[1] })
+  if (texture)
+    add('texture', 'texture', {
+      clip_to_shape: texture.clip,
+      ...gain,
+      radius: texture.radius,
+      ...seeds(texture.seed),
+      size_x: texture.size[0],
+      size_y: texture.size[1],
+    })
 }

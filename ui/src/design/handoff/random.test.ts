@@ -18,41 +18,84 @@ const pick = <T>(...list: readonly T[]) => list[Math.floor(random() * list.lengt
 const some = (most: number) => Math.floor(random() * (most + 1))
 const often = (share: number, props: () => object) => (random() < share ? props() : {})
 
-const paint = () => pick<object>({ kind: 'solid', color: '#12345678' }, { kind: 'linear' }, { kind: 'radial', side: 2 }, { kind: 'angular', off: true })
+const paint = () =>
+  pick<object>(
+    { kind: 'solid', color: '#12345678' },
+    { kind: 'linear' },
+    { kind: 'radial', side: 2 },
+    { kind: 'angular', off: true },
+  )
 const looks = (kind: string) => ({
-  ...often(0.4, () => ({ rotation: some(360), flip: pick('none', 'x', 'xy') })), ...often(0.3, () => ({ opacity: random() })), ...often(0.2, () => ({ mask: pick('none', 'alpha', 'luma') })),
-  ...often(0.2, () => ({ effects: [{ kind: 'drop_shadow', blend: pick('normal', 'multiply') }, { kind: 'noise' }] })), ...often(0.2, () => ({ motion: { presets: [{ style: pick('Opacity', 'Scale', 'Position') }] } })),
-  ...(kind !== 'group' && { fills: Array.from({ length: some(3) }, paint), strokes: kind === 'shape' ? Array.from({ length: some(1) }, paint) : [] }),
+  ...often(0.4, () => ({ rotation: some(360), flip: pick('none', 'x', 'xy') })),
+  ...often(0.3, () => ({ opacity: random() })),
+  ...often(0.2, () => ({ mask: pick('none', 'alpha', 'luma') })),
+  ...often(0.2, () => ({ effects: [{ kind: 'drop_shadow', blend: pick('normal', 'multiply') }, { kind: 'noise' }] })),
+  ...often(0.2, () => ({ motion: { presets: [{ style: pick('Opacity', 'Scale', 'Position') }] } })),
+  ...(kind !== 'group' && {
+    fills: Array.from({ length: some(3) }, paint),
+    strokes: kind === 'shape' ? Array.from({ length: some(1) }, paint) : [],
+  }),
 })
 const node = (depth = 0): object => {
   const kind = pick('shape', 'shape', 'text', 'group', 'frame')
   const holds = depth < 3 && (kind === 'group' || kind === 'frame')
-  return { kind, x: some(200), y: some(200), ...looks(kind), ...(kind === 'shape' && { shape: pick('rect', 'ellipse', 'star') }), ...(holds && { nodes: Array.from({ length: some(3) }, () => node(depth + 1)) }) }
+  return {
+    kind,
+    x: some(200),
+    y: some(200),
+    ...looks(kind),
+    ...(kind === 'shape' && { shape: pick('rect', 'ellipse', 'star') }),
+    ...(holds && { nodes: Array.from({ length: some(3) }, () => node(depth + 1)) }),
+  }
 }
 function change(design: Design): Command {
   const ids = [...nodesIn(design)].map(node => node.id)
   const [id, other] = [pick(...ids), pick(...ids)]
   const kind = nodeOf(design, id)!.kind
   return pick<object>(
-    { op: 'add', node: node(), parent: other, index: some(3) }, { op: 'set', ids: [id], props: looks(kind) }, { op: 'remove', ids: [id] },
-    { op: 'move', ids: [id], parent: other, index: some(3) }, { op: 'group', ids: [id, other], kind: pick('group', 'frame') }, { op: 'ungroup', ids: [id] },
+    { op: 'add', node: node(), parent: other, index: some(3) },
+    { op: 'set', ids: [id], props: looks(kind) },
+    { op: 'remove', ids: [id] },
+    { op: 'move', ids: [id], parent: other, index: some(3) },
+    { op: 'group', ids: [id, other], kind: pick('group', 'frame') },
+    { op: 'ungroup', ids: [id] },
   ) as Command
 }
 
 function sendTo(film: Project, design: Design) {
-  const around = { design, fps: film.fps, board: film.artboards[0]!, homes: homesIn(film.artboards[0]!, design.id), pictures: new Map(), pictureOf: () => null, familyOf: () => 'Pretendard' }
+  const around = {
+    design,
+    fps: film.fps,
+    board: film.artboards[0]!,
+    homes: homesIn(film.artboards[0]!, design.id),
+    pictures: new Map(),
+    pictureOf: () => null,
+    familyOf: () => 'Pretendard',
+  }
   return merge(film, film.artboards[0]!, { start: 0, end: 4 }, design.id, convert(around, ['top']))
 }
 // All that is seen, whatever its layers are called.
 function seen(film: Project) {
   const layers = film.artboards[0]!.layers as FilmLayer[]
-  const origins = new Map(layers.map(layer => [layer.id, `${layer.meta?.origin?.node} ${layer.meta?.origin?.part ?? ''}`]))
-  return layers.map(layer => [origins.get(layer.id), layer.kind.type, ...Object.entries(fieldsOf(layer, id => origins.get(id))).map(([field, value]) => `${field} ${digestOf(value)}`).sort()].join())
+  const origins = new Map(
+    layers.map(layer => [layer.id, `${layer.meta?.origin?.node} ${layer.meta?.origin?.part ?? ''}`]),
+  )
+  return layers.map(layer =>
+    [
+      origins.get(layer.id),
+      layer.kind.type,
+      ...Object.entries(fieldsOf(layer, id => origins.get(id)))
+        .map(([field, value]) => `${field} ${digestOf(value)}`)
+        .sort(),
+    ].join(),
+  )
 }
 
 it('a film follows a hundred designs through all their changes', () => {
   for (let run = 0; run < 100; run++) {
-    let design = edit(newDesign(), [{ op: 'add', node: { id: 'top', kind: 'frame', nodes: [node(), node()] } } as Command]).design
+    let design = edit(newDesign(), [
+      { op: 'add', node: { id: 'top', kind: 'frame', nodes: [node(), node()] } } as Command,
+    ]).design
     let film = emptyFilm()
     for (let step = 0; step < 5; step++) {
       const sent = sendTo(film, design)
@@ -64,8 +107,18 @@ it('a film follows a hundred designs through all their changes', () => {
         if ('ids' in command && command.ids.includes('top')) continue
         try {
           const next = edit(design, [command]).design
-          const kept = /move|group/.test(command.op) ? [...nodesIn(next)].filter(node => node.kind !== 'group' && nodeOf(design, node.id)) : []
-          for (const { id } of kept) cornersOnCanvas(next, id).forEach((corner, at) => expect(Math.hypot(corner[0] - cornersOnCanvas(design, id)[at]![0], corner[1] - cornersOnCanvas(design, id)[at]![1])).toBeLessThan(0.01))
+          const kept = /move|group/.test(command.op)
+            ? [...nodesIn(next)].filter(node => node.kind !== 'group' && nodeOf(design, node.id))
+            : []
+          for (const { id } of kept)
+            cornersOnCanvas(next, id).forEach((corner, at) =>
+              expect(
+                Math.hypot(
+                  corner[0] - cornersOnCanvas(design, id)[at]![0],
+                  corner[1] - cornersOnCanvas(design, id)[at]![1],
+                ),
+              ).toBeLessThan(0.01),
+            )
           expect([...nodesIn(readDesign(designText(next)))].every(({ id }) => nodeOf(next, id)?.id === id)).toBe(true)
           design = next
         } catch (failure) {

@@ -17,17 +17,25 @@ export interface Sent extends Omit<Merged, 'commands'> {
   scene: { id: string; name: string }
   pictures: { node: string; title: string; reason: Reason }[]
 }
-const max_commands = 16_384  // of one step
-const max_tries = 3          // while others edit the film
+const max_commands = 16_384 // of one step
+const max_tries = 3 // while others edit the film
 
 const readFilm = async () => {
-  const { revision, document } = await call<{ revision: number; document: Stored }>('stage_document', { name: 'stage_read', args: {} })
+  const { revision, document } = await call<{ revision: number; document: Stored }>('stage_document', {
+    name: 'stage_read',
+    args: {},
+  })
   return { revision, film: complete(document) }
 }
 
 // Where it goes
 
-interface Place { scene: { id: string; name: string }; board: Artboard; range: Range; commands: Command[] }
+interface Place {
+  scene: { id: string; name: string }
+  board: Artboard
+  range: Range
+  commands: Command[]
+}
 const freeId = (start: string, taken: readonly { id: string }[]) => {
   for (let number = 1; ; number++) if (!taken.some(({ id }) => id === `${start}-${number}`)) return `${start}-${number}`
 }
@@ -37,19 +45,26 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
   const isHome = (board?: Artboard) => !!board && homesIn(board, design.id).size > 0
   const boardOf = (id: string) => film.artboards.find(board => board.id === id)
   if (target.newScene || !film.scenes.length) {
-    const { name = titleOf(first), duration = first.kind === 'frame' ? valueOf(first, 'duration') / 1000 : 4 } = target.newScene ?? {}
+    const { name = titleOf(first), duration = first.kind === 'frame' ? valueOf(first, 'duration') / 1000 : 4 } =
+      target.newScene ?? {}
     const [id, board] = [freeId('design-scene', film.scenes), freeId('design-board', film.artboards)]
     const range = { start: 0, end: duration }
     // Designs mix colours as screens do. A film that holds nothing yet can do the same; any other would look different.
     const isEmpty = film.artboards.every(board => !board.layers.length)
     return {
-      scene: { id, name }, board: { id: board, name, width: film.width, height: film.height, layers: [] }, range,
-      commands: [...(isEmpty ? [{ op: 'set_project', working_space: 'gamma' }] : []), { op: 'add_scene', id, name, at: endOf(film), duration, placement: 'strict', new_artboard_id: board }],
+      scene: { id, name },
+      board: { id: board, name, width: film.width, height: film.height, layers: [] },
+      range,
+      commands: [
+        ...(isEmpty ? [{ op: 'set_project', working_space: 'gamma' }] : []),
+        { op: 'add_scene', id, name, at: endOf(film), duration, placement: 'strict', new_artboard_id: board },
+      ],
     }
   }
-  const scene = target.sceneId || target.artboardId
-    ? film.scenes.find(scene => (target.sceneId ? scene.id === target.sceneId : scene.artboard === target.artboardId))
-    : film.scenes.find(scene => isHome(boardOf(scene.artboard))) ?? film.scenes[0]
+  const scene =
+    target.sceneId || target.artboardId
+      ? film.scenes.find(scene => (target.sceneId ? scene.id === target.sceneId : scene.artboard === target.artboardId))
+      : (film.scenes.find(scene => isHome(boardOf(scene.artboard))) ?? film.scenes[0])
   const board = scene && boardOf(scene.artboard)
   if (!board) throw new Refusal('not_found', '영상에 없는 장면입니다', 'stage_summary에서 장면과 그림판을 확인하세요.')
   const from = scene.source_in ?? 0
@@ -57,10 +72,14 @@ function placeIn(film: Project, design: Design, { target = {}, nodeIds }: Sendin
 }
 
 // With the bytes of those files that the program doesn't have.
-const packed = (manifest: object, files: readonly File[]) => parcel(
-  { ...manifest, files: files.map(file => ('bytes' in file ? { path: file.path, size: file.bytes.byteLength } : file)) },
-  files.flatMap(file => ('bytes' in file ? [new Uint8Array(file.bytes)] : [])),
-)
+const packed = (manifest: object, files: readonly File[]) =>
+  parcel(
+    {
+      ...manifest,
+      files: files.map(file => ('bytes' in file ? { path: file.path, size: file.bytes.byteLength } : file)),
+    },
+    files.flatMap(file => ('bytes' in file ? [new Uint8Array(file.bytes)] : [])),
+  )
 
 async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
   const { nodeIds, imageNodeIds = [], choices, dryRun = true } = sending
@@ -70,16 +89,26 @@ async function sendOnce(design: Design, sending: Sending): Promise<Sent> {
   const wanted = convert({ design, fps: film.fps, board, homes: homesIn(board, design.id), ...gathered }, nodeIds)
   const { commands, ...merged } = merge(film, board, range, design.id, wanted, choices)
   const all = [...before, ...gathered.commands, ...commands]
-  if (all.length > max_commands) throw new Refusal('limit', '한 번에 보내기에는 너무 많습니다. 프레임을 나누어 보내세요.', hints.list)
-  if (!dryRun && all.length) await upload('design_stage_send', packed({ baseRevision: revision, label: `디자인 보내기: ${titleOf(nodeOf(design, nodeIds[0]!)!)}`, commands: all }, gathered.files))
+  if (all.length > max_commands)
+    throw new Refusal('limit', '한 번에 보내기에는 너무 많습니다. 프레임을 나누어 보내세요.', hints.list)
+  if (!dryRun && all.length)
+    await upload(
+      'design_stage_send',
+      packed(
+        { baseRevision: revision, label: `디자인 보내기: ${titleOf(nodeOf(design, nodeIds[0]!)!)}`, commands: all },
+        gathered.files,
+      ),
+    )
   return {
-    sent: !dryRun, scene: { id: scene.id, name: scene.name }, ...merged,
+    sent: !dryRun,
+    scene: { id: scene.id, name: scene.name },
+    ...merged,
     pictures: [...gathered.reasons].map(([node, reason]) => ({ node, title: titleOf(nodeOf(design, node)!), reason })),
   }
 }
 
 export async function sendToFilm(design: Design, sending: Sending): Promise<Sent> {
-  for (let left = max_tries; ; ) {
+  for (let left = max_tries; ;) {
     try {
       return await sendOnce(design, sending)
     } catch (failure) {

@@ -5,24 +5,35 @@ import type { Command } from '../../film/film.svelte'
 
 type Any = Record<string, any>
 export const emptyFilm = (): Project => ({
-  width: 600, height: 840, fps: { num: 30, den: 1 }, background: '#000000ff', scenes: [{ id: 'intro', name: '처음', range: { start: 0, end: 4 }, artboard: 'main' }],
+  width: 600,
+  height: 840,
+  fps: { num: 30, den: 1 },
+  background: '#000000ff',
+  scenes: [{ id: 'intro', name: '처음', range: { start: 0, end: 4 }, artboard: 'main' }],
   artboards: [{ id: 'main', name: '처음', width: 600, height: 840, layers: [] }],
 })
 
-const without = (parts: Part[], id: string): Part[] => parts.filter(part => part.id !== id).map(part => ({ ...part, ...(part.children && { children: without(part.children, id) }) }))
+const without = (parts: Part[], id: string): Part[] =>
+  parts
+    .filter(part => part.id !== id)
+    .map(part => ({ ...part, ...(part.children && { children: without(part.children, id) }) }))
 
 export function applyTo(film: Project, commands: readonly Command[]): Project {
   film = structuredClone(film)
   const layers = film.artboards[0]!.layers as Any[]
   const layerOf = (id: string) => layers.find(layer => layer.id === id) ?? fail(id)
-  const partOf = (id: string) => layers.flatMap(layer => [...partsOf(layer as Layer)]).find(part => part.id === id) as Any | undefined
-  const fail = (id: string): never => { throw new Error(`${id} isn't there`) }
+  const partOf = (id: string) =>
+    layers.flatMap(layer => [...partsOf(layer as Layer)]).find(part => part.id === id) as Any | undefined
+  const fail = (id: string): never => {
+    throw new Error(`${id} isn't there`)
+  }
   const channels = ({ target, prop }: Any) => {
     const owner = partOf(target) ?? layerOf(target)
     return { owner, prop, of: (owner.channels ??= {}) as Any }
   }
   const ops: Record<string, (command: Any) => void> = {
-    add_layer: ({ op, artboard, index = layers.length, ...layer }) => void layers.splice(index, 0, { visible: true, locked: false, blend: 'normal', ...layer }),
+    add_layer: ({ op, artboard, index = layers.length, ...layer }) =>
+      void layers.splice(index, 0, { visible: true, locked: false, blend: 'normal', ...layer }),
     remove_layer({ layer }) {
       const gone = new Set([layer])
       for (let size = 0; size !== gone.size;) {
@@ -36,18 +47,28 @@ export function applyTo(film: Project, commands: readonly Command[]): Project {
     set_parent: ({ layer, parent }) => void Object.assign(layerOf(layer), { parent: parent ?? undefined }),
     set_mask: ({ layer, mask }) => void Object.assign(layerOf(layer), { mask: mask ?? undefined }),
     set_text_styles: ({ layer, styles }) => void Object.assign(layerOf(layer), { text_styles: styles }),
-    reorder_layer: ({ layer, index }) => void layers.splice(index, 0, ...layers.splice(layers.indexOf(layerOf(layer)), 1)),
+    reorder_layer: ({ layer, index }) =>
+      void layers.splice(index, 0, ...layers.splice(layers.indexOf(layerOf(layer)), 1)),
     add_part({ op, layer, list, parent, index, ...part }) {
-      const siblings: Any[] = parent ? (partOf(parent) ?? fail(parent)).children ??= [] : ((layerOf(layer).parts ??= {})[list as PartList] ??= [])
+      const siblings: Any[] = parent
+        ? ((partOf(parent) ?? fail(parent)).children ??= [])
+        : ((layerOf(layer).parts ??= {})[list as PartList] ??= [])
       siblings.splice(index ?? siblings.length, 0, { enabled: true, ...part })
     },
     remove_part({ part }) {
-      for (const { parts = {} } of layers) for (const list of partLists) if (parts[list]) parts[list] = without(parts[list], part)
+      for (const { parts = {} } of layers)
+        for (const list of partLists) if (parts[list]) parts[list] = without(parts[list], part)
     },
     set_prop: ({ path, value }) => void ((channels(path).owner.props ??= {})[path.prop] = value),
     reset_prop: ({ path }) => void delete channels(path).owner.props[path.prop],
     set_channel({ path, keys }) {
-      if (path.sub) return void (layerOf(path.target).char_channels ??= []).push({ prop: path.prop, start: path.sub.start, end: path.sub.end, keys })
+      if (path.sub)
+        return void (layerOf(path.target).char_channels ??= []).push({
+          prop: path.prop,
+          start: path.sub.start,
+          end: path.sub.end,
+          keys,
+        })
       const { of, prop } = channels(path)
       of[prop] = { keys }
     },

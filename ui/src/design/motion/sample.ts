@@ -2,11 +2,25 @@
 // multiply them, size and corners replace them.
 import { between, type Curve } from '../../film/curves'
 import type { Interp } from '../../film/document'
-import { type Ease, type Field, filledIn, type Key, type Motion, type Node, type Point, type Preset, presets } from '../document/schema'
+import {
+  type Ease,
+  type Field,
+  filledIn,
+  type Key,
+  type Motion,
+  type Node,
+  type Point,
+  type Preset,
+  presets,
+} from '../document/schema'
 import { readPath } from '../picture/path'
 import { pointAlong } from '../picture/stroke'
 
-const ease_curves: Readonly<Record<Exclude<Ease, 'HOLD' | 'LINEAR'>, Curve>> = { EASE_IN: [0.42, 0, 1, 1], EASE_OUT: [0, 0, 0.58, 1], EASE_IN_AND_OUT: [0.42, 0, 0.58, 1] }
+const ease_curves: Readonly<Record<Exclude<Ease, 'HOLD' | 'LINEAR'>, Curve>> = {
+  EASE_IN: [0.42, 0, 1, 1],
+  EASE_OUT: [0, 0, 0.58, 1],
+  EASE_IN_AND_OUT: [0.42, 0, 0.58, 1],
+}
 export function interpOf(ease: Ease = 'LINEAR'): Interp {
   if (ease === 'HOLD' || ease === 'LINEAR') return { type: ease.toLowerCase() } as Interp
   const [x1, y1, x2, y2] = ease_curves[ease]
@@ -14,16 +28,29 @@ export function interpOf(ease: Ease = 'LINEAR'): Interp {
 }
 
 // Letters, words or lines that appear one after the other.
-export interface Stagger { by: 'letter' | 'word' | 'line'; at: number; duration: number; move: (share: number) => [number, number]; ease: Ease }
+export interface Stagger {
+  by: 'letter' | 'word' | 'line'
+  at: number
+  duration: number
+  move: (share: number) => [number, number]
+  ease: Ease
+}
 export interface Pose {
-  x: number; y: number; rotation: number; scale: [number, number]; opacity: number
-  size: [number, number]  // by which its own size is multiplied
-  w?: number; h?: number; radius?: number
+  x: number
+  y: number
+  rotation: number
+  scale: [number, number]
+  opacity: number
+  size: [number, number] // by which its own size is multiplied
+  w?: number
+  h?: number
+  radius?: number
   stagger?: Stagger
 }
 
 const mix = (a: number, b: number, share: number) => a + (b - a) * share
-export const eased = (ease: Ease | undefined, share: number) => between({ time: 0, value: 0, interp: interpOf(ease) }, { time: 1, value: 1, interp: interpOf() }, share)
+export const eased = (ease: Ease | undefined, share: number) =>
+  between({ time: 0, value: 0, interp: interpOf(ease) }, { time: 1, value: 1, interp: interpOf() }, share)
 
 // A track holds its first and its last value.
 export function trackAt(keys: readonly Key[], time: number): number {
@@ -36,8 +63,8 @@ export function trackAt(keys: readonly Key[], time: number): number {
 
 // When each of several units begins and how long it takes: the next one starts a quarter of the way into it.
 export function turnOf(index: number, count: number, duration: number): { start: number; length: number } {
-  const length = duration * 4 / (count + 3)
-  return { start: index * length / 4, length }
+  const length = (duration * 4) / (count + 3)
+  return { start: (index * length) / 4, length }
 }
 // How a unit stands `at` ms into the preset.
 export function staggered({ at, duration, move, ease }: Stagger, index: number, count: number) {
@@ -47,7 +74,9 @@ export function staggered({ at, duration, move, ease }: Stagger, index: number, 
   return { x, y, opacity: Math.min(1, Math.max(0, share)) }
 }
 
-const along = (from: Point, to: Point) => (share: number): [number, number] => [mix(from[0], to[0], share), mix(from[1], to[1], share)]
+const along =
+  (from: Point, to: Point) =>
+  (share: number): [number, number] => [mix(from[0], to[0], share), mix(from[1], to[1], share)]
 
 function addPreset(pose: Pose, preset: Preset, time: number) {
   const { start = 0, duration = 500 } = preset
@@ -68,7 +97,11 @@ function addPreset(pose: Pose, preset: Preset, time: number) {
     else pose.rotation += value
     return
   }
-  const { from, to, ease } = filledIn(preset.props ?? {}, presets[preset.style]) as { from: Point; to: Point; ease: Ease }
+  const { from, to, ease } = filledIn(preset.props ?? {}, presets[preset.style]) as {
+    from: Point
+    to: Point
+    ease: Ease
+  }
   const move = along(from, to)
   if (preset.style === 'TextStagger') {
     pose.stagger = { by: preset.props?.by ?? 'letter', at: time - start, duration, move, ease }
@@ -86,15 +119,33 @@ function addPreset(pose: Pose, preset: Preset, time: number) {
 }
 
 const fields: Readonly<Record<Field, (pose: Pose, value: number) => void>> = {
-  OPACITY: (pose, value) => { pose.opacity *= value },
-  TRANSLATION_X: (pose, value) => { pose.x += value },
-  TRANSLATION_Y: (pose, value) => { pose.y += value },
-  SCALE_X: (pose, value) => { pose.scale[0] *= value },
-  SCALE_Y: (pose, value) => { pose.scale[1] *= value },
-  ROTATION: (pose, value) => { pose.rotation += value },
-  WIDTH: (pose, value) => { pose.w = Math.max(0, value) },
-  HEIGHT: (pose, value) => { pose.h = Math.max(0, value) },
-  CORNER_RADIUS: (pose, value) => { pose.radius = Math.max(0, value) },
+  OPACITY: (pose, value) => {
+    pose.opacity *= value
+  },
+  TRANSLATION_X: (pose, value) => {
+    pose.x += value
+  },
+  TRANSLATION_Y: (pose, value) => {
+    pose.y += value
+  },
+  SCALE_X: (pose, value) => {
+    pose.scale[0] *= value
+  },
+  SCALE_Y: (pose, value) => {
+    pose.scale[1] *= value
+  },
+  ROTATION: (pose, value) => {
+    pose.rotation += value
+  },
+  WIDTH: (pose, value) => {
+    pose.w = Math.max(0, value)
+  },
+  HEIGHT: (pose, value) => {
+    pose.h = Math.max(0, value)
+  },
+  CORNER_RADIUS: (pose, value) => {
+    pose.radius = Math.max(0, value)
+  },
 }
 
 export function poseAt(motion: Motion, time: number): Pose {
@@ -106,16 +157,24 @@ export function poseAt(motion: Motion, time: number): Pose {
   return pose
 }
 
-export const moves = (node: Node) => !!node.motion && !!(Object.keys(node.motion.tracks ?? {}).length || node.motion.presets?.length)
+export const moves = (node: Node) =>
+  !!node.motion && !!(Object.keys(node.motion.tracks ?? {}).length || node.motion.presets?.length)
 
 // The node's record as it stands at a time; what no record can say (scale, letters in turn) stays in the pose.
 export function posed<N extends Node>(node: N, time: number | undefined): { node: N; pose?: Pose } {
   if (time === undefined || !moves(node)) return { node }
   const pose = poseAt(node.motion!, time)
   const { x = 0, y = 0, rotation = 0, opacity = 1 } = node
-  const own: Record<string, unknown> = { ...node, x: x + pose.x, y: y + pose.y, rotation: rotation + pose.rotation, opacity: opacity * pose.opacity }
+  const own: Record<string, unknown> = {
+    ...node,
+    x: x + pose.x,
+    y: y + pose.y,
+    rotation: rotation + pose.rotation,
+    opacity: opacity * pose.opacity,
+  }
   if (node.kind !== 'group') {
-    const w = (node.w ?? 100), h = (node.h ?? 100)
+    const w = node.w ?? 100,
+      h = node.h ?? 100
     own.w = (pose.w ?? w) * Math.abs(pose.size[0])
     own.h = (pose.h ?? h) * Math.abs(pose.size[1])
     if (pose.radius !== undefined && node.kind !== 'text') own.radius = pose.radius

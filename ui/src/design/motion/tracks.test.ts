@@ -2,9 +2,14 @@ import { expect, test } from 'vitest'
 import type { Key, Node } from '../document/schema'
 import { movedKeys, setKey, toggleKey, valueAt } from './tracks'
 
-const keys: Key[] = [{ time: 0, value: 0 }, { time: 500, value: 10, ease: 'HOLD' }, { time: 1000, value: 20 }]
+const keys: Key[] = [
+  { time: 0, value: 0 },
+  { time: 500, value: 10, ease: 'HOLD' },
+  { time: 1000, value: 20 },
+]
 const node: Node = { id: 'a', kind: 'shape', motion: { tracks: { ROTATION: keys } } }
-const tracks = (command: unknown) => (command as { props: { motion: { tracks: { ROTATION?: Key[] | null } } } }).props.motion.tracks.ROTATION
+const tracks = (command: unknown) =>
+  (command as { props: { motion: { tracks: { ROTATION?: Key[] | null } } } }).props.motion.tracks.ROTATION
 
 test('a key takes the place of the one that is there, its ease stays', () => {
   expect(tracks(setKey(node, 'ROTATION', 508, 12))).toEqual([keys[0], { time: 500, value: 12, ease: 'HOLD' }, keys[2]])

@@ -3,10 +3,14 @@
 const [tall, gap] = [264, 20]
 
 // `left`: what a last row leaves free, in shares like those of its pictures.
-export function rowsOf<T>(items: readonly T[], shapeOf: (item: T) => number, width: number): { items: T[]; left: number }[] {
+export function rowsOf<T>(
+  items: readonly T[],
+  shapeOf: (item: T) => number,
+  width: number,
+): { items: T[]; left: number }[] {
   const rows: { items: T[]; left: number }[] = []
   let [row, sum]: [T[], number] = [[], 0]
-  let height = tall  // of the last full row
+  let height = tall // of the last full row
   for (const item of items) {
     row.push(item)
     sum += shapeOf(item)

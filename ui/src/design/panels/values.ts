@@ -10,14 +10,24 @@ export function agreed<T>(values: readonly T[]): T | null {
   return values.length && values.every(value => isSame(value, values[0])) ? values[0]! : null
 }
 export const rowOf = (node: Node, member: string): Row | undefined => (node_kinds[node.kind] as Table)[member]
-export const common = (nodes: readonly Node[], member: string) => nodes.length > 0 && nodes.every(node => rowOf(node, member))
-export const valueIn = (nodes: readonly Node[], member: string) => agreed(nodes.map(node => valueOf(node, member as 'x') as unknown))
+export const common = (nodes: readonly Node[], member: string) =>
+  nodes.length > 0 && nodes.every(node => rowOf(node, member))
+export const valueIn = (nodes: readonly Node[], member: string) =>
+  agreed(nodes.map(node => valueOf(node, member as 'x') as unknown))
 
 // For a field: a value while it is dragged, and the one that stays.
-export interface Setter<T = unknown> { set: (value: T) => void; live: (value: T) => void; cancel: () => void }
+export interface Setter<T = unknown> {
+  set: (value: T) => void
+  live: (value: T) => void
+  cancel: () => void
+}
 export const setter = <T = unknown>(label: string, commands: (value: T) => readonly Command[]): Setter<T> => ({
-  set: value => { desk.change(`${label} 바꾸기`, commands(value)) },
-  live: value => { desk.show(commands(value)) },
+  set: value => {
+    desk.change(`${label} 바꾸기`, commands(value))
+  },
+  live: value => {
+    desk.show(commands(value))
+  },
   cancel: desk.drop,
 })
 export const setMembers = (nodes: readonly Node[], label: string, props: (value: any) => object) =>
@@ -26,7 +36,9 @@ export const setMembers = (nodes: readonly Node[], label: string, props: (value:
 // The design's colours, the most frequent first.
 export function usedColors(): string[] {
   const counts = new Map<string, number>()
-  const add = (color: string | undefined) => { if (color && !color.endsWith('00')) counts.set(color, (counts.get(color) ?? 0) + 1) }
+  const add = (color: string | undefined) => {
+    if (color && !color.endsWith('00')) counts.set(color, (counts.get(color) ?? 0) + 1)
+  }
   let left = 4000
   for (const node of nodesIn(desk.design)) {
     if (!left--) break
@@ -36,5 +48,8 @@ export function usedColors(): string[] {
       else if ('stops' in paint) paint.stops?.forEach(([, color]) => add(color))
     }
   }
-  return [...counts].sort((a, b) => b[1] - a[1]).slice(0, 14).map(([color]) => color)
+  return [...counts]
+    .sort((a, b) => b[1] - a[1])
+    .slice(0, 14)
+    .map(([color]) => color)
 }

@@ -2,12 +2,13 @@
 // comes anew pushes few others away.
 import type { Item } from './records'
 
-const every = 8               // items, one number is free
+const every = 8 // items, one number is free
 export const max_items = 100_000
 
 // Which of the numbers, in their order, can stay: the longest row that rises.
 function rising(numbers: readonly number[]): Set<number> {
-  const ends: number[] = [], before: number[] = []  // places in `numbers`
+  const ends: number[] = [],
+    before: number[] = [] // places in `numbers`
   numbers.forEach((number, place) => {
     let [low, high] = [0, ends.length]
     while (low < high) {
@@ -25,12 +26,18 @@ function rising(numbers: readonly number[]): Set<number> {
 
 export type Slots = readonly (Item | null)[]
 // What is drawn, and with which number each.
-export interface Order { items: readonly Item[]; numbers: readonly number[]; slots: Slots }
+export interface Order {
+  items: readonly Item[]
+  numbers: readonly number[]
+  slots: Slots
+}
 export const nothing: Order = { items: [], numbers: [], slots: [] }
 
 function settle(old: Slots, items: readonly Item[], last: boolean): Slots {
   const numbers = new Map<Item, number>()
-  old.forEach((item, number) => { if (item) numbers.set(item, number) })
+  old.forEach((item, number) => {
+    if (item) numbers.set(item, number)
+  })
   const known = items.flatMap(item => numbers.get(item) ?? [])
   const kept = known.every((number, i) => !i || number > known[i - 1]!) ? null : rising(known)
 
@@ -60,7 +67,8 @@ function settle(old: Slots, items: readonly Item[], last: boolean): Slots {
 function replace(old: Order, items: readonly Item[], from: number, to: number): Order | null {
   if (old.items.length !== items.length) return null
   const fresh = new Set(items.slice(from, to))
-  for (let place = from; place < to; place++) if (old.items[place] !== items[place] && fresh.has(old.items[place]!)) return null
+  for (let place = from; place < to; place++)
+    if (old.items[place] !== items[place] && fresh.has(old.items[place]!)) return null
   const slots = [...old.slots]
   for (let place = from; place < to; place++) slots[old.numbers[place]!] = items[place]!
   return { items, numbers: old.numbers, slots }
@@ -69,18 +77,34 @@ function replace(old: Order, items: readonly Item[], from: number, to: number): 
 // Most edits touch few neighbours: then only these are looked at.
 export function arrange(old: Order, items: readonly Item[]): Order {
   const { length } = old.items
-  let from = 0, behind = 0
+  let from = 0,
+    behind = 0
   while (from < length && from < items.length && old.items[from] === items[from]) from++
   if (from === length && from === items.length) return old
-  while (behind < length - from && behind < items.length - from && old.items[length - 1 - behind] === items[items.length - 1 - behind]) behind++
+  while (
+    behind < length - from &&
+    behind < items.length - from &&
+    old.items[length - 1 - behind] === items[items.length - 1 - behind]
+  )
+    behind++
   const replaced = replace(old, items, from, length - behind)
   if (replaced) return replaced
-  const start = from ? old.numbers[from - 1]! + 1 : 0, end = behind ? old.numbers[length - behind]! : old.slots.length
+  const start = from ? old.numbers[from - 1]! + 1 : 0,
+    end = behind ? old.numbers[length - behind]! : old.slots.length
   const middle = settle(old.slots.slice(start, end), items.slice(from, items.length - behind), !behind)
   const fits = middle.length <= end - start || !behind
-  const slots = fits ? [...old.slots.slice(0, start), ...middle, ...Array<null>(Math.max(0, end - start - middle.length)).fill(null), ...old.slots.slice(end)] : settle(old.slots, items, true)
+  const slots = fits
+    ? [
+        ...old.slots.slice(0, start),
+        ...middle,
+        ...Array<null>(Math.max(0, end - start - middle.length)).fill(null),
+        ...old.slots.slice(end),
+      ]
+    : settle(old.slots, items, true)
 
   const numbers: number[] = []
-  slots.forEach((item, number) => { if (item) numbers.push(number) })
+  slots.forEach((item, number) => {
+    if (item) numbers.push(number)
+  })
   return { items, numbers, slots }
 }

@@ -1,9 +1,21 @@
 // Colours: "#rrggbbaa" as documents have them, shares of one with straight alpha as the program takes them.
 export type Color = readonly [number, number, number, number]
 
-const share = (hex: string, at: number) => Math.round(parseInt(hex.slice(at, at + 2), 16) / 255 * 1e5) / 1e5
-export const colorOf = (hex: string, opacity = 1): Color => [share(hex, 1), share(hex, 3), share(hex, 5), share(hex, 7) * opacity]
-export const hexOf = (shares: readonly number[]) => `#${shares.map(value => Math.round(Math.min(1, Math.max(0, value)) * 255).toString(16).padStart(2, '0')).join('')}`
+const share = (hex: string, at: number) => Math.round((parseInt(hex.slice(at, at + 2), 16) / 255) * 1e5) / 1e5
+export const colorOf = (hex: string, opacity = 1): Color => [
+  share(hex, 1),
+  share(hex, 3),
+  share(hex, 5),
+  share(hex, 7) * opacity,
+]
+export const hexOf = (shares: readonly number[]) =>
+  `#${shares
+    .map(value =>
+      Math.round(Math.min(1, Math.max(0, value)) * 255)
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`
 export const black: Color = [0, 0, 0, 1]
 
 // Between a screen's values and the light that they stand for.

@@ -3,17 +3,25 @@ import { mapBox, reachOf } from './effects'
 import type { Box } from './path'
 import type { Effect, Item, Scope } from './records'
 
-const max_scopes = 32     // around an item
-const max_nested = 12     // of those that need a picture of their own
-const max_groups = 256    // of these in a picture
-const max_margin = 512    // px of the screen that an effect may reach
-const max_elements = 1_900_000  // of all paths
-const max_letters = 6_000_000   // of all their texts, before any is left out
+const max_scopes = 32 // around an item
+const max_nested = 12 // of those that need a picture of their own
+const max_groups = 256 // of these in a picture
+const max_margin = 512 // px of the screen that an effect may reach
+const max_elements = 1_900_000 // of all paths
+const max_letters = 6_000_000 // of all their texts, before any is left out
 
 // What is looked at: px of the screen for one of the canvas, and a part of the canvas.
-export interface Sight { scale: number; box: Box }
+export interface Sight {
+  scale: number
+  box: Box
+}
 
-const drawsApart = (scope: Scope) => scope.type === 'Effect' || scope.type === 'Matte' || scope.type === 'Plane' || scope.type === 'Depth' || (scope.type === 'Blend' && scope.mode !== 'NORMAL')
+const drawsApart = (scope: Scope) =>
+  scope.type === 'Effect' ||
+  scope.type === 'Matte' ||
+  scope.type === 'Plane' ||
+  scope.type === 'Depth' ||
+  (scope.type === 'Blend' && scope.mode !== 'NORMAL')
 const idOf = (scope: Scope) => `${scope.type} ${scope.type === 'Effect' ? scope.fx.id : scope.id}`
 
 // By steps, so that a zoom changes few items.
@@ -22,11 +30,21 @@ function shrinking(fx: Effect, scale: number): number {
   return room >= 1 ? 1 : room > 0 ? 2 ** (Math.floor(Math.log2(room) * 2) / 2) : 0
 }
 function shrunk(fx: Effect, by: number): Effect {
-  const ramped = <T extends { ramp?: { radius: number } }>(value: T) => (value.ramp ? { ramp: { ...value.ramp, radius: value.ramp.radius * by } } : {})
-  const shadow = (one: NonNullable<Effect['shadow']>) => ({ ...one, offset: [one.offset[0] * by, one.offset[1] * by] as [number, number], radius: one.radius * by, spread: one.spread * by })
+  const ramped = <T extends { ramp?: { radius: number } }>(value: T) =>
+    value.ramp ? { ramp: { ...value.ramp, radius: value.ramp.radius * by } } : {}
+  const shadow = (one: NonNullable<Effect['shadow']>) => ({
+    ...one,
+    offset: [one.offset[0] * by, one.offset[1] * by] as [number, number],
+    radius: one.radius * by,
+    spread: one.spread * by,
+  })
   return {
-    ...fx, blur: fx.blur * by, ...ramped(fx),
-    ...(fx.shadow && { shadow: shadow(fx.shadow) }), ...(fx.additional && { additional: fx.additional.map(shadow) }), ...(fx.inner && { inner: fx.inner.map(shadow) }),
+    ...fx,
+    blur: fx.blur * by,
+    ...ramped(fx),
+    ...(fx.shadow && { shadow: shadow(fx.shadow) }),
+    ...(fx.additional && { additional: fx.additional.map(shadow) }),
+    ...(fx.inner && { inner: fx.inner.map(shadow) }),
     ...(fx.texture && { texture: { ...fx.texture, radius: fx.texture.radius * by } }),
     ...(fx.backdrop && { backdrop: { ...fx.backdrop, radius: fx.backdrop.radius * by, ...ramped(fx.backdrop) } }),
   } as Effect
@@ -54,8 +72,20 @@ function fitted(scopes: Scopes, scale: number, dropped: ReadonlySet<string>): Sc
   const key = keep.join()
   const before = known.get(scopes)
   if (before?.key === key) return before.scopes
-  const lost = scopes.some((scope, i) => !keep[i] && ((scope.type === 'Matte' && scope.source) || scope.type === 'Plane'))
-  const cut = lost ? null : scopes.flatMap((scope, i) => (!keep[i] ? [] : keep[i] === 1 || scope.type !== 'Effect' ? [scope] : [{ ...scope, fx: shrunk(scope.fx, keep[i]!) }])).slice(0, max_scopes)
+  const lost = scopes.some(
+    (scope, i) => !keep[i] && ((scope.type === 'Matte' && scope.source) || scope.type === 'Plane'),
+  )
+  const cut = lost
+    ? null
+    : scopes
+        .flatMap((scope, i) =>
+          !keep[i]
+            ? []
+            : keep[i] === 1 || scope.type !== 'Effect'
+              ? [scope]
+              : [{ ...scope, fx: shrunk(scope.fx, keep[i]!) }],
+        )
+        .slice(0, max_scopes)
   known.set(scopes, { key, scopes: cut })
   return cut
 }
@@ -67,12 +97,18 @@ const levelOf = (scopes: Scopes) => (scopes.length ? lastApart(scopes) : -1)
 export const isPlain = (items: readonly Item[]) => items.every(({ scopes }) => levelOf(scopes) < 0)
 
 // The groups in sight that need a picture of their own, with the area of what they hold.
-function groupsIn(items: readonly Item[], { box: [left, top, right, bottom] }: Sight): Map<string, { count: number; area: number; scope: Scope }> {
+function groupsIn(
+  items: readonly Item[],
+  { box: [left, top, right, bottom] }: Sight,
+): Map<string, { count: number; area: number; scope: Scope }> {
   const groups = new Map<string, { count: number; area: number; scope: Scope }>()
   let open: string[] = []
   for (const { scopes, matrix, size } of items) {
     const level = levelOf(scopes)
-    if (level < 0) { open = []; continue }
+    if (level < 0) {
+      open = []
+      continue
+    }
     const [x0, y0, x1, y1] = mapBox(matrix, [0, 0, ...size])
     const flat = !scopes.some(scope => scope.type === 'Plane')
     if (flat && (x1 < left || y1 < top || x0 > right || y0 > bottom)) continue
@@ -96,7 +132,9 @@ function tooMany(items: readonly Item[], sight: Sight): ReadonlySet<string> {
   for (const group of groups.values()) count += group.count
   const dropped = new Set<string>()
   if (count <= max_groups) return dropped
-  for (const [id, group] of [...groups].filter(([, { scope }]) => droppable(scope)).sort((a, b) => a[1].area - b[1].area)) {
+  for (const [id, group] of [...groups]
+    .filter(([, { scope }]) => droppable(scope))
+    .sort((a, b) => a[1].area - b[1].area)) {
     if (count <= max_groups) break
     dropped.add(id)
     count -= group.count
@@ -115,7 +153,9 @@ const lettersIn = remembered((items: readonly Item[]) => {
   return letters
 })
 const costIn = remembered((items: readonly Item[]) => items.reduce((sum, item) => sum + costOf(item), 0))
-const isSimple = remembered((items: readonly Item[]) => items.every(({ scopes }) => scopes.length <= max_scopes && levelOf(scopes) < 0))
+const isSimple = remembered((items: readonly Item[]) =>
+  items.every(({ scopes }) => scopes.length <= max_scopes && levelOf(scopes) < 0),
+)
 const sum = (lists: Lists, of: (items: readonly Item[]) => number) => lists.reduce((all, items) => all + of(items), 0)
 
 // Long texts are drawn where they are seen. Nearly all documents are so short that nothing needs to be counted.
@@ -126,7 +166,7 @@ function lighter(items: readonly Item[], { box: [left, top, right, bottom] }: Si
     return (box[2] >= left && box[0] <= right && box[3] >= top && box[1] <= bottom) || levelOf(scopes) >= 0
   })
   let cost = near.reduce((sum, item) => sum + costOf(item), 0)
-  return near.filter(item => cost <= max_elements || (cost -= costOf(item), false))
+  return near.filter(item => cost <= max_elements || ((cost -= costOf(item)), false))
 }
 
 // The items once more as the lists that they come from: nearly all of these stay while a node is dragged.

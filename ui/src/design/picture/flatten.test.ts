@@ -7,8 +7,12 @@ import type { Scope } from './records'
 const design = (...nodes: Node[]): Design => ({ format: 1, id: 'a'.repeat(32), nodes })
 const red = [{ kind: 'solid', color: '#ff0000ff' }] as const
 const box = (id: string, more: object = {}): Node => ({ id, kind: 'shape', w: 10, h: 10, fills: red, ...more }) as Node
-const frame = (id: string, nodes: Node[], more: object = {}): Node => ({ id, kind: 'frame', w: 100, h: 100, nodes, ...more }) as Node
-const scopesOf = (scopes: readonly Scope[]) => scopes.map(scope => (scope.type === 'Matte' ? `Matte ${scope.source}` : scope.type === 'Blend' ? scope.mode : scope.type)).join(' ')
+const frame = (id: string, nodes: Node[], more: object = {}): Node =>
+  ({ id, kind: 'frame', w: 100, h: 100, nodes, ...more }) as Node
+const scopesOf = (scopes: readonly Scope[]) =>
+  scopes
+    .map(scope => (scope.type === 'Matte' ? `Matte ${scope.source}` : scope.type === 'Blend' ? scope.mode : scope.type))
+    .join(' ')
 
 test('scopes from the outermost in, and none that changes nothing', () => {
   const cases: [string, Node[], string[]][] = [
@@ -19,13 +23,25 @@ test('scopes from the outermost in, and none that changes nothing', () => {
     ['across its edge', [frame('f', [box('a', { x: 91 })])], ['Clip']],
     ['that mixes', [frame('f', [box('a', { x: 91, blend: 'multiply' })])], ['NORMAL Clip MULTIPLY']],
     ['a group lets through', [{ id: 'g', kind: 'group', nodes: [box('a', { blend: 'multiply' })] }], ['MULTIPLY']],
-    ['a mask cuts what follows, up to the next', [box('a'), box('m', { mask: 'alpha' }), box('b'), box('n', { mask: 'luma' }), box('c')], ['', 'Matte true', 'Matte false', 'Matte true', 'Matte false']],
+    [
+      'a mask cuts what follows, up to the next',
+      [box('a'), box('m', { mask: 'alpha' }), box('b'), box('n', { mask: 'luma' }), box('c')],
+      ['', 'Matte true', 'Matte false', 'Matte true', 'Matte false'],
+    ],
     ['effects hold the opacity', [box('a', { opacity: 0.5, effects: [{ kind: 'blur', radius: 4 }] })], ['Effect']],
-    ['children that cut through each other', [{ id: 'g', kind: 'group', depth: true, nodes: [box('a', { turn: [0, 45, 0] }), box('b')] }], ['Depth Plane', 'Depth Plane']],
+    [
+      'children that cut through each other',
+      [{ id: 'g', kind: 'group', depth: true, nodes: [box('a', { turn: [0, 45, 0] }), box('b')] }],
+      ['Depth Plane', 'Depth Plane'],
+    ],
     ['seen from the side', [box('a', { turn: [0, 90, 0] })], []],
     ['hidden', [box('a', { hidden: true })], []],
   ]
-  for (const [name, nodes, expected] of cases) expect(flatten(design(...nodes)).items.map(item => scopesOf(item.scopes)), name).toEqual(expected)
+  for (const [name, nodes, expected] of cases)
+    expect(
+      flatten(design(...nodes)).items.map(item => scopesOf(item.scopes)),
+      name,
+    ).toEqual(expected)
 })
 
 test('an edit makes new items only for what it changed', () => {
@@ -33,14 +49,21 @@ test('an edit makes new items only for what it changed', () => {
   const first = flatten(design(frame('f', nodes, { fills: red })))
   const moved = flatten(design(frame('f', nodes.with(7, box('n7', { x: 99 })), { fills: red })), undefined, first)
   expect(moved.items.filter((item, i) => item !== first.items[i])).toHaveLength(1)
-  const named = flatten(design(frame('f', nodes.with(7, { ...nodes[7]!, name: 'x' }), { fills: red })), undefined, first)
+  const named = flatten(
+    design(frame('f', nodes.with(7, { ...nodes[7]!, name: 'x' }), { fills: red })),
+    undefined,
+    first,
+  )
   expect(named.items.every((item, i) => item === first.items[i])).toBe(true)
   const dragged = flatten(design(frame('f', nodes, { fills: red, x: 5 })), undefined, first)
   // What most items do needs no new ones: the canvas moves beneath them, with what stands still.
   expect(dragged.corner).toEqual([-5, 0])
   expect(dragged.items.every((item, i) => item === first.items[i])).toBe(true)
   const beside = flatten(design(frame('f', nodes, { fills: red, x: 5 }), box('b', { x: 200 })), undefined, dragged)
-  expect([beside.corner, beside.items.at(-1)!.matrix]).toEqual([[-5, 0], [1, 0, 0, 1, 195, 0]])
+  expect([beside.corner, beside.items.at(-1)!.matrix]).toEqual([
+    [-5, 0],
+    [1, 0, 0, 1, 195, 0],
+  ])
   // By whole steps, and in the end exactly.
   let held = dragged
   for (let x = 5; x < 25; x += 0.7) held = flatten(design(frame('f', nodes, { fills: red, x })), undefined, held, 2)
@@ -50,9 +73,19 @@ test('an edit makes new items only for what it changed', () => {
 })
 
 test('motion comes and goes', () => {
-  const appears = { motion: { presets: [{ style: 'TextStagger', duration: 1000 }, { style: 'Scale', duration: 1000, props: { from: [0.5, 0.5], ease: 'LINEAR' } }] } }
-  const title = (more: object) => design({ id: 't', kind: 'text', text: 'ab', w: 100, h: 50, fills: red, ...more } as Node, box('a', more))
-  const rest = flatten(title(appears)), half = flatten(title(appears), 500, rest), back = flatten(title(appears), undefined, half)
+  const appears = {
+    motion: {
+      presets: [
+        { style: 'TextStagger', duration: 1000 },
+        { style: 'Scale', duration: 1000, props: { from: [0.5, 0.5], ease: 'LINEAR' } },
+      ],
+    },
+  }
+  const title = (more: object) =>
+    design({ id: 't', kind: 'text', text: 'ab', w: 100, h: 50, fills: red, ...more } as Node, box('a', more))
+  const rest = flatten(title(appears)),
+    half = flatten(title(appears), 500, rest),
+    back = flatten(title(appears), undefined, half)
   expect(half.items.at(-1)!.matrix).toEqual([0.75, 0, 0, 0.75, 1.25, 1.25])
   expect(back.items).toEqual(rest.items)
   expect(flatten(title(appears), 1000, half).items.at(-1)).toEqual(rest.items.at(-1))
@@ -70,13 +103,17 @@ test('what the program would refuse is cut first', () => {
   expect(margin(20)).toBeLessThan(512)
   expect(margin(20)).toBeGreaterThan(300)
 
-  const many = fit(flatten(design(...Array.from({ length: 300 }, (_, i) => box(`n${i}`, { w: i + 1, ...shadow(4) })))).items, sight)
+  const many = fit(
+    flatten(design(...Array.from({ length: 300 }, (_, i) => box(`n${i}`, { w: i + 1, ...shadow(4) })))).items,
+    sight,
+  )
   expect(many).toHaveLength(300)
   expect(many.filter(item => item.scopes.length)).toHaveLength(256)
   expect(many.at(-1)!.scopes).toHaveLength(1)
 
   let deep = box('a', shadow(4))
-  for (let i = 0; i < 20; i++) deep = { id: `g${i}`, kind: 'group', nodes: [deep], effects: [{ kind: 'blur', radius: 1 }] }
+  for (let i = 0; i < 20; i++)
+    deep = { id: `g${i}`, kind: 'group', nodes: [deep], effects: [{ kind: 'blur', radius: 1 }] }
   const [inner] = fit(flatten(design(deep)).items, sight)
   expect(inner!.scopes).toHaveLength(12)
 })

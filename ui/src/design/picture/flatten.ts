@@ -13,28 +13,43 @@ import { outlineOf } from './path'
 import type { Item, Layer, Part, Scope } from './records'
 import { planeOf, turned, turnedMatrix } from './space'
 
-const least_size = 0.001  // px: a line's box has no height
-const max_planes = 32     // that cut through each other
+const least_size = 0.001 // px: a line's box has no height
+const max_planes = 32 // that cut through each other
 
 // Where a node stands: everything that its items depend on, apart from its own record.
 // `width`: of the top frame, 0 outside of one. `planes`: all children are seen in space.
 // `near`: px by which it may lie elsewhere.
-interface Around { matrix: Matrix; scopes: readonly Scope[]; width: number; time?: number; planes: boolean; near: number }
+interface Around {
+  matrix: Matrix
+  scopes: readonly Scope[]
+  width: number
+  time?: number
+  planes: boolean
+  near: number
+}
 interface Entry {
-  node: Node; around: Around
-  drawn: Node               // the node as it stood at its time
+  node: Node
+  around: Around
+  drawn: Node // the node as it stood at its time
   layers: readonly Layer[]
-  ready: boolean            // false: fonts are still on their way
-  staggered: boolean        // its letters stand apart at this time only
-  own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] }  // without its children
-  inner?: readonly Scope[]  // around these
+  ready: boolean // false: fonts are still on their way
+  staggered: boolean // its letters stand apart at this time only
+  own?: { matrix: Matrix; scopes: readonly Scope[]; opacity: number; items: readonly Item[] } // without its children
+  inner?: readonly Scope[] // around these
   children?: readonly Entry[]
-  items: readonly Item[]    // all of them
+  items: readonly Item[] // all of them
 }
 const none: readonly never[] = []
-interface Content { items: readonly Item[]; entries: readonly Entry[]; ready: boolean }
+interface Content {
+  items: readonly Item[]
+  entries: readonly Entry[]
+  ready: boolean
+}
 // `corner`: where the canvas's own 0 0 lies among the items, `exact`: where it would without whole steps.
-export interface Flat extends Content { corner: Point; exact: Point }
+export interface Flat extends Content {
+  corner: Point
+  exact: Point
+}
 
 // What a subtree does, known as long as its record lives
 
@@ -42,14 +57,24 @@ function asked(test: (node: Node) => boolean) {
   const known = new WeakMap<Node, boolean>()
   return function ask(node: Node): boolean {
     let answer = known.get(node)
-    if (answer === undefined) known.set(node, answer = test(node) || childrenOf(node).some(ask))
+    if (answer === undefined) known.set(node, (answer = test(node) || childrenOf(node).some(ask)))
     return answer
   }
 }
 const moving = asked(moves)
 const plain = (blend: Blend | 'none' | undefined) => !blend || blend === 'none' || blend === 'normal'
 // Reads what lies below.
-const mixing = asked(node => !plain(node.blend) || !!node.effects?.some(effect => !effect.off && (effect.kind === 'backdrop' || effect.kind === 'glass' || (effect.kind === 'drop_shadow' && !plain(effect.blend)))))
+const mixing = asked(
+  node =>
+    !plain(node.blend) ||
+    !!node.effects?.some(
+      effect =>
+        !effect.off &&
+        (effect.kind === 'backdrop' ||
+          effect.kind === 'glass' ||
+          (effect.kind === 'drop_shadow' && !plain(effect.blend))),
+    ),
+)
 
 // Scopes
 
@@ -57,19 +82,30 @@ const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.s
 // The old list, if it says the same.
 function nested(outer: readonly Scope[], own: readonly Scope[], old?: readonly Scope[]): readonly Scope[] {
   if (!own.length) return outer
-  const kept = old?.length === outer.length + own.length && outer.every((scope, i) => old[i] === scope) && same(old.slice(outer.length), own)
+  const kept =
+    old?.length === outer.length + own.length &&
+    outer.every((scope, i) => old[i] === scope) &&
+    same(old.slice(outer.length), own)
   return kept ? old : [...outer, ...own]
 }
 
 // The groups around all that a node draws, outermost first; null when it can't be seen. What is left of its opacity
 // goes to a single part.
-function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { scopes: Scope[]; matrix: Matrix; opacity: number } | null {
+function scopesOf(
+  node: Node,
+  own: Matrix,
+  around: Around,
+  single: boolean,
+): { scopes: Scope[]; matrix: Matrix; opacity: number } | null {
   const scopes: Scope[] = []
   let matrix = multiply(around.matrix, own)
   if (around.planes || turned(node)) {
     const box = inkBox(node)
     const width = around.width || boxOf(node).w
-    const plane = box[2] > box[0] && box[3] > box[1] && planeOf(node.id, turnedMatrix(matrix, centerOf(node), node.turn ?? [0, 0, 0], width), box)
+    const plane =
+      box[2] > box[0] &&
+      box[3] > box[1] &&
+      planeOf(node.id, turnedMatrix(matrix, centerOf(node), node.turn ?? [0, 0, 0], width), box)
     if (!plane) return null
     scopes.push(plane)
     matrix = identity
@@ -80,7 +116,8 @@ function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { s
   const effect = effectOf(node, matrix, edges(boxOf(node)), opacity)
   const group = !effect && opacity < 1 && !single
   if (!plain(blend)) scopes.push({ type: 'Blend', id: node.id, mode: blend.toUpperCase() })
-  else if ((node.kind === 'frame' || blend === 'normal') && !effect && !group && childrenOf(node).some(mixing)) scopes.push({ type: 'Blend', id: node.id, mode: 'NORMAL' })
+  else if ((node.kind === 'frame' || blend === 'normal') && !effect && !group && childrenOf(node).some(mixing))
+    scopes.push({ type: 'Blend', id: node.id, mode: 'NORMAL' })
   if (effect) scopes.push({ type: 'Effect', fx: effect })
   else if (group) scopes.push({ type: 'Opacity', id: node.id, opacity })
   return { scopes, matrix, opacity: effect || group ? 1 : opacity }
@@ -91,44 +128,83 @@ function scopesOf(node: Node, own: Matrix, around: Around, single: boolean): { s
 const faded = ([r, g, b, a]: Color, by: number): Color => [r, g, b, a * by]
 function fade(part: Part, by: number): Part {
   return {
-    ...part, color: faded(part.color, by),
-    ...(part.gradient && { gradient: { ...part.gradient, stops: part.gradient.stops.map(([offset, color]) => [offset, faded(color, by)]) } }),
+    ...part,
+    color: faded(part.color, by),
+    ...(part.gradient && {
+      gradient: { ...part.gradient, stops: part.gradient.stops.map(([offset, color]) => [offset, faded(color, by)]) },
+    }),
     ...(part.fill && { fill: { ...part.fill, opacity: part.fill.opacity * by } }),
   }
 }
 
-const isSingle = (layers: readonly Layer[]) => layers.length === 1 && (!!layers[0]!.plain || layers[0]!.parts.length === 1)
+const isSingle = (layers: readonly Layer[]) =>
+  layers.length === 1 && (!!layers[0]!.plain || layers[0]!.parts.length === 1)
 
 type Own = NonNullable<Entry['own']>
-function itemsOf(node: Node, layers: readonly Layer[], { matrix, scopes, opacity }: Omit<Own, 'items'>, old: Entry | undefined): readonly Item[] {
-  const was = old?.own?.matrix === matrix && old.own.scopes === scopes && old.own.opacity === opacity ? old.own : undefined
+function itemsOf(
+  node: Node,
+  layers: readonly Layer[],
+  { matrix, scopes, opacity }: Omit<Own, 'items'>,
+  old: Entry | undefined,
+): readonly Item[] {
+  const was =
+    old?.own?.matrix === matrix && old.own.scopes === scopes && old.own.opacity === opacity ? old.own : undefined
   if (was && old!.layers === layers) return was.items
   const known = new Map(was && old!.layers.map((layer, i) => [layer, was.items[i]!]))
-  const size: Point = node.kind === 'group' ? [1, 1] : [node.w ?? 100, node.h ?? 100].map(side => Math.min(max_number, Math.max(least_size, side))) as Point
+  const size: Point =
+    node.kind === 'group'
+      ? [1, 1]
+      : ([node.w ?? 100, node.h ?? 100].map(side => Math.min(max_number, Math.max(least_size, side))) as Point)
   return layers.map((layer, index) => {
     const same = known.get(layer)
     if (same) return same
     const by = opacity * (layer.opacity ?? 1)
     const placed = layer.matrix ? multiply(matrix, layer.matrix) : matrix
-    const within: readonly Scope[] = layer.clip ? [...scopes, { type: 'Clip', id: `${node.id}-line-${index}`, ...layer.clip, matrix: placed }] : scopes
+    const within: readonly Scope[] = layer.clip
+      ? [...scopes, { type: 'Clip', id: `${node.id}-line-${index}`, ...layer.clip, matrix: placed }]
+      : scopes
     const parts = by < 1 ? layer.parts.map(part => fade(part, by)) : layer.parts
-    const color = layer.plain ? faded(layer.plain.color, by) : parts[0]?.color ?? black
+    const color = layer.plain ? faded(layer.plain.color, by) : (parts[0]?.color ?? black)
     return { scopes: within, ellipse: !!layer.plain?.ellipse, matrix: placed, size: layer.size ?? size, color, parts }
   })
 }
 
 // Members that say where and how a node's drawing goes, not what it is.
-const placing = new Set(['name', 'locked', 'x', 'y', 'rotation', 'flip', 'opacity', 'blend', 'mask', 'turn', 'motion', 'effects', 'nodes', 'clip', 'duration'])
+const placing = new Set([
+  'name',
+  'locked',
+  'x',
+  'y',
+  'rotation',
+  'flip',
+  'opacity',
+  'blend',
+  'mask',
+  'turn',
+  'motion',
+  'effects',
+  'nodes',
+  'clip',
+  'duration',
+])
 function drawsAlike(a: Node, b: Node): boolean {
-  for (const list of [a, b]) for (const member in list) if (!placing.has(member) && a[member as keyof Node] !== b[member as keyof Node]) return false
+  for (const list of [a, b])
+    for (const member in list)
+      if (!placing.has(member) && a[member as keyof Node] !== b[member as keyof Node]) return false
   return true
 }
 
 // Sums leave a little behind.
-const sameMatrix = (a: Matrix, b: Matrix, near = 0) => a === b || a.every((value, i) => Math.abs(value - b[i]!) <= (i < 4 ? 0 : near) + 1e-9)
-const samePlace = (a: Around, b: Around) => a.scopes === b.scopes && a.planes === b.planes && a.width === b.width && sameMatrix(a.matrix, b.matrix)
+const sameMatrix = (a: Matrix, b: Matrix, near = 0) =>
+  a === b || a.every((value, i) => Math.abs(value - b[i]!) <= (i < 4 ? 0 : near) + 1e-9)
+const samePlace = (a: Around, b: Around) =>
+  a.scopes === b.scopes && a.planes === b.planes && a.width === b.width && sameMatrix(a.matrix, b.matrix)
 
-function drawNode(node: Node, pose: Pose | undefined, old: Entry | undefined): { layers: readonly Layer[]; ready: boolean } {
+function drawNode(
+  node: Node,
+  pose: Pose | undefined,
+  old: Entry | undefined,
+): { layers: readonly Layer[]; ready: boolean } {
   if (node.kind === 'group') return { layers: none, ready: true }
   if (old?.ready && !old.staggered && !pose?.stagger && drawsAlike(old.drawn, node)) return old
   return node.kind === 'text' ? drawText(node, pose?.stagger) : { layers: paintNode(node), ready: true }
@@ -139,11 +215,28 @@ const isNear = (matrix: Matrix) => matrix.every(value => Math.abs(value) < max_p
 // What only moves along with its parent has nothing new but its place: thousands may do so with each step of a drag.
 function carried(record: Node, around: Around, old: Entry): Entry | null {
   const { own, layers } = old
-  if (!own || own.scopes !== old.around.scopes || old.children || around.planes || layers.some(layer => layer.clip || layer.matrix)) return null
-  const matrix = multiply(around.matrix, placeOf(record)), { scopes } = around
+  if (
+    !own ||
+    own.scopes !== old.around.scopes ||
+    old.children ||
+    around.planes ||
+    layers.some(layer => layer.clip || layer.matrix)
+  )
+    return null
+  const matrix = multiply(around.matrix, placeOf(record)),
+    { scopes } = around
   if (!isNear(matrix)) return null
   const items = own.items.map(({ ellipse, size, color, parts }) => ({ scopes, ellipse, matrix, size, color, parts }))
-  return { node: record, around, drawn: old.drawn, layers, ready: true, staggered: false, own: { matrix, scopes, opacity: own.opacity, items }, items }
+  return {
+    node: record,
+    around,
+    drawn: old.drawn,
+    layers,
+    ready: true,
+    staggered: false,
+    own: { matrix, scopes, opacity: own.opacity, items },
+    items,
+  }
 }
 
 function enter(record: Node, around: Around, old: Entry | undefined): Entry {
@@ -172,7 +265,12 @@ function enter(record: Node, around: Around, old: Entry | undefined): Entry {
   if (node.kind === 'frame') {
     inner.width ||= node.w ?? 100
     if (!node.radius) open = { w: node.w ?? 100, h: node.h ?? 100, around: { ...inner } }
-    if (node.clip !== false) inner.scopes = nested(scopes, [{ type: 'Clip', id: node.id, path: textOf(outlineOf(node)), matrix, evenodd: false }], old?.inner)
+    if (node.clip !== false)
+      inner.scopes = nested(
+        scopes,
+        [{ type: 'Clip', id: node.id, path: textOf(outlineOf(node)), matrix, evenodd: false }],
+        old?.inner,
+      )
   } else if (node.depth && node.nodes.length <= max_planes) {
     inner.scopes = nested(scopes, [{ type: 'Depth', id: node.id }], old?.inner)
     inner.planes = true
@@ -191,22 +289,37 @@ function finder(old: readonly Entry[] | undefined) {
   let all: Map<string, number> | undefined
   return (id: string): Entry | undefined => {
     if (!old) return undefined
-    if (old[next]?.node.id !== id) next = (all ??= new Map(old.map((entry, i) => [entry.node.id, i]))).get(id) ?? old.length
+    if (old[next]?.node.id !== id)
+      next = (all ??= new Map(old.map((entry, i) => [entry.node.id, i]))).get(id) ?? old.length
     return old[next++]
   }
 }
 
 // A frame's edge cuts nothing of what lies well within it, which is most of it: then the clip needn't be sent.
-interface Open { w: number; h: number; around: Around }
+interface Open {
+  w: number
+  h: number
+  around: Around
+}
 function isWithin(node: Node, { w, h }: Open): boolean {
   if (!(node.kind === 'shape' && !node.strokes?.length) && !(node.kind === 'frame' && node.clip !== false)) return false
   const { x = 0, y = 0 } = node
-  return x >= 0 && y >= 0 && x + (node.w ?? 100) <= w && y + (node.h ?? 100) <= h && !node.rotation && !node.turn && !node.effects?.length && !node.motion
+  return (
+    x >= 0 &&
+    y >= 0 &&
+    x + (node.w ?? 100) <= w &&
+    y + (node.h ?? 100) <= h &&
+    !node.rotation &&
+    !node.turn &&
+    !node.effects?.length &&
+    !node.motion
+  )
 }
 
 // A mask cuts the siblings after it, up to the next one.
 function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] | undefined, open?: Open): Content {
-  const entries: Entry[] = [], items: Item[] = []
+  const entries: Entry[] = [],
+    items: Item[] = []
   const find = finder(old)
   let ready = true
   let cut: Extract<Scope, { type: 'Matte' }> | null = null
@@ -215,7 +328,11 @@ function enterAll(nodes: readonly Node[], around: Around, old: readonly Entry[] 
     if (node.hidden || (masks && around.planes)) continue
     if (masks) cut = { type: 'Matte', id: node.id, source: true, luma: node.mask === 'luma' }
     const before = find(node.id)
-    const place: Around = cut ? { ...around, scopes: nested(around.scopes, [cut], before?.around.scopes) } : open && isWithin(node, open) ? open.around : around
+    const place: Around = cut
+      ? { ...around, scopes: nested(around.scopes, [cut], before?.around.scopes) }
+      : open && isWithin(node, open)
+        ? open.around
+        : around
     if (masks) cut = { ...cut!, source: false }
     const entry = enter(node, place, before)
     entries.push(entry)
@@ -235,7 +352,10 @@ function cornerFor(nodes: readonly Node[], { exact, entries }: Flat): Point {
     const entry = find(node.id)
     if (!entry) continue
     const [x, y] = [(node.x ?? 0) - (entry.node.x ?? 0), (node.y ?? 0) - (entry.node.y ?? 0)]
-    if (!x && !y) { still += entry.items.length; continue }
+    if (!x && !y) {
+      still += entry.items.length
+      continue
+    }
     const step = moved.get(`${x} ${y}`) ?? { x, y, count: 0 }
     step.count += entry.items.length
     moved.set(`${x} ${y}`, step)
@@ -250,8 +370,15 @@ function cornerFor(nodes: readonly Node[], { exact, entries }: Flat): Point {
 export function flatten(design: Design, time?: number, old?: Flat, step = 0): Flat {
   const nodes = childrenOf(design)
   const exact: Point = old ? cornerFor(nodes, old) : [0, 0]
-  const corner = old && step ? exact.map((value, i) => old.corner[i]! + Math.round((value - old.corner[i]!) / step) * step) as Point : exact
-  const flat = enterAll(nodes, { matrix: [1, 0, 0, 1, ...corner], scopes: none, width: 0, time, planes: false, near: step / 2 }, old?.entries)
+  const corner =
+    old && step
+      ? (exact.map((value, i) => old.corner[i]! + Math.round((value - old.corner[i]!) / step) * step) as Point)
+      : exact
+  const flat = enterAll(
+    nodes,
+    { matrix: [1, 0, 0, 1, ...corner], scopes: none, width: 0, time, planes: false, near: step / 2 },
+    old?.entries,
+  )
   const same = old?.items.length === flat.items.length && flat.items.every((item, i) => item === old.items[i])
   return { ...flat, corner, exact, ...(same && { items: old.items }) }
 }

@@ -18,8 +18,8 @@ const max_count = 1024
 const max_side = 4096
 const everywhere: Box = [-1e9, -1e9, 1e9, 1e9]
 const max_tile = { side: 2048, items: 10_000 }
-const max_less = 8                   // then some are left out
-const unseen = 8                    // by how much smaller pictures come that are out of sight
+const max_less = 8 // then some are left out
+const unseen = 8 // by how much smaller pictures come that are out of sight
 
 export function base64(bytes: Uint8Array): string {
   if ('toBase64' in bytes) return (bytes as unknown as { toBase64(): string }).toBase64()
@@ -28,7 +28,11 @@ export function base64(bytes: Uint8Array): string {
   return btoa(text)
 }
 
-interface Cell { size: Point; views: Matrix[]; items: readonly Item[] }
+interface Cell {
+  size: Point
+  views: Matrix[]
+  items: readonly Item[]
+}
 const cells = new WeakMap<Node, Map<string, Cell>>()
 // A node with the gap behind it. With every other row or column shifted by half, a cell holds two.
 function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['paint'], { kind: 'pattern' }>): Cell {
@@ -40,30 +44,52 @@ function cellOf(node: Node, { gap = [0, 0], shift = 'none' }: Extract<Fill['pain
   const { x, y, w, h } = boxInParent(node)
   const [width, height] = [Math.max(1, w + gap[0]), Math.max(1, h + gap[1])]
   const at = (dx: number, dy: number): Matrix => [1, 0, 0, 1, dx - x, dy - y]
-  const more = shift === 'rows' ? [at(width / 2, height), at(-width / 2, height)] : shift === 'columns' ? [at(width, height / 2), at(width, -height / 2)] : []
+  const more =
+    shift === 'rows'
+      ? [at(width / 2, height), at(-width / 2, height)]
+      : shift === 'columns'
+        ? [at(width, height / 2), at(width, -height / 2)]
+        : []
   const flat = flatten({ format: 1, id: '', nodes: [{ ...node, mask: 'none', hidden: false }] })
-  const items = flat.items.slice(0, max_tile.items).map(item => ({ ...item, parts: item.parts.filter(part => !part.fill) })).filter(item => item.parts.length || item.color[3])
-  cell = { size: [width * (shift === 'columns' ? 2 : 1), height * (shift === 'rows' ? 2 : 1)], views: [at(0, 0), ...more], items }
+  const items = flat.items
+    .slice(0, max_tile.items)
+    .map(item => ({ ...item, parts: item.parts.filter(part => !part.fill) }))
+    .filter(item => item.parts.length || item.color[3])
+  cell = {
+    size: [width * (shift === 'columns' ? 2 : 1), height * (shift === 'rows' ? 2 : 1)],
+    views: [at(0, 0), ...more],
+    items,
+  }
   if (flat.ready) known.set(key, cell)
   return cell
 }
 
 // What the program has of a canvas
 
-interface Prepared { ready: boolean; bitmaps: Bitmap[] }
-interface Wanted { key: string; size: Point; pixels: Point; make: (id: number) => Bitmap }
+interface Prepared {
+  ready: boolean
+  bitmaps: Bitmap[]
+}
+interface Wanted {
+  key: string
+  size: Point
+  pixels: Point
+  make: (id: number) => Bitmap
+}
 
 export class Pictures {
-  any = false  // whether any item has one
+  any = false // whether any item has one
   private ids = new Map<string, { id: number; pixels: Point }>()
-  private latest = new Map<string, { id: number; pixels: Point }>()  // of each file and node
+  private latest = new Map<string, { id: number; pixels: Point }>() // of each file and node
   private next = 1
   private bytes = 0
-  private less = 0   // how often all were halved to fit
+  private less = 0 // how often all were halved to fit
   private places = new Map<Fill, { id: number; size: Point; pixels: Point }>()
   private sent = new WeakMap<Item, string>()
   readonly close: () => void
-  constructor(changed: () => void) { this.close = pictureComes(changed) }
+  constructor(changed: () => void) {
+    this.close = pictureComes(changed)
+  }
 
   // The canvas begins anew: nothing is there.
   private clear() {
@@ -77,25 +103,47 @@ export class Pictures {
     const { paint } = fill
     const [x0, y0, x1, y1] = mapBox(item.matrix, [0, 0, ...item.size])
     const seen = x1 >= box[0] && x0 <= box[2] && y1 >= box[1] && y0 <= box[3]
-    const detail = scale * scaleOf(item.matrix) / (seen ? 1 : unseen) / 2 ** this.less
+    const detail = (scale * scaleOf(item.matrix)) / (seen ? 1 : unseen) / 2 ** this.less
     if (paint.kind === 'image') {
       const picture = pictureOf(paint.asset)
       if (!picture) return null
       const [a] = placeImage(fill, picture.size, picture.size)
       // Halved as often as it still covers its place.
-      const steps = Math.max(0, Math.floor(Math.log2(1 / Math.max(a * detail, 1e-6)) + 0.01), Math.ceil(Math.log2(Math.max(...picture.size) / max_side)))
+      const steps = Math.max(
+        0,
+        Math.floor(Math.log2(1 / Math.max(a * detail, 1e-6)) + 0.01),
+        Math.ceil(Math.log2(Math.max(...picture.size) / max_side)),
+      )
       const pixels = picture.size.map(side => Math.max(1, Math.round(side / 2 ** steps))) as Point
-      return { key: `${paint.asset} ${pixels}`, size: picture.size, pixels, make: id => ({ id, width: pixels[0], height: pixels[1], data: this.pixelsOf(picture, pixels) }) }
+      return {
+        key: `${paint.asset} ${pixels}`,
+        size: picture.size,
+        pixels,
+        make: id => ({ id, width: pixels[0], height: pixels[1], data: this.pixelsOf(picture, pixels) }),
+      }
     }
     const node = nodeOf(design, paint.node)
     if (!node) return null
     const { size, views, items } = cellOf(node, paint)
     if (!items.length) return null
-    const by = Math.min(2 ** Math.ceil(Math.log2(Math.max(detail * (paint.zoom ?? 1), 1e-3))), max_tile.side / Math.max(...size))
+    const by = Math.min(
+      2 ** Math.ceil(Math.log2(Math.max(detail * (paint.zoom ?? 1), 1e-3))),
+      max_tile.side / Math.max(...size),
+    )
     const pixels = size.map(side => Math.max(1, Math.round(side * by))) as Point
     const [sx, sy] = [pixels[0] / size[0], pixels[1] / size[1]]
     const placed = views.map(([, , , , x, y]): Matrix => [sx, 0, 0, sy, x * sx, y * sy])
-    return { key: `${numberOf(items)} ${pixels}`, size, pixels, make: id => ({ id, width: pixels[0], height: pixels[1], tile: { items: fit(items, { scale: by, box: everywhere }) as unknown as Tile['items'], views: placed } }) }
+    return {
+      key: `${numberOf(items)} ${pixels}`,
+      size,
+      pixels,
+      make: id => ({
+        id,
+        width: pixels[0],
+        height: pixels[1],
+        tile: { items: fit(items, { scale: by, box: everywhere }) as unknown as Tile['items'], views: placed },
+      }),
+    }
   }
 
   private pixelsOf({ image }: Picture, [width, height]: Point): string {
@@ -107,7 +155,13 @@ export class Pictures {
   }
 
   // Finds what the items need. `anew`: all must be sent once more.
-  prepare(items: readonly Item[], sight: Sight, design: Design, begins: boolean, moving: boolean): Prepared & { anew: boolean } {
+  prepare(
+    items: readonly Item[],
+    sight: Sight,
+    design: Design,
+    begins: boolean,
+    moving: boolean,
+  ): Prepared & { anew: boolean } {
     if (begins) this.clear()
     const filled = items.filter(item => item.parts.some(part => part.fill))
     this.any = filled.length > 0
@@ -124,30 +178,31 @@ export class Pictures {
   private place(items: readonly Item[], sight: Sight, design: Design, moving: boolean): Prepared | null {
     const makes: (() => Bitmap)[] = []
     let ready = true
-    for (const item of items) for (const { fill } of item.parts) {
-      if (!fill) continue
-      const wanted = this.wanted(fill, item, sight, design)
-      if (!wanted) {
-        ready &&= fill.paint.kind !== 'image' || !isWaiting(fill.paint.asset)
-        continue
-      }
-      const source = fill.paint.kind === 'image' ? fill.paint.asset : fill.paint.node
-      // While a person zooms, what is there will do.
-      let known = (moving ? this.latest.get(source) : undefined) ?? this.ids.get(wanted.key)
-      if (!known) {
-        const bytes = this.bytes + wanted.pixels[0] * wanted.pixels[1] * 4
-        if (bytes > max_bytes || this.ids.size >= max_count) {
-          if (this.less < max_less) return null
+    for (const item of items)
+      for (const { fill } of item.parts) {
+        if (!fill) continue
+        const wanted = this.wanted(fill, item, sight, design)
+        if (!wanted) {
+          ready &&= fill.paint.kind !== 'image' || !isWaiting(fill.paint.asset)
           continue
         }
-        const id = this.next++
-        this.bytes = bytes
-        this.ids.set(wanted.key, known = { id, pixels: wanted.pixels })
-        makes.push(() => wanted.make(id))
+        const source = fill.paint.kind === 'image' ? fill.paint.asset : fill.paint.node
+        // While a person zooms, what is there will do.
+        let known = (moving ? this.latest.get(source) : undefined) ?? this.ids.get(wanted.key)
+        if (!known) {
+          const bytes = this.bytes + wanted.pixels[0] * wanted.pixels[1] * 4
+          if (bytes > max_bytes || this.ids.size >= max_count) {
+            if (this.less < max_less) return null
+            continue
+          }
+          const id = this.next++
+          this.bytes = bytes
+          this.ids.set(wanted.key, (known = { id, pixels: wanted.pixels }))
+          makes.push(() => wanted.make(id))
+        }
+        this.latest.set(source, known)
+        this.places.set(fill, { id: known.id, size: wanted.size, pixels: known.pixels })
       }
-      this.latest.set(source, known)
-      this.places.set(fill, { id: known.id, size: wanted.size, pixels: known.pixels })
-    }
     return { ready, bitmaps: makes.map(make => make()) }
   }
 
@@ -166,7 +221,12 @@ export class Pictures {
       if (!fill) return [part]
       if (!place) return []
       const repeat = fill.paint.kind === 'pattern' || fill.paint.fit === 'tile'
-      return [{ ...part, pattern: { id: place.id, matrix: placeImage(fill, place.size, place.pixels), repeat, opacity: fill.opacity } }]
+      return [
+        {
+          ...part,
+          pattern: { id: place.id, matrix: placeImage(fill, place.size, place.pixels), repeat, opacity: fill.opacity },
+        },
+      ]
     })
     return { ...item, parts, ...(!parts.length && { color: [0, 0, 0, 0] }) }
   }
@@ -177,6 +237,6 @@ let last_number = 0
 // Tells contents apart that have no name of their own.
 function numberOf(content: object): number {
   let number = numbers.get(content)
-  if (!number) numbers.set(content, number = ++last_number)
+  if (!number) numbers.set(content, (number = ++last_number))
   return number
 }

@@ -15,9 +15,15 @@ export function matrixOf(node: Node, pose?: Pose): Matrix {
 }
 
 export const edges = ({ x, y, w, h }: Sized): Box => [x, y, x + w, y + h]
-export const joinedBox = (boxes: readonly Box[]): Box => boxes.length
-  ? [Math.min(...boxes.map(box => box[0])), Math.min(...boxes.map(box => box[1])), Math.max(...boxes.map(box => box[2])), Math.max(...boxes.map(box => box[3]))]
-  : [0, 0, 0, 0]
+export const joinedBox = (boxes: readonly Box[]): Box =>
+  boxes.length
+    ? [
+        Math.min(...boxes.map(box => box[0])),
+        Math.min(...boxes.map(box => box[1])),
+        Math.max(...boxes.map(box => box[2])),
+        Math.max(...boxes.map(box => box[3])),
+      ]
+    : [0, 0, 0, 0]
 
 const known_boxes = new WeakMap<Node, Box>()
 // All that may be seen of a node at rest, in its own space, generously.
@@ -28,7 +34,10 @@ export function inkBox(node: Node): Box {
   if (node.kind === 'group' || (node.kind === 'frame' && node.clip === false))
     for (const child of childrenOf(node)) if (!child.hidden) boxes.push(inkInParent(child))
   if (node.kind !== 'group') {
-    const lines = Math.max(0, ...(node.strokes ?? []).map(stroke => (node.kind === 'frame' ? 0 : (stroke.width ?? 1) * 2)))
+    const lines = Math.max(
+      0,
+      ...(node.strokes ?? []).map(stroke => (node.kind === 'frame' ? 0 : (stroke.width ?? 1) * 2)),
+    )
     const letters = node.kind === 'text' ? (node.style?.['font.size'] ?? 64) / 2 : 0
     const by = lines + letters
     boxes.push([-by, -by, (node.w ?? 100) + by, (node.h ?? 100) + by])
@@ -36,7 +45,13 @@ export function inkBox(node: Node): Box {
   const [x0, y0, x1, y1] = joinedBox(boxes)
   let by = 0
   for (const effect of node.effects ?? []) {
-    const { radius = 8, blur = 8, spread = 0, x = 0, y = 0 } = effect as { radius?: number; blur?: number; spread?: number; x?: number; y?: number }
+    const {
+      radius = 8,
+      blur = 8,
+      spread = 0,
+      x = 0,
+      y = 0,
+    } = effect as { radius?: number; blur?: number; spread?: number; x?: number; y?: number }
     by += effect.kind.endsWith('shadow') ? blur + Math.abs(spread) + Math.hypot(x, y) : radius
   }
   const box: Box = [x0 - by, y0 - by, x1 + by, y1 + by]

@@ -8,7 +8,15 @@ test('a line follows only what is seen of shapes that overlap', () => {
   addRect(cross, [40, 0, 60, 100])
   addEllipse(cross, 90, 50, 20, 20)
   const edge = withoutOverlaps(cross)
-  const cases: [number, number, boolean][] = [[50, 50, true], [42, 42, true], [80, 50, true], [105, 50, true], [50, 5, true], [20, 20, false], [65, 30, false]]
+  const cases: [number, number, boolean][] = [
+    [50, 50, true],
+    [42, 42, true],
+    [80, 50, true],
+    [105, 50, true],
+    [50, 5, true],
+    [20, 20, false],
+    [65, 30, false],
+  ]
   for (const [x, y, inside] of cases) {
     const { winding, crossings } = around(edge, x, y)
     expect([x, y, winding !== 0, crossings % 2 === 1]).toEqual([x, y, inside, inside])

@@ -7,7 +7,17 @@ import type { Sight } from './fit'
 import { type Area, max_pixels, paint, Scene } from './scene'
 
 // The canvas point x y lies at the element's top left. Sizes are the element's px, `pixels` the screen's for one of them.
-export interface View { x: number; y: number; zoom: number; width: number; height: number; pixels: number; time?: number; moving?: boolean; held?: boolean }
+export interface View {
+  x: number
+  y: number
+  zoom: number
+  width: number
+  height: number
+  pixels: number
+  time?: number
+  moving?: boolean
+  held?: boolean
+}
 
 const max_refused = 3
 
@@ -16,7 +26,11 @@ export function frameOf({ x, y, zoom, width, height, pixels }: View) {
   const [w, h] = [Math.max(1, Math.round(width * pixels)), Math.max(1, Math.round(height * pixels))]
   const less = Math.min(1, Math.sqrt(max_pixels / (w * h)))
   const scale = zoom * pixels * less
-  return { width: Math.floor(w * less), height: Math.floor(h * less), view: [scale, 0, 0, scale, Math.round(-x * scale), Math.round(-y * scale)] as Matrix }
+  return {
+    width: Math.floor(w * less),
+    height: Math.floor(h * less),
+    view: [scale, 0, 0, scale, Math.round(-x * scale), Math.round(-y * scale)] as Matrix,
+  }
 }
 
 // Some room around the view, so that a short way doesn't change what is in sight.
@@ -28,9 +42,9 @@ function sightOf({ x, y, zoom, width, height, pixels }: View): Sight {
 
 export class Preview {
   onproblem: (text: string) => void = () => {}
-  onshown: (design: Design, view: View) => void = () => {}  // now on the screen: handles move along
-  private beneath = host.picture  // the program shows it under the page
-  private refused = 0             // how often in a row it couldn't
+  onshown: (design: Design, view: View) => void = () => {} // now on the screen: handles move along
+  private beneath = host.picture // the program shows it under the page
+  private refused = 0 // how often in a row it couldn't
   private scene = new Scene(() => this.again())
   private stop = fonts.changed(() => this.again())
   private shown?: { design: Design; view: View }
@@ -43,7 +57,9 @@ export class Preview {
   // Calls while a frame is on its way become one.
   show(design: Design, view: View): Promise<void> {
     this.wanted = { design, view }
-    return this.running ??= this.run().finally(() => { this.running = undefined })
+    return (this.running ??= this.run().finally(() => {
+      this.running = undefined
+    }))
   }
 
   // A frame that is still on its way would open the scene once more.
@@ -62,7 +78,7 @@ export class Preview {
 
   private async run() {
     while (this.wanted) {
-      const { design, view } = this.shown = this.wanted
+      const { design, view } = (this.shown = this.wanted)
       this.wanted = undefined
       if (!(view.width > 0 && view.height > 0)) continue
       try {
@@ -80,7 +96,10 @@ export class Preview {
 
   // While a person pans, the program may draw what comes next.
   private lookAhead(design: Design, view: View) {
-    const [dx, dy] = this.last && this.last.zoom === view.zoom ? [Math.sign(view.x - this.last.x), Math.sign(view.y - this.last.y)] : [0, 0]
+    const [dx, dy] =
+      this.last && this.last.zoom === view.zoom
+        ? [Math.sign(view.x - this.last.x), Math.sign(view.y - this.last.y)]
+        : [0, 0]
     this.last = view
     if (!dx !== !dy) this.scene.lookAhead([dx, dy], this.isBeneath(design))
   }
@@ -93,15 +112,16 @@ export class Preview {
       try {
         await this.scene.draw(design, { ...shot, display: areaOf(this.canvas) })
         await this.scene.present()
-        if (this.canvas.width > 1) this.canvas.width = this.canvas.height = 1  // see-through from now on
+        if (this.canvas.width > 1) this.canvas.width = this.canvas.height = 1 // see-through from now on
         this.refused = 0
         return
-      } catch {}  // then the page shows it, if anybody can
+      } catch {} // then the page shows it, if anybody can
     }
     const drawn = await this.scene.draw(design, shot)
     if (beneath) this.beneath = ++this.refused < max_refused
     const pen = this.canvas.getContext('2d')!
-    if (this.canvas.width !== frame.width || this.canvas.height !== frame.height) [this.canvas.width, this.canvas.height] = [frame.width, frame.height]
+    if (this.canvas.width !== frame.width || this.canvas.height !== frame.height)
+      [this.canvas.width, this.canvas.height] = [frame.width, frame.height]
     paint(pen, drawn, frame.width, frame.height)
   }
 }

@@ -2,12 +2,15 @@
 import type { Matrix } from '../../kit/geometry'
 import { max_number, type Frame, type Radius, type Shape } from '../document/schema'
 
-export interface Path { verbs: string[]; points: number[] }  // M L Q C Z, and their coordinates one after the other
+export interface Path {
+  verbs: string[]
+  points: number[]
+} // M L Q C Z, and their coordinates one after the other
 export type Box = [left: number, top: number, right: number, bottom: number]
 
-export const max_elements = 100_000  // of one path in the picture
+export const max_elements = 100_000 // of one path in the picture
 export const sizes: Readonly<Record<string, number>> = { M: 2, L: 2, Q: 4, C: 6, Z: 0 }
-const quarter = 0.5522847498307936  // of a radius: the handles of a quarter circle
+const quarter = 0.5522847498307936 // of a radius: the handles of a quarter circle
 
 export const newPath = (): Path => ({ verbs: [], points: [] })
 export function draw(path: Path, verb: string, ...points: number[]) {
@@ -25,7 +28,12 @@ export function readPath(text: string): Path | null {
   for (const [, verb, rest] of text.matchAll(/([A-Za-z])([^A-Za-z]*)/g)) {
     const numbers = rest!.trim() ? rest!.trim().split(/\s+/).map(Number) : []
     const size = sizes[verb!]
-    if (size === undefined || numbers.some(number => !Number.isFinite(number)) || (size ? numbers.length % size || !numbers.length : numbers.length)) return null
+    if (
+      size === undefined ||
+      numbers.some(number => !Number.isFinite(number)) ||
+      (size ? numbers.length % size || !numbers.length : numbers.length)
+    )
+      return null
     if (!path.verbs.length && verb !== 'M') return null
     for (let at = 0; at < Math.max(numbers.length, 1); at += size || 1)
       path.verbs.push(verb === 'M' && at ? 'L' : verb!)
@@ -34,13 +42,14 @@ export function readPath(text: string): Path | null {
   return path.verbs.length ? path : null
 }
 
-const digits = 1000  // thousandths of a pixel are enough at any zoom, and keep the text short
+const digits = 1000 // thousandths of a pixel are enough at any zoom, and keep the text short
 export function pathText({ verbs, points }: Path): string {
   const words: (string | number)[] = []
   let at = 0
   for (const verb of verbs) {
     words.push(verb)
-    for (const end = at + sizes[verb]!; at < end; at++) words.push(Math.round(Math.min(max_number, Math.max(-max_number, points[at]!)) * digits) / digits || 0)
+    for (const end = at + sizes[verb]!; at < end; at++)
+      words.push(Math.round(Math.min(max_number, Math.max(-max_number, points[at]!)) * digits) / digits || 0)
   }
   return words.join(' ')
 }
@@ -48,7 +57,8 @@ export function pathText({ verbs, points }: Path): string {
 export function transformed({ verbs, points }: Path, [a, b, c, d, e, f]: Readonly<Matrix>): Path {
   const moved = new Array<number>(points.length)
   for (let i = 0; i < points.length; i += 2) {
-    const x = points[i]!, y = points[i + 1]!
+    const x = points[i]!,
+      y = points[i + 1]!
     moved[i] = a * x + c * y + e
     moved[i + 1] = b * x + d * y + f
   }
@@ -82,7 +92,8 @@ export function addRect(path: Path, [x0, y0, x1, y1]: Box, [tl, tr, br, bl]: Rad
 }
 
 export function addEllipse(path: Path, x: number, y: number, rx: number, ry: number) {
-  const kx = rx * quarter, ky = ry * quarter
+  const kx = rx * quarter,
+    ky = ry * quarter
   draw(path, 'M', x, y - ry)
   draw(path, 'C', x + kx, y - ry, x + rx, y - ky, x + rx, y)
   draw(path, 'C', x + rx, y + ky, x + kx, y + ry, x, y + ry)
@@ -96,8 +107,9 @@ function addCorners(path: Path, count: number, inner: number, w: number, h: numb
   const corners: number[] = []
   const total = inner === 1 ? count : count * 2
   for (let i = 0; i < total; i++) {
-    const angle = i * 2 * Math.PI / total, size = i % 2 && inner !== 1 ? inner : 1
-    corners.push(w / 2 * (1 + Math.sin(angle) * size), h / 2 * (1 - Math.cos(angle) * size))
+    const angle = (i * 2 * Math.PI) / total,
+      size = i % 2 && inner !== 1 ? inner : 1
+    corners.push((w / 2) * (1 + Math.sin(angle) * size), (h / 2) * (1 - Math.cos(angle) * size))
   }
   polygon(path, corners)
 }
@@ -105,11 +117,13 @@ function addCorners(path: Path, count: number, inner: number, w: number, h: numb
 // Stretched so that what is drawn fills the box. A line without height or width keeps it.
 function stretched(path: Path, w: number, h: number): Path {
   const [x0, y0, x1, y1] = boundsOf(path)
-  const sx = x1 - x0 > 1e-9 ? w / (x1 - x0) : 1, sy = y1 - y0 > 1e-9 ? h / (y1 - y0) : 1
+  const sx = x1 - x0 > 1e-9 ? w / (x1 - x0) : 1,
+    sy = y1 - y0 > 1e-9 ? h / (y1 - y0) : 1
   return transformed(path, [sx, 0, 0, sy, -x0 * sx, -y0 * sy])
 }
 
-export type Outlined = Pick<Shape, 'w' | 'h' | 'shape' | 'radius' | 'points' | 'inner' | 'path'> | Pick<Frame, 'w' | 'h' | 'radius'>
+export type Outlined =
+  Pick<Shape, 'w' | 'h' | 'shape' | 'radius' | 'points' | 'inner' | 'path'> | Pick<Frame, 'w' | 'h' | 'radius'>
 // In the node's own box, from 0 0 to its size.
 export function outlineOf(node: Outlined): Path {
   const { w = 100, h = 100 } = node
@@ -117,7 +131,8 @@ export function outlineOf(node: Outlined): Path {
   const shape = 'shape' in node ? node : {}
   if (shape.shape === 'ellipse') addEllipse(path, w / 2, h / 2, w / 2, h / 2)
   else if (shape.shape === 'polygon') addCorners(path, shape.points ?? 5, 1, w, h)
-  else if (shape.shape === 'star') addCorners(path, shape.points ?? 5, shape.inner === 1 ? 0.999999 : shape.inner ?? 0.4, w, h)
+  else if (shape.shape === 'star')
+    addCorners(path, shape.points ?? 5, shape.inner === 1 ? 0.999999 : (shape.inner ?? 0.4), w, h)
   else if (shape.shape === 'path') return stretched(readPath(shape.path ?? '') ?? path, w, h)
   else addRect(path, [0, 0, w, h], radiiOf(node.radius, w, h))
   return path
@@ -131,7 +146,9 @@ const at = (a: number, b: number, c: number, d: number, t: number) => {
 }
 // Where a cubic turns back in one direction.
 function turns(a: number, b: number, c: number, d: number): number[] {
-  const p = d - a + 3 * (b - c), q = 2 * (a - 2 * b + c), r = b - a
+  const p = d - a + 3 * (b - c),
+    q = 2 * (a - 2 * b + c),
+    r = b - a
   if (Math.abs(p) < 1e-12) return Math.abs(q) < 1e-12 ? [] : [-r / q]
   const root = Math.sqrt(q * q - 4 * p * r)
   return [(-q + root) / (2 * p), (-q - root) / (2 * p)]
@@ -160,11 +177,18 @@ export function boundsOf(path: Path): Box {
 }
 
 // A line has four numbers, a curve eight. A closed contour ends where it begins.
-export interface Contour { closed: boolean; curves: number[][] }
+export interface Contour {
+  closed: boolean
+  curves: number[][]
+}
 export function contoursOf({ verbs, points }: Path): Contour[] {
   const all: Contour[] = []
   let contour: Contour = { closed: false, curves: [] }
-  let x = 0, y = 0, startX = 0, startY = 0, i = 0
+  let x = 0,
+    y = 0,
+    startX = 0,
+    startY = 0,
+    i = 0
   const begin = () => {
     if (contour.curves.length) all.push(contour)
     contour = { closed: false, curves: [] }
@@ -178,7 +202,16 @@ export function contoursOf({ verbs, points }: Path): Contour[] {
     } else if (verb === 'L') {
       contour.curves.push([x, y, p(0), p(1)])
     } else if (verb === 'Q') {
-      contour.curves.push([x, y, x + (p(0) - x) * 2 / 3, y + (p(1) - y) * 2 / 3, p(2) + (p(0) - p(2)) * 2 / 3, p(3) + (p(1) - p(3)) * 2 / 3, p(2), p(3)])
+      contour.curves.push([
+        x,
+        y,
+        x + ((p(0) - x) * 2) / 3,
+        y + ((p(1) - y) * 2) / 3,
+        p(2) + ((p(0) - p(2)) * 2) / 3,
+        p(3) + ((p(1) - p(3)) * 2) / 3,
+        p(2),
+        p(3),
+      ])
     } else if (verb === 'C') {
       contour.curves.push([x, y, p(0), p(1), p(2), p(3), p(4), p(5)])
     } else {
@@ -199,25 +232,32 @@ function flattened(curve: readonly number[], steps: number): number[] {
   if (curve.length === 4) return [curve[2]!, curve[3]!]
   const line: number[] = []
   for (let i = 1; i <= steps; i++)
-    line.push(at(curve[0]!, curve[2]!, curve[4]!, curve[6]!, i / steps), at(curve[1]!, curve[3]!, curve[5]!, curve[7]!, i / steps))
+    line.push(
+      at(curve[0]!, curve[2]!, curve[4]!, curve[6]!, i / steps),
+      at(curve[1]!, curve[3]!, curve[5]!, curve[7]!, i / steps),
+    )
   return line
 }
 
 // How often the path winds around a point, and how far its line is away.
 export function around(path: Path, x: number, y: number): { winding: number; crossings: number; distance: number } {
-  let winding = 0, crossings = 0, nearest = Infinity
+  let winding = 0,
+    crossings = 0,
+    nearest = Infinity
   const edge = (x0: number, y0: number, x1: number, y1: number, seen: boolean) => {
-    if ((y0 <= y) !== (y1 <= y) && x < x0 + (y - y0) / (y1 - y0) * (x1 - x0)) {
+    if (y0 <= y !== y1 <= y && x < x0 + ((y - y0) / (y1 - y0)) * (x1 - x0)) {
       winding += y1 > y0 ? 1 : -1
       crossings++
     }
     if (!seen) return
-    const dx = x1 - x0, dy = y1 - y0
+    const dx = x1 - x0,
+      dy = y1 - y0
     const t = Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / (dx * dx + dy * dy || 1)))
     nearest = Math.min(nearest, Math.hypot(x0 + t * dx - x, y0 + t * dy - y))
   }
   for (const { curves, closed } of contoursOf(path)) {
-    let px = curves[0]![0]!, py = curves[0]![1]!
+    let px = curves[0]![0]!,
+      py = curves[0]![1]!
     for (const curve of curves) {
       const line = flattened(curve, 16)
       for (let i = 0; i < line.length; i += 2) {
@@ -226,7 +266,7 @@ export function around(path: Path, x: number, y: number): { winding: number; cro
         py = line[i + 1]!
       }
     }
-    if (!closed) edge(px, py, curves[0]![0]!, curves[0]![1]!, false)  // areas close themselves, lines don't
+    if (!closed) edge(px, py, curves[0]![0]!, curves[0]![1]!, false) // areas close themselves, lines don't
   }
   return { winding, crossings, distance: nearest }
 }

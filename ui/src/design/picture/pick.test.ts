@@ -3,19 +3,38 @@ import type { Design, Node } from '../document/schema'
 import { touchedBy, pickNodes } from './pick'
 
 const fills = [{ kind: 'solid', color: '#ff0000ff' }]
-const box = (id: string, x: number, y: number, more: object = {}) => ({ id, kind: 'shape', x, y, w: 100, h: 100, fills, ...more }) as Node
-const design: Design = { format: 1, id: 'a'.repeat(32), nodes: [
-  { id: 'frame', kind: 'frame', w: 400, h: 400, fills: [{ kind: 'solid', color: '#ffffffff' }], nodes: [
-    { id: 'group', kind: 'group', x: 10, y: 10, nodes: [box('deep', 0, 0), box('disc', 120, 0, { shape: 'ellipse' })] },
-    box('ring', 10, 200, { fills: [], strokes: [{ kind: 'solid', width: 10 }] }),
-    box('turned', 200, 200, { rotation: 45 }),
-    box('leaning', 300, 10, { turn: [0, 80, 0] }),
-    box('outside', 380, 300),
-    box('mask', 130, 300, { mask: 'alpha', shape: 'ellipse' }),
-    box('masked', 130, 300),
-  ] },
-  box('locked', 0, 0, { locked: true }), box('hidden', 0, 0, { hidden: true }),
-] }
+const box = (id: string, x: number, y: number, more: object = {}) =>
+  ({ id, kind: 'shape', x, y, w: 100, h: 100, fills, ...more }) as Node
+const design: Design = {
+  format: 1,
+  id: 'a'.repeat(32),
+  nodes: [
+    {
+      id: 'frame',
+      kind: 'frame',
+      w: 400,
+      h: 400,
+      fills: [{ kind: 'solid', color: '#ffffffff' }],
+      nodes: [
+        {
+          id: 'group',
+          kind: 'group',
+          x: 10,
+          y: 10,
+          nodes: [box('deep', 0, 0), box('disc', 120, 0, { shape: 'ellipse' })],
+        },
+        box('ring', 10, 200, { fills: [], strokes: [{ kind: 'solid', width: 10 }] }),
+        box('turned', 200, 200, { rotation: 45 }),
+        box('leaning', 300, 10, { turn: [0, 80, 0] }),
+        box('outside', 380, 300),
+        box('mask', 130, 300, { mask: 'alpha', shape: 'ellipse' }),
+        box('masked', 130, 300),
+      ],
+    },
+    box('locked', 0, 0, { locked: true }),
+    box('hidden', 0, 0, { hidden: true }),
+  ],
+}
 
 test('the node that is seen at a point, with all around it', () => {
   const cases: [string, number, number, string][] = [
@@ -33,7 +52,13 @@ test('the node that is seen at a point, with all around it', () => {
     ['inside of the mask', 180, 350, 'frame masked'],
     ['the canvas', -50, -50, ''],
   ]
-  for (const [name, x, y, ids] of cases) expect(pickNodes(design, x, y, { zoom: 1 }).map(node => node.id).join(' '), name).toBe(ids)
+  for (const [name, x, y, ids] of cases)
+    expect(
+      pickNodes(design, x, y, { zoom: 1 })
+        .map(node => node.id)
+        .join(' '),
+      name,
+    ).toBe(ids)
 })
 
 test('a rubber band takes what lies in a frame, unless the frame is inside of it', () => {

@@ -9,14 +9,17 @@ import { around, type Box, outlineOf, type Path } from './path'
 import { mapBox } from './effects'
 import { inverse, project, type Rows, turned, turnedMatrix } from './space'
 
-const spare = 4  // px of the screen beside a line
+const spare = 4 // px of the screen beside a line
 
-export interface Looking { zoom: number; time?: number }
+export interface Looking {
+  zoom: number
+  time?: number
+}
 
 const outlines = new WeakMap<Node, Path>()
 function outline(node: Exclude<Node, { kind: 'group' | 'text' }>): Path {
   let path = outlines.get(node)
-  if (!path) outlines.set(node, path = outlineOf(node))
+  if (!path) outlines.set(node, (path = outlineOf(node)))
   return path
 }
 
@@ -24,21 +27,38 @@ function outline(node: Exclude<Node, { kind: 'group' | 'text' }>): Path {
 function hits(node: Node, [x, y]: Point, slack: number): boolean {
   if (node.kind === 'group') return false
   const { w = 100, h = 100, strokes = [], fills = [] } = node
-  const wide = Math.max(0, ...strokes.filter(seen).map(({ width = 1, align = 'center' }) => (align === 'center' ? width / 2 : align === 'outside' && node.kind !== 'frame' ? width : 0)))
+  const wide = Math.max(
+    0,
+    ...strokes
+      .filter(seen)
+      .map(({ width = 1, align = 'center' }) =>
+        align === 'center' ? width / 2 : align === 'outside' && node.kind !== 'frame' ? width : 0,
+      ),
+  )
   const by = wide + slack
   if (x < -by || y < -by || x > w + by || y > h + by) return false
   if (node.kind === 'text') return true
   const { winding, crossings, distance } = around(outline(node), x, y)
   const filled = fills.some(seen)
   const inside = node.kind === 'shape' && node.evenodd ? crossings % 2 === 1 : winding !== 0
-  const lined = strokes.filter(seen).some(({ width = 1, align = 'center' }) => distance <= slack + (align === 'center' ? width / 2 : align === 'outside' ? (inside ? 0 : width) : inside ? width : 0))
+  const lined = strokes
+    .filter(seen)
+    .some(
+      ({ width = 1, align = 'center' }) =>
+        distance <=
+        slack + (align === 'center' ? width / 2 : align === 'outside' ? (inside ? 0 : width) : inside ? width : 0),
+    )
   return (inside && filled) || lined || distance <= slack
 }
 
-const inFrame = (node: Node, point: Point) => node.kind !== 'frame' || node.clip === false || around(outline(node), ...point).winding !== 0
+const inFrame = (node: Node, point: Point) =>
+  node.kind !== 'frame' || node.clip === false || around(outline(node), ...point).winding !== 0
 
 class Finder {
-  constructor(private zoom: number, private time: number | undefined) {}
+  constructor(
+    private zoom: number,
+    private time: number | undefined,
+  ) {}
 
   // `point` in the space of these nodes, `scale`: how large that is seen, `width`: of the top frame.
   find(nodes: readonly Node[], point: Point, scale: number, width: number): Node[] {
@@ -63,12 +83,14 @@ class Finder {
     const { node, pose } = posed(record, this.time)
     if (node.opacity === 0) return []
     const own = matrixOf(node, pose)
-    const at = turned(node) ? throughPlane(turnedMatrix(own, centerOf(node), node.turn!, width || boxOf(node).w), point) : back(own, point)
+    const at = turned(node)
+      ? throughPlane(turnedMatrix(own, centerOf(node), node.turn!, width || boxOf(node).w), point)
+      : back(own, point)
     if (!at) return []
     const size = scale * Math.sqrt(Math.abs(own[0] * own[3] - own[1] * own[2])) || 1
     const children = childrenOf(node)
     if (children.length && inFrame(node, at)) {
-      const way = this.find(children, at, size, width || (node.kind === 'frame' ? node.w ?? 100 : 0))
+      const way = this.find(children, at, size, width || (node.kind === 'frame' ? (node.w ?? 100) : 0))
       if (way.length) return [record, ...way]
     }
     return hits(node, at, spare / this.zoom / size) ? [record] : []
@@ -92,13 +114,14 @@ export const pickNodes = (design: Design, x: number, y: number, { zoom, time }: 
 
 // Those that a rubber band touches: what lies on the canvas, and of a frame that isn't wholly inside what lies in it.
 export function touchedBy(design: Design, [left, top, right, bottom]: Box): Node[] {
-  const search = (nodes: readonly Node[], place: Matrix): Node[] => nodes.flatMap(node => {
-    if (node.hidden || node.locked) return []
-    const own = multiply(place, matrixOf(node))
-    const [x0, y0, x1, y1] = mapBox(own, edges(boxOf(node)))
-    if (x1 < left || y1 < top || x0 > right || y0 > bottom) return []
-    const whole = x0 >= left && y0 >= top && x1 <= right && y1 <= bottom
-    return node.kind === 'frame' && !whole ? search(childrenOf(node), own) : [node]
-  })
+  const search = (nodes: readonly Node[], place: Matrix): Node[] =>
+    nodes.flatMap(node => {
+      if (node.hidden || node.locked) return []
+      const own = multiply(place, matrixOf(node))
+      const [x0, y0, x1, y1] = mapBox(own, edges(boxOf(node)))
+      if (x1 < left || y1 < top || x0 > right || y0 > bottom) return []
+      const whole = x0 >= left && y0 >= top && x1 <= right && y1 <= bottom
+      return node.kind === 'frame' && !whole ? search(childrenOf(node), own) : [node]
+    })
   return search(childrenOf(design), identity)
 }

@@ -4,19 +4,67 @@ import type { Paint } from '../document/schema'
 import type { Color } from './colors'
 import type { Box } from './path'
 
-export interface Gradient { kind: string; focus?: Point; matrix: Matrix; stops: [number, Color][] }
+export interface Gradient {
+  kind: string
+  focus?: Point
+  matrix: Matrix
+  stops: [number, Color][]
+}
 // A picture or repeated node, which gets its number and its place when it is sent.
-export interface Fill { paint: Extract<Paint, { kind: 'image' | 'pattern' }>; size: Point; opacity: number }
-export interface Part { path: string; color: Color; evenodd?: boolean; gradient?: Gradient; fill?: Fill }
+export interface Fill {
+  paint: Extract<Paint, { kind: 'image' | 'pattern' }>
+  size: Point
+  opacity: number
+}
+export interface Part {
+  path: string
+  color: Color
+  evenodd?: boolean
+  gradient?: Gradient
+  fill?: Fill
+}
 
-export interface Shadow { offset: Point; color: Color; radius: number; spread: number; behind: boolean; blend?: string }
-export interface Ramp { radius: number; start: Point; end: Point }
-export interface Grain { size: Point; seed: number; kind: string; color: Color; other: Color; opacity: number; density: number; blend: string }
+export interface Shadow {
+  offset: Point
+  color: Color
+  radius: number
+  spread: number
+  behind: boolean
+  blend?: string
+}
+export interface Ramp {
+  radius: number
+  start: Point
+  end: Point
+}
+export interface Grain {
+  size: Point
+  seed: number
+  kind: string
+  color: Color
+  other: Color
+  opacity: number
+  density: number
+  blend: string
+}
 export interface Effect {
-  id: string; opacity: number; blur: number
-  shadow?: Shadow; additional?: Shadow[]; inner?: Shadow[]; gain?: number; invert?: number; grid?: Matrix; noise?: Grain[]
+  id: string
+  opacity: number
+  blur: number
+  shadow?: Shadow
+  additional?: Shadow[]
+  inner?: Shadow[]
+  gain?: number
+  invert?: number
+  grid?: Matrix
+  noise?: Grain[]
   texture?: { size: Point; seed: number; radius: number; clip: boolean }
-  backdrop?: { radius: number; rect: Box; ramp?: Ramp; glass?: { depth: number; refraction: number; dispersion: number; angle: number; intensity: number; splay: number } }
+  backdrop?: {
+    radius: number
+    rect: Box
+    ramp?: Ramp
+    glass?: { depth: number; refraction: number; dispersion: number; angle: number; intensity: number; splay: number }
+  }
   ramp?: Ramp
 }
 
@@ -29,7 +77,21 @@ export type Scope =
   | { type: 'Clip'; id: string; path: string; matrix: Matrix; evenodd: boolean }
   | { type: 'Blend'; id: string; mode: string }
 
-export interface Item { scopes: readonly Scope[]; ellipse: boolean; matrix: Matrix; size: Point; color: Color; parts: readonly Part[] }
+export interface Item {
+  scopes: readonly Scope[]
+  ellipse: boolean
+  matrix: Matrix
+  size: Point
+  color: Color
+  parts: readonly Part[]
+}
 
 // An item before it is placed. With a clip it is one of its own.
-export interface Layer { parts: readonly Part[]; plain?: { ellipse: boolean; color: Color }; clip?: { path: string; evenodd: boolean }; matrix?: Matrix; size?: Point; opacity?: number }
+export interface Layer {
+  parts: readonly Part[]
+  plain?: { ellipse: boolean; color: Color }
+  clip?: { path: string; evenodd: boolean }
+  matrix?: Matrix
+  size?: Point
+  opacity?: number
+}

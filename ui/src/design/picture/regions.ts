@@ -5,11 +5,15 @@ import type { Box } from './path'
 import type { Item } from './records'
 import type { Shot } from './scene'
 
-const max_changed = 20  // items; more change most of the picture
+const max_changed = 20 // items; more change most of the picture
 
 export type Region = [x: number, y: number, width: number, height: number]
 // `dx`, `dy`: how far the last picture moves first.
-export interface News { dx: number; dy: number; regions: Region[] }
+export interface News {
+  dx: number
+  dy: number
+  regions: Region[]
+}
 
 // In the item's own space, control points included.
 function boxOf({ size, parts }: Item): Box {
@@ -18,7 +22,8 @@ function boxOf({ size, parts }: Item): Box {
     let across = true
     for (const word of path.split(' ')) {
       if (word >= 'A') continue
-      const value = +word, at = across ? 0 : 1
+      const value = +word,
+        at = across ? 0 : 1
       if (value < box[at]) box[at] = value
       else if (value > box[at + 2]!) box[at + 2] = value
       across = !across
@@ -31,18 +36,41 @@ function boxOf({ size, parts }: Item): Box {
 export function newsOf(before: Shot, now: Shot, changed: readonly Item[] | null): News | null {
   const [x, y] = [now.view[4] - before.view[4], now.view[5] - before.view[5]]
   const [width, height] = [now.width, now.height]
-  const alike = before.width === width && before.height === height && before.display === now.display && `${before.background}` === `${now.background}` && now.view.slice(0, 4).every((value, i) => value === before.view[i])
-  if (!alike || !changed || changed.length > max_changed || !Number.isInteger(x) || !Number.isInteger(y) || Math.abs(x) >= width || Math.abs(y) >= height) return null
+  const alike =
+    before.width === width &&
+    before.height === height &&
+    before.display === now.display &&
+    `${before.background}` === `${now.background}` &&
+    now.view.slice(0, 4).every((value, i) => value === before.view[i])
+  if (
+    !alike ||
+    !changed ||
+    changed.length > max_changed ||
+    !Number.isInteger(x) ||
+    !Number.isInteger(y) ||
+    Math.abs(x) >= width ||
+    Math.abs(y) >= height
+  )
+    return null
   const news: News = { dx: x, dy: y, regions: [] }
   if (x) news.regions.push([x > 0 ? 0 : width + x, 0, Math.abs(x), height])
   if (y) news.regions.push([0, y > 0 ? 0 : height + y, width, Math.abs(y)])
   if (changed.length) {
     if (x || y) return null
     const boxes = changed.map(item => mapBox(multiply(now.view, item.matrix), boxOf(item)))
-    const edge = (at: 0 | 1 | 2 | 3, most: number) => Math.min(most, Math.max(0, at < 2 ? Math.floor(Math.min(...boxes.map(box => box[at]))) - 2 : Math.ceil(Math.max(...boxes.map(box => box[at]))) + 2))
+    const edge = (at: 0 | 1 | 2 | 3, most: number) =>
+      Math.min(
+        most,
+        Math.max(
+          0,
+          at < 2
+            ? Math.floor(Math.min(...boxes.map(box => box[at]))) - 2
+            : Math.ceil(Math.max(...boxes.map(box => box[at]))) + 2,
+        ),
+      )
     const [left, top, right, bottom] = [edge(0, width), edge(1, height), edge(2, width), edge(3, height)]
     if (right > left && bottom > top) news.regions.push([left, top, right - left, bottom - top])
   }
-  if (!news.regions.length) news.regions.push([0, 0, 1, 1])  // none would mean all
+  if (!news.regions.length) news.regions.push([0, 0, 1, 1]) // none would mean all
   return news
 }

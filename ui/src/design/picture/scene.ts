@@ -14,25 +14,34 @@ import { type News, newsOf } from './regions'
 
 const blank = { scopes: [], ellipse: false, matrix: [1, 0, 0, 1, 0, 0], size: [1, 1], color: [0, 0, 0, 0], parts: [] }
 const clear: Color = [0, 0, 0, 0]
-const subpixels = 4096  // by which the program tells places apart
+const subpixels = 4096 // by which the program tells places apart
 export const max_pixels = 12_000_000
 
 export type Area = [x: number, y: number, width: number, height: number, pageWidth: number, pageHeight: number]
 export interface Shot {
-  width: number; height: number; view: Matrix; sight: Sight
-  time?: number; moving?: boolean; background?: Color
-  held?: boolean       // something is dragged
-  tile?: number        // side of the tiles that the program keeps
-  once?: boolean       // keeps nothing
-  source?: Design      // where repeated nodes are found, if not in the design itself
-  whole?: boolean      // all pixels are wanted, not only new ones
-  display?: Area       // shown beneath the page: no pixels come back
+  width: number
+  height: number
+  view: Matrix
+  sight: Sight
+  time?: number
+  moving?: boolean
+  background?: Color
+  held?: boolean // something is dragged
+  tile?: number // side of the tiles that the program keeps
+  once?: boolean // keeps nothing
+  source?: Design // where repeated nodes are found, if not in the design itself
+  whole?: boolean // all pixels are wanted, not only new ones
+  display?: Area // shown beneath the page: no pixels come back
 }
 
-export interface Drawn { reply: ArrayBuffer; news: News | null; p3: boolean }
+export interface Drawn {
+  reply: ArrayBuffer
+  news: News | null
+  p3: boolean
+}
 
 export class Scene {
-  ready = false  // whether all fonts and pictures were there for the last shot
+  ready = false // whether all fonts and pictures were there for the last shot
   stamp: number | null = null
   private session = crypto.randomUUID()
   private pictures: Pictures
@@ -40,7 +49,9 @@ export class Scene {
   private order: Order = nothing
   private last?: Shot
 
-  constructor(changed: () => void) { this.pictures = new Pictures(changed) }
+  constructor(changed: () => void) {
+    this.pictures = new Pictures(changed)
+  }
 
   close() {
     this.pictures.close()
@@ -50,35 +61,68 @@ export class Scene {
   // Shows the last frame that was drawn for beneath the page.
   present = () => call('design_preview_present', { session: this.session, token: this.stamp ?? 0 })
   lookAhead(direction: [number, number], direct: boolean) {
-    if (this.stamp !== null) void call('design_preview_prefetch', { session: this.session, token: this.stamp, direction, direct }).catch(() => {})
+    if (this.stamp !== null)
+      void call('design_preview_prefetch', { session: this.session, token: this.stamp, direction, direct }).catch(
+        () => {},
+      )
   }
 
   private packet(design: Design, wanted: Shot) {
     // What lies beneath the page has a scene of its own.
     const base = wanted.once || !wanted.display !== !this.last?.display ? null : this.stamp
     this.flat = flatten(design, wanted.time, this.flat, wanted.held ? 1 / wanted.view[0] : 0)
-    const [x, y] = this.flat.corner, [left, top, right, bottom] = wanted.sight.box
-    const shot = { ...wanted, view: multiply(wanted.view, [1, 0, 0, 1, -x, -y]).map((value, i) => (i < 4 ? value : Math.round(value * subpixels) / subpixels)) as Matrix, sight: { ...wanted.sight, box: [left + x, top + y, right + x, bottom + y] as Box } }
-    const fitting = fit(this.flat.items, shot.sight, this.flat.entries.map(entry => entry.items))
+    const [x, y] = this.flat.corner,
+      [left, top, right, bottom] = wanted.sight.box
+    const shot = {
+      ...wanted,
+      view: multiply(wanted.view, [1, 0, 0, 1, -x, -y]).map((value, i) =>
+        i < 4 ? value : Math.round(value * subpixels) / subpixels,
+      ) as Matrix,
+      sight: { ...wanted.sight, box: [left + x, top + y, right + x, bottom + y] as Box },
+    }
+    const fitting = fit(
+      this.flat.items,
+      shot.sight,
+      this.flat.entries.map(entry => entry.items),
+    )
     const items = fitting.length > max_items ? fitting.slice(0, max_items) : fitting
     const pictures = this.pictures.prepare(items, shot.sight, shot.source ?? design, base === null, !!shot.moving)
     this.ready = pictures.ready && this.flat.ready
     const known = base !== null && !pictures.anew
-    const old = this.order.slots, { slots } = this.order = arrange(known ? this.order : nothing, items)
-    const changes: [number, unknown][] = [], changed: Item[] = old.slice(slots.length).filter(item => item !== null)
-    if (!known || slots !== old || this.pictures.any) for (let number = 0; number < slots.length; number++) {
-      const item = slots[number]!, before = old[number]
-      if (known && item === before && !(item && this.pictures.any && this.pictures.differs(item))) continue
-      changes.push([number, item ? this.pictures.sendable(item) : blank])
-      if (item) changed.push(item)
-      if (before) changed.push(before)
-    }
-    const news = known && this.last && !shot.display && !shot.whole ? newsOf(this.last, shot, !changed.length ? [] : isPlain(items) ? changed : null) : null
+    const old = this.order.slots,
+      { slots } = (this.order = arrange(known ? this.order : nothing, items))
+    const changes: [number, unknown][] = [],
+      changed: Item[] = old.slice(slots.length).filter(item => item !== null)
+    if (!known || slots !== old || this.pictures.any)
+      for (let number = 0; number < slots.length; number++) {
+        const item = slots[number]!,
+          before = old[number]
+        if (known && item === before && !(item && this.pictures.any && this.pictures.differs(item))) continue
+        changes.push([number, item ? this.pictures.sendable(item) : blank])
+        if (item) changed.push(item)
+        if (before) changed.push(before)
+      }
+    const news =
+      known && this.last && !shot.display && !shot.whole
+        ? newsOf(this.last, shot, !changed.length ? [] : isPlain(items) ? changed : null)
+        : null
     this.last = shot
     const { width, height, view, background = clear, tile = 0, moving = false, once = false } = shot
     const packet: Packet = {
-      session: this.session, p3: !!design.p3, tile, zooming: moving, transient: once, regions: news?.regions ?? [], images: pictures.bitmaps, base: known ? base : null,
-      width, height, view, background: [...background], count: slots.length, changes,
+      session: this.session,
+      p3: !!design.p3,
+      tile,
+      zooming: moving,
+      transient: once,
+      regions: news?.regions ?? [],
+      images: pictures.bitmaps,
+      base: known ? base : null,
+      width,
+      height,
+      view,
+      background: [...background],
+      count: slots.length,
+      changes,
     }
     return { packet, news }
   }
@@ -108,7 +152,14 @@ const knows_p3 = (() => {
     return false
   }
 })()
-export function paint(pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, { reply, news, p3 }: Drawn, width: number, height: number, x = 0, y = 0) {
+export function paint(
+  pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
+  { reply, news, p3 }: Drawn,
+  width: number,
+  height: number,
+  x = 0,
+  y = 0,
+) {
   if (news && (news.dx || news.dy)) {
     pen.globalCompositeOperation = 'copy'
     pen.drawImage(pen.canvas, news.dx, news.dy)
@@ -116,7 +167,16 @@ export function paint(pen: CanvasRenderingContext2D | OffscreenCanvasRenderingCo
   }
   let at = head_bytes
   for (const [left, top, w, h] of news?.regions ?? [[0, 0, width, height] as const]) {
-    pen.putImageData(new ImageData(new Uint8ClampedArray(reply, at, w * h * 4), w, h, p3 && knows_p3 ? { colorSpace: 'display-p3' } : undefined), x + left, y + top)
+    pen.putImageData(
+      new ImageData(
+        new Uint8ClampedArray(reply, at, w * h * 4),
+        w,
+        h,
+        p3 && knows_p3 ? { colorSpace: 'display-p3' } : undefined,
+      ),
+      x + left,
+      y + top,
+    )
     at += w * h * 4
   }
 }

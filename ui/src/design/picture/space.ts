@@ -5,17 +5,27 @@ import type { Node } from '../document/schema'
 import type { Box } from './path'
 import type { Scope } from './records'
 
-const nearest = 0.01  // of the camera's distance: what comes closer isn't drawn
-const farthest = 1e7  // px of the canvas
+const nearest = 0.01 // of the camera's distance: what comes closer isn't drawn
+const farthest = 1e7 // px of the canvas
 
 export const turned = ({ turn }: Node) => !!turn?.some(value => value)
 export type Turn = readonly [aboutX: number, aboutY: number, away: number]
 export type Rows = [number, number, number, number, number, number, number, number, number]
 
 export function inverse([a, b, c, d, e, f, g, h, i]: Rows): Rows | null {
-  const rows: Rows = [e * i - f * h, c * h - b * i, b * f - c * e, f * g - d * i, a * i - c * g, c * d - a * f, d * h - e * g, b * g - a * h, a * e - b * d]
+  const rows: Rows = [
+    e * i - f * h,
+    c * h - b * i,
+    b * f - c * e,
+    f * g - d * i,
+    a * i - c * g,
+    c * d - a * f,
+    d * h - e * g,
+    b * g - a * h,
+    a * e - b * d,
+  ]
   const size = a * rows[0] + b * rows[3] + c * rows[6]
-  return Math.abs(size) > 1e-9 ? rows.map(value => value / size) as Rows : null
+  return Math.abs(size) > 1e-9 ? (rows.map(value => value / size) as Rows) : null
 }
 export function project([a, b, c, d, e, f, g, h, i]: Rows, [x, y]: Readonly<Point>): { w: number; at: Point } {
   const w = g * x + h * y + i
@@ -23,13 +33,25 @@ export function project([a, b, c, d, e, f, g, h, i]: Rows, [x, y]: Readonly<Poin
 }
 
 // From the node's own space to where `place` leads; `width`: of the top frame.
-export function turnedMatrix(place: Readonly<Matrix>, [px, py]: Readonly<Point>, [aboutX, aboutY, away]: Turn, width: number): Rows {
+export function turnedMatrix(
+  place: Readonly<Matrix>,
+  [px, py]: Readonly<Point>,
+  [aboutX, aboutY, away]: Turn,
+  width: number,
+): Rows {
   const radians = Math.PI / 180
-  const [sx, cx, sy, cy] = [Math.sin(aboutX * radians), Math.cos(aboutX * radians), Math.sin(aboutY * radians), Math.cos(aboutY * radians)]
-  const distance = (width || 1) * 50 / 36
+  const [sx, cx, sy, cy] = [
+    Math.sin(aboutX * radians),
+    Math.cos(aboutX * radians),
+    Math.sin(aboutY * radians),
+    Math.cos(aboutY * radians),
+  ]
+  const distance = ((width || 1) * 50) / 36
   // Turned about y, then about x; each column gives x, y and how far away it leads.
-  const u = [cy, sx * sy, -cx * sy / distance], v = [0, cx, sx / distance]
-  const start = [0, 1, 2].map(i => -u[i]! * px - v[i]! * py), depth = 1 + away / distance
+  const u = [cy, sx * sy, (-cx * sy) / distance],
+    v = [0, cx, sx / distance]
+  const start = [0, 1, 2].map(i => -u[i]! * px - v[i]! * py),
+    depth = 1 + away / distance
   const columns = [u, v, [start[0]!, start[1]!, start[2]! + depth]].map(([x, y, w]) => {
     const [mx, my] = turn(place, [x! + px * w!, y! + py * w!])
     return [mx + place[4] * w!, my + place[5] * w!, w!]
@@ -40,7 +62,12 @@ export function turnedMatrix(place: Readonly<Matrix>, [px, py]: Readonly<Point>,
 // `box`: what is drawn, in the node's own space. Null when the node can't be seen.
 export function planeOf(id: string, matrix: Rows, box: Box): Extract<Scope, { type: 'Plane' }> | null {
   if (![...matrix, ...box].every(value => Math.abs(value) <= farthest)) return null
-  for (const corner of [[box[0], box[1]], [box[2], box[1]], [box[0], box[3]], [box[2], box[3]]] as Point[]) {
+  for (const corner of [
+    [box[0], box[1]],
+    [box[2], box[1]],
+    [box[0], box[3]],
+    [box[2], box[3]],
+  ] as Point[]) {
     const { w, at } = project(matrix, corner)
     if (!(w > nearest) || Math.max(Math.abs(at[0]), Math.abs(at[1])) > farthest) return null
   }

@@ -2,7 +2,10 @@
 import type { Point } from '../../kit/geometry'
 import { call } from '../../native/native'
 
-export interface Picture { image: HTMLImageElement; size: Point }
+export interface Picture {
+  image: HTMLImageElement
+  size: Point
+}
 
 // Drawings needn't tell a size.
 export async function openPicture(url: string): Promise<Picture> {
@@ -18,7 +21,7 @@ export const imageUrl = (asset: string): Promise<string> => {
   let url = urls.get(asset)
   if (!url) {
     url = call('design_asset_get', { hash: asset }).then(bytes => {
-      const drawing = new Uint8Array(bytes, 0, Math.min(1, bytes.byteLength))[0] === 60  // "<"
+      const drawing = new Uint8Array(bytes, 0, Math.min(1, bytes.byteLength))[0] === 60 // "<"
       return URL.createObjectURL(new Blob([bytes], drawing ? { type: 'image/svg+xml' } : {}))
     })
     url.catch(() => urls.delete(asset))
@@ -40,9 +43,12 @@ export function pictureOf(asset: string): Picture | null {
   const known = pictures.get(asset)
   if (known) return typeof known === 'object' ? known : null
   pictures.set(asset, 'waits')
-  imageUrl(asset).then(openPicture).catch(() => 'fails' as const).then(picture => {
-    pictures.set(asset, picture)
-    for (const listener of listeners) listener()
-  })
+  imageUrl(asset)
+    .then(openPicture)
+    .catch(() => 'fails' as const)
+    .then(picture => {
+      pictures.set(asset, picture)
+      for (const listener of listeners) listener()
+    })
   return null
 }

@@ -4,9 +4,9 @@ import type { Cap, Radius, Stroke } from '../document/schema'
 import { addEllipse, addRect, contoursOf, draw, newPath, type Path, polygon, radiiOf } from './path'
 
 const miter_limit = 4
-const max_dashes = 5000  // of one stroke; more can't be told from a line
-const least_turn = 0.1   // radians: what turns less is straight enough where the pen is wider than the bend
-const precise = 0.01     // px
+const max_dashes = 5000 // of one stroke; more can't be told from a line
+const least_turn = 0.1 // radians: what turns less is straight enough where the pen is wider than the bend
+const precise = 0.01 // px
 
 type Line = Pick<Stroke, 'width' | 'cap' | 'join' | 'dash' | 'start' | 'end'>
 type Curve = readonly number[]
@@ -28,10 +28,15 @@ const tangent = (curve: Curve, end: boolean): [number, number] => {
 export function split(curve: Curve, t: number): [number[], number[]] {
   const mix = (a: number, b: number) => curve[a]! + (curve[b]! - curve[a]!) * t
   if (curve.length === 4) {
-    const x = mix(0, 2), y = mix(1, 3)
-    return [[curve[0]!, curve[1]!, x, y], [x, y, curve[2]!, curve[3]!]]
+    const x = mix(0, 2),
+      y = mix(1, 3)
+    return [
+      [curve[0]!, curve[1]!, x, y],
+      [x, y, curve[2]!, curve[3]!],
+    ]
   }
-  const left: number[] = [], right: number[] = []
+  const left: number[] = [],
+    right: number[] = []
   let row = [...curve]
   while (row.length) {
     left.push(row[0]!, row[1]!)
@@ -65,7 +70,8 @@ function cut(curves: readonly Curve[], measures: readonly number[][], from: numb
   const part: number[][] = []
   let start = 0
   for (const [i, curve] of curves.entries()) {
-    const table = measures[i]!, length = table.at(-1)!
+    const table = measures[i]!,
+      length = table.at(-1)!
     const at = (wanted: number) => {
       const rest = wanted - start
       const step = table.findIndex(value => value >= rest)
@@ -73,7 +79,8 @@ function cut(curves: readonly Curve[], measures: readonly number[][], from: numb
       return (step - 1 + (rest - table[step - 1]!) / (table[step]! - table[step - 1]! || 1)) / (table.length - 1)
     }
     if (start + length > from && start < to) {
-      const a = at(from), b = at(to)
+      const a = at(from),
+        b = at(to)
       const [left] = b < 1 ? split(curve, b) : [[...curve]]
       part.push(a > 0 ? split(left, a / b)[1] : left)
     }
@@ -94,7 +101,11 @@ export function pointAlong(path: Path, share: number): [number, number] {
 }
 
 class Pen {
-  constructor(private out: Path, private half: number, private join: string) {}
+  constructor(
+    private out: Path,
+    private half: number,
+    private join: string,
+  ) {}
 
   // Turned so that it winds as all pieces do.
   area(points: number[]) {
@@ -109,30 +120,52 @@ class Pen {
 
   dot(x: number, y: number, radius = this.half) {
     const circle = newPath()
-    addEllipse(circle, x, y, -radius, radius)  // mirrored: it winds the other way
+    addEllipse(circle, x, y, -radius, radius) // mirrored: it winds the other way
     this.out.verbs.push(...circle.verbs)
     this.out.points.push(...circle.points)
   }
 
   stretch(curve: Curve, depth = 0) {
-    const [x0, y0] = [curve[0]!, curve[1]!], [x3, y3] = [curve.at(-2)!, curve.at(-1)!]
-    const [ax, ay] = tangent(curve, false), [bx, by] = tangent(curve, true)
+    const [x0, y0] = [curve[0]!, curve[1]!],
+      [x3, y3] = [curve.at(-2)!, curve.at(-1)!]
+    const [ax, ay] = tangent(curve, false),
+      [bx, by] = tangent(curve, true)
     const h = this.half
     const sides = [-h, h].map(side => [x0 + ay * side, y0 - ax * side, x3 + by * side, y3 - bx * side] as const)
-    const [right, left] = sides as [typeof sides[0], typeof sides[0]]
-    if (curve.length === 4) return this.area([right[0], right[1], right[2], right[3], left[2], left[3], left[0], left[1]])
+    const [right, left] = sides as [(typeof sides)[0], (typeof sides)[0]]
+    if (curve.length === 4)
+      return this.area([right[0], right[1], right[2], right[3], left[2], left[3], left[0], left[1]])
 
     const turn = this.turning(curve)
     if (turn > 0.8 && depth < 8) return this.halves(curve, depth)
     const chord = Math.hypot(x3 - x0, y3 - y0) || 1e-9
     const edges = sides.map(([sx, sy, ex, ey]) => {
       const along = (ex - sx) * (x3 - x0) + (ey - sy) * (y3 - y0)
-      const grown = along > 0 ? Math.hypot(ex - sx, ey - sy) / chord : -1  // below 0: the pen is wider than the bend
-      return { grown, curve: [sx, sy, sx + (curve[2]! - x0) * grown, sy + (curve[3]! - y0) * grown, ex + (curve[4]! - x3) * grown, ey + (curve[5]! - y3) * grown, ex, ey] }
+      const grown = along > 0 ? Math.hypot(ex - sx, ey - sy) / chord : -1 // below 0: the pen is wider than the bend
+      return {
+        grown,
+        curve: [
+          sx,
+          sy,
+          sx + (curve[2]! - x0) * grown,
+          sy + (curve[3]! - y0) * grown,
+          ex + (curve[4]! - x3) * grown,
+          ey + (curve[5]! - y3) * grown,
+          ex,
+          ey,
+        ],
+      }
     })
     if (edges.some(({ grown }) => grown < 0.02)) {
       if (turn > least_turn && depth < 8) return this.halves(curve, depth)
-      return this.area(hull([[right[0], right[1]], [right[2], right[3]], [left[2], left[3]], [left[0], left[1]]]))
+      return this.area(
+        hull([
+          [right[0], right[1]],
+          [right[2], right[3]],
+          [left[2], left[3]],
+          [left[0], left[1]],
+        ]),
+      )
     }
     const [mx, my] = place(curve, 0.5)
     const off = edges.some(edge => {
@@ -158,18 +191,21 @@ class Pen {
     for (let i = 2; i < curve.length; i += 2) {
       const way = unit(curve[i]! - curve[i - 2]!, curve[i + 1]! - curve[i - 1]!)
       if (!way[0] && !way[1]) continue
-      if (before) sum += Math.abs(Math.atan2(before[0] * way[1] - before[1] * way[0], before[0] * way[0] + before[1] * way[1]))
+      if (before)
+        sum += Math.abs(Math.atan2(before[0] * way[1] - before[1] * way[0], before[0] * way[0] + before[1] * way[1]))
       before = way
     }
     return sum
   }
 
   corner(x: number, y: number, [ax, ay]: [number, number], [bx, by]: [number, number]) {
-    const cross = ax * by - ay * bx, cosine = ax * bx + ay * by
+    const cross = ax * by - ay * bx,
+      cosine = ax * bx + ay * by
     if (cosine > 0.99999) return
     if (this.join === 'round') return this.dot(x, y)
     const side = cross > 0 ? this.half : -this.half
-    const from = [x + ay * side, y - ax * side], to = [x + by * side, y - bx * side]
+    const from = [x + ay * side, y - ax * side],
+      to = [x + by * side, y - bx * side]
     const points = [x, y, ...from]
     if (this.join === 'miter' && (1 + cosine) * miter_limit * miter_limit >= 2) {
       const reach = side / (1 + cosine)
@@ -181,11 +217,14 @@ class Pen {
   // An open line's end; the direction leads out of it. All sizes of markers are multiples of the line's width.
   end(cap: Cap, x: number, y: number, [dx, dy]: [number, number]) {
     const w = this.half * 2
-    const to = (along: number, across: number) => [x + (dx * along - dy * across) * w, y + (dy * along + dx * across) * w]
+    const to = (along: number, across: number) => [
+      x + (dx * along - dy * across) * w,
+      y + (dy * along + dx * across) * w,
+    ]
     const side = 5 / Math.sqrt(3)
     if (cap === 'round') this.dot(x, y)
     else if (cap === 'square') this.area([...to(0, -0.5), ...to(0.5, -0.5), ...to(0.5, 0.5), ...to(0, 0.5)])
-    else if (cap === 'circle_filled') this.dot(x, y, w * 8 / 3)
+    else if (cap === 'circle_filled') this.dot(x, y, (w * 8) / 3)
     else if (cap === 'diamond_filled') this.area([...to(side, 0), ...to(0, side), ...to(-side, 0), ...to(0, -side)])
     else if (cap === 'arrow_equilateral') this.area([...to(0, 0), ...to(-5, side), ...to(-5, -side)])
     else if (cap === 'triangle_filled') this.area([...to(-5, 0.5), ...to(0, side), ...to(0, -side), ...to(-5, -0.5)])
@@ -222,7 +261,7 @@ function hull(points: [number, number][]): number[] {
 function dashesOf(dash: readonly number[], length: number, closed: boolean): [number, number][] | null {
   const pattern = dash.length % 2 ? [...dash, ...dash] : dash
   const period = pattern.reduce((sum, part) => sum + part, 0)
-  if (!(period > 0) || length / period * pattern.length / 2 > max_dashes) return null
+  if (!(period > 0) || ((length / period) * pattern.length) / 2 > max_dashes) return null
   const all: [number, number][] = []
   for (let start = 0; start < length; start += period) {
     let at = start
@@ -241,7 +280,7 @@ function dashesOf(dash: readonly number[], length: number, closed: boolean): [nu
   return all
 }
 
-const reaches: Partial<Record<Cap, number>> = { arrow_equilateral: 4.5, triangle_filled: 4.5 }  // widths that a line ends before its marker's tip
+const reaches: Partial<Record<Cap, number>> = { arrow_equilateral: 4.5, triangle_filled: 4.5 } // widths that a line ends before its marker's tip
 
 export function strokeOutline(path: Path, line: Line, width = line.width ?? 1): Path {
   const out = newPath()
@@ -264,7 +303,8 @@ export function strokeOutline(path: Path, line: Line, width = line.width ?? 1): 
   for (const { curves, closed } of contoursOf(path)) {
     const own = (end: Cap | undefined): Cap => (!end || end === 'same' ? cap : end)
     const [start, end] = [own(line.start), own(line.end)]
-    const cutStart = closed ? 0 : (reaches[start] ?? 0) * width, cutEnd = closed ? 0 : (reaches[end] ?? 0) * width
+    const cutStart = closed ? 0 : (reaches[start] ?? 0) * width,
+      cutEnd = closed ? 0 : (reaches[end] ?? 0) * width
     if (!line.dash?.length && !cutStart && !cutEnd) {
       run(curves, closed, start, end)
       continue
@@ -293,10 +333,17 @@ export function strokeOutline(path: Path, line: Line, width = line.width ?? 1): 
 
 // The border of a plain rectangle or circle, between a larger and a smaller one: no pieces, no clip. To be filled with
 // the even-odd rule. Null where that isn't its shape.
-export function ringOf(kind: 'rect' | 'ellipse', w: number, h: number, radius: Radius | undefined, stroke: Line & Pick<Stroke, 'align'>): Path | null {
+export function ringOf(
+  kind: 'rect' | 'ellipse',
+  w: number,
+  h: number,
+  radius: Radius | undefined,
+  stroke: Line & Pick<Stroke, 'align'>,
+): Path | null {
   if (stroke.dash?.length || !w || !h) return null
   const { width = 1, align = 'center' } = stroke
-  const out = align === 'center' ? width / 2 : align === 'outside' ? width : 0, inside = width - out
+  const out = align === 'center' ? width / 2 : align === 'outside' ? width : 0,
+    inside = width - out
   const path = newPath()
   if (kind === 'ellipse') {
     if (w !== h) return null

@@ -13,8 +13,8 @@ import type { Font, GlyphPaint } from './face'
 import type { Fonts } from './fonts'
 import { type Block, layOut, lettersOf, type PlacedGlyph } from './layout'
 
-const slant = Math.tan(12 * Math.PI / 180)
-const bolder = 1 / 24  // of the size: by so much a face is widened that has no bold one
+const slant = Math.tan((12 * Math.PI) / 180)
+const bolder = 1 / 24 // of the size: by so much a face is widened that has no bold one
 
 const gradient_kinds = { linear: 'GRADIENT_LINEAR', radial: 'GRADIENT_RADIAL', angular: 'GRADIENT_ANGULAR' } as const
 
@@ -22,7 +22,7 @@ const gradient_kinds = { linear: 'GRADIENT_LINEAR', radial: 'GRADIENT_RADIAL', a
 const edges = new WeakMap<Path, Path>()
 function edgeOf(outline: Path): Path {
   let edge = edges.get(outline)
-  if (!edge) edges.set(outline, edge = withoutOverlaps(outline))
+  if (!edge) edges.set(outline, (edge = withoutOverlaps(outline)))
   return edge
 }
 
@@ -31,13 +31,14 @@ class Outlines {
   paths: Path[] = []
   add(path: Path) {
     let last = this.paths.at(-1)
-    if (!last || last.verbs.length + path.verbs.length > max_elements / 4) this.paths.push(last = newPath())
+    if (!last || last.verbs.length + path.verbs.length > max_elements / 4) this.paths.push((last = newPath()))
     for (const verb of path.verbs) last.verbs.push(verb)
     for (const point of path.points) last.points.push(point)
   }
 }
 
-const placed = ({ font, size, x, y }: PlacedGlyph, path: Path) => transformed(path, [size, 0, font.slanted ? -slant * size : 0, size, x, y])
+const placed = ({ font, size, x, y }: PlacedGlyph, path: Path) =>
+  transformed(path, [size, 0, font.slanted ? -slant * size : 0, size, x, y])
 
 function coloredPart(glyph: PlacedGlyph, { path, color, gradient }: GlyphPaint, own: string): Part {
   const { size, x, y } = glyph
@@ -45,8 +46,13 @@ function coloredPart(glyph: PlacedGlyph, { path, color, gradient }: GlyphPaint, 
   if (!gradient) return { path: outline, color: colorOf(color ?? own) }
   const [a, b, c, d, e, f] = gradient.matrix
   return {
-    path: outline, color: black,
-    gradient: { kind: gradient_kinds[gradient.kind], matrix: [a * size, b * size, c * size, d * size, e * size + x, f * size + y], stops: gradient.stops.map(stop => [stop.offset, colorOf(stop.foreground ? own : stop.color)]) },
+    path: outline,
+    color: black,
+    gradient: {
+      kind: gradient_kinds[gradient.kind],
+      matrix: [a * size, b * size, c * size, d * size, e * size + x, f * size + y],
+      stops: gradient.stops.map(stop => [stop.offset, colorOf(stop.foreground ? own : stop.color)]),
+    },
   }
 }
 
@@ -54,39 +60,57 @@ const solid = (color: string): Paint[] => [{ kind: 'solid', color }]
 const colorIn = (fills: readonly Paint[]) => fills.find(fill => fill.kind === 'solid' && !fill.off)
 
 // Texts are typed into: lines that stay keep their outline, and their very layer where they didn't move.
-const max_kept = 64_000_000  // letters of paths
+const max_kept = 64_000_000 // letters of paths
 const kept = { texts: new Map<string, string>(), layers: new Map<string, Layer>(), size: 0 }
 const numbers = new WeakMap<Font, number>()
 let fonts_seen = 0
 const numberOf = (font: Font) => numbers.get(font) ?? (numbers.set(font, ++fonts_seen), fonts_seen)
 
-function lineLayer(glyphs: readonly PlacedGlyph[], baseline: number, fills: readonly Paint[], size: [number, number]): Layer {
+function lineLayer(
+  glyphs: readonly PlacedGlyph[],
+  baseline: number,
+  fills: readonly Paint[],
+  size: [number, number],
+): Layer {
   const [{ x, font, size: height }] = glyphs as [PlacedGlyph]
   let key = `${numberOf(font)} ${height}`
-  for (const glyph of glyphs) key += ` ${glyph.font === font ? '' : numberOf(glyph.font)} ${glyph.id} ${Math.round((glyph.x - x) * 100)} ${Math.round((glyph.y - baseline) * 100)}`
+  for (const glyph of glyphs)
+    key += ` ${glyph.font === font ? '' : numberOf(glyph.font)} ${glyph.id} ${Math.round((glyph.x - x) * 100)} ${Math.round((glyph.y - baseline) * 100)}`
   const place = `${x} ${baseline} ${JSON.stringify(fills)} ${key}`
   let layer = kept.layers.get(place)
   if (layer) return layer
   let text = kept.texts.get(key)
   if (text === undefined) {
     const outlines = new Outlines()
-    for (const glyph of glyphs) outlines.add(placed({ ...glyph, x: glyph.x - x, y: glyph.y - baseline }, glyph.font.outline(glyph.id)))
+    for (const glyph of glyphs)
+      outlines.add(placed({ ...glyph, x: glyph.x - x, y: glyph.y - baseline }, glyph.font.outline(glyph.id)))
     text = outlines.paths.length ? textOf(outlines.paths[0]!) : ''
     kept.texts.set(key, text)
   }
-  layer = { parts: fills.filter(seen).map(fill => paintedPart(fill, text, size)), matrix: [1, 0, 0, 1, x, baseline], size: [Math.max(1, glyphs.at(-1)!.x - x), height] }
+  layer = {
+    parts: fills.filter(seen).map(fill => paintedPart(fill, text, size)),
+    matrix: [1, 0, 0, 1, x, baseline],
+    size: [Math.max(1, glyphs.at(-1)!.x - x), height],
+  }
   kept.layers.set(place, layer)
-  if ((kept.size += text.length + key.length) > max_kept) Object.assign(kept, { texts: new Map(), layers: new Map(), size: 0 })
+  if ((kept.size += text.length + key.length) > max_kept)
+    Object.assign(kept, { texts: new Map(), layers: new Map(), size: 0 })
   return layer
 }
 
 function drawLetters(node: Text, block: Block, belongs: (letter: number) => boolean): Layer[] {
   const { fills = [], strokes = [] } = node
-  const own = colorIn(fills), foreground = own?.kind === 'solid' ? own.color ?? '#000000ff' : '#000000ff'
-  const spans = block.colors.map(() => ({ letters: new Outlines(), under: new Outlines(), through: new Outlines(), bold: new Outlines() }))
+  const own = colorIn(fills),
+    foreground = own?.kind === 'solid' ? (own.color ?? '#000000ff') : '#000000ff'
+  const spans = block.colors.map(() => ({
+    letters: new Outlines(),
+    under: new Outlines(),
+    through: new Outlines(),
+    bold: new Outlines(),
+  }))
   const colored: Part[] = []
   const plain = !strokes.length && fills.every(fill => fill.kind === 'solid')
-  const lines = new Map<string, PlacedGlyph[]>()  // by line and span
+  const lines = new Map<string, PlacedGlyph[]>() // by line and span
   for (const glyph of block.glyphs) {
     if (!belongs(glyph.letter)) continue
     const paints = glyph.font.colored(glyph.id)
@@ -114,22 +138,38 @@ function drawLetters(node: Text, block: Block, belongs: (letter: number) => bool
     spans[span]![through ? 'through' : 'under'].add(path)
   }
   const size: [number, number] = [node.w ?? 100, node.h ?? 100]
-  const paint = (which: keyof typeof spans[0], lines: readonly Stroke[] = []) =>
-    spans.flatMap((span, i) => span[which].paths.flatMap(path => paintOutline({ path }, size, block.colors[i] ? solid(block.colors[i]) : fills, lines)))
+  const paint = (which: keyof (typeof spans)[0], lines: readonly Stroke[] = []) =>
+    spans.flatMap((span, i) =>
+      span[which].paths.flatMap(path =>
+        paintOutline({ path }, size, block.colors[i] ? solid(block.colors[i]) : fills, lines),
+      ),
+    )
   const whole = [...lines.values()].map(glyphs => {
-    const { span, letter } = glyphs[0]!, color = block.colors[span]
+    const { span, letter } = glyphs[0]!,
+      color = block.colors[span]
     return lineLayer(glyphs, block.letters[letter]!.baseline, color ? solid(color) : fills, size)
   })
-  return joined([...paint('under'), ...paint('bold'), ...whole, ...paint('letters', strokes), { parts: colored }, ...paint('through')])
+  return joined([
+    ...paint('under'),
+    ...paint('bold'),
+    ...whole,
+    ...paint('letters', strokes),
+    { parts: colored },
+    ...paint('through'),
+  ])
 }
 
 // Which part of the text each letter appears with; white space with what stands before it.
 export function turnsOf(block: Block, text: string, by: Stagger['by']): { turns: number[]; count: number } {
   const letters = lettersOf(text)
-  let count = 0, before = true
+  let count = 0,
+    before = true
   const turns = letters.map((letter, i) => {
     const white = /^\s+$/.test(letter)
-    const starts = by === 'line' ? !i || block.letters[i]!.line !== block.letters[i - 1]!.line : !white && (by === 'letter' || before)
+    const starts =
+      by === 'line'
+        ? !i || block.letters[i]!.line !== block.letters[i - 1]!.line
+        : !white && (by === 'letter' || before)
     if (starts) count++
     before = white
     return Math.max(0, count - 1)
@@ -137,7 +177,10 @@ export function turnsOf(block: Block, text: string, by: Stagger['by']): { turns:
   return { turns, count: Math.max(1, count) }
 }
 
-export interface DrawnText { layers: Layer[]; ready: boolean }
+export interface DrawnText {
+  layers: Layer[]
+  ready: boolean
+}
 export function drawText(node: Text, stagger?: Stagger, fonts?: Fonts): DrawnText {
   const block = layOut(node, { fonts, apart: !!stagger })
   const done = (layers: Layer[]): DrawnText => {
@@ -149,8 +192,16 @@ export function drawText(node: Text, stagger?: Stagger, fonts?: Fonts): DrawnTex
   }
   if (!stagger) return done(drawLetters(node, block, () => true))
   const { turns, count } = turnsOf(block, node.text ?? '', stagger.by)
-  return done(Array.from({ length: count }, (_, turn) => {
-    const { x, y, opacity } = staggered(stagger, turn, count)
-    return opacity ? drawLetters(node, block, letter => turns[letter] === turn).map(layer => ({ ...layer, matrix: multiply([1, 0, 0, 1, x, y], layer.matrix ?? identity), opacity })) : []
-  }).flat())
+  return done(
+    Array.from({ length: count }, (_, turn) => {
+      const { x, y, opacity } = staggered(stagger, turn, count)
+      return opacity
+        ? drawLetters(node, block, letter => turns[letter] === turn).map(layer => ({
+            ...layer,
+            matrix: multiply([1, 0, 0, 1, x, y], layer.matrix ?? identity),
+            opacity,
+          }))
+        : []
+    }).flat(),
+  )
 }

@@ -6,15 +6,33 @@ import { draw, newPath, type Path, polygon, transformed } from '../picture/path'
 import { hb } from './shaper'
 
 export interface Metrics {
-  ascent: number; descent: number; lineGap: number; capHeight: number; xHeight: number  // the last two are 0 when the font doesn't tell
-  underline: { position: number; thickness: number }; strikeout: { position: number; thickness: number }
-  smallCaps: boolean; version: string
+  ascent: number
+  descent: number
+  lineGap: number
+  capHeight: number
+  xHeight: number // the last two are 0 when the font doesn't tell
+  underline: { position: number; thickness: number }
+  strikeout: { position: number; thickness: number }
+  smallCaps: boolean
+  version: string
 }
 
-interface Stop { offset: number; color: string; foreground: boolean }  // the foreground is the text's own colour
-interface Gradient { kind: 'linear' | 'radial' | 'angular'; stops: Stop[]; matrix: Matrix }  // from the gradient's own space
+interface Stop {
+  offset: number
+  color: string
+  foreground: boolean
+} // the foreground is the text's own colour
+interface Gradient {
+  kind: 'linear' | 'radial' | 'angular'
+  stops: Stop[]
+  matrix: Matrix
+} // from the gradient's own space
 // A coloured glyph is made of outlines with a paint each; without one it has the text's.
-export interface GlyphPaint { path: Path; color?: string; gradient?: Gradient }
+export interface GlyphPaint {
+  path: Path
+  color?: string
+  gradient?: Gradient
+}
 
 function readMetrics(face: Shaper.Face): Metrics {
   const em = face.upem
@@ -27,26 +45,46 @@ function readMetrics(face: Shaper.Face): Metrics {
   const thick = (value: number) => (value > 0 ? value : 0.05)
   const strike = thick(os2(26, 0))
   return {
-    ascent: hhea(4, 0.8), descent: -hhea(6, -0.2), lineGap: Math.max(0, hhea(8, 0)), xHeight: os2(0, 0) * em >= 2 ? os2(86, 0) : 0, capHeight: os2(0, 0) * em >= 2 ? os2(88, 0) : 0,
-    underline: { position: post(8, -0.1), thickness: thick(post(10, 0)) }, strikeout: { position: os2(28, 0.25 - strike / 2) + strike / 2, thickness: strike },
-    smallCaps: face.getTableFeatureTags('GSUB').includes('smcp'), version: face.getName(5, 'en'),
+    ascent: hhea(4, 0.8),
+    descent: -hhea(6, -0.2),
+    lineGap: Math.max(0, hhea(8, 0)),
+    xHeight: os2(0, 0) * em >= 2 ? os2(86, 0) : 0,
+    capHeight: os2(0, 0) * em >= 2 ? os2(88, 0) : 0,
+    underline: { position: post(8, -0.1), thickness: thick(post(10, 0)) },
+    strikeout: { position: os2(28, 0.25 - strike / 2) + strike / 2, thickness: strike },
+    smallCaps: face.getTableFeatureTags('GSUB').includes('smcp'),
+    version: face.getName(5, 'en'),
   }
 }
 
-export interface Face { hb: Shaper.Face; metrics: Metrics; colors: boolean; axes: Record<string, { min: number; max: number }> }
+export interface Face {
+  hb: Shaper.Face
+  metrics: Metrics
+  colors: boolean
+  axes: Record<string, { min: number; max: number }>
+}
 export function openFace(bytes: ArrayBuffer | Uint8Array, index = 0): Face {
   const face = new hb.Face(new hb.Blob(bytes), index)
-  return { hb: face, metrics: readMetrics(face), colors: face.hasColorPaint() || face.hasColorLayers() || face.hasColorPng(), axes: face.getAxisInfos() }
+  return {
+    hb: face,
+    metrics: readMetrics(face),
+    colors: face.hasColorPaint() || face.hasColorLayers() || face.hasColorPng(),
+    axes: face.getAxisInfos(),
+  }
 }
 
 const hex = ({ red, green, blue, alpha }: Shaper.Color) => hexOf([red, green, blue, alpha].map(value => value / 255))
 
 // One pen draws all glyphs: each takes a place in the shaper's table of functions for good.
-let drawn = newPath(), em = 1
+let drawn = newPath(),
+  em = 1
 let pen: Shaper.DrawFuncs | undefined
 function makePen() {
   const pen = new hb.DrawFuncs()
-  const add = (verb: string) => (...values: unknown[]) => draw(drawn, verb, ...(values.slice(0, -2) as number[]).map((value, i) => (i % 2 ? -value : value) / em))
+  const add =
+    (verb: string) =>
+    (...values: unknown[]) =>
+      draw(drawn, verb, ...(values.slice(0, -2) as number[]).map((value, i) => (i % 2 ? -value : value) / em))
   pen.setMoveToFunc(add('M'))
   pen.setLineToFunc(add('L'))
   pen.setQuadraticToFunc(add('Q'))
@@ -61,7 +99,12 @@ export class Font {
   private outlines = new Map<number, Path>()
   private paints = new Map<number, GlyphPaint[] | null>()
 
-  constructor(readonly face: Face, variations: Readonly<Record<string, number>> = {}, readonly bolder = false, readonly slanted = false) {
+  constructor(
+    readonly face: Face,
+    variations: Readonly<Record<string, number>> = {},
+    readonly bolder = false,
+    readonly slanted = false,
+  ) {
     this.hb = new hb.Font(face.hb)
     this.hb.setVariations(Object.entries(variations).map(([tag, value]) => new hb.Variation(tag, value)))
   }
@@ -71,8 +114,8 @@ export class Font {
     if (path) return path
     drawn = newPath()
     em = this.face.hb.upem
-    this.hb.drawGlyph(glyph, pen ??= makePen())
-    this.outlines.set(glyph, path = drawn)
+    this.hb.drawGlyph(glyph, (pen ??= makePen()))
+    this.outlines.set(glyph, (path = drawn))
     return path
   }
 
@@ -80,13 +123,16 @@ export class Font {
   colored(glyph: number): GlyphPaint[] | null {
     if (!this.face.colors) return null
     let paints = this.paints.get(glyph)
-    if (paints === undefined) this.paints.set(glyph, paints = new Painter(this).paint(glyph))
+    if (paints === undefined) this.paints.set(glyph, (paints = new Painter(this).paint(glyph)))
     return paints
   }
 }
 
-const stopsOf = (line: Shaper.ColorLine): Stop[] => line.colorStops.map(({ offset, color, isForeground }) => ({ offset, color: hex(color), foreground: isForeground })).sort((a, b) => a.offset - b.offset)
-const [over, inside] = [3, 5]  // how a group meets what lies below
+const stopsOf = (line: Shaper.ColorLine): Stop[] =>
+  line.colorStops
+    .map(({ offset, color, isForeground }) => ({ offset, color: hex(color), foreground: isForeground }))
+    .sort((a, b) => a.offset - b.offset)
+const [over, inside] = [3, 5] // how a group meets what lies below
 const within = (value: number) => Math.min(1, Math.max(0, value))
 
 // The font paints by a machine with a stack of places and clips: a paint fills what the last clip leaves.
@@ -98,18 +144,28 @@ class Painter {
 
   paint(glyph: number): GlyphPaint[] | null {
     painter = this
-    return this.font.hb.paintGlyphOrFail(glyph, brush ??= makeBrush()) && this.groups[0]!.length ? this.groups[0]! : null
+    return this.font.hb.paintGlyphOrFail(glyph, (brush ??= makeBrush())) && this.groups[0]!.length
+      ? this.groups[0]!
+      : null
   }
   // A group that isn't simply laid on top is shading, as on flags: it is left out. One that is cut by what lies below
   // gives that its paint.
   closeGroup(mode: number) {
-    const above = this.groups.pop()!, below = this.groups.at(-1)!
+    const above = this.groups.pop()!,
+      below = this.groups.at(-1)!
     if (mode === over) below.push(...above)
-    else if (mode === inside && above.length) below.splice(0, below.length, ...below.map(({ path }) => ({ ...above.at(-1)!, path })))
+    else if (mode === inside && above.length)
+      below.splice(0, below.length, ...below.map(({ path }) => ({ ...above.at(-1)!, path })))
   }
-  get place() { return this.places.at(-1)! }
-  clipTo(path: Path) { this.clips.push({ path, place: this.place }) }
-  clipToGlyph(glyph: number) { this.clipTo(this.font.outline(glyph)) }
+  get place() {
+    return this.places.at(-1)!
+  }
+  clipTo(path: Path) {
+    this.clips.push({ path, place: this.place })
+  }
+  clipToGlyph(glyph: number) {
+    this.clipTo(this.font.outline(glyph))
+  }
   clipToBox(...edges: [number, number, number, number]) {
     const [x0, y0, x1, y1] = edges.map((value, i) => (i % 2 ? -value : value) / this.font.face.hb.upem) as typeof edges
     const path = newPath()
@@ -120,7 +176,8 @@ class Painter {
   fill(paint: Omit<GlyphPaint, 'path'>) {
     const clip = this.clips.at(-1)
     if (!clip) return
-    const [a, b, c, d, e, f] = clip.place, em = this.font.face.hb.upem
+    const [a, b, c, d, e, f] = clip.place,
+      em = this.font.face.hb.upem
     this.groups.at(-1)!.push({ path: transformed(clip.path, [a, -b, -c, d, e / em, -f / em]), ...paint })
   }
   gradient(kind: Gradient['kind'], stops: Stop[], own: Matrix) {
@@ -133,21 +190,35 @@ let painter: Painter
 let brush: Shaper.PaintFuncs | undefined
 function makeBrush() {
   const brush = new hb.PaintFuncs()
-  brush.setPushTransformFunc((...values) => { painter.places.push(multiply(painter.place, values.slice(0, 6) as Matrix)) })
-  brush.setPopTransformFunc(() => { painter.places.pop() })
+  brush.setPushTransformFunc((...values) => {
+    painter.places.push(multiply(painter.place, values.slice(0, 6) as Matrix))
+  })
+  brush.setPopTransformFunc(() => {
+    painter.places.pop()
+  })
   brush.setPushClipGlyphFunc(glyph => painter.clipToGlyph(glyph))
   brush.setPushClipRectangleFunc((x0, y0, x1, y1) => painter.clipToBox(x0, y0, x1, y1))
-  brush.setPopClipFunc(() => { painter.clips.pop() })
-  brush.setPushGroupFunc(() => { painter.groups.push([]) })
+  brush.setPopClipFunc(() => {
+    painter.clips.pop()
+  })
+  brush.setPushGroupFunc(() => {
+    painter.groups.push([])
+  })
   brush.setPopGroupFunc(mode => painter.closeGroup(mode))
   brush.setColorFunc((foreground, color) => painter.fill(foreground ? {} : { color: hex(color) }))
   // The colours run square to the line from point 0 to 2.
   brush.setLinearGradientFunc((line, x0, y0, x1, y1, x2, y2) => {
-    const stops = stopsOf(line), from = stops[0]?.offset ?? 0, length = (stops.at(-1)?.offset ?? 1) - from || 1
+    const stops = stopsOf(line),
+      from = stops[0]?.offset ?? 0,
+      length = (stops.at(-1)?.offset ?? 1) - from || 1
     const [px, py] = [x2 - x0, y2 - y0]
     const along = ((x1 - x0) * px + (y1 - y0) * py) / (px * px + py * py || 1)
     const [vx, vy] = [x1 - x0 - along * px, y1 - y0 - along * py]
-    painter.gradient('linear', stops.map(stop => ({ ...stop, offset: within((stop.offset - from) / length) })), [vx * length, vy * length, -vy, vx, x0 + vx * from, y0 + vy * from])
+    painter.gradient(
+      'linear',
+      stops.map(stop => ({ ...stop, offset: within((stop.offset - from) / length) })),
+      [vx * length, vy * length, -vy, vx, x0 + vx * from, y0 + vy * from],
+    )
   })
   // Two circles: the larger one is the edge, the smaller one where the colours begin.
   brush.setRadialGradientFunc((line, x0, y0, r0, x1, y1, r1) => {
@@ -159,7 +230,11 @@ function makeBrush() {
   })
   brush.setSweepGradientFunc((line, x, y, start, end) => {
     const turn = 2 * Math.PI
-    painter.gradient('angular', stopsOf(line).map(stop => ({ ...stop, offset: within((start + stop.offset * (end - start)) / turn) })), [2, 0, 0, 2, x - 1, y - 1])
+    painter.gradient(
+      'angular',
+      stopsOf(line).map(stop => ({ ...stop, offset: within((start + stop.offset * (end - start)) / turn) })),
+      [2, 0, 0, 2, x - 1, y - 1],
+    )
   })
   return brush
 }

@@ -8,13 +8,25 @@ import { forgetShapes, type Look } from './shape'
 export type Source = { fontId: string } | { bundled: string }
 export interface Known {
   source: Source
-  families: readonly string[]; style: string; weight: readonly [number, number]; italic: boolean; stretch: number; colors: boolean
+  families: readonly string[]
+  style: string
+  weight: readonly [number, number]
+  italic: boolean
+  stretch: number
+  colors: boolean
   bytes: () => Promise<ArrayBuffer | Uint8Array>
 }
-export interface Wish { family: string; face: string; weight: number; italic: boolean; spaced: boolean; smallCaps: boolean }
+export interface Wish {
+  family: string
+  face: string
+  weight: number
+  italic: boolean
+  spaced: boolean
+  smallCaps: boolean
+}
 
-const bold = 600       // from here on a lighter face is drawn bolder
-const max_open = 60    // files held at once
+const bold = 600 // from here on a lighter face is drawn bolder
+const max_open = 60 // files held at once
 // What letters that a font lacks are set in, as films do.
 const fallbacks = ['Inter', 'Noto Sans KR', 'Pretendard', 'Noto Color Emoji']
 
@@ -23,8 +35,17 @@ const served = (file: string) => async () => {
   if (!answer.ok) throw new Error(file)
   return answer.arrayBuffer()
 }
-const bundled = (families: string[], file: string, weight: [number, number], more: Partial<Known> = {}): Known =>
-  ({ source: { bundled: file }, families, style: 'Regular', weight, italic: false, stretch: 1, colors: false, bytes: served(file), ...more })
+const bundled = (families: string[], file: string, weight: [number, number], more: Partial<Known> = {}): Known => ({
+  source: { bundled: file },
+  families,
+  style: 'Regular',
+  weight,
+  italic: false,
+  stretch: 1,
+  colors: false,
+  bytes: served(file),
+  ...more,
+})
 export const bundled_fonts: readonly Known[] = [
   bundled(['Pretendard', 'Pretendard Variable'], 'design-fonts/PretendardVariable.ttf', [45, 930]),
   bundled(['Inter'], 'design-fonts/Inter-3.19-roman.ttf', [100, 900]),
@@ -33,12 +54,18 @@ export const bundled_fonts: readonly Known[] = [
 ]
 
 async function installed(): Promise<Known[]> {
-  const { call } = await import('../../native/native')  // late: what only measures text runs without a page
+  const { call } = await import('../../native/native') // late: what only measures text runs without a page
   const all = await call('design_fonts_list')
   return all.map(({ id, family, localizedFamily, style, weight, italic, stretch, axes, color }) => {
     const axis = axes.find(({ tag }) => tag === 'wght')
     return {
-      source: { fontId: id }, families: localizedFamily ? [family, localizedFamily] : [family], style, weight: axis ? [axis.min, axis.max] : [weight, weight], italic, stretch, colors: color,
+      source: { fontId: id },
+      families: localizedFamily ? [family, localizedFamily] : [family],
+      style,
+      weight: axis ? [axis.min, axis.max] : [weight, weight],
+      italic,
+      stretch,
+      colors: color,
       bytes: () => call('design_font_bytes', { font: id, faceOnly: true }),
     }
   })
@@ -47,13 +74,15 @@ async function installed(): Promise<Known[]> {
 // As browsers choose: a light text takes a lighter face before a bolder one, a bold text the other way round, and a
 // regular one tries up to medium first.
 function weightDistance([min, max]: readonly [number, number], wanted: number): number {
-  const nearest = Math.min(max, Math.max(min, wanted)), away = nearest - wanted
+  const nearest = Math.min(max, Math.max(min, wanted)),
+    away = nearest - wanted
   if (wanted >= 400 && wanted <= 500 && away > 0) return nearest <= 500 ? away : away + 1000
-  return Math.abs(away) + (away && (wanted > 500) === away < 0 ? 1000 : 0)
+  return Math.abs(away) + (away && wanted > 500 === away < 0 ? 1000 : 0)
 }
 
 const ignorable = /^\p{Default_Ignorable_Code_Point}$/u
-const isColored = (letter: string) => !letter.includes('\ufe0e') && (letter.includes('\ufe0f') || /^\p{Emoji_Presentation}/u.test(letter))
+const isColored = (letter: string) =>
+  !letter.includes('\ufe0e') && (letter.includes('\ufe0f') || /^\p{Emoji_Presentation}/u.test(letter))
 const hasLetter = (font: Font, letter: string) => {
   const has = (text: string) => [...text].every(one => font.hb.nominalGlyph(one.codePointAt(0)!) || ignorable.test(one))
   return has(letter) || has(letter.normalize('NFC')) || has(letter.normalize('NFD'))
@@ -66,7 +95,10 @@ export class Fonts {
   private looks = new Map<string, Look>()
   private listing?: Promise<void>
 
-  constructor(private known: readonly Known[], private list?: () => Promise<readonly Known[]>) {}
+  constructor(
+    private known: readonly Known[],
+    private list?: () => Promise<readonly Known[]>,
+  ) {}
 
   changed(listener: () => void): () => void {
     this.listeners.add(listener)
@@ -92,18 +124,26 @@ export class Fonts {
   private listed = false
 
   private fetchList(): Promise<void> {
-    return this.listing ??= (this.list?.() ?? Promise.resolve([])).catch(() => []).then(more => {
-      this.known = [...this.known, ...more]
-      this.listed = true
-      if (more.length) this.change()
-    })
+    return (this.listing ??= (this.list?.() ?? Promise.resolve([]))
+      .catch(() => [])
+      .then(more => {
+        this.known = [...this.known, ...more]
+        this.listed = true
+        if (more.length) this.change()
+      }))
   }
 
   private choose(family: string, { face, weight, italic }: Pick<Wish, 'face' | 'weight' | 'italic'>): Known | null {
-    let best: Known | null = null, least = [Infinity]
+    let best: Known | null = null,
+      least = [Infinity]
     for (const known of this.known) {
       if (!known.families.includes(family)) continue
-      const distance = [face && known.style !== face ? 1 : 0, Math.abs(known.stretch - 1), known.italic === italic ? 0 : 1, weightDistance(known.weight, weight)]
+      const distance = [
+        face && known.style !== face ? 1 : 0,
+        Math.abs(known.stretch - 1),
+        known.italic === italic ? 0 : 1,
+        weightDistance(known.weight, weight),
+      ]
       const first = distance.findIndex((value, i) => value !== least[i])
       if (first >= 0 && distance[first]! < least[first]!) [best, least] = [known, distance]
     }
@@ -115,7 +155,10 @@ export class Fonts {
     if (open) return typeof open === 'object' ? open : null
     if (this.open.size >= max_open) this.open.delete(this.open.keys().next().value!)
     this.open.set(known, 'waits')
-    Promise.all([known.bytes(), startShaper()]).then(([bytes]) => this.open.set(known, openFace(bytes))).catch(() => this.open.set(known, 'fails')).then(() => this.change())
+    Promise.all([known.bytes(), startShaper()])
+      .then(([bytes]) => this.open.set(known, openFace(bytes)))
+      .catch(() => this.open.set(known, 'fails'))
+      .then(() => this.change())
     return null
   }
 
@@ -132,12 +175,14 @@ export class Fonts {
     const slanted = wish.italic && !known.italic && !set('ital', 1) && !set('slnt', -12)
     const key = `${known.families[0]}/${known.style}/${known.italic} ${JSON.stringify(axes)} ${light} ${slanted}`
     let font = this.made.get(key)
-    if (font?.face !== face) this.made.set(key, font = new Font(face, axes, light && !known.colors, slanted && !known.colors))
+    if (font?.face !== face)
+      this.made.set(key, (font = new Font(face, axes, light && !known.colors, slanted && !known.colors)))
     return font
   }
 
   // Null for a family that isn't there.
-  sourceOf = (wish: Pick<Wish, 'family' | 'face' | 'weight' | 'italic'>): Source | null => this.choose(wish.family, wish)?.source ?? null
+  sourceOf = (wish: Pick<Wish, 'family' | 'face' | 'weight' | 'italic'>): Source | null =>
+    this.choose(wish.family, wish)?.source ?? null
   // Of a face that letters have been set in.
   sourceOfFace = (face: Face): Source | null => [...this.open].find(([, open]) => open === face)?.[0].source ?? null
 
@@ -153,11 +198,16 @@ export class Fonts {
     if (look) return look
     const found = new Map<string, Font | null>()
     let order: readonly Known[] | undefined
-    look = { key, spaced: wish.spaced, smallCaps: wish.smallCaps, find: letter => {
-      let font = found.get(letter)
-      if (font === undefined) found.set(letter, font = this.find(letter, wish, order ??= this.orderOf(wish)))
-      return font
-    } }
+    look = {
+      key,
+      spaced: wish.spaced,
+      smallCaps: wish.smallCaps,
+      find: letter => {
+        let font = found.get(letter)
+        if (font === undefined) found.set(letter, (font = this.find(letter, wish, (order ??= this.orderOf(wish)))))
+        return font
+      },
+    }
     this.looks.set(key, look)
     return look
   }
@@ -173,7 +223,7 @@ export class Fonts {
     for (const known of order) {
       if (this.open.get(known) === 'fails') continue
       const font = this.fontOf(known, wish)
-      if (!font) return null  // it comes, and tells then
+      if (!font) return null // it comes, and tells then
       if (hasLetter(font, letter)) return font
       first ??= font
     }

@@ -4,82 +4,210 @@ import type { Font, Metrics } from './face'
 import { type Fonts, fonts as all_fonts, type Wish } from './fonts'
 import { type Letter as ShapedLetter, type Look, type Shaped, shapeParagraph, visualOrder } from './shape'
 
-const overrun = 0.5        // px that a line may be too long
-const level_indent = 1.5   // letter sizes
+const overrun = 0.5 // px that a line may be too long
+const level_indent = 1.5 // letter sizes
 const small_capital = 0.7
 
-export interface Letter { left: number; right: number; top: number; bottom: number; baseline: number; line: number }
-export interface Line { first: number; end: number; top: number; bottom: number; baseline: number; left: number; width: number }  // letters
-export interface PlacedGlyph { font: Font; id: number; x: number; y: number; size: number; span: number; letter: number }
-export interface Band { left: number; right: number; top: number; bottom: number; span: number; letter: number; through: boolean }
+export interface Letter {
+  left: number
+  right: number
+  top: number
+  bottom: number
+  baseline: number
+  line: number
+}
+export interface Line {
+  first: number
+  end: number
+  top: number
+  bottom: number
+  baseline: number
+  left: number
+  width: number
+} // letters
+export interface PlacedGlyph {
+  font: Font
+  id: number
+  x: number
+  y: number
+  size: number
+  span: number
+  letter: number
+}
+export interface Band {
+  left: number
+  right: number
+  top: number
+  bottom: number
+  span: number
+  letter: number
+  through: boolean
+}
 export interface Block {
-  w: number; h: number
+  w: number
+  h: number
   lines: Line[]
-  letters: Letter[]   // as people count them
+  letters: Letter[] // as people count them
   glyphs: PlacedGlyph[]
-  bands: Band[]       // under and through the letters
-  colors: (string | undefined)[]  // of the spans; without one the text's fills
-  clip: boolean       // to the box
-  ready: boolean      // false: a font is still on its way
+  bands: Band[] // under and through the letters
+  colors: (string | undefined)[] // of the spans; without one the text's fills
+  clip: boolean // to the box
+  ready: boolean // false: a font is still on its way
 }
 
-interface Span { style: Required<TextStyle>; color?: string; wish: Wish; look: Look; small: Look; metrics: SpanMetrics; face: Metrics }
-interface SpanMetrics { lineHeight: number; ascent: number; descent: number; capHeight: number }
+interface Span {
+  style: Required<TextStyle>
+  color?: string
+  wish: Wish
+  look: Look
+  small: Look
+  metrics: SpanMetrics
+  face: Metrics
+}
+interface SpanMetrics {
+  lineHeight: number
+  ascent: number
+  descent: number
+  capHeight: number
+}
 
 const unknown: Metrics = {
-  ascent: 0.8, descent: 0.2, lineGap: 0, capHeight: 0, xHeight: 0, underline: { position: -0.1, thickness: 0.05 }, strikeout: { position: 0.25, thickness: 0.05 }, smallCaps: false, version: '',
+  ascent: 0.8,
+  descent: 0.2,
+  lineGap: 0,
+  capHeight: 0,
+  xHeight: 0,
+  underline: { position: -0.1, thickness: 0.05 },
+  strikeout: { position: 0.25, thickness: 0.05 },
+  smallCaps: false,
+  version: '',
 }
 
 // This release of the font says 1.16 and 0.288; design tools set it with the measures of its web version.
-const lineMetrics = (family: string, face: Metrics) => (family === 'Noto Sans KR' && face.version.startsWith('Version 2.004-H2;') ? { ascent: 1, descent: 0.2, lineGap: 0 } : face)
+const lineMetrics = (family: string, face: Metrics) =>
+  family === 'Noto Sans KR' && face.version.startsWith('Version 2.004-H2;')
+    ? { ascent: 1, descent: 0.2, lineGap: 0 }
+    : face
 
 function measureSpan(style: Required<TextStyle>, face: Metrics): SpanMetrics {
-  const size = style['font.size'], { ascent, descent, lineGap } = lineMetrics(style['font.family'], face)
+  const size = style['font.size'],
+    { ascent, descent, lineGap } = lineMetrics(style['font.family'], face)
   const unit = style['text.line_height_unit']
-  const lineHeight = unit === 'auto' ? Math.floor((ascent + descent + lineGap) * size + 0.5) : unit === 'px' ? style['text.line_height_px'] : size * style['text.line_height']
-  return { lineHeight, ascent: ascent * size, descent: descent * size, capHeight: (face.capHeight > 0 ? face.capHeight : 0.7 * ascent) * size }
+  const lineHeight =
+    unit === 'auto'
+      ? Math.floor((ascent + descent + lineGap) * size + 0.5)
+      : unit === 'px'
+        ? style['text.line_height_px']
+        : size * style['text.line_height']
+  return {
+    lineHeight,
+    ascent: ascent * size,
+    descent: descent * size,
+    capHeight: (face.capHeight > 0 ? face.capHeight : 0.7 * ascent) * size,
+  }
 }
 
 function spanOf(fonts: Fonts, own: TextStyle, range?: RangeStyle): Span {
   const { 'fill.color': color, ...more } = range ?? {}
   const style = filledIn({ ...own, ...more }, text_style) as Required<TextStyle>
-  const wish: Wish = { family: style['font.family'], face: style['font.face'], weight: style['font.weight'], italic: style['font.italic'], spaced: style['text.letter_spacing'] !== 0, smallCaps: false }
+  const wish: Wish = {
+    family: style['font.family'],
+    face: style['font.face'],
+    weight: style['font.weight'],
+    italic: style['font.italic'],
+    spaced: style['text.letter_spacing'] !== 0,
+    smallCaps: false,
+  }
   const face = fonts.metrics(wish) ?? unknown
   if (style['text.case'] === 'small_caps' && face.smallCaps) wish.smallCaps = true
   const look = fonts.look(wish)
-  return { style, color, wish, look, small: { ...look, key: `${look.key} small` }, metrics: measureSpan(style, face), face }
+  return {
+    style,
+    color,
+    wish,
+    look,
+    small: { ...look, key: `${look.key} small` },
+    metrics: measureSpan(style, face),
+    face,
+  }
 }
 
 const segmenter = new Intl.Segmenter()
-const simple = /^[\x20-\x7e\n\uac00-\ud7a3]*$/  // no two of these are one letter
-export const lettersOf = (text: string) => (simple.test(text) ? text.split('') : Array.from(segmenter.segment(text), part => part.segment))
+const simple = /^[\x20-\x7e\n\uac00-\ud7a3]*$/ // no two of these are one letter
+export const lettersOf = (text: string) =>
+  simple.test(text) ? text.split('') : Array.from(segmenter.segment(text), part => part.segment)
 
 const blank = /^[\t \xa0\u1680\u2000-\u200a\u202f\u205f\u3000]+$/
 const hard_break = /^[\v\f\x85\u2028]$/
 const paragraph_end = /^(\r\n|[\n\r\u2029])$/
 
 // Letters that share their glyphs; nearly always one.
-interface Unit { first: number; end: number; width: number; spacing: number; span: number; level: number; white: boolean; hard: boolean; mayStart: boolean }
+interface Unit {
+  first: number
+  end: number
+  width: number
+  spacing: number
+  span: number
+  level: number
+  white: boolean
+  hard: boolean
+  mayStart: boolean
+}
 interface Paragraph {
-  first: number; end: number  // letters
-  span: number                // of the first one
-  units: Unit[]; shaped: Shaped | null; scales: number[]
-  start: number; firstIndent: number; marker: string; ordered: boolean
+  first: number
+  end: number // letters
+  span: number // of the first one
+  units: Unit[]
+  shaped: Shaped | null
+  scales: number[]
+  start: number
+  firstIndent: number
+  marker: string
+  ordered: boolean
 }
 interface Row extends SpanMetrics {
-  paragraph: Paragraph; first: number; end: number; counted: number  // units; `counted` without white space at the end
-  x: number; width: number; top: number; baseline: number; forced: boolean; closes: boolean; mark?: Mark
+  paragraph: Paragraph
+  first: number
+  end: number
+  counted: number // units; `counted` without white space at the end
+  x: number
+  width: number
+  top: number
+  baseline: number
+  forced: boolean
+  closes: boolean
+  mark?: Mark
 }
-interface Mark { letters: ShapedLetter[]; width: number; span: number }
+interface Mark {
+  letters: ShapedLetter[]
+  width: number
+  span: number
+}
 
-const letterNumber = (number: number): string => (number > 0 ? letterNumber(Math.floor((number - 1) / 26)) + String.fromCharCode(97 + (number - 1) % 26) : '')
-const roman = [[1000, 'm'], [900, 'cm'], [500, 'd'], [400, 'cd'], [100, 'c'], [90, 'xc'], [50, 'l'], [40, 'xl'], [10, 'x'], [9, 'ix'], [5, 'v'], [4, 'iv'], [1, 'i']] as const
+const letterNumber = (number: number): string =>
+  number > 0 ? letterNumber(Math.floor((number - 1) / 26)) + String.fromCharCode(97 + ((number - 1) % 26)) : ''
+const roman = [
+  [1000, 'm'],
+  [900, 'cm'],
+  [500, 'd'],
+  [400, 'cd'],
+  [100, 'c'],
+  [90, 'xc'],
+  [50, 'l'],
+  [40, 'xl'],
+  [10, 'x'],
+  [9, 'ix'],
+  [5, 'v'],
+  [4, 'iv'],
+  [1, 'i'],
+] as const
 function romanNumber(number: number): string {
   let text = ''
   for (const [value, digits] of roman) for (; number >= value; number -= value) text += digits
   return text
 }
-export const itemNumber = (number: number, level: number) => `${level === 2 || level === 5 ? letterNumber(number) : level === 3 ? romanNumber(number) : number}.`
+export const itemNumber = (number: number, level: number) =>
+  `${level === 2 || level === 5 ? letterNumber(number) : level === 3 ? romanNumber(number) : number}.`
 
 class Setter {
   private spans: Span[]
@@ -91,19 +219,33 @@ class Setter {
   private ready = true
   private out: Block
 
-  constructor(private node: Text, fonts: Fonts, private apart: boolean) {
+  constructor(
+    private node: Text,
+    fonts: Fonts,
+    private apart: boolean,
+  ) {
     const { text = '', style = {}, ranges = [] } = node
     this.letters = lettersOf(text)
     this.spans = [spanOf(fonts, style), ...ranges.map(range => spanOf(fonts, style, range.style))]
     this.style = this.spans[0]!.style
     this.spanOf = new Uint16Array(this.letters.length + 1)
     ranges.forEach((range, i) => this.spanOf.fill(i + 1, range.start, Math.min(range.end, this.letters.length)))
-    this.out = { w: node.w ?? 100, h: node.h ?? 100, lines: [], letters: new Array(this.letters.length), glyphs: [], bands: [], colors: this.spans.map(span => span.color), clip: false, ready: true }
+    this.out = {
+      w: node.w ?? 100,
+      h: node.h ?? 100,
+      lines: [],
+      letters: new Array(this.letters.length),
+      glyphs: [],
+      bands: [],
+      colors: this.spans.map(span => span.color),
+      clip: false,
+      ready: true,
+    }
   }
 
   set(): Block {
     this.findParagraphs()
-    const width = this.style['text.box'] === 'auto' ? Infinity : this.node.w ?? 100
+    const width = this.style['text.box'] === 'auto' ? Infinity : (this.node.w ?? 100)
     for (const paragraph of this.paragraphs) {
       this.shape(paragraph)
       this.breakLines(paragraph, width)
@@ -123,7 +265,18 @@ class Setter {
       const span = this.spanOf[Math.min(first, Math.max(0, this.letters.length - 1))]!
       const { style } = this.spans[span]!
       const list = style['list.type']
-      const paragraph: Paragraph = { first, end, span, units: [], shaped: null, scales: [], start: 0, firstIndent: 0, marker: '', ordered: list === 'ordered' }
+      const paragraph: Paragraph = {
+        first,
+        end,
+        span,
+        units: [],
+        shaped: null,
+        scales: [],
+        start: 0,
+        firstIndent: 0,
+        marker: '',
+        ordered: list === 'ordered',
+      }
       let level = Math.min(style['paragraph.level'], 5)
       if (list === 'none') {
         counters.fill(0)
@@ -151,14 +304,16 @@ class Setter {
     const letters = style['text.case']
     if (letters === 'upper') return [letter.toLocaleUpperCase('en'), false]
     if (letters === 'lower') return [letter.toLocaleLowerCase('en'), false]
-    if (letters === 'small_caps' && !wish.smallCaps && letter !== letter.toLocaleUpperCase('en')) return [letter.toLocaleUpperCase('en'), true]
+    if (letters === 'small_caps' && !wish.smallCaps && letter !== letter.toLocaleUpperCase('en'))
+      return [letter.toLocaleUpperCase('en'), true]
     return [letter, false]
   }
 
   private shape(paragraph: Paragraph) {
     const { first, end } = paragraph
     if (first === end) return
-    const letters: string[] = [], looks: Look[] = []
+    const letters: string[] = [],
+      looks: Look[] = []
     for (let i = first; i < end; i++) {
       const span = this.spans[this.spanOf[i]!]!
       const [letter, small] = this.shown(this.letters[i]!, span)
@@ -166,7 +321,7 @@ class Setter {
       looks.push(small ? span.small : span.look)
       paragraph.scales.push(span.style['font.size'] * (small ? small_capital : 1))
     }
-    const shaped = paragraph.shaped = shapeParagraph(letters, looks, this.style['text.direction'], this.apart)
+    const shaped = (paragraph.shaped = shapeParagraph(letters, looks, this.style['text.direction'], this.apart))
     for (let i = 0; i < shaped.letters.length;) {
       const unit = this.unitAt(paragraph, shaped, i)
       paragraph.units.push(unit)
@@ -177,13 +332,24 @@ class Setter {
   private unitAt(paragraph: Paragraph, { letters }: Shaped, first: number): Unit {
     let end = first + 1
     while (end < letters.length && letters[end]!.continues) end++
-    const head = letters[first]!, span = this.spanOf[paragraph.first + first]!
+    const head = letters[first]!,
+      span = this.spanOf[paragraph.first + first]!
     const text = this.letters[paragraph.first + first]!
     const spacing = this.spans[span]!.style['text.letter_spacing']
-    const unit: Unit = { first, end, width: 0, spacing, span, level: head.level, white: true, hard: end === first + 1 && hard_break.test(text), mayStart: head.mayStartLine }
+    const unit: Unit = {
+      first,
+      end,
+      width: 0,
+      spacing,
+      span,
+      level: head.level,
+      white: true,
+      hard: end === first + 1 && hard_break.test(text),
+      mayStart: head.mayStartLine,
+    }
     for (let i = first; i < end; i++) unit.white &&= blank.test(this.letters[paragraph.first + i]!)
     if (unit.hard) return { ...unit, spacing: 0 }
-    if (!head.glyphs.length) this.ready &&= !head.advance  // an estimate
+    if (!head.glyphs.length) this.ready &&= !head.advance // an estimate
     unit.width = head.advance * paragraph.scales[first]! + (head.advance || head.glyphs.length ? spacing : 0)
     if (text === '\t') unit.width = 4 * (unit.width - spacing) + spacing
     return unit
@@ -202,7 +368,8 @@ class Setter {
   }
   private growRow(row: Row, span: number) {
     const { metrics } = this.spans[span]!
-    for (const part of ['lineHeight', 'ascent', 'descent', 'capHeight'] as const) row[part] = Math.max(row[part], metrics[part])
+    for (const part of ['lineHeight', 'ascent', 'descent', 'capHeight'] as const)
+      row[part] = Math.max(row[part], metrics[part])
   }
 
   private breakLines(paragraph: Paragraph, width: number) {
@@ -210,20 +377,37 @@ class Setter {
     const start = this.rows.length
     const add = (first: number, end: number) => {
       const row: Row = {
-        paragraph, first, end, counted: end, x: paragraph.start + (this.rows.length === start ? paragraph.firstIndent : 0), width: 0, top: 0, baseline: 0,
-        forced: end > first && units[end - 1]!.hard, closes: false, lineHeight: 0, ascent: 0, descent: 0, capHeight: 0,
+        paragraph,
+        first,
+        end,
+        counted: end,
+        x: paragraph.start + (this.rows.length === start ? paragraph.firstIndent : 0),
+        width: 0,
+        top: 0,
+        baseline: 0,
+        forced: end > first && units[end - 1]!.hard,
+        closes: false,
+        lineHeight: 0,
+        ascent: 0,
+        descent: 0,
+        capHeight: 0,
       }
       this.measureRow(row)
       this.rows.push(row)
     }
     for (let first = 0; first < units.length;) {
       const limit = width - paragraph.start - (this.rows.length === start ? paragraph.firstIndent : 0) + overrun
-      let sum = 0, end = first, chance = first
+      let sum = 0,
+        end = first,
+        chance = first
       for (; end < units.length; end++) {
         const unit = units[end]!
         sum += unit.width
         if (end > first && unit.mayStart) chance = end
-        if (unit.hard) { end++; break }
+        if (unit.hard) {
+          end++
+          break
+        }
         if (end > first && !unit.white && sum - unit.spacing > limit) {
           if (chance > first) end = chance
           break
@@ -249,7 +433,8 @@ class Setter {
     if (overflow !== 'hidden' && overflow !== 'ellipsis') return
     const limit = this.style['text.box'] === 'fixed' ? (this.node.h ?? 100) + 0.01 : Infinity
     const most = this.style['text.max_lines'] || Infinity
-    let height = this.rows[0]!.lineHeight, seen = 1
+    let height = this.rows[0]!.lineHeight,
+      seen = 1
     for (; seen < this.rows.length && seen < most; seen++) {
       height += this.gapAfter(this.rows[seen - 1]!) + this.rows[seen]!.lineHeight
       if (height > limit) break
@@ -261,10 +446,23 @@ class Setter {
 
   private markOf(text: string, span: number): Mark {
     const { look, style } = this.spans[span]!
-    const shape = (mark: string) => shapeParagraph([...mark], [...mark].map(() => look), 'ltr').letters
+    const shape = (mark: string) =>
+      shapeParagraph(
+        [...mark],
+        [...mark].map(() => look),
+        'ltr',
+      ).letters
     let letters = shape(text)
     if (text === '…' && letters[0]!.missing) letters = shape('...')
-    return { letters, span, width: letters.reduce((sum, letter) => sum + letter.advance * style['font.size'] + (letter.glyphs.length ? style['text.letter_spacing'] : 0), 0) }
+    return {
+      letters,
+      span,
+      width: letters.reduce(
+        (sum, letter) =>
+          sum + letter.advance * style['font.size'] + (letter.glyphs.length ? style['text.letter_spacing'] : 0),
+        0,
+      ),
+    }
   }
 
   private truncate(row: Row, room: number) {
@@ -273,11 +471,19 @@ class Setter {
     const mark = this.markOf('…', span)
     const last = mark.letters.at(-1)!.glyphs.at(-1)
     // What is seen of the mark may end before its advance does.
-    const ink = last ? Math.max(0, ...last.font.outline(last.id).points.filter((_, i) => !(i % 2))) * this.spans[span]!.style['font.size'] + mark.width - mark.letters.at(-1)!.advance * this.spans[span]!.style['font.size'] - this.spans[span]!.style['text.letter_spacing'] : mark.width
-    let width = 0, end = row.first
+    const ink = last
+      ? Math.max(0, ...last.font.outline(last.id).points.filter((_, i) => !(i % 2))) *
+          this.spans[span]!.style['font.size'] +
+        mark.width -
+        mark.letters.at(-1)!.advance * this.spans[span]!.style['font.size'] -
+        this.spans[span]!.style['text.letter_spacing']
+      : mark.width
+    let width = 0,
+      end = row.first
     while (end < row.end && !units[end]!.hard) {
       // White space stays or goes with what stands before it.
-      let next = end + 1, more = units[end]!.width
+      let next = end + 1,
+        more = units[end]!.width
       for (; next < row.end && units[next]!.white; next++) more += units[next]!.width
       if (room - row.x + 1e-6 < ink + width + more) break
       width += more
@@ -304,10 +510,11 @@ class Setter {
     const bottom = trims ? Math.max(0, last.top + last.lineHeight - last.baseline) : 0
     const height = Math.max(0, y - top - bottom)
     const fixed = style['text.box'] === 'fixed'
-    out.h = fixed ? node.h ?? 100 : height
+    out.h = fixed ? (node.h ?? 100) : height
     const share = { top: 0, middle: 0.5, bottom: 1 }[style['text.vertical_align']]
     const offset = (fixed ? (out.h - height) * share : 0) - top
-    if (style['text.box'] === 'auto') out.w = Math.max(0, Math.ceil(Math.max(...rows.map(row => row.x + row.width)) - 0.0001))
+    if (style['text.box'] === 'auto')
+      out.w = Math.max(0, Math.ceil(Math.max(...rows.map(row => row.x + row.width)) - 0.0001))
     rows.forEach((row, i) => {
       row.top += offset
       row.baseline += offset
@@ -326,36 +533,80 @@ class Setter {
 
   private placeRow(row: Row, index: number) {
     const { paragraph } = row
-    const room = this.out.w - row.x, growth = this.growth(row, room)
+    const room = this.out.w - row.x,
+      growth = this.growth(row, room)
     const left = row.x + { left: 0, justify: 0, center: 0.5, right: 1 }[this.style['text.align']] * (room - row.width)
-    this.out.lines.push({ first: paragraph.first + (paragraph.units[row.first]?.first ?? paragraph.end - paragraph.first), end: paragraph.first + (paragraph.units[row.end - 1]?.end ?? 0), top: row.top, bottom: row.top + row.lineHeight, baseline: row.baseline, left, width: row.width })
+    this.out.lines.push({
+      first: paragraph.first + (paragraph.units[row.first]?.first ?? paragraph.end - paragraph.first),
+      end: paragraph.first + (paragraph.units[row.end - 1]?.end ?? 0),
+      top: row.top,
+      bottom: row.top + row.lineHeight,
+      baseline: row.baseline,
+      left,
+      width: row.width,
+    })
     const base = paragraph.shaped?.rightToLeft ? 1 : 0
-    const units = paragraph.units.slice(row.first, row.end), counted = row.counted - row.first
+    const units = paragraph.units.slice(row.first, row.end),
+      counted = row.counted - row.first
     let pen = left + (base && row.mark ? row.mark.width : 0)
     if (base) for (const unit of units.slice(counted)) pen -= unit.width
     let contentEnd = pen
     for (const i of visualOrder(units.map((unit, i) => (i < counted ? unit.level : base)))) {
       const unit = units[i]!
-      const advance = unit.width + (unit.white && i + 1 < counted ? growth : 0) - (i + 1 === counted && !row.mark && !unit.level ? unit.spacing : 0)
+      const advance =
+        unit.width +
+        (unit.white && i + 1 < counted ? growth : 0) -
+        (i + 1 === counted && !row.mark && !unit.level ? unit.spacing : 0)
       this.placeUnit(row, index, unit, pen, advance, i < counted)
       pen += advance
       if (i < counted) contentEnd = pen
     }
-    if (row.mark) this.placeMark(row, row.mark, base ? left : contentEnd, Math.max(0, paragraph.first + (units.at(-1)?.first ?? 0)), true)
+    if (row.mark)
+      this.placeMark(
+        row,
+        row.mark,
+        base ? left : contentEnd,
+        Math.max(0, paragraph.first + (units.at(-1)?.first ?? 0)),
+        true,
+      )
     if (!paragraph.marker || this.rows[index - 1]?.paragraph === paragraph) return
-    const mark = this.markOf(paragraph.marker, paragraph.span), size = this.spans[paragraph.span]!.style['font.size']
-    this.placeMark(row, mark, paragraph.ordered ? paragraph.start - size / 3 - mark.width : paragraph.start - 0.75 * size - mark.width / 2, paragraph.first, false)
+    const mark = this.markOf(paragraph.marker, paragraph.span),
+      size = this.spans[paragraph.span]!.style['font.size']
+    this.placeMark(
+      row,
+      mark,
+      paragraph.ordered ? paragraph.start - size / 3 - mark.width : paragraph.start - 0.75 * size - mark.width / 2,
+      paragraph.first,
+      false,
+    )
   }
 
   private placeUnit(row: Row, line: number, unit: Unit, pen: number, advance: number, counted: boolean) {
     const { shaped, first, scales } = row.paragraph
     const count = unit.end - unit.first
     for (let i = unit.first; i < unit.end; i++) {
-      const { glyphs } = shaped!.letters[i]!, size = scales[i]!
-      for (const { font, id, x, y } of glyphs) this.out.glyphs.push({ font, id, size, span: unit.span, letter: first + i, x: pen + x * size, y: row.baseline + y * size })
+      const { glyphs } = shaped!.letters[i]!,
+        size = scales[i]!
+      for (const { font, id, x, y } of glyphs)
+        this.out.glyphs.push({
+          font,
+          id,
+          size,
+          span: unit.span,
+          letter: first + i,
+          x: pen + x * size,
+          y: row.baseline + y * size,
+        })
       // Letters that share a glyph share its width.
       const place = unit.level & 1 ? unit.end - 1 - i : i - unit.first
-      this.out.letters[first + i] = { left: pen + advance * place / count, right: pen + advance * (place + 1) / count, top: row.top, bottom: row.top + row.lineHeight, baseline: row.baseline, line }
+      this.out.letters[first + i] = {
+        left: pen + (advance * place) / count,
+        right: pen + (advance * (place + 1)) / count,
+        top: row.top,
+        bottom: row.top + row.lineHeight,
+        baseline: row.baseline,
+        line,
+      }
     }
     if (counted) this.decorate(row, unit.span, pen, pen + advance, first + unit.first)
   }
@@ -364,20 +615,31 @@ class Setter {
     const { 'font.size': size, 'text.letter_spacing': spacing } = this.spans[mark.span]!.style
     if (decorated) this.decorate(row, mark.span, pen, pen + mark.width, letter)
     for (const { glyphs, advance } of mark.letters) {
-      for (const { font, id, x, y } of glyphs) this.out.glyphs.push({ font, id, size, span: mark.span, letter, x: pen + x * size, y: row.baseline + y * size })
+      for (const { font, id, x, y } of glyphs)
+        this.out.glyphs.push({ font, id, size, span: mark.span, letter, x: pen + x * size, y: row.baseline + y * size })
       pen += advance * size + spacing
     }
   }
 
   private decorate(row: Row, span: number, left: number, right: number, letter: number) {
     const { style, face } = this.spans[span]!
-    const kind = style['text.decoration'], size = style['font.size']
+    const kind = style['text.decoration'],
+      size = style['font.size']
     if (kind === 'none') return
     const { position, thickness } = kind === 'underline' ? face.underline : face.strikeout
     const middle = row.baseline - size * position + size * thickness
-    const band: Band = { left, right, top: middle - size * thickness / 2, bottom: middle + size * thickness / 2, span, letter, through: kind !== 'underline' }
+    const band: Band = {
+      left,
+      right,
+      top: middle - (size * thickness) / 2,
+      bottom: middle + (size * thickness) / 2,
+      span,
+      letter,
+      through: kind !== 'underline',
+    }
     const last = this.out.bands.at(-1)
-    if (!this.apart && last && last.span === span && last.top === band.top && Math.abs(last.right - left) < 0.5) last.right = right
+    if (!this.apart && last && last.span === span && last.top === band.top && Math.abs(last.right - left) < 0.5)
+      last.right = right
     else this.out.bands.push(band)
   }
 
@@ -395,7 +657,10 @@ class Setter {
 }
 
 // `apart`: letters move by themselves, so none share their glyphs.
-export const layOut = (node: Text, { fonts = all_fonts, apart = false }: { fonts?: Fonts; apart?: boolean } = {}): Block => new Setter(node, fonts, apart).set()
+export const layOut = (
+  node: Text,
+  { fonts = all_fonts, apart = false }: { fonts?: Fonts; apart?: boolean } = {},
+): Block => new Setter(node, fonts, apart).set()
 
 // What a text needs, for boxes that fit theirs; null while its font isn't there.
 export function measure(node: Text, fonts = all_fonts): { w: number; h: number } | null {

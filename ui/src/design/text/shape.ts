@@ -6,43 +6,81 @@ import type { Font } from './face'
 import { hb } from './shaper'
 
 const bidi = bidiFactory()
-const max_known = 2000  // paragraphs
+const max_known = 2000 // paragraphs
 
 export interface Look {
-  key: string                                  // all that decides which glyphs there are
-  find: (letter: string) => Font | null        // null: none has it yet
-  spaced: boolean; smallCaps: boolean
+  key: string // all that decides which glyphs there are
+  find: (letter: string) => Font | null // null: none has it yet
+  spaced: boolean
+  smallCaps: boolean
 }
-export interface Glyph { font: Font; id: number; x: number; y: number }
+export interface Glyph {
+  font: Font
+  id: number
+  x: number
+  y: number
+}
 export interface Letter {
-  advance: number; glyphs: Glyph[]
-  continues: boolean  // its glyphs are those of the letter before
-  missing: boolean; level: number; mayStartLine: boolean
+  advance: number
+  glyphs: Glyph[]
+  continues: boolean // its glyphs are those of the letter before
+  missing: boolean
+  level: number
+  mayStartLine: boolean
 }
-export interface Shaped { letters: Letter[]; rightToLeft: boolean }
+export interface Shaped {
+  letters: Letter[]
+  rightToLeft: boolean
+}
 
-const scripts = Object.entries({ Latn: 'Latin', Hang: 'Hangul', Hani: 'Han', Hira: 'Hiragana', Kana: 'Katakana', Cyrl: 'Cyrillic', Grek: 'Greek', Arab: 'Arabic', Hebr: 'Hebrew', Deva: 'Devanagari', Thai: 'Thai' })
-  .map(([tag, name]) => [tag, new RegExp(`^\\p{Script=${name}}`, 'u')] as const)
+const scripts = Object.entries({
+  Latn: 'Latin',
+  Hang: 'Hangul',
+  Hani: 'Han',
+  Hira: 'Hiragana',
+  Kana: 'Katakana',
+  Cyrl: 'Cyrillic',
+  Grek: 'Greek',
+  Arab: 'Arabic',
+  Hebr: 'Hebrew',
+  Deva: 'Devanagari',
+  Thai: 'Thai',
+}).map(([tag, name]) => [tag, new RegExp(`^\\p{Script=${name}}`, 'u')] as const)
 const neutral = /^[\p{Script=Common}\p{Script=Inherited}]/u
 const known_scripts = new Map<number, string>()
 function scriptOf(letter: string): string {
   const code = letter.codePointAt(0)!
   let script = known_scripts.get(code)
-  if (script === undefined) known_scripts.set(code, script = neutral.test(letter) ? '' : scripts.find(([, test]) => test.test(letter))?.[0] ?? 'Zyyy')
+  if (script === undefined)
+    known_scripts.set(
+      code,
+      (script = neutral.test(letter) ? '' : (scripts.find(([, test]) => test.test(letter))?.[0] ?? 'Zyyy')),
+    )
   return script
 }
 
-const turning = /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc]|[\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u
-const control = /[\0-\x1f\x7f-\x9f\u2028\u2029]/g  // have no width in any font
+const turning =
+  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc]|[\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u
+const control = /[\0-\x1f\x7f-\x9f\u2028\u2029]/g // have no width in any font
 
-interface Item { look: Look; font: Font | null; level: number; script: string; begin: number; end: number }
+interface Item {
+  look: Look
+  font: Font | null
+  level: number
+  script: string
+  begin: number
+  end: number
+}
 
 function itemsOf(letters: readonly string[], looks: readonly Look[], levels: (i: number) => number): Item[] {
   const items: Item[] = []
   letters.forEach((letter, i) => {
-    const last = items.at(-1), look = looks[i]!, level = levels(i), script = scriptOf(letter)
+    const last = items.at(-1),
+      look = looks[i]!,
+      level = levels(i),
+      script = scriptOf(letter)
     const same = last && last.look === look && last.level === level
-    const stays = same && letter === ' ' && !last.font?.face.colors  // with the word before it, as in films
+    const stays = same && letter === ' ' && !last.font?.face.colors // with the word before it, as in films
     const font = stays ? last.font : look.find(letter)
     if (same && last.font === font && (!script || !last.script || last.script === script)) {
       last.end = i + 1
@@ -55,8 +93,16 @@ function itemsOf(letters: readonly string[], looks: readonly Look[], levels: (i:
 }
 
 let buffer: Shaper.Buffer | undefined
-function shapeItem(text: string, starts: readonly number[], letterAt: Uint32Array, { look, font, level, script, begin, end }: Item, letters: Letter[], apart: boolean) {
-  const widest = (i: number) => (/^[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7ff\uf900-\ufaff\uff00-\uff60]/.test(text.slice(starts[i])) ? 1 : 0.5)
+function shapeItem(
+  text: string,
+  starts: readonly number[],
+  letterAt: Uint32Array,
+  { look, font, level, script, begin, end }: Item,
+  letters: Letter[],
+  apart: boolean,
+) {
+  const widest = (i: number) =>
+    /^[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7ff\uf900-\ufaff\uff00-\uff60]/.test(text.slice(starts[i])) ? 1 : 0.5
   if (!font) {
     for (let i = begin; i < end; i++) letters[i]!.advance = widest(i)
     return
@@ -69,7 +115,10 @@ function shapeItem(text: string, starts: readonly number[], letterAt: Uint32Arra
   if (script && script !== 'Zyyy') buffer.setScript(script)
   buffer.setClusterLevel(hb.ClusterLevel.MONOTONE_CHARACTERS)
   const off = apart ? ['liga', 'clig', 'dlig', 'hlig', 'calt'] : look.spaced ? ['liga', 'clig'] : []
-  hb.shape(font.hb, buffer, [...off.map(tag => new hb.Feature(tag, 0)), ...(look.smallCaps ? [new hb.Feature('smcp', 1)] : [])])
+  hb.shape(font.hb, buffer, [
+    ...off.map(tag => new hb.Feature(tag, 0)),
+    ...(look.smallCaps ? [new hb.Feature('smcp', 1)] : []),
+  ])
   const em = font.face.hb.upem
   for (const { codepoint, cluster, xAdvance = 0, xOffset = 0, yOffset = 0 } of buffer.getGlyphInfosAndPositions()) {
     const letter = letters[letterAt[cluster]!]!
@@ -81,12 +130,21 @@ function shapeItem(text: string, starts: readonly number[], letterAt: Uint32Arra
 }
 
 const known = new Map<string, Shaped>()
-export function forgetShapes() { known.clear() }
+export function forgetShapes() {
+  known.clear()
+}
 
 // `letters` as they are drawn, with the look of each. `apart`: every letter has glyphs of its own.
-export function shapeParagraph(letters: readonly string[], looks: readonly Look[], direction: 'auto' | 'ltr' | 'rtl', apart = false): Shaped {
+export function shapeParagraph(
+  letters: readonly string[],
+  looks: readonly Look[],
+  direction: 'auto' | 'ltr' | 'rtl',
+  apart = false,
+): Shaped {
   let key = `${direction} ${apart}`
-  looks.forEach((look, i) => { if (look !== looks[i - 1]) key += `\0${i} ${look.key}` })
+  looks.forEach((look, i) => {
+    if (look !== looks[i - 1]) key += `\0${i} ${look.key}`
+  })
   key += `\0\0${letters.join('\0')}`
   const before = known.get(key)
   if (before) return before
@@ -98,11 +156,19 @@ export function shapeParagraph(letters: readonly string[], looks: readonly Look[
   const letterAt = new Uint32Array(text.length)
   letters.forEach((_, i) => letterAt.fill(i, starts[i]!, starts[i + 1]!))
   const order = direction === 'rtl' || turning.test(plain) ? bidi.getEmbeddingLevels(text, direction) : null
-  const shaped: Letter[] = letters.map((_, i) => ({ advance: 0, glyphs: [], continues: false, missing: false, level: order?.levels[starts[i]!] ?? 0, mayStartLine: false }))
+  const shaped: Letter[] = letters.map((_, i) => ({
+    advance: 0,
+    glyphs: [],
+    continues: false,
+    missing: false,
+    level: order?.levels[starts[i]!] ?? 0,
+    mayStartLine: false,
+  }))
 
   const breaker = new LineBreaker(plain)
   for (let next = breaker.nextBreak(); next; next = breaker.nextBreak())
-    if (!next.required && next.position < plain.length && starts[letterAt[next.position]!] === next.position) shaped[letterAt[next.position]!]!.mayStartLine = true
+    if (!next.required && next.position < plain.length && starts[letterAt[next.position]!] === next.position)
+      shaped[letterAt[next.position]!]!.mayStartLine = true
 
   const items = itemsOf(letters, looks, i => shaped[i]!.level)
   for (const item of items) shapeItem(text, starts, letterAt, item, shaped, apart)

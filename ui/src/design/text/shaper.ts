@@ -4,4 +4,7 @@ import type * as Shaper from 'harfbuzzjs'
 
 export let hb: typeof Shaper
 let started: Promise<void> | undefined
-export const startShaper = () => (started ??= import('harfbuzzjs').then(module => { hb = module }))
+export const startShaper = () =>
+  (started ??= import('harfbuzzjs').then(module => {
+    hb = module
+  }))

@@ -4,12 +4,23 @@ import { readFile } from 'node:fs/promises'
 import { bundled_fonts, Fonts } from './fonts'
 
 const folder = new URL('../../../static/', import.meta.url)
-export const packagedFonts = () => new Fonts(bundled_fonts.map(font => ({ ...font, bytes: () => readFile(new URL((font.source as { bundled: string }).bundled, folder)) })))
+export const packagedFonts = () =>
+  new Fonts(
+    bundled_fonts.map(font => ({
+      ...font,
+      bytes: () => readFile(new URL((font.source as { bundled: string }).bundled, folder)),
+    })),
+  )
 
 // Waits until all fonts that `draw` needs are there.
 export async function settled<T extends { ready: boolean }>(fonts: Fonts, draw: () => T): Promise<T> {
   for (;;) {
-    const changed = new Promise<void>(done => { const stop = fonts.changed(() => { stop(); done() }) })
+    const changed = new Promise<void>(done => {
+      const stop = fonts.changed(() => {
+        stop()
+        done()
+      })
+    })
     const drawn = draw()
     if (drawn.ready) return drawn
     await changed

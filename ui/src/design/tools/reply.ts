@@ -1,12 +1,31 @@
 // What agents get to read: never more than they can take in at once.
 import { boxInParent } from '../document/boxes'
 import { describe } from '../document/read'
-import { childrenOf, design_table, effects, kind_labels, lined, max_depth, max_letters, max_nodes, node_kinds, paints, presets, range_style, text_style, tracks, type Design, type Form, type Node, type Table } from '../document/schema'
+import {
+  childrenOf,
+  design_table,
+  effects,
+  kind_labels,
+  lined,
+  max_depth,
+  max_letters,
+  max_nodes,
+  node_kinds,
+  paints,
+  presets,
+  range_style,
+  text_style,
+  tracks,
+  type Design,
+  type Form,
+  type Node,
+  type Table,
+} from '../document/schema'
 import { operations } from '../document/commands'
 import { example } from '../document/example'
 import { nodesIn } from '../document/tree'
 
-const max_bytes = 65_536 - 2048  // the rest is for what stands beside it
+const max_bytes = 65_536 - 2048 // the rest is for what stands beside it
 const sizeOf = (value: unknown) => new TextEncoder().encode(JSON.stringify(value)).length
 const countIn = (node: Node) => [...nodesIn(node)].length
 
@@ -25,11 +44,22 @@ function fitting<T>(levels: (depth: number) => T, least: () => T): T {
 export function records(nodes: readonly Node[]): unknown[] {
   const cut = (node: Node) => ({ id: node.id, more: countIn(node) })
   const to = (nodes: readonly Node[], depth: number): unknown[] =>
-    nodes.map(node => (depth === 0 ? cut(node) : childrenOf(node).length ? { ...node, nodes: to(childrenOf(node), depth - 1) } : node))
-  return fitting(depth => to(nodes, depth), () => short(nodes.map(node => (nodes.length === 1 ? slim(node) : cut(node)))))
+    nodes.map(node =>
+      depth === 0 ? cut(node) : childrenOf(node).length ? { ...node, nodes: to(childrenOf(node), depth - 1) } : node,
+    )
+  return fitting(
+    depth => to(nodes, depth),
+    () => short(nodes.map(node => (nodes.length === 1 ? slim(node) : cut(node)))),
+  )
 }
 // Of a single record its longest texts and lists go.
-const slim = (node: Node) => Object.fromEntries(Object.entries(node).map(([name, value]) => [name, sizeOf(value) > 4096 ? { more: value.length ?? Object.keys(value).length } : value]))
+const slim = (node: Node) =>
+  Object.fromEntries(
+    Object.entries(node).map(([name, value]) => [
+      name,
+      sizeOf(value) > 4096 ? { more: value.length ?? Object.keys(value).length } : value,
+    ]),
+  )
 const short = (list: unknown[]) => {
   const most = Math.floor(max_bytes / 1024)
   return sizeOf(list) <= max_bytes ? list : [...list.slice(0, most), { more: list.length - most }]
@@ -41,31 +71,53 @@ export function row(node: Node, parent: string | null) {
   return { id: node.id, kind: node.kind, name: node.name ?? '', parent, box: [x, y, w, h].map(round) }
 }
 export function rows(design: Design): unknown[] {
-  const to = (nodes: readonly Node[], parent: string | null, depth: number): unknown[] => nodes.flatMap(node => {
-    const inside = childrenOf(node)
-    return depth === 1 && inside.length ? [{ ...row(node, parent), more: countIn(node) }] : [row(node, parent), ...to(inside, node.id, depth - 1)]
-  })
-  return fitting(depth => to(childrenOf(design), null, depth), () => short(to(childrenOf(design), null, 1)))
+  const to = (nodes: readonly Node[], parent: string | null, depth: number): unknown[] =>
+    nodes.flatMap(node => {
+      const inside = childrenOf(node)
+      return depth === 1 && inside.length
+        ? [{ ...row(node, parent), more: countIn(node) }]
+        : [row(node, parent), ...to(inside, node.id, depth - 1)]
+    })
+  return fitting(
+    depth => to(childrenOf(design), null, depth),
+    () => short(to(childrenOf(design), null, 1)),
+  )
 }
 
 // The tables in words, each list of members once.
-const members = (table: Table) => Object.fromEntries(Object.entries(table).map(([name, { label, form, ...row }]) => [
-  name, `${label}. ${formText(form)}${!('default' in row) ? '. 필수' : row.default === undefined ? '' : `. 기본 ${JSON.stringify(row.default)}`}`,
-]))
-const formText = (form: Form): string => (form.is === 'kinds' || form.is === 'list' ? describe(form).split(' 가운데')[0]! : describe(form))
-const kinds = (tables: Readonly<Record<string, Table>>) => Object.fromEntries(Object.entries(tables).map(([kind, table]) => [kind, members(table)]))
-const without = (table: Table, shared: Table): Table => Object.fromEntries(Object.entries(table).filter(([name]) => !(name in shared)))
+const members = (table: Table) =>
+  Object.fromEntries(
+    Object.entries(table).map(([name, { label, form, ...row }]) => [
+      name,
+      `${label}. ${formText(form)}${!('default' in row) ? '. 필수' : row.default === undefined ? '' : `. 기본 ${JSON.stringify(row.default)}`}`,
+    ]),
+  )
+const formText = (form: Form): string =>
+  form.is === 'kinds' || form.is === 'list' ? describe(form).split(' 가운데')[0]! : describe(form)
+const kinds = (tables: Readonly<Record<string, Table>>) =>
+  Object.fromEntries(Object.entries(tables).map(([kind, table]) => [kind, members(table)]))
+const without = (table: Table, shared: Table): Table =>
+  Object.fromEntries(Object.entries(table).filter(([name]) => !(name in shared)))
 
 export function help() {
   const { clip, duration, nodes, fills, strokes, radius, w, h, ...common } = node_kinds.frame
   const drawn = { fills, strokes, w, h }
   return {
-    about: '길이는 px, 각도는 시계 방향 도, 시각은 ms, 색은 #rrggbbaa. 자리는 부모 안의 자리이고 먼저 놓인 노드가 아래다. 기본값인 칸은 적지 않는다.',
+    about:
+      '길이는 px, 각도는 시계 방향 도, 시각은 ms, 색은 #rrggbbaa. 자리는 부모 안의 자리이고 먼저 놓인 노드가 아래다. 기본값인 칸은 적지 않는다.',
     limits: { nodes: max_nodes, depth: max_depth, letters: max_letters },
     document: members(design_table),
-    node: members(common), box: { about: 'frame, shape, text에 있다', ...members(drawn) },
-    kinds: Object.fromEntries(Object.entries(node_kinds).map(([kind, table]) => [kind, { about: kind_labels[kind as Node['kind']], ...members(without(table, { ...common, ...drawn })) }])),
-    paints: kinds(paints), stroke: { about: '칠 하나에 더하는 칸', ...members(lined) }, effects: kinds(effects),
+    node: members(common),
+    box: { about: 'frame, shape, text에 있다', ...members(drawn) },
+    kinds: Object.fromEntries(
+      Object.entries(node_kinds).map(([kind, table]) => [
+        kind,
+        { about: kind_labels[kind as Node['kind']], ...members(without(table, { ...common, ...drawn })) },
+      ]),
+    ),
+    paints: kinds(paints),
+    stroke: { about: '칠 하나에 더하는 칸', ...members(lined) },
+    effects: kinds(effects),
     text: { style: members(text_style), range: members(without(range_style, text_style)) },
     motion: { tracks: members(tracks), presets: kinds(presets) },
     commands: Object.entries(operations).map(([op, { about, members: table }]) => ({ op, about, ...members(table) })),

@@ -5,16 +5,35 @@ import { drawCommands, drawing_tools, type Drag } from '../document/drawing'
 import type { Changes } from '../document/edit'
 import { reverse, type History } from '../document/history'
 import { hints, isRecord, Reader } from '../document/read'
-import { childrenOf, eases, max_number, presets, tracks, valueOf, type Form, type Key, type Node, type Row, type Table } from '../document/schema'
+import {
+  childrenOf,
+  eases,
+  max_number,
+  presets,
+  tracks,
+  valueOf,
+  type Form,
+  type Key,
+  type Node,
+  type Row,
+  type Table,
+} from '../document/schema'
 import { nodeOf, nodesIn, parentOf, wayTo } from '../document/tree'
 import { help, records, row, rows } from './reply'
 
 export interface Sending {
   nodeIds: string[]
   target?: { sceneId?: string; artboardId?: string; newScene?: { name?: string; duration?: number } }
-  imageNodeIds?: string[]; choices?: Record<string, 'stage' | 'design'>; dryRun?: boolean
+  imageNodeIds?: string[]
+  choices?: Record<string, 'stage' | 'design'>
+  dryRun?: boolean
 }
-export interface VideoSettings { id: string; fps: number; quality: 'low' | 'medium' | 'high'; constraint: { type: 'SCALE' | 'WIDTH' | 'HEIGHT'; value: number } }
+export interface VideoSettings {
+  id: string
+  fps: number
+  quality: 'low' | 'medium' | 'high'
+  constraint: { type: 'SCALE' | 'WIDTH' | 'HEIGHT'; value: number }
+}
 // The open design, as its page has it.
 export interface Desk {
   readonly name: string
@@ -22,10 +41,10 @@ export interface Desk {
   readonly selection: readonly string[]
   readonly history: History
   readonly missingFonts: readonly string[]
-  edit(commands: readonly Command[]): void          // one step; throws what `edit` throws
+  edit(commands: readonly Command[]): void // one step; throws what `edit` throws
   undo(): void
   redo(): void
-  exportVideo(settings: VideoSettings): void        // fills in the window, saves nothing
+  exportVideo(settings: VideoSettings): void // fills in the window, saves nothing
   send(sending: Sending): Promise<object>
 }
 type Run = (desk: Desk, args: any) => object | Promise<object>
@@ -64,78 +83,204 @@ function changing(run: (desk: Desk, args: any) => void): Run {
     const { revision, past, future } = desk.history
     const isUndo = past.length < before.past.length
     const step = revision === before.revision ? undefined : isUndo ? future.at(-1) : past.at(-1)
-    const { created, changed, removed }: Changes = !step ? { created: [], changed: [], removed: [] } : isUndo ? reverse(step) : step
+    const { created, changed, removed }: Changes = !step
+      ? { created: [], changed: [], removed: [] }
+      : isUndo
+        ? reverse(step)
+        : step
     return { label: step?.label ?? '', ...fewer({ created, changed, removed }) }
   }
 }
 const most_ids = 300
-const fewer = (answer: object) => Object.fromEntries(Object.entries(answer).map(([name, list]) => [name, Array.isArray(list) && list.length > most_ids ? [...list.slice(0, most_ids), { more: list.length - most_ids }] : list]))
+const fewer = (answer: object) =>
+  Object.fromEntries(
+    Object.entries(answer).map(([name, list]) => [
+      name,
+      Array.isArray(list) && list.length > most_ids
+        ? [...list.slice(0, most_ids), { more: list.length - most_ids }]
+        : list,
+    ]),
+  )
 
-interface Motion { id: string; edit: { type: 'preset'; style: string; start?: number; duration?: number; props?: object } | { type: 'track'; field: string; keys: Key[] } }
+interface Motion {
+  id: string
+  edit:
+    | { type: 'preset'; style: string; start?: number; duration?: number; props?: object }
+    | { type: 'track'; field: string; keys: Key[] }
+}
 function animate(desk: Desk, { id, edit }: Motion) {
   stageOf(desk, id)
   const ms = (time: number) => Math.round(time * 1e6) / 1e3
-  const motion = edit.type === 'track'
-    ? { tracks: { [edit.field]: edit.keys.map(key => ({ ...key, time: ms(key.time) })).sort((a, b) => a.time - b.time) } }
-    : { presets: [...(found(desk, id).motion?.presets ?? []), { style: edit.style, start: ms(edit.start ?? 0), duration: ms(edit.duration ?? 0.5), props: edit.props ?? {} }] }
+  const motion =
+    edit.type === 'track'
+      ? {
+          tracks: {
+            [edit.field]: edit.keys.map(key => ({ ...key, time: ms(key.time) })).sort((a, b) => a.time - b.time),
+          },
+        }
+      : {
+          presets: [
+            ...(found(desk, id).motion?.presets ?? []),
+            {
+              style: edit.style,
+              start: ms(edit.start ?? 0),
+              duration: ms(edit.duration ?? 0.5),
+              props: edit.props ?? {},
+            },
+          ],
+        }
   desk.edit([{ op: 'set', ids: [id], props: { motion } as Operations['set']['props'] }])
 }
 
 function draw(desk: Desk, { steps }: { steps: (Omit<Drag, 'from' | 'to'> & { points: Drag['from'][] })[] }) {
-  desk.edit(drawCommands(desk.history.design, steps.map(({ points, ...drag }) => ({ ...drag, from: points[0]!, to: points[1]! }))))
+  desk.edit(
+    drawCommands(
+      desk.history.design,
+      steps.map(({ points, ...drag }) => ({ ...drag, from: points[0]!, to: points[1]! })),
+    ),
+  )
 }
 
-const key = record({ time: need(seconds), value: need(number(-max_number, max_number)), ease: free(choice(...eases), 'LINEAR') })
-const motion_edit: Form = { is: 'kinds', by: 'type', of: {
-  preset: { style: need(choice(...Object.keys(presets))), start: free(seconds, 0), duration: free(number(0.001, 300), 0.5), props: free(any, {}) },
-  track: { field: need(choice(...Object.keys(tracks))), keys: need(list(key, 500)) },
-} }
+const key = record({
+  time: need(seconds),
+  value: need(number(-max_number, max_number)),
+  ease: free(choice(...eases), 'LINEAR'),
+})
+const motion_edit: Form = {
+  is: 'kinds',
+  by: 'type',
+  of: {
+    preset: {
+      style: need(choice(...Object.keys(presets))),
+      start: free(seconds, 0),
+      duration: free(number(0.001, 300), 0.5),
+      props: free(any, {}),
+    },
+    track: { field: need(choice(...Object.keys(tracks))), keys: need(list(key, 500)) },
+  },
+}
 
 const tools: Record<string, { takes: Table; run: Run }> = {
-  design_summary: { takes: {}, run: ({ name, dirty, selection, history: { design }, missingFonts }) => ({
-    name, dirty, selection: selection.slice(0, most_ids), missing_fonts: missingFonts,
-    frames: childrenOf(design).filter(node => node.kind === 'frame').slice(0, most_ids).map(node => ({ ...row(node, null), duration: valueOf(node, 'duration') })),
-  }) },
+  design_summary: {
+    takes: {},
+    run: ({ name, dirty, selection, history: { design }, missingFonts }) => ({
+      name,
+      dirty,
+      selection: selection.slice(0, most_ids),
+      missing_fonts: missingFonts,
+      frames: childrenOf(design)
+        .filter(node => node.kind === 'frame')
+        .slice(0, most_ids)
+        .map(node => ({ ...row(node, null), duration: valueOf(node, 'duration') })),
+    }),
+  },
   design_list: { takes: {}, run: ({ history: { design } }) => ({ nodes: rows(design) }) },
-  design_find: { takes: { name: need(text(200)), limit: free({ is: 'number', min: 1, max: 200, whole: true }, 100) }, run({ history: { design } }, { name, limit }) {
-    const wanted = name.toLowerCase()
-    const nodes = [...nodesIn(design)].filter(node => node.name?.toLowerCase().includes(wanted) || node.id.includes(wanted) || (node.kind === 'text' && node.text?.toLowerCase().includes(wanted)))
-    return { count: nodes.length, nodes: nodes.slice(0, limit).map(node => row(node, parentOf(design, node.id)?.id ?? null)) }
-  } },
-  design_read: { takes: {}, run: ({ selection, history: { design } }) => ({ nodes: records(selection.length ? selection.flatMap(id => nodeOf(design, id) ?? []) : childrenOf(design)) }) },
-  design_get: { takes: { id }, run: (desk, { id }) => ({ parent: (found(desk, id), parentOf(desk.history.design, id)?.id ?? null), node: records([found(desk, id)])[0] }) },
+  design_find: {
+    takes: { name: need(text(200)), limit: free({ is: 'number', min: 1, max: 200, whole: true }, 100) },
+    run({ history: { design } }, { name, limit }) {
+      const wanted = name.toLowerCase()
+      const nodes = [...nodesIn(design)].filter(
+        node =>
+          node.name?.toLowerCase().includes(wanted) ||
+          node.id.includes(wanted) ||
+          (node.kind === 'text' && node.text?.toLowerCase().includes(wanted)),
+      )
+      return {
+        count: nodes.length,
+        nodes: nodes.slice(0, limit).map(node => row(node, parentOf(design, node.id)?.id ?? null)),
+      }
+    },
+  },
+  design_read: {
+    takes: {},
+    run: ({ selection, history: { design } }) => ({
+      nodes: records(selection.length ? selection.flatMap(id => nodeOf(design, id) ?? []) : childrenOf(design)),
+    }),
+  },
+  design_get: {
+    takes: { id },
+    run: (desk, { id }) => ({
+      parent: (found(desk, id), parentOf(desk.history.design, id)?.id ?? null),
+      node: records([found(desk, id)])[0],
+    }),
+  },
   design_help: { takes: {}, run: help },
-  design_get_motion_context: { takes: { id }, run(desk, { id }) {
-    const frame = stageOf(desk, id)
-    return { frame: frame.id, duration: valueOf(frame, 'duration'), motion: found(desk, id).motion ?? {}, fields: Object.keys(tracks), styles: Object.keys(presets), eases }
-  } },
-  design_batch: { takes: { ...base, commands: need(list(any, 100)) }, run: changing((desk, { commands }) => desk.edit(commands)) },
+  design_get_motion_context: {
+    takes: { id },
+    run(desk, { id }) {
+      const frame = stageOf(desk, id)
+      return {
+        frame: frame.id,
+        duration: valueOf(frame, 'duration'),
+        motion: found(desk, id).motion ?? {},
+        fields: Object.keys(tracks),
+        styles: Object.keys(presets),
+        eases,
+      }
+    },
+  },
+  design_batch: {
+    takes: { ...base, commands: need(list(any, 100)) },
+    run: changing((desk, { commands }) => desk.edit(commands)),
+  },
   design_undo: { takes: base, run: changing(desk => desk.undo()) },
   design_redo: { takes: base, run: changing(desk => desk.redo()) },
   design_motion: { takes: { ...base, id, edit: need(motion_edit) }, run: changing(animate) },
   design_cursor: {
-    takes: { ...base, steps: need(list(record({ tool: need(choice(...drawing_tools)), points: need(list(point, 64, 2)), shift: free({ is: 'flag' }, false), alt: free({ is: 'flag' }, false) }), 64)) },
+    takes: {
+      ...base,
+      steps: need(
+        list(
+          record({
+            tool: need(choice(...drawing_tools)),
+            points: need(list(point, 64, 2)),
+            shift: free({ is: 'flag' }, false),
+            alt: free({ is: 'flag' }, false),
+          }),
+          64,
+        ),
+      ),
+    },
     run: changing(draw),
   },
   design_export_video: {
     takes: {
-      ...base, id, fps: free(number(5, 60), 30), quality: free(choice('low', 'medium', 'high'), 'high'),
-      constraint: free(record({ type: need(choice('SCALE', 'WIDTH', 'HEIGHT')), value: need(number(0.001, 4096)) }), { type: 'SCALE', value: 1 }),
+      ...base,
+      id,
+      fps: free(number(5, 60), 30),
+      quality: free(choice('low', 'medium', 'high'), 'high'),
+      constraint: free(record({ type: need(choice('SCALE', 'WIDTH', 'HEIGHT')), value: need(number(0.001, 4096)) }), {
+        type: 'SCALE',
+        value: 1,
+      }),
     },
     run(desk, { base_revision: _, ...settings }) {
-      if (stageOf(desk, settings.id).id !== settings.id) throw new Refusal('parent', `${settings.id}: 맨 위 프레임이 아닙니다`, hints.list)
+      if (stageOf(desk, settings.id).id !== settings.id)
+        throw new Refusal('parent', `${settings.id}: 맨 위 프레임이 아닙니다`, hints.list)
       desk.exportVideo(settings)
       return { status: 'awaiting_confirmation' }
     },
   },
   design_to_editor: {
     takes: {
-      nodeIds: need(list(text(256), 1000)), imageNodeIds: free(list(text(256), 1000, 0), []), choices: free(any, {}), dryRun: free({ is: 'flag' }, true),
-      target: free(record({ sceneId: free(text(256)), artboardId: free(text(256)), newScene: free(record({ name: free(text(256)), duration: free(number(0.001, 3600)) })) }), {}),
+      nodeIds: need(list(text(256), 1000)),
+      imageNodeIds: free(list(text(256), 1000, 0), []),
+      choices: free(any, {}),
+      dryRun: free({ is: 'flag' }, true),
+      target: free(
+        record({
+          sceneId: free(text(256)),
+          artboardId: free(text(256)),
+          newScene: free(record({ name: free(text(256)), duration: free(number(0.001, 3600)) })),
+        }),
+        {},
+      ),
     },
     async run(desk, sending: Sending) {
       ;[...sending.nodeIds, ...sending.imageNodeIds!].forEach(id => found(desk, id))
-      for (const [key, choice] of Object.entries(sending.choices!)) if (choice !== 'stage' && choice !== 'design') throw new Refusal('value', `choices.${key}: stage 또는 design입니다`, hints.help)
+      for (const [key, choice] of Object.entries(sending.choices!))
+        if (choice !== 'stage' && choice !== 'design')
+          throw new Refusal('value', `choices.${key}: stage 또는 design입니다`, hints.help)
       return fewer(await desk.send(sending))
     },
   },
@@ -144,14 +289,24 @@ const tools: Record<string, { takes: Table; run: Run }> = {
 function checkRevision({ history }: Desk, { base_revision: given }: { base_revision?: number }) {
   const { revision } = history
   if (given === undefined || given === revision) return
-  throw new Refusal('stale_revision', `디자인이 변경되었습니다. 받은 revision은 ${given}, 지금은 ${revision}입니다`, 'design_summary로 최신 revision을 읽고 다시 계획하세요.', { expected: given, actual: revision })
+  throw new Refusal(
+    'stale_revision',
+    `디자인이 변경되었습니다. 받은 revision은 ${given}, 지금은 ${revision}입니다`,
+    'design_summary로 최신 revision을 읽고 다시 계획하세요.',
+    { expected: given, actual: revision },
+  )
 }
 
 // Members that weren't given have their default here.
 function takeArgs(takes: Table, args: unknown) {
   const reader = new Reader('command')
   const given = reader.value({ is: 'record', of: takes }, args) as Record<string, unknown>
-  const fill = (table: Table, given: Record<string, unknown>): Record<string, unknown> => ({ ...Object.fromEntries(Object.entries(table).flatMap(([name, row]) => (row.default === undefined ? [] : [[name, row.default]]))), ...given })
+  const fill = (table: Table, given: Record<string, unknown>): Record<string, unknown> => ({
+    ...Object.fromEntries(
+      Object.entries(table).flatMap(([name, row]) => (row.default === undefined ? [] : [[name, row.default]])),
+    ),
+    ...given,
+  })
   return fill(takes, given)
 }
 
@@ -161,7 +316,10 @@ export function failureText(failure: unknown): string {
   return JSON.stringify({ error: { code, message, ...(isRecord(detail) && detail) }, hint })
 }
 
-export async function runTool(desk: Desk, { name, args, expires = Infinity }: { name: string; args: unknown; expires?: number }): Promise<object> {
+export async function runTool(
+  desk: Desk,
+  { name, args, expires = Infinity }: { name: string; args: unknown; expires?: number },
+): Promise<object> {
   try {
     // The agent has had its answer by then, and must not be surprised by what comes later.
     if (Date.now() > expires) throw new Refusal('expired', '요청 시간이 지나 실행하지 않았습니다.', '다시 요청하세요.')

@@ -7,18 +7,24 @@ import { rate, snap } from '../../film/time'
 
 // ---- Hearing
 
-const stretch = 120  // seconds that are heard at once
+const stretch = 120 // seconds that are heard at once
 
 // Hears a sound stretch by stretch, each from the last pause of the one before: no word is cut in two.
-export async function hearWords(range: Range, hear: (start: number, duration: number) => Promise<SpeechTranscript>, tell: (words: SpeechWord[], until: number) => boolean) {
+export async function hearWords(
+  range: Range,
+  hear: (start: number, duration: number) => Promise<SpeechTranscript>,
+  tell: (words: SpeechWord[], until: number) => boolean,
+) {
   const words: SpeechWord[] = []
-  for (let at = range.start; range.end - at > 0.05; ) {
+  for (let at = range.start; range.end - at > 0.05;) {
     const duration = Math.min(stretch, range.end - at)
     const heard = await hear(at, duration)
-    const last = at + duration > range.end - 0.05 || heard.seconds < duration - 0.5  // or the file ends
+    const last = at + duration > range.end - 0.05 || heard.seconds < duration - 0.5 // or the file ends
     const pause = heard.pauses.findLast(([from, to]) => (from + to) / 2 > duration / 2)
     const until = last ? duration : pause ? (pause[0] + pause[1]) / 2 : duration
-    for (const word of heard.words) if (word.start < until) words.push({ text: word.text, start: at + word.start, end: at + Math.min(word.end, until) })
+    for (const word of heard.words)
+      if (word.start < until)
+        words.push({ text: word.text, start: at + word.start, end: at + Math.min(word.end, until) })
     at += until
     if (!tell([...words], Math.min(at, range.end)) || last) break
   }
@@ -27,19 +33,27 @@ export async function hearWords(range: Range, hear: (start: number, duration: nu
 
 // ---- Captions
 
-export interface Caption extends Range { text: string }
+export interface Caption extends Range {
+  text: string
+}
 
 // Kana and ideographs stand without blanks between words.
 const close = /[\u3040-\u30ff\u3400-\u9fff]/
-const join = (before: string, after: string) => (close.test(before.at(-1) ?? '') && close.test(after[0] ?? '') ? before + after : `${before} ${after}`)
-const longest = 7  // seconds
+const join = (before: string, after: string) =>
+  close.test(before.at(-1) ?? '') && close.test(after[0] ?? '') ? before + after : `${before} ${after}`
+const longest = 7 // seconds
 
 // A caption ends with its sentence, at a pause, or when it is full.
 export function captionsOf(words: SpeechWord[], most: number): Caption[] {
   const captions: Caption[] = []
   for (const { text, start, end } of words) {
     const before = captions.at(-1)
-    const fits = before && start - before.end < 0.4 && end - before.start <= longest && !/[.?!。？！…]["'”’]?$/.test(before.text) && [...join(before.text, text)].length <= most
+    const fits =
+      before &&
+      start - before.end < 0.4 &&
+      end - before.start <= longest &&
+      !/[.?!。？！…]["'”’]?$/.test(before.text) &&
+      [...join(before.text, text)].length <= most
     if (fits) [before.text, before.end] = [join(before.text, text), end]
     else captions.push({ text, start, end })
   }
@@ -53,7 +67,9 @@ export function captionsOf(words: SpeechWord[], most: number): Caption[] {
 
 // ---- Layers
 
-export const speaks = (layer: Layer, media: Media[]) => layer.kind.type === 'media' && ['video', 'audio'].includes(media.find(item => item.id === layer.kind.media)?.kind ?? '')
+export const speaks = (layer: Layer, media: Media[]) =>
+  layer.kind.type === 'media' &&
+  ['video', 'audio'].includes(media.find(item => item.id === layer.kind.media)?.kind ?? '')
 
 // What of its file a layer plays.
 export function playedRange(layer: Layer, length: number): Range {
@@ -68,10 +84,16 @@ export function heardAt(layer: Layer, source: number): number {
   return Math.min(layer.range.end, Math.max(layer.range.start, layer.range.start + (source - from) / speed))
 }
 
-const most = 500  // of them in one step: each takes two commands
+const most = 500 // of them in one step: each takes two commands
 
 // One step for the history each, below one group that moves them all.
-export function captionSteps(captions: Caption[], layer: Layer, board: Artboard, fps: Fps, newId: (start: string) => string): Command[][] {
+export function captionSteps(
+  captions: Caption[],
+  layer: Layer,
+  board: Artboard,
+  fps: Fps,
+  newId: (start: string) => string,
+): Command[][] {
   const timeOf = (source: number) => snap(heardAt(layer, source), fps)
   const size = Math.round(board.height * 0.05)
   const width = Math.round(board.width * 0.84)
@@ -82,17 +104,44 @@ export function captionSteps(captions: Caption[], layer: Layer, board: Artboard,
     const id = newId('caption')
     return [
       {
-        op: 'add_layer', id, artboard: board.id, parent: group, name: text.trim().slice(0, 40), kind: { type: 'text' }, range,
+        op: 'add_layer',
+        id,
+        artboard: board.id,
+        parent: group,
+        name: text.trim().slice(0, 40),
+        kind: { type: 'text' },
+        range,
         props: {
-          text: { text: text.trim() }, 'font.size': size, 'font.weight': 600, 'fill.color': '#ffffffff',
-          'text.box': { text: 'auto_height' }, 'text.width': width, 'text.align': { text: 'center' },
-          'position.x': Math.round((board.width - width) / 2), 'position.y': Math.round(board.height * 0.85),
+          text: { text: text.trim() },
+          'font.size': size,
+          'font.weight': 600,
+          'fill.color': '#ffffffff',
+          'text.box': { text: 'auto_height' },
+          'text.width': width,
+          'text.align': { text: 'center' },
+          'position.x': Math.round((board.width - width) / 2),
+          'position.y': Math.round(board.height * 0.85),
         },
       },
-      { op: 'add_part', layer: id, list: 'effects', kind: 'drop_shadow', props: { distance: Math.round(size * 0.04), softness: Math.round(size * 0.2), opacity: 0.9 } },
+      {
+        op: 'add_part',
+        layer: id,
+        list: 'effects',
+        kind: 'drop_shadow',
+        props: { distance: Math.round(size * 0.04), softness: Math.round(size * 0.2), opacity: 0.9 },
+      },
     ]
   })
-  const steps = Array.from({ length: Math.ceil(placed.length / 2 / most) }, (_, index) => placed.slice(index * most * 2, (index + 1) * most * 2))
-  steps[0]?.unshift({ op: 'add_layer', id: group, artboard: board.id, name: '자막', kind: { type: 'group' }, range: layer.range })
+  const steps = Array.from({ length: Math.ceil(placed.length / 2 / most) }, (_, index) =>
+    placed.slice(index * most * 2, (index + 1) * most * 2),
+  )
+  steps[0]?.unshift({
+    op: 'add_layer',
+    id: group,
+    artboard: board.id,
+    name: '자막',
+    kind: { type: 'group' },
+    range: layer.range,
+  })
   return steps
 }

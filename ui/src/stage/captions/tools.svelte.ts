@@ -3,19 +3,31 @@ import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 
 class SpeechTools {
-  whisper = $state<boolean | null>(null)  // null: not known yet
+  whisper = $state<boolean | null>(null) // null: not known yet
   model = $state(false)
   loading = $state.raw<{ downloaded: number; total: number | null } | null>(null)
   fault = $state('')
   ready = $derived(!!this.whisper && this.model)
 
-  read = () => call('video_tools_status').then(status => { this.whisper = !!status.whisper; this.model = status.model }, failure => { this.fault = refusal(failure).message })
+  read = () =>
+    call('video_tools_status').then(
+      status => {
+        this.whisper = !!status.whisper
+        this.model = status.model
+      },
+      failure => {
+        this.fault = refusal(failure).message
+      },
+    )
   // Goes on when the dialog is closed.
   async download() {
     if (this.loading) return
     this.fault = ''
     this.loading = { downloaded: 0, total: null }
-    const off = on('video-model-progress', (progress: { downloaded: number; total: number | null }) => (this.loading = progress))
+    const off = on(
+      'video-model-progress',
+      (progress: { downloaded: number; total: number | null }) => (this.loading = progress),
+    )
     await call('video_model_download').catch(failure => (this.fault = refusal(failure).message))
     off()
     this.loading = null

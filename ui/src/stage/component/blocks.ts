@@ -19,17 +19,30 @@ export function difference(before: string, after: string): { gone: string[]; new
   let head = 0
   while (head < old.length && head < next.length && old[head] === next[head]) head++
   let tail = 0
-  while (tail < old.length - head && tail < next.length - head && old[old.length - 1 - tail] === next[next.length - 1 - tail]) tail++
+  while (
+    tail < old.length - head &&
+    tail < next.length - head &&
+    old[old.length - 1 - tail] === next[next.length - 1 - tail]
+  )
+    tail++
   return { gone: old.slice(head, old.length - tail), new: next.slice(head, next.length - tail) }
 }
 
 // Gives the tag at a place an attribute by which events know it; none when there is no tag.
-export function anchorAt(html: string, at: number, anchor: string): { at: number; insert: string; name: string } | { known: string; name: string } | null {
+export function anchorAt(
+  html: string,
+  at: number,
+  anchor: string,
+): { at: number; insert: string; name: string } | { known: string; name: string } | null {
   const begin = html.lastIndexOf('<', at)
   const tag = begin < 0 ? null : html.slice(begin).match(/^<([a-z][\w-]*)((?:[^>"']|"[^"]*"|'[^']*')*)>/i)
   if (!tag) return null
   const known = tag[2]!.match(/data-hc-anchor\s*=\s*["']?([\da-f]{32})/i)?.[1]
-  const text = html.slice(begin + tag[0].length).match(/^[^<]*/)![0].trim().slice(0, 24)
+  const text = html
+    .slice(begin + tag[0].length)
+    .match(/^[^<]*/)![0]
+    .trim()
+    .slice(0, 24)
   const name = text || tag[1]!.toLowerCase()
   return known ? { known, name } : { at: begin + 1 + tag[1]!.length, insert: ` data-hc-anchor="${anchor}"`, name }
 }

@@ -25,14 +25,22 @@ h1 {
 `,
   script: '',
   video: null,
-  width: project.width, height: project.height, fps: project.fps,
+  width: project.width,
+  height: project.height,
+  fps: project.fps,
   frames: Math.max(1, Math.round((3 * project.fps.num) / project.fps.den)),
   motion_blur: { enabled: false, samples: 4, angle: 180 },
   mode: 'animated',
   events: [],
 })
 
-const complete = (source: Component): Source => ({ video: null, motion_blur: { enabled: false, samples: 4, angle: 180 }, mode: 'animated', events: [], ...source })
+const complete = (source: Component): Source => ({
+  video: null,
+  motion_blur: { enabled: false, samples: 4, angle: 180 },
+  mode: 'animated',
+  events: [],
+  ...source,
+})
 
 export class Draft {
   source = $state.raw<Source>() as Source
@@ -62,12 +70,14 @@ export class Draft {
 export async function measureEvents(source: Component, holder: HTMLElement): Promise<ComponentEvent[]> {
   const events = source.events ?? []
   if (source.mode !== 'linked' || !events.length) return events
-  const { fps } = source, last = source.frames - 1
+  const { fps } = source,
+    last = source.frames - 1
   const frame = await ComponentFrame.open(source, holder)
   try {
     const measured = new Map<string, ComponentEvent>()
     for (const event of [...events].sort((a, b) => a.time - b.time)) {
-      const index = Math.min(last, Math.round((event.time * fps.num) / fps.den)), time = (index * fps.den) / fps.num
+      const index = Math.min(last, Math.round((event.time * fps.num) / fps.den)),
+        time = (index * fps.den) / fps.num
       const anchors = await frame.draw(time, { measure: true })
       const point = anchors?.[event.anchor]
       if (!point) throw new Error(`‘${event.name}’ 이벤트의 요소가 HTML에 하나만 있어야 합니다`)

@@ -9,7 +9,10 @@ class Letters {
     this.#chosen = start < end ? { layer, start, end } : null
   }
   read(layer: string, field: HTMLTextAreaElement) {
-    this.choose(layer, { start: letterAt(field.value, field.selectionStart), end: letterAt(field.value, field.selectionEnd) })
+    this.choose(layer, {
+      start: letterAt(field.value, field.selectionStart),
+      end: letterAt(field.value, field.selectionEnd),
+    })
   }
 }
 export const letters = new Letters()

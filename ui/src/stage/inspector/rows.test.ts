@@ -3,19 +3,42 @@ import type { Def } from '../../film/tables.svelte'
 import { propLabel } from '../../film/labels'
 import { inOrder, rowsOf } from './rows'
 
-const def = (name: string, kind: Def['kind'] = 'number'): Def => ({ name, kind, label: '', unit: 'none', default: 0, range: null, animatable: true })
+const def = (name: string, kind: Def['kind'] = 'number'): Def => ({
+  name,
+  kind,
+  label: '',
+  unit: 'none',
+  default: 0,
+  range: null,
+  animatable: true,
+})
 const rows = (defs: Def[], part = '') =>
-  rowsOf(defs, def => propLabel(def.name, part || undefined), part).map(row => `${row.label}: ${row.defs.map(def => def.name).join(' ')}`)
+  rowsOf(defs, def => propLabel(def.name, part || undefined), part).map(
+    row => `${row.label}: ${row.defs.map(def => def.name).join(' ')}`,
+  )
 
 test('what belongs together shares a row', () => {
-  expect(rows(inOrder([def('anchor.x'), def('anchor.y'), def('opacity'), def('position.x'), def('position.y'), def('rotation')]))).toEqual([
-    '위치: position.x position.y', '회전: rotation', '기준점: anchor.x anchor.y', '불투명도: opacity',
-  ])
+  expect(
+    rows(
+      inOrder([
+        def('anchor.x'),
+        def('anchor.y'),
+        def('opacity'),
+        def('position.x'),
+        def('position.y'),
+        def('rotation'),
+      ]),
+    ),
+  ).toEqual(['위치: position.x position.y', '회전: rotation', '기준점: anchor.x anchor.y', '불투명도: opacity'])
   expect(rows([def('size.width'), def('size.height'), def('fill.color', 'color'), def('stroke.width')])).toEqual([
-    '너비, 높이: size.width size.height', '채우기: fill.color', '선 굵기: stroke.width',
+    '너비, 높이: size.width size.height',
+    '채우기: fill.color',
+    '선 굵기: stroke.width',
   ])
   expect(rows([def('text.width'), def('text.height')])).toEqual(['상자 크기: text.width text.height'])
   expect(rows([def('color', 'color'), def('opacity'), def('spread'), def('size')], 'outer_glow')).toEqual([
-    '색: color opacity', '번짐: spread', '크기: size',
+    '색: color opacity',
+    '번짐: spread',
+    '크기: size',
   ])
 })

@@ -1,7 +1,12 @@
 // The tables' properties as rows of a panel: what belongs together shares one.
 import type { Def } from '../../film/tables.svelte'
 
-export interface Row { label: string; defs: Def[]; axes: string[]; rare: boolean }
+export interface Row {
+  label: string
+  defs: Def[]
+  axes: string[]
+  rare: boolean
+}
 
 const pairs: [RegExp, string, string[]][] = [
   [/^(.+)\.x$/, '$1.y', ['X', 'Y']],
@@ -10,9 +15,11 @@ const pairs: [RegExp, string, string[]][] = [
 ]
 
 // Shown only when they differ from their default, or when everything is asked for.
-const rare = /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.)/
+const rare =
+  /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.)/
 
-const rareInParts = /^(node_key|input_[ab]|output_route|rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
+const rareInParts =
+  /^(node_key|input_[ab]|output_route|rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
 
 // "상자 너비" and "상자 높이" are too long for one row: together they are the box's size.
 function joined(first: string, second: string): string {
@@ -33,7 +40,14 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[
       if (!axes.length && (!sub || def.kind !== 'color')) continue
       taken.add(other.name)
       const name = label(def)
-      return [{ label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? joined(name, label(other)) : name, defs: [def, other], axes, rare: isRare(def) }]
+      return [
+        {
+          label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? joined(name, label(other)) : name,
+          defs: [def, other],
+          axes,
+          rare: isRare(def),
+        },
+      ]
     }
     return [{ label: label(def), defs: [def], axes: [], rare: isRare(def) }]
   })
@@ -49,5 +63,5 @@ export const groups = [
 ] as const
 
 const order = ['position', 'scale', 'rotation', 'anchor', 'opacity']
-const place = (name: string) => (order.findIndex(start => name.startsWith(start)) + 1 || order.length + 1)
+const place = (name: string) => order.findIndex(start => name.startsWith(start)) + 1 || order.length + 1
 export const inOrder = (defs: Def[]) => [...defs].sort((a, b) => place(a.name) - place(b.name))

@@ -3,10 +3,17 @@ import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { attach, type Screen, type Way } from './measure'
 
-export interface Step { name: string; ok: boolean; answer: unknown }
+export interface Step {
+  name: string
+  ok: boolean
+  answer: unknown
+}
 
 const document = <T>(name: string, args: object = {}) => call<T>('stage_document', { name, args })
-const text = (failure: unknown) => { const { code, message, hint } = refusal(failure); return { code, message, hint } }
+const text = (failure: unknown) => {
+  const { code, message, hint } = refusal(failure)
+  return { code, message, hint }
+}
 
 export async function check(way: Way, screen: Screen, tell: (step: Step) => void): Promise<void> {
   async function step<T>(name: string, run: () => Promise<T>, refused = false): Promise<T> {
@@ -20,7 +27,8 @@ export async function check(way: Way, screen: Screen, tell: (step: Step) => void
       return undefined as T
     }
   }
-  const png = (frame: number, scale: number, finalQuality: boolean) => () => call('stage_lab_png', { frame, scale, finalQuality })
+  const png = (frame: number, scale: number, finalQuality: boolean) => () =>
+    call('stage_lab_png', { frame, scale, finalQuality })
 
   const path = await step('시험 영상 만들기', () => call('stage_lab_demo'))
   const revision = await step('열린 영상 읽기', async () => {
@@ -28,7 +36,9 @@ export async function check(way: Way, screen: Screen, tell: (step: Step) => void
     if (dirty) throw refusal('열린 영상에 저장하지 않은 변경이 있습니다. 먼저 저장하세요.')
     return revision
   })
-  const opened = await step('시험 영상 열기', () => document<{ revision: number }>('stage_open', { path, base_revision: revision }))
+  const opened = await step('시험 영상 열기', () =>
+    document<{ revision: number }>('stage_open', { path, base_revision: revision }),
+  )
   const viewer = await attach(way, screen)
   try {
     await step('뷰어가 새 영상을 알기', async () => {
@@ -41,7 +51,7 @@ export async function check(way: Way, screen: Screen, tell: (step: Step) => void
     })
     for (const frame of [0, 45, 119]) {
       await step(`${frame}번 그림으로 가기`, async () => {
-        await call('stage_seek', { seconds: (frame + .5) / 30, scrubbing: false, seq: 0 })
+        await call('stage_seek', { seconds: (frame + 0.5) / 30, scrubbing: false, seq: 0 })
         return viewer.until(shown => shown.frame === frame && shown.final)
       })
     }
@@ -54,8 +64,8 @@ export async function check(way: Way, screen: Screen, tell: (step: Step) => void
     await step('가운데 누르기', () => call('stage_pick', { x: 960, y: 540, frame: 30 }))
     await step('바깥 누르기', () => call('stage_pick', { x: -5, y: -5, frame: 30 }))
     await step('그림 하나, 온 크기', png(60, 1, true))
-    await step('그림 하나, 절반', png(60, .5, true))
-    await step('그림 하나, 재생 품질', png(60, .5, false))
+    await step('그림 하나, 절반', png(60, 0.5, true))
+    await step('그림 하나, 재생 품질', png(60, 0.5, false))
     await step('너무 큰 배율 거절', png(60, 1.5, true), true)
     await step('없는 그림 거절', png(100000, 1, true), true)
   } finally {

@@ -10,7 +10,10 @@ const hues = ['text-ink', 'media-ink', 'artboard-ink']
 
 export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } | null): Curve[] {
   const all = [layer as Owner, ...partsOf(layer)].flatMap(owner =>
-    Object.keys(owner.channels ?? {}).filter(prop => isNumeric(keysOf(owner, prop))).map(prop => ({ owner, prop })))
+    Object.keys(owner.channels ?? {})
+      .filter(prop => isNumeric(keysOf(owner, prop)))
+      .map(prop => ({ owner, prop })),
+  )
   const active = all.find(({ owner, prop }) => owner.id === wanted?.owner && prop === wanted.prop) ?? all[0]
   const beside = all.filter(({ owner, prop }) => owner === active?.owner && rowOf(prop) === rowOf(active.prop))
   return all.map(({ owner, prop }) => {
@@ -18,7 +21,11 @@ export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } |
     const place = beside.findIndex(one => one.owner === owner && one.prop === prop)
     const keys = keysOf(owner, prop)
     return {
-      owner, prop, keys, scale: scaleOf(keys), clock: clockOf(layer, owner),
+      owner,
+      prop,
+      keys,
+      scale: scaleOf(keys),
+      clock: clockOf(layer, owner),
       name: part ? `${part.name || partLabel(part.kind)} · ${propLabel(prop, part.kind)}` : propLabel(prop),
       look: owner === active?.owner && prop === active.prop ? 'active' : place < 0 ? 'other' : 'beside',
       color: hues[place] ?? 'key-weak',

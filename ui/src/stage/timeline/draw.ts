@@ -7,16 +7,35 @@ import { ticks, toX, type Span } from './scale'
 
 export type Color = (name: string) => string
 export interface Lanes {
-  rows: Row[]; top: number; width: number; height: number; span: Span
-  selected: ReadonlySet<string>; media: Media[]; whole: Range; half: number
-  picked: (row: PropRow, time: number) => boolean; keysBy: number; keysStay: boolean
+  rows: Row[]
+  top: number
+  width: number
+  height: number
+  span: Span
+  selected: ReadonlySet<string>
+  media: Media[]
+  whole: Range
+  half: number
+  picked: (row: PropRow, time: number) => boolean
+  keysBy: number
+  keysStay: boolean
   filling: (layer: Layer) => Filling | undefined
-  rangeOf: (layer: Layer) => Range; shift: (layer: Layer) => number
+  rangeOf: (layer: Layer) => Range
+  shift: (layer: Layer) => number
 }
 
 const mono = '"JetBrains Mono", monospace'
 
-export function drawRuler(pen: CanvasRenderingContext2D, width: number, height: number, span: Span, fps: Fps, markers: { time: number; marker: Marker }[], played: Range | null, color: Color) {
+export function drawRuler(
+  pen: CanvasRenderingContext2D,
+  width: number,
+  height: number,
+  span: Span,
+  fps: Fps,
+  markers: { time: number; marker: Marker }[],
+  played: Range | null,
+  color: Color,
+) {
   pen.clearRect(0, 0, width, height)
   if (played) {
     const [a, b] = [toX(played.start, span, width), toX(played.end, span, width)]
@@ -31,7 +50,7 @@ export function drawRuler(pen: CanvasRenderingContext2D, width: number, height: 
     pen.fillStyle = color(major ? 'text-3' : 'line-strong')
     pen.fillRect(x, height - (major ? 9 : 4), 1, major ? 9 : 4)
     // The last mark stands at the edge: its text would be cut.
-    if (major && x + 34 < width && x - last > 40) pen.fillText(text, x + 5, height - 4), (last = x)
+    if (major && x + 34 < width && x - last > 40) (pen.fillText(text, x + 5, height - 4), (last = x))
   }
   for (const { time, marker } of markers) {
     const x = Math.round(toX(time, span, width))
@@ -55,7 +74,14 @@ export function diamond(pen: CanvasRenderingContext2D, x: number, y: number, hal
   pen.closePath()
 }
 
-function drawStrip(pen: CanvasRenderingContext2D, strip: NonNullable<Filling['strip']>, [a, b]: [number, number], range: Range, y: number, width: number) {
+function drawStrip(
+  pen: CanvasRenderingContext2D,
+  strip: NonNullable<Filling['strip']>,
+  [a, b]: [number, number],
+  range: Range,
+  y: number,
+  width: number,
+) {
   const high = rowHeight - 6
   const wide = Math.round((high * 16) / 9)
   for (let x = a + 2 + Math.max(0, Math.floor((-a - 2) / wide)) * wide; x < Math.min(b, width); x += wide) {
@@ -66,7 +92,15 @@ function drawStrip(pen: CanvasRenderingContext2D, strip: NonNullable<Filling['st
     pen.drawImage(picture, 0, (picture.height - cut) / 2, picture.width, cut, x, y, wide, high)
   }
 }
-export function drawWave(pen: CanvasRenderingContext2D, peaks: Uint8Array, [a, b]: [number, number], middle: number, half: number, width: number, ink: string) {
+export function drawWave(
+  pen: CanvasRenderingContext2D,
+  peaks: Uint8Array,
+  [a, b]: [number, number],
+  middle: number,
+  half: number,
+  width: number,
+  ink: string,
+) {
   pen.fillStyle = ink
   pen.globalAlpha *= 0.7
   for (let x = Math.max(a, 0); x < Math.min(b, width); x++) {
@@ -97,7 +131,8 @@ function bar(pen: CanvasRenderingContext2D, lanes: Lanes, layer: Layer, y: numbe
   pen.fillRect(a, y + 3, Math.max(2, b - a), rowHeight - 6)
   const filling = lanes.filling(layer)
   if (filling?.strip) drawStrip(pen, filling.strip, [a, b], range, y + 3, width)
-  if (filling?.peaks) drawWave(pen, filling.peaks, [a, b], y + rowHeight / 2, rowHeight / 2 - 4, width, color(`${look}-ink`))
+  if (filling?.peaks)
+    drawWave(pen, filling.peaks, [a, b], y + rowHeight / 2, rowHeight / 2 - 4, width, color(`${look}-ink`))
   pen.fillStyle = color(`${look}-ink`)
   pen.fillRect(a, y + 3, 2, rowHeight - 6)
   pen.restore()
@@ -107,7 +142,11 @@ function bar(pen: CanvasRenderingContext2D, lanes: Lanes, layer: Layer, y: numbe
 export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Color) {
   const { rows, top, width, height, span, selected } = lanes
   pen.clearRect(0, 0, width, height)
-  for (let index = Math.max(0, Math.floor(top / rowHeight)); index < rows.length && index * rowHeight < top + height; index++) {
+  for (
+    let index = Math.max(0, Math.floor(top / rowHeight));
+    index < rows.length && index * rowHeight < top + height;
+    index++
+  ) {
     const row = rows[index]!
     const y = index * rowHeight - top
     const on = selected.has(row.layer.id)
@@ -138,11 +177,14 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
     let last = -Infinity
     let [first, end] = [xs[0] ?? 0, xs.at(-1) ?? 0]
     if (lanes.keysBy) {
-      const moved = row.keys.map((key, at) => (lanes.picked(row, key.time) ? Math.round(toX(key.time + by + lanes.keysBy, span, width)) + 0.5 : xs[at]!))
+      const moved = row.keys.map((key, at) =>
+        lanes.picked(row, key.time) ? Math.round(toX(key.time + by + lanes.keysBy, span, width)) + 0.5 : xs[at]!,
+      )
       ;[first, end] = [Math.min(...moved), Math.max(...moved)]
     }
     pen.fillStyle = color('key-weak')
-    if (xs.length > 1) pen.fillRect(Math.max(-1, first), Math.floor(middle), Math.min(width, end) - Math.max(-1, first), 1)
+    if (xs.length > 1)
+      pen.fillRect(Math.max(-1, first), Math.floor(middle), Math.min(width, end) - Math.max(-1, first), 1)
     row.keys.forEach((key, at) => {
       if (lanes.picked(row, key.time)) {
         chosen.push(Math.round(toX(key.time + by + lanes.keysBy, span, width)) + 0.5)

@@ -6,15 +6,15 @@ import { sourceOf } from '../../film/source'
 import { call } from '../../native/native'
 
 export interface Filling {
-  peaks?: Uint8Array  // over the whole bar
-  strip?: { from: number; speed: number; tile: (seconds: number) => ImageBitmap | undefined }  // of source time
+  peaks?: Uint8Array // over the whole bar
+  strip?: { from: number; speed: number; tile: (seconds: number) => ImageBitmap | undefined } // of source time
 }
-const tiles = 60  // pictures of each film
-const most = 400  // bars and pictures that are remembered
+const tiles = 60 // pictures of each film
+const most = 400 // bars and pictures that are remembered
 
 class Fillings {
-  turn = $state(0)  // changes when something has come
-  #made = new Map<string, Uint8Array | ImageBitmap | number | null>()  // null: on its way, or there is none
+  turn = $state(0) // changes when something has come
+  #made = new Map<string, Uint8Array | ImageBitmap | number | null>() // null: on its way, or there is none
   #names = new WeakMap<Layer, string>()
   #queue: { name: string; ask: () => Promise<void> }[] = []
   #busy = false
@@ -27,17 +27,32 @@ class Fillings {
       // Only what changes the sound asks for it again.
       let name = this.#names.get(layer)
       if (!name) {
-        const heard = Object.entries({ ...layer.props, ...layer.channels }).filter(([prop]) => /^(audio|media|time)\./.test(prop))
-        this.#names.set(layer, (name = `wave ${media.path} ${JSON.stringify([layer.range.end - layer.range.start, heard])}`))
+        const heard = Object.entries({ ...layer.props, ...layer.channels }).filter(([prop]) =>
+          /^(audio|media|time)\./.test(prop),
+        )
+        this.#names.set(
+          layer,
+          (name = `wave ${media.path} ${JSON.stringify([layer.range.end - layer.range.start, heard])}`),
+        )
       }
-      const peaks = this.#get(name, async () => new Uint8Array(await call('stage_waveform', { revision: film.revision, layer: layer.id })))
+      const peaks = this.#get(
+        name,
+        async () => new Uint8Array(await call('stage_waveform', { revision: film.revision, layer: layer.id })),
+      )
       return peaks instanceof Uint8Array && peaks.length ? { peaks } : undefined
     }
-    const length = media.kind === 'image' ? 0 : this.#get(`length ${media.path}`, async () => Number((await call('stage_media_info', { media: media.id }) as { duration: number }).duration))
+    const length =
+      media.kind === 'image'
+        ? 0
+        : this.#get(`length ${media.path}`, async () =>
+            Number(((await call('stage_media_info', { media: media.id })) as { duration: number }).duration),
+          )
     if (typeof length !== 'number') return undefined
     const tile = (seconds: number) => {
       const index = length ? Math.max(0, Math.min(tiles - 1, Math.floor((seconds / length) * tiles))) : 0
-      const picture = this.#get(`tile ${media.path} ${index}`, async () => createImageBitmap(new Blob([await call('stage_media_thumbnail', { media: media.id, tile: index })])))
+      const picture = this.#get(`tile ${media.path} ${index}`, async () =>
+        createImageBitmap(new Blob([await call('stage_media_thumbnail', { media: media.id, tile: index })])),
+      )
       return picture instanceof ImageBitmap ? picture : undefined
     }
     return { strip: { ...sourceOf(layer), tile } }
@@ -49,12 +64,15 @@ class Fillings {
     this.#made.set(name, null)
     // The oldest go first; what is still seen is asked for again.
     if (this.#made.size > most) this.#made.delete(this.#made.keys().next().value!)
-    this.#queue.push({ name, ask: async () => {
-      const made = await patiently(make).catch(() => null)
-      if (made === null) return
-      this.#made.set(name, made)
-      this.turn++
-    } })
+    this.#queue.push({
+      name,
+      ask: async () => {
+        const made = await patiently(make).catch(() => null)
+        if (made === null) return
+        this.#made.set(name, made)
+        this.turn++
+      },
+    })
     // What has scrolled away long ago isn't waited for.
     if (this.#queue.length > 90) this.#made.delete(this.#queue.shift()!.name)
     if (!this.#busy) this.#work()
@@ -62,7 +80,7 @@ class Fillings {
   }
   async #work() {
     this.#busy = true
-    for (let next; (next = this.#queue.shift()); ) await next.ask()
+    for (let next; (next = this.#queue.shift());) await next.ask()
     this.#busy = false
   }
 }

@@ -6,19 +6,34 @@ import type { Color } from './draw'
 import { diamond } from './draw'
 import { padding, toSeconds, toX, type Span } from './scale'
 
-export interface Scale { low: number; high: number }
+export interface Scale {
+  low: number
+  high: number
+}
 export type Look = 'active' | 'beside' | 'other'
-export interface Curve { owner: Owner; prop: string; name: string; keys: Key[]; scale: Scale; look: Look; color: string; clock: Clock | null }
+export interface Curve {
+  owner: Owner
+  prop: string
+  name: string
+  keys: Key[]
+  scale: Scale
+  look: Look
+  color: string
+  clock: Clock | null
+}
 
 // Free above the curves, and below them, where the buttons are.
 const above = (height: number) => height * 0.12
 const room = (height: number) => height - above(height) - Math.min(height * 0.4, Math.max(height * 0.12, 50))
 
 // What is seen, in the time that the curve's keys count in.
-export const spanOf = ({ clock }: Pick<Curve, 'clock'>, span: Span): Span => (clock ? { from: toKeyTime(clock, span.from), to: toKeyTime(clock, span.to) } : span)
+export const spanOf = ({ clock }: Pick<Curve, 'clock'>, span: Span): Span =>
+  clock ? { from: toKeyTime(clock, span.from), to: toKeyTime(clock, span.to) } : span
 
-export const toY = (value: number, { low, high }: Scale, height: number) => above(height) + room(height) * (1 - (value - low) / (high - low))
-export const toValue = (y: number, { low, high }: Scale, height: number) => low + (1 - (y - above(height)) / room(height)) * (high - low)
+export const toY = (value: number, { low, high }: Scale, height: number) =>
+  above(height) + room(height) * (1 - (value - low) / (high - low))
+export const toValue = (y: number, { low, high }: Scale, height: number) =>
+  low + (1 - (y - above(height)) / room(height)) * (high - low)
 
 // All that a curve reaches, between its keys too.
 const known = new WeakMap<Key[], Scale>()
@@ -49,39 +64,78 @@ export function marks({ low, high }: Scale): number[] {
   const power = 10 ** Math.floor(Math.log10(rough))
   const step = [1, 2, 5, 10].find(step => step * power >= rough * 0.8)! * power
   const list: number[] = []
-  for (let at = Math.ceil((low - (high - low) * 0.1) / step); at * step <= high + (high - low) * 0.1; at++) list.push(Number((at * step).toPrecision(9)))
+  for (let at = Math.ceil((low - (high - low) * 0.1) / step); at * step <= high + (high - low) * 0.1; at++)
+    list.push(Number((at * step).toPrecision(9)))
   return list
 }
 
-export interface Arm { curve: Curve; index: number; side: 'out' | 'in'; handle: Handle; x: number; y: number }
+export interface Arm {
+  curve: Curve
+  index: number
+  side: 'out' | 'in'
+  handle: Handle
+  x: number
+  y: number
+}
 
 // Handles of chosen keys on the curve in hand.
-export function arms(curve: Curve, picked: (time: number) => boolean, seen: Span, width: number, height: number): Arm[] {
+export function arms(
+  curve: Curve,
+  picked: (time: number) => boolean,
+  seen: Span,
+  width: number,
+  height: number,
+): Arm[] {
   const span = spanOf(curve, seen)
   return curve.keys.flatMap((key, index): Arm[] => {
     if (!picked(key.time)) return []
     const [before, after] = [curve.keys[index - 1], curve.keys[index + 1]]
     const place = (side: 'out' | 'in', handle: Handle | undefined): Arm[] =>
-      handle ? [{ curve, index, side, handle, x: toX(key.time + handle.time, span, width), y: toY((key.value as number) + handle.value, curve.scale, height) }] : []
+      handle
+        ? [
+            {
+              curve,
+              index,
+              side,
+              handle,
+              x: toX(key.time + handle.time, span, width),
+              y: toY((key.value as number) + handle.value, curve.scale, height),
+            },
+          ]
+        : []
     return [...place('in', before && handlesOf(before, key)?.in), ...place('out', after && handlesOf(key, after)?.out)]
   })
 }
 
-export interface Graph { curves: Curve[]; arms: Arm[]; picked: (curve: Curve, time: number) => boolean; span: Span; width: number; height: number; valueText: (value: number) => string }
+export interface Graph {
+  curves: Curve[]
+  arms: Arm[]
+  picked: (curve: Curve, time: number) => boolean
+  span: Span
+  width: number
+  height: number
+  valueText: (value: number) => string
+}
 
-export function drawGraph(pen: CanvasRenderingContext2D, { curves, arms, picked, span, width, height, valueText }: Graph, color: Color) {
+export function drawGraph(
+  pen: CanvasRenderingContext2D,
+  { curves, arms, picked, span, width, height, valueText }: Graph,
+  color: Color,
+) {
   pen.clearRect(0, 0, width, height)
   const active = curves.find(curve => curve.look === 'active')
   const levels = active ? marks(active.scale) : []
   pen.fillStyle = color('line')
-  for (const value of levels) pen.fillRect(padding, Math.round(toY(value, active!.scale, height)), width - 2 * padding, 1)
+  for (const value of levels)
+    pen.fillRect(padding, Math.round(toY(value, active!.scale, height)), width - 2 * padding, 1)
 
   const order = { other: 0, beside: 1, active: 2 }
   const sorted = [...curves].sort((a, b) => order[a.look] - order[b.look])
   for (const curve of sorted) {
     const seen = spanOf(curve, span)
     pen.beginPath()
-    for (let x = padding; x <= width - padding; x++) pen.lineTo(x, toY(valueAt(curve.keys, toSeconds(x, seen, width)), curve.scale, height))
+    for (let x = padding; x <= width - padding; x++)
+      pen.lineTo(x, toY(valueAt(curve.keys, toSeconds(x, seen, width)), curve.scale, height))
     pen.strokeStyle = color(curve.color)
     pen.lineWidth = curve.look === 'active' ? 2.25 : 1.5
     pen.lineJoin = 'round'
@@ -108,7 +162,9 @@ export function drawGraph(pen: CanvasRenderingContext2D, { curves, arms, picked,
     pen.lineTo(x, y)
     pen.stroke()
   }
-  for (const curve of sorted) if (curve.look !== 'other') drawKeys(pen, curve, time => picked(curve, time), spanOf(curve, span), width, height, color)
+  for (const curve of sorted)
+    if (curve.look !== 'other')
+      drawKeys(pen, curve, time => picked(curve, time), spanOf(curve, span), width, height, color)
   pen.fillStyle = color('now')
   for (const { x, y } of arms) {
     pen.beginPath()
@@ -118,7 +174,14 @@ export function drawGraph(pen: CanvasRenderingContext2D, { curves, arms, picked,
 }
 
 // Names stand above the ends of their curves and make room for each other.
-function drawNames(pen: CanvasRenderingContext2D, curves: Curve[], width: number, height: number, span: Span, color: Color) {
+function drawNames(
+  pen: CanvasRenderingContext2D,
+  curves: Curve[],
+  width: number,
+  height: number,
+  span: Span,
+  color: Color,
+) {
   pen.font = '400 11px "Pretendard Variable", sans-serif'
   pen.textAlign = 'right'
   const taken: number[] = []
@@ -127,14 +190,27 @@ function drawNames(pen: CanvasRenderingContext2D, curves: Curve[], width: number
     while (taken.some(other => Math.abs(other - y) < 14)) y += 14
     taken.push(y)
     pen.fillStyle = color('panel')
-    pen.fillRect(width - padding - pen.measureText(curve.name).width - 6, y - 7, pen.measureText(curve.name).width + 6, 14)
+    pen.fillRect(
+      width - padding - pen.measureText(curve.name).width - 6,
+      y - 7,
+      pen.measureText(curve.name).width + 6,
+      14,
+    )
     pen.fillStyle = color(curve.look === 'other' ? 'text-3' : curve.color)
     pen.fillText(curve.name, width - padding, y + 0.5)
   }
   pen.textAlign = 'left'
 }
 
-function drawKeys(pen: CanvasRenderingContext2D, { keys, scale, look }: Curve, picked: (time: number) => boolean, span: Span, width: number, height: number, color: Color) {
+function drawKeys(
+  pen: CanvasRenderingContext2D,
+  { keys, scale, look }: Curve,
+  picked: (time: number) => boolean,
+  span: Span,
+  width: number,
+  height: number,
+  color: Color,
+) {
   let last = -Infinity
   for (const key of keys) {
     const x = Math.round(toX(key.time, span, width)) + 0.5
@@ -142,9 +218,13 @@ function drawKeys(pen: CanvasRenderingContext2D, { keys, scale, look }: Curve, p
     if (x < -9 || x > width + 9 || (!on && x - last < 2)) continue
     last = x
     const y = toY(key.value as number, scale, height)
-    const dot = (half: number, fill: string) => { diamond(pen, x, y, half); pen.fillStyle = color(fill); pen.fill() }
-    if (on) dot(8.4, 'accent'), dot(5.8, 'now')
+    const dot = (half: number, fill: string) => {
+      diamond(pen, x, y, half)
+      pen.fillStyle = color(fill)
+      pen.fill()
+    }
+    if (on) (dot(8.4, 'accent'), dot(5.8, 'now'))
     else if (look === 'active') dot(6.4, 'key')
-    else dot(5.6, 'key'), dot(3.4, 'panel')
+    else (dot(5.6, 'key'), dot(3.4, 'panel'))
   }
 }

@@ -3,9 +3,22 @@ import type { Key, Layer } from '../../film/document'
 import { dropLayer, timelineRows } from './rows'
 
 const key = (time: number): Key => ({ time, value: 0, interp: { type: 'linear' } })
-const layer = (id: string, more: Partial<Layer> = {}): Layer => ({ id, name: id, kind: { type: 'shape' }, range: { start: 0, end: 1 }, locked: false, visible: true, blend: 'normal', ...more })
+const layer = (id: string, more: Partial<Layer> = {}): Layer => ({
+  id,
+  name: id,
+  kind: { type: 'shape' },
+  range: { start: 0, end: 1 },
+  locked: false,
+  visible: true,
+  blend: 'normal',
+  ...more,
+})
 const moon = layer('moon', {
-  channels: { 'position.x': { keys: [key(0), key(2)] }, 'position.y': { keys: [key(0), key(1)] }, opacity: { keys: [] } },
+  channels: {
+    'position.x': { keys: [key(0), key(2)] },
+    'position.y': { keys: [key(0), key(1)] },
+    opacity: { keys: [] },
+  },
   parts: { effects: [{ id: 'glow', kind: 'outer_glow', enabled: true, channels: { size: { keys: [key(1)] } } }] },
 })
 
@@ -18,8 +31,26 @@ test('an open layer shows what has keys', () => {
 
 const [a, b, c] = [layer('a'), layer('b'), layer('c', { parent: 'b' })] as [Layer, Layer, Layer]
 test.each([
-  ['above the top', a, c, 'above', [{ op: 'set_parent', layer: 'a', parent: 'b' }, { op: 'reorder_layer', layer: 'a', index: 2 }]],
-  ['below another', c, a, 'below', [{ op: 'set_parent', layer: 'c', parent: null }, { op: 'reorder_layer', layer: 'c', index: 0 }]],
+  [
+    'above the top',
+    a,
+    c,
+    'above',
+    [
+      { op: 'set_parent', layer: 'a', parent: 'b' },
+      { op: 'reorder_layer', layer: 'a', index: 2 },
+    ],
+  ],
+  [
+    'below another',
+    c,
+    a,
+    'below',
+    [
+      { op: 'set_parent', layer: 'c', parent: null },
+      { op: 'reorder_layer', layer: 'c', index: 0 },
+    ],
+  ],
   ['where it is', b, a, 'above', []],
   ['into its own child', b, c, 'into', []],
 ] as const)('%s', (_, moved, target, where, commands) => {

@@ -7,8 +7,25 @@ import { partLabel, propLabel } from '../../film/labels'
 
 export const rowHeight = 24
 
-export interface LayerRow { kind: 'layer'; id: string; layer: Layer; depth: number; opens: boolean; open: boolean }
-export interface PropRow { kind: 'prop'; id: string; layer: Layer; owner: Owner; props: string[]; name: string; depth: number; keys: Key[]; clock: Clock | null }  // keys in the artboard's time
+export interface LayerRow {
+  kind: 'layer'
+  id: string
+  layer: Layer
+  depth: number
+  opens: boolean
+  open: boolean
+}
+export interface PropRow {
+  kind: 'prop'
+  id: string
+  layer: Layer
+  owner: Owner
+  props: string[]
+  name: string
+  depth: number
+  keys: Key[]
+  clock: Clock | null
+} // keys in the artboard's time
 export type Row = LayerRow | PropRow
 
 // Layers never change: their rows hold as long as they do.
@@ -31,9 +48,19 @@ function readRows(layer: Layer, depth: number): PropRow[] {
     }
     return [...groups].map(([group, props]): PropRow => {
       const label = propLabel(props[0]!, part).replace(props[0] === group ? /$^/ : / ?[XY]$/, '')
-      const times = new Map(props.flatMap(prop => owner.channels![prop]!.keys).map(key => [key.time, clock ? { ...key, time: fromKeyTime(clock, key.time) } : key]))
+      const times = new Map(
+        props
+          .flatMap(prop => owner.channels![prop]!.keys)
+          .map(key => [key.time, clock ? { ...key, time: fromKeyTime(clock, key.time) } : key]),
+      )
       return {
-        kind: 'prop', id: `${owner.id} ${group}`, layer, owner, props, depth, clock,
+        kind: 'prop',
+        id: `${owner.id} ${group}`,
+        layer,
+        owner,
+        props,
+        depth,
+        clock,
         name: part ? `${(!isLayer(owner) && owner.name) || partLabel(part)} · ${label}` : label,
         keys: [...times.values()].sort((a, b) => a.time - b.time),
       }
@@ -54,7 +81,10 @@ function layerRow(layer: Layer, depth: number, children: boolean, open: boolean)
 export function timelineRows(layers: Layer[], open: (id: string) => boolean, search = ''): Row[] {
   const wanted = search.trim().toLowerCase()
   const tree = wanted
-    ? layers.filter(layer => layer.name.toLowerCase().includes(wanted)).reverse().map(layer => ({ layer, depth: 0, children: false }))
+    ? layers
+        .filter(layer => layer.name.toLowerCase().includes(wanted))
+        .reverse()
+        .map(layer => ({ layer, depth: 0, children: false }))
     : layerTree(layers, open)
   const rows: Row[] = []
   for (const { layer, depth, children } of tree) {
@@ -67,12 +97,16 @@ export function timelineRows(layers: Layer[], open: (id: string) => boolean, sea
 
 // The keys that a diamond of a row stands for.
 export const refsAt = (row: PropRow, time: number): KeyRef[] =>
-  row.props.flatMap(prop => { const key = keyAt(keysOf(row.owner, prop), toKeyTime(row.clock, time)); return key ? [{ owner: row.owner.id, prop, time: key.time }] : [] })
+  row.props.flatMap(prop => {
+    const key = keyAt(keysOf(row.owner, prop), toKeyTime(row.clock, time))
+    return key ? [{ owner: row.owner.id, prop, time: key.time }] : []
+  })
 
 // What puts a layer before or after another row, as seen: the topmost layer is the last one in the document.
 export function dropLayer(layers: Layer[], moved: Layer, target: Layer, where: 'above' | 'below' | 'into') {
   const parent = where === 'into' ? target.id : target.parent
-  for (let above: Layer | undefined = target; above; above = layers.find(layer => layer.id === above!.parent)) if (above.id === moved.id) return []
+  for (let above: Layer | undefined = target; above; above = layers.find(layer => layer.id === above!.parent))
+    if (above.id === moved.id) return []
   const others = layers.filter(layer => layer.id !== moved.id)
   const index = others.indexOf(target) + (where === 'above' ? 1 : 0)
   return [

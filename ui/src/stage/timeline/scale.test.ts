@@ -5,8 +5,18 @@ const fps = { num: 30, den: 1 }
 
 test('marks fit the width', () => {
   const far = ticks({ from: 0, to: 6 }, 900, fps)
-  expect(far.filter(tick => tick.major).map(tick => tick.text)).toEqual(['0:00', '1:00', '2:00', '3:00', '4:00', '5:00', '6:00'])
-  const near = ticks({ from: 1, to: 2 }, 900, fps).filter(tick => tick.major).map(tick => tick.text)
+  expect(far.filter(tick => tick.major).map(tick => tick.text)).toEqual([
+    '0:00',
+    '1:00',
+    '2:00',
+    '3:00',
+    '4:00',
+    '5:00',
+    '6:00',
+  ])
+  const near = ticks({ from: 1, to: 2 }, 900, fps)
+    .filter(tick => tick.major)
+    .map(tick => tick.text)
   expect(near.slice(0, 3)).toEqual(['1:00', '1:05', '1:10'])
   expect(ticks({ from: 0, to: 3600 }, 900, fps).length).toBeLessThan(120)
 })

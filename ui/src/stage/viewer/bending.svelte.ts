@@ -13,7 +13,11 @@ import { placementOf } from './placing'
 import { fullOf, placer } from './placer.svelte'
 import { view } from './view.svelte'
 
-interface Bent { layer: Layer; part: Part; inside: Matrix }
+interface Bent {
+  layer: Layer
+  part: Part
+  inside: Matrix
+}
 
 // Paths of a layer with the groups around them.
 function* pathsOf(layer: Layer): Generator<Bent> {
@@ -63,8 +67,14 @@ class Bending {
     const { part } = this.it!
     const [keys, time] = [keysOf(part, 'path'), samples.time(part)]
     const key = keyAt(keys, time, 1e-4)
-    if (!edits.length || edits.length > 100 || (keys.length && !key)) return [setValue(part, 'path', next, key?.time ?? time)]
-    return edits.map(edit => ({ op: 'edit_vertex', path: { target: part.id, prop: 'path' }, edit, ...(key && { time: key.time }) }))
+    if (!edits.length || edits.length > 100 || (keys.length && !key))
+      return [setValue(part, 'path', next, key?.time ?? time)]
+    return edits.map(edit => ({
+      op: 'edit_vertex',
+      path: { target: part.id, prop: 'path' },
+      edit,
+      ...(key && { time: key.time }),
+    }))
   }
   async #change(label: string, next: Path, edits: object[] = []) {
     this.#draft = next
@@ -72,42 +82,68 @@ class Bending {
     preview.done()
     if (this.#draft === next) this.#draft = null
   }
-  #run(event: PointerEvent, label: string, move: (event: PointerEvent) => Path, edits: () => object[], clicked?: () => void) {
+  #run(
+    event: PointerEvent,
+    label: string,
+    move: (event: PointerEvent) => Path,
+    edits: () => object[],
+    clicked?: () => void,
+  ) {
     event.stopPropagation()
     const { part } = this.it!
-    drag(event, event => {
-      this.#draft = move(event)
-      preview.show([setValue(part, 'path', this.#draft, samples.time(part))])
-    }, (kept, moved) => {
-      placer.guides = { x: [], y: [] }
-      if (kept && moved && this.#draft) return void this.#change(label, this.#draft, edits())
-      if (moved) preview.drop()
-      else if (kept) clicked?.()
-      this.#draft = null
-    })
+    drag(
+      event,
+      event => {
+        this.#draft = move(event)
+        preview.show([setValue(part, 'path', this.#draft, samples.time(part))])
+      },
+      (kept, moved) => {
+        placer.guides = { x: [], y: [] }
+        if (kept && moved && this.#draft) return void this.#change(label, this.#draft, edits())
+        if (moved) preview.drop()
+        else if (kept) clicked?.()
+        this.#draft = null
+      },
+    )
   }
 
   vertex(event: PointerEvent, index: number) {
     if (event.button) return
     const path = this.path!
-    if (event.shiftKey) this.chosen = new Set(this.chosen.has(index) ? [...this.chosen].filter(other => other !== index) : [...this.chosen, index])
+    if (event.shiftKey)
+      this.chosen = new Set(
+        this.chosen.has(index) ? [...this.chosen].filter(other => other !== index) : [...this.chosen, index],
+      )
     else if (!this.chosen.has(index)) this.chosen = new Set([index])
     const start = apply(this.full, path.points[index]!.pos)
     const back = invert(this.full) ?? [1, 0, 0, 1, 0, 0]
     let next = path
-    this.#run(event, '점 옮기기', event => {
-      const to = placer.snapped(view.at(event), event)
-      return (next = withMoved(path, this.chosen, turn(back, [to[0] - start[0], to[1] - start[1]])))
-    }, () => [...this.chosen].map(index => ({ type: 'move', index, pos: next.points[index]!.pos })), () => { if (!event.shiftKey) this.chosen = new Set([index]) })
+    this.#run(
+      event,
+      '점 옮기기',
+      event => {
+        const to = placer.snapped(view.at(event), event)
+        return (next = withMoved(path, this.chosen, turn(back, [to[0] - start[0], to[1] - start[1]])))
+      },
+      () => [...this.chosen].map(index => ({ type: 'move', index, pos: next.points[index]!.pos })),
+      () => {
+        if (!event.shiftKey) this.chosen = new Set([index])
+      },
+    )
   }
   handle(event: PointerEvent, index: number, side: 'in' | 'out') {
     if (event.button) return
     const path = this.path!
     const { pos } = path.points[index]!
-    this.#run(event, '곡선 바꾸기', event => {
-      const to = this.#into(event)
-      return withHandle(path, index, side, [to[0] - pos[0], to[1] - pos[1]], event.altKey)
-    }, () => [])
+    this.#run(
+      event,
+      '곡선 바꾸기',
+      event => {
+        const to = this.#into(event)
+        return withHandle(path, index, side, [to[0] - pos[0], to[1] - pos[1]], event.altKey)
+      },
+      () => [],
+    )
   }
   segment(event: PointerEvent) {
     if (event.button) return
@@ -115,8 +151,13 @@ class Bending {
     const place = nearest(path, this.#into(event))
     if (!place) return
     let to: Point = [0, 0]
-    this.#run(event, '곡선 바꾸기', event => withBent(path, place.index, place.t, (to = this.#into(event))),
-      () => [{ type: 'bend', index: place.index, t: place.t, pos: to }], () => (this.chosen = new Set()))
+    this.#run(
+      event,
+      '곡선 바꾸기',
+      event => withBent(path, place.index, place.t, (to = this.#into(event))),
+      () => [{ type: 'bend', index: place.index, t: place.t, pos: to }],
+      () => (this.chosen = new Set()),
+    )
   }
   insert(event: MouseEvent) {
     const place = this.path && nearest(this.path, this.#into(event))
@@ -132,7 +173,11 @@ class Bending {
     if (!path || !this.chosen.size || path.points.length - this.chosen.size < 2) return
     const gone = [...this.chosen].sort((a, b) => b - a)
     this.chosen = new Set()
-    this.#change('점 지우기', { ...path, points: path.points.filter((_, index) => !gone.includes(index)) }, gone.map(index => ({ type: 'remove', index })))
+    this.#change(
+      '점 지우기',
+      { ...path, points: path.points.filter((_, index) => !gone.includes(index)) },
+      gone.map(index => ({ type: 'remove', index })),
+    )
   }
 }
 export const bending = new Bending()

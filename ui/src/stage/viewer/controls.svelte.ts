@@ -10,10 +10,22 @@ import { parentOf, valuesOf } from './placer.svelte'
 import { placementOf } from './placing'
 import { view } from './view.svelte'
 
-export type Control = ControlEntry & { sample: Record<string, Value>; lines?: Line[] }  // `lines`: of what was drawn
+export type Control = ControlEntry & { sample: Record<string, Value>; lines?: Line[] } // `lines`: of what was drawn
 
 const boxed = (entry: Control, { left, top, right, bottom }: Box): Control =>
-  left < right && top < bottom ? { ...entry, points: ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(entry.matrix, point)) } : entry
+  left < right && top < bottom
+    ? {
+        ...entry,
+        points: (
+          [
+            [left, top],
+            [right, top],
+            [right, bottom],
+            [left, bottom],
+          ] as Point[]
+        ).map(point => apply(entry.matrix, point)),
+      }
+    : entry
 
 // How wide the letter is that ends the longest line, in font sizes: outlines only know where it begins.
 const pen = new OffscreenCanvas(1, 1).getContext('2d')!
@@ -41,8 +53,11 @@ function close(entry: Control): Control {
   const box = bounds(entry.points.map(point => apply(back, point)))
   const kind = wordOf(layer.props?.['text.box'])
   return boxed(entry, {
-    left: box.left + 1.46 * size, top: box.top + 0.7 * size,
-    right: /^(fixed|auto_height)$/.test(kind) ? box.right : box.right - (1.46 - lastLetter(wordOf(entry.sample.text))) * size,
+    left: box.left + 1.46 * size,
+    top: box.top + 0.7 * size,
+    right: /^(fixed|auto_height)$/.test(kind)
+      ? box.right
+      : box.right - (1.46 - lastLetter(wordOf(entry.sample.text))) * size,
     bottom: kind === 'fixed' ? box.bottom : box.bottom - 1.26 * size,
   })
 }
@@ -56,7 +71,11 @@ class Controls {
   // The topmost first.
   under = (point: Point): Control[] => {
     const reach = 4 / view.rect.scale
-    return this.entries.filter(({ pickable, points, lines }) => pickable && (lines ? touches(lines, point, reach) : inside(points, point))).reverse()
+    return this.entries
+      .filter(
+        ({ pickable, points, lines }) => pickable && (lines ? touches(lines, point, reach) : inside(points, point)),
+      )
+      .reverse()
   }
   #busy = false
   #wanted = ''
@@ -67,7 +86,7 @@ class Controls {
     if (this.#busy) return
     this.#busy = true
     try {
-      for (let asked = ''; asked !== this.#wanted; ) {
+      for (let asked = ''; asked !== this.#wanted;) {
         asked = this.#wanted
         const [frame, revision] = asked.split(' ').map(Number) as [number, number]
         const entries = await (call('stage_controls', { revision, frame }) as Promise<Control[]>).catch(() => null)
@@ -91,11 +110,14 @@ class Controls {
   }
   // After an edit: what a drag left stays until the picture and the outlines have it.
   async caughtUp() {
-    const there = () => player.drawnRevision >= film.revision && this.revision === film.revision && this.frame === player.frame
-    for (let wait = 0; wait < 120 && !there() && !player.playing; wait++) await new Promise(done => setTimeout(done, 16))
+    const there = () =>
+      player.drawnRevision >= film.revision && this.revision === film.revision && this.frame === player.frame
+    for (let wait = 0; wait < 120 && !there() && !player.playing; wait++)
+      await new Promise(done => setTimeout(done, 16))
   }
   follow = () => {
-    if (player.ready && !player.playing && player.frame < player.frames && player.shownRevision === film.revision) this.ask(player.frame, film.revision)
+    if (player.ready && !player.playing && player.frame < player.frames && player.shownRevision === film.revision)
+      this.ask(player.frame, film.revision)
   }
 }
 export const controls = new Controls()

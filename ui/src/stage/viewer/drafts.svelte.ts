@@ -16,14 +16,14 @@ import { distance, ellipse, smoothed, transformed, type Path } from '../../kit/p
 import { fullOf, placer } from './placer.svelte'
 import { view } from './view.svelte'
 
-const close = 9  // page pixels around the first point that close a path
+const close = 9 // page pixels around the first point that close a path
 
 class Drafts {
   box = $state.raw<{ tool: Tool; from: Point; to: Point } | null>(null)
-  path = $state.raw<Path | null>(null)  // of the pen, the pencil or a mask
-  leaving = $state.raw<Path | null>(null)  // shown until the film has it
+  path = $state.raw<Path | null>(null) // of the pen, the pencil or a mask
+  leaving = $state.raw<Path | null>(null) // shown until the film has it
   #masks = false
-  hover = $state.raw<Point | null>(null)  // where the next point would be
+  hover = $state.raw<Point | null>(null) // where the next point would be
 
   down(event: PointerEvent, target: SVGElement) {
     const { tool } = editor
@@ -32,31 +32,42 @@ class Drafts {
     // Boxes lie on whole pixels.
     const at = (event: PointerEvent) => placer.snapped(view.at(event), event).map(Math.round) as Point
     const start = at(event)
-    drag(event, event => {
-      let [from, to] = [start, at(event)]
-      if (event.shiftKey) to = tool === 'line' || tool === 'arrow' ? octant(from, to) : square(from, to)
-      if (event.altKey) from = [2 * from[0] - to[0], 2 * from[1] - to[1]]
-      this.box = { tool, from, to }
-      placer.told = `${Math.round(Math.abs(to[0] - from[0]))} × ${Math.round(Math.abs(to[1] - from[1]))}`
-    }, async (kept, moved) => {
-      placer.guides = { x: [], y: [] }
-      placer.told = ''
-      if (kept && moved && this.box) await add(tool, [this.box.from, this.box.to])
-      this.box = null
-    }, target)
+    drag(
+      event,
+      event => {
+        let [from, to] = [start, at(event)]
+        if (event.shiftKey) to = tool === 'line' || tool === 'arrow' ? octant(from, to) : square(from, to)
+        if (event.altKey) from = [2 * from[0] - to[0], 2 * from[1] - to[1]]
+        this.box = { tool, from, to }
+        placer.told = `${Math.round(Math.abs(to[0] - from[0]))} × ${Math.round(Math.abs(to[1] - from[1]))}`
+      },
+      async (kept, moved) => {
+        placer.guides = { x: [], y: [] }
+        placer.told = ''
+        if (kept && moved && this.box) await add(tool, [this.box.from, this.box.to])
+        this.box = null
+      },
+      target,
+    )
   }
 
   #pencil(event: PointerEvent, target: SVGElement) {
     const line: Point[] = [view.at(event)]
-    drag(event, event => {
-      const next = event.getCoalescedEvents?.() ?? [event]
-      for (const each of next.length ? next : [event]) line.push(view.at(each))
-      this.path = { closed: false, points: line.map(pos => ({ pos })) }
-    }, async (kept, moved) => {
-      const closed = distance(line[0]!, line.at(-1)!) * view.rect.scale < close && line.length > 12
-      if (kept && moved) await add('pencil', smoothed(closed ? [...line.slice(0, -1), line[0]!] : line, 1.5 / view.rect.scale), closed)
-      this.path = null
-    }, target)
+    drag(
+      event,
+      event => {
+        const next = event.getCoalescedEvents?.() ?? [event]
+        for (const each of next.length ? next : [event]) line.push(view.at(each))
+        this.path = { closed: false, points: line.map(pos => ({ pos })) }
+      },
+      async (kept, moved) => {
+        const closed = distance(line[0]!, line.at(-1)!) * view.rect.scale < close && line.length > 12
+        if (kept && moved)
+          await add('pencil', smoothed(closed ? [...line.slice(0, -1), line[0]!] : line, 1.5 / view.rect.scale), closed)
+        this.path = null
+      },
+      target,
+    )
   }
 
   // A click sets a corner, a drag its handles. A mask that begins with a drag is an ellipse.
@@ -69,29 +80,35 @@ class Drafts {
     placer.guides = { x: [], y: [] }
     const [first] = before?.points ?? []
     const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.rect.scale < close
-    if (!closing) this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
+    if (!closing)
+      this.path = { closed: false, points: [...(before?.points ?? []), { pos: at, in: [0, 0], out: [0, 0] }] }
     const round = masked && !before
-    drag(event, event => {
-      const to = view.at(event)
-      if (round) {
-        this.path = ellipse(at, event.shiftKey ? square(at, to) : to)
-        preview.show(this.#mask(masked, this.path))
-        return
-      }
-      const out: Point = [to[0] - (closing ? first!.pos : at)[0], to[1] - (closing ? first!.pos : at)[1]]
-      const handles = { in: [-out[0], -out[1]] as Point, out }
-      const points = [...this.path!.points]
-      const index = closing ? 0 : points.length - 1
-      points[index] = { ...points[index]!, ...handles }
-      this.path = { closed: !!closing, points }
-    }, async (kept, moved) => {
-      if (!kept) {
-        this.path = before
-        return preview.drop()
-      }
-      if (closing) this.path = { ...this.path!, closed: true }
-      if (closing || (round && moved)) await this.finish()
-    }, target)
+    drag(
+      event,
+      event => {
+        const to = view.at(event)
+        if (round) {
+          this.path = ellipse(at, event.shiftKey ? square(at, to) : to)
+          preview.show(this.#mask(masked, this.path))
+          return
+        }
+        const out: Point = [to[0] - (closing ? first!.pos : at)[0], to[1] - (closing ? first!.pos : at)[1]]
+        const handles = { in: [-out[0], -out[1]] as Point, out }
+        const points = [...this.path!.points]
+        const index = closing ? 0 : points.length - 1
+        points[index] = { ...points[index]!, ...handles }
+        this.path = { closed: !!closing, points }
+      },
+      async (kept, moved) => {
+        if (!kept) {
+          this.path = before
+          return preview.drop()
+        }
+        if (closing) this.path = { ...this.path!, closed: true }
+        if (closing || (round && moved)) await this.finish()
+      },
+      target,
+    )
   }
   #masked(event: PointerEvent) {
     const layer = selection.layer
@@ -102,7 +119,18 @@ class Drafts {
   }
   #mask(layer: NonNullable<typeof selection.layer>, path: Path, id?: string): Command[] {
     const into = invert(fullOf(layer))
-    return into ? [{ op: 'add_part', ...(id && { id }), layer: layer.id, list: 'masks', kind: 'path_mask', props: { path: transformed({ ...path, closed: true }, into) as Value } }] : []
+    return into
+      ? [
+          {
+            op: 'add_part',
+            ...(id && { id }),
+            layer: layer.id,
+            list: 'masks',
+            kind: 'path_mask',
+            props: { path: transformed({ ...path, closed: true }, into) as Value },
+          },
+        ]
+      : []
   }
 
   // Enter, Escape, a double click and another tool end a path; what is too short was none.
@@ -146,9 +174,19 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
   if (!board || !scene) return
   const start = scene.source_in ?? 0
   const id = newId('layer')
-  const list = points.map(point => (Array.isArray(point) ? point : [...point.pos, ...(point.in ?? [0, 0]), ...(point.out ?? [0, 0])]).map(tidy))
-  const place = { board: board.id, range: { start, end: start + scene.range.end - scene.range.start }, time: player.boardTime, find: film.layer }
-  const [step] = planned({ base_revision: film.revision, lanes: [{ agent: '', steps: [{ tool, id, points: list, closed }] }] }, place)
+  const list = points.map(point =>
+    (Array.isArray(point) ? point : [...point.pos, ...(point.in ?? [0, 0]), ...(point.out ?? [0, 0])]).map(tidy),
+  )
+  const place = {
+    board: board.id,
+    range: { start, end: start + scene.range.end - scene.range.start },
+    time: player.boardTime,
+    find: film.layer,
+  }
+  const [step] = planned(
+    { base_revision: film.revision, lanes: [{ agent: '', steps: [{ tool, id, points: list, closed }] }] },
+    place,
+  )
   const [layer, ...parts] = step!.commands
   const props = layer!.props as Record<string, number>
   if (parts.length) {

@@ -6,15 +6,29 @@ import type { Command } from '../../film/film.svelte'
 import type { Point } from '../../kit/geometry'
 
 const axes = ['position.x', 'position.y'] as const
-export interface Stop { time: number; at: Point; in?: Point; out?: Point }
+export interface Stop {
+  time: number
+  at: Point
+  in?: Point
+  out?: Point
+}
 
 const fixed = (layer: Layer, prop: string) => Number(layer.props?.[prop] ?? 0)
-const placeAt = (layer: Layer, time: number) => axes.map(prop => { const keys = keysOf(layer, prop); return keys.length ? valueAt(keys, time) : fixed(layer, prop) }) as Point
+const placeAt = (layer: Layer, time: number) =>
+  axes.map(prop => {
+    const keys = keysOf(layer, prop)
+    return keys.length ? valueAt(keys, time) : fixed(layer, prop)
+  }) as Point
 
 // Both keys of a part of the way, where both axes have them at the same times.
 function pair(layer: Layer, from: number, to: number): [Key, Key][] | null {
-  const pairs = axes.map(prop => { const keys = keysOf(layer, prop); return [keyAt(keys, from), keyAt(keys, to)] as const })
-  return pairs.every((pair): pair is readonly [Key, Key] => !!pair[0] && !!pair[1]) ? pairs.map(([a, b]) => [a, b]) : null
+  const pairs = axes.map(prop => {
+    const keys = keysOf(layer, prop)
+    return [keyAt(keys, from), keyAt(keys, to)] as const
+  })
+  return pairs.every((pair): pair is readonly [Key, Key] => !!pair[0] && !!pair[1])
+    ? pairs.map(([a, b]) => [a, b])
+    : null
 }
 const ends = (layer: Layer, from: number, to: number) => {
   const [x, y] = pair(layer, from, to)?.map(([a, b]) => handlesOf(a, b)) ?? []
@@ -27,38 +41,61 @@ export function motionOf(layer: Layer): { stops: Stop[]; line: Point[] } {
   const stops = times.map((time, index): Stop => {
     const [before, after] = [times[index - 1], times[index + 1]]
     return {
-      time, at: placeAt(layer, time),
+      time,
+      at: placeAt(layer, time),
       in: before === undefined ? undefined : ends(layer, before, time)?.in,
       out: after === undefined ? undefined : ends(layer, time, after)?.out,
     }
   })
   const steps = Math.max(4, Math.min(40, Math.ceil(600 / times.length)))
-  const line = times.slice(1).flatMap((to, index) => Array.from({ length: steps }, (_, step) => placeAt(layer, times[index]! + ((to - times[index]!) * step) / steps)))
+  const line = times
+    .slice(1)
+    .flatMap((to, index) =>
+      Array.from({ length: steps }, (_, step) => placeAt(layer, times[index]! + ((to - times[index]!) * step) / steps)),
+    )
   return { stops, line: [...line, stops.at(-1)!.at] }
 }
 
 const tidy = (value: number) => Math.round(value * 100) / 100
 
-export const moveStop = (layer: Layer, time: number, to: Point): Command[] => axes.map((prop, axis) => {
-  const path = { target: layer.id, prop }
-  return keysOf(layer, prop).length ? { op: 'set_key', path, time, value: tidy(to[axis]!) } : { op: 'set_prop', path, value: tidy(to[axis]!) }
-})
+export const moveStop = (layer: Layer, time: number, to: Point): Command[] =>
+  axes.map((prop, axis) => {
+    const path = { target: layer.id, prop }
+    return keysOf(layer, prop).length
+      ? { op: 'set_key', path, time, value: tidy(to[axis]!) }
+      : { op: 'set_prop', path, value: tidy(to[axis]!) }
+  })
 
 // A handle bends its part of the way; the one across turns along, unless they are to part.
-export function bendStop(layer: Layer, stops: Stop[], index: number, side: 'in' | 'out', to: Point, apart: boolean): Command[] {
-  const bend = (from: Stop, end: Stop, change: { in?: Point; out?: Point }): Command[] => (pair(layer, from.time, end.time) ?? []).flatMap(([a, b], axis) => {
-    const old = handlesOf(a, b)
-    if (!old) return []
-    const handles = { out: { ...old.out, value: change.out?.[axis] ?? old.out.value }, in: { ...old.in, value: change.in?.[axis] ?? old.in.value } }
-    // Along x and y alike: only offsets can leave the straight line.
-    const interp: Interp = interpOf({ ...a, interp: { type: 'value_curve' } }, b, handles)
-    return [{ op: 'set_key_interp', path: { target: layer.id, prop: axes[axis]! }, time: a.time, interp }]
-  })
+export function bendStop(
+  layer: Layer,
+  stops: Stop[],
+  index: number,
+  side: 'in' | 'out',
+  to: Point,
+  apart: boolean,
+): Command[] {
+  const bend = (from: Stop, end: Stop, change: { in?: Point; out?: Point }): Command[] =>
+    (pair(layer, from.time, end.time) ?? []).flatMap(([a, b], axis) => {
+      const old = handlesOf(a, b)
+      if (!old) return []
+      const handles = {
+        out: { ...old.out, value: change.out?.[axis] ?? old.out.value },
+        in: { ...old.in, value: change.in?.[axis] ?? old.in.value },
+      }
+      // Along x and y alike: only offsets can leave the straight line.
+      const interp: Interp = interpOf({ ...a, interp: { type: 'value_curve' } }, b, handles)
+      return [{ op: 'set_key_interp', path: { target: layer.id, prop: axes[axis]! }, time: a.time, interp }]
+    })
   const stop = stops[index]!
   const [before, after] = [stops[index - 1], stops[index + 1]]
   const other = side === 'in' ? stop.out : stop.in
   const length = Math.hypot(...to)
-  const across = !apart && other && length ? (to.map(value => (-value * Math.hypot(...other)) / length) as Point) : undefined
+  const across =
+    !apart && other && length ? (to.map(value => (-value * Math.hypot(...other)) / length) as Point) : undefined
   const [back, on] = side === 'in' ? [to, across] : [across, to]
-  return [...(before && back ? bend(before, stop, { in: back }) : []), ...(after && on ? bend(stop, after, { out: on }) : [])]
+  return [
+    ...(before && back ? bend(before, stop, { in: back }) : []),
+    ...(after && on ? bend(stop, after, { out: on }) : []),
+  ]
 }

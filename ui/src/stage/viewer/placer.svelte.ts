@@ -22,7 +22,8 @@ export function valuesOf(layer: Layer): Record<string, Value | undefined> {
   const moving = Object.entries(layer.channels ?? {}).filter(([prop, { keys }]) => placing.test(prop) && keys.length)
   return {
     ...Object.fromEntries(moving.map(([prop, { keys }]) => [prop, valueAt(keys, samples.time(layer))])),
-    ...controls.byId.get(layer.id)?.sample, ...Object.fromEntries(fixed),
+    ...controls.byId.get(layer.id)?.sample,
+    ...Object.fromEntries(fixed),
   }
 }
 const placing = /^(position|anchor|scale|rotation|skew)/
@@ -37,7 +38,9 @@ const liesIn = (id: string, isGroup: (id: string) => boolean): boolean => {
 export function outlineOf(layer: Layer): Point[] | null {
   const own = controls.byId.get(layer.id)
   if (own || layer.kind.type !== 'group') return own?.points ?? null
-  const points = controls.entries.filter(entry => liesIn(entry.id, id => id === layer.id)).flatMap(entry => entry.points)
+  const points = controls.entries
+    .filter(entry => liesIn(entry.id, id => id === layer.id))
+    .flatMap(entry => entry.points)
   return frameOf(points, fullOf(layer))?.corners ?? null
 }
 
@@ -51,13 +54,26 @@ export function middleOf(layers: Layer[]): Point | null {
   return [Math.round(x), Math.round(y)]
 }
 
-const members = { x: 'position.x', y: 'position.y', scaleX: 'scale.x', scaleY: 'scale.y', rotation: 'rotation', anchorX: 'anchor.x', anchorY: 'anchor.y' } as const
-const near = 6  // page pixels within which things snap
+const members = {
+  x: 'position.x',
+  y: 'position.y',
+  scaleX: 'scale.x',
+  scaleY: 'scale.y',
+  rotation: 'rotation',
+  anchorX: 'anchor.x',
+  anchorY: 'anchor.y',
+} as const
+const near = 6 // page pixels within which things snap
 
-export interface Shown { layer: Layer; frame: Frame; placement: Placement; parent: Matrix }
+export interface Shown {
+  layer: Layer
+  frame: Frame
+  placement: Placement
+  parent: Matrix
+}
 
 class Placer {
-  #next = $state.raw(new Map<string, Placement>())  // until the film has them
+  #next = $state.raw(new Map<string, Placement>()) // until the film has them
   guides = $state.raw<{ x: number[]; y: number[] }>({ x: [], y: [] })
   told = $state('')
 
@@ -73,7 +89,14 @@ class Placer {
       if (!frame || !next) return frame ? [{ layer, frame, placement, parent }] : []
       const full = multiply(parent, ownMatrix(next))
       const { left, top, right, bottom } = frame.box
-      const corners = ([[left, top], [right, top], [right, bottom], [left, bottom]] as Point[]).map(point => apply(full, point))
+      const corners = (
+        [
+          [left, top],
+          [right, top],
+          [right, bottom],
+          [left, bottom],
+        ] as Point[]
+      ).map(point => apply(full, point))
       return [{ layer, frame: { ...frame, corners, full }, placement: next, parent }]
     })
   })
@@ -91,34 +114,51 @@ class Placer {
   }
   #show(next: [string, Placement][]) {
     this.#next = new Map(next)
-    preview.show(this.#commands(), next.flatMap(([id, placement]) => {
-      const layer = film.layer(id)
-      return layer ? [{ id, matrix: multiply(parentOf(layer), ownMatrix(placement)) }] : []
-    }))
+    preview.show(
+      this.#commands(),
+      next.flatMap(([id, placement]) => {
+        const layer = film.layer(id)
+        return layer ? [{ id, matrix: multiply(parentOf(layer), ownMatrix(placement)) }] : []
+      }),
+    )
   }
   // Runs a drag; `move` gives the new places.
-  #run(event: PointerEvent, target: SVGElement, label: string, move: (at: Point, event: PointerEvent) => [string, Placement][], clicked: () => void = () => {}) {
-    drag(event, event => this.#show(move(view.at(event), event)), async (kept, moved) => {
-      this.guides = { x: [], y: [] }
-      this.told = ''
-      const mine = this.#next
-      const commands = kept && moved ? this.#commands() : []
-      if (kept && !moved) clicked()
-      if (commands.length) {
-        await film.change(label, commands)
-        preview.done()
-        await controls.caughtUp()
-      } else if (moved) preview.drop()
-      // The next drag may have begun.
-      if (this.#next === mine) this.#next = new Map()
-    }, target)
+  #run(
+    event: PointerEvent,
+    target: SVGElement,
+    label: string,
+    move: (at: Point, event: PointerEvent) => [string, Placement][],
+    clicked: () => void = () => {},
+  ) {
+    drag(
+      event,
+      event => this.#show(move(view.at(event), event)),
+      async (kept, moved) => {
+        this.guides = { x: [], y: [] }
+        this.told = ''
+        const mine = this.#next
+        const commands = kept && moved ? this.#commands() : []
+        if (kept && !moved) clicked()
+        if (commands.length) {
+          await film.change(label, commands)
+          preview.done()
+          await controls.caughtUp()
+        } else if (moved) preview.drop()
+        // The next drag may have begun.
+        if (this.#next === mine) this.#next = new Map()
+      },
+      target,
+    )
   }
 
   // Lines that edges and middles snap to: the film's and those of other layers.
   lines(axis: 'x' | 'y'): number[] {
     const [low, high] = axis === 'x' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
     const size = axis === 'x' ? film.project.width : film.project.height
-    const others = controls.entries.filter(({ id }) => !selection.set.has(id) && !liesIn(id, group => selection.set.has(group))).slice(0, 60).map(entry => bounds(entry.points))
+    const others = controls.entries
+      .filter(({ id }) => !selection.set.has(id) && !liesIn(id, group => selection.set.has(group)))
+      .slice(0, 60)
+      .map(entry => bounds(entry.points))
     return [0, size / 2, size, ...others.flatMap(box => [box[low], (box[low] + box[high]) / 2, box[high]])]
   }
   // The nearest point on such a line, for one point in hand.
@@ -137,26 +177,43 @@ class Placer {
     const start = view.at(event)
     const layers = selection.layers
       .filter(layer => !layer.locked && outlineOf(layer) && !(layer.parent && selection.set.has(layer.parent)))
-      .map(layer => this.shown.find(shown => shown.layer === layer) ?? { layer, frame: null, placement: placementOf(valuesOf(layer)), parent: parentOf(layer) })
+      .map(
+        layer =>
+          this.shown.find(shown => shown.layer === layer) ?? {
+            layer,
+            frame: null,
+            placement: placementOf(valuesOf(layer)),
+            parent: parentOf(layer),
+          },
+      )
     const box = bounds(layers.flatMap(({ layer, frame }) => frame?.corners ?? outlineOf(layer)!))
     const [xs, ys] = [this.lines('x'), this.lines('y')]
-    this.#run(event, target, '위치 옮기기', (at, event) => {
-      let [dx, dy] = [Math.round(at[0] - start[0]), Math.round(at[1] - start[1])]
-      if (event.shiftKey) Math.abs(dx) > Math.abs(dy) ? (dy = 0) : (dx = 0)
-      this.guides = { x: [], y: [] }
-      if (editor.snapping.value && !event.ctrlKey) {
-        const reach = near / view.rect.scale
-        const x = dx || !event.shiftKey ? snapStep([box.left + dx, box.right + dx], xs, reach) : null
-        const y = dy || !event.shiftKey ? snapStep([box.top + dy, box.bottom + dy], ys, reach) : null
-        if (x) dx += x.by
-        if (y) dy += y.by
-        this.guides = { x: x ? [x.line] : [], y: y ? [y.line] : [] }
-      }
-      const next = layers.map(({ layer, placement, parent }): [string, Placement] => [layer.id, moved(placement, parent, [dx, dy])])
-      const last = next.at(-1)?.[1]
-      if (last) this.told = `${numberText(last.x, 0)}, ${numberText(last.y, 0)}`
-      return next
-    }, clicked)
+    this.#run(
+      event,
+      target,
+      '위치 옮기기',
+      (at, event) => {
+        let [dx, dy] = [Math.round(at[0] - start[0]), Math.round(at[1] - start[1])]
+        if (event.shiftKey) Math.abs(dx) > Math.abs(dy) ? (dy = 0) : (dx = 0)
+        this.guides = { x: [], y: [] }
+        if (editor.snapping.value && !event.ctrlKey) {
+          const reach = near / view.rect.scale
+          const x = dx || !event.shiftKey ? snapStep([box.left + dx, box.right + dx], xs, reach) : null
+          const y = dy || !event.shiftKey ? snapStep([box.top + dy, box.bottom + dy], ys, reach) : null
+          if (x) dx += x.by
+          if (y) dy += y.by
+          this.guides = { x: x ? [x.line] : [], y: y ? [y.line] : [] }
+        }
+        const next = layers.map(({ layer, placement, parent }): [string, Placement] => [
+          layer.id,
+          moved(placement, parent, [dx, dy]),
+        ])
+        const last = next.at(-1)?.[1]
+        if (last) this.told = `${numberText(last.x, 0)}, ${numberText(last.y, 0)}`
+        return next
+      },
+      clicked,
+    )
   }
 
   size(event: PointerEvent, { layer, frame, placement }: Shown, handle: Point) {
@@ -183,7 +240,10 @@ class Placer {
   anchor(event: PointerEvent, { layer, frame, placement, parent }: Shown) {
     const places = [-1, 0, 1].flatMap(x => [-1, 0, 1].map(y => handlePoint(frame, [x, y])))
     this.#run(event, event.currentTarget as SVGElement, '기준점 옮기기', (at, event) => {
-      const near = editor.snapping.value && !event.ctrlKey ? places.find(place => Math.hypot(place[0] - at[0], place[1] - at[1]) * view.rect.scale < 8) : undefined
+      const near =
+        editor.snapping.value && !event.ctrlKey
+          ? places.find(place => Math.hypot(place[0] - at[0], place[1] - at[1]) * view.rect.scale < 8)
+          : undefined
       const next = anchored(placement, frame.full, parent, near ?? at)
       this.told = `${numberText(next.anchorX, 0)}, ${numberText(next.anchorY, 0)}`
       return [[layer.id, next]]

@@ -6,18 +6,29 @@ import { frameOf, moved, resize } from './placing'
 const placement = { x: 300, y: 200, scaleX: 2, scaleY: 1, rotation: 30, anchorX: 10, anchorY: 20 }
 const parent = ownMatrix({ x: 50, y: 0, scaleX: 0.5, scaleY: 0.5, rotation: 90, anchorX: 0, anchorY: 0 })
 const full = (place: typeof placement) => multiply(parent, ownMatrix(place))
-const outline: Point[] = [[0, 0], [100, 0], [100, 50], [0, 50]]
+const outline: Point[] = [
+  [0, 0],
+  [100, 0],
+  [100, 50],
+  [0, 50],
+]
 const close = (a: Point, b: Point) => a.forEach((value, axis) => expect(value).toBeCloseTo(b[axis]!, 6))
 
 test('a pulled handle follows the pointer and the opposite one stays', () => {
-  const frame = frameOf(outline.map(point => apply(full(placement), point)), full(placement))!
+  const frame = frameOf(
+    outline.map(point => apply(full(placement), point)),
+    full(placement),
+  )!
   const to: Point = [120, 90]
   const next = resize(placement, frame, [1, 1], to, false)
   close(apply(full(next), [100, 50]), to)
   close(apply(full(next), [0, 0]), handlePoint(frame, [-1, -1]))
 })
 test('with the ratio kept both sizes change alike', () => {
-  const frame = frameOf(outline.map(point => apply(full(placement), point)), full(placement))!
+  const frame = frameOf(
+    outline.map(point => apply(full(placement), point)),
+    full(placement),
+  )!
   const next = resize(placement, frame, [1, 0], [0, 300], true)
   expect(next.scaleX / placement.scaleX).toBeCloseTo(next.scaleY / placement.scaleY)
 })

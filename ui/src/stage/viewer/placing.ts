@@ -1,23 +1,48 @@
 // How drags in the viewer change a layer's place: plain values in, new values out.
 import type { Layer, Value } from '../../film/document'
-import { apply, bounds, invert, multiply, ownMatrix, turn, type Matrix, type Placement, type Point } from '../../kit/geometry'
+import {
+  apply,
+  bounds,
+  invert,
+  multiply,
+  ownMatrix,
+  turn,
+  type Matrix,
+  type Placement,
+  type Point,
+} from '../../kit/geometry'
 
 export const identity: Matrix = [1, 0, 0, 1, 0, 0]
 
 export function placementOf(values: Record<string, Value | undefined>): Placement {
-  const number = (name: string, fallback: number) => (typeof values[name] === 'number' ? (values[name] as number) : fallback)
+  const number = (name: string, fallback: number) =>
+    typeof values[name] === 'number' ? (values[name] as number) : fallback
   return {
-    x: number('position.x', 0), y: number('position.y', 0),
-    scaleX: number('scale.x', 1), scaleY: number('scale.y', 1), rotation: number('rotation', 0), skewX: number('skew.x', 0), skewY: number('skew.y', 0),
-    anchorX: number('anchor.x', 0), anchorY: number('anchor.y', 0),
+    x: number('position.x', 0),
+    y: number('position.y', 0),
+    scaleX: number('scale.x', 1),
+    scaleY: number('scale.y', 1),
+    rotation: number('rotation', 0),
+    skewX: number('skew.x', 0),
+    skewY: number('skew.y', 0),
+    anchorX: number('anchor.x', 0),
+    anchorY: number('anchor.y', 0),
   }
 }
 
 // From the space in which a layer is placed to the film's: through all of its parents.
-export function parentMatrix(layer: Layer, find: (id: string) => Layer | undefined, values: (layer: Layer) => Record<string, Value | undefined>): Matrix {
+export function parentMatrix(
+  layer: Layer,
+  find: (id: string) => Layer | undefined,
+  values: (layer: Layer) => Record<string, Value | undefined>,
+): Matrix {
   let matrix = identity
   const seen = new Set<string>()
-  for (let above = layer.parent ? find(layer.parent) : undefined; above && !seen.has(above.id); above = above.parent ? find(above.parent) : undefined) {
+  for (
+    let above = layer.parent ? find(layer.parent) : undefined;
+    above && !seen.has(above.id);
+    above = above.parent ? find(above.parent) : undefined
+  ) {
     seen.add(above.id)
     matrix = multiply(ownMatrix(placementOf(values(above))), matrix)
   }
@@ -25,22 +50,42 @@ export function parentMatrix(layer: Layer, find: (id: string) => Layer | undefin
 }
 
 // A box around the outline that is turned as the layer is: its corners in the film, clockwise from the top left.
-export interface Frame { corners: Point[]; box: { left: number; top: number; right: number; bottom: number }; full: Matrix }
+export interface Frame {
+  corners: Point[]
+  box: { left: number; top: number; right: number; bottom: number }
+  full: Matrix
+}
 export function frameOf(outline: Point[], full: Matrix): Frame | null {
   const back = invert(full)
   if (!back || !outline.length) return null
   const box = bounds(outline.map(point => apply(back, point)))
-  const corners = ([[box.left, box.top], [box.right, box.top], [box.right, box.bottom], [box.left, box.bottom]] as Point[]).map(point => apply(full, point))
+  const corners = (
+    [
+      [box.left, box.top],
+      [box.right, box.top],
+      [box.right, box.bottom],
+      [box.left, box.bottom],
+    ] as Point[]
+  ).map(point => apply(full, point))
   return { corners, box, full }
 }
 
 // Pulls a handle to a point of the film; what lies opposite stays, or the middle with `center`.
-export function resize(placement: Placement, frame: Frame, handle: Point, to: Point, keepRatio: boolean, center = false): Placement {
+export function resize(
+  placement: Placement,
+  frame: Frame,
+  handle: Point,
+  to: Point,
+  keepRatio: boolean,
+  center = false,
+): Placement {
   const back = invert(frame.full)
   if (!back) return placement
   const { box } = frame
   const at = (side: number, low: number, high: number) => (side < 0 ? low : side > 0 ? high : (low + high) / 2)
-  const fixed: Point = center ? [(box.left + box.right) / 2, (box.top + box.bottom) / 2] : [at(-handle[0], box.left, box.right), at(-handle[1], box.top, box.bottom)]
+  const fixed: Point = center
+    ? [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
+    : [at(-handle[0], box.left, box.right), at(-handle[1], box.top, box.bottom)]
   const grip: Point = [at(handle[0], box.left, box.right), at(handle[1], box.top, box.bottom)]
   const point = apply(back, to)
   const ratio = (axis: 0 | 1) => {
@@ -68,7 +113,7 @@ export function turned(placement: Placement, full: Matrix, from: Point, to: Poin
   const pivot = apply(full, [placement.anchorX, placement.anchorY])
   const angle = ([x, y]: Point) => (Math.atan2(y - pivot[1], x - pivot[0]) * 180) / Math.PI
   let by = angle(to) - angle(from)
-  if (full[0] * full[3] - full[1] * full[2] < 0) by = -by  // seen in a mirror
+  if (full[0] * full[3] - full[1] * full[2] < 0) by = -by // seen in a mirror
   by = ((by + 540) % 360) - 180
   const rotation = placement.rotation + by
   return { ...placement, rotation: steps ? Math.round(rotation / 15) * 15 : rotation }

@@ -16,7 +16,14 @@ class View {
   }
   at = (event: MouseEvent): Point => this.toFilm(event.clientX, event.clientY)
   // A corner list for SVG, on half pixels: lines stay sharp.
-  polygon = (points: Point[]) => points.map(point => this.toPage(point).map(value => Math.round(value * 2) / 2).join()).join(' ')
+  polygon = (points: Point[]) =>
+    points
+      .map(point =>
+        this.toPage(point)
+          .map(value => Math.round(value * 2) / 2)
+          .join(),
+      )
+      .join(' ')
   // What turns a layer's own points into the page's.
   matrix = ([a, b, c, d, e, f]: Matrix): Matrix => {
     const { scale } = this.rect

@@ -18,13 +18,17 @@ import type { Matrix, Point } from '../../kit/geometry'
 import { fullOf, placer, valuesOf } from './placer.svelte'
 import { view } from './view.svelte'
 
-export interface Written { layer: Layer | null; full: Matrix; values: Record<string, Value | undefined> }
+export interface Written {
+  layer: Layer | null
+  full: Matrix
+  values: Record<string, Value | undefined>
+}
 
 class Writing {
   it = $state.raw<Written | null>(null)
   text = $state('')
-  over = $state(false)  // it only stays until the film shows it
-  early = ''  // on a busy machine the first keys come before the pointer's release
+  over = $state(false) // it only stays until the film shows it
+  early = '' // on a busy machine the first keys come before the pointer's release
   #before = ''
 
   // A click writes in one line, a dragged box breaks lines at its width.
@@ -34,30 +38,43 @@ class Writing {
     const from = view.at(event)
     const released = new AbortController()
     this.early = ''
-    addEventListener('keydown', event => {
-      if (event.key.length > 1 || event.ctrlKey || event.metaKey || event.altKey) return
-      event.preventDefault()
-      event.stopPropagation()
-      this.early += event.key
-    }, { capture: true, signal: released.signal })
-    drag(event, event => (drafts.box = { tool: 'text', from, to: view.at(event) }), (kept, moved) => {
-      released.abort()
-      const box = drafts.box
-      drafts.box = null
-      if (!kept) return
-      // At once: what is typed next belongs to it.
-      const layer = moved ? undefined : film.layer(controls.under(from)[0]?.id ?? '')
-      if (layer?.kind.type === 'text' && !layer.locked) return this.open(layer)
-      const width = moved && box ? Math.abs(box.to[0] - from[0]) : 0
-      const at: Point = width > 20 && box ? [Math.min(from[0], box.to[0]), Math.min(from[1], box.to[1])] : from
-      this.#start(at, width > 20 ? width : 0)
-    }, surface)
+    addEventListener(
+      'keydown',
+      event => {
+        if (event.key.length > 1 || event.ctrlKey || event.metaKey || event.altKey) return
+        event.preventDefault()
+        event.stopPropagation()
+        this.early += event.key
+      },
+      { capture: true, signal: released.signal },
+    )
+    drag(
+      event,
+      event => (drafts.box = { tool: 'text', from, to: view.at(event) }),
+      (kept, moved) => {
+        released.abort()
+        const box = drafts.box
+        drafts.box = null
+        if (!kept) return
+        // At once: what is typed next belongs to it.
+        const layer = moved ? undefined : film.layer(controls.under(from)[0]?.id ?? '')
+        if (layer?.kind.type === 'text' && !layer.locked) return this.open(layer)
+        const width = moved && box ? Math.abs(box.to[0] - from[0]) : 0
+        const at: Point = width > 20 && box ? [Math.min(from[0], box.to[0]), Math.min(from[1], box.to[1])] : from
+        this.#start(at, width > 20 ? width : 0)
+      },
+      surface,
+    )
   }
   #start([x, y]: Point, width: number) {
     const size = Math.max(8, Math.round(film.project.height * 0.06))
-    const top = width ? y : y - size * 0.6  // a click points at the middle of the line
+    const top = width ? y : y - size * 0.6 // a click points at the middle of the line
     const values: Record<string, Value> = {
-      'position.x': Math.round(x), 'position.y': Math.round(top), 'font.size': size, 'font.weight': 600, 'fill.color': '#ffffffff',
+      'position.x': Math.round(x),
+      'position.y': Math.round(top),
+      'font.size': size,
+      'font.weight': 600,
+      'fill.color': '#ffffffff',
       ...(width ? { 'text.box': { text: 'auto_height' }, 'text.width': Math.round(width) } : {}),
     }
     this.text = this.#before = ''
@@ -79,7 +96,7 @@ class Writing {
     const [it, text] = [this.it, this.text]
     if (!it || this.over) return
     this.over = true
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()  // the next keys are for the page
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the next keys are for the page
     editor.tool = 'select'
     placer.told = ''
     const { layer } = it
@@ -102,11 +119,21 @@ class Writing {
     const id = newId('text')
     try {
       // A film begins without fonts.
-      const font: Command[] = film.project.fonts?.length ? [] : [{ op: 'add_font', family: 'Pretendard', path: await call('stage_default_font') }]
-      await film.edit('글 쓰기', [...font, {
-        op: 'add_layer', id, artboard: board.id, name: text.trim().split('\n')[0]!.slice(0, 40), kind: { type: 'text' },
-        range: { start, end: start + scene.range.end - scene.range.start }, props: { ...values, text: { text } },
-      }])
+      const font: Command[] = film.project.fonts?.length
+        ? []
+        : [{ op: 'add_font', family: 'Pretendard', path: await call('stage_default_font') }]
+      await film.edit('글 쓰기', [
+        ...font,
+        {
+          op: 'add_layer',
+          id,
+          artboard: board.id,
+          name: text.trim().split('\n')[0]!.slice(0, 40),
+          kind: { type: 'text' },
+          range: { start, end: start + scene.range.end - scene.range.start },
+          props: { ...values, text: { text } },
+        },
+      ])
       selection.only(id)
     } catch (failure) {
       floating.complain(refusal(failure).message)

@@ -1,0 +1,73 @@
+// A plugin for GCC 12 that names every TRY which would lose what its own braces already hold.
+//
+// An element before it, written or by default, is never destroyed when that TRY returns: a lock stays taken.
+// Give the value a name in a line before the braces. Needs the package gcc-12-plugin-dev:
+//
+//     g++ -std=c++20 -shared -fPIC -fno-rtti -I"$(g++ -print-file-name=plugin)/include" \
+//         -o held_elements.so tools/held_elements.cpp
+//     g++ -fplugin=./held_elements.so …
+#include <vector>
+
+#include "gcc-plugin.h"
+// In this order.
+#include "tree.h"
+
+#include "cp/cp-tree.h"
+#include "diagnostic.h"
+
+int plugin_is_GPL_compatible;
+
+namespace {
+
+bool owns(tree type) {
+    type = strip_array_types(type);
+    return CLASS_TYPE_P(type) && TYPE_HAS_NONTRIVIAL_DESTRUCTOR(type);
+}
+
+tree find_return(tree* at, int*, void*) {
+    return TREE_CODE(*at) == RETURN_EXPR ? *at : NULL_TREE;
+}
+
+void refuse(tree leaving) {
+    warning_at(expansion_point_location(EXPR_LOCATION(leaving)), 0,
+               "what stands before this in its braces is never destroyed");
+}
+
+// Where a variable is filled element by element, a flag says that those before are still to be destroyed,
+// should something be thrown.
+std::vector<tree> flags;
+
+tree visit(tree* at, int*, void*) {
+    if (TREE_CODE(*at) == CONSTRUCTOR) {
+        bool held = false;
+        unsigned index;
+        tree value;
+        FOR_EACH_CONSTRUCTOR_VALUE(CONSTRUCTOR_ELTS(*at), index, value) {
+            tree leaving = held ? cp_walk_tree_without_duplicates(&value, find_return, nullptr) : NULL_TREE;
+            if (leaving) refuse(leaving);
+            held = held || owns(TREE_TYPE(value));
+        }
+    } else if (TREE_CODE(*at) == TARGET_EXPR && TARGET_EXPR_CLEANUP(*at) &&
+               TREE_CODE(TREE_TYPE(*at)) == BOOLEAN_TYPE) {
+        flags.push_back(TARGET_EXPR_SLOT(*at));
+    } else if (TREE_CODE(*at) == MODIFY_EXPR) {
+        std::erase(flags, TREE_OPERAND(*at, 0));
+    } else if (TREE_CODE(*at) == RETURN_EXPR && !flags.empty()) {
+        refuse(*at);
+    }
+    return NULL_TREE;
+}
+
+void check(void* data, void*) {
+    tree function = static_cast<tree>(data);
+    if (TREE_CODE(function) != FUNCTION_DECL || !DECL_SAVED_TREE(function)) return;
+    flags.clear();
+    cp_walk_tree_without_duplicates(&DECL_SAVED_TREE(function), visit, nullptr);
+}
+
+}  // namespace
+
+int plugin_init(plugin_name_args* info, plugin_gcc_version*) {
+    register_callback(info->base_name, PLUGIN_PRE_GENERICIZE, check, nullptr);
+    return 0;
+}
