@@ -1,0 +1,25 @@
+// One tool of the timeline editor, as agents call it.
+//
+//     constexpr EditorToolRow rows[] = {{"get_composition", get_composition}, …};
+#pragma once
+
+#include <span>
+
+#include "stage_session/tool.h"
+
+namespace app {
+
+template <class T>
+using EditorToolAnswer = stage::Result<T, std::string>;  // the error is a text for the agent
+
+struct EditorToolResult {
+    std::vector<ToolItem> content;
+    std::string summary = {};  // for the log of calls
+};
+
+struct EditorToolRow {
+    std::string_view name;
+    EditorToolAnswer<EditorToolResult> (*run)(App& app, const stage::JsonValue& args);
+};
+
+}  // namespace app

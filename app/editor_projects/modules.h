@@ -1,0 +1,13 @@
+// The user's own motion modules: what a clip of the timeline can draw beside the built-in ones.
+#pragma once
+
+#include "editor_projects/projects.h"
+
+namespace app {
+
+// The newest first.
+ProjectAnswer<stage::JsonValue::Array> load_foundry_modules();
+// Checks and stores a module, in place of one with its id, and answers it as it is listed.
+ProjectAnswer<stage::JsonValue> save_foundry_module_and_reload(const stage::JsonValue& module);
+
+}  // namespace app
