@@ -1,0 +1,57 @@
+#include "video_store/enrich_data.h"
+
+#include "command/page_requests.h"
+#include "video_store/json_rows.h"
+#include "video_store/marks.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr JsonColumn enrich_columns[] = {{"state"},
+                                         {"step"},
+                                         {"label"},
+                                         {"error", ColumnKind::TextOrNull},
+                                         {"data", ColumnKind::Object},
+                                         {"updated_at", ColumnKind::Whole}};
+
+}  // namespace
+
+VideoAnswer<JsonValue> load_video_enrich(Database& database, const std::string& id) {
+    auto rows = TRY(read_json_rows(database, enrich_columns, "FROM video_enrich WHERE job_id = ?1", {id}));
+    if (!rows.empty()) return std::move(rows[0]);
+    return JsonValue::Object{
+        {"state", "idle"}, {"step", ""}, {"label", ""}, {"error", nullptr}, {"data", JsonValue::Object()},
+        {"updated_at", 0}};
+}
+
+VideoAnswer<void> change_video_enrich_data(Database& database, const std::string& id,
+                                           const EnrichChange& change) {
+    TRY(in_video_transaction(database, [&]() -> VideoAnswer<void> {
+        JsonValue enrich = TRY(load_video_enrich(database, id));
+        JsonValue& stored = (*enrich.get<JsonValue::Object>())["data"];
+        if (!stored.get<JsonValue::Object>()) stored = JsonValue::Object();
+        auto& data = *stored.get<JsonValue::Object>();
+        TRY(change(data));
+        TRY(query_videos(
+            database,
+            "INSERT INTO video_enrich (job_id, data, updated_at) VALUES (?1, ?2, ?3) "
+            "ON CONFLICT(job_id) DO UPDATE SET data = excluded.data, updated_at = excluded.updated_at",
+            {id, json_text(stored), int64_t(unix_time_ms())}));
+        return {};
+    }));
+    forget_video_marks(id);
+    return {};
+}
+
+VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& id, std::string_view key,
+                                        JsonValue value) {
+    return change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
+        data.insert_or_assign(key, std::move(value));
+        return {};
+    });
+}
+
+}  // namespace app

@@ -1,0 +1,22 @@
+// What was learned of a video after its analysis: one JSON object for each job, in which every step owns a
+// member.
+#pragma once
+
+#include "base/json/value.h"
+#include "video_store/query.h"
+
+namespace app {
+
+// With `state`, `step`, `label`, `error`, `data` and `updated_at`; state "idle" before anything was learned.
+VideoAnswer<stage::JsonValue> load_video_enrich(Database& database, const std::string& id);
+
+// The only way to change the data: read and written in one transaction, so no one's member is lost. A change
+// that fails leaves all as it was.
+using EnrichChange = std::function<VideoAnswer<void>(stage::JsonValue::Object& data)>;
+VideoAnswer<void> change_video_enrich_data(Database& database, const std::string& id,
+                                           const EnrichChange& change);
+// One member alone.
+VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& id, std::string_view key,
+                                        stage::JsonValue value);
+
+}  // namespace app

@@ -1,0 +1,81 @@
+// All jobs as the library shows them.
+#pragma once
+
+#include "base/json/record.h"
+#include "command/life.h"
+#include "video_store/query.h"
+
+namespace app {
+
+// Times are milliseconds since 1970, 0 for never.
+struct VideoJobEntry {
+    std::string id, title;
+    int64_t created_at = 0;
+    bool done = false;  // well, or with an error
+    std::optional<std::string> error;
+    std::string label, step;
+    int64_t item_count = 0;
+    std::string enrich_state, enrich_label;
+    std::string channel, source;
+    std::string category;
+    double cost = 0;  // US dollars
+    int64_t tokens = 0;
+    std::string domain;
+    std::vector<std::string> user_tags;
+    int64_t vector_count = 0, vector_at = 0, vector_v = 1;
+    int64_t ad = -1;  // 1 or 0, once somebody said
+    bool ad_checked = false;
+    std::string ad_by;
+    int64_t comments_at = 0;
+    int64_t likes = -1, comment_count = -1;  // -1: not known
+    int64_t comments_v = 1;
+    std::string dataset_key, vectors_key;
+    std::string neutral_title;
+    bool polished = false, marked = false;
+    int64_t local_at = 0, final_changed_at = 0;
+    // A failed one whose video was added again later.
+    bool replaced = false;
+    // For pages, filled by whoever answers them.
+    std::string thumb, channel_key;
+};
+
+// The newest first; all jobs, finished or not. What was learned of them is read once and kept in memory until
+// it is written: the program makes the first call when it starts, since that one takes a while.
+VideoAnswer<std::vector<VideoJobEntry>> query_video_job_list(Database& database);
+extern const FolderLife video_store_life;
+
+// The job that has the video of an address already, unless it failed. The site's own addresses have many
+// forms.
+VideoAnswer<std::optional<std::string>> find_job_of_address(Database& database, std::string_view address);
+
+constexpr auto json_record(VideoJobEntry*) {
+    using E = VideoJobEntry;
+    using stage::json_member, stage::Required;
+    return stage::json_members(
+        "VideoJobEntry", json_member<&E::id>("id", Required), json_member<&E::title>("title", Required),
+        json_member<&E::created_at>("created_at", Required), json_member<&E::done>("done", Required),
+        json_member<&E::error>("error", stage::Always), json_member<&E::label>("label", Required),
+        json_member<&E::step>("step", Required), json_member<&E::item_count>("item_count", Required),
+        json_member<&E::enrich_state>("enrich_state", Required),
+        json_member<&E::enrich_label>("enrich_label", Required),
+        json_member<&E::channel>("channel", Required), json_member<&E::source>("source", Required),
+        json_member<&E::category>("category", Required), json_member<&E::cost>("cost", Required),
+        json_member<&E::tokens>("tokens", Required), json_member<&E::domain>("domain", Required),
+        json_member<&E::user_tags>("user_tags", Required),
+        json_member<&E::vector_count>("vector_count", Required),
+        json_member<&E::vector_at>("vector_at", Required), json_member<&E::vector_v>("vector_v", Required),
+        json_member<&E::ad>("ad", Required), json_member<&E::ad_checked>("ad_checked", Required),
+        json_member<&E::ad_by>("ad_by", Required), json_member<&E::comments_at>("comments_at", Required),
+        json_member<&E::likes>("likes", Required), json_member<&E::comment_count>("comment_count", Required),
+        json_member<&E::comments_v>("comments_v", Required),
+        json_member<&E::dataset_key>("dataset_key", Required),
+        json_member<&E::vectors_key>("vectors_key", Required),
+        json_member<&E::neutral_title>("neutral_title", Required),
+        json_member<&E::polished>("polished", Required), json_member<&E::marked>("marked", Required),
+        json_member<&E::local_at>("local_at", Required),
+        json_member<&E::final_changed_at>("final_changed_at", Required),
+        json_member<&E::replaced>("replaced", Required), json_member<&E::thumb>("thumb", Required),
+        json_member<&E::channel_key>("channel_key", Required));
+}
+
+}  // namespace app
