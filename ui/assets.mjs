@@ -31,17 +31,21 @@ writeFileSync(
   sheet.replaceAll('font-display: swap', 'font-display: block'),
 )
 
-// The script within a component's frame is one text: the frame can load nothing.
-buildSync({
-  entryPoints: [join(here, 'src/frames/html.ts')],
-  outfile: join(here, 'static/stage/html.js'),
-  bundle: true,
-  minify: true,
-  charset: 'utf8',
-  format: 'iife',
-  target: 'safari17',
-  logLevel: 'error',
-})
+// The script within a sandboxed frame is one text: the frame can load nothing. One draws components, one the timeline.
+for (const [from, to] of [
+  ['html.ts', 'html.js'],
+  ['player/index.ts', 'stage.js'],
+])
+  buildSync({
+    entryPoints: [join(here, 'src/frames', from)],
+    outfile: join(here, 'static/stage', to),
+    bundle: true,
+    minify: true,
+    charset: 'utf8',
+    format: 'iife',
+    target: 'safari17',
+    logLevel: 'error',
+  })
 
 // ---- Of designs, whole and unpacked
 

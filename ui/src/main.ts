@@ -1,8 +1,10 @@
 import './kit/tokens.css'
 import './kit/kit.css'
+import { mendPresses } from './kit/presses'
 import { host } from './native/native'
 import { mount } from 'svelte'
 import App from './App.svelte'
 
 if (host.picture) document.documentElement.dataset.beneath = ''
+mendPresses()
 mount(App, { target: document.body })

@@ -12,6 +12,7 @@ import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { startProgram } from './start.mjs'
 
 let program, address
+const { tools: stageTools } = JSON.parse(readFileSync(new URL('../../app/stage_mcp/catalogue.json', import.meta.url)))
 before(async () => {
   program = await startProgram(process.env.APP_DRIVER, ['--no-window'])
   address = (await program.ask({ do: 'info' })).mcp
@@ -56,7 +57,7 @@ test('a film of two scenes, from an empty document, by tools alone', { timeout: 
   const agent = await connect()
   assert.match(agent.getInstructions(), /stage_guide/)
   const { tools } = await agent.listTools()
-  assert.equal(tools.length, 28)
+  assert.equal(tools.length, stageTools.length)
   const called = new Set()
   const tool = (name, args) => (called.add(name), use(agent, name, args))
 
@@ -174,7 +175,7 @@ test('agents without addresses use the script', async () => {
   const { stdio_script } = await program.ask({ do: 'call', name: 'editor_mcp_status' })
   const client = new Client({ name: 'tests', version: '1' })
   await client.connect(new StdioClientTransport({ command: process.execPath, args: [stdio_script, `${address}/mcp`] }))
-  assert.equal((await client.listTools()).tools.length, 28)
+  assert.equal((await client.listTools()).tools.length, stageTools.length)
   await client.close()
 })
 

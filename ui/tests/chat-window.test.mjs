@@ -100,11 +100,12 @@ test(
 )
 
 test('an agent that may only read gets no tool that changes the film', { timeout: 120000 }, async () => {
-  const lists = readFileSync(new URL('../../app/agent_chat/tool_lists.cpp', import.meta.url), 'utf8')
-  const tools = name =>
-    [...lists.match(new RegExp(`${name}\\[\\] = \\{([^}]*)`))[1].matchAll(/"(\w+)"/g)].map(match => match[1])
-  const reading = tools('editor_reading').filter(name => name.startsWith('stage_') && !/screenshot|timeline/.test(name)) // those two want an open editor
-  const changing = tools('editor_changing')
+  const tools = ['stage_mcp/catalogue', 'editor_mcp/timeline_tools'].flatMap(
+    name => JSON.parse(readFileSync(new URL(`../../app/${name}.json`, import.meta.url), 'utf8')).tools,
+  )
+  const names = reads => tools.filter(tool => !!tool.reads === reads).map(tool => tool.name)
+  const reading = names(true).filter(name => name.startsWith('stage_') && !/screenshot|timeline/.test(name)) // those two want an open editor
+  const changing = names(false)
   assert.equal(reading.length + changing.length, 50)
   play(
     [...reading, ...changing].flatMap(name => [{ call: name, arguments: {} }, says(`${name}: $result\n`)]).concat(end),

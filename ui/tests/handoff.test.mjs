@@ -21,7 +21,7 @@ before(async () => {
     ...(await Promise.all(
       ['document/read', 'document/edit', 'document/example', 'handoff/convert', 'handoff/merge'].map(load),
     )),
-    await vite.ssrLoadModule('/src/film/document.ts'),
+    await vite.ssrLoadModule('/src/film/document/document.ts'),
   )
   program = await startProgram(process.env.APP_DRIVER, ['--no-window'])
 })

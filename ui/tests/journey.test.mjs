@@ -55,7 +55,7 @@ test('a first film', { timeout: 180000 }, async () => {
 })
 
 test('every property, part and choice has a short name', async () => {
-  const labels = JSON.parse(readFileSync(new URL('../src/film/labels.json', import.meta.url), 'utf8'))
+  const labels = JSON.parse(readFileSync(new URL('../src/film/document/labels.json', import.meta.url), 'utf8'))
   const known = (...names) => names.some(name => name in labels)
   const missing = []
   const look = (defs, part) => {

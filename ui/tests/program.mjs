@@ -1,5 +1,6 @@
 // What the journeys begin with: a program that is asked line by line, its pages in a real browser, or its own windows.
 import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { after } from 'node:test'
@@ -60,6 +61,8 @@ export async function startWindow({ env, size = '1600x1000' } = {}) {
   program = await startProgram(process.env.APP_DRIVER, [], { ...display.env, ...env }, program?.data)
 }
 
+// Where the pointer is.
+export const rightClick = () => execFileSync('xdotool', ['click', '3'], { env: { ...process.env, ...display.env } })
 export const run = (text, window = 'main') => program.ask({ do: 'script', text, window })
 export async function until(text, window, seconds = 20) {
   let fault = ''

@@ -11,6 +11,12 @@ const keys = async (id, prop) =>
   ((await layer(id)).channels?.[prop]?.keys ?? []).map(key => [Number(key.time.toFixed(3)), key.value])
 const steps = async () => (await tool('stage_read')).history.index
 
+const channel = (target, prop, ...keys) => ({
+  op: 'set_channel',
+  path: { target, prop },
+  keys: keys.map(([time, value]) => ({ time, value, interp: { type: 'linear' } })),
+})
+
 before(async () => {
   await startPages('/', { height: 1000 })
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
@@ -26,11 +32,6 @@ before(async () => {
     kind: { type: 'shape', shape },
     range: { start, end },
     props: { 'size.width': 200, 'size.height': 200 },
-  })
-  const channel = (target, prop, ...keys) => ({
-    op: 'set_channel',
-    path: { target, prop },
-    keys: keys.map(([time, value]) => ({ time, value, interp: { type: 'linear' } })),
   })
   await tool('stage_batch', {
     base_revision: revision,
@@ -142,6 +143,22 @@ test('curves bend and change their kind', async () => {
   await comes(async () => Math.abs((await keys('moon', 'position.x'))[1][1] - 700) < 8, true)
   await page.getByRole('button', { name: '스프링', exact: true }).click()
   await comes(async () => (await layer('moon')).channels['position.x'].keys[1].interp.type, 'spring')
+
+  // Width and height grow alike: their handles lie on one another, and one pull bends both.
+  const { revision } = await tool('stage_read')
+  const commands = ['scale.x', 'scale.y'].map(prop => channel('hill', prop, [1, 1], [4, 2]))
+  await tool('stage_batch', { base_revision: revision, label: '준비', commands })
+  await row('언덕').click()
+  const grown = async (seconds, part) => point(seconds, 100 + 800 * part)
+  await page.mouse.click(...(await grown(1, 0)))
+  await drag(await grown(2, 1 / 3), await grown(3, 0.1), { name: 'handles' })
+  const interps = async () => {
+    const { channels } = await layer('hill')
+    return ['scale.x', 'scale.y'].map(prop => channels[prop].keys[0].interp)
+  }
+  await comes(async () => (await interps()).map(({ type }) => type), ['value_curve', 'value_curve'])
+  const [wide, high] = await interps()
+  assert.deepEqual(wide, high)
   await page.keyboard.press('Shift+F3')
 })
 

@@ -7,8 +7,9 @@ import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { program, run, shot, startWindow, until } from './program.mjs'
+import { program, rightClick, run, shot, startWindow, until } from './program.mjs'
 
 before(async () => {
   await startWindow()
@@ -21,6 +22,7 @@ before(async () => {
 const place = (selector, text = '') =>
   until(`(() => {
     const found = [...document.querySelectorAll(${JSON.stringify(selector)})].find(each => each.textContent.includes(${JSON.stringify(text)}) && each.getClientRects().length)
+    found?.scrollIntoView({ block: 'nearest' })
     const box = found?.getBoundingClientRect()
     return box && [box.x + box.width / 2, box.y + box.height / 2]
   })()`)
@@ -72,6 +74,20 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await shot('dragged')
   await keys('Control+z')
   await until(`${opacity} === '${before}'`)
+
+  // A text field's menu keeps the release of the right button; the press after it counts all the same.
+  const time = `document.querySelector('button.time').textContent`
+  const [left, middle] = await place('.axis')
+  await pointer([await place('.find')])
+  rightClick()
+  await sleep(300) // it is the system's own
+  await keys('Escape')
+  const old = await run(time)
+  await pointer([
+    [left + 100, middle + 8, 'down'],
+    [left + 100, middle + 8, 'up'],
+  ])
+  await until(`${time} !== '${old}'`)
 
   await keys('Control+s')
   await keys('Control+m')

@@ -1,6 +1,6 @@
 // What a message means by "this" and "here": what the page shows when it is sent.
 import { film } from '../film/film.svelte'
-import { player } from '../film/player.svelte'
+import { player } from '../film/playing/player.svelte'
 import { selection } from '../film/selection.svelte'
 import type { Context } from './conversation.svelte'
 

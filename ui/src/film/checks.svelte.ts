@@ -1,8 +1,8 @@
 // What is wrong with the film, looked for when it rests.
 import { film, tool } from './film.svelte'
-import { player } from './player.svelte'
+import { player } from './playing/player.svelte'
 import { selection } from './selection.svelte'
-import { filmTime } from './time'
+import { filmTime } from './document/time'
 
 export interface Issue {
   severity: 'error' | 'warning'

@@ -1,9 +1,9 @@
 // The components of the film: their names, and which one is open in the editor.
 import type { Component } from '../native/commands'
 import { call } from '../native/native'
-import type { Media } from './document'
-import { componentId } from './links'
-import { titleOf as fileTitle } from './place'
+import type { Media } from './document/document'
+import { componentId } from './edits/links'
+import { titleOf as fileTitle } from './edits/place'
 
 class Components {
   opened = $state.raw<{ media: Media | null } | null>(null) // in the editor; without media a new one

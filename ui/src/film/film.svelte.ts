@@ -1,10 +1,12 @@
 // The open film as pages see it. Only the program's answers change it: panels send edits and wait for their event.
 import { untrack } from 'svelte'
-import { call, on } from '../native/native'
+import { call, on, upload } from '../native/native'
 import { refusal } from '../native/errors'
+import { parcel } from '../native/parcel'
 import { floating } from '../kit/floating.svelte'
-import { ahead } from './ahead'
-import { layersToRead, replaceLayer, type Change } from './changes'
+import { ahead } from './document/ahead'
+import type { Command } from './document/command'
+import { layersToRead, replaceLayer, type Change } from './document/changes'
 import {
   complete,
   endOf,
@@ -17,10 +19,9 @@ import {
   type Scene,
   type Stored,
   type Value,
-} from './document'
-import { share } from './share'
+} from './document/document'
+import { share } from './document/share'
 
-export type Command = { op: string } & Record<string, unknown>
 interface Outcome {
   revision: number
   label: string
@@ -49,6 +50,9 @@ const empty: Project = {
   scenes: [],
   artboards: [],
 }
+// How many commands each request takes. What is longer goes as an import without files: that too is one undo step.
+const most = { stage_batch: 128, stage_cursor_batch: 1026 }
+
 const fileName = (path: string | null) => path?.slice(path.lastIndexOf('/') + 1) ?? null
 export const stem = (file: string) => file.replace(/\.stage\.json$/, '')
 
@@ -232,6 +236,14 @@ class Film {
     return outcome
   }
 
+  #batch(label: string, commands: Command[]): Promise<Outcome> {
+    if (commands.length <= most.stage_batch) return this.#request('stage_batch', { label, commands })
+    if (commands.length <= most.stage_cursor_batch) return this.#request('stage_cursor_batch', { label, commands })
+    return this.turn(base_revision =>
+      upload<Outcome>('stage_import_batch', parcel({ base_revision, label, commands, files: [] }, [])),
+    )
+  }
+
   // One batch is one undo step. What it sets shows at once. Whoever sends it from an effect isn't run again by it.
   edit = (label: string, commands: Command[]): Promise<Outcome> => untrack(() => this.#edit(label, commands))
   async #edit(label: string, commands: Command[]): Promise<Outcome> {
@@ -244,7 +256,7 @@ class Film {
     }
     mine.forEach(([path, value]) => held.set(path, value))
     // Before the panels hear of it: the film is drawn anew while they are.
-    const sent = this.#request(commands.length > 128 ? 'stage_cursor_batch' : 'stage_batch', { label, commands })
+    const sent = this.#batch(label, commands)
     if (mine.length) this.#held = held
     this.#ahead = [...this.#ahead, commands]
     try {

@@ -50,6 +50,7 @@ const program = vi.hoisted(() => {
     },
     stage_undo: () => (state.at--, changed('fade')),
   }
+  tools.stage_cursor_batch = tools.stage_batch!
   const call = async (_: string, { name, args }: { name: string; args: { base_revision?: number } }) => {
     state.asked.push(name)
     await Promise.resolve()
@@ -57,10 +58,18 @@ const program = vi.hoisted(() => {
       throw { error: { code: 'stale_revision', message: '개정이 다릅니다' } }
     return tools[name]!(args)
   }
-  return { state, call, changed }
+  // A body of edits alone: the length of its JSON, and the JSON.
+  const upload = async (name: string, body: ArrayBuffer) => {
+    state.asked.push(name)
+    const { base_revision, commands } = JSON.parse(new TextDecoder().decode(body.slice(4)))
+    expect(base_revision).toBe(state.revision)
+    return tools.stage_batch!({ commands })
+  }
+  return { state, call, upload, changed }
 })
 vi.mock('../native/native', () => ({
   call: program.call,
+  upload: program.upload,
   on: (_: string, hear: (payload: unknown) => void) => {
     program.state.hear = hear
     return () => {}
@@ -93,6 +102,24 @@ test('edits in a row each follow the revision that the last one left', async () 
   await Promise.all([fade(0.4), fade(0.3), fade(0.2)])
   expect(opacity()).toBe(0.2)
   expect(film.revision).toBe(state.revision)
+})
+test('an edit by hand may be of any length, and is one step', async () => {
+  const before = film.at
+  const path = { target: 'a', prop: 'opacity' }
+  for (const [length, road] of [
+    [128, 'stage_batch'],
+    [1026, 'stage_cursor_batch'],
+    [1100, 'stage_import_batch'],
+  ] as const) {
+    state.asked = []
+    await film.edit(
+      'fade',
+      Array.from({ length }, () => ({ op: 'set_prop', path, value: 1 / length })),
+    )
+    expect(state.asked[0]).toBe(road)
+    expect(opacity()).toBe(1 / length)
+  }
+  expect(film.at).toBe(before + 3)
 })
 test('a stale edit is read and sent again, but only once', async () => {
   state.stale = 1

@@ -1,7 +1,7 @@
 // What is unfolded, as long as the page lives: layers in the timeline, parts in the inspector.
 import { SvelteSet } from 'svelte/reactivity'
-import type { Layer } from './document'
-import { keyTimes } from './edits'
+import type { Layer } from './document/document'
+import { keyTimes } from './edits/edits'
 
 export const openLayers = new SvelteSet<string>()
 export const openParts = new SvelteSet<string>()

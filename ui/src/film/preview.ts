@@ -1,9 +1,9 @@
 // What an edit would look like while a drag goes on. One question at a time; the newest one replaces those that wait.
 import type { PreviewTransform } from '../native/commands'
 import { call } from '../native/native'
-import type { Command } from './film.svelte'
+import type { Command } from './document/command'
 import { film } from './film.svelte'
-import { player } from './player.svelte'
+import { player } from './playing/player.svelte'
 
 const previewable = new Set(['set_prop', 'reset_prop', 'set_key', 'set_key_interp', 'add_part'])
 

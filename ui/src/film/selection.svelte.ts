@@ -1,6 +1,6 @@
 // What is selected: one selection for viewer, timeline and inspector.
 import { film } from './film.svelte'
-import type { Layer } from './document'
+import type { Layer } from './document/document'
 
 class Selection {
   #ids = $state.raw<string[]>([]) // layers, the last one chosen is the one that panels show

@@ -1,25 +1,12 @@
-// A component as a page shows it: in a frame that has no origin, no network, and nothing of the page but a port.
-import { secondsOf } from '../film/links'
+// A component as a page shows it, in a frame of its own.
+import { secondsOf } from '../film/edits/links'
 import type { Component } from '../native/commands'
 import { call } from '../native/native'
 import { fontsFor } from './fonts'
-import { guardScript } from './guard'
+import { guardScript, newQuestion } from './guard'
 import { kindOf } from './particles'
-import type { Anchors, Draw, Init, Reply } from './protocol'
-
-const maxWait = 15000
-
-let runtime: Promise<{ text: string; hash: string }> | undefined
-const loadRuntime = () =>
-  (runtime ??= (async () => {
-    const text = await (await fetch('/stage/html.js')).text()
-    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-    return { text, hash: btoa(String.fromCharCode(...new Uint8Array(digest))) }
-  })())
-
-// Everything that isn't named is refused, the network before all.
-const policy = (hash: string) =>
-  `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
+import type { Anchors, Draw, Init } from './protocol'
+import { openSandbox, type Sandbox } from './sandbox'
 
 const tracks = new Map<string, Promise<Float32Array>>()
 async function tracksFor(html: string): Promise<Record<string, Float32Array>> {
@@ -47,68 +34,41 @@ async function videoFrame(path: string, seconds: number): Promise<ImageData> {
 }
 
 export class ComponentFrame {
-  readonly element = document.createElement('iframe')
-  #port = new MessageChannel().port1
   #last = -1 // seconds
-  #refuse = (_: Error) => {} // what is still being drawn
 
-  private constructor(readonly component: Component) {}
+  private constructor(
+    readonly component: Component,
+    readonly sandbox: Sandbox,
+  ) {}
 
   // A script that takes longer than `patience` for a picture is stopped: the page around it stands still meanwhile.
   static async open(component: Component, holder: HTMLElement, patience = 2000): Promise<ComponentFrame> {
-    const frame = new ComponentFrame(component)
+    const { html, css, script, width, height, mode } = component
+    const given = tracksFor(html)
+    given.catch(() => {}) // it is told below
+    const sandbox = await openSandbox('html', holder)
     try {
-      await frame.#load(holder, patience)
+      Object.assign(sandbox.element.style, { width: `${width}px`, height: `${height}px` })
+      const still = mode === 'static',
+        question = newQuestion()
+      const init: Init = {
+        html,
+        css: (await fontsFor(html + css + script)) + css,
+        still,
+        script: still ? '' : guardScript(script, question),
+        question,
+        width,
+        height,
+        tracks: await given,
+        duration: secondsOf(component),
+        patience,
+      }
+      await sandbox.ask({ init })
     } catch (error) {
-      frame.close()
+      sandbox.close()
       throw error
     }
-    return frame
-  }
-
-  async #load(holder: HTMLElement, patience: number) {
-    const { html, css, script, width, height, mode } = this.component
-    const [{ text, hash }, given] = await Promise.all([loadRuntime(), tracksFor(html)])
-    const { element } = this,
-      { port1, port2 } = new MessageChannel()
-    element.sandbox.add('allow-scripts')
-    element.allow = "camera 'none'; microphone 'none'; geolocation 'none'; display-capture 'none'"
-    element.inert = true
-    element.style.cssText = `display: block; width: ${width}px; height: ${height}px; border: 0; background: none; color-scheme: light`
-    element.srcdoc = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(hash)}"></head><body><script>${text}</script></body></html>`
-    await new Promise<unknown>(done => {
-      element.onload = done
-      holder.append(element)
-    })
-    element.contentWindow!.postMessage('html-port', '*', [port2])
-    this.#port = port1
-    const still = mode === 'static'
-    const question = `goOn${crypto.randomUUID().replaceAll('-', '')}` // a name that the script can't take for itself
-    const init: Init = {
-      html,
-      css: (await fontsFor(html + css + script)) + css,
-      still,
-      script: still ? '' : guardScript(script, question),
-      question,
-      width,
-      height,
-      tracks: given,
-      duration: secondsOf(this.component),
-      patience,
-    }
-    await this.#ask({ init })
-  }
-
-  #ask(message: { init: Init } | Draw): Promise<Anchors | undefined> {
-    return new Promise((done, refuse) => {
-      this.#refuse = refuse
-      const late = setTimeout(() => refuse(new Error('HTML 프레임 응답 시간이 초과되었습니다')), maxWait)
-      this.#port.onmessage = ({ data }: MessageEvent<Reply>) => {
-        clearTimeout(late)
-        'error' in data ? refuse(new Error(data.error)) : done(data.anchors)
-      }
-      this.#port.postMessage(message)
-    })
+    return new ComponentFrame(component, sandbox)
   }
 
   // Then it looks another way over another background. All others are drawn over none.
@@ -124,14 +84,10 @@ export class ComponentFrame {
     const { mode, html, video: path } = this.component,
       time = mode === 'static' ? 0 : at
     const video = path && time !== this.#last && hasVideo(html) ? await videoFrame(path, time) : null
-    const anchors = await this.#ask({ time, background, video, measure })
+    const anchors = await this.sandbox.ask<Anchors | undefined>({ time, background, video, measure })
     this.#last = time
     return anchors
   }
 
-  close() {
-    this.#refuse(new Error('closed'))
-    this.#port.close()
-    this.element.remove()
-  }
+  close = () => this.sandbox.close()
 }

@@ -12,6 +12,9 @@ const holders = new Set([
   'Property',
 ])
 
+// A name that the script can't take for itself.
+export const newQuestion = () => `goOn${crypto.randomUUID().replaceAll('-', '')}`
+
 // `question` names the function that is asked. It throws when it is enough.
 export function guardScript(script: string, question: string): string {
   const begins: [at: number, text: string][] = [],

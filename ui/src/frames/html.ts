@@ -1,122 +1,10 @@
-// Runs within the frame of one component, and is served as /stage/html.js. The frame has no origin, no network and no
-// other way out than the port that its page hands to it.
+// Runs within the frame of one component, and is served as /stage/html.js.
 import { Clock } from './clock'
+import { answerPage, begin, fail, goOn, refresh, Script, settle, shut, takeTime, wait } from './inside'
 import { drawParticles } from './particles'
-import { type Anchors, type Draw, type Init, maxError, type Reply } from './protocol'
-
-const scope = window as unknown as Record<string, unknown>
-const shut = (name: string, value: unknown = undefined) => {
-  delete scope[name]
-  Object.defineProperty(window, name, { value, writable: false, configurable: false })
-}
-for (const name of [
-  'webkit',
-  'pageHost',
-  'hear',
-  'RTCPeerConnection',
-  'webkitRTCPeerConnection',
-  'RTCDataChannel',
-  'RTCIceTransport',
-  'RTCDtlsTransport',
-])
-  shut(name)
-
-// What the script must not change under us.
-const { setTimeout: wait, requestAnimationFrame: refresh, Function: Script, performance: real } = window
-const realNow = real.now.bind(real)
-const turns = new MessageChannel()
-let settled: (() => void) | undefined
-turns.port1.onmessage = () => settled?.()
-const settle = () =>
-  new Promise<void>(done => {
-    settled = done
-    turns.port2.postMessage(null)
-  })
-
-let failure: string | undefined
-const fail = (reason: unknown) => {
-  failure ??= String((reason as Error)?.message || reason).slice(0, maxError)
-}
-addEventListener('error', event => {
-  if (event.message) fail(event.message)
-})
-addEventListener('unhandledrejection', event => fail(event.reason))
-document.addEventListener('securitypolicyviolation', event =>
-  fail(
-    event.effectiveDirective.startsWith('script')
-      ? '스크립트는 스크립트 칸에 써야 실행됩니다'
-      : `컴포넌트는 네트워크를 쓸 수 없습니다: ${event.blockedURI}`,
-  ),
-)
-
-// Loops and functions ask this. It looks at the clock each time while they are slow, and seldom while they are quick.
-let until = 0,
-  looked = 0,
-  stride = 1,
-  left = 1
-let stopped = false // from then on every loop ends, also those around one that catches it
-const begin = () => {
-  until = realNow() + init.patience
-  stopped = false
-}
-function goOn() {
-  if (!stopped && --left) return
-  const now = realNow()
-  left = stride = now - looked < 2 ? Math.min(stride * 2, 1024) : 1
-  looked = now
-  stopped ||= now >= until
-  if (stopped) throw new Error('스크립트가 끝나지 않습니다')
-}
-
-// ---- Time
+import type { Anchors, Draw, Init } from './protocol'
 
 const clock = new Clock(seekAnimations)
-const firstDay = new Date(2000, 0, 1).getTime()
-
-function takeTime() {
-  const safely = (run: unknown, args: unknown[]) => () => {
-    try {
-      if (typeof run === 'function') run(...args)
-    } catch (error) {
-      fail(error)
-    }
-  }
-  const cancel = (id?: unknown) => clock.cancel(Number(id))
-  const frame = (run: FrameRequestCallback) => {
-    const safe = run.length ? (time: number) => safely(run, [time])() : () => safely(run, [clock.now])()
-    return clock.frame(safe)
-  }
-  shut('requestAnimationFrame', frame)
-  shut('setTimeout', (run: unknown, ms: number, ...args: unknown[]) => clock.after(safely(run, args), ms, false))
-  shut('setInterval', (run: unknown, ms: number, ...args: unknown[]) => clock.after(safely(run, args), ms, true))
-  for (const name of ['cancelAnimationFrame', 'clearTimeout', 'clearInterval']) shut(name, cancel)
-  real.now = () => clock.now
-  const RealDate = Date
-  shut(
-    'Date',
-    new Proxy(RealDate, {
-      construct: (_, args) => (args.length ? Reflect.construct(RealDate, args) : new RealDate(firstDay + clock.now)),
-      apply: () => new RealDate(firstDay + clock.now).toString(),
-      get: (target, name) => (name === 'now' ? () => firstDay + clock.now : Reflect.get(target, name)),
-    }),
-  )
-  let seed = 73
-  Math.random = () => {
-    seed = (seed + 0x6d2b79f5) | 0
-    let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
-  }
-  // Text that becomes code would escape from `goOn`.
-  const refuse = function () {
-    throw new Error('글을 코드로 바꿀 수 없습니다')
-  } // also with "new"
-  shut('eval', refuse)
-  for (const kind of [() => {}, async () => {}, function* () {}, async function* () {}]) {
-    Object.defineProperty(Object.getPrototypeOf(kind), 'constructor', { value: refuse })
-  }
-  shut('Function', refuse)
-}
 
 // ---- Animations of style sheets, and those that scripts start
 
@@ -179,7 +67,7 @@ const backdrop = document.createElement('style')
 
 async function build(given: Init) {
   init = given
-  begin()
+  begin(init.patience)
   const style = (text: string, sheet = document.createElement('style')) => {
     sheet.textContent = text
     document.head.append(sheet)
@@ -196,7 +84,7 @@ async function build(given: Init) {
     canvas.dataset.video = ''
     video.replaceWith(canvas)
   }
-  takeTime()
+  takeTime(clock)
   shut(init.question, goOn)
   noteAnimations()
   if (init.script && !init.still) {
@@ -233,7 +121,7 @@ function measure(): Anchors {
 }
 
 async function draw({ time, background, video, measure: measures }: Draw): Promise<Anchors | undefined> {
-  begin()
+  begin(init.patience)
   if (background) backdrop.textContent = `html { background: ${background} }`
   const to = time * 1000
   if (to !== clock.now || to === 0) {
@@ -246,25 +134,4 @@ async function draw({ time, background, video, measure: measures }: Draw): Promi
   return measures ? measure() : undefined
 }
 
-// ---- The port
-
-addEventListener(
-  'message',
-  event => {
-    if (event.data !== 'html-port' || event.source !== parent) return
-    event.stopImmediatePropagation()
-    const port = event.ports[0]!
-    const answer = (reply: Reply) => port.postMessage(reply)
-    port.onmessage = async ({ data }: MessageEvent<{ init: Init } | Draw>) => {
-      let anchors: Anchors | undefined
-      try {
-        if ('init' in data) await build(data.init)
-        else anchors = await draw(data)
-      } catch (error) {
-        fail(error)
-      }
-      answer(failure === undefined ? { ok: true, anchors } : { error: failure })
-    }
-  },
-  { once: true },
-)
+answerPage<{ init: Init } | Draw>('컴포넌트는', async asked => ('init' in asked ? build(asked.init) : draw(asked)))

@@ -20,6 +20,11 @@ export interface Draw {
 }
 // Centres of the elements with the attribute data-hc-anchor, those that there are once.
 export type Anchors = Record<string, [x: number, y: number]>
-export type Reply = { ok: true; anchors?: Anchors } | { error: string }
+
+// Of every sandboxed frame. `id` tells which question is answered.
+export interface Question {
+  id?: number
+}
+export type Reply = { id?: number } & ({ ok: true; answer?: unknown } | { error: string })
 
 export const maxError = 500 // characters

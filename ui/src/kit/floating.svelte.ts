@@ -5,6 +5,7 @@ export interface MenuItem {
   run: () => void
   icon?: string
   keys?: string
+  note?: string // how things stand
   checked?: boolean
   disabled?: boolean
   danger?: boolean

@@ -1,14 +1,19 @@
-// Where the page is. Addresses change without loading anything anew.
+// Where the page is. Addresses change without loading anything anew; what one names behind "?" and "#" is for its page.
 
 class Router {
-  path = $state(location.pathname.replace(/(.)\/$/, '$1'))
+  address = $state.raw(new URL(location.href))
+  path = $derived(this.address.pathname.replace(/(.)\/$/, '$1'))
+  query = $derived(this.address.searchParams)
+  // The named section of a page. Asking for it again counts anew.
+  section = $derived({ id: this.address.hash.slice(1) })
+
   constructor() {
-    addEventListener('popstate', () => (this.path = location.pathname))
+    addEventListener('popstate', () => (this.address = new URL(location.href)))
   }
-  go(path: string) {
-    if (path === this.path) return
-    history.pushState(null, '', path)
-    this.path = path
+  go(to: string) {
+    const address = new URL(to, location.href)
+    if (address.href !== this.address.href) history.pushState(null, '', to)
+    this.address = address
   }
 }
 export const router = new Router()

@@ -18,7 +18,9 @@ export function beforeQuitting(run: () => Promise<unknown> | unknown): () => voi
   return () => lastWords.delete(run)
 }
 
-const pageOf = (action: string) => (action === 'design_tool' ? '/design' : '/editor')
+// Two editors share a path, and each answers only what is asked of it: what no other page is asked for is the timeline's.
+const pageOf = (action: string) =>
+  action === 'design_tool' ? '/design' : action.startsWith('stage_') ? '/editor' : '/editor?project=…'
 
 // Exactly one answer each, or the agent waits in vain.
 export async function answerAgents({ action, params, req_id }: { action: string; params: unknown; req_id: string }) {

@@ -1,20 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SoundEntry, SoundList } from '../native/commands'
-import {
-  allSounds,
-  clock,
-  find,
-  lengthText,
-  linesOf,
-  musicKey,
-  percent,
-  placeOf,
-  rowHeight,
-  scaleOf,
-  shownLines,
-  type Group,
-  type Sound,
-} from './sounds'
+import { allSounds, clock, find, lengthText, musicKey, percent, placeOf, scaleOf, type Sound } from './sounds'
 import { audioType, packed, peaks, unpacked, wavPeaks, wavePath } from './wave'
 
 const entry = (part: Partial<SoundEntry>): SoundEntry => ({
@@ -121,21 +107,6 @@ test('effects stand where they hit, music at its beginning', () => {
     ].map(([seconds, kind]) => lengthText(sound({ seconds, kind } as Partial<Sound>))),
   ).toEqual(['0.90초', '7.4초', '30초', '20초', '12.5초', '1:00', '1:35'])
   expect(clock(61.9)).toBe('1:01')
-})
-
-test('only the rows that show are made', () => {
-  const group = (title: string, count: number): Group => ({
-    title,
-    scale: scaleOf([]),
-    sounds: Array.from({ length: count }, (_, at) => sound({ key: `${title}${at}` })),
-  })
-  const lines = linesOf([group('a', 1000), group('b', 1000)])
-  const shown = shownLines(lines, 500 * rowHeight, 500 * rowHeight + 600)
-  expect(shown.length).toBeLessThan(20)
-  expect(shown[0]!.top).toBeLessThan(500 * rowHeight)
-  expect(shown.at(-1)!.top).toBeGreaterThan(500 * rowHeight + 600)
-  expect(shownLines(lines, -300, 400)[0]!.is).toBe('head')
-  expect(new Set(lines.map(line => line.id)).size).toBe(2002)
 })
 
 test('outlines of WAV files and others', () => {

@@ -156,36 +156,21 @@ export interface Job {
   again?: () => void
 }
 
-export type Line = { top: number; height: number; group: Group; id: string } & (
+export type Line = { height: number; group: Group; id: string } & (
   { is: 'head' } | { is: 'job'; job: Job } | { is: 'sound'; sound: Sound }
 )
 export const rowHeight = 56
 const headHeight = 48
 
-export function linesOf(groups: Group[]): Line[] {
-  const lines: Line[] = []
-  let top = 0
-  const add = (height: number, line: object) => {
-    lines.push({ top, height, ...line } as Line)
-    top += height
-  }
-  for (const group of groups) {
-    add(headHeight, { is: 'head', group, id: `head ${group.title}` })
-    for (const job of group.jobs ?? []) add(rowHeight, { is: 'job', job, group, id: `job ${job.id}` })
-    for (const sound of group.sounds) add(rowHeight, { is: 'sound', sound, group, id: `${group.title} ${sound.key}` })
-  }
-  return lines
-}
-// Those that show between two heights, and a few around them.
-export function shownLines(lines: Line[], from: number, to: number): Line[] {
-  const first = (height: number) => {
-    let [low, high] = [0, lines.length]
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (lines[middle]!.top + lines[middle]!.height <= height) low = middle + 1
-      else high = middle
-    }
-    return low
-  }
-  return lines.slice(Math.max(0, first(from) - 2), first(to) + 3)
-}
+export const linesOf = (groups: Group[]): Line[] =>
+  groups.flatMap((group): Line[] => [
+    { is: 'head', height: headHeight, group, id: `head ${group.title}` },
+    ...(group.jobs ?? []).map((job): Line => ({ is: 'job', height: rowHeight, job, group, id: `job ${job.id}` })),
+    ...group.sounds.map((sound): Line => ({
+      is: 'sound',
+      height: rowHeight,
+      sound,
+      group,
+      id: `${group.title} ${sound.key}`,
+    })),
+  ])

@@ -1,6 +1,6 @@
 // A text that is being typed on the canvas. A field that nobody sees takes the keys, so that syllables are put together
 // as everywhere; the picture shows the text itself, in its own font and place.
-import { letterAt, lettersOf } from '../../film/styles'
+import { letterAt, lettersOf } from '../../film/edits/styles'
 import { drag } from '../../kit/drag'
 import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
 import { desk } from '../desk.svelte'

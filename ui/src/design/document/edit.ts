@@ -1,5 +1,5 @@
 // Edits: commands turn a design into the next one, all of them or none.
-import { lettersOf } from '../../film/styles'
+import { lettersOf } from '../../film/edits/styles'
 import { apply, invert, multiply, type Matrix, type Point } from '../../kit/geometry'
 import { Refusal } from '../../native/errors'
 import { boxInParent, boxOf, boxOfAll, centerOf, forgetBoxes, identity, placeOf } from './boxes'

@@ -1,7 +1,7 @@
 // Nodes as layers of a film: for each one what its layer should say, told apart by names that stay the same.
 import { multiply, invert, type Matrix, type Point } from '../../kit/geometry'
 import { withAlpha } from '../../kit/color'
-import type { Fps, Layer, Value } from '../../film/document'
+import type { Fps, Layer, Value } from '../../film/document/document'
 import { boxOf, centerOf, identity, placeOfWay } from '../document/boxes'
 import { rehomed } from '../document/edit'
 import {

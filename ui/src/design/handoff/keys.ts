@@ -1,6 +1,6 @@
 // A node's motion as keys of a film. What one track or preset alone moves keeps its keys and eases; where several
 // meet, each frame gets a key.
-import type { Fps, Key } from '../../film/document'
+import type { Fps, Key } from '../../film/document/document'
 import { isSame } from '../document/read'
 import type { Ease, Motion, Node, Point, Preset } from '../document/schema'
 import { interpOf, moves, posed, turnOf, type Pose } from '../motion/sample'

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { Project } from '../../film/document'
-import type { Command as FilmCommand } from '../../film/film.svelte'
+import type { Project } from '../../film/document/document'
+import type { Command as FilmCommand } from '../../film/document/command'
 import { edit, type Command } from '../document/edit'
 import { example } from '../document/example'
 import { readDesign } from '../document/read'

@@ -1,7 +1,15 @@
 // Sends layers into a film that may hold them already. Where only the design has changed since, the film follows;
 // where only the film has, it stays. Where both have, that's a conflict, and the film stays until somebody chooses.
-import { partLists, partsOf, type Artboard, type Layer, type Part, type Project, type Range } from '../../film/document'
-import type { Command } from '../../film/film.svelte'
+import {
+  partLists,
+  partsOf,
+  type Artboard,
+  type Layer,
+  type Part,
+  type Project,
+  type Range,
+} from '../../film/document/document'
+import type { Command } from '../../film/document/command'
 import type { Member, Wanted } from './convert'
 import { isKeyed, type LetterKeys } from './keys'
 import { digestOf, fieldsOf, notesOf, partName, rangeDigest, withNotes, type FilmLayer, type Notes } from './notes'

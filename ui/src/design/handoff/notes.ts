@@ -1,7 +1,7 @@
 // What a film's layer notes about what it was sent: a short digest of every field. By these one can tell later who
 // has changed what.
-import type { Layer, Part, Range } from '../../film/document'
-import { partsOf } from '../../film/document'
+import type { Layer, Part, Range } from '../../film/document/document'
+import { partsOf } from '../../film/document/document'
 import { isRecord } from '../document/read'
 import type { LetterKeys } from './keys'
 import type { Fields } from './parts'

@@ -1,6 +1,6 @@
 // Designs that are changed at random and sent again and again: the film must look as if it had got the last one alone.
 import { expect, it } from 'vitest'
-import type { Project } from '../../film/document'
+import type { Project } from '../../film/document/document'
 import { Refusal } from '../../native/errors'
 import { cornersOnCanvas } from '../document/boxes'
 import { edit, type Command } from '../document/edit'

@@ -1,6 +1,6 @@
 // Sends nodes to the open film: looks first what would happen, and does it in one step when asked to.
-import { complete, endOf, type Artboard, type Project, type Range, type Stored } from '../../film/document'
-import type { Command } from '../../film/film.svelte'
+import { complete, endOf, type Artboard, type Project, type Range, type Stored } from '../../film/document/document'
+import type { Command } from '../../film/document/command'
 import { refusal, Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
 import { parcel } from '../../native/parcel'

@@ -1,7 +1,7 @@
 // A film that takes the few commands of a sending, for tests.
-import type { Layer, Part, PartList, Project } from '../../film/document'
-import { partLists, partsOf } from '../../film/document'
-import type { Command } from '../../film/film.svelte'
+import type { Layer, Part, PartList, Project } from '../../film/document/document'
+import { partLists, partsOf } from '../../film/document/document'
+import type { Command } from '../../film/document/command'
 
 type Any = Record<string, any>
 export const emptyFilm = (): Project => ({

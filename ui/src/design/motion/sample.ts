@@ -1,7 +1,7 @@
 // A node's motion at a time of its top frame. Moves and turns are added to the node's own values, scale and opacity
 // multiply them, size and corners replace them.
-import { between, type Curve } from '../../film/curves'
-import type { Interp } from '../../film/document'
+import { between, type Curve } from '../../film/keys/curves'
+import type { Interp } from '../../film/document/document'
 import {
   type Ease,
   type Field,

@@ -1,5 +1,5 @@
 // What panels call the design's kinds and choices, and how nodes look in lists.
-import { choiceLabel as filmLabel } from '../../film/labels'
+import { choiceLabel as filmLabel } from '../../film/document/labels'
 import { isMask, type Ease, type Effect, type Node, type Paint, type Style } from '../document/schema'
 
 export const paintLabels: Record<Paint['kind'], string> = {

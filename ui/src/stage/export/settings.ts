@@ -1,5 +1,5 @@
 // What an export can be, as people choose it.
-import type { Project, Range } from '../../film/document'
+import type { Project, Range } from '../../film/document/document'
 
 export const formats = [
   ['mp4', 'MP4 · H.264', '.mp4'],

@@ -1,5 +1,5 @@
 // The letters that were last chosen in a text field: they stay while the panel's other fields are used.
-import { letterAt } from '../../film/styles'
+import { letterAt } from '../../film/edits/styles'
 
 class Letters {
   #chosen = $state.raw<{ layer: string; start: number; end: number } | null>(null)

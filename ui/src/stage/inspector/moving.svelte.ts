@@ -1,7 +1,7 @@
 // Dragging a part by its grip: before, behind or into another one of the same list.
-import { listOf, partsIn, type Layer, type Part, type PartList } from '../../film/document'
+import { listOf, partsIn, type Layer, type Part, type PartList } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
-import { childKinds } from '../../film/nesting'
+import { childKinds } from '../../film/document/nesting'
 import { drag } from '../../kit/drag'
 
 type Where = 'before' | 'behind' | 'into'

@@ -1,5 +1,5 @@
 // The tables' properties as rows of a panel: what belongs together shares one.
-import type { Def } from '../../film/tables.svelte'
+import type { Def } from '../../film/document/tables.svelte'
 
 export interface Row {
   label: string

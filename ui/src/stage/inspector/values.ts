@@ -1,5 +1,5 @@
 // What fields need besides their own value.
-import { partsOf } from '../../film/document'
+import { partsOf } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
 
 // The film's colours, the most frequent first.

@@ -1,14 +1,23 @@
 // The curves of a layer: those of the row in hand have colours, all others stand back.
-import { clockOf } from '../../film/clocks'
-import { isNumeric } from '../../film/curves'
-import { isLayer, keysOf, partsOf, type Layer, type Owner } from '../../film/document'
-import { partLabel, propLabel } from '../../film/labels'
-import { scaleOf, type Curve } from './graph'
+import { clockOf } from '../../film/document/clocks'
+import { isLayer, keysOf, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
+import { partLabel, propLabel } from '../../film/document/labels'
+import { handlesOf, isNumeric, valueAt } from '../../film/keys/curves'
+import { scaleOf, type Curve, type Model } from '../../kit/timeline/graph'
 
+export type NumberKey = Key & { value: number }
+export interface PropCurve extends Curve {
+  keys: NumberKey[]
+  owner: Owner
+  prop: string
+}
+export const nameOf = ({ owner, prop }: { owner: { id: string }; prop: string }) => `${owner.id} ${prop}`
+
+const model: Model<NumberKey> = { valueAt, handlesOf }
 const rowOf = (prop: string) => prop.replace(/\.[xy]$/, '')
 const hues = ['text-ink', 'media-ink', 'artboard-ink']
 
-export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } | null): Curve[] {
+export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } | null): PropCurve[] {
   const all = [layer as Owner, ...partsOf(layer)].flatMap(owner =>
     Object.keys(owner.channels ?? {})
       .filter(prop => isNumeric(keysOf(owner, prop)))
@@ -19,12 +28,14 @@ export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } |
   return all.map(({ owner, prop }) => {
     const part = isLayer(owner) ? undefined : owner
     const place = beside.findIndex(one => one.owner === owner && one.prop === prop)
-    const keys = keysOf(owner, prop)
+    const keys = keysOf(owner, prop) as NumberKey[]
     return {
+      id: nameOf({ owner, prop }),
       owner,
       prop,
       keys,
-      scale: scaleOf(keys),
+      model,
+      scale: scaleOf(keys, model),
       clock: clockOf(layer, owner),
       name: part ? `${part.name || partLabel(part.kind)} · ${propLabel(prop, part.kind)}` : propLabel(prop),
       look: owner === active?.owner && prop === active.prop ? 'active' : place < 0 ? 'other' : 'beside',

@@ -1,14 +1,11 @@
 // What bars show of their media: pictures of a film, the loudness of a sound. Asked for when a bar is seen.
-import type { Layer } from '../../film/document'
+import type { Layer } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
-import { patiently } from '../../film/media.svelte'
-import { sourceOf } from '../../film/source'
+import { patiently } from '../../film/files/media.svelte'
+import { sourceOf } from '../../film/document/source'
+import type { Filling } from '../../kit/timeline/draw'
 import { call } from '../../native/native'
 
-export interface Filling {
-  peaks?: Uint8Array // over the whole bar
-  strip?: { from: number; speed: number; tile: (seconds: number) => ImageBitmap | undefined } // of source time
-}
 const tiles = 60 // pictures of each film
 const most = 400 // bars and pictures that are remembered
 

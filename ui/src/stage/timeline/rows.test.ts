@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Key, Layer } from '../../film/document'
+import type { Key, Layer } from '../../film/document/document'
 import { dropLayer, timelineRows } from './rows'
 
 const key = (time: number): Key => ({ time, value: 0, interp: { type: 'linear' } })

@@ -1,9 +1,10 @@
 // The timeline's rows: layers, and below an open one its properties that have keys.
-import { clockOf, fromKeyTime, toKeyTime, type Clock } from '../../film/clocks'
-import { isLayer, keysOf, layerTree, partsOf, type Key, type Layer, type Owner } from '../../film/document'
-import { keyAt, keyTimes } from '../../film/edits'
-import type { KeyRef } from '../../film/keys'
-import { partLabel, propLabel } from '../../film/labels'
+import { clockOf, fromKeyTime, toKeyTime, type Clock } from '../../film/document/clocks'
+import { isLayer, keysOf, layerTree, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
+import { keyAt, keyTimes } from '../../film/edits/edits'
+import type { KeyRef } from '../../film/keys/keys'
+import { partLabel, propLabel } from '../../film/document/labels'
+import type { Bar } from '../../kit/timeline/lanes'
 
 export const rowHeight = 24
 
@@ -14,6 +15,7 @@ export interface LayerRow {
   depth: number
   opens: boolean
   open: boolean
+  bars: readonly [Bar]
 }
 export interface PropRow {
   kind: 'prop'
@@ -23,9 +25,10 @@ export interface PropRow {
   props: string[]
   name: string
   depth: number
-  keys: Key[]
+  keys: Key[] // in the artboard's time
   clock: Clock | null
-} // keys in the artboard's time
+  bars: readonly []
+}
 export type Row = LayerRow | PropRow
 
 // Layers never change: their rows hold as long as they do.
@@ -61,6 +64,7 @@ function readRows(layer: Layer, depth: number): PropRow[] {
         props,
         depth,
         clock,
+        bars: [],
         name: part ? `${(!isLayer(owner) && owner.name) || partLabel(part)} · ${label}` : label,
         keys: [...times.values()].sort((a, b) => a.time - b.time),
       }
@@ -73,7 +77,8 @@ function layerRow(layer: Layer, depth: number, children: boolean, open: boolean)
   const row = heads.get(layer)
   const opens = children || keyTimes(layer).length > 0
   if (row?.depth === depth && row.opens === opens && row.open === open) return row
-  const next: LayerRow = { kind: 'layer', id: layer.id, layer, depth, opens, open }
+  const bar = { id: layer.id, ...layer.range, locked: layer.locked }
+  const next: LayerRow = { kind: 'layer', id: layer.id, layer, depth, opens, open, bars: [bar] }
   heads.set(layer, next)
   return next
 }

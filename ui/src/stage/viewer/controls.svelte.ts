@@ -1,13 +1,13 @@
 // Outlines and matrices of the layers in the present frame, as the drawing thread computed them.
 import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
-import { player } from '../../film/player.svelte'
-import { listOf, wordOf, type Value } from '../../film/document'
+import { player } from '../../film/playing/player.svelte'
+import { listOf, wordOf, type Value } from '../../film/document/document'
 import type { ControlEntry } from '../../native/commands'
 import { apply, bounds, inside, invert, multiply, ownMatrix, type Point } from '../../kit/geometry'
 import { boxAround, drawnLines, placed, touches, type Box, type Line } from './outline'
-import { parentOf, valuesOf } from './placer.svelte'
 import { placementOf } from './placing'
+import { parentOf, sampled, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
 export type Control = ControlEntry & { sample: Record<string, Value>; lines?: Line[] } // `lines`: of what was drawn
@@ -91,6 +91,7 @@ class Controls {
         const [frame, revision] = asked.split(' ').map(Number) as [number, number]
         const entries = await (call('stage_controls', { revision, frame }) as Promise<Control[]>).catch(() => null)
         if (!entries || asked !== this.#wanted) continue
+        sampled.values = new Map(entries.map(entry => [entry.id, entry.sample])) // outlines lean on them
         this.entries = entries.map(close)
         this.frame = frame
         this.revision = revision

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Key, Layer } from '../../film/document'
+import type { Key, Layer } from '../../film/document/document'
 import { bendStop, motionOf, moveStop } from './motion'
 
 const key = (time: number, value: number): Key => ({ time, value, interp: { type: 'linear' } })

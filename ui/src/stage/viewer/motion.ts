@@ -1,8 +1,8 @@
 // The way that keys of a position take through the picture.
-import { handlesOf, interpOf, valueAt } from '../../film/curves'
-import { keysOf, type Interp, type Key, type Layer } from '../../film/document'
-import { keyAt } from '../../film/edits'
-import type { Command } from '../../film/film.svelte'
+import { handlesOf, interpOf, valueAt } from '../../film/keys/curves'
+import { keysOf, type Interp, type Key, type Layer } from '../../film/document/document'
+import { keyAt } from '../../film/edits/edits'
+import type { Command } from '../../film/document/command'
 import type { Point } from '../../kit/geometry'
 
 const axes = ['position.x', 'position.y'] as const

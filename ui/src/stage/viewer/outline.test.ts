@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Part } from '../../film/document'
+import type { Part } from '../../film/document/document'
 import { boxAround, drawnLines, touches } from './outline'
 
 const part = (kind: string, props: Part['props'] = {}, children?: Part[]): Part => ({

@@ -1,6 +1,6 @@
 // The lines that a shape layer draws. The program counts its whole canvas as its outline.
-import { valueAt } from '../../film/curves'
-import { keysOf, type Part } from '../../film/document'
+import { valueAt } from '../../film/keys/curves'
+import { keysOf, type Part } from '../../film/document/document'
 import { apply, bounds, inside, ownMatrix, type Matrix, type Point } from '../../kit/geometry'
 import { distance, pointAt, segments, type Path } from '../../kit/paths'
 import { placementOf } from './placing'

@@ -1,10 +1,10 @@
 // Drags that move, size, turn and anchor the selected layers: shown live, one edit when they end.
-import { valueAt } from '../../film/curves'
-import { keysOf, type Layer, type Value } from '../../film/document'
-import { setValue } from '../../film/edits'
-import { film, type Command } from '../../film/film.svelte'
+import type { Layer } from '../../film/document/document'
+import { setValue } from '../../film/edits/edits'
+import type { Command } from '../../film/document/command'
+import { film } from '../../film/film.svelte'
 import { preview } from '../../film/preview'
-import { samples } from '../../film/samples.svelte'
+import { samples } from '../../film/keys/samples.svelte'
 import { selection } from '../../film/selection.svelte'
 import { editor } from '../../film/ui.svelte'
 import { drag } from '../../kit/drag'
@@ -12,23 +12,9 @@ import { numberText } from '../../kit/expression'
 import { apply, bounds, invert, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
 import { handlePoint, snapStep } from '../../kit/handles'
 import { controls } from './controls.svelte'
-import { anchored, frameOf, moved, parentMatrix, placementOf, resize, turned, type Frame } from './placing'
+import { anchored, frameOf, moved, placementOf, resize, turned, type Frame } from './placing'
+import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
-
-// Fixed values come from the film: after an edit the thread tells them later. It never tells those of groups, nor how
-// a layer leans.
-export function valuesOf(layer: Layer): Record<string, Value | undefined> {
-  const fixed = Object.entries(layer.props ?? {}).filter(([prop]) => !keysOf(layer, prop).length)
-  const moving = Object.entries(layer.channels ?? {}).filter(([prop, { keys }]) => placing.test(prop) && keys.length)
-  return {
-    ...Object.fromEntries(moving.map(([prop, { keys }]) => [prop, valueAt(keys, samples.time(layer))])),
-    ...controls.byId.get(layer.id)?.sample,
-    ...Object.fromEntries(fixed),
-  }
-}
-const placing = /^(position|anchor|scale|rotation|skew)/
-export const parentOf = (layer: Layer) => parentMatrix(layer, film.layer, valuesOf)
-export const fullOf = (layer: Layer) => multiply(parentOf(layer), ownMatrix(placementOf(valuesOf(layer))))
 
 const liesIn = (id: string, isGroup: (id: string) => boolean): boolean => {
   const parent = film.layer(id)?.parent

@@ -1,5 +1,5 @@
 // How drags in the viewer change a layer's place: plain values in, new values out.
-import type { Layer, Value } from '../../film/document'
+import type { Layer, Value } from '../../film/document/document'
 import {
   apply,
   bounds,

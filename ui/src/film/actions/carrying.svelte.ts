@@ -1,0 +1,83 @@
+// Something from the library on its way to the viewer or the timeline.
+import { drag } from '../../kit/drag'
+import type { Layer } from '../document/document'
+import { film } from '../film.svelte'
+import { player } from '../playing/player.svelte'
+import type { Spot } from '../edits/place'
+import { editor } from '../ui.svelte'
+
+type Point = [number, number]
+export interface Place {
+  area: string | undefined
+  at?: Point
+  time?: number
+  layer?: string | null
+  element: Element | null
+}
+
+class Carrying {
+  it = $state.raw<{ name: string; icon: string; x: number; y: number } | null>(null)
+  over = $state<string | null>(null) // the layer that would take it
+  // The viewer says where in the film a point of the page lies, and on which layer; and where the middle of some is.
+  viewer: {
+    at(x: number, y: number): Point
+    layer(x: number, y: number): string | null
+    middle(layers: Layer[]): Point | null
+  } | null = null
+
+  place(x: number, y: number): Place {
+    const element = document.elementFromPoint(x, y)
+    const area = element?.closest<HTMLElement>('[data-area]')?.dataset.area
+    if (area === 'viewer' && this.viewer)
+      return { area, element, at: this.viewer.at(x, y), layer: this.viewer.layer(x, y) }
+    const lanes = area === 'timeline' ? document.querySelector('.lanes')?.getBoundingClientRect() : undefined
+    const view = editor.timeline?.look()
+    if (!lanes || !view || x < lanes.left) return { area, element }
+    const padding = (lanes.width - view.width) / 2
+    return {
+      area,
+      element,
+      time: Math.max(
+        view.whole.from,
+        view.span.from + ((x - lanes.left - padding) / view.width) * (view.span.to - view.span.from),
+      ),
+    }
+  }
+
+  // A drag out of a list; `drop` hears where it ended.
+  start(
+    event: PointerEvent,
+    what: { name: string; icon: string },
+    over: (place: Place) => void,
+    drop: (place: Place) => void,
+    cancel: () => void = () => {},
+  ) {
+    if (event.button) return
+    let last = [0, 0] as Point
+    drag(
+      event,
+      event => {
+        last = [event.clientX, event.clientY]
+        this.it = { ...what, x: last[0], y: last[1] }
+        over(this.place(...last))
+      },
+      (kept, moved) => {
+        this.it = null
+        this.over = null
+        if (kept && moved) drop(this.place(...last))
+        else if (moved) cancel()
+      },
+    )
+  }
+}
+export const carried = new Carrying()
+
+// The scene under the playhead from a time on: the playhead's, or where something was dropped.
+export function spot({ at, time }: Pick<Place, 'at' | 'time'> = {}): Spot | null {
+  const [board, { scene }] = [film.board(player.scene), player]
+  if (!board || !scene) return null
+  const start = scene.source_in ?? 0
+  const end = start + scene.range.end - scene.range.start
+  const from = time ?? player.boardTime
+  return { board: board.id, range: { start: from < end - 0.05 ? Math.max(start, from) : start, end }, at }
+}

@@ -1,0 +1,129 @@
+// Copying, cutting, pasting and removing, of keys or of layers, and what is done to chosen keys.
+import type { MenuEntry } from '../../kit/floating.svelte'
+import type { Action } from './action'
+import { pasteLayers, withChildren } from '../edits/copy'
+import { interps, type InterpType } from '../keys/curves'
+import { partsOf, type Layer, type Owner } from '../document/document'
+import { removeLayers } from '../edits/edits'
+import { film } from '../film.svelte'
+import {
+  canGo,
+  copyKeys,
+  pasteKeys,
+  removeKeys,
+  setInterp,
+  setTangent,
+  type Chosen,
+  type CopiedKeys,
+} from '../keys/keys'
+import { keying } from '../keys/keying.svelte'
+import { choiceLabel } from '../document/labels'
+import { newId } from '../edits/parts'
+import { offerBack } from '../offer.svelte'
+import { player } from '../playing/player.svelte'
+import { samples } from '../keys/samples.svelte'
+import { selection } from '../selection.svelte'
+import { tables } from '../document/tables.svelte'
+import { snap } from '../document/time'
+import { editor } from '../ui.svelte'
+
+let copied: { keys: CopiedKeys[] } | { layers: Layer[] } | null = null
+
+const chosenLayers = () => {
+  const layer = selection.layer
+  const board = layer && film.layers.get(layer.id)?.board
+  return board ? withChildren(board, selection.set) : []
+}
+function copy() {
+  if (keying.some) copied = { keys: copyKeys(keying.list) }
+  else if (selection.layer) copied = { layers: chosenLayers() }
+}
+async function paste() {
+  if (!copied) return
+  if ('layers' in copied) {
+    const board = film.board(player.scene)
+    if (!board) return
+    const { commands, ids } = pasteLayers(copied.layers, board, newId)
+    await selection.expect(ids, film.change('레이어 붙이기', commands))
+    return
+  }
+  const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])
+  const first = owners[0]
+  if (!first) return
+  const commands = pasteKeys(copied.keys, owners, snap(samples.time(first), film.project.fps), (owner, prop) =>
+    tables.of(owner).some(def => def.name === prop && def.animatable),
+  )
+  if (commands.length) await film.change('키 붙이기', commands)
+}
+// Answers whether there were keys to remove.
+export function removeChosenKeys(): boolean {
+  if (!keying.some) return false
+  const count = keying.free.reduce((sum, { picked }) => sum + picked.length, 0)
+  if (count)
+    film
+      .change(
+        '키 지우기',
+        removeKeys(keying.free, ({ owner, prop, keys }) =>
+          samples.value(owner, { name: prop, default: keys[0]!.value }),
+        ),
+      )
+      .then(done => {
+        if (done) offerBack(`키 ${count}개를 지웠습니다`)
+      })
+  return true
+}
+
+export const changeInterp = (type: InterpType, list: Chosen[] = keying.free) =>
+  film.change(`움직임 “${choiceLabel('key.interp', type)}”`, setInterp(list, type))
+
+export const keyMenu = (): MenuEntry[] => {
+  const picked = keying.free.flatMap(one => one.picked)
+  const same = <T>(read: (key: (typeof picked)[number]) => T) =>
+    new Set(picked.map(read)).size === 1 ? read(picked[0]!) : null
+  const [type, tangent] = [same(key => key.interp.type), same(key => key.tangent ?? 'broken')]
+  const numbers = picked.some(key => typeof key.value === 'number')
+  return [
+    ...interps.map(one => ({
+      name: choiceLabel('key.interp', one),
+      checked: one === type,
+      disabled: !picked.some(key => canGo(key, one)),
+      run: () => changeInterp(one),
+    })),
+    'line',
+    ...['broken', 'aligned', 'mirrored'].map(one => ({
+      name: `손잡이 ${choiceLabel('key.tangent', one)}`,
+      checked: one === tangent,
+      disabled: !numbers,
+      run: () => film.change('손잡이 묶기', setTangent(keying.free, one)),
+    })),
+    'line',
+    { name: '복사', icon: 'copy', keys: 'Ctrl+C', run: copy },
+    { name: '지우기', icon: 'trash-2', keys: 'Delete', danger: true, disabled: !picked.length, run: removeChosenKeys },
+  ]
+}
+
+const some = () => keying.some || selection.ids.length > 0
+
+export const keyActions = {
+  copy: { name: '복사', area: 'timeline', keys: 'Ctrl+C', run: copy, enabled: some },
+  cut: {
+    name: '잘라내기',
+    area: 'timeline',
+    keys: 'Ctrl+X',
+    enabled: some,
+    run: () => {
+      copy()
+      if (!removeChosenKeys())
+        film.change('레이어 잘라내기', removeLayers(selection.layers.filter(layer => !layer.locked)))
+    },
+  },
+  paste: { name: '붙이기', area: 'timeline', keys: 'Ctrl+V', run: paste },
+  curves: {
+    name: '곡선',
+    area: 'timeline',
+    icon: 'spline',
+    keys: 'Shift+F3',
+    run: () => (editor.curves = !editor.curves),
+    on: () => editor.curves,
+  },
+} satisfies Record<string, Action>

@@ -1,0 +1,255 @@
+// What agents ask of the open editor: to see it, to press its buttons, and to draw along with cursors of their own.
+import { soon } from '../../kit/canvas'
+import { call, on } from '../../native/native'
+import { answer } from '../../native/requests'
+import { refusal } from '../../native/errors'
+import { checkNumbers, findButtons, press, type ButtonOptions } from './buttons'
+import type { Change } from '../document/changes'
+import type { Command } from '../document/command'
+import { film } from '../film.svelte'
+import { ownerOf } from '../keys/keying.svelte'
+import { planned, type Place, type Plan, type Planned } from './plan'
+import { player } from '../playing/player.svelte'
+import { selection } from '../selection.svelte'
+import { editor, type TimelineView } from '../ui.svelte'
+
+interface Request<Options> {
+  options: Options
+  expires: number
+}
+interface CursorRequest {
+  plan: Plan
+  source: { run?: string } | null
+  expires: number
+}
+export interface Cursor {
+  name: string
+  x: number
+  y: number
+}
+
+const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
+// The agent has had its answer by then, and must not be surprised by what comes later.
+const inTime =
+  <Params extends { expires: number }, Reply>(run: (params: Params) => Reply) =>
+  (params: Params) => {
+    if (Date.now() > params.expires) throw new Error('요청 시간이 지나 실행하지 않았습니다.')
+    return run(params)
+  }
+
+// ---- Looking
+
+// Until the picture shows what was asked last, and the page has been painted with it.
+async function painted() {
+  const isShown = () =>
+    player.playing || !player.frames || (player.shown === player.frame && player.shownRevision >= film.revision)
+  for (let left = 120; left > 0 && !isShown(); --left) await sleep(50)
+  await new Promise<void>(done => void soon(() => soon(done)))
+  await sleep(50)
+}
+
+async function screenshot({ options: { area = 'editor' } }: Request<{ area?: string }>) {
+  const element = [...document.querySelectorAll<HTMLElement>('[data-area]')].find(each => each.dataset.area === area)
+  if (!element) throw new Error('이 영역은 지금 화면에 없습니다.')
+  await painted()
+  const { x, y, width: whole, height } = element.getBoundingClientRect()
+  // What is said beside the film is nobody's business but the person's.
+  const own = document.querySelector('[data-private]')?.getBoundingClientRect()
+  const width = own && own.left > x ? Math.min(whole, own.left - x) : whole
+  const jpeg = await call('stage_editor_snapshot', { rect: [Math.max(0, x), Math.max(0, y), width, height] })
+  return { jpeg, area, width: Math.round(width), height: Math.round(height), revision: film.revision }
+}
+
+interface TimelineOptions {
+  dx?: number
+  dy?: number
+  x?: number
+  y?: number
+  keys?: boolean
+  seek?: boolean
+  layer?: string
+  scene?: string
+  time?: number
+  zoom?: number
+}
+
+async function timeline({ options }: Request<TimelineOptions>) {
+  checkNumbers({ dx: options.dx, dy: options.dy, x: options.x, y: options.y, time: options.time, zoom: options.zoom })
+  if (options.zoom !== undefined && !(options.zoom >= 1 && options.zoom <= 64)) throw new Error('zoom은 1~64입니다.')
+  const { dx = 0, dy = 0, keys, seek, layer, time } = options
+  const scene =
+    options.scene && options.scene !== 'project'
+      ? film.project.scenes.find(({ id }) => id === options.scene)
+      : undefined
+  if (options.scene && options.scene !== 'project' && !scene)
+    throw new Error('없는 장면입니다. stage_summary에서 ID를 확인하세요.')
+  if (layer && !film.layer(layer)) throw new Error('없는 레이어입니다. stage_summary에서 ID를 확인하세요.')
+  if (seek) player.seekTo(time ?? scene?.range.start ?? player.seconds)
+  else if (scene && scene.id !== player.scene?.id)
+    throw new Error('타임라인은 재생 헤드가 있는 장면을 보여 줍니다. seek=true로 옮기세요.')
+  await sleep(50)
+  const view = editor.timeline
+  const shown = player.scene
+  if (!view || !shown) throw new Error('아직 장면이 없습니다.')
+  if (keys !== undefined)
+    (layer ? [layer] : (film.board(shown)?.layers.map(({ id }) => id) ?? [])).forEach(id => view.open(id, keys))
+  await sleep(50)
+
+  const now = view.look()
+  const whole = now.whole.to - now.whole.from
+  const length = options.zoom ? whole / options.zoom : now.span.to - now.span.from
+  const perPixel = length / now.width
+  const middle =
+    time === undefined ? (now.span.from + now.span.to) / 2 : time - shown.range.start + (shown.source_in ?? 0)
+  const from = options.x === undefined ? middle - length / 2 : now.whole.from + options.x * perPixel
+  const row = layer ? now.rows.findIndex(({ id }) => id === layer) * now.rowHeight - now.height / 2 : undefined
+  view.show({ from: from + dx * perPixel, to: from + length + dx * perPixel }, (options.y ?? row ?? now.top) + dy)
+  await sleep(50)
+  return described(view.look())
+}
+
+function described({ span, whole, top, width, height, rows, rowHeight }: TimelineView) {
+  const scene = player.scene!
+  const project = (seconds: number) => Math.round((seconds + scene.range.start - (scene.source_in ?? 0)) * 1000) / 1000
+  return {
+    revision: film.revision,
+    scene: scene.id,
+    time: player.seconds,
+    from: project(span.from),
+    to: project(span.to),
+    zoom: Math.round(((whole.to - whole.from) / (span.to - span.from)) * 100) / 100,
+    x: Math.round(((span.from - whole.from) / (span.to - span.from)) * width),
+    y: Math.round(top),
+    height: rows.length * rowHeight,
+    layers: rows.slice(Math.floor(top / rowHeight), Math.ceil((top + height) / rowHeight)),
+  }
+}
+
+// ---- Drawing along
+
+// When each object was last changed, so that an older plan for it isn't carried out.
+const changed = new Map<string, number>()
+let changedBefore = 0 // what is older than this isn't known
+function noteChanges({ revision, changes }: { revision: number; changes: Change[] }) {
+  for (const { target } of changes) if (target) (changed.delete(target), changed.set(target, revision))
+  while (changed.size > 10000) {
+    const [oldest, at] = changed.entries().next().value!
+    changedBefore = at
+    changed.delete(oldest)
+  }
+}
+
+class AgentCursors {
+  shown = $state.raw<Cursor[]>([])
+
+  // Each to its next point, all at once; a long plan isn't slower than a short one.
+  async play(plan: Plan, steps: Planned[], isStopped: () => boolean) {
+    const paths = plan.lanes.map((_, lane) => steps.filter(step => step.lane === lane).flatMap(step => step.path))
+    const turns = Math.min(12, Math.max(...paths.map(path => path.length)))
+    for (let turn = 0; turn < turns; ++turn) {
+      this.shown = plan.lanes.flatMap(({ agent }, lane) => {
+        const path = paths[lane]!
+        const point = path[Math.round((turn / Math.max(1, turns - 1)) * (path.length - 1))]
+        return point ? [{ name: `${agent}`.slice(0, 40), x: point[0], y: point[1] }] : []
+      })
+      await sleep(180)
+      if (isStopped()) throw new Error('작업이 중지되어 그리지 않았습니다.')
+    }
+  }
+}
+export const cursors = new AgentCursors()
+
+function checkPlan(plan: Plan) {
+  const { lanes } = plan
+  const sound =
+    Array.isArray(lanes) &&
+    lanes.length >= 1 &&
+    lanes.length <= 4 &&
+    lanes.every(lane => Array.isArray(lane?.steps) && lane.steps.length <= 64)
+  if (!sound) throw new Error('lanes는 커서 1~4개이고 커서마다 steps는 64단계 이하입니다.')
+  if (!lanes.every(({ steps }) => steps.every(step => typeof step?.tool === 'string' && typeof step.id === 'string')))
+    throw new Error('단계마다 tool과 id가 필요합니다.')
+  const targets = lanes.flatMap(({ steps }) => steps.flatMap(({ id, target }) => [id, target ?? id]))
+  const late = targets.find(id => (changed.get(id) ?? 0) > plan.base_revision)
+  if (late || plan.base_revision < changedBefore)
+    throw new Error(`그 사이 대상이 바뀌었습니다: ${late ?? ''}. stage_summary로 다시 확인하세요.`)
+}
+
+// An empty film gets a scene first, and its first text a font.
+async function prepare(plan: Plan): Promise<{ commands: Command[]; place: Place }> {
+  const commands: Command[] = []
+  const scene = player.scene
+  const board = plan.artboard ?? scene?.artboard ?? 'board-agent'
+  if (!film.project.scenes.length)
+    commands.push({ op: 'add_scene', name: '장면 1', at: 0, duration: 5, placement: 'push', new_artboard_id: board })
+  const writes = plan.lanes.some(({ steps }) => steps.some(({ tool }) => tool === 'text'))
+  if (writes && !film.project.fonts?.length)
+    commands.push({ op: 'add_font', family: 'Pretendard', path: await call('stage_default_font') })
+  const shown = film.project.scenes.find(({ artboard }) => artboard === board)
+  const start = shown?.source_in ?? 0
+  const range = { start, end: start + (shown ? shown.range.end - shown.range.start : 5) }
+  return {
+    commands,
+    place: { board, range, time: scene?.artboard === board ? player.boardTime : start, find: ownerOf },
+  }
+}
+
+async function draw({ plan, source }: CursorRequest) {
+  checkPlan(plan)
+  const { commands, place } = await prepare(plan)
+  const steps = planned(plan, place)
+  const names = plan.lanes
+    .map(({ agent }) => agent)
+    .join(', ')
+    .slice(0, 80)
+  const starts = steps.map(
+    (_, at) => commands.length + steps.slice(0, at).reduce((sum, step) => sum + step.commands.length, 0),
+  )
+  // Nothing is drawn any more for a conversation that has ended or was stopped.
+  let isStopped = false
+  const off = on('agent-chat://event', ({ run_id, kind }) => {
+    isStopped ||= kind === 'done' && run_id === source?.run
+  })
+  try {
+    await cursors.play(plan, steps, () => isStopped)
+    const all = [...commands, ...steps.flatMap(step => step.commands)]
+    const revision = all.length ? (await film.edit(`${names}: 함께 그리기`, all)).revision : film.revision
+    selection.all(
+      steps
+        .filter(({ id }) => film.layer(id))
+        .slice(-1)
+        .map(({ id }) => id),
+    )
+    return { applied: steps.length, revision }
+  } catch (failure) {
+    const { code, message, detail } = refusal(failure)
+    const { index, at } = (detail ?? {}) as { index?: number; at?: string }
+    const fault = index ?? Number(/^commands\[(\d+)\]/.exec(at ?? '')?.[1] ?? -1)
+    const step = steps[starts.findLastIndex(start => start <= fault)]
+    return {
+      applied: 0,
+      revision: film.revision,
+      failed: { code, message, ...(step && { lane: step.lane + 1, step: step.step + 1, id: step.id }) },
+    }
+  } finally {
+    off()
+    cursors.shown = []
+  }
+}
+
+// While the editor is open.
+export function answerAgents(): () => void {
+  const offs = [
+    on('stage://changed', noteChanges),
+    answer('stage_screenshot', inTime(screenshot)),
+    answer('stage_timeline', inTime(timeline)),
+    answer(
+      'stage_ui',
+      inTime(({ options }: Request<ButtonOptions>) =>
+        options.button === undefined ? findButtons(options) : press(options),
+      ),
+    ),
+    answer('stage_cursor', inTime(draw)),
+  ]
+  return () => offs.forEach(off => off())
+}

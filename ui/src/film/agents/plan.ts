@@ -1,0 +1,312 @@
+// What an agent draws with its cursors, as edits. No state: a test can run it.
+import { isLayer, type Layer, type Owner, type Range, type Value } from '../document/document'
+import { keyAt, setValue } from '../edits/edits'
+import type { Command } from '../document/command'
+
+export interface Step {
+  tool: string
+  id: string
+  points?: number[][] // [x, y], or with both handles [x, y, inX, inY, outX, outY]
+  closed?: boolean
+  color?: string
+  stroke?: number
+  name?: string
+  text?: string
+  size?: number
+  target?: string
+  inverted?: boolean
+  feather?: number
+  prop?: string
+  value?: unknown
+  time?: number
+  ease?: string | number[]
+  start?: number
+  end?: number
+}
+export interface Plan {
+  base_revision: number
+  artboard?: string
+  lanes: { agent: string; steps: Step[] }[]
+}
+export interface Place {
+  board: string
+  range: Range
+  time: number
+  find: (id: string) => Owner | undefined
+}
+export interface Planned {
+  lane: number
+  step: number
+  id: string
+  commands: Command[]
+  path: [number, number][]
+}
+
+type Point = [number, number]
+const corners = ({ points }: Step): [Point, Point] => {
+  const [a, b] = [points?.[0], points?.at(-1)]
+  if (!a || !b || points!.length < 2) throw new Error('points에 드래그 시작점과 끝점이 필요합니다.')
+  return [
+    [a[0]!, a[1]!],
+    [b[0]!, b[1]!],
+  ]
+}
+const colorOf = (step: Step, otherwise: string) =>
+  `${step.color ?? otherwise}`.toLowerCase().replace(/^#[0-9a-f]{6}$/, '$&ff')
+const names: Record<string, string> = {
+  rect: '사각형',
+  ellipse: '타원',
+  line: '선',
+  arrow: '화살표',
+  star: '별',
+  polygon: '다각형',
+  text: '글',
+  pencil: '연필',
+  pen: '펜',
+  mask: '마스크',
+}
+
+// A layer in the place of all new ones.
+const layer = (step: Step, place: Place, kind: object, props: object): Command => ({
+  op: 'add_layer',
+  id: step.id,
+  artboard: place.board,
+  name: step.name ?? names[step.tool],
+  kind,
+  range: place.range,
+  props,
+})
+// Free shapes lie in a layer whose pixels are the artboard's own: at most four commands, the layer included.
+function shape(step: Step, place: Place, source: string, props: object, filled: boolean, ends: object = {}): Command[] {
+  const group = `${step.id}-shape`
+  const part = (kind: string, props: object, more: object = {}): Command => ({
+    op: 'add_part',
+    layer: step.id,
+    list: 'shapes',
+    kind,
+    props,
+    ...more,
+  })
+  return [
+    layer(step, place, { type: 'shape', shape: 'rect' }, { 'position.x': 0, 'position.y': 0 }),
+    part('shape', {}, { id: group }),
+    part(source, props, { parent: group }),
+    filled
+      ? part('shape_fill', { color: colorOf(step, '#d9d9d9') }, { parent: group })
+      : part(
+          'shape_stroke',
+          {
+            color: colorOf(step, '#d9d9d9'),
+            width: step.stroke ?? 4,
+            cap: { text: 'round' },
+            join: { text: 'round' },
+            ...ends,
+          },
+          { parent: group },
+        ),
+  ]
+}
+function box(step: Step, place: Place): Command[] {
+  const [a, b] = corners(step)
+  const [width, height] = [Math.max(1, Math.abs(a[0] - b[0])), Math.max(1, Math.abs(a[1] - b[1]))]
+  const line = step.stroke ? { 'stroke.width': step.stroke, 'stroke.color': colorOf(step, '#000000') } : {}
+  return [
+    layer(
+      step,
+      place,
+      { type: 'shape', shape: step.tool },
+      {
+        'size.width': width,
+        'size.height': height,
+        'anchor.x': width / 2,
+        'anchor.y': height / 2,
+        'position.x': (a[0] + b[0]) / 2,
+        'position.y': (a[1] + b[1]) / 2,
+        'fill.color': colorOf(step, '#d9d9d9'),
+        ...line,
+      },
+    ),
+  ]
+}
+// From the middle of the dragged box.
+function round(step: Step, place: Place): Command[] {
+  const [a, b] = corners(step)
+  const radius = Math.max(1, Math.min(Math.abs(a[0] - b[0]), Math.abs(a[1] - b[1])) / 2)
+  const center = { 'center.x': (a[0] + b[0]) / 2, 'center.y': (a[1] + b[1]) / 2 }
+  const size = step.tool === 'star' ? { outer: radius, inner: radius / 2 } : { radius }
+  return shape(step, place, `shape_${step.tool}`, { ...center, ...size }, true)
+}
+const curve = (points: number[][], closed: boolean, to: (point: Point) => Point = point => point) => {
+  const handle = ([x, y]: Point, dx = 0, dy = 0): Point => {
+    const [from, at] = [to([x, y]), to([x + dx, y + dy])]
+    return [at[0] - from[0], at[1] - from[1]]
+  }
+  return {
+    closed,
+    points: points.map(([x = 0, y = 0, ix, iy, ox, oy]) => ({
+      pos: to([x, y]),
+      in: handle([x, y], ix, iy),
+      out: handle([x, y], ox, oy),
+    })),
+  }
+}
+function free(step: Step, place: Place): Command[] {
+  corners(step)
+  const closed = step.closed ?? false
+  const arrow = step.tool === 'arrow' ? { end_cap: { text: 'triangle_filled' } } : {}
+  return shape(step, place, 'shape_bezier', { path: curve(step.points!, closed) }, closed && !step.stroke, arrow)
+}
+
+// Points of the artboard as the layer counts them: for flat layers whose place doesn't move.
+function intoLayer(target: Layer, place: Place): (point: Point) => Point {
+  const parent = target.parent ? place.find(target.parent) : undefined
+  const outer = parent && isLayer(parent) ? intoLayer(parent, place) : (point: Point) => point
+  const number = (prop: string, otherwise: number) => {
+    if (target.transform_3d || target.channels?.[prop]?.keys.length)
+      throw new Error('움직이거나 3D인 레이어의 마스크는 add_part로 넣으세요.')
+    return Number(target.props?.[prop] ?? otherwise)
+  }
+  const [x, y, ax, ay] = ['position.x', 'position.y', 'anchor.x', 'anchor.y'].map(prop => number(prop, 0)) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  const [sx, sy, angle] = [number('scale.x', 1), number('scale.y', 1), (-number('rotation', 0) * Math.PI) / 180]
+  if (!sx || !sy) throw new Error('배율이 0인 레이어에는 마스크를 그릴 수 없습니다.')
+  return point => {
+    const [px, py] = outer(point)
+    const [dx, dy] = [px - x, py - y]
+    return [
+      (dx * Math.cos(angle) - dy * Math.sin(angle)) / sx + ax,
+      (dx * Math.sin(angle) + dy * Math.cos(angle)) / sy + ay,
+    ]
+  }
+}
+function mask(step: Step, place: Place): Command[] {
+  const target = place.find(step.target ?? '')
+  if (!target || !isLayer(target)) throw new Error('target에 레이어 ID가 필요합니다.')
+  corners(step)
+  const feather = step.feather ?? 0
+  return [
+    {
+      op: 'add_part',
+      layer: target.id,
+      list: 'masks',
+      id: step.id,
+      kind: 'path_mask',
+      name: step.name ?? '',
+      props: {
+        path: curve(step.points!, true, intoLayer(target, place)),
+        inverted: step.inverted ?? false,
+        'feather.x': feather,
+        'feather.y': feather,
+      },
+    },
+  ]
+}
+
+const eases: Record<string, object> = {
+  linear: { type: 'linear' },
+  smooth: { type: 'smooth' },
+  hold: { type: 'hold' },
+  in: { type: 'bezier', x1: 0.42, y1: 0, x2: 1, y2: 1 },
+  out: { type: 'bezier', x1: 0, y1: 0, x2: 0.58, y2: 1 },
+}
+function easeOf(ease: Step['ease']): object {
+  if (!Array.isArray(ease)) return eases[ease ?? 'smooth'] ?? eases.smooth!
+  const [x1 = 0, y1 = 0, x2 = 1, y2 = 1] = ease
+  return { type: 'bezier', x1, y1, x2, y2 }
+}
+const valueOf = (value: unknown) =>
+  (typeof value === 'string' && !value.startsWith('#') ? { text: value } : value) as Value
+function known(step: Step, place: Place): Owner {
+  const owner = place.find(step.id)
+  if (!owner || !step.prop) throw new Error('id에 있는 대상과 prop이 필요합니다.')
+  return owner
+}
+
+const tools: Record<string, (step: Step, place: Place) => Command[]> = {
+  rect: box,
+  ellipse: box,
+  star: round,
+  polygon: round,
+  line: free,
+  arrow: free,
+  pencil: free,
+  pen: free,
+  mask,
+  text: (step, place) => {
+    const [x = 0, y = 0] = step.points?.[0] ?? []
+    if (!step.text) throw new Error('text에 문구가 필요합니다.')
+    return [
+      layer(
+        { ...step, name: step.name ?? step.text },
+        place,
+        { type: 'text' },
+        {
+          'position.x': x,
+          'position.y': y,
+          text: { text: step.text },
+          'font.size': step.size ?? 64,
+          'fill.color': colorOf(step, '#ffffff'),
+        },
+      ),
+    ]
+  },
+  style: (step, place) => [setValue(known(step, place), step.prop!, valueOf(step.value), place.time)],
+  // A fixed value gives way to the first key.
+  key: (step, place) => {
+    const owner = known(step, place)
+    const path = { target: owner.id, prop: step.prop! }
+    const time = step.time ?? place.time
+    const fixed =
+      owner.props?.[step.prop!] !== undefined && !keyAt(owner.channels?.[step.prop!]?.keys ?? [], time, Infinity)
+    return [
+      ...(fixed ? [{ op: 'reset_prop', path }] : []),
+      { op: 'set_key', path, time, value: valueOf(step.value), interp: easeOf(step.ease) },
+    ]
+  },
+  range: step => [{ op: 'set_layer_range', layer: step.id, range: { start: step.start ?? 0, end: step.end } }],
+  select: () => [],
+}
+
+const isPoint = (point: unknown) =>
+  Array.isArray(point) && (point.length === 2 || point.length === 6) && point.every(Number.isFinite)
+
+// Later steps see what earlier ones have made.
+export function planned(plan: Plan, place: Place): Planned[] {
+  const made = new Map<string, Owner>()
+  const find = (id: string) => made.get(id) ?? place.find(id)
+  return plan.lanes.flatMap(({ steps }, lane) =>
+    steps.map((step, index) => {
+      try {
+        const run = Object.hasOwn(tools, step.tool) && tools[step.tool]
+        if (!run) throw new Error('모르는 도구입니다.')
+        if (step.points && !(Array.isArray(step.points) && step.points.every(isPoint)))
+          throw new Error('점은 [x,y] 또는 [x,y,inX,inY,outX,outY]입니다.')
+        const commands = run(step, { ...place, find })
+        commands.forEach(command => note(command, made, find))
+        return { lane, step: index, id: step.id, commands, path: (step.points ?? []).map(([x, y]): Point => [x!, y!]) }
+      } catch (failure) {
+        throw new Error(`${lane + 1}번 커서의 ${index + 1}단계: ${(failure as Error).message}`)
+      }
+    }),
+  )
+}
+
+function note(command: Command, made: Map<string, Owner>, find: (id: string) => Owner | undefined) {
+  if (command.op === 'add_layer') made.set(command.id as string, { ...(command as unknown as Layer), channels: {} })
+  const path = command.path as { target: string; prop: string } | undefined
+  const owner = path && find(path.target)
+  if (!path || !owner) return
+  const { [path.prop]: _, ...props } = owner.props ?? {}
+  const keys = owner.channels?.[path.prop]?.keys ?? []
+  const value = command.value as Value
+  if (command.op === 'set_prop') made.set(owner.id, { ...owner, props: { ...props, [path.prop]: value } })
+  else if (command.op === 'reset_prop') made.set(owner.id, { ...owner, props })
+  else if (command.op === 'set_key') {
+    const key = { time: command.time as number, value, interp: { type: 'linear' } }
+    made.set(owner.id, { ...owner, channels: { ...owner.channels, [path.prop]: { keys: [...keys, key] } } })
+  }
+}

@@ -1,0 +1,202 @@
+// A film's document as its file has it, and what pages read out of it.
+import type { PathPoint } from '../../kit/paths'
+
+export interface Range {
+  start: number
+  end: number
+}
+export type Value =
+  number | boolean | string | { text: string } | { closed: boolean; points: PathPoint[] } | { stops: unknown[] }
+export interface Interp {
+  type: string
+  [member: string]: unknown
+}
+export interface Key {
+  time: number
+  value: Value
+  interp: Interp
+  tangent?: string
+}
+export type Channels = Record<string, { keys: Key[] }>
+export type Props = Record<string, Value>
+
+// A text or choice as a word; empty where there is none.
+export const wordOf = (value: Value | undefined): string =>
+  typeof value !== 'object' ? `${value ?? ''}` : 'text' in value ? value.text : ''
+
+export const partLists = ['effects', 'shapes', 'masks', 'animators', 'modifiers'] as const
+export type PartList = (typeof partLists)[number]
+export interface Part {
+  id: string
+  kind: string
+  name?: string
+  enabled: boolean
+  props?: Props
+  channels?: Channels
+  children?: Part[]
+}
+export interface Layer {
+  id: string
+  name: string
+  kind: { type: string; shape?: string; media?: string; artboard?: string }
+  range: Range
+  locked: boolean
+  visible: boolean
+  blend: string
+  parent?: string
+  adjustment?: boolean
+  isolate?: boolean
+  mask?: { layer: string; mode: string }
+  transform_3d?: Record<string, unknown>
+  props?: Props
+  channels?: Channels
+  char_channels?: { prop: string; start: number; end: number; keys: Key[] }[]
+  parts?: Partial<Record<PartList, Part[]>>
+  motion_links?: unknown[]
+}
+export interface Artboard {
+  id: string
+  name: string
+  width: number
+  height: number
+  layers: Layer[]
+}
+export interface Scene {
+  id: string
+  name: string
+  range: Range
+  artboard: string
+  source_in?: number
+}
+export interface Marker {
+  id: string
+  time: number
+  label: string
+  color: string
+  owner?: string
+  duration?: number
+}
+export interface Media {
+  id: string
+  kind: 'video' | 'image' | 'audio'
+  path: string
+}
+export interface Font {
+  family: string
+  path: string
+}
+export interface Fps {
+  num: number
+  den: number
+}
+export interface Project {
+  width: number
+  height: number
+  fps: Fps
+  background: string
+  working_space?: string
+  soundtrack?: string | null
+  overlay?: string | null
+  optics?: Record<string, number | boolean>
+  fonts?: Font[]
+  media?: Media[]
+  scenes: Scene[]
+  artboards: Artboard[]
+  annotations?: { markers?: Marker[]; [member: string]: unknown }
+}
+
+// Files leave out lists that are empty.
+export type Stored = Omit<Project, 'scenes' | 'artboards'> & {
+  scenes?: Scene[]
+  artboards?: (Omit<Artboard, 'layers'> & { layers?: Layer[] })[]
+}
+export const complete = (stored: Stored): Project => ({
+  ...stored,
+  scenes: stored.scenes ?? [],
+  artboards: (stored.artboards ?? []).map(board => ({ ...board, layers: board.layers ?? [] })),
+})
+
+export type Owner = Layer | Part
+export const isLayer = (owner: Owner): owner is Layer => 'range' in owner
+
+export const listOf = (layer: Layer, list: PartList): Part[] => layer.parts?.[list] ?? []
+
+export function* partsIn(parts: Part[]): Generator<Part> {
+  for (const part of parts) {
+    yield part
+    if (part.children) yield* partsIn(part.children)
+  }
+}
+export function* partsOf(layer: Layer): Generator<Part> {
+  for (const list of partLists) yield* partsIn(listOf(layer, list))
+}
+
+export const keysOf = (owner: Owner, prop: string): Key[] => owner.channels?.[prop]?.keys ?? []
+
+// What a layer is to a person: it gives the icon and the colour.
+export type LayerLook =
+  'shape' | 'text' | 'media' | 'picture' | 'sound' | 'artboard' | 'cloud' | 'html' | 'solid' | 'group'
+export function lookOf(layer: Layer, media: Media[]): LayerLook {
+  const { type } = layer.kind
+  if (listOf(layer, 'effects').some(part => part.kind.startsWith('sim_'))) return 'cloud'
+  if (type === 'media') {
+    const item = media.find(item => item.id === layer.kind.media)
+    return item?.path.startsWith('assets/html-')
+      ? 'html'
+      : item?.kind === 'audio'
+        ? 'sound'
+        : item?.kind === 'image'
+          ? 'picture'
+          : 'media'
+  }
+  return type as LayerLook
+}
+export const lookIcons: Record<LayerLook, string> = {
+  shape: 'shapes',
+  text: 'type',
+  media: 'film',
+  picture: 'image',
+  sound: 'audio-lines',
+  artboard: 'component',
+  cloud: 'sparkles',
+  html: 'code',
+  solid: 'square',
+  group: 'folder',
+}
+// Groups draw nothing themselves and share the solids' grey; pictures have the colour of films.
+export const lookColor = (look: LayerLook) => (look === 'group' ? 'solid' : look === 'picture' ? 'media' : look)
+
+export interface TreeRow {
+  layer: Layer
+  depth: number
+  children: boolean
+}
+
+// Layers as a list shows them: the topmost first, children below their parent, closed parents without theirs.
+export function layerTree(layers: Layer[], open: (id: string) => boolean): TreeRow[] {
+  // Most films are flat.
+  if (!layers.some(layer => layer.parent))
+    return layers.map((_, index) => ({ layer: layers[layers.length - 1 - index]!, depth: 0, children: false }))
+  const known = new Set(layers.map(layer => layer.id))
+  const children = new Map<string, Layer[]>()
+  const roots: Layer[] = []
+  for (let index = layers.length; index--;) {
+    const layer = layers[index]!
+    if (!layer.parent || !known.has(layer.parent)) roots.push(layer)
+    else {
+      const own = children.get(layer.parent)
+      if (own) own.push(layer)
+      else children.set(layer.parent, [layer])
+    }
+  }
+  const rows: TreeRow[] = []
+  const add = (layer: Layer, depth: number) => {
+    const own = children.get(layer.id) ?? []
+    rows.push({ layer, depth, children: own.length > 0 })
+    if (open(layer.id)) own.forEach(child => add(child, depth + 1))
+  }
+  roots.forEach(layer => add(layer, 0))
+  return rows
+}
+
+export const endOf = (project: Project) => project.scenes.reduce((end, scene) => Math.max(end, scene.range.end), 0)

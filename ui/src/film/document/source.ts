@@ -1,0 +1,55 @@
+// How a layer plays its source: plain media by `media.` properties, everything else by `time.` ones. Both exclude each
+// other. No state: a test can run it.
+import { isLayer, type Layer, type Owner, type Range, type Value } from './document'
+import type { Command } from './command'
+
+export const isTimed = ({ props, channels }: Layer): boolean =>
+  Object.keys({ ...props, ...channels }).some(name => name.startsWith('time.'))
+const memberOf = (layer: Layer, name: 'source_in' | 'speed') =>
+  `${isTimed(layer) || layer.kind.type !== 'media' ? 'time' : 'media'}.${name}`
+
+export function sourceOf(layer: Layer): { from: number; speed: number } {
+  const { props = {} } = layer
+  return { from: Number(props[memberOf(layer, 'source_in')] ?? 0), speed: Number(props[memberOf(layer, 'speed')] ?? 1) }
+}
+export const setProp = (layer: Layer, prop: string, value: Value): Command => ({
+  op: 'set_prop',
+  path: { target: layer.id, prop },
+  value,
+})
+// A film with sound from before a source's start is refused: what plays backwards starts late enough to last.
+const within = (from: number, speed: number, { start, end }: Range) => Math.max(0, from, (start - end) * speed)
+export const setStart = (layer: Layer, from: number, range = layer.range): Command =>
+  setProp(layer, memberOf(layer, 'source_in'), within(from, sourceOf(layer).speed, range))
+
+// The source's time at one of the layer's.
+export const played = (layer: Layer, time: number): number => {
+  const { from, speed } = sourceOf(layer)
+  return Math.max(0, from + Math.max(0, time - layer.range.start) * speed)
+}
+
+// The first `time.` property of plain media takes over what the others said.
+export function takeOver(owner: Owner, prop: string): Command[] {
+  if (!prop.startsWith('time.') || !isLayer(owner) || owner.kind.type !== 'media' || isTimed(owner)) return []
+  const { from, speed } = sourceOf(owner)
+  const old = ['media.source_in', 'media.speed'].filter(name => owner.props?.[name] !== undefined)
+  return [
+    ...old.map(prop => ({ op: 'reset_prop', path: { target: owner.id, prop } })),
+    setProp(owner, 'time.source_in', from),
+    setProp(owner, 'time.speed', speed),
+  ]
+}
+
+// The same stretch of its source the other way round.
+export function turned(layer: Layer): Command[] {
+  const { from, speed } = sourceOf(layer)
+  return [
+    ...takeOver(layer, 'time.speed'),
+    setProp(layer, 'time.source_in', Math.max(0, from + (layer.range.end - layer.range.start) * speed)),
+    setProp(layer, 'time.speed', -speed),
+  ]
+}
+export const setSpeed = (layer: Layer, speed: number): Command[] => [
+  ...(speed < 0 ? [setProp(layer, 'time.source_in', within(sourceOf(layer).from, speed, layer.range))] : []),
+  setProp(layer, 'time.speed', speed),
+]

@@ -1,0 +1,54 @@
+// Which properties things have, with units, ranges and choices: read once from the program.
+import { tool } from '../film.svelte'
+import { isLayer, type Owner, type Value } from './document'
+
+export interface Def {
+  name: string
+  label: string
+  kind: 'bool' | 'number' | 'color' | 'text' | 'path' | 'gradient'
+  unit: 'none' | 'pixels' | 'degrees' | 'seconds' | 'ratio'
+  default: Value
+  range: [number | null, number | null] | null
+  animatable: boolean
+  choices?: string[]
+}
+export interface PartDef {
+  kind: string
+  label: string
+  lists: string[]
+  layers: string[]
+  children: boolean
+  props: Def[]
+}
+type Page = Record<string, Def[]> & { parts?: PartDef[]; next_offset?: number | null }
+
+class Tables {
+  layers = $state.raw<Record<string, Def[]>>({})
+  parts = $state.raw(new Map<string, PartDef>())
+  #asked: Promise<void> | null = null
+
+  load = () =>
+    (this.#asked ??= this.#read().catch(failure => {
+      this.#asked = null
+      throw failure
+    }))
+  async #read() {
+    const parts: PartDef[] = []
+    let page = await tool<Page>('stage_props')
+    const { parts: first = [], next_offset: next, ...layers } = page
+    this.layers = layers as Record<string, Def[]>
+    parts.push(...first)
+    // A long list comes in pages.
+    for (let offset = next; offset; offset = page.next_offset) {
+      page = await tool<Page>('stage_props', { kind: 'parts', offset })
+      parts.push(...(page.parts ?? []))
+    }
+    this.parts = new Map(parts.map(part => [part.kind, part]))
+  }
+  get textStyles(): Def[] {
+    return this.layers.text_styles ?? []
+  }
+  of = (owner: Owner): Def[] =>
+    (isLayer(owner) ? this.layers[owner.kind.type] : this.parts.get(owner.kind)?.props) ?? []
+}
+export const tables = new Tables()

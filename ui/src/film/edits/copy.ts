@@ -1,0 +1,112 @@
+// Copied layers, put into an artboard anew: the commands that make them again under other names.
+import { partLists, type Artboard, type Channels, type Layer, type Part } from '../document/document'
+import type { Command } from '../document/command'
+
+// The chosen layers with all that hangs on them, the lowest first.
+export function withChildren(board: Artboard, ids: ReadonlySet<string>): Layer[] {
+  const taken = new Set(ids)
+  for (let size = 0; size !== taken.size;) {
+    size = taken.size
+    for (const layer of board.layers) if (layer.parent && taken.has(layer.parent)) taken.add(layer.id)
+  }
+  return board.layers.filter(layer => taken.has(layer.id))
+}
+
+const channels = (target: string, channels: Channels = {}): Command[] =>
+  Object.entries(channels)
+    .filter(([, { keys }]) => keys.length)
+    .map(([prop, { keys }]) => ({ op: 'set_channel', path: { target, prop }, keys }))
+
+export const addParts = (
+  layer: string,
+  list: string,
+  parts: Part[],
+  newId: (start: string) => string,
+  parent?: string,
+): Command[] =>
+  parts.flatMap(part => {
+    const id = newId('part')
+    const { kind, name, enabled, props } = part
+    return [
+      {
+        op: 'add_part',
+        id,
+        layer,
+        list,
+        kind,
+        enabled,
+        ...(parent && { parent }),
+        ...(name && { name }),
+        ...(props && { props }),
+      },
+      ...channels(id, part.channels),
+      ...addParts(layer, list, part.children ?? [], newId, id),
+    ]
+  })
+
+// Parents, mattes and clips stay where the artboard has them or they were copied too.
+export function pasteLayers(
+  layers: Layer[],
+  board: Artboard,
+  newId: (start: string) => string,
+): { commands: Command[]; ids: string[] } {
+  const ids = new Map(layers.map(layer => [layer.id, newId('layer')]))
+  const there = new Set(board.layers.map(layer => layer.id))
+  const find = (id: string | undefined) => id && (ids.get(id) ?? (there.has(id) ? id : undefined))
+
+  const made = layers.flatMap((layer): Command[] => {
+    const id = ids.get(layer.id)!
+    const { name, kind, range, blend, adjustment, isolate, transform_3d, props } = layer
+    const { continuous_raster, cloud, meta, text_styles } = layer as unknown as Record<string, any>
+    const { origin: _, ...kept } = meta ?? {}
+    const given = {
+      adjustment,
+      isolate,
+      continuous_raster,
+      cloud,
+      transform_3d,
+      props,
+      ...(Object.keys(kept).length && { meta: kept }),
+    }
+    return [
+      {
+        op: 'add_layer',
+        id,
+        artboard: board.id,
+        name,
+        kind,
+        range,
+        blend,
+        ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
+      },
+      ...(text_styles ? [{ op: 'set_text_styles', layer: id, styles: text_styles }] : []),
+      ...channels(id, layer.channels),
+      ...(layer.char_channels ?? []).map(({ prop, start, end, keys }) => ({
+        op: 'set_channel',
+        path: { target: id, prop, sub: { type: 'chars', start, end } },
+        keys,
+      })),
+      ...partLists.flatMap(list => addParts(id, list, layer.parts?.[list] ?? [], newId)),
+    ]
+  })
+  // What points at other layers, when all are there.
+  const joined = layers.flatMap((layer): Command[] => {
+    const id = ids.get(layer.id)!
+    const [parent, mask] = [find(layer.parent), find(layer.mask?.layer)]
+    const clips = ((layer as unknown as { clips?: { layer: string }[] }).clips ?? []).flatMap(clip => {
+      const other = find(clip.layer)
+      return other ? [{ ...clip, layer: other }] : []
+    })
+    return [
+      ...(parent ? [{ op: 'set_parent', layer: id, parent }] : []),
+      ...(mask ? [{ op: 'set_mask', layer: id, mask: { ...layer.mask, layer: mask } }] : []),
+      ...(clips.length ? [{ op: 'set_layer', layer: id, clips }] : []),
+      ...(layer.visible ? [] : [{ op: 'set_layer', layer: id, visible: false }]),
+      ...(layer.locked ? [{ op: 'set_locked', layer: id, locked: true }] : []),
+    ]
+  })
+  return {
+    commands: [...made, ...joined],
+    ids: layers.filter(layer => !layer.parent || !ids.has(layer.parent)).map(layer => ids.get(layer.id)!),
+  }
+}

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import type { Key, Layer } from '../document/document'
+import { keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
+import { needs } from './needs'
+import { turned } from '../document/source'
+
+const key = (time: number, value = 0): Key => ({ time, value, interp: { type: 'linear' } })
+const layer = (more: Partial<Layer> = {}): Layer => ({
+  id: 'a',
+  name: 'a',
+  kind: { type: 'shape' },
+  range: { start: 1, end: 4 },
+  locked: false,
+  visible: true,
+  blend: 'normal',
+  channels: { opacity: { keys: [key(1), key(2)] } },
+  ...more,
+})
+
+test('a value goes into a key where there are keys', () => {
+  expect(setValue(layer(), 'opacity', 0.5, 1.5)).toEqual({
+    op: 'set_key',
+    path: { target: 'a', prop: 'opacity' },
+    time: 1.5,
+    value: 0.5,
+  })
+  expect(setValue(layer(), 'rotation', 5, 1.5)).toEqual({
+    op: 'set_prop',
+    path: { target: 'a', prop: 'rotation' },
+    value: 5,
+  })
+})
+test('a shorter text loses the movements of characters that it no longer has', () => {
+  const text = layer({
+    kind: { type: 'text' },
+    char_channels: [0, 1, 2].map(start => ({ prop: 'offset.y', start, end: start + 1, keys: [key(0)] })),
+  })
+  const commands = setText(text, '안녕', 0)
+  expect(commands.map(command => command.op)).toEqual(['clear_channel', 'set_prop'])
+  expect(commands[0]).toMatchObject({ path: { sub: { type: 'chars', start: 2, end: 3 } } })
+})
+test('the key button takes away the key of this frame', () => {
+  expect(toggleKey(layer(), 'opacity', 1, 2.01, 1 / 60)).toMatchObject([{ op: 'remove_key', time: 2 }])
+  expect(toggleKey(layer(), 'opacity', 1, 2.1, 1 / 60)).toMatchObject([{ op: 'set_key', time: 2.1 }])
+})
+test('the first key takes the place of a fixed value, the last one leaves one', () => {
+  const [fixed, one] = [layer({ props: { rotation: 5 } }), layer({ channels: { rotation: { keys: [key(1, 5)] } } })]
+  expect(toggleKey(fixed, 'rotation', 5, 1, 1 / 60).map(({ op }) => op)).toEqual(['reset_prop', 'set_key'])
+  expect(toggleKey(one, 'rotation', 5, 1, 1 / 60)).toMatchObject([
+    { op: 'clear_channel' },
+    { op: 'set_prop', value: 5 },
+  ])
+})
+test('moving a bar moves the keys of its parts too', () => {
+  const moved = moveLayer(
+    layer({
+      parts: { effects: [{ id: 'glow', kind: 'glow', enabled: true, channels: { size: { keys: [key(3)] } } }] },
+    }),
+    0.5,
+  )
+  expect(moved.map(command => command.op)).toEqual(['set_layer_range', 'set_channel', 'set_channel'])
+  expect((moved[1]!.keys as Key[]).map(key => key.time)).toEqual([1.5, 2.5])
+  expect(moved[2]).toMatchObject({ path: { target: 'glow', prop: 'size' }, keys: [{ time: 3.5 }] })
+})
+test('trimming a film skips its beginning', () => {
+  const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
+  expect(trimLayer(film, { start: 2, end: 4 })[1]).toMatchObject({ path: { prop: 'media.source_in' }, value: 4 })
+  expect(trimLayer(layer(), { start: 2, end: 4 })).toHaveLength(1)
+})
+test('a film that runs backwards plays the same pictures', () => {
+  const props = (commands: ReturnType<typeof turned>) =>
+    Object.fromEntries(
+      commands.filter(({ op }) => op === 'set_prop').map(({ path, value }) => [(path as { prop: string }).prop, value]),
+    )
+  const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })
+  const back = turned(film)
+  expect(back.slice(0, 2).map(({ op, path }) => [op, (path as { prop: string }).prop])).toEqual([
+    ['reset_prop', 'media.source_in'],
+    ['reset_prop', 'media.speed'],
+  ])
+  expect(props(back)).toEqual({ 'time.source_in': 8, 'time.speed': -2 })
+  const turnedFilm = { ...film, props: props(back) as Layer['props'] }
+  expect(props(turned(turnedFilm))).toEqual({ 'time.source_in': 2, 'time.speed': 2 })
+  // Longer than its source goes back it would have no sound.
+  expect(trimLayer(turnedFilm, { start: 1, end: 6 })[1]).toMatchObject({ path: { prop: 'time.source_in' }, value: 10 })
+})
+test('the first keys of a time leave a film as it was', () => {
+  const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.speed': 2 }, channels: {} })
+  expect(
+    toggleKey(film, 'time.remap', 0, 2, 1 / 60)
+      .filter(({ op }) => op === 'set_key')
+      .map(({ time, value }) => [time, value]),
+  ).toEqual([
+    [1, 0],
+    [2, 2],
+    [4, 6],
+  ])
+})
+test('a text gets the box that a look of it needs', () => {
+  const text = layer({ kind: { type: 'text' }, props: { text: { text: '가나다\n라' }, 'font.size': 10 } })
+  const made = (prop: string, value?: string, of = text) =>
+    needs(of, prop, value ? { text: value } : true).map(({ path, value }) => [
+      (path as { prop: string }).prop,
+      typeof value === 'object' ? (value as { text: string }).text : value,
+    ])
+  expect([
+    made('font.size'),
+    made('font.italic'),
+    made('font.italic', undefined, layer({ ...text, props: { 'text.box': { text: 'fixed' } } })),
+  ]).toEqual([[], [['text.box', 'auto']], []])
+  expect(made('text.box', 'fixed')).toEqual([
+    ['text.width', 30],
+    ['text.box', 'auto'],
+    ['text.height', 24],
+  ])
+})
+test('removing a group names its children only once', () => {
+  expect(removeLayers([layer({ id: 'b', parent: 'a' }), layer()])).toEqual([
+    { op: 'remove_layer', layer: 'a', with_children: true },
+  ])
+})
+test('keys in source time stay where they are when their bar moves', () => {
+  const timed = layer({
+    props: { 'time.speed': 2, 'time.source_in': 0.5 },
+    parts: { effects: [{ id: 'glow', kind: 'glow', enabled: true, channels: { size: { keys: [key(3)] } } }] },
+  })
+  expect(moveLayer(timed, 1).map(command => (command.path as { target: string } | undefined)?.target)).toEqual([
+    undefined,
+    'glow',
+  ])
+  expect(keyTimes(timed)).toEqual([1.25, 1.75, 3])
+})

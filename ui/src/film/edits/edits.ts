@@ -1,0 +1,122 @@
+// Edits that panels share, as commands. No state: a test can run them.
+import {
+  isLayer,
+  keysOf,
+  partsOf,
+  type Key,
+  type Layer,
+  type Owner,
+  type Range,
+  type Value,
+} from '../document/document'
+import { clockOf, fromKeyTime } from '../document/clocks'
+import type { Command } from '../document/command'
+import { needs } from './needs'
+import { isTimed, played, setStart, sourceOf } from '../document/source'
+
+const near = 1e-6
+export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
+
+const remap = 'time.remap' // has keys or nothing
+// A property with keys gets one at this time, another its fixed value.
+export function setValue(owner: Owner, prop: string, value: Value, time: number): Command {
+  const path = { target: owner.id, prop }
+  return keysOf(owner, prop).length || prop === remap
+    ? { op: 'set_key', path, time, value }
+    : { op: 'set_prop', path, value }
+}
+
+// Characters that go take their own movements along.
+export function setText(layer: Layer, text: string, time: number): Command[] {
+  const length = [...new Intl.Segmenter().segment(text)].length
+  const lost = (layer.char_channels ?? []).filter(channel => channel.end > length)
+  return [
+    ...lost.map(({ prop, start, end }) => ({
+      op: 'clear_channel',
+      path: { target: layer.id, prop, sub: { type: 'chars', start, end } },
+    })),
+    setValue(layer, 'text', { text }, time),
+  ]
+}
+
+// The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one.
+export const makeWay = (owner: Owner, prop: string): Command[] => [
+  ...needs(owner, prop),
+  ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length
+    ? []
+    : [{ op: 'reset_prop', path: { target: owner.id, prop } }]),
+]
+export const holdStill = (owner: Owner, prop: string, value: Value): Command[] => {
+  const path = { target: owner.id, prop }
+  return [{ op: 'clear_channel', path }, ...(prop === remap ? [] : [{ op: 'set_prop', path, value }])]
+}
+
+// The key button: a key here goes, elsewhere one comes.
+export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command[] {
+  const [path, keys] = [{ target: owner.id, prop }, keysOf(owner, prop)]
+  const here = keyAt(keys, time, half)
+  // It goes on playing as it did until they are moved.
+  if (prop === remap && !keys.length && isLayer(owner)) {
+    const times = new Set([owner.range.start, time, owner.range.end])
+    return [
+      ...makeWay(owner, prop),
+      ...[...times].map(time => ({ op: 'set_key', path, time, value: played(owner, time) })),
+    ]
+  }
+  if (!here) return [...makeWay(owner, prop), { op: 'set_key', path, time, value }]
+  return keys.length > 1 ? [{ op: 'remove_key', path, time: here.time }] : holdStill(owner, prop, value)
+}
+
+const shifted = (keys: Key[], by: number) => keys.map(key => ({ ...key, time: Math.max(0, key.time + by) }))
+
+// Moving a bar takes all keys of the layer and its parts along.
+export function moveLayer(layer: Layer, by: number): Command[] {
+  const range = { start: layer.range.start + by, end: layer.range.end + by }
+  const owners: Owner[] = [layer, ...partsOf(layer)]
+  return [
+    { op: 'set_layer_range', layer: layer.id, range },
+    // Source time moves along by itself.
+    ...owners
+      .filter(owner => !clockOf(layer, owner))
+      .flatMap(owner =>
+        Object.entries(owner.channels ?? {})
+          .filter(([, channel]) => channel.keys.length)
+          .map(([prop, channel]) => ({
+            op: 'set_channel',
+            path: { target: owner.id, prop },
+            keys: shifted(channel.keys, by),
+          })),
+      ),
+  ]
+}
+
+// Trimming the start of a film or sound skips what is cut off.
+export function trimLayer(layer: Layer, range: Range): Command[] {
+  const by = range.start - layer.range.start
+  const { from, speed } = sourceOf(layer)
+  const start = setStart(layer, from + by * speed, range)
+  const skips = start.value !== from && (layer.kind.type === 'media' || isTimed(layer)) && !keysOf(layer, remap).length
+  return [{ op: 'set_layer_range', layer: layer.id, range }, ...(skips ? [start] : [])]
+}
+
+// Children go with their parent; whoever is inside one that goes anyway isn't named again.
+export function removeLayers(layers: Layer[]): Command[] {
+  const gone = new Set(layers.map(layer => layer.id))
+  return layers
+    .filter(layer => !layer.parent || !gone.has(layer.parent))
+    .map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true }))
+}
+
+export const hasKeys = (owner: Owner) => Object.values(owner.channels ?? {}).some(channel => channel.keys.length)
+// When a layer has keys, in its artboard's time. Layers never change: what was read out of one holds as long.
+const times = new WeakMap<Layer, number[]>()
+export function keyTimes(layer: Layer): number[] {
+  let list = times.get(layer)
+  if (list) return list
+  const all = [layer as Owner, ...partsOf(layer)].filter(hasKeys).flatMap(owner => {
+    const clock = clockOf(layer, owner)
+    return Object.values(owner.channels!).flatMap(channel => channel.keys.map(key => fromKeyTime(clock, key.time)))
+  })
+  times.set(layer, (list = [...new Set(all)].sort((a, b) => a - b)))
+  return list
+}

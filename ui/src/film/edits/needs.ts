@@ -1,0 +1,38 @@
+// What has to be said before the program takes a property. No state: a test can run it.
+import { isLayer, keysOf, wordOf, type Layer, type Owner, type Value } from '../document/document'
+import type { Command } from '../document/command'
+import { setProp, takeOver } from '../document/source'
+
+// Paragraphs, and looks that single letters can have, only count in a box. One that is "auto" fits the text as before.
+const boxed =
+  /^(text\.(height|layout_rules|vertical_align|overflow|max_lines|trim|direction|line_height_(unit|px)|decoration|case)|font\.italic|paragraph\.|list\.)/
+export const putInBox = (layer: Layer): Command[] =>
+  /^(none)?$/.test(wordOf(layer.props?.['text.box'])) ? [setProp(layer, 'text.box', { text: 'auto' })] : []
+
+// A box with a size of its own begins with room for every line.
+function sized(layer: Layer, kind: string): Command[] {
+  const lines = wordOf(layer.props?.text).split('\n')
+  const size = Number(layer.props?.['font.size'] ?? 64)
+  const free = (prop: string) => !layer.props?.[prop] && !keysOf(layer, prop).length
+  return [
+    ...(/^(fixed|auto_height)$/.test(kind) && free('text.width')
+      ? [setProp(layer, 'text.width', Math.ceil(Math.max(1, ...lines.map(line => line.length)) * size))]
+      : []),
+    ...(kind === 'fixed' && free('text.height')
+      ? [
+          ...putInBox(layer),
+          setProp(
+            layer,
+            'text.height',
+            Math.ceil(lines.length * size * Number(layer.props?.['text.line_height'] ?? 1.2)),
+          ),
+        ]
+      : []),
+  ]
+}
+
+export function needs(owner: Owner, prop: string, value?: Value): Command[] {
+  if (!isLayer(owner)) return []
+  if (owner.kind.type !== 'text') return takeOver(owner, prop)
+  return prop === 'text.box' ? sized(owner, wordOf(value)) : boxed.test(prop) ? putInBox(owner) : []
+}

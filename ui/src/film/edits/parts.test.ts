@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { Layer } from '../document/document'
+import { offers } from './parts'
+import type { PartDef } from '../document/tables.svelte'
+
+const layer: Layer = {
+  id: 'a',
+  name: '',
+  kind: { type: 'shape' },
+  range: { start: 0, end: 1 },
+  locked: false,
+  visible: true,
+  blend: 'normal',
+  props: { 'size.width': 40 },
+}
+const kind = (kind: string, layers: string[] = []): PartDef => ({
+  kind,
+  label: '',
+  lists: ['effects'],
+  layers,
+  children: false,
+  props: [],
+})
+
+test('only effects that work by themselves are offered', () => {
+  const names = offers(
+    layer,
+    'effects',
+    [
+      kind('outer_glow'),
+      kind('sim_snow'),
+      kind('sim_particles'),
+      kind('sim_wind'),
+      kind('material_mix'),
+      kind('mosaic', ['text']),
+    ],
+    (_, kind) => [{ op: 'add_part', kind }],
+  ).map(offer => offer.commands()[0]!.kind)
+  expect(names.sort()).toEqual(['outer_glow', 'sim_snow'])
+})
+test('a new shape has an outline and a fill in one parent, in the middle of the layer', () => {
+  const [shape, outline, fill] = offers(layer, 'shapes', [], () => [])[0]!.commands() as [any, any, any]
+  expect([outline.parent, fill.parent]).toEqual([shape.id, shape.id])
+  expect(outline).toMatchObject({ kind: 'shape_rect', props: { 'center.x': 20, 'center.y': 50 } })
+  expect(shape.id).toMatch(/^[a-z0-9_-]+$/)
+})

@@ -1,0 +1,133 @@
+// Imported things put into a film, as commands. No state: a test can run them.
+import type { Media, Project, Range } from '../document/document'
+import type { Command } from '../document/command'
+
+export interface Facts {
+  width: number
+  height: number
+  duration: number | null
+  has_audio?: boolean
+}
+export interface Spot {
+  board: string
+  range: Range
+  at?: [number, number]
+} // `at`: the middle, in the film
+
+export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')
+// Bytes that a page brought carry the end of their id in their path, so that no name is taken twice: people don't see it.
+export const titleOf = ({ id, path }: Media) =>
+  nameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) => (id.endsWith(end) ? '' : found))
+
+// Large pictures come in as large as the film.
+export function mediaLayer(
+  media: Media,
+  facts: Facts,
+  { board, range, at }: Spot,
+  film: Pick<Project, 'width' | 'height'>,
+  id?: string,
+): Command {
+  const { width, height, duration } = facts
+  const end = media.kind === 'image' || !duration ? range.end : Math.min(range.end, range.start + duration)
+  const scale = Math.min(1, film.width / (width || 1), film.height / (height || 1))
+  const [x, y] = at ?? [film.width / 2, film.height / 2]
+  return {
+    op: 'add_layer',
+    ...(id && { id }),
+    artboard: board,
+    name: stemOf(titleOf(media)),
+    kind: { type: 'media', media: media.id },
+    range: { start: range.start, end },
+    ...(media.kind !== 'audio' && {
+      props: {
+        'anchor.x': width / 2,
+        'anchor.y': height / 2,
+        'position.x': Math.round(x),
+        'position.y': Math.round(y),
+        ...(scale < 1 && { 'scale.x': scale, 'scale.y': scale }),
+      },
+    }),
+  }
+}
+
+// A song for all scenes lies on the artboard above them.
+export function filmSong(
+  media: Media,
+  facts: Facts,
+  film: Project,
+  length: number,
+  newId: (start: string) => string,
+): Command[] {
+  const overlay = film.overlay ?? newId('board')
+  return [
+    ...(film.overlay
+      ? []
+      : [
+          { op: 'add_artboard', id: overlay, name: '전체', width: film.width, height: film.height },
+          { op: 'set_project', overlay },
+        ]),
+    mediaLayer(media, facts, { board: overlay, range: { start: 0, end: Math.max(length, 1) } }, film),
+  ]
+}
+
+// Another artboard inside of this one.
+export const boardLayer = (
+  inner: { id: string; name: string; width: number; height: number },
+  { board, range, at }: Spot,
+  film: Pick<Project, 'width' | 'height'>,
+): Command => ({
+  op: 'add_layer',
+  artboard: board,
+  name: inner.name,
+  kind: { type: 'artboard', artboard: inner.id },
+  range,
+  props: {
+    'anchor.x': inner.width / 2,
+    'anchor.y': inner.height / 2,
+    'position.x': Math.round(at?.[0] ?? film.width / 2),
+    'position.y': Math.round(at?.[1] ?? film.height / 2),
+  },
+})
+
+// Folders of the library
+
+export interface Bins {
+  folders: string[]
+  files: Record<string, string>
+  colors: Record<string, string>
+}
+export const binsOf = (film: Project): Bins => ({
+  folders: [],
+  files: {},
+  colors: {},
+  ...(film.annotations?.bins as Partial<Bins> | undefined),
+})
+const setBins = (bins: Bins): Command => ({ op: 'annotate', change: { bins } })
+
+export const moveToFolder = (film: Project, media: string, folder: string | null): Command => {
+  const { [media]: _, ...files } = binsOf(film).files
+  return setBins({ ...binsOf(film), files: folder === null ? files : { ...files, [media]: folder } })
+}
+export const addFolder = (film: Project, name: string): Command =>
+  setBins({ ...binsOf(film), folders: [...binsOf(film).folders, name] })
+export const renameFolder = (film: Project, from: string, to: string): Command => {
+  const { folders, files, colors } = binsOf(film)
+  const renamed = (record: Record<string, string>) =>
+    Object.fromEntries(Object.entries(record).map(([key, value]) => [key, value === from ? to : value]))
+  return setBins({
+    folders: folders.map(name => (name === from ? to : name)),
+    files: renamed(files),
+    colors: Object.fromEntries(Object.entries(colors).map(([name, color]) => [name === from ? to : name, color])),
+  })
+}
+// What lay in it lies outside of it.
+export const removeFolder = (film: Project, name: string): Command => {
+  const { folders, files, colors } = binsOf(film)
+  const { [name]: _, ...rest } = colors
+  return setBins({
+    folders: folders.filter(other => other !== name),
+    files: Object.fromEntries(Object.entries(files).filter(([, folder]) => folder !== name)),
+    colors: rest,
+  })
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import type { Scene } from '../document/document'
+import { reorderScene } from './scenes'
+
+const scene = (id: string, start: number, end: number): Scene => ({ id, name: id, range: { start, end }, artboard: id })
+const scenes = [scene('a', 0, 4), scene('b', 4, 6), scene('c', 7, 10)] // a second without a scene before c
+const starts = (moved: number, index: number) => {
+  const places = new Map(scenes.map(scene => [scene.id, scene.range.start]))
+  for (const { scene, to } of reorderScene(scenes, scenes[moved]!, index) as unknown as {
+    scene: string
+    to: number
+  }[]) {
+    places.set(scene, to)
+    const all = scenes
+      .map(({ id, range }) => [places.get(id)!, places.get(id)! + range.end - range.start] as const)
+      .sort((a, b) => a[0] - b[0])
+    all.slice(1).forEach(([start], at) => expect(start).toBeGreaterThanOrEqual(all[at]![1])) // at no step one over another
+  }
+  return [...places.values()]
+}
+test.each([
+  [0, 0, [0, 4, 7]],
+  [0, 1, [2, 0, 7]],
+  [0, 2, [6, 0, 3]],
+  [1, 0, [2, 0, 7]],
+  [2, 0, [3, 7, 0]],
+  [2, 1, [0, 7, 4]],
+])('scene %i before the other %i', (moved, index, wanted) => expect(starts(moved, index)).toEqual(wanted))

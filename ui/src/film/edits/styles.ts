@@ -1,0 +1,39 @@
+// Looks of single letters: ranges by letter, in order and never overlapping.
+import type { Props, Value } from '../document/document'
+
+export interface StyleRange {
+  start: number
+  end: number
+  props: Props
+}
+
+export const lettersOf = (text: string) => [...new Intl.Segmenter().segment(text)].map(part => part.segment)
+// A place in a text field, counted in letters.
+export const letterAt = (text: string, place: number) => lettersOf(text.slice(0, place)).length
+
+const same = (a: Props, b: Props) =>
+  JSON.stringify(Object.entries(a).sort()) === JSON.stringify(Object.entries(b).sort())
+
+// Gives the letters from `start` to `end` a property, or takes it away; all others keep what they have.
+export function withStyle(
+  styles: StyleRange[],
+  start: number,
+  end: number,
+  prop: string,
+  value: Value | undefined,
+): StyleRange[] {
+  const edges = [...new Set([start, end, ...styles.flatMap(style => [style.start, style.end])])].sort((a, b) => a - b)
+  const pieces: StyleRange[] = []
+  edges.slice(0, -1).forEach((from, index) => {
+    const to = edges[index + 1]!
+    const { [prop]: old, ...others } = styles.find(style => style.start <= from && style.end >= to)?.props ?? {}
+    const inside = from >= start && to <= end
+    const kept = inside ? value : old
+    const props = kept === undefined ? others : { ...others, [prop]: kept }
+    if (!Object.keys(props).length) return
+    const last = pieces.at(-1)
+    if (last?.end === from && same(last.props, props)) last.end = to
+    else pieces.push({ start: from, end: to, props })
+  })
+  return pieces
+}

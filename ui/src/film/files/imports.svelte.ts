@@ -1,0 +1,184 @@
+// Files that come into the film: chosen in a dialog, dropped on the window, or pasted.
+import { floating } from '../../kit/floating.svelte'
+import { refusal } from '../../native/errors'
+import { on, shell, upload } from '../../native/native'
+import { parcel } from '../../native/parcel'
+import type { Media } from '../document/document'
+import type { Command } from '../document/command'
+import { film, tool } from '../film.svelte'
+import { newId } from '../edits/parts'
+import { nameOf, stemOf } from '../edits/place'
+
+const kinds = {
+  image: ['그림', 'jpg jpeg png webp bmp'],
+  video: ['영상', 'mp4 mov m4v mkv avi webm'],
+  audio: ['소리', 'wav mp3 m4a aac ogg flac opus'],
+  font: ['글꼴', 'ttf otf ttc'],
+} as const
+type Kind = keyof typeof kinds
+const extensions = (kind: Kind) => kinds[kind][1].split(' ')
+export const kindOf = (name: string): Kind | undefined => {
+  const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  return (Object.keys(kinds) as Kind[]).find(kind => extensions(kind).includes(extension))
+}
+// "산.png", "산 2.png", …
+const numbered = (name: string, count: number) => (count < 2 ? name : name.replace(/(\.[^.]+)$/, ` ${count}$1`))
+
+type Reply = Awaited<ReturnType<typeof film.edit>> & { asset: { path: string } }
+// What came in, by which commands, in how many steps, and the revision after them.
+export interface Brought {
+  media: Media[]
+  commands: Command[]
+  steps: number
+  revision: number
+}
+export interface Dropped {
+  kind: 'move' | 'leave' | 'drop'
+  x: number
+  y: number
+  names: string[]
+}
+
+class Imports {
+  under = $state.raw<string[]>([]) // on their way
+  over = $state.raw<Dropped | null>(null) // held over the window
+
+  async choose(): Promise<Brought> {
+    const all = (Object.keys(kinds) as Kind[]).flatMap(extensions)
+    const filters = [
+      { name: '가져올 수 있는 파일', extensions: all },
+      ...(Object.keys(kinds) as Kind[]).map(kind => ({ name: kinds[kind][0], extensions: extensions(kind) })),
+    ]
+    const files = await shell<string[]>('open_files', { title: '가져오기', many: true, keep: true, filters }).catch(
+      failure => {
+        floating.complain(refusal(failure).message)
+        return []
+      },
+    )
+    return this.bring(files.map(nameOf))
+  }
+
+  // Files that the program keeps for us, by their number. Together they are one undo step.
+  async bring(names: string[]): Promise<Brought> {
+    const before = film.revision
+    const media: Media[] = []
+    const commands: Command[] = []
+    this.under = names
+    for (const [index, name] of names.entries()) {
+      try {
+        const path = await this.#one(index, name)
+        const [item, font] = [
+          film.project.media?.find(media => media.path === path),
+          film.project.fonts?.find(font => font.path === path),
+        ]
+        if (item) media.push(item)
+        commands.push(item ? { op: 'add_media', ...item } : { op: 'add_font', ...font })
+      } catch (failure) {
+        floating.complain(`${name}: ${refusal(failure).message}`)
+      }
+      this.under = names.slice(index + 1)
+    }
+    const brought = this.#brought(media, commands, before, commands.length)
+    const joined = commands.length > 1 && (await this.join(brought, `${commands.length}개 가져오기`, []))
+    return joined ? { ...brought, steps: 1, revision: joined.revision } : brought
+  }
+  #brought = (media: Media[], commands: Command[], before: number, steps: number): Brought => ({
+    media,
+    commands,
+    steps,
+    revision: film.revision === before + steps ? film.revision : -1,
+  })
+
+  // One undo step for an import and what it was for, unless something else has happened since.
+  async join({ commands: brought, steps, revision }: Brought, label: string, commands: Command[]) {
+    const { at } = film
+    const back = (base_revision: number) => {
+      if (base_revision !== revision) throw new Error()
+      return tool<Reply>('stage_seek_history', { base_revision, index: at - steps })
+    }
+    if (!(await film.turn(back).catch(() => null))) return commands.length ? film.change(label, commands) : null
+    const done = await film.change(label, [...brought, ...commands])
+    if (!done) await film.move('stage_seek_history', { index: at })
+    return done
+  }
+  async #one(index: number, name: string): Promise<string> {
+    const kind = kindOf(name)
+    if (!kind) throw '가져올 수 없는 형식입니다'
+    // Another film may have a file of that name.
+    for (let count = 1; ; count++) {
+      const args = {
+        pick: true,
+        name: numbered(name, count),
+        ...(kind === 'font' ? { family: this.family(name) } : { id: newId(kind) }),
+      }
+      try {
+        const reply = await film.turn(async base_revision => {
+          await shell('offer_file', { index })
+          return tool<Reply>('stage_import', { base_revision, ...args })
+        })
+        return reply.asset.path
+      } catch (failure) {
+        if (refusal(failure).code !== 'copy_failed' || count > 200) throw failure
+      }
+    }
+  }
+  family(name: string): string {
+    const [stem, taken] = [stemOf(name).replace(/[-_]+/g, ' '), new Set(film.project.fonts?.map(font => font.family))]
+    for (let count = 1; ; count++)
+      if (!taken.has(count < 2 ? stem : `${stem} ${count}`)) return count < 2 ? stem : `${stem} ${count}`
+  }
+
+  // Bytes that the page has itself.
+  async bytes(files: File[]): Promise<Brought> {
+    const before = film.revision
+    const none = this.#brought([], [], before, 0)
+    const known = files.filter(file => kindOf(file.name))
+    for (const file of files) if (!known.includes(file)) floating.complain(`${file.name}: 가져올 수 없는 형식입니다`)
+    if (!known.length) return none
+    this.under = known.map(file => file.name)
+    try {
+      const parts = await Promise.all(
+        known.map(async file => {
+          const [kind, bytes] = [kindOf(file.name)!, new Uint8Array(await file.arrayBuffer())]
+          const id = newId(kind)
+          const path = `${kind === 'font' ? 'fonts' : 'assets'}/${stemOf(file.name)}-${id.split('-')[1]}${file.name.slice(file.name.lastIndexOf('.'))}`
+          const command: Command =
+            kind === 'font'
+              ? { op: 'add_font', family: this.family(file.name), path }
+              : { op: 'add_media', id, kind, path }
+          return { kind, bytes, id, path, command }
+        }),
+      )
+      const media = parts.flatMap(({ kind, id, path }): Media[] => (kind === 'font' ? [] : [{ id, kind, path }]))
+      const commands = parts.map(({ command }) => command)
+      const list = parts.map(({ path, bytes }) => ({ path, size: bytes.length }))
+      await film.turn(base_revision =>
+        upload<Reply>(
+          'stage_import_batch',
+          parcel(
+            { base_revision, label: '가져오기', commands, files: list },
+            parts.map(({ bytes }) => bytes),
+          ),
+        ),
+      )
+      return this.#brought(media, commands, before, 1)
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+      return none
+    } finally {
+      this.under = []
+    }
+  }
+
+  // The window tells of files that are dragged over it.
+  follow(dropped: (brought: Brought, x: number, y: number) => void): () => void {
+    return on('app://files', async (event: Dropped) => {
+      // What is dropped on a conversation belongs there.
+      if (event.kind !== 'leave' && document.elementFromPoint(event.x, event.y)?.closest('[data-own-files]'))
+        return void (this.over = null)
+      this.over = event.kind === 'move' ? event : null
+      if (event.kind === 'drop') dropped(await this.bring(event.names), event.x, event.y)
+    })
+  }
+}
+export const imports = new Imports()

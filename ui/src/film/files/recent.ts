@@ -1,0 +1,44 @@
+// What the first page shows of films that aren't open: their scenes and small pictures, noted when they were.
+import { film } from '../film.svelte'
+import { Pref } from '../../kit/prefs.svelte'
+import { thumbs } from './thumbs.svelte'
+
+export interface Reel {
+  scenes: { length: number; picture: string | null }[]
+  time: number
+}
+export const reels = new Pref<Record<string, Reel>>('reels', {})
+
+async function small(url: string): Promise<string | null> {
+  const image = new Image()
+  image.src = url
+  await image.decode()
+  const canvas = document.createElement('canvas')
+  ;[canvas.width, canvas.height] = [image.width, image.height]
+  canvas.getContext('2d')!.drawImage(image, 0, 0)
+  return canvas.toDataURL('image/jpeg', 0.72)
+}
+
+// Pictures are a nicety: no fault of theirs may hold anybody up.
+export const noteFilm = () => note().catch(() => {})
+
+async function note() {
+  const name = film.file ?? ''
+  const { scenes } = film.project
+  if (film.revision < 0 || !scenes.length) return
+  const noted = await Promise.all(
+    scenes.slice(0, 12).map(async scene => {
+      const url = thumbs.url(scene.id)
+      return { length: scene.range.end - scene.range.start, picture: url ? await small(url).catch(() => null) : null }
+    }),
+  )
+  // The forty newest: pictures take room.
+  const all = Object.entries({ ...reels.value, [name]: { scenes: noted, time: Date.now() } })
+    .sort((a, b) => b[1].time - a[1].time)
+    .slice(0, 40)
+  try {
+    reels.value = Object.fromEntries(all)
+  } catch {
+    reels.value = Object.fromEntries(all.slice(0, 5))
+  }
+}

@@ -1,0 +1,58 @@
+// Small pictures of frames. An old one stays until the new one is there.
+import { call } from '../../native/native'
+import type { Artboard, Scene } from '../document/document'
+import { film } from '../film.svelte'
+
+// All that a scene's picture shows: unchanged objects mean an unchanged picture.
+function shownBy(scene: Scene): unknown[] {
+  const boards = new Set<Artboard>()
+  const add = (id: string | null | undefined) => {
+    const board = id ? film.boards.get(id) : undefined
+    if (!board || boards.has(board)) return
+    boards.add(board)
+    for (const layer of board.layers) add(layer.kind.artboard)
+  }
+  add(scene.artboard)
+  add(film.project.overlay)
+  const { width, height, background, optics, fonts } = film.project
+  return [width, height, background, optics, fonts, ...boards]
+}
+
+class Thumbs {
+  #urls = $state.raw(new Map<string, string>())
+  #made = new Map<string, unknown[]>() // what each picture shows
+  #queue: { scene: Scene; frame: number }[] = []
+  #busy = false
+
+  want(scene: Scene, frame: number) {
+    const [made, now] = [this.#made.get(scene.id), shownBy(scene)]
+    if (
+      (made?.length === now.length && made.every((part, index) => part === now[index])) ||
+      this.#queue.some(item => item.scene.id === scene.id)
+    )
+      return
+    this.#queue.push({ scene, frame })
+    if (!this.#busy) this.#work()
+  }
+  url = (id: string) => this.#urls.get(id)
+
+  async #work() {
+    this.#busy = true
+    // Edits come in rows: wait until the film rests.
+    for (let item; (item = this.#queue.shift());) {
+      let revision = -1
+      while (revision !== film.revision) {
+        revision = film.revision
+        await new Promise(done => setTimeout(done, this.#made.has(item.scene.id) ? 900 : 60))
+      }
+      const bytes = await call('stage_scene_thumbnail', { revision, frame: item.frame }).catch(() => null)
+      this.#made.set(item.scene.id, shownBy(item.scene))
+      if (!bytes?.byteLength) continue
+      const old = this.#urls.get(item.scene.id)
+      this.#urls = new Map(this.#urls).set(item.scene.id, URL.createObjectURL(new Blob([bytes], { type: 'image/png' })))
+      if (old) URL.revokeObjectURL(old)
+    }
+    this.#busy = false
+  }
+}
+export const thumbs = new Thumbs()

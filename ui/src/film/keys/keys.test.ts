@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import type { Key, Layer } from '../document/document'
+import { chosen, copyKeys, moveKeys, pasteKeys, removeKeys, setInterp } from './keys'
+
+const key = (time: number, value: Key['value'] = time): Key => ({ time, value, interp: { type: 'linear' } })
+const layer = (id: string): Layer => ({
+  id,
+  name: id,
+  kind: { type: 'shape' },
+  range: { start: 0, end: 9 },
+  locked: false,
+  visible: true,
+  blend: 'normal',
+  channels: { opacity: { keys: [key(1), key(2), key(3)] }, text: { keys: [key(0, { text: 'a' })] } },
+})
+const [moon, sun] = [layer('moon'), layer('sun')]
+const pick = (...times: number[]) =>
+  chosen(
+    times.map(time => ({ owner: 'moon', prop: 'opacity', time })),
+    id => (id === 'moon' ? moon : undefined),
+  )
+const path = { target: 'moon', prop: 'opacity' }
+const times = (commands: object[]) => (commands[0] as { keys: Key[] }).keys.map(key => key.time)
+
+test('keys that move take the place of those that are there', () => {
+  expect(moveKeys(pick(2), 0.5)).toEqual([{ op: 'move_key', path, time: 2, to: 2.5 }])
+  expect(times(moveKeys(pick(2), 1))).toEqual([1, 3])
+  expect(times(moveKeys(pick(1, 2), 1))).toEqual([2, 3])
+  expect(times(moveKeys(pick(1, 2), 4, true))).toEqual([1, 2, 3, 5, 6])
+})
+test('keys go one by one or all at once', () => {
+  expect(removeKeys(pick(1, 3), () => 0).map(command => command.op)).toEqual(['remove_key', 'remove_key'])
+  expect(removeKeys(pick(1, 2, 3), () => 0.5)).toEqual([
+    { op: 'clear_channel', path },
+    { op: 'set_prop', path, value: 0.5 },
+  ])
+  expect(pick(7)).toEqual([])
+})
+test('copied keys keep their distances and go where they fit', () => {
+  const copied = copyKeys([...pick(2, 3), ...chosen([{ owner: 'moon', prop: 'text', time: 0 }], () => moon)])
+  expect(pasteKeys(copied, [moon, sun, { id: 'glow', kind: 'outer_glow', enabled: true }], 5)).toMatchObject([
+    { path, at: 7 },
+    { path: { target: 'sun', prop: 'opacity' }, at: 7 },
+    { path: { target: 'moon', prop: 'text' }, at: 5 },
+    { path: { target: 'sun' }, at: 5 },
+  ])
+})
+test('texts only jump', () => {
+  const text = chosen([{ owner: 'moon', prop: 'text', time: 0 }], () => moon)
+  expect(setInterp(text, 'smooth')).toEqual([])
+  expect(setInterp(text, 'hold')).toHaveLength(1)
+})

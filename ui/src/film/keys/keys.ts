@@ -1,0 +1,124 @@
+// Edits of many keys at once, as commands. No state: a test can run them.
+import { newInterp, type InterpType } from './curves'
+import { isLayer, keysOf, type Key, type Owner, type Value } from '../document/document'
+import { holdStill, keyAt, makeWay } from '../edits/edits'
+import type { Command } from '../document/command'
+
+export interface KeyRef {
+  owner: string
+  prop: string
+  time: number
+}
+export const refId = ({ owner, prop, time }: KeyRef) => `${owner} ${prop} ${time}`
+
+// Keys of one property, as they were chosen.
+export interface Chosen {
+  owner: Owner
+  prop: string
+  keys: Key[]
+  picked: Key[]
+  speed?: number
+} // of its clock
+export function chosen(refs: KeyRef[], ownerOf: (id: string) => Owner | undefined): Chosen[] {
+  const groups = new Map<string, Chosen>()
+  for (const { owner: id, prop, time } of refs) {
+    const name = `${id} ${prop}`
+    let group = groups.get(name)
+    if (!group) {
+      const owner = ownerOf(id)
+      if (!owner) continue
+      groups.set(name, (group = { owner, prop, keys: keysOf(owner, prop), picked: [] }))
+    }
+    const key = keyAt(group.keys, time)
+    if (key) group.picked.push(key)
+  }
+  return [...groups.values()].filter(({ picked }) => picked.length)
+}
+const pathOf = ({ owner, prop }: Pick<Chosen, 'owner' | 'prop'>) => ({ target: owner.id, prop })
+
+// How far chosen keys can go towards the start.
+export const earliest = (list: Chosen[]) =>
+  Math.min(...list.flatMap(({ picked, speed = 1 }) => (speed > 0 ? picked.map(key => key.time / speed) : [Infinity])))
+
+// Later or earlier together. Keys that stand where others land make room; `copy` leaves the old ones.
+export function moved({ keys, picked, speed = 1 }: Chosen, by: number, copy = false): Key[] {
+  const gone = new Set(copy ? [] : picked)
+  const next = picked.map(key => ({ ...key, time: Math.max(0, key.time + by * speed) }))
+  const taken = new Set(next.map(key => Math.round(key.time * 1e6)))
+  return [...keys.filter(key => !gone.has(key) && !taken.has(Math.round(key.time * 1e6))), ...next].sort(
+    (a, b) => a.time - b.time,
+  )
+}
+export function moveKeys(list: Chosen[], by: number, copy = false): Command[] {
+  return list.map((one): Command => {
+    const keys = moved(one, by, copy)
+    if (one.picked.length === 1 && keys.length === one.keys.length && !copy)
+      return {
+        op: 'move_key',
+        path: pathOf(one),
+        time: one.picked[0]!.time,
+        to: Math.max(0, one.picked[0]!.time + by * (one.speed ?? 1)),
+      }
+    return { op: 'set_channel', path: pathOf(one), keys }
+  })
+}
+export const removeKeys = (list: Chosen[], now: (one: Chosen) => Value): Command[] =>
+  list.flatMap(one =>
+    one.picked.length === one.keys.length
+      ? holdStill(one.owner, one.prop, now(one))
+      : one.picked.map(({ time }) => ({ op: 'remove_key', path: pathOf(one), time })),
+  )
+
+const plain = new Set(['hold'])
+const turning = new Set(['hold', 'linear', 'smooth', 'bezier', 'elastic', 'spring', 'spring_fit'])
+// Texts and switches only jump; only numbers bend by their values.
+export const canGo = (key: Key, type: string) =>
+  typeof key.value === 'number' ||
+  (typeof key.value === 'boolean' || (typeof key.value === 'object' && 'text' in key.value) ? plain : turning).has(type)
+
+export const setInterp = (list: Chosen[], type: InterpType): Command[] =>
+  list.flatMap(one =>
+    one.picked
+      .filter(key => canGo(key, type))
+      .map(key => ({
+        op: 'set_key_interp',
+        path: pathOf(one),
+        time: key.time,
+        interp: newInterp(type, key, one.keys[one.keys.indexOf(key) + 1]),
+      })),
+  )
+export const setTangent = (list: Chosen[], tangent: string): Command[] =>
+  list.flatMap(one => one.picked.map(({ time }) => ({ op: 'set_key_tangent', path: pathOf(one), time, tangent })))
+
+// Copied keys remember whose they were and how far behind the first one they stood.
+export interface CopiedKeys {
+  kind: string | null
+  owner: string
+  prop: string
+  after: number
+  keys: Key[]
+}
+export function copyKeys(list: Chosen[]): CopiedKeys[] {
+  const first = Math.min(...list.flatMap(({ picked }) => picked.map(key => key.time)))
+  return list.map(({ owner, prop, picked }) => {
+    const keys = [...picked].sort((a, b) => a.time - b.time)
+    return { kind: isLayer(owner) ? null : owner.kind, owner: owner.id, prop, after: keys[0]!.time - first, keys }
+  })
+}
+// Into the same properties of other layers; a part's keys into its own part or the first one of that kind.
+export function pasteKeys(
+  copied: CopiedKeys[],
+  owners: Owner[],
+  at: number,
+  takes: (owner: Owner, prop: string) => boolean = () => true,
+): Command[] {
+  return copied.flatMap(({ kind, owner: id, prop, after, keys }) => {
+    const fitting = owners.filter(owner => (isLayer(owner) ? kind === null : owner.kind === kind) && takes(owner, prop))
+    const own = fitting.find(owner => owner.id === id)
+    const targets = own && fitting.length === 1 ? [own] : kind === null ? fitting : own ? [own] : fitting.slice(0, 1)
+    return targets.flatMap(target => [
+      ...makeWay(target, prop),
+      { op: 'paste_keys', path: { target: target.id, prop }, keys, at: at + after },
+    ])
+  })
+}

@@ -1,0 +1,70 @@
+// Values of keyed properties under the playhead.
+import { call } from '../../native/native'
+import { clockOf, toKeyTime } from '../document/clocks'
+import { isLayer, keysOf, partsOf, type Owner, type Value } from '../document/document'
+import { hasKeys } from '../edits/edits'
+import { film } from '../film.svelte'
+import { player } from '../playing/player.svelte'
+import { selection } from '../selection.svelte'
+import { played } from '../document/source'
+import type { Def } from '../document/tables.svelte'
+
+class Samples {
+  #values = $state.raw(new Map<string, Record<string, Value>>())
+  #busy = false
+  #again = false
+
+  // When the owner's keys are looked at and set.
+  time(owner: Owner): number {
+    const part = isLayer(owner) ? null : film.parts.get(owner.id)
+    const layer = isLayer(owner) ? owner : part?.layer
+    if (!layer) return player.calmTime
+    const now = player.calmTimeOf(layer)
+    return Math.max(0, toKeyTime(clockOf(layer, owner), now))
+  }
+
+  follow = () => {
+    void [film.revision, player.calmTime, selection.layers]
+    this.#ask()
+  }
+  async #ask() {
+    if (this.#busy) return void (this.#again = true)
+    this.#busy = true
+    do {
+      this.#again = false
+      const owners = selection.layers.slice(0, 16).flatMap(layer => [layer as Owner, ...partsOf(layer)].filter(hasKeys))
+      const { revision } = film
+      const values = await Promise.all(
+        owners.map(
+          async owner =>
+            [
+              owner.id,
+              await call<Record<string, Value>>('stage_sample', {
+                revision,
+                target: owner.id,
+                seconds: this.time(owner),
+              }).catch(() => null),
+            ] as const,
+        ),
+      )
+      if (revision !== film.revision) {
+        this.#again = true
+        continue
+      }
+      this.#values = new Map(values.filter((entry): entry is [string, Record<string, Value>] => entry[1] !== null))
+    } while (this.#again)
+    this.#busy = false
+  }
+
+  value(owner: Owner, def: Pick<Def, 'name' | 'default'>): Value {
+    return (
+      film.held(owner.id, def.name) ??
+      (keysOf(owner, def.name).length
+        ? (this.#values.get(owner.id)?.[def.name] ?? keysOf(owner, def.name)[0]!.value)
+        : undefined) ??
+      owner.props?.[def.name] ??
+      (def.name === 'time.remap' && isLayer(owner) ? played(owner, this.time(owner)) : def.default)
+    )
+  }
+}
+export const samples = new Samples()

@@ -1,0 +1,203 @@
+// The playhead, and the way to the thread that draws: seeks, playing, and the frames that come back.
+import { call, closeChannel, host, openChannel } from '../../native/native'
+import type { ViewerInfo } from '../../native/commands'
+import { readHead, headSize, type FrameHead } from '../../native/frames'
+import { refusal } from '../../native/errors'
+import { film } from '../film.svelte'
+import { endOf, type Layer } from '../document/document'
+import { boardTime, frameAt, frameOfBound, sceneAt, secondsOf } from '../document/time'
+
+type ViewerEvent =
+  | { kind: 'info'; info: ViewerInfo }
+  | { kind: 'state'; playing: boolean; frame: number }
+  | { kind: 'frame'; frame: number; seq: number }
+  | { kind: 'error'; code: string; message: string; hint: string }
+
+// Where frames are shown. Beneath the page the program shows them itself.
+export interface Screen {
+  show(pixels: Blob | ImageData): Promise<void>
+}
+
+const config = {
+  source: 'document',
+  projectWidth: 1920,
+  projectHeight: 1080,
+  draftScale: 0.5,
+  playFinal: false,
+  freeRun: false,
+  maxInflight: 2,
+  jpegQuality: 88,
+} as const
+
+class Player {
+  #frame = $state(0)
+  // The same for panels with many values: while the film plays, it moves only a few times a second.
+  #calm = $state(0)
+  #calmed = 0
+  playing = $state(false)
+  loop = $state(true)
+  // The part that plays, in frames; the end is not in it.
+  bounds = $state.raw<[number, number] | null>(null)
+  // The frame that the picture shows, and the revision that the thread has.
+  shown = $state(-1)
+  shownRevision = $state(-1)
+  drawnRevision = -1 // what the thread had when the picture came
+  failure = $state.raw<{ message: string; code: string } | null>(null)
+  ready = $state(false)
+  jumps = $state(0) // how often a seek took the playhead elsewhere
+  screen: Screen | null = null
+  picture: number | null = null // the channel of a picture beneath the page
+
+  #seq = 0
+  #answered = 0
+  #fetching = false
+  #waits = false
+  #dropped = 0 // frames that were left out, and how many of them for each one shown
+  #lost = 0
+
+  get frame() {
+    return this.#frame
+  }
+  set frame(frame: number) {
+    this.#frame = frame
+    const now = performance.now()
+    if (this.playing && now - this.#calmed < 150) return
+    this.#calm = frame
+    this.#calmed = now
+  }
+
+  readonly frames = $derived(Math.max(0, frameOfBound(endOf(film.project), film.project.fps)))
+  readonly seconds = $derived(secondsOf(this.frame, film.project.fps))
+  readonly scene = $derived(sceneAt(film.project.scenes, this.frame, film.project.fps) ?? film.project.scenes.at(-1))
+  // The time on the artboard of the scene under the playhead.
+  readonly boardTime = $derived(this.scene ? boardTime(this.scene, this.seconds) : 0)
+  readonly calmTime = $derived(this.scene ? boardTime(this.scene, secondsOf(this.#calm, film.project.fps)) : 0)
+  // Now, in the time that a layer's range and keys are in.
+  timeOf = (layer: Layer): number => (film.overlay(layer) ? this.seconds : this.boardTime)
+  calmTimeOf = (layer: Layer): number => (film.overlay(layer) ? secondsOf(this.#calm, film.project.fps) : this.calmTime)
+
+  // `frames`: the channel of a picture beneath the page, or none.
+  async attach(screen: Screen, picture: { channel: number } | null): Promise<() => void> {
+    this.screen = screen
+    this.picture = picture?.channel ?? null
+    const events = openChannel((event: ViewerEvent) => this.#heard(event))
+    const frames = picture ?? openChannel(() => {})
+    try {
+      const [, info] = await Promise.all([
+        call('stage_configure', { config: { ...config, transport: picture ? 'channel' : 'jpeg' } }),
+        call('stage_attach', { events, frames }),
+      ])
+      this.#told(info)
+      if (this.shown >= 0) this.drawnRevision = this.shownRevision // the first picture may come before
+      this.ready = true
+      if (this.frame) this.seek(this.frame)
+    } catch (failure) {
+      const why = refusal(failure)
+      this.failure = { code: why.code, message: why.message }
+    }
+    return () => {
+      closeChannel(events)
+      closeChannel(frames)
+      this.screen = null
+      if (this.playing) this.pause()
+    }
+  }
+
+  #told(info: ViewerInfo) {
+    this.shownRevision = info.revision ?? -1
+  }
+  #heard(event: ViewerEvent) {
+    if (event.kind === 'info') this.#told(event.info)
+    else if (event.kind === 'error') this.failure = event
+    else if (event.kind === 'state') {
+      this.playing = event.playing
+      if (this.#answered >= this.#seq) this.frame = event.frame
+      else this.frame = this.#frame
+    } else this.#take()
+  }
+  // One fetch at a time; a frame that came meanwhile is fetched after it.
+  async #take() {
+    if (this.#fetching) return void (this.#waits = true)
+    this.#fetching = true
+    do {
+      this.#waits = false
+      try {
+        const packet = await call('stage_take_frame')
+        const head = readHead(packet)
+        if (head) {
+          await this.screen?.show(new Blob([packet.slice(headSize)], { type: 'image/jpeg' }))
+          this.framed(head)
+        }
+      } catch (failure) {
+        this.failure = { code: 'viewer', message: refusal(failure).message }
+      }
+    } while (this.#waits)
+    this.#fetching = false
+  }
+  // A frame stands in the picture.
+  framed(head: FrameHead) {
+    call('stage_ack').catch(() => {})
+    this.failure = null
+    this.shown = head.frame
+    this.drawnRevision = this.shownRevision
+    this.#answered = Math.max(this.#answered, head.seq)
+    // What an older seek brought must not pull the playhead back.
+    if (!head.playing || head.seq < this.#seq) return
+    this.#lost += (Math.max(0, head.dropped - this.#dropped) - this.#lost) / 20
+    this.#dropped = head.dropped
+    const last = this.bounds?.[1] ?? this.frames
+    // A machine that can't keep up draws the film rather than the panels' playheads.
+    if (this.#lost < 0.2 || performance.now() - this.#calmed >= 150 || head.frame >= last - 1) this.frame = head.frame
+    if (!this.loop && head.frame >= last - 1) this.pause()
+  }
+
+  seek(frame: number, scrubbing = false) {
+    this.frame = Math.max(0, Math.min(frame, this.frames - 1))
+    this.jumps++
+    call('stage_seek', { seconds: secondsOf(this.frame, film.project.fps), scrubbing, seq: ++this.#seq }).catch(
+      () => {},
+    )
+  }
+  // Back to the start of another film.
+  rewind() {
+    if (this.playing) this.pause()
+    this.bounds = null
+    this.seek(0)
+  }
+  seekTo = (seconds: number, scrubbing = false) => this.seek(frameAt(seconds, film.project.fps), scrubbing)
+  step = (by: number) => this.seek(this.frame + by)
+  // To the next of some times, which count from where `at` is now.
+  toNext(times: number[], at: number, by: 1 | -1) {
+    const frame = secondsOf(1, film.project.fps)
+    const [half, sorted] = [0.4 * frame, [...times].sort((a, b) => a - b)]
+    const next = by > 0 ? sorted.find(time => time > at + half) : sorted.findLast(time => time < at - half)
+    if (next !== undefined) this.seekTo(this.seconds + next - at + frame / 25)
+  }
+
+  play() {
+    if (!this.frames) return
+    const last = this.bounds?.[1] ?? this.frames
+    if (!this.loop && this.frame >= last - 1) this.seek(this.bounds?.[0] ?? 0)
+    this.playing = true
+    call('stage_play', { bounds: this.bounds }).catch(failure => {
+      this.playing = false
+      this.failure = { code: 'viewer', message: refusal(failure).message }
+    })
+  }
+  pause() {
+    this.playing = false
+    this.frame = this.#frame
+    call('stage_pause').catch(() => {})
+  }
+  // A new start or end of the part that plays; a whole film is no part.
+  mark(start: number | null, end: number | null) {
+    const from = start ?? this.bounds?.[0] ?? 0
+    const to = end ?? this.bounds?.[1] ?? this.frames
+    if (from < to) this.bounds = from === 0 && to === this.frames ? null : [from, to]
+    else this.bounds = start === null ? [Math.max(0, to - 1), to] : [from, this.frames]
+    if (this.playing) this.play()
+  }
+  toggle = () => (this.playing ? this.pause() : this.play())
+}
+export const player = new Player()
+export const beneath = host.picture

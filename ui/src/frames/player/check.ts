@@ -1,0 +1,62 @@
+// Runs a module beside the scene, at a few moments, and tells what goes wrong and what doesn't show.
+import type { Clip, Scene } from '../../timeline/scene/scene'
+import { failed, forgetFailure, wait } from '../inside'
+import { Picture } from './picture'
+import type { Check, Checked, Problem, Warning } from './protocol'
+import { cleanMarkup, cleanSheet } from './template/clean'
+
+const length = 240 // frames
+const usual = [0, 1, 30, 60, 120, 180, 239]
+const maxFrames = 60
+
+export async function check({ module, params, frames }: Check, patience: number): Promise<Checked> {
+  const warnings: Warning[] = [],
+    problems: Problem[] = []
+  const warn = (warning: Warning) => void warnings.push(warning)
+  if (module.format === 'html') {
+    cleanMarkup(module.html ?? '', warn)
+    cleanSheet(module.css ?? '', warn)
+  }
+  const clip = { id: 'trial', label: '', module_id: module.id, kind: module.kind, layer: 2, start_frame: 0 } as Clip
+  Object.assign(clip, { end_frame: length, params, keyframes: [], transform: null })
+  const scene = {
+    width: 1920,
+    height: 1080,
+    fps: 60,
+    total_frames: length,
+    half_open: true,
+    tracks: [clip],
+  } as unknown as Scene
+  const picture = new Picture({ scene, modules: [module], media: {}, shading: 'render', patience })
+  const wanted = frames?.length
+    ? frames.slice(0, maxFrames).map(frame => Math.min(length - 1, Math.max(0, frame)))
+    : usual
+  const looks = new Map<number, string>(),
+    checked: number[] = []
+  try {
+    for (const frame of [...wanted, ...wanted.toReversed()]) {
+      const found = await picture.draw({ frame, speed: 0 })
+      problems.push(...found.map(({ clip: _, ...problem }) => problem as Problem))
+      if (!checked.includes(frame)) checked.push(frame)
+      if (found.length) break
+      const look = picture.layers.get(clip.id)!.root.innerHTML
+      if (looks.has(frame) && looks.get(frame) !== look) {
+        warn({
+          pane: 'js',
+          line: null,
+          message: `같은 프레임(${frame})을 다시 그리면 그림이 달라요. 앞 프레임의 값에 더하지 말고 frame 으로만 계산하세요`,
+        })
+        break
+      }
+      looks.set(frame, look)
+    }
+    // What was asked of the network is refused a moment later.
+    await new Promise(done => wait(done, 60))
+    if (!problems.length && failed() !== undefined)
+      problems.push({ phase: 'mount', pane: 'js', line: null, message: failed()! })
+  } finally {
+    picture.close()
+    forgetFailure()
+  }
+  return { problems, warnings, checked_frames: checked }
+}

@@ -1,0 +1,60 @@
+// How one clip gives way to the next. Each row says, at a part of the way, how the leaving and the arriving clip look.
+import type { Transition } from '../../timeline/scene/scene'
+import type { Cut } from './order'
+
+export interface Look {
+  opacity?: number
+  transform?: string
+  clip?: string
+  filter?: string
+  toward?: [color: 0 | 1, part: number] // black or white
+}
+
+type Ways = (k: number, dir: Transition['dir'], unit: number) => [leaves: Look, arrives: Look]
+
+const sides = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] } as const
+const side = (dir: Transition['dir']) => sides[dir as keyof typeof sides] ?? sides.left
+const move = ([x, y]: readonly [number, number], part: number) => `translate(${x * part * 100}%, ${y * part * 100}%)`
+const dip =
+  (color: 0 | 1): Ways =>
+  k => [
+    k < 0.5 ? { toward: [color, k * 2] } : { opacity: 0 },
+    k < 0.5 ? { opacity: 0 } : { toward: [color, 2 - k * 2] },
+  ]
+const soft = (k: number) => k * k * (3 - 2 * k)
+
+const kinds: Record<Transition['kind'], Ways> = {
+  dissolve: k => [{}, { opacity: k }],
+  'dip-black': dip(0),
+  'dip-white': dip(1),
+  push: (k, dir) => [{ transform: move(side(dir), soft(k)) }, { transform: move(side(dir), soft(k) - 1) }],
+  slide: (k, dir) => [{}, { transform: move(side(dir), soft(k) - 1) }],
+  wipe: (k, dir) => {
+    const [x, y] = side(dir),
+      hidden = `${(1 - soft(k)) * 100}%`
+    return [{}, { clip: `inset(${[y < 0, x > 0, y > 0, x < 0].map(at => (at ? hidden : 0)).join(' ')})` }]
+  },
+  iris: (k, dir) => {
+    const circle = (part: number) => ({ clip: `circle(${part * 71}% at 50% 50%)` })
+    return dir === 'close' ? [circle(1 - soft(k)), {}] : [{}, circle(soft(k))]
+  },
+  'zoom-in': k => [
+    { transform: `scale(${1 + 0.6 * soft(k)})` },
+    { opacity: k, transform: `scale(${0.7 + 0.3 * soft(k)})` },
+  ],
+  'zoom-out': k => [
+    { transform: `scale(${1 - 0.3 * soft(k)})` },
+    { opacity: k, transform: `scale(${1.6 - 0.6 * soft(k)})` },
+  ],
+  blur: (k, _, unit) => {
+    const filter = `blur(${Math.sin(k * Math.PI) * 3 * unit}px)`
+    return [{ filter }, { opacity: soft(k), filter }]
+  },
+}
+
+// `unit`: a hundredth of the picture's shorter side. `covered`: what arrives hides what leaves.
+export function lookOf({ transition, progress, arrives }: Cut, unit: number, covered: boolean): Look {
+  const [leaving, arriving] = (kinds[transition.kind] ?? kinds.dissolve)(progress, transition.dir, unit)
+  return arrives ? arriving : covered || leaving.toward ? leaving : { opacity: 1 - progress, ...leaving }
+}
+export const leavingIsAbove = ({ transition }: Cut) => transition.kind === 'iris' && transition.dir === 'close'

@@ -1,0 +1,90 @@
+// What a module written in code gets, and how it is played.
+import * as THREE from 'three'
+import { Script } from '../inside'
+import { cover } from './camera'
+import { libsFor } from './libs'
+
+export interface Host {
+  domLayer: HTMLElement
+  threeScene: THREE.Scene
+  camera: THREE.PerspectiveCamera
+  width: number
+  height: number
+  fps: number
+  cover(pose: unknown): number
+}
+
+export interface Played {
+  update(params: Record<string, unknown>): void
+  seek(frame: number, progress: number): void
+  camera?(frame: number, progress: number, span: number, fps: number): unknown
+  dispose(): void
+}
+
+export function makeHost(domLayer: HTMLElement, width: number, height: number, fps: number): Host {
+  const camera = new THREE.PerspectiveCamera(50, width / height, 0.05, 2000)
+  camera.position.z = 6
+  return {
+    domLayer,
+    threeScene: new THREE.Scene(),
+    camera,
+    width,
+    height,
+    fps,
+    cover: pose => cover(width, height, pose),
+  }
+}
+
+// Clips lie in trees of their own, so that neither names nor styles of one meet another's. Code that looks things up in
+// the document finds its own.
+function ownDocument(layer: HTMLElement): Document {
+  const root = layer.getRootNode() as ShadowRoot
+  const own: Record<PropertyKey, unknown> = {
+    body: layer,
+    head: layer,
+    getElementById: (id: string) => root.getElementById(id),
+    querySelector: (selector: string) => root.querySelector(selector),
+    querySelectorAll: (selector: string) => root.querySelectorAll(selector),
+    getElementsByClassName: (names: string) => root.querySelectorAll(names.trim().replace(/^|\s+/g, '.')),
+    getElementsByTagName: (name: string) => root.querySelectorAll(name),
+  }
+  return new Proxy(document, {
+    get(target, name) {
+      if (Object.hasOwn(own, name)) return own[name]
+      const value: unknown = Reflect.get(target, name)
+      return typeof value === 'function' ? value.bind(target) : value
+    },
+    set: (target, name, value) => Reflect.set(target, name, value),
+  })
+}
+
+export const sourceName = 'module.js'
+const linesBefore = 2 // of what the engine writes around a function's body
+
+// The line of a module's own code, from 1.
+export function lineOf(fault: unknown): number | null {
+  const { stack = '', line, name } = fault as Error & { line?: number }
+  const found = stack.match(/module\.js:(\d+)/)?.[1] ?? (name === 'SyntaxError' ? line : undefined)
+  const at = Number(found) - linesBefore
+  return at > 0 ? at : null
+}
+
+// Names of parameters and a body, as code of a module.
+export const compile = (...parts: string[]) => {
+  const code = parts.pop()!
+  return new Script(...parts, `${code}\n//# sourceURL=${sourceName}`)
+}
+
+export function playCode(code: string, host: Host, params: Record<string, unknown>): Played {
+  const run = compile('host', 'params', 'libs', 'document', code)
+  const played = run(host, { ...params }, libsFor(host), ownDocument(host.domLayer))
+  if (typeof played?.seek !== 'function') throw new Error('코드 끝에서 { seek, updateParams, dispose } 를 돌려주세요')
+  return {
+    update: params => played.updateParams?.({ ...params }),
+    seek: (frame, progress) => played.seek(frame, progress),
+    ...(played.camera && {
+      camera: (frame: number, progress: number, span: number, fps: number) => played.camera(frame, progress, span, fps),
+    }),
+    dispose: () => played.dispose?.(),
+  }
+}

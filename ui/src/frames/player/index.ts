@@ -1,0 +1,67 @@
+// Runs within the frame of a timeline's scene, and is served as /stage/stage.js.
+import { Clock } from '../clock'
+import { answerPage, failed, forgetFailure, goOn, shut, takeTime } from '../inside'
+import { check } from './check'
+import { tellElements } from './elements'
+import { patient } from './media'
+import { Picture } from './picture'
+import { boxOf, under } from './places'
+import type { AnswerOf, Asked, Mount, Problem, QuestionName } from './protocol'
+
+let picture: Picture
+const fonts = document.createElement('style')
+
+// What is measured before its letters are there would lie elsewhere later.
+async function loadFonts(sheet: string) {
+  fonts.textContent = sheet
+  document.head.append(fonts)
+  await patient(Promise.allSettled([...document.fonts].map(font => font.load())), 5000)
+}
+
+async function mount(given: Mount): Promise<Problem[]> {
+  if (!picture) {
+    document.body.style.cssText = 'margin: 0; overflow: hidden'
+    takeTime(new Clock()) // it stands still: only `seek` moves anything
+    shut(given.question, goOn)
+  }
+  picture?.close()
+  await loadFonts(given.fonts)
+  picture = new Picture(given)
+  return []
+}
+
+// What fails by itself, after a module's call has returned.
+const late = (): Problem[] => {
+  const message = failed()
+  forgetFailure()
+  return message === undefined ? [] : [{ phase: 'seek', pane: 'js', line: null, message }]
+}
+
+const visible = () =>
+  [...picture.layers.values()]
+    .filter(({ outer }) => outer.style.display !== 'none')
+    .sort((a, b) => Number(b.outer.style.zIndex) - Number(a.outer.style.zIndex))
+
+answerPage<Asked>('모듈은', async (asked): Promise<AnswerOf<QuestionName>> => {
+  forgetFailure()
+  if ('mount' in asked) return mount(asked.mount)
+  if (!picture) throw new Error('아직 장면이 없습니다')
+  if ('change' in asked) {
+    if (asked.change.fonts !== undefined) await loadFonts(asked.change.fonts)
+    picture.change(asked.change)
+    return late()
+  }
+  if ('draw' in asked) return [...(await picture.draw(asked.draw)), ...late()]
+  if ('pick' in asked) return under(visible(), asked.pick)
+  if ('boxes' in asked)
+    return asked.boxes.map(({ clip, element }) => {
+      const layer = visible().find(layer => layer.clip.id === clip)
+      return layer ? boxOf(layer, element) : null
+    })
+  if ('elements' in asked) {
+    const clip = picture.scene.tracks.find(({ id }) => id === asked.elements.clip)
+    if (!clip) throw new Error(`클립을 찾지 못했어요: ${asked.elements.clip}`)
+    return tellElements(await picture.layerOf(clip), picture.frame, asked.elements)
+  }
+  return check(asked.check, picture.patience)
+})

@@ -1,0 +1,117 @@
+// Films and pictures of the project. While a picture is wanted, films show the exact one, which the media server makes;
+// while the scene plays, they play themselves.
+import type { Clip, MediaParams } from '../../timeline/scene/scene'
+import { wait } from '../inside'
+import type { Media } from './protocol'
+import { sourceTime } from './source'
+
+const fill = 'position: absolute; inset: 0; width: 100%; height: 100%;'
+const late = 0.12 // seconds that a playing film may be off before it jumps
+
+// The same mapping of time is one stream of the media server.
+function hash(text: string): number {
+  let sum = 0
+  for (const letter of text) sum = (Math.imul(sum, 31) + letter.codePointAt(0)!) >>> 0
+  return sum
+}
+
+export class MediaPicture {
+  #still = document.createElement('img')
+  #film: HTMLVideoElement | undefined
+  #wanted = ''
+
+  constructor(
+    readonly layer: HTMLElement,
+    readonly media: Media,
+  ) {
+    this.#still.style.cssText = fill
+    this.#still.alt = ''
+    layer.append(this.#still)
+  }
+
+  // `at`: frames since the clip began, `size`: pixels of the display for one of the scene.
+  async show(clip: Clip, at: number, scene: { fps: number; height: number }, speed: number, size: number) {
+    const { fit = 'contain', reverse, freeze } = clip.params as MediaParams,
+      time = sourceTime(clip, at / scene.fps, 1 / scene.fps)
+    this.#still.style.objectFit = fit
+    if (this.media.kind === 'image') return this.#load(this.media.url)
+    if (speed > 0 && !reverse && freeze === undefined) return this.#play(clip, time, at, scene.fps, speed, fit)
+    this.#film?.pause()
+    const height = fit === 'cover' ? 2160 : Math.ceil((scene.height * size) / 60) * 60
+    const loaded = this.#load(this.#address(clip, time, at, scene.fps, height))
+    const shown = loaded.then(() => this.#swap(this.#still))
+    if (speed === 0) return shown
+    shown.catch(() => {}) // it is told when the scene stands
+  }
+
+  #address({ params, source_offset = 0, source_span }: Clip, time: number, at: number, fps: number, height: number) {
+    const { speed = 1, ramp, reverse, freeze } = params as MediaParams,
+      how = `fps=${fps}&h=${Math.min(2160, height)}`,
+      url = this.media.url.replace('/efile/', '/eframe/')
+    if (!ramp && !reverse && freeze === undefined && at >= 0 && Number.isInteger(at))
+      return `${url}?f=${at}&${how}&sp=${speed}&ss=${source_offset}`
+    const mapping = hash(JSON.stringify([source_offset, source_span, ramp, reverse, freeze, speed]))
+    return `${url}?t=${time.toFixed(6)}&${how}&k=${mapping}${reverse ? '&rev=1' : ''}`
+  }
+
+  // The picture before stays until the new one is there.
+  async #load(address: string) {
+    if (this.#wanted === address) return
+    this.#wanted = address
+    const next = new Image()
+    next.src = address
+    try {
+      await next.decode()
+    } catch {
+      throw new Error('미디어를 읽을 수 없습니다')
+    }
+    if (this.#wanted !== address) return
+    next.alt = ''
+    next.style.cssText = this.#still.style.cssText
+    this.#still.replaceWith(next)
+    this.#still = next
+  }
+
+  #play(clip: Clip, time: number, at: number, fps: number, speed: number, fit: string) {
+    const film = (this.#film ??= this.#open(time))
+    film.style.objectFit = fit
+    this.#wanted = '' // the still is of another time
+    const rate = (sourceTime(clip, (at + 1) / fps, 1 / fps) - time) * fps * speed
+    const kept = Math.min(16, Math.max(0.0625, rate))
+    if (Math.abs(film.playbackRate - kept) > 0.01) film.playbackRate = kept
+    if (Math.abs(film.currentTime - time) > late * Math.max(1, kept) && !film.seeking) film.currentTime = time
+    if (film.paused && !film.ended) void film.play().catch(() => {})
+    if (film.readyState >= 2) this.#swap(film)
+  }
+
+  #open(time: number): HTMLVideoElement {
+    const film = document.createElement('video')
+    Object.assign(film, { muted: true, playsInline: true, preload: 'auto', src: this.media.url, currentTime: time })
+    film.style.cssText = `${fill} visibility: hidden`
+    this.layer.append(film)
+    return film
+  }
+
+  // Before the cut to it comes while playing.
+  prepare(clip: Clip, fps: number) {
+    if (this.media.kind === 'video') this.#film ??= this.#open(sourceTime(clip, 0, 1 / fps))
+  }
+
+  #swap(to: HTMLElement) {
+    for (const one of [this.#still, this.#film]) if (one) one.style.visibility = one === to ? '' : 'hidden'
+  }
+
+  get ready() {
+    return this.media.kind === 'image' || !this.#film || this.#film.readyState >= 2
+  }
+
+  dispose() {
+    if (!this.#film) return
+    this.#film.pause()
+    this.#film.removeAttribute('src')
+    this.#film.load()
+  }
+}
+
+export const patient = (work: Promise<unknown>, ms: number) =>
+  Promise.race([work, new Promise<void>(done => wait(done, ms))])

@@ -1,0 +1,36 @@
+// A page may hold few WebGL contexts, so one draws every clip in space and is copied onto the clip's own canvas.
+import * as THREE from 'three'
+
+let renderer: THREE.WebGLRenderer | undefined
+const lines = new THREE.MeshBasicMaterial({ color: 0x7dd3fc, wireframe: true })
+
+function ready(): THREE.WebGLRenderer {
+  if (renderer) return renderer
+  const canvas = document.createElement('canvas')
+  canvas.addEventListener('webglcontextlost', () => {
+    renderer?.dispose()
+    renderer = undefined
+  })
+  renderer = new THREE.WebGLRenderer({ canvas, alpha: true, antialias: true })
+  renderer.setPixelRatio(1)
+  return renderer
+}
+
+// `scale`: pixels of the canvas for one of the clip.
+export function drawSpace(
+  scene: THREE.Scene,
+  camera: THREE.PerspectiveCamera,
+  canvas: HTMLCanvasElement,
+  { width, height, scale, wires }: { width: number; height: number; scale: number; wires: boolean },
+) {
+  const renderer = ready(),
+    [columns, rows] = [width, height].map(side => Math.max(1, Math.round(side * scale))) as [number, number]
+  if (canvas.width !== columns || canvas.height !== rows) Object.assign(canvas, { width: columns, height: rows })
+  renderer.setSize(columns, rows, false)
+  scene.overrideMaterial = wires ? lines : null
+  renderer.setClearColor(0, 0)
+  renderer.render(scene, camera)
+  const pen = canvas.getContext('2d')!
+  pen.clearRect(0, 0, columns, rows)
+  pen.drawImage(renderer.domElement, 0, 0)
+}

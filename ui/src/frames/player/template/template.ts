@@ -1,0 +1,136 @@
+// A module written as markup, styles and a script that runs for each picture.
+import { fxFor } from '../libs/fx'
+import { compile, type Host, type Played } from '../host'
+import type { Media, Module, Warning } from '../protocol'
+import { build, namesIn, type Built, type Making } from './build'
+import { cleanMarkup, cleanSheet } from './clean'
+import type { Scope } from './expression'
+import { looks } from './looks'
+import { back, ease, inSpace, show } from './motion'
+
+export interface Around {
+  media: Record<string, Media>
+  span: number // frames
+  font?: string // of the scene
+  moving?: ReadonlySet<string> // values that follow curves
+  warn?: (warning: Warning) => void
+}
+
+export class PaneError extends Error {
+  constructor(
+    readonly pane: Warning['pane'],
+    message: string,
+    readonly line: number | null,
+  ) {
+    super(message)
+  }
+}
+
+const base = new CSSStyleSheet()
+base.replaceSync(looks)
+
+const smallest = 0.5
+const usual = 'Pretendard, system-ui, sans-serif'
+
+export function playTemplate(module: Module, host: Host, around: Around): Played {
+  const { html = '', css = '', js = '', params_schema: fields } = module,
+    { width, height, fps, domLayer } = host,
+    { warn = () => {}, moving = new Set() } = around,
+    unit = Math.min(width, height) / 100
+  const making: Making = {
+    fps,
+    unit,
+    picture: value =>
+      around.media[value]?.url ?? (/^(data:image\/|blob:|http:\/\/127\.0\.0\.1:)/.test(value) ? value : ''),
+    fail(text, fault) {
+      const at = html.indexOf(text)
+      throw new PaneError('html', (fault as Error).message, at < 0 ? null : html.slice(0, at).split('\n').length)
+    },
+  }
+  const content = cleanMarkup(html, warn),
+    named = namesIn(content, making),
+    tree = domLayer.getRootNode() as ShadowRoot
+  tree.adoptedStyleSheets = [...tree.adoptedStyleSheets, base, cleanSheet(css, warn)]
+  const root = document.createElement('div')
+  root.className = `stage ${width > height * 1.1 ? 'wide' : height > width * 1.1 ? 'tall' : 'square'}`
+  domLayer.append(root)
+
+  const shape = { wide: width > height * 1.1, tall: height > width * 1.1 }
+  const size: Scope = { ...shape, square: !shape.wide && !shape.tall, W: width, H: height, u: unit, fps }
+  const { fx, release } = fxFor(host)
+  let params: Record<string, unknown> = {},
+    text = '',
+    built: Built = { movers: [], fitting: [] },
+    keep = {}
+
+  // What stands in texts, and what no curve moves. The rest only becomes variables.
+  const textual = () =>
+    JSON.stringify(
+      Object.entries(params).filter(([name]) => !name.startsWith('el_') && (named.has(name) || !moving.has(name))),
+    )
+
+  function variables() {
+    const { style } = root
+    for (const [name, value] of Object.entries({ '--u': unit, '--w': width, '--h': height }))
+      style.setProperty(name, `${value}px`)
+    for (const { key, field_type } of fields) {
+      if (!['color', 'number', 'font'].includes(field_type)) continue
+      const value = params[key],
+        own = around.font ? `"${around.font}", ${usual}` : usual
+      const named = field_type === 'font' ? (value && value !== '시스템' ? `"${value}", ${own}` : own) : `${value}`
+      style.setProperty(`--${key}`, named)
+    }
+  }
+
+  function rebuild() {
+    release()
+    keep = {}
+    built = build(content, root, { ...size, ...params }, making)
+    for (const { element, enter, exit } of built.movers)
+      if ((inSpace(enter) || inSpace(exit)) && element.parentElement)
+        element.parentElement.style.perspective = `${unit * 110}px`
+    for (const element of built.fitting) fit(element, unit)
+  }
+
+  const run = js.trim()
+    ? compile(...'t frame fps progress params $ $$ ease back clamp u W H root keep fx'.split(' '), js)
+    : undefined
+  const find = (selector: string) => root.querySelector(selector),
+    findAll = (selector: string) => [...root.querySelectorAll(selector)],
+    clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+  return {
+    update(next) {
+      params = next
+      variables()
+      const now = textual()
+      if (now !== text) rebuild()
+      text = now
+    },
+    seek(frame, progress) {
+      const time = frame / fps
+      run?.(time, frame, fps, progress, params, find, findAll, ease, back, clamp, unit, width, height, root, keep, fx)
+      for (const mover of built.movers) show(mover, time, around.span / fps, unit, params.leave !== false)
+    },
+    dispose() {
+      release()
+      root.remove()
+    },
+  }
+}
+
+// Everything in it is measured in --u: a smaller one makes all of it smaller.
+function fit(element: HTMLElement, unit: number) {
+  const fits = (part: number) => {
+    element.style.setProperty('--u', `${unit * part}px`)
+    return element.scrollHeight <= element.clientHeight + 1 && element.scrollWidth <= element.clientWidth + 1
+  }
+  if (fits(1) || !fits(smallest)) return
+  let [low, high] = [smallest, 1]
+  for (let step = 0; step < 6; step++) {
+    const middle = (low + high) / 2
+    if (fits(middle)) low = middle
+    else high = middle
+  }
+  fits(low)
+}

@@ -1,0 +1,104 @@
+// A frame for foreign scripts: it has no origin, no network, and nothing of the page but a port. Over it go questions, and
+// each gets one answer, in its order. Whoever asks judges an answer as a stranger's.
+import { maxError, type Reply } from './protocol'
+
+const maxWait = 15000 // ms
+
+// 'html' draws a component, 'stage' the scenes of the timeline.
+export type Runtime = 'html' | 'stage'
+
+const runtimes = new Map<Runtime, Promise<{ text: string; hash: string }>>()
+function load(runtime: Runtime) {
+  const loaded = runtimes.get(runtime) ?? fetchRuntime(runtime)
+  runtimes.set(runtime, loaded)
+  loaded.catch(() => runtimes.delete(runtime))
+  return loaded
+}
+async function fetchRuntime(runtime: Runtime) {
+  const answer = await fetch(`/stage/${runtime}.js`)
+  if (!answer.ok) throw new Error(`/stage/${runtime}.js: ${answer.status}`)
+  const text = await answer.text()
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+  return { text, hash: btoa(String.fromCharCode(...new Uint8Array(digest))) }
+}
+
+// Everything that isn't named is refused, the network before all. `media` is an origin that pictures and films may come
+// from besides.
+export function policy(hash: string, media = ''): string {
+  const files = `data: blob:${media && ` ${new URL(media).origin}`}`
+  return `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src ${files}; ${media && `media-src ${files}; `}font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
+}
+
+interface Waiting {
+  done: (answer: any) => void
+  refuse: (fault: Error) => void
+  late: number
+}
+
+export class Sandbox {
+  readonly element = document.createElement('iframe')
+  #port = new MessageChannel().port1
+  #asked = 0
+  #waiting = new Map<number, Waiting>()
+
+  async load(runtime: Runtime, holder: HTMLElement, media?: string) {
+    const { text, hash } = await load(runtime)
+    const { element } = this,
+      { port1, port2 } = new MessageChannel()
+    element.sandbox.add('allow-scripts')
+    element.allow = "camera 'none'; microphone 'none'; geolocation 'none'; display-capture 'none'"
+    element.inert = true
+    element.style.cssText = 'display: block; border: 0; background: none; color-scheme: light'
+    element.srcdoc = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(hash, media)}"></head><body><script>${text}</script></body></html>`
+    await new Promise<unknown>(done => {
+      element.onload = done
+      holder.append(element)
+    })
+    element.contentWindow!.postMessage('html-port', '*', [port2])
+    this.#port = port1
+    port1.onmessage = ({ data }: MessageEvent<Reply>) => this.#hear(data)
+  }
+
+  #hear(reply: Reply | null) {
+    const asked = this.#waiting.get(reply?.id as number)
+    if (!reply || !asked) return // too late, or never asked
+    clearTimeout(asked.late)
+    this.#waiting.delete(reply.id!)
+    if ('error' in reply) asked.refuse(new Error(String(reply.error).slice(0, maxError)))
+    else asked.done(reply.answer)
+  }
+
+  // `patience`: ms until the answer no longer counts.
+  ask<Answer = unknown>(message: object, patience = maxWait): Promise<Answer> {
+    return new Promise((done, refuse) => {
+      const id = ++this.#asked
+      const late = window.setTimeout(() => {
+        this.#waiting.delete(id)
+        refuse(new Error('HTML 프레임 응답 시간이 초과되었습니다'))
+      }, patience)
+      this.#waiting.set(id, { done, refuse, late })
+      this.#port.postMessage({ ...message, id })
+    })
+  }
+
+  close() {
+    for (const { refuse, late } of this.#waiting.values()) {
+      clearTimeout(late)
+      refuse(new Error('closed'))
+    }
+    this.#waiting.clear()
+    this.#port.close()
+    this.element.remove()
+  }
+}
+
+export async function openSandbox(runtime: Runtime, holder: HTMLElement, mediaOrigin?: string): Promise<Sandbox> {
+  const sandbox = new Sandbox()
+  try {
+    await sandbox.load(runtime, holder, mediaOrigin)
+  } catch (fault) {
+    sandbox.close()
+    throw fault
+  }
+  return sandbox
+}

@@ -1,0 +1,245 @@
+// A scene of the timeline as a page shows it, in a frame of its own. It is as wide as its holder, whose form should be the
+// scene's, and which needs a `position`.
+//
+//   const frame = await SceneFrame.open(holder, { scene, modules, media, mediaOrigin })
+//   frame.show(120)                    // while somebody looks: the newest wish counts
+//   const stop = frame.follow(() => ({ frame: playhead(), speed: 1 }))   // plays; after stop() show where it stands
+//   await frame.draw(120)              // exact, with all that it waits for: to be captured
+//   await frame.change({ scene: edited })                                // then draw or show again
+//
+// Places are pixels of the scene. `frame.size` is how many of the display one of them takes.
+import type { Scene } from '../timeline/scene/scene'
+import * as answers from './answers'
+import { fontsFor } from './fonts'
+import { guardScript, newQuestion } from './guard'
+import type {
+  Box,
+  Change,
+  Check,
+  Checked,
+  Draw,
+  ElementDetail,
+  ElementPage,
+  Elements,
+  Field,
+  Media,
+  Module,
+  Mount,
+  Pick as Place,
+  Problem,
+  QuestionName,
+  Questions,
+  Shading,
+  Spot,
+} from './player/protocol'
+import { openSandbox, type Sandbox } from './sandbox'
+
+export interface Shown {
+  scene: Scene
+  modules: readonly Module[] // more than the scene needs do no harm
+  media: Record<string, Media>
+  shading: Shading
+}
+export interface Moment {
+  frame: number
+  speed: number // 1: as fast as the scene is meant to be
+}
+
+const longest = 60000 // ms: a scene's first pictures wait for its films
+
+export class SceneFrame {
+  // Hears what goes wrong in pictures that nobody waits for.
+  troubled = (_: Problem[]) => {}
+
+  #guarded = new WeakMap<Module, Module>()
+  #question = newQuestion()
+  #letters = new Set<string>()
+  #wanted: Draw | undefined
+  #drawing = false
+
+  private constructor(
+    readonly sandbox: Sandbox,
+    private shown: Shown,
+  ) {}
+
+  // `patience`: ms after which a clip's script counts as endless. The page around it stands still meanwhile.
+  static async open(
+    holder: HTMLElement,
+    {
+      scene,
+      modules,
+      media = {},
+      shading = 'render',
+      mediaOrigin,
+      patience = 5000,
+    }: Pick<Shown, 'scene' | 'modules'> & Partial<Shown> & { mediaOrigin?: string; patience?: number },
+  ): Promise<SceneFrame> {
+    const sandbox = await openSandbox('stage', holder, mediaOrigin)
+    const frame = new SceneFrame(sandbox, { scene, modules, media, shading })
+    frame.#seen.observe(holder)
+    frame.#fit()
+    try {
+      await frame.#mount(patience)
+    } catch (fault) {
+      frame.close()
+      throw fault
+    }
+    return frame
+  }
+
+  // Modules measure what they build, so the frame always has the scene's own size, and is shown smaller or larger.
+  size = 1
+  #seen = new ResizeObserver(() => this.#fit())
+  #fit() {
+    const { width, height } = this.shown.scene,
+      { element } = this.sandbox,
+      size = (element.parentElement?.clientWidth || width) / width
+    this.size = Math.abs(size - 1) < 1e-3 ? 1 : size
+    element.style.cssText += `; position: absolute; left: 0; top: 0; width: ${width}px; height: ${height}px; transform-origin: 0 0; transform: ${this.size === 1 ? 'none' : `scale(${size})`}`
+  }
+
+  async #mount(patience: number) {
+    const { scene, media, shading } = this.shown
+    const mount: Mount = {
+      scene,
+      modules: this.#needed().map(module => this.#guard(module)),
+      media,
+      fonts: (await this.#fonts()) ?? '',
+      shading,
+      question: this.#question,
+      patience,
+    }
+    this.#tell(answers.problems(await this.#ask({ mount })))
+  }
+
+  // Only what differs from before is sent. Clips that are the same objects count as unchanged.
+  async change(next: Partial<Shown>): Promise<Problem[]> {
+    const before = this.shown,
+      known = new Set(this.#needed())
+    this.shown = { ...before, ...next }
+    this.#fit()
+    const change: Change = differences(before, this.shown)
+    const modules = this.#needed().filter(module => !known.has(module))
+    if (modules.length) change.modules = modules.map(module => this.#guard(module))
+    if (change.clips || modules.length) {
+      const fonts = await this.#fonts()
+      if (fonts !== undefined) change.fonts = fonts
+    }
+    return Object.keys(change).length ? answers.problems(await this.#ask({ change })) : []
+  }
+
+  // ---- Pictures
+
+  async draw(frame: number, { speed = 0, only }: Partial<Draw> = {}): Promise<Problem[]> {
+    return answers.problems(
+      await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...(only && { only }) } }),
+    )
+  }
+
+  // The newest wish is drawn as soon as the one before stands; those between them never are.
+  show(frame: number, speed = 0, only?: string[]) {
+    this.#wanted = { frame, speed, ...(only && { only }) }
+    if (!this.#drawing) void this.#catchUp()
+  }
+  async #catchUp() {
+    this.#drawing = true
+    while (this.#wanted) {
+      const { frame, ...how } = this.#wanted
+      this.#wanted = undefined
+      try {
+        this.#tell(await this.draw(frame, how))
+      } catch {
+        if (this.#closed) break // whoever waits for an answer hears of it
+      }
+    }
+    this.#drawing = false
+  }
+
+  // Plays: asks `clock` with every refresh of the display. Whoever stops it shows the picture at which it stands.
+  follow(clock: () => Moment): () => void {
+    let next = 0
+    const again = () => {
+      const { frame, speed } = clock()
+      this.show(frame, speed)
+      next = requestAnimationFrame(again)
+    }
+    again()
+    return () => cancelAnimationFrame(next)
+  }
+
+  // ---- What is where
+
+  pick = async (point: Place): Promise<Spot[]> => answers.spots(await this.#ask({ pick: point }))
+
+  // Where they were drawn last, in the order of `spots`.
+  boxes = async (spots: Spot[]): Promise<(Box | null)[]> =>
+    answers.boxes(await this.#ask({ boxes: spots }), spots.length)
+
+  elements = async (asked: Elements): Promise<ElementPage | ElementDetail | Field[]> =>
+    answers.elements(await this.#ask({ elements: asked }))
+
+  // Runs a module beside the scene.
+  async check({ module, ...rest }: Check): Promise<Checked> {
+    return answers.checked(await this.#ask({ check: { module: this.#guard(module), ...rest } }))
+  }
+
+  #closed = false
+  close() {
+    this.#closed = true
+    this.#wanted = undefined
+    this.#seen.disconnect()
+    this.sandbox.close()
+  }
+
+  // ---- What goes over the port
+
+  #ask<Name extends QuestionName>(question: { [_ in Name]: Questions[Name][0] }): Promise<unknown> {
+    return this.sandbox.ask(plain(question), longest)
+  }
+  #tell(problems: Problem[]) {
+    if (problems.length) this.troubled(problems)
+  }
+
+  #needed(): Module[] {
+    const used = new Set(this.shown.scene.tracks.map(clip => clip.module_id))
+    return this.shown.modules.filter(({ id }) => used.has(id))
+  }
+  #guard(module: Module): Module {
+    const { code_js = '', js } = module
+    let guarded = this.#guarded.get(module)
+    if (!guarded) {
+      guarded = { ...module, code_js: guardScript(code_js, this.#question) }
+      if (js) guarded.js = guardScript(js, this.#question)
+      this.#guarded.set(module, guarded)
+    }
+    return guarded
+  }
+
+  // Nothing when the fonts that are there hold all letters.
+  async #fonts(): Promise<string | undefined> {
+    const text = JSON.stringify([this.shown.scene.tracks, this.#needed()])
+    const before = this.#letters.size
+    for (const letter of text) this.#letters.add(letter)
+    const names = /JetBrains Mono/.test(text) ? 'Pretendard JetBrains Mono' : 'Pretendard'
+    return this.#letters.size > before ? fontsFor(names + [...this.#letters].join('')) : undefined
+  }
+}
+
+// Pages keep scenes in proxies, which no port takes.
+const plain = <T extends object>(value: T): T => JSON.parse(JSON.stringify(value)) as T
+
+export function differences(before: Shown, after: Shown): Change {
+  const change: Change = {}
+  if (before.media !== after.media) change.media = after.media
+  if (before.shading !== after.shading) change.shading = after.shading
+  const [{ tracks: old, ...was }, { tracks, ...is }] = [before.scene, after.scene]
+  const changed = Object.entries(is).filter(([name, value]) => value !== was[name as keyof typeof was])
+  if (changed.length) change.scene = Object.fromEntries(changed)
+  if (old === tracks) return change
+  const kept = new Set(old),
+    clips = tracks.filter(clip => !kept.has(clip))
+  if (clips.length) change.clips = clips
+  if (old.length !== tracks.length || old.some(({ id }, at) => id !== tracks[at]!.id))
+    change.order = tracks.map(({ id }) => id)
+  return change
+}

@@ -1,0 +1,32 @@
+// When a menu opens, the web view may lose the release of the right button: always to a text field's own menu, and to ours
+// after a quick click. It then takes the next press for one more button of a press that goes on, and pages hear
+// `mousedown` without the `pointerdown` that they work with. They get it here.
+export function mendPresses() {
+  let [heard, pointerId] = [false, 1]
+  addEventListener(
+    'pointerdown',
+    event => {
+      heard = true
+      pointerId = event.pointerId
+    },
+    true,
+  )
+  addEventListener('pointerup', () => (heard = false), true)
+  addEventListener(
+    'mousedown',
+    event => {
+      const lost = !heard && event.isTrusted && Math.log2(event.buttons) % 1 === 0 // else it is one more button
+      heard = false
+      if (!lost) return
+      const { button, buttons, clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, detail } = event
+      const made = new PointerEvent('pointerdown', {
+        ...{ button, buttons, clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, detail },
+        ...{ pointerId, pointerType: 'mouse', isPrimary: true, pressure: 0.5 },
+        ...{ bubbles: true, cancelable: true, composed: true, view: window },
+      })
+      if (!event.target!.dispatchEvent(made)) event.stopImmediatePropagation()
+      heard = false
+    },
+    true,
+  )
+}

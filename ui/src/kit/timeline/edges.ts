@@ -1,0 +1,46 @@
+// Drags in time: while one waits near an edge, what lies beyond it comes into sight.
+import { drag } from '../drag'
+
+const zone = 14 // pixels within the edge
+const fastest = 24 // pixels for each picture
+
+// How fast to go: only for a pointer that has moved towards this edge, since a drag may begin beside it.
+export function pace(at: number, from: number, length: number): number {
+  const beyond = at < zone ? at - zone : at > length - zone ? at - (length - zone) : 0
+  return beyond * (at - from) > 0 && Math.abs(at - from) > 3 ? Math.max(-fastest, Math.min(fastest, beyond * 0.6)) : 0
+}
+
+// `scroll` hears pixels. `move` also runs for a pointer that rests while all else moves.
+export function scrollingDrag(
+  begin: PointerEvent,
+  { scroll, upright }: { scroll?: (x: number, y: number) => void; upright: boolean },
+  move: (event: PointerEvent) => void,
+  end: (kept: boolean, moved: boolean) => void,
+) {
+  const area = begin.currentTarget as HTMLElement
+  let last = begin
+  let timer = 0
+  // Not with the animation frames: canvases wait for the next one anew with each change, and would never be drawn.
+  const step = () => {
+    timer = 0
+    const { left, top, width, height } = area.getBoundingClientRect()
+    const x = pace(last.clientX - left, begin.clientX - left, width)
+    const y = upright ? pace(last.clientY - top, begin.clientY - top, height) : 0
+    if (!x && !y) return
+    scroll?.(x, y)
+    move(last)
+    timer = setTimeout(step, 16)
+  }
+  drag(
+    begin,
+    event => {
+      move((last = event))
+      if (scroll) timer ||= setTimeout(step, 16)
+    },
+    (kept, moved) => {
+      clearTimeout(timer)
+      end(kept, moved)
+    },
+    area,
+  )
+}

@@ -1,0 +1,25 @@
+// How far a drag has come in time: on whole frames, and stopping at lines.
+import { timeOf, type Counting, type Span } from './scale'
+
+// It stops at the nearest line that one of the moved edges comes close to.
+export function snapped(by: number, edges: number[], lines: number[], reach: number): number {
+  let best = by
+  let least = reach
+  for (const edge of edges) {
+    for (const line of lines) {
+      const far = Math.abs(line - edge - by)
+      if (far <= least) [least, best] = [far, line - edge]
+    }
+  }
+  return best
+}
+const near = 7 // pixels
+
+// `snapping`: off for as long as Ctrl is held.
+export const travelled = (
+  event: PointerEvent,
+  by: number,
+  edges: number[],
+  lines: number[],
+  { span, width, counting, snapping }: { span: Span; width: number; counting: Counting; snapping: boolean },
+) => counting.snap(snapping && !event.ctrlKey ? snapped(by, edges, lines, timeOf(near, span, width)) : by)
