@@ -16,12 +16,14 @@ namespace app {
 using namespace stage;
 using Object = JsonValue::Object;
 
-struct ChatSendArgs {
-    SendRequest req;
-};
-constexpr auto json_record(ChatSendArgs*) {
-    return json_members("ChatSendArgs", json_member<&ChatSendArgs::req>("req", Required));
+constexpr auto json_record(ChatRow*) {
+    return json_members("ChatRow", json_member<&ChatRow::id>("id", Required),
+                        json_member<&ChatRow::title>("title", Required),
+                        json_member<&ChatRow::updated_at>("updated_at", Required),
+                        json_member<&ChatRow::surface>("surface", Required));
 }
+
+namespace {
 
 struct ChatListArgs {
     std::optional<ChatSurface> surface;
@@ -29,13 +31,6 @@ struct ChatListArgs {
 constexpr auto json_record(ChatListArgs*) {
     return json_members("ChatListArgs",
                         json_member<&ChatListArgs::surface>("surface", Always, or_null<chat_surface_form>));
-}
-
-constexpr auto json_record(ChatRow*) {
-    return json_members("ChatRow", json_member<&ChatRow::id>("id", Required),
-                        json_member<&ChatRow::title>("title", Required),
-                        json_member<&ChatRow::updated_at>("updated_at", Required),
-                        json_member<&ChatRow::surface>("surface", Required));
 }
 
 struct ChatToolArgs {
@@ -58,10 +53,7 @@ constexpr auto json_record(ChatToolReply*) {
                         json_member<&ChatToolReply::images>("images", Required));
 }
 
-namespace {
-
-Answer<void> agent_chat_send(Caller& caller, ChatSendArgs args) {
-    SendRequest& request = args.req;
+Answer<void> agent_chat_send(Caller& caller, SendRequest request) {
     if (is_all_white_space(request.prompt) && request.images.empty()) {
         return fail(Refusal("보낼 내용이 비어 있어요"));
     }
@@ -162,7 +154,7 @@ Answer<bool> agent_window(Caller& caller, const std::string& action) {
 }
 
 constexpr CommandRow rows[] = {
-    row<agent_chat_send>("agent_chat_send"),
+    row<agent_chat_send, "req">("agent_chat_send"),
     row<agent_chat_stop, "runId">("agent_chat_stop"),
     row<agent_chat_list>("agent_chat_list"),
     row<agent_chat_save, "id", "title", "body">("agent_chat_save"),

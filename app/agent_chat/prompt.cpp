@@ -2,7 +2,7 @@
 
 #include "base/message.h"
 #include "base/unicode.h"
-#include "stage_mcp/embedded.h"
+#include "system/embedded.h"
 
 EMBEDDED_FILE(stage_hints, "agent_chat/guide/stage.md")
 EMBEDDED_FILE(design_tools, "agent_chat/guide/design.md")

@@ -33,41 +33,36 @@ struct SendRequest {
 inline constexpr stage::JsonForm<ChatSurface> chat_surface_form =
     stage::choice_form<ChatSurface>(chat_surface_names);
 
-inline constexpr stage::JsonMember agent_session_members[] = {
-    stage::json_member<&AgentSession::id>("id", stage::Required),
-    stage::json_member<&AgentSession::provider>("provider", stage::Required),
-    stage::json_member<&AgentSession::account_id>("account_id", stage::Required),
-    stage::json_member<&AgentSession::surface>("surface", stage::Always, chat_surface_form),
-    stage::json_member<&AgentSession::model>("model", stage::Always),
-    stage::json_member<&AgentSession::read_only>("read_only", stage::Always),
-    stage::json_member<&AgentSession::effort>("effort", stage::Always),
-};
-inline constexpr stage::JsonRecord agent_session_record = {"AgentSession", agent_session_members,
-                                                           stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(AgentSession*) {
-    return agent_session_record;
+constexpr auto json_record(AgentSession*) {
+    return stage::json_members(
+               "AgentSession", stage::json_member<&AgentSession::id>("id", stage::Required),
+               stage::json_member<&AgentSession::provider>("provider", stage::Required),
+               stage::json_member<&AgentSession::account_id>("account_id", stage::Required),
+               stage::json_member<&AgentSession::surface>("surface", stage::Always, chat_surface_form),
+               stage::json_member<&AgentSession::model>("model", stage::Always),
+               stage::json_member<&AgentSession::read_only>("read_only", stage::Always),
+               stage::json_member<&AgentSession::effort>("effort", stage::Always))
+        .pass_over();
 }
 
-inline constexpr stage::JsonMember send_request_members[] = {
-    stage::json_member<&SendRequest::chat_id>("chat_id", stage::Always,
-                                              stage::or_null<stage::json_form<std::string>>),
-    stage::json_member<&SendRequest::run_id>("run_id", stage::Required),
-    stage::json_member<&SendRequest::prompt>("prompt", stage::Required),
-    stage::json_member<&SendRequest::session>("session", stage::Always,
-                                              stage::or_null<stage::json_form<AgentSession>>),
-    stage::json_member<&SendRequest::selection>("selection", stage::Always,
-                                                stage::or_null<stage::json_form<RuntimeModelSelection>>),
-    stage::json_member<&SendRequest::images>("images", stage::Always),
-    stage::json_member<&SendRequest::live_cursor>("live_cursor", stage::Always),
-    stage::json_member<&SendRequest::history>("history", stage::Always),
-    stage::json_member<&SendRequest::read_only>("read_only", stage::Always),
-    stage::json_member<&SendRequest::system>("system", stage::Required),
-    stage::json_member<&SendRequest::surface>("surface", stage::Always, chat_surface_form),
-};
-inline constexpr stage::JsonRecord send_request_record = {"SendRequest", send_request_members,
-                                                          stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(SendRequest*) {
-    return send_request_record;
+constexpr auto json_record(SendRequest*) {
+    return stage::json_members(
+               "SendRequest",
+               stage::json_member<&SendRequest::chat_id>("chat_id", stage::Always,
+                                                         stage::or_null<stage::json_form<std::string>>),
+               stage::json_member<&SendRequest::run_id>("run_id", stage::Required),
+               stage::json_member<&SendRequest::prompt>("prompt", stage::Required),
+               stage::json_member<&SendRequest::session>("session", stage::Always,
+                                                         stage::or_null<stage::json_form<AgentSession>>),
+               stage::json_member<&SendRequest::selection>(
+                   "selection", stage::Always, stage::or_null<stage::json_form<RuntimeModelSelection>>),
+               stage::json_member<&SendRequest::images>("images", stage::Always),
+               stage::json_member<&SendRequest::live_cursor>("live_cursor", stage::Always),
+               stage::json_member<&SendRequest::history>("history", stage::Always),
+               stage::json_member<&SendRequest::read_only>("read_only", stage::Always),
+               stage::json_member<&SendRequest::system>("system", stage::Required),
+               stage::json_member<&SendRequest::surface>("surface", stage::Always, chat_surface_form))
+        .pass_over();
 }
 
 }  // namespace app

@@ -15,15 +15,12 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-constexpr JsonMember accounts_store_members[] = {
-    json_member<&AccountsStore::accounts>("accounts", Required),
-    json_member<&AccountsStore::selection>("selection", Always, or_null<json_form<RuntimeModelSelection>>),
-    json_member<&AccountsStore::effort_preferences>("effort_preferences", Sparse),
-};
-constexpr JsonRecord accounts_store_record = {"AccountsStore", accounts_store_members, JsonRecord::PassOver};
-
-constexpr const JsonRecord& json_record(AccountsStore*) {
-    return accounts_store_record;
+constexpr auto json_record(AccountsStore*) {
+    return json_members("AccountsStore", json_member<&AccountsStore::accounts>("accounts", Required),
+                        json_member<&AccountsStore::selection>("selection", Always,
+                                                               or_null<json_form<RuntimeModelSelection>>),
+                        json_member<&AccountsStore::effort_preferences>("effort_preferences", Sparse))
+        .pass_over();
 }
 
 bool RuntimeModelSelection::names(const CliAccount& account) const {
@@ -68,6 +65,7 @@ Result<AccountsStore, std::string> set_aside(const fs::path& path, std::string_v
 Result<AccountsStore, std::string> load_accounts_file(const fs::path& path) {
     std::error_code error;
     if (fs::status(path, error).type() == fs::file_type::not_found) return AccountsStore();
+    make_private(path);
     const auto text = read_file(path);
     if (!text) return fail(fill("계정 목록을 읽지 못했어요: {}", text.error()));
     auto store = read_store(*text);
@@ -75,12 +73,12 @@ Result<AccountsStore, std::string> load_accounts_file(const fs::path& path) {
 }
 
 Result<void, std::string> save_accounts_file(const fs::path& path, const AccountsStore& store) {
-    std::error_code error;
-    if (fs::create_directories(path.parent_path(), error); error) return fail(error.message());
+    TRY(make_private_folder(path.parent_path()));
     JsonWriter out({.pretty = true});
     write_json(out, store);
     const auto done = write_file(path, out.take());
     if (!done) return fail(fill("계정 목록을 저장하지 못했어요: {}", done.error()));
+    make_private(path);
     return {};
 }
 

@@ -44,38 +44,33 @@ struct AccountsStore {
     CliAccount* find(std::string_view id);
 };
 
-inline constexpr stage::JsonMember cli_account_members[] = {
-    stage::json_member<&CliAccount::id>("id", stage::Required),
-    stage::json_member<&CliAccount::provider>("provider", stage::Required),
-    stage::json_member<&CliAccount::label>("label", stage::Required),
-    stage::json_member<&CliAccount::is_system>("is_system", stage::Required),
-    stage::json_member<&CliAccount::profile_dir>("profile_dir", stage::Required),
-    stage::json_member<&CliAccount::model>("model", stage::Required),
-    stage::json_member<&CliAccount::used_first>("used_first", stage::Required),
-    stage::json_member<&CliAccount::paused>("paused", stage::Required),
-    stage::json_member<&CliAccount::logged_in>("logged_in", stage::Required),
-    stage::json_member<&CliAccount::email>("email", stage::Required),
-    stage::json_member<&CliAccount::plan>("plan", stage::Required),
-    stage::json_member<&CliAccount::remaining_pct>("remaining_pct", stage::Always,
-                                                   stage::or_null<stage::json_form<uint8_t>>),
-    stage::json_member<&CliAccount::limit_reached>("limit_reached", stage::Required),
-    stage::json_member<&CliAccount::status_note>("status_note", stage::Required),
-    stage::json_member<&CliAccount::updated_at>("updated_at", stage::Required),
-};
-inline constexpr stage::JsonRecord cli_account_record = {"CliAccount", cli_account_members,
-                                                         stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(CliAccount*) {
-    return cli_account_record;
+constexpr auto json_record(CliAccount*) {
+    return stage::json_members(
+               "CliAccount", stage::json_member<&CliAccount::id>("id", stage::Required),
+               stage::json_member<&CliAccount::provider>("provider", stage::Required),
+               stage::json_member<&CliAccount::label>("label", stage::Required),
+               stage::json_member<&CliAccount::is_system>("is_system", stage::Required),
+               stage::json_member<&CliAccount::profile_dir>("profile_dir", stage::Required),
+               stage::json_member<&CliAccount::model>("model", stage::Required),
+               stage::json_member<&CliAccount::used_first>("used_first", stage::Required),
+               stage::json_member<&CliAccount::paused>("paused", stage::Required),
+               stage::json_member<&CliAccount::logged_in>("logged_in", stage::Required),
+               stage::json_member<&CliAccount::email>("email", stage::Required),
+               stage::json_member<&CliAccount::plan>("plan", stage::Required),
+               stage::json_member<&CliAccount::remaining_pct>("remaining_pct", stage::Always,
+                                                              stage::or_null<stage::json_form<uint8_t>>),
+               stage::json_member<&CliAccount::limit_reached>("limit_reached", stage::Required),
+               stage::json_member<&CliAccount::status_note>("status_note", stage::Required),
+               stage::json_member<&CliAccount::updated_at>("updated_at", stage::Required))
+        .pass_over();
 }
-inline constexpr stage::JsonMember runtime_selection_members[] = {
-    stage::json_member<&RuntimeModelSelection::provider>("provider", stage::Required),
-    stage::json_member<&RuntimeModelSelection::model>("model", stage::Required),
-    stage::json_member<&RuntimeModelSelection::effort>("effort", stage::Required),
-};
-inline constexpr stage::JsonRecord runtime_selection_record = {
-    "RuntimeModelSelection", runtime_selection_members, stage::JsonRecord::PassOver};
-constexpr const stage::JsonRecord& json_record(RuntimeModelSelection*) {
-    return runtime_selection_record;
+constexpr auto json_record(RuntimeModelSelection*) {
+    return stage::json_members(
+               "RuntimeModelSelection",
+               stage::json_member<&RuntimeModelSelection::provider>("provider", stage::Required),
+               stage::json_member<&RuntimeModelSelection::model>("model", stage::Required),
+               stage::json_member<&RuntimeModelSelection::effort>("effort", stage::Required))
+        .pass_over();
 }
 
 // An empty store when there is no file. One that can't be read is moved aside.

@@ -37,6 +37,13 @@ TEST_F(Accounts, TheFirstLoadFindsTheInstalledAgentsAndWritesTheFile) {
     EXPECT_TRUE(text.starts_with("{\n  \"accounts\": [\n    {\n      \"id\": \"sys-claude\",")) << text;
     EXPECT_TRUE(text.ends_with("\"effort\": \"high\"\n  }\n}"))
         << text;  // no list of efforts while it is empty
+
+    // Nobody else reads it, nor one that an older version wrote.
+    const auto permissions = [&] { return std::filesystem::status(file).permissions(); };
+    EXPECT_EQ(permissions(), std::filesystem::perms(0600));
+    std::filesystem::permissions(file, std::filesystem::perms(0644));
+    EXPECT_TRUE(load_accounts_file(file));
+    EXPECT_EQ(permissions(), std::filesystem::perms(0600));
 }
 
 TEST_F(Accounts, ModelsOfTheGeminiFamilyLoseTheirEffort) {

@@ -8,13 +8,13 @@
 #include "agents/pool.h"
 #include "agents/providers.h"
 #include "agents/usage_log.h"
-#include "base/json/file.h"
 #include "base/match.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
 #include "platform/secrets.h"
 #include "system/markers.h"
+#include "system/video_settings.h"
 
 namespace app {
 
@@ -36,8 +36,7 @@ double ai_cost(const AiUsage& usage, std::string_view requested_model) {
 }
 
 std::string video_model_setting() {
-    const JsonValue settings =
-        read_json_file_value(app_data_dir().value_or("") / "video_settings.json").value_or(JsonValue());
+    const JsonValue settings = read_video_settings();
     const auto* row = std::ranges::find(ai_models, text_at(settings, {"model"}), &AiModelInfo::id);
     return std::string(row == std::end(ai_models) ? ai_models[0].id : row->id);
 }
@@ -55,10 +54,11 @@ Result<std::optional<std::string>, std::string> load_anthropic_api_key(App& app)
 Result<AiClient, std::string> new_ai_client(const std::optional<std::string>&, fs::path job_folder,
                                             std::string job) {
     if (!any_agent_cli_installed()) return fail(std::string("설치된 AI CLI(claude · agy · codex)가 없어요"));
+    AiCallContext log = {TRY(main_db_path()), std::move(job), "", ""};
     return AiClient{.kind = CliAccountPool(),
                     .folder = std::move(job_folder),
                     .model = video_model_setting(),
-                    .log = AiCallContext{TRY(main_db_path()), std::move(job), "", ""}};
+                    .log = std::move(log)};
 }
 
 AiClient ai_client_for_step(AiClient client, std::string step, std::string label) {

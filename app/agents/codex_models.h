@@ -14,15 +14,11 @@ struct CodexModel {
 
     bool operator==(const CodexModel&) const = default;
 };
-inline constexpr stage::JsonMember codex_model_members[] = {
-    stage::json_member<&CodexModel::id>("id", stage::Required),
-    stage::json_member<&CodexModel::label>("label", stage::Required),
-    stage::json_member<&CodexModel::is_default>("default", stage::Required),
-    stage::json_member<&CodexModel::efforts>("efforts", stage::Required),
-};
-inline constexpr stage::JsonRecord codex_model_record = {"CodexModel", codex_model_members};
-constexpr const stage::JsonRecord& json_record(CodexModel*) {
-    return codex_model_record;
+constexpr auto json_record(CodexModel*) {
+    return stage::json_members("CodexModel", stage::json_member<&CodexModel::id>("id", stage::Required),
+                               stage::json_member<&CodexModel::label>("label", stage::Required),
+                               stage::json_member<&CodexModel::is_default>("default", stage::Required),
+                               stage::json_member<&CodexModel::efforts>("efforts", stage::Required));
 }
 
 using CodexModels = stage::Result<std::vector<CodexModel>, std::string>;

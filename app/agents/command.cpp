@@ -1,6 +1,5 @@
 #include "agents/command.h"
 
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -106,15 +105,6 @@ void end_agents() {
 
 std::string claude_read_rule(std::string_view folder) {
     return fill("Read(/{}/**)", folder);  // a second "/" says that the path is a whole one
-}
-
-Result<void, std::string> make_private_folder(const fs::path& folder) {
-    std::error_code error;
-    if (fs::is_directory(folder, error)) return {};
-    if (folder.has_relative_path() && folder.has_parent_path())
-        TRY(make_private_folder(folder.parent_path()));
-    if (::mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST) return {};
-    return fail(std::error_code(errno, std::generic_category()).message());
 }
 
 std::string unique_stamp() {

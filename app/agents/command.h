@@ -44,8 +44,6 @@ void end_agents();
 // A rule that lets Claude read whatever lies in that folder.
 std::string claude_read_rule(std::string_view folder);
 
-stage::Result<void, std::string> make_private_folder(const std::filesystem::path& folder);
-
 // "time_process_number", for the names of files that two runs must not share.
 std::string unique_stamp();
 

@@ -17,56 +17,22 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-struct AccountsListArgs {
-    std::optional<bool> refresh;
-};
-constexpr JsonMember accounts_list_members[] = {
-    json_member<&AccountsListArgs::refresh>("refresh", Sparse, or_null<json_form<bool>>)};
-constexpr JsonRecord accounts_list_record = {"AccountsListArgs", accounts_list_members};
-constexpr const JsonRecord& json_record(AccountsListArgs*) {
-    return accounts_list_record;
-}
-
-struct AccountAddArgs {
-    std::string provider, label;
-    std::optional<std::string> model;
-};
-constexpr JsonMember account_add_members[] = {
-    json_member<&AccountAddArgs::provider>("provider", Required),
-    json_member<&AccountAddArgs::label>("label", Required),
-    json_member<&AccountAddArgs::model>("model", Sparse, or_null<json_form<std::string>>)};
-constexpr JsonRecord account_add_record = {"AccountAddArgs", account_add_members};
-constexpr const JsonRecord& json_record(AccountAddArgs*) {
-    return account_add_record;
-}
+namespace {
 
 struct AccountUpdateArgs {
     std::string id;
     std::optional<std::string> label, model;
     std::optional<bool> used_first, paused, clear_limit;
 };
-constexpr JsonMember account_update_members[] = {
-    json_member<&AccountUpdateArgs::id>("id", Required),
-    json_member<&AccountUpdateArgs::label>("label", Sparse, or_null<json_form<std::string>>),
-    json_member<&AccountUpdateArgs::model>("model", Sparse, or_null<json_form<std::string>>),
-    json_member<&AccountUpdateArgs::used_first>("usedFirst", Sparse, or_null<json_form<bool>>),
-    json_member<&AccountUpdateArgs::paused>("paused", Sparse, or_null<json_form<bool>>),
-    json_member<&AccountUpdateArgs::clear_limit>("clearLimit", Sparse, or_null<json_form<bool>>)};
-constexpr JsonRecord account_update_record = {"AccountUpdateArgs", account_update_members};
-constexpr const JsonRecord& json_record(AccountUpdateArgs*) {
-    return account_update_record;
+constexpr auto json_record(AccountUpdateArgs*) {
+    return json_members(
+        "AccountUpdateArgs", json_member<&AccountUpdateArgs::id>("id", Required),
+        json_member<&AccountUpdateArgs::label>("label", Sparse, or_null<json_form<std::string>>),
+        json_member<&AccountUpdateArgs::model>("model", Sparse, or_null<json_form<std::string>>),
+        json_member<&AccountUpdateArgs::used_first>("usedFirst", Sparse, or_null<json_form<bool>>),
+        json_member<&AccountUpdateArgs::paused>("paused", Sparse, or_null<json_form<bool>>),
+        json_member<&AccountUpdateArgs::clear_limit>("clearLimit", Sparse, or_null<json_form<bool>>));
 }
-
-struct AccountArgs {
-    std::string id;
-};
-constexpr JsonMember account_members[] = {json_member<&AccountArgs::id>("id", Required)};
-constexpr JsonRecord account_record = {"AccountArgs", account_members};
-constexpr const JsonRecord& json_record(AccountArgs*) {
-    return account_record;
-}
-
-namespace {
 
 constexpr std::string_view unknown_account = "계정을 찾을 수 없어요";
 
@@ -74,22 +40,23 @@ std::string trimmed(std::string_view text) {
     return std::string(trim_white_space(text));
 }
 
-Answer<AccountsReply> cli_accounts_list(Caller&, const AccountsListArgs& args) {
-    return TRY(cli_accounts_snapshot(args.refresh.value_or(false)));
+Answer<AccountsReply> cli_accounts_list(Caller&, const std::optional<bool>& refresh) {
+    return TRY(cli_accounts_snapshot(refresh.value_or(false)));
 }
 
 // ---- Add
 
-Answer<CliAccount> cli_account_add(Caller&, const AccountAddArgs& args) {
-    const AgentProvider* provider = find_agent_provider(args.provider);
+Answer<CliAccount> cli_account_add(Caller&, const std::string& kind, const std::string& label,
+                                   const std::optional<std::string>& model) {
+    const AgentProvider* provider = find_agent_provider(kind);
     if (!provider) return fail(Refusal("지원하지 않는 CLI 종류예요 (claude · gemini · codex)"));
     if (!find_agent_cli(provider->id)) {
         return fail(Refusal(fill("이 PC에 {} 실행 파일이 설치되어 있지 않아요", provider->name)));
     }
     CliAccount account{.id = fill("{}-{}", provider->id, unix_time_ms()),
-                       .provider = args.provider,
-                       .label = trimmed(args.label),
-                       .model = trimmed(args.model.value_or("")),
+                       .provider = kind,
+                       .label = trimmed(label),
+                       .model = trimmed(model.value_or("")),
                        .plan = std::string(provider->name),
                        .status_note = "터미널에서 로그인을 완료한 뒤 [새로고침]을 눌러 주세요",
                        .updated_at = int64_t(unix_time_ms())};
@@ -160,10 +127,10 @@ void remove_profile(const CliAccount& account) {
     if (fs::is_directory(fs::symlink_status(folder, error))) fs::remove_all(folder, error);
 }
 
-Answer<AccountsReply> cli_account_remove(Caller&, const AccountArgs& args) {
+Answer<AccountsReply> cli_account_remove(Caller&, const std::string& id) {
     CliAccount removed;
     TRY(change_cli_accounts([&](AccountsStore& store) -> Result<void, std::string> {
-        CliAccount* account = store.find(args.id);
+        CliAccount* account = store.find(id);
         if (!account) return fail(std::string(unknown_account));
         removed = *account;
         std::erase_if(store.effort_preferences,
@@ -197,25 +164,25 @@ Answer<AccountsReply> cli_runtime_set_selection(Caller&, const RuntimeModelSelec
     return TRY(cli_accounts_snapshot(false));
 }
 
-Answer<void> cli_account_login(Caller&, const AccountArgs& args) {
+Answer<void> cli_account_login(Caller&, const std::string& id) {
     AccountsStore store = TRY(load_cli_accounts());
-    const CliAccount* account = store.find(args.id);
+    const CliAccount* account = store.find(id);
     if (!account) return fail(Refusal(unknown_account));
     TRY(open_cli_login_terminal(*account));
     return {};
 }
 
-Answer<std::vector<CodexModel>> cli_codex_models(Caller&, const AccountArgs& args) {
-    return TRY(query_codex_models(args.id));
+Answer<std::vector<CodexModel>> cli_codex_models(Caller&, const std::string& id) {
+    return TRY(query_codex_models(id));
 }
 
 constexpr CommandRow rows[] = {
-    row<cli_accounts_list>("cli_accounts_list"),
-    row<cli_account_add>("cli_account_add"),
-    row<cli_account_login>("cli_account_login"),
+    row<cli_accounts_list, "refresh">("cli_accounts_list"),
+    row<cli_account_add, "provider", "label", "model">("cli_account_add"),
+    row<cli_account_login, "id">("cli_account_login"),
     row<cli_account_update>("cli_account_update"),
-    row<cli_account_remove>("cli_account_remove"),
-    row<cli_codex_models>("cli_codex_models"),
+    row<cli_account_remove, "id">("cli_account_remove"),
+    row<cli_codex_models, "id">("cli_codex_models"),
     row<cli_runtime_set_selection>("cli_runtime_set_selection"),
 };
 

@@ -159,6 +159,28 @@ TEST(CliAccountPool, AnAgentThatAsksForEverythingMayOnlyRead) {
     EXPECT_EQ(granted("codex", "codex", true), R"({"a":"read"})");
 }
 
+TEST(CliAccountPool, EveryAgentKeepsToTheSchemaByItself) {
+    AgentHome home(R"([
+        {"program":"claude","asked":"요약","steps":[{"reply":{"title":"A"}}]},
+        {"program":"claude"},{"program":"codex"},{"program":"agy"},{"program":"gemini"}])");
+    home.install("gemini");
+    const JsonValue form = parse_json(R"({"type":"object","required":["title","kind","rows"],"properties":{
+        "title":{"type":"string"},"kind":{"enum":["b","c"]},"note":{"type":"string"},
+        "rows":{"type":"array","minItems":1,"items":{"type":["integer","null"],"minimum":3}}}})")
+                               .value();
+    const auto ask = [&](const char* agent, std::string question) {
+        const std::string provider = std::string_view("agy gemini").contains(agent) ? "gemini" : agent;
+        AiUsage usage;
+        const OneShotJob job{.folder = home.folder / "job", .prompt = std::move(question), .schema = form};
+        const AgentAnswer answer = run_cli_json({.provider = provider, .is_system = true},
+                                                home.folder / ".local/bin" / agent, job, usage);
+        return answer ? json_text(*answer) : answer.error();
+    };
+    for (const char* agent : {"claude", "codex", "agy", "gemini"})
+        EXPECT_EQ(ask(agent, "?"), R"({"kind":"b","rows":[3],"title":""})") << agent;
+    EXPECT_EQ(ask("claude", "요약해 줘"), R"({"kind":"b","rows":[3],"title":"A"})");
+}
+
 TEST(CliAccountPool, LongQuestionsReachEveryAgentWhole) {
     AgentHome home(R"([
         {"program":"claude","steps":[{"print":{"structured_output":1}}]},

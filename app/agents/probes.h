@@ -19,27 +19,21 @@ struct AccountsReply {
     RuntimeModelSelection selection;
     std::vector<RuntimeModelSelection> effort_preferences;
 };
-inline constexpr stage::JsonMember cli_programs_members[] = {
-    stage::json_member<&CliPrograms::claude>("claude", stage::Always,
-                                             stage::or_null<stage::json_form<std::string>>),
-    stage::json_member<&CliPrograms::gemini>("gemini", stage::Always,
-                                             stage::or_null<stage::json_form<std::string>>),
-    stage::json_member<&CliPrograms::codex>("codex", stage::Always,
-                                            stage::or_null<stage::json_form<std::string>>),
-};
-inline constexpr stage::JsonRecord cli_programs_record = {"CliPrograms", cli_programs_members};
-constexpr const stage::JsonRecord& json_record(CliPrograms*) {
-    return cli_programs_record;
+constexpr auto json_record(CliPrograms*) {
+    return stage::json_members("CliPrograms",
+                               stage::json_member<&CliPrograms::claude>(
+                                   "claude", stage::Always, stage::or_null<stage::json_form<std::string>>),
+                               stage::json_member<&CliPrograms::gemini>(
+                                   "gemini", stage::Always, stage::or_null<stage::json_form<std::string>>),
+                               stage::json_member<&CliPrograms::codex>(
+                                   "codex", stage::Always, stage::or_null<stage::json_form<std::string>>));
 }
-inline constexpr stage::JsonMember accounts_reply_members[] = {
-    stage::json_member<&AccountsReply::accounts>("accounts", stage::Required),
-    stage::json_member<&AccountsReply::clis>("clis", stage::Required),
-    stage::json_member<&AccountsReply::selection>("selection", stage::Required),
-    stage::json_member<&AccountsReply::effort_preferences>("effort_preferences", stage::Required),
-};
-inline constexpr stage::JsonRecord accounts_reply_record = {"AccountsReply", accounts_reply_members};
-constexpr const stage::JsonRecord& json_record(AccountsReply*) {
-    return accounts_reply_record;
+constexpr auto json_record(AccountsReply*) {
+    return stage::json_members(
+        "AccountsReply", stage::json_member<&AccountsReply::accounts>("accounts", stage::Required),
+        stage::json_member<&AccountsReply::clis>("clis", stage::Required),
+        stage::json_member<&AccountsReply::selection>("selection", stage::Required),
+        stage::json_member<&AccountsReply::effort_preferences>("effort_preferences", stage::Required));
 }
 
 stage::Result<AccountsReply, std::string> cli_accounts_snapshot(bool refresh);

@@ -5,6 +5,8 @@
 #include <chrono>
 #include <thread>
 
+#include "agents/command.h"
+
 namespace app {
 
 using namespace stage;
@@ -99,5 +101,21 @@ std::vector<std::string> AgentRunRegistry::ids() const {
     for (const auto& [id, run] : runs_) ids.push_back(id);
     return ids;
 }
+
+namespace {
+
+Result<void, std::string> start_agents(App& app) {
+    app.state.manage(std::make_shared<AgentRunRegistry>());
+    return {};
+}
+
+void stop_agents(App& app) {
+    end_agents();
+    if (const auto runs = app.state.find<AgentRunRegistry>()) runs->stop_agent_runs();
+}
+
+}  // namespace
+
+const FolderLife agents_life = {.start = start_agents, .quitting = stop_agents};
 
 }  // namespace app

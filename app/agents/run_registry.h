@@ -7,6 +7,7 @@
 
 #include "base/json/value.h"
 #include "base/process.h"
+#include "command/life.h"
 
 namespace app {
 
@@ -55,5 +56,8 @@ class AgentRunRegistry {
     uint64_t last_serial_ = 0;
     bool is_closed_ = false;  // the program ends: nothing starts any more
 };
+
+// Agents would outlive the program.
+extern const FolderLife agents_life;
 
 }  // namespace app

@@ -131,10 +131,17 @@ size_t receive(char* bytes, size_t, size_t size, void* data) {
                    ? size
                    : 0;
     }
-    receiver.is_too_long = receiver.body.size() + size > max_http_reply;
+    receiver.is_too_long = receiver.body.size() + size > receiver.request.max_reply;
     if (receiver.is_too_long) return 0;
     receiver.body += piece;
     return size;
+}
+
+// In place of curl's own way to open the socket of a connection.
+curl_socket_t open_public(void* refused, curlsocktype, curl_sockaddr* to) {
+    *static_cast<bool*>(refused) = !public_address_rule(to->addr);
+    if (!public_address_rule(to->addr)) return CURL_SOCKET_BAD;
+    return ::socket(to->family, to->socktype | SOCK_CLOEXEC, to->protocol);
 }
 
 }  // namespace
@@ -171,7 +178,12 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
         set(CURLOPT_LOW_SPEED_LIMIT, 1L);
         set(CURLOPT_LOW_SPEED_TIME, 60L);
     }
-    if (is_here) set(CURLOPT_PROXY, "");
+    bool is_refused = false;
+    if (request.public_only) {
+        set(CURLOPT_OPENSOCKETFUNCTION, &open_public);
+        set(CURLOPT_OPENSOCKETDATA, &is_refused);
+    }
+    if (is_here || request.public_only) set(CURLOPT_PROXY, "");
     if (request.body) {
         set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
         set(CURLOPT_POSTFIELDS, request.body->data());
@@ -184,6 +196,7 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
     const CURLcode wrong = curl_easy_perform(curl.get());
     std::string fault = wrong == CURLE_OK      ? ""
                         : receiver.is_too_long ? "the answer is too long"
+                        : is_refused           ? "the address isn't a public one"
                                                : curl_easy_strerror(wrong);
     long status = 0;
     curl_easy_getinfo(curl.get(), CURLINFO_RESPONSE_CODE, &status);

@@ -11,7 +11,11 @@
 
 #include "base/result.h"
 
+struct sockaddr;
+
 namespace app {
+
+inline constexpr size_t max_http_reply = 256 << 20;  // ten minutes of music take 10 MB
 
 using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
 
@@ -23,6 +27,10 @@ struct HttpRequest {
     HttpHeaders secrets = {};
     std::optional<std::string> body = {};
     std::chrono::seconds time_limit{0};  // for all of it; 0: none while something comes
+    size_t max_reply = max_http_reply;   // of its body, unless `receive` takes that
+    // For addresses that strangers wrote: each connection, after redirects too, goes to the public network
+    // only, past any proxy.
+    bool public_only = false;
     // Takes the body of a good answer piece by piece, with its length where that is known, in place of the
     // reply; false ends the request.
     std::function<bool(std::string_view piece, std::optional<uint64_t> length)> receive = {};
@@ -36,9 +44,12 @@ struct HttpReply {
     bool is_good() const { return status >= 200 && status <= 299; }
     std::string status_text() const;  // "404 Not Found"
 };
-inline constexpr size_t max_http_reply = 256 << 20;  // ten minutes of music take 10 MB
-
 // An answer with any status is a reply; the error tells why there is none, and never holds a secret.
 stage::Result<HttpReply, std::string> send_http(const HttpRequest& request);
+
+// Neither this machine nor one of its own network.
+bool is_public_address(const sockaddr& address);
+// Decides for `public_only`. Tests replace it, since their services run on this machine.
+inline bool (*public_address_rule)(const sockaddr&) = is_public_address;
 
 }  // namespace app

@@ -1,11 +1,11 @@
 #include "backend/session.h"
 
 #include "backend/services.h"
-#include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "platform/secrets.h"
 #include "system/markers.h"
+#include "system/video_settings.h"
 
 namespace app {
 
@@ -43,9 +43,8 @@ BackendAnswer<std::optional<JsonValue>> load_backend_session(App& app) {
 }
 
 std::string backend_base_url() {
-    const auto text = read_file(app_data_dir().value_or("") / "video_settings.json", 1 << 20);
-    const auto settings = parse_json(text.value_or(""));
-    std::string url(settings ? text_at(*settings, {"api_url"}) : "");
+    const JsonValue settings = read_video_settings();
+    std::string url(text_at(settings, {"api_url"}));
     url.erase(url.find_last_not_of('/') + 1);
     return url.starts_with("http") ? url : service_addresses().backend;
 }

@@ -1,14 +1,20 @@
-// Named commands: all that a page can ask of the program.
+// Named commands: all that a page can ask of the program. A function, and a row that names its arguments:
 //
-//     struct SeekArgs { double seconds = 0; bool scrubbing = false; };
-//     constexpr JsonMember seek_members[] = {json_member<&SeekArgs::seconds>("seconds", Required), …};
-//     constexpr JsonRecord seek_record = {"SeekArgs", seek_members};
-//     constexpr const JsonRecord& json_record(SeekArgs*) { return seek_record; }
+//     Answer<void> stage_seek(Caller& caller, double seconds, bool scrubbing, uint32_t seq);
+//     constexpr CommandRow rows[] = {row<stage_seek, "seconds", "scrubbing", "seq">("stage_seek"), …};
 //
-//     Answer<void> stage_seek(Caller& caller, const SeekArgs& args);
-//     constexpr CommandRow viewer_commands[] = {row<stage_seek>("stage_seek", Thread::Worker), …};
+// Only std::optional arguments may be absent. Many of them, or such as have defaults, come as one record,
+// which lies in the unnamed namespace of its command:
 //
-// The table's forms read the arguments, write the answer, and give the pages their types.
+//     struct ListArgs { std::string folder; bool refresh = false; };
+//     constexpr auto json_record(ListArgs*) {
+//         return json_members("ListArgs", json_member<&ListArgs::folder>("folder", Required),
+//                             json_member<&ListArgs::refresh>("refresh", Always));
+//     }
+//     Answer<std::vector<Entry>> list_entries(Caller& caller, const ListArgs& args);
+//     … row<list_entries>("list_entries") …
+//
+// The rows' forms read the arguments, write the answer, and give the pages their types.
 #pragma once
 
 #include <algorithm>
@@ -58,11 +64,8 @@ struct ChannelId {
     uint64_t number = 0;
     bool operator==(const ChannelId&) const = default;
 };
-inline constexpr stage::JsonMember channel_id_members[] = {
-    stage::json_member<&ChannelId::number>("channel", stage::Required)};
-inline constexpr stage::JsonRecord channel_id_record = {"Channel", channel_id_members};
-constexpr const stage::JsonRecord& json_record(ChannelId*) {
-    return channel_id_record;
+constexpr auto json_record(ChannelId*) {
+    return stage::json_members("Channel", stage::json_member<&ChannelId::number>("channel", stage::Required));
 }
 
 struct Caller {
@@ -230,8 +233,7 @@ struct Row<Answer<Reply> (*)(Caller&, Upload), function> {
 
 }  // namespace detail
 
-// With `names` the function takes the arguments one by one: row<sound_rename, "key",
-// "title">("sound_rename").
+// With `names` the function takes its arguments one by one.
 template <auto function, detail::ArgName... names>
 constexpr CommandRow row(std::string_view name, Thread thread = Thread::Worker, uint8_t windows = pages,
                          uint64_t max_upload = 0) {

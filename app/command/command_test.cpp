@@ -11,13 +11,9 @@ struct GreetArgs {
     std::string name;
     uint32_t times = 1;
 };
-constexpr stage::JsonMember greet_members[] = {
-    stage::json_member<&GreetArgs::name>("name", stage::Required),
-    stage::json_member<&GreetArgs::times>("times", stage::Always),
-};
-constexpr stage::JsonRecord greet_record = {"GreetArgs", greet_members};
-constexpr const stage::JsonRecord& json_record(GreetArgs*) {
-    return greet_record;
+constexpr auto json_record(GreetArgs*) {
+    return stage::json_members("GreetArgs", stage::json_member<&GreetArgs::name>("name", stage::Required),
+                               stage::json_member<&GreetArgs::times>("times", stage::Always));
 }
 
 Answer<std::string> greet(Caller& caller, const GreetArgs& args) {

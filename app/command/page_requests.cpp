@@ -8,25 +8,18 @@ namespace app {
 
 using namespace stage;
 
-struct RpcReplyArgs {
-    std::string id;
-    bool ok = false;
-    std::optional<JsonValue> data;
-    std::optional<std::string> error;
-};
-constexpr JsonMember rpc_reply_members[] = {
-    json_member<&RpcReplyArgs::id>("reqId", Required), json_member<&RpcReplyArgs::ok>("ok", Required),
-    json_member<&RpcReplyArgs::data>("data", Sparse, or_null<json_form<JsonValue>>),
-    json_member<&RpcReplyArgs::error>("error", Sparse, or_null<json_form<std::string>>)};
-constexpr JsonRecord rpc_reply_record = {"RpcReplyArgs", rpc_reply_members};
-constexpr const JsonRecord& json_record(RpcReplyArgs*) {
-    return rpc_reply_record;
-}
-
 uint64_t unix_time_ms() {
     using namespace std::chrono;
     return uint64_t(
         std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count()));
+}
+
+uint64_t unique_ms() {
+    static std::atomic<uint64_t> last = 0;
+    uint64_t before = last, now;
+    do now = std::max(unix_time_ms(), before + 1);
+    while (!last.compare_exchange_weak(before, now));
+    return now;
 }
 
 void RpcReplySlot::put(PageReply reply) {
@@ -64,18 +57,20 @@ std::shared_ptr<RpcPendingTable> pending_table(App& app) {
 }
 
 // Of an answer that comes late or twice nobody is told.
-Answer<void> editor_mcp_rpc_reply(Caller& caller, RpcReplyArgs args) {
-    const auto slot = pending_table(caller.app)->take(args.id);
+Answer<void> editor_mcp_rpc_reply(Caller& caller, std::string id, bool ok, std::optional<JsonValue> data,
+                                  std::optional<std::string> error) {
+    const auto slot = pending_table(caller.app)->take(id);
     if (!slot) return {};
-    if (args.ok) {
-        slot->put(args.data ? *std::move(args.data) : JsonValue(JsonValue::Object()));
+    if (ok) {
+        slot->put(data ? *std::move(data) : JsonValue(JsonValue::Object()));
     } else {
-        slot->put(fail(args.error.value_or("프론트엔드 에디터 실행 오류")));
+        slot->put(fail(error.value_or("프론트엔드 에디터 실행 오류")));
     }
     return {};
 }
 
-constexpr CommandRow rows[] = {row<editor_mcp_rpc_reply>("editor_mcp_rpc_reply")};
+constexpr CommandRow rows[] = {
+    row<editor_mcp_rpc_reply, "reqId", "ok", "data", "error">("editor_mcp_rpc_reply")};
 
 }  // namespace
 

@@ -41,5 +41,7 @@ extern const std::span<const CommandRow> page_reply_commands;
 
 // Milliseconds since 1970; 0 before that.
 uint64_t unix_time_ms();
+// The same, but never one time twice: for what is named after it.
+uint64_t unique_ms();
 
 }  // namespace app

@@ -1,26 +1,32 @@
 #!/usr/bin/env node
-// Plays the users' agents in tests. Under the names `claude`, `codex`, `agy`, `gemini` and `xdg-terminal-exec` it
-// lies in ".local/bin" of a test's home folder (installAgents). AGENT_SCRIPT names a file that says what it does:
+// Plays the users' agents and other programs in tests. Under the names `claude`, `codex`, `agy`, `gemini` and those of
+// the files in stand_ins/ it lies in ".local/bin" of a test's home folder (installAgents). AGENT_SCRIPT names a file that
+// says what it does:
 //
 //     {"notes": "/tmp/x/runs.jsonl",                     for each run program, arguments, folder, environment, input
 //      "plays": [{"program": "claude", "arguments": ["-p"],       the first play that fits counts: all words are there,
 //                 "without": ["--resume"],                        none of these is,
+//                 "asked": "요약",                                 the question holds this text,
 //                 "file": "$CLAUDE_CONFIG_DIR/login",             and there is such a file
 //                 "steps": [{"print": {"type": "result"}}, …],
 //                 "status": 1, "deaf": true}]}                    it ignores SIGTERM
 //
 // Steps: print (a text, or a value as one line), errors (a text), pause (ms), write (a file; `text`), answer (into the
 // file that Codex answers in), read (waits for a line of input), call (a tool, with `arguments`), wish (for rights,
-// like "Read($HOME/a.txt)"). What the last call gave, or which wishes its arguments grant, stands for "$result" in later
-// lines.
-import { spawnSync } from 'node:child_process'
+// like "Read($HOME/a.txt)"), reply (to a question with a schema: the smallest value that it allows, with these members
+// in it). What the last call gave, or which wishes its arguments grant, stands for "$result" in later lines.
+//
+// A play without steps replies {}: so a test writes down only the question that it looks at, and {"program": "claude"}
+// last. A program with ways of its own has a file in stand_ins/, which makes the play to perform out of the arguments
+// and the play that fits, if any: export default (words, play) => ({ steps, status }).
 import { appendFileSync, existsSync, mkdirSync, readFileSync, readSync, symlinkSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { isatty } from 'node:tty'
 import { fileURLToPath } from 'node:url'
+import { smallestValue } from './smallest_value.mjs'
 
-const names = ['claude', 'codex', 'agy', 'gemini', 'xdg-terminal-exec']
+const agents = ['claude', 'codex', 'agy', 'gemini']
 
 // Puts the wanted ones into a home folder, for tests that import this file. Gives the script's variable.
 export function installAgents(home, script, wanted = ['claude', 'codex', 'agy', 'xdg-terminal-exec']) {
@@ -76,12 +82,26 @@ function isGranted(wish) {
   return wish.startsWith('read') && wordAfter('-s') === 'read-only'
 }
 
+// What the question's answer must be like; none when the program wasn't asked for JSON.
+function askedSchema(input) {
+  if (words.includes('--json-schema')) return JSON.parse(wordAfter('--json-schema'))
+  if (words.includes('--output-schema')) return JSON.parse(readFileSync(wordAfter('--output-schema'), 'utf8'))
+  if (program === 'gemini' && input.includes('JSON Schema')) return JSON.parse(input.slice(input.lastIndexOf('\n')))
+}
+
+// Each agent has its own way to hand an answer over.
+function reply(value) {
+  if (program === 'codex') writeFileSync(wordAfter('-o'), JSON.stringify(value))
+  else if (program === 'gemini') console.log(JSON.stringify({ response: JSON.stringify(value) }))
+  else console.log(JSON.stringify({ structured_output: value }))
+}
+
 function readLine() {
   const byte = Buffer.alloc(1)
   while (readSync(0, byte) && byte[0] !== 10);
 }
 
-async function play({ steps = [], status = 0, deaf = false }) {
+async function play({ steps = [], status = 0, deaf = false }, schema) {
   if (deaf) process.on('SIGTERM', () => {})
   let result = ''
   const shown = value =>
@@ -96,6 +116,7 @@ async function play({ steps = [], status = 0, deaf = false }) {
     if (step.read) readLine()
     if (step.wish) result = step.wish.filter(wish => isGranted(filled(wish))).join(' ')
     if (step.call) result = await callTool(step.call, step.arguments)
+    if (step.reply) reply({ ...smallestValue(schema), ...step.reply })
     if (step.answer) writeFileSync(wordAfter('-o'), shown(step.answer))
     if (step.write) {
       const file = filled(step.write)
@@ -106,23 +127,28 @@ async function play({ steps = [], status = 0, deaf = false }) {
   process.exit(status)
 }
 
-if (names.includes(program)) {
+const own = new URL(`stand_ins/${program}.mjs`, import.meta.url)
+if (agents.includes(program) || existsSync(own)) {
   const { notes, plays } = JSON.parse(readFileSync(process.env.AGENT_SCRIPT, 'utf8'))
+  const readAll = () => (isatty(0) ? '' : readFileSync(0, 'utf8'))
+  // Who asks for JSON has written the whole question; others may wait for an answer before they write on.
+  const isQuestion = words.some(word => ['--json-schema', '--output-schema'].includes(word)) || program === 'gemini'
+  let input = isQuestion ? readAll() : ''
   const fits = play =>
     play.program === program &&
     (play.arguments ?? []).every(word => words.includes(word)) &&
     !(play.without ?? []).some(word => words.includes(word)) &&
+    (!play.asked || [input, ...words].some(text => text.includes(play.asked))) &&
     (!play.file || existsSync(filled(play.file)))
   const found = plays.find(fits)
-  const isTerminal = program === 'xdg-terminal-exec'
-  const takesAll = found && !isatty(0) && !found.steps?.some(step => step.read)
-  const input = takesAll ? readFileSync(0, 'utf8') : ''
+  if (!isQuestion && found && !found.steps?.some(step => step.read)) input = readAll()
   const environment = Object.fromEntries(
     Object.entries(process.env).filter(([name]) => /^(HOME|PATH|XDG|CLAUDE|CODEX)/.test(name)),
   )
   const run = { program, arguments: words, folder: process.cwd(), environment, input }
   appendFileSync(notes, `${JSON.stringify(run)}\n`)
-  // A terminal without a window.
-  if (isTerminal) process.exit(spawnSync(words[0], words.slice(1), { stdio: 'ignore' }).status)
-  await play(found ?? { steps: [{ errors: `${program}: nothing to play\n` }], status: 1 })
+  if (existsSync(own)) await play((await import(own)).default(words, found))
+  const schema = askedSchema(input)
+  if (found && !found.steps && schema) found.steps = [{ reply: {} }]
+  await play(found ?? { steps: [{ errors: `${program}: nothing to play\n` }], status: 1 }, schema)
 }

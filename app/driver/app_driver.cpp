@@ -41,8 +41,9 @@ int main(int count, char** arguments) {
                 return app::WebReply{.body = {.type = "text/html", .head = "<!doctype html><p>one line"}};
             };
         } else if (argument == "--page-types") {
-            std::cout << app::page_types(app::app_commands().rows());
-            return 0;
+            const auto types = app::page_types(app::app_commands().rows());
+            (types ? std::cout << *types : std::cerr << types.error() << '\n');
+            return types ? 0 : 1;
         } else if (argument == "--data" && i + 1 < count) {
             app::set_app_data_dir(std::filesystem::absolute(arguments[++i]));
         } else if (app::take_service_address(argument, i + 1 < count ? arguments[i + 1] : "")) {

@@ -97,6 +97,7 @@ class Browser : public PlainPlatform {
 
     WebReply page(const std::string& target) {
         if (target == "/stage/frame") return ask(host_.stage, "/frame");
+        if (target.starts_with("/asset/")) return ask(host_.asset, target.substr(6));
         WebReply reply = ask(host_.load, target);
         const size_t at =
             reply.body.type.starts_with("text/html") ? reply.body.head.find("<head>") : std::string::npos;

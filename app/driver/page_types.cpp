@@ -41,10 +41,14 @@ class Types {
         return "unknown";
     }
 
+    // The name of two different records, if there is one: pages would take one for the other.
+    const std::string& twice() const { return twice_; }
+
     // All records that were asked for, by name.
     std::string interfaces() const {
         std::string text;
-        for (const auto& [name, members] : records_) {
+        for (const auto& [name, interface] : records_) {
+            const std::string& members = interface.members;
             text += stage::fill("export interface {} {{}}\n", name, members.empty() ? "" : "\n" + members);
         }
         return text;
@@ -75,23 +79,30 @@ class Types {
             }
             return "{ " + members + " }";
         }
-        if (!records_.try_emplace(name).second) return name;
+        const auto [entry, is_new] = records_.try_emplace(name, Interface{&record, {}});
+        if (entry->second.record != &record) twice_ = name;
+        if (!is_new) return name;
         std::string members;
         for (const JsonMember& member : record.members) {
             const bool may_miss = member.presence == Sparse || (is_argument && member.presence != Required);
             members += stage::fill("  {}{}: {}\n", member.name, may_miss ? "?" : "",
                                    type_of(*member.form, is_argument));
         }
-        records_[name] = std::move(members);
+        records_[name].members = std::move(members);
         return name;
     }
 
-    std::map<std::string, std::string> records_;
+    struct Interface {
+        const JsonRecord* record = nullptr;
+        std::string members;
+    };
+    std::map<std::string, Interface> records_;
+    std::string twice_;
 };
 
 }  // namespace
 
-std::string page_types(std::span<const CommandRow> commands) {
+Result<std::string, std::string> page_types(std::span<const CommandRow> commands) {
     Types types;
     std::string rows;
     for (const CommandRow& row : commands) {
@@ -103,6 +114,7 @@ std::string page_types(std::span<const CommandRow> commands) {
                                                     : "unknown";
         rows += stage::fill("  {}: { args: {}; reply: {} }\n", row.name, args, reply);
     }
+    if (!types.twice().empty()) return fail(stage::fill("two records are named {}", types.twice()));
     std::string names;
     for (const auto& catalogue : {timeline_tool_entries(), stage_tool_entries(), design_tool_entries()}) {
         for (const ToolEntry& tool : catalogue) {
@@ -110,7 +122,7 @@ std::string page_types(std::span<const CommandRow> commands) {
         }
     }
     return stage::fill(
-        "// Written by `app-driver --page-types`: a test compares it with the program's commands.\n{}\n"
+        "// Written by `app-driver --page-types` while building.\n{}\n"
         "export interface Commands {\n{}}\n\n"
         "// Of agents, as people read them.\n"
         "export const toolNames: Record<string, string> = {\n{}}\n",

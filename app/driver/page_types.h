@@ -5,7 +5,7 @@
 
 namespace app {
 
-// The text of ui/src/native/commands.ts.
-std::string page_types(std::span<const CommandRow> commands);
+// The text of ui/src/native/commands.ts. Fails when two records have one name.
+stage::Result<std::string, std::string> page_types(std::span<const CommandRow> commands);
 
 }  // namespace app

@@ -1,7 +1,7 @@
 #include "editor_mcp/catalogue.h"
 
 #include "base/json/member.h"
-#include "stage_mcp/embedded.h"
+#include "system/embedded.h"
 
 EMBEDDED_FILE(timeline_tools, "editor_mcp/timeline_tools.json")
 EMBEDDED_FILE(design_tools, "editor_mcp/design_tools.json")

@@ -15,11 +15,16 @@ namespace app {
 
 using namespace stage;
 
+namespace {
+
+constexpr JsonForm<uint16_t> port_form = unsigned_form<uint16_t>("u16");
+
 struct McpStatus {
     bool running = false;
     uint16_t port = 0;
     std::string http_url;
     std::string stdio_script;  // empty when it isn't installed
+    std::string foreign_address;
     bool frontend_connected = false;
     std::string active_job_id;
     int64_t current_frame = 0;
@@ -27,33 +32,19 @@ struct McpStatus {
     uint64_t tool_count = 0;                 // at that address
     std::vector<CallLogEntry> recent_calls;  // the newest first
 };
-constexpr JsonForm<uint16_t> port_form = unsigned_form<uint16_t>("u16");
-constexpr JsonMember mcp_status_members[] = {
-    json_member<&McpStatus::running>("running", Required),
-    json_member<&McpStatus::port>("port", Required, port_form),
-    json_member<&McpStatus::http_url>("http_url", Required),
-    json_member<&McpStatus::stdio_script>("stdio_script", Required),
-    json_member<&McpStatus::frontend_connected>("frontend_connected", Required),
-    json_member<&McpStatus::active_job_id>("active_job_id", Required),
-    json_member<&McpStatus::current_frame>("current_frame", Required),
-    json_member<&McpStatus::view_mode>("view_mode", Required),
-    json_member<&McpStatus::tool_count>("tool_count", Required),
-    json_member<&McpStatus::recent_calls>("recent_calls", Required)};
-constexpr JsonRecord mcp_status_record = {"McpStatus", mcp_status_members};
-constexpr const JsonRecord& json_record(McpStatus*) {
-    return mcp_status_record;
+constexpr auto json_record(McpStatus*) {
+    return json_members("McpStatus", json_member<&McpStatus::running>("running", Required),
+                        json_member<&McpStatus::port>("port", Required, port_form),
+                        json_member<&McpStatus::http_url>("http_url", Required),
+                        json_member<&McpStatus::stdio_script>("stdio_script", Required),
+                        json_member<&McpStatus::foreign_address>("foreign_address", Required),
+                        json_member<&McpStatus::frontend_connected>("frontend_connected", Required),
+                        json_member<&McpStatus::active_job_id>("active_job_id", Required),
+                        json_member<&McpStatus::current_frame>("current_frame", Required),
+                        json_member<&McpStatus::view_mode>("view_mode", Required),
+                        json_member<&McpStatus::tool_count>("tool_count", Required),
+                        json_member<&McpStatus::recent_calls>("recent_calls", Required));
 }
-
-struct McpSyncArgs {
-    JsonValue payload;
-};
-constexpr JsonMember mcp_sync_members[] = {json_member<&McpSyncArgs::payload>("payload", Required)};
-constexpr JsonRecord mcp_sync_record = {"McpSyncArgs", mcp_sync_members};
-constexpr const JsonRecord& json_record(McpSyncArgs*) {
-    return mcp_sync_record;
-}
-
-namespace {
 
 // For agents that can't use an address.
 std::string find_stdio_script() {
@@ -76,6 +67,7 @@ Answer<McpStatus> editor_mcp_status(Caller& caller) {
                      .port = state->port,
                      .http_url = fill("http://127.0.0.1:{}/mcp", state->port),
                      .stdio_script = find_stdio_script(),
+                     .foreign_address = find_foreign_address(),
                      .frontend_connected = state->frontend_connected,
                      .active_job_id = state->active_job_id,
                      .current_frame = state->current_frame,
@@ -85,16 +77,16 @@ Answer<McpStatus> editor_mcp_status(Caller& caller) {
 }
 
 // What the timeline editor shows. Members that are absent or of another type leave what was.
-Answer<void> editor_mcp_sync_state(Caller& caller, McpSyncArgs args) {
+Answer<void> editor_mcp_sync_state(Caller& caller, JsonValue payload) {
     const auto state = editor_mcp_state(caller.app);
     std::lock_guard guard(state->lock);
     state->frontend_connected = true;
-    if (const auto job = text_at(args.payload, {"active_job_id"}); !job.empty()) state->active_job_id = job;
-    if (const auto* composition = json_at<JsonValue::Object>(args.payload, {"composition"})) {
+    if (const auto job = text_at(payload, {"active_job_id"}); !job.empty()) state->active_job_id = job;
+    if (const auto* composition = json_at<JsonValue::Object>(payload, {"composition"})) {
         state->composition = *composition;
     }
-    state->current_frame = whole_at(args.payload, {"current_frame"}, state->current_frame);
-    if (const auto* mode = json_at<std::string>(args.payload, {"view_mode"})) state->view_mode = *mode;
+    state->current_frame = whole_at(payload, {"current_frame"}, state->current_frame);
+    if (const auto* mode = json_at<std::string>(payload, {"view_mode"})) state->view_mode = *mode;
     return {};
 }
 
@@ -107,7 +99,7 @@ Answer<void> editor_mcp_clear_logs(Caller& caller) {
 
 constexpr CommandRow rows[] = {
     row<editor_mcp_status>("editor_mcp_status"),
-    row<editor_mcp_sync_state>("editor_mcp_sync_state"),
+    row<editor_mcp_sync_state, "payload">("editor_mcp_sync_state"),
     row<editor_mcp_clear_logs>("editor_mcp_clear_logs"),
 };
 

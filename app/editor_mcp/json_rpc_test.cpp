@@ -3,7 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include <algorithm>
 #include <filesystem>
 
 #include "agents/run_registry.h"
@@ -16,6 +15,7 @@
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
 #include "files/test_folder.h"
+#include "stage_mcp/catalogue.h"
 #include "stage_session/session.h"
 
 namespace app {
@@ -209,21 +209,18 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
             "null");
     };
     tell(R"({"composition":null,"current_frame":12.5,"view_mode":5})");
-    EXPECT_EQ(listed().size(), 28u);
+    const size_t stage_tools = stage_tool_catalog().size();
+    EXPECT_EQ(listed().size(), stage_tools);
     tell(R"({"composition":{},"current_frame":-3,"view_mode":""})");
     EXPECT_EQ(editor_mcp_state(app)->current_frame, -3);
 
     const JsonValue::Array tools = listed();
-    ASSERT_EQ(tools.size(), 59u);
-    EXPECT_EQ(listed({.stage_mode = true}).size(), 28u);
+    ASSERT_GT(tools.size(), stage_tools);
+    EXPECT_EQ(listed({.stage_mode = true}).size(), stage_tools);
     EXPECT_EQ(*tools[0].find("name"), JsonValue("get_editor_status"));
-    EXPECT_EQ(*tools[30].find("name"), JsonValue("run_command"));
+    EXPECT_EQ(*tools[tools.size() - stage_tools - 1].find("name"), JsonValue("run_command"));
+    EXPECT_EQ(json_text(*tools[5].find("inputSchema")->find("required")), R"(["action"])");
     EXPECT_EQ(json_text(*tools[0].find("inputSchema")), R"({"properties":{},"type":"object"})");
-    EXPECT_EQ(std::ranges::count_if(tools.begin(), tools.begin() + 31,
-                                    [](const JsonValue& tool) {
-                                        return tool.find("inputSchema")->find("required") != nullptr;
-                                    }),
-              19);
     EXPECT_THAT(json_text(tools), Not(HasSubstr("\"@")));
     EXPECT_THAT(send(R"({"id":1,"method":"initialize"})"), HasSubstr("`edit_timeline`"));
     EXPECT_THAT(send(R"({"id":1,"method":"resources/list"})"), HasSubstr("mivex://editor/scene"));

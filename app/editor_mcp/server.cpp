@@ -1,5 +1,6 @@
 #include "editor_mcp/server.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <charconv>
@@ -178,6 +179,8 @@ void put_file(const fs::path& folder, std::string_view name, std::string_view te
     if (file && file->write(text)) (void)file->move_to(folder / name, true);
 }
 
+constexpr const char* shared_file = "/tmp/mivex-editor-mcp.json";
+
 void write_discovery_files(uint16_t port) {
     const std::string text = json_text(JsonValue::Object{{"pid", getpid()},
                                                          {"port", port},
@@ -186,15 +189,18 @@ void write_discovery_files(uint16_t port) {
                                                          {"url", fill("http://127.0.0.1:{}/mcp", port)}},
                                        {.pretty = true});
     // A program that runs for tests isn't the one that agents look for.
-    if (!is_app_data_dir_chosen()) put_file("/tmp", "mivex-editor-mcp.json", text);
-    if (const auto data = app_data_dir()) {
-        std::error_code error;
-        fs::create_directories(*data, error);
-        put_file(*data, "editor-mcp.json", text);
-    }
+    if (!is_app_data_dir_chosen()) put_file("/tmp", fs::path(shared_file).filename().native(), text);
+    if (const auto data = make_app_data_dir()) put_file(*data, "editor-mcp.json", text);
 }
 
 }  // namespace
+
+std::string find_foreign_address() {
+    struct stat found;
+    if (is_app_data_dir_chosen() || ::lstat(shared_file, &found) != 0 || found.st_uid == ::geteuid())
+        return {};
+    return shared_file;
+}
 
 std::optional<std::string_view> refuse_mcp_request(const HttpHead& head) {
     const std::string* origin = head.find("origin");
@@ -242,5 +248,10 @@ void editor_mcp_server_start(App& app) {
     }
     write_discovery_files(state->server->port());
 }
+
+const FolderLife editor_mcp_life = {.start = [](App& app) {
+    editor_mcp_server_start(app);
+    return Result<void, std::string>();
+}};
 
 }  // namespace app

@@ -9,5 +9,6 @@ namespace app {
 ProjectAnswer<stage::JsonValue::Array> load_foundry_modules();
 // Checks and stores a module, in place of one with its id, and answers it as it is listed.
 ProjectAnswer<stage::JsonValue> save_foundry_module_and_reload(const stage::JsonValue& module);
+ProjectAnswer<void> remove_foundry_module(const std::string& id);
 
 }  // namespace app

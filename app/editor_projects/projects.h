@@ -6,11 +6,24 @@
 
 #include "base/json/value.h"
 #include "base/result.h"
+#include "system/database.h"
 
 namespace app {
 
 template <class T>
 using ProjectAnswer = stage::Result<T, std::string>;  // the error is a text for users
+
+bool has_tracks(const stage::JsonValue& scene);
+// The fault says where in the text it is.
+ProjectAnswer<stage::JsonValue> read_project_json(std::string_view text);
+// A stored scene, where it can still be read.
+ProjectAnswer<stage::JsonValue> check_stored_composition(std::string_view text);
+
+// Stores a scene; false when it was stored already. It also becomes a version, but of the changes that come
+// by themselves only one in three minutes does. Those never replace a scene that can't be read any more: an
+// earlier version does that, when the user goes back to it.
+ProjectAnswer<bool> save_editor_project(Database& database, const std::string& id,
+                                        const stage::JsonValue& scene, bool manual, int64_t now);
 
 // Keeps a scene as a version before an agent or a model changes it.
 ProjectAnswer<void> snapshot_editor_version(const std::string& id, const stage::JsonValue& scene);
@@ -20,5 +33,8 @@ ProjectAnswer<void> snapshot_foundry_composition(const std::string& id);
 // None where nothing was ever saved. A scene that can't be read is an error: it must not be saved over.
 ProjectAnswer<std::optional<stage::JsonValue>> load_foundry_composition(const std::string& id);
 ProjectAnswer<void> store_foundry_composition(const std::string& id, const stage::JsonValue& scene);
+
+// Forgets the hidden media that no scene and no version names any more; with a project, only its own.
+ProjectAnswer<void> remove_unused_media(const std::string& project = {});
 
 }  // namespace app

@@ -95,7 +95,8 @@ Answer<SoundEntry> sound_get(Caller&, const std::string& key, bool count) {
 }
 
 Answer<PageBytes> sound_bytes(Caller&, const std::string& key) {
-    return PageBytes{.head = TRY(read_file(TRY(make_builtin_sound(key)).path))};
+    std::string sound = TRY(read_file(TRY(make_builtin_sound(key)).path));
+    return PageBytes{.head = std::move(sound)};
 }
 
 // What came before a file that can't be read stays in the library.

@@ -57,43 +57,41 @@ HtmlResult<void> validate_html_component(const Component& component);
 std::string write_html_component_json(const Component& component);
 
 inline constexpr stage::JsonForm<uint16_t> degrees_form = stage::unsigned_form<uint16_t>("u16");
-inline constexpr stage::JsonMember motion_blur_members[] = {
-    stage::json_member<&MotionBlur::enabled>("enabled", stage::Required),
-    stage::json_member<&MotionBlur::samples>("samples", stage::Required),
-    stage::json_member<&MotionBlur::angle>("angle", stage::Required, degrees_form)};
-inline constexpr stage::JsonRecord motion_blur_record = {"MotionBlur", motion_blur_members};
-inline constexpr auto motion_blur_form = stage::record_form<MotionBlur>(motion_blur_record);
+constexpr auto json_record(MotionBlur*) {
+    return stage::json_members(
+        "MotionBlur", stage::json_member<&MotionBlur::enabled>("enabled", stage::Required),
+        stage::json_member<&MotionBlur::samples>("samples", stage::Required),
+        stage::json_member<&MotionBlur::angle>("angle", stage::Required, degrees_form));
+}
 
 inline constexpr std::string_view component_mode_names[] = {"static", "animated", "linked"};
 inline constexpr auto component_mode_form = stage::choice_form<ComponentMode>(component_mode_names);
 
-inline constexpr stage::JsonMember component_event_members[] = {
-    stage::json_member<&ComponentEvent::id>("id", stage::Required),
-    stage::json_member<&ComponentEvent::anchor>("anchor", stage::Required),
-    stage::json_member<&ComponentEvent::name>("name", stage::Required),
-    stage::json_member<&ComponentEvent::time>("time", stage::Required),
-    stage::json_member<&ComponentEvent::point>("point", stage::Sparse,
-                                               stage::or_null<stage::json_form<std::array<double, 2>>>)};
-inline constexpr stage::JsonRecord component_event_record = {"ComponentEvent", component_event_members};
-inline constexpr auto component_event_form = stage::record_form<ComponentEvent>(component_event_record);
+constexpr auto json_record(ComponentEvent*) {
+    return stage::json_members(
+        "ComponentEvent", stage::json_member<&ComponentEvent::id>("id", stage::Required),
+        stage::json_member<&ComponentEvent::anchor>("anchor", stage::Required),
+        stage::json_member<&ComponentEvent::name>("name", stage::Required),
+        stage::json_member<&ComponentEvent::time>("time", stage::Required),
+        stage::json_member<&ComponentEvent::point>("point", stage::Sparse,
+                                                   stage::or_null<stage::json_form<std::array<double, 2>>>));
+}
 
-inline constexpr stage::JsonMember component_members[] = {
-    stage::json_member<&Component::name>("name", stage::Required),
-    stage::json_member<&Component::html>("html", stage::Required),
-    stage::json_member<&Component::css>("css", stage::Required),
-    stage::json_member<&Component::script>("script", stage::Required),
-    stage::json_member<&Component::video>("video", stage::Always,
-                                          stage::or_null<stage::json_form<std::string>>),
-    stage::json_member<&Component::width>("width", stage::Required),
-    stage::json_member<&Component::height>("height", stage::Required),
-    stage::json_member<&Component::fps>("fps", stage::Required),
-    stage::json_member<&Component::frames>("frames", stage::Required),
-    stage::json_member<&Component::motion_blur>("motion_blur", stage::Always, motion_blur_form),
-    stage::json_member<&Component::mode>("mode", stage::Sparse, component_mode_form),
-    stage::json_member<&Component::events>("events", stage::Sparse, stage::list_of<component_event_form>)};
-inline constexpr stage::JsonRecord component_record = {"Component", component_members};
-constexpr const stage::JsonRecord& json_record(Component*) {
-    return component_record;
+constexpr auto json_record(Component*) {
+    return stage::json_members(
+        "Component", stage::json_member<&Component::name>("name", stage::Required),
+        stage::json_member<&Component::html>("html", stage::Required),
+        stage::json_member<&Component::css>("css", stage::Required),
+        stage::json_member<&Component::script>("script", stage::Required),
+        stage::json_member<&Component::video>("video", stage::Always,
+                                              stage::or_null<stage::json_form<std::string>>),
+        stage::json_member<&Component::width>("width", stage::Required),
+        stage::json_member<&Component::height>("height", stage::Required),
+        stage::json_member<&Component::fps>("fps", stage::Required),
+        stage::json_member<&Component::frames>("frames", stage::Required),
+        stage::json_member<&Component::motion_blur>("motion_blur", stage::Always),
+        stage::json_member<&Component::mode>("mode", stage::Sparse, component_mode_form),
+        stage::json_member<&Component::events>("events", stage::Sparse));
 }
 
 }  // namespace app

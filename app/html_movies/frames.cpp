@@ -15,27 +15,16 @@ namespace app {
 using namespace stage;
 using namespace std::chrono_literals;
 
+namespace {
+
 struct HtmlVideoArgs {
     std::string path;
     double seconds = 0;
 };
-constexpr JsonMember html_video_members[] = {json_member<&HtmlVideoArgs::path>("path", Required),
-                                             json_member<&HtmlVideoArgs::seconds>("seconds", Required)};
-constexpr JsonRecord html_video_record = {"HtmlVideoArgs", html_video_members};
-constexpr const JsonRecord& json_record(HtmlVideoArgs*) {
-    return html_video_record;
+constexpr auto json_record(HtmlVideoArgs*) {
+    return json_members("HtmlVideoArgs", json_member<&HtmlVideoArgs::path>("path", Required),
+                        json_member<&HtmlVideoArgs::seconds>("seconds", Required));
 }
-
-struct HtmlPathArgs {
-    std::string path;
-};
-constexpr JsonMember html_path_members[] = {json_member<&HtmlPathArgs::path>("path", Required)};
-constexpr JsonRecord html_path_record = {"HtmlPathArgs", html_path_members};
-constexpr const JsonRecord& json_record(HtmlPathArgs*) {
-    return html_path_record;
-}
-
-namespace {
 
 constexpr auto max_search_time = 30s;
 
@@ -104,8 +93,8 @@ HtmlResult<std::optional<double>> first_visible(Caller& caller, const std::strin
     return find_first_visible_frame(video);
 }
 
-Answer<std::optional<double>> stage_html_first_visible(Caller& caller, const HtmlPathArgs& args) {
-    return TRY(first_visible(caller, args.path));
+Answer<std::optional<double>> stage_html_first_visible(Caller& caller, const std::string& path) {
+    return TRY(first_visible(caller, path));
 }
 
 HtmlResult<DecodedFrame> read_html_video(Caller& caller, const HtmlVideoArgs& args) {
@@ -139,7 +128,7 @@ Answer<PageBytes> stage_html_video(Caller& caller, const HtmlVideoArgs& args) {
 
 constexpr CommandRow rows[] = {
     row<stage_html_video>("stage_html_video", Thread::Worker, pages | render_window),
-    row<stage_html_first_visible>("stage_html_first_visible"),
+    row<stage_html_first_visible, "path">("stage_html_first_visible"),
 };
 
 }  // namespace

@@ -8,24 +8,21 @@ namespace app {
 using namespace stage;
 using namespace std::chrono_literals;
 
+namespace {
+
 struct CaptureArgs {
     uint32_t seq = 0;
     bool pair = false;  // it lies over nothing, and so gives the next one too
     std::optional<std::string> error;
 };
-constexpr JsonMember capture_members[] = {json_member<&CaptureArgs::seq>("seq", Required),
-                                          json_member<&CaptureArgs::pair>("pair", Sparse),
-                                          json_member<&CaptureArgs::error>("error", Sparse)};
-constexpr JsonRecord capture_record = {"CaptureArgs", capture_members};
-constexpr const JsonRecord& json_record(CaptureArgs*) {
-    return capture_record;
+constexpr auto json_record(CaptureArgs*) {
+    return json_members("CaptureArgs", json_member<&CaptureArgs::seq>("seq", Required),
+                        json_member<&CaptureArgs::pair>("pair", Sparse),
+                        json_member<&CaptureArgs::error>("error", Sparse));
 }
-
-namespace {
 
 constexpr size_t max_pictures_ahead = 2;
 constexpr auto max_wait_for_picture = 40s;
-constexpr auto max_wait_for_mark = 5s;
 constexpr auto cancel_interval = 120ms;
 constexpr std::string_view late_text = "HTML 프레임이 제시간에 도착하지 않았습니다";
 constexpr std::string_view ended_text = "HTML 렌더가 종료되었습니다";
@@ -137,15 +134,11 @@ Answer<std::shared_ptr<HtmlRenderJob>> find_job(Caller& caller) {
 }
 
 HtmlResult<CapturedPixels> capture_page(Caller& caller, HtmlRenderJob& job, uint32_t seq) {
-    const auto windows = caller.find<RenderWindows>();
-    const auto until = std::chrono::steady_clock::now() + max_wait_for_mark;
     const auto mark = uint16_t(seq % 65533 + 1);
-    while (std::chrono::steady_clock::now() < until && !job.cancel->cancelled()) {
-        auto pixels = TRY(windows->webview_capture_pixels(job.label, job.component.width,
-                                                          job.component.height, mark, job.spare()));
-        if (pixels) return *std::move(pixels);
-    }
-    return fail(std::string("프레임 동기화 실패"));
+    auto pixels = TRY(caller.find<RenderWindows>()->webview_capture_pixels(
+        job.label, job.component.width, job.component.height, mark, job.spare()));
+    if (!pixels) return fail(std::string("프레임 동기화 실패"));
+    return *std::move(pixels);
 }
 
 HtmlResult<CapturedPixels> white_of(HtmlRenderJob& job, const CapturedPixels& clear) {
@@ -180,19 +173,19 @@ Answer<JsonText> stage_html_job(Caller& caller) {
     return JsonText{out.take()};
 }
 
-Answer<void> stage_html_cancel(Caller& caller, const HtmlIdArgs& args) {
+Answer<void> stage_html_cancel(Caller& caller, const std::string& id) {
     const auto slot = render_slot(caller.app);
     std::unique_lock guard(slot->lock);
     const auto job = slot->job;
     guard.unlock();
-    if (job && job->label == "html-" + args.id) job->cancel->cancel();
+    if (job && job->label == "html-" + id) job->cancel->cancel();
     return {};
 }
 
 constexpr CommandRow rows[] = {
     row<stage_html_capture>("stage_html_capture", Thread::Worker, pages | render_window),
     row<stage_html_job>("stage_html_job", Thread::Main, pages | render_window),
-    row<stage_html_cancel>("stage_html_cancel", Thread::Main),
+    row<stage_html_cancel, "id">("stage_html_cancel", Thread::Main),
 };
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "files/open_file.h"
 #include "files/tool_error.h"
 #include "system/tools.h"
+#include "system/workers.h"
 
 namespace app {
 
@@ -24,6 +25,8 @@ Result<fs::path, std::string> editor_cache_dir() {
     return folder;
 }
 
+namespace {
+
 void remove_unfinished_files() {
     const auto folder = editor_cache_dir();
     if (!folder) return;
@@ -34,6 +37,15 @@ void remove_unfinished_files() {
         if (is_old) fs::remove(at->path(), ignored);
     }
 }
+
+Result<void, std::string> start_media(App&) {
+    run_on_worker(remove_unfinished_files);  // nothing waits for the disk
+    return {};
+}
+
+}  // namespace
+
+const FolderLife media_life = {.start = start_media};
 
 std::string file_change_stamp(const fs::path& path) {
     struct stat info;

@@ -8,6 +8,7 @@
 #include <mutex>
 #include <string>
 
+#include "command/life.h"
 #include "media/probe.h"
 
 namespace app {
@@ -15,8 +16,8 @@ namespace app {
 // <data>/editor/cache, made where it is missing. The error is a text for users.
 stage::Result<std::filesystem::path, std::string> editor_cache_dir();
 
-// What a program left there unfinished when it ended.
-void remove_unfinished_files();
+// Removes what a program left there unfinished when it ended.
+extern const FolderLife media_life;
 
 // Size and time of change; "0" when there is no such file.
 std::string file_change_stamp(const std::filesystem::path& path);

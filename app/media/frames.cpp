@@ -36,15 +36,15 @@ constexpr size_t max_jpeg = 64 << 20;
 // A running ffmpeg that gives one JPEG after the other.
 class JpegReader {
   public:
-    static std::optional<JpegReader> start(const MediaJob& job, const std::string& filter, double seek) {
+    static std::optional<JpegReader> start(const MediaJob& job, uint32_t height, double seek,
+                                           const std::string& filter = {}) {
         const std::string time = sentence_number(seek);
         // The beginning needs no search, which fails in recordings that broke off.
-        auto command = seek > 0
-                           ? media_command(job.cache.source, {"-v", "error", "-noaccurate_seek", "-ss", time})
-                           : media_command(job.cache.source, {"-v", "error"});
+        auto command =
+            seek > 0 ? jpeg_command(job, height, {"-v", "error", "-noaccurate_seek", "-ss", time}, filter)
+                     : jpeg_command(job, height, {"-v", "error"}, filter);
         if (!command) return {};
-        command->add({"-map", "0:V:0", "-vf", filter, "-vsync", "passthrough", "-f", "image2pipe", "-c:v",
-                      "mjpeg", "-q:v", "2", "-"});
+        command->add({"-vsync", "passthrough", "-q:v", "2", "-"});
         command->output = true;
         auto child = start_child(*command);
         return child ? std::optional(JpegReader(*std::move(child))) : std::nullopt;
@@ -75,15 +75,11 @@ class JpegReader {
     std::string buffer_;
 };
 
-std::string picture_filter(const MediaJob& job, uint32_t height) {
-    return jpeg_thumbnail_filter(height, job.probe().matrix);
-}
-
 // Some files end before their length says so: looks ever further from there.
 FrameJpeg last_frame(const MediaJob& job, uint32_t height) {
     for (const double back : {1.0, 10.0, 100.0, double(INFINITY)}) {
         const double seek = std::floor(std::max(job.duration - back, 0.0));
-        auto reader = JpegReader::start(job, picture_filter(job, height), seek);
+        auto reader = JpegReader::start(job, height, seek);
         FrameJpeg last;
         while (FrameJpeg frame = reader ? reader->next() : nullptr) last = std::move(frame);
         if (last || back >= job.duration) return last;
@@ -119,7 +115,7 @@ class FrameStream {
         ended_ = false;
         next_ = wanted - std::min<uint64_t>(wanted, key.reverse ? 36 : 6);
         const FrameTiming timing = frame_timing(key, next_);
-        reader_ = JpegReader::start(job, timing.filter + "," + picture_filter(job, key.height), timing.seek);
+        reader_ = JpegReader::start(job, key.height, timing.seek, timing.filter + ",");
         return reader_.has_value();
     }
     void keep(FrameJpeg frame) {
@@ -209,7 +205,9 @@ FrameJpeg editor_frame_by_index(const MediaJob& job, const FrameStreamKey& key, 
 
 FrameJpeg editor_frame_at_time(const MediaJob& job, uint32_t height, uint32_t mapping, bool reverse,
                                double time, double rate) {
-    const double own = std::min(job.probe().fps, 240.0);
+    const MediaProbe& probe = job.probe();
+    // A rate at which no picture is lost, but not more of them than anybody sees.
+    const double own = std::min(std::max(probe.fps, std::min(probe.finest_fps, std::max(rate, 60.0))), 240.0);
     const FrameStreamKey key = {.media = job.cache.key,
                                 .stamp = job.cache.stamp,
                                 .rate = uint32_t(std::round((own >= 1 ? own : rate) * 1000)),

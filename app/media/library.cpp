@@ -12,6 +12,7 @@
 #include "media/kinds.h"
 #include "media/server.h"
 #include "stage-media/still/decode.h"
+#include "system/sql_row.h"
 #include "system/tools.h"
 #include "system/workers.h"
 
@@ -20,6 +21,14 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
+const std::string_view editor_media_tables =
+    "CREATE TABLE IF NOT EXISTS editor_media ("
+    "id TEXT PRIMARY KEY, project_id TEXT NOT NULL, kind TEXT NOT NULL, name TEXT NOT NULL, "
+    "path TEXT NOT NULL, duration REAL NOT NULL, width INTEGER NOT NULL, height INTEGER NOT NULL, "
+    "fps REAL NOT NULL, has_audio INTEGER NOT NULL, created_at INTEGER NOT NULL);"
+    "CREATE INDEX IF NOT EXISTS editor_media_project ON editor_media(project_id);"
+    "CREATE TABLE IF NOT EXISTS editor_media_hidden (id TEXT PRIMARY KEY);";
+
 namespace {
 
 constexpr std::string_view columns =
@@ -27,40 +36,15 @@ constexpr std::string_view columns =
 
 MediaAnswer<Database> open_media_table() {
     Database database = TRY(open_main_db(TRY(main_db_path())));
-    TRY(database.run(
-        "CREATE TABLE IF NOT EXISTS editor_media ("
-        "id TEXT PRIMARY KEY, project_id TEXT NOT NULL, kind TEXT NOT NULL, name TEXT NOT NULL, "
-        "path TEXT NOT NULL, duration REAL NOT NULL, width INTEGER NOT NULL, height INTEGER NOT NULL, "
-        "fps REAL NOT NULL, has_audio INTEGER NOT NULL, created_at INTEGER NOT NULL);"
-        "CREATE INDEX IF NOT EXISTS editor_media_project ON editor_media(project_id);"));
+    TRY(database.run(std::string(editor_media_tables)));
     return database;
-}
-
-bool read(const SqlValue& value, std::string& text) {
-    const auto* found = std::get_if<std::string>(&value);
-    return found ? text = *found, true : false;
-}
-bool read(const SqlValue& value, double& number) {
-    const auto* found = std::get_if<double>(&value);
-    return found ? number = *found, true : false;
-}
-bool read(const SqlValue& value, uint32_t& number) {
-    const auto* found = std::get_if<int64_t>(&value);
-    return found && *found >= 0 && *found <= UINT32_MAX ? number = uint32_t(*found), true : false;
-}
-bool read(const SqlValue& value, bool& flag) {
-    const auto* found = std::get_if<int64_t>(&value);
-    return found ? flag = *found != 0, true : false;
 }
 
 // None when something in the row has another type.
 std::optional<EditorMediaEntry> read_row(const SqlRow& row) {
     EditorMediaEntry entry;
-    const bool is_whole = read(row[0], entry.id) && read(row[1], entry.project_id) &&
-                          read(row[2], entry.kind) && read(row[3], entry.name) && read(row[4], entry.path) &&
-                          read(row[5], entry.duration) && read(row[6], entry.width) &&
-                          read(row[7], entry.height) && read(row[8], entry.fps) &&
-                          read(row[9], entry.has_audio);
+    const bool is_whole = read_columns(row, entry.id, entry.project_id, entry.kind, entry.name, entry.path,
+                                       entry.duration, entry.width, entry.height, entry.fps, entry.has_audio);
     return is_whole ? std::optional(std::move(entry)) : std::nullopt;
 }
 
@@ -72,6 +56,7 @@ MediaAnswer<void> write_row(const EditorMediaEntry& entry) {
              columns),
         {entry.id, entry.project_id, entry.kind, entry.name, entry.path, entry.duration, int64_t(entry.width),
          int64_t(entry.height), entry.fps, int64_t(entry.has_audio), int64_t(unix_time_ms())}));
+    TRY(database.query("DELETE FROM editor_media_hidden WHERE id = ?1", {entry.id}));
     return {};
 }
 
@@ -172,9 +157,11 @@ MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id) {
 MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id) {
     Database database = TRY(open_media_table());
     std::vector<EditorMediaEntry> entries;
-    for (const SqlRow& row : TRY(database.query(
-             fill("SELECT {} FROM editor_media WHERE project_id = ?1 ORDER BY created_at", columns),
-             {project_id}))) {
+    for (const SqlRow& row :
+         TRY(database.query(fill("SELECT {} FROM editor_media WHERE project_id = ?1 AND id NOT IN "
+                                 "(SELECT id FROM editor_media_hidden) ORDER BY created_at",
+                                 columns),
+                            {project_id}))) {
         if (auto entry = read_row(row)) entries.push_back(*std::move(entry));
     }
     // A project made from a video job has that job's video.
@@ -196,10 +183,19 @@ MediaAnswer<bool> is_editor_media_file(const fs::path& path) {
 }
 
 MediaAnswer<void> remove_editor_media_item(const std::string& id) {
-    if (!is_media_id(id)) return fail(std::string("잘못된 미디어예요"));
+    if (!is_store_id(id)) return fail(std::string("잘못된 미디어예요"));
     Database database = TRY(open_media_table());
     TRY(database.query("DELETE FROM editor_media WHERE id = ?1", {id}));
+    TRY(database.query("DELETE FROM editor_media_hidden WHERE id = ?1", {id}));
     forget_media_job(id, TRY(editor_cache_dir()));
+    return {};
+}
+
+MediaAnswer<void> hide_editor_media_item(const std::string& id) {
+    if (!is_store_id(id)) return fail(std::string("잘못된 미디어예요"));
+    Database database = TRY(open_media_table());
+    TRY(database.query("INSERT OR IGNORE INTO editor_media_hidden SELECT id FROM editor_media WHERE id = ?1",
+                       {id}));
     return {};
 }
 

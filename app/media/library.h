@@ -31,8 +31,13 @@ MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id);
 MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id);
 // Whether an item of any project is this very file.
 MediaAnswer<bool> is_editor_media_file(const std::filesystem::path& path);
-// The file itself stays.
+// With all that was made from it. The file itself stays.
 MediaAnswer<void> remove_editor_media_item(const std::string& id);
+// Only out of its project's list: whoever undoes a step or goes back to a version brings its clips back.
+MediaAnswer<void> hide_editor_media_item(const std::string& id);
+
+// What makes the tables `editor_media` and `editor_media_hidden`, which has the ids of hidden items.
+extern const std::string_view editor_media_tables;
 
 extern const std::span<const CommandRow> editor_media_commands;
 

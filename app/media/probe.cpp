@@ -64,6 +64,14 @@ std::string read_matrix(std::string_view line, uint32_t height) {
     return height >= 720 ? "bt709" : "bt601";
 }
 
+// "29.97 fps", "1k tbr"
+double read_rate(std::string_view text) {
+    std::string_view number = first_word(text);
+    const bool is_thousands = number.ends_with('k');
+    if (is_thousands) number.remove_suffix(1);
+    return parse_number(number).value_or(0) * (is_thousands ? 1000 : 1);
+}
+
 void read_video_line(MediaProbe& probe, std::string_view line) {
     for (std::string_view piece : split(line, ", ")) {
         const std::string_view word = first_word(piece);
@@ -72,11 +80,13 @@ void read_video_line(MediaProbe& probe, std::string_view line) {
                            height = read_side(word.substr(cross + 1));
             if (width && height) probe.width = width, probe.height = height;
         }
-        if (piece.ends_with(" fps")) {
-            probe.fps = parse_number(trim_white_space(piece.substr(0, piece.size() - 4))).value_or(0);
-        }
+        if (piece.ends_with(" fps")) probe.fps = read_rate(piece);
+        if (piece.ends_with(" tbr")) probe.finest_fps = read_rate(piece);
     }
     probe.matrix = read_matrix(line, probe.height);
+    for (std::string_view transfer : {"smpte2084", "arib-std-b67"}) {
+        if (probe.matrix == "bt2020" && line.contains(transfer)) probe.transfer = transfer;
+    }
     probe.has_video = true;
 }
 

@@ -11,9 +11,12 @@
 namespace app {
 
 struct MediaProbe {
-    std::string matrix = {};  // of the colours: "bt601", "bt709", "bt2020" or "smpte240m"
-    double duration = 0;      // seconds
+    std::string matrix = {};    // of the colours: "bt601", "bt709", "bt2020" or "smpte240m"
+    std::string transfer = {};  // "smpte2084" or "arib-std-b67"; empty: not HDR
+    double duration = 0;        // seconds
     double fps = 0;
+    // What the shortest picture would need, where they last differently: screen recordings stand still.
+    double finest_fps = 0;
     uint32_t width = 0, height = 0;  // as shown
     bool has_audio = false, mono = false;
     bool has_video = false;  // a cover picture is none

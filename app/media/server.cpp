@@ -55,7 +55,7 @@ bool is_video_job_id(std::string_view id) {
     return !id.empty() && std::ranges::all_of(id, is_ascii_word);
 }
 
-bool is_media_id(std::string_view id) {
+bool is_store_id(std::string_view id) {
     const auto is_known = [](char c) { return c == '_' || is_ascii_word(c); };
     return !id.empty() && id.size() < 80 && std::ranges::all_of(id, is_known);
 }
@@ -230,7 +230,7 @@ void send_item(HttpConnection& peer, const HttpHead& head, const std::string& ke
         !is_signature(signature, media_url_signature(key, "editor", id))) {
         return send_bare(peer, "403 Forbidden");
     }
-    const MediaJobPtr job = is_media_id(id) ? lookup_media_cache_job(std::string(id)) : nullptr;
+    const MediaJobPtr job = is_store_id(id) ? lookup_media_cache_job(std::string(id)) : nullptr;
     std::error_code error;
     if (!job || !fs::is_regular_file(job->cache.source, error)) return send_nothing(peer, head);
     at->second(peer, head, {job, dash == name.npos ? "" : name.substr(dash + 1), target.query});

@@ -25,7 +25,8 @@ uint16_t media_server_port();  // 0 while it doesn't run
 std::string media_url_signature(std::string_view key, std::string_view scope, std::string_view value);
 
 bool is_video_job_id(std::string_view id);
-bool is_media_id(std::string_view id);  // of an item of the media library
+// Of a project of the timeline, and of what belongs to it.
+bool is_store_id(std::string_view id);
 // The playable video of a job's folder.
 std::optional<std::filesystem::path> video_job_media_file(const std::filesystem::path& folder);
 

@@ -1,6 +1,7 @@
 // The whole program. main() and the programs for tests differ only in what they give here.
 #pragma once
 
+#include "command/life.h"
 #include "platform/platform.h"
 
 namespace app {
@@ -28,6 +29,9 @@ int app_run(AppSetup setup);
 const CommandTable& app_commands();
 const CommandTable& shell_operations();
 void answer_operation(App& app, PageRequest request);
+
+// What each folder does when the program starts, quits and ends, and when a page does: command/life.h.
+extern const std::span<const FolderLife* const> folder_lives;
 
 // Puts the stage's tools into the program's state, for pages and agents.
 void manage_stage_tools(App& app);

@@ -1,13 +1,10 @@
 #include "shell/lifecycle.h"
 
-#include <cstdio>
+#include <ranges>
 #include <thread>
 
-#include "agents/command.h"
-#include "agents/run_registry.h"
-#include "design/film/commands.h"
+#include "shell/app.h"
 #include "stage_session/recovery.h"
-#include "stage_studio/render_queue.h"
 
 namespace app {
 
@@ -15,20 +12,19 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Their programs would outlive this one.
-void stop_agents(App& app) {
-    end_agents();
-    if (const auto runs = app.state.find<AgentRunRegistry>()) runs->stop_agent_runs();
+// From the last folder to the first: each still uses those above it.
+void for_each_folder(App& app, void (*FolderLife::*part)(App&)) {
+    for (const FolderLife* folder : std::views::reverse(folder_lives)) {
+        if (folder->*part) (folder->*part)(app);
+    }
 }
 
 // Once, whoever comes first: the page that is ready, or the clock. A page that hangs has saved nothing.
 void leave(App& app) {
-    if (app.state.find<Lifecycle>()->app_quitting.exchange(true)) return;
-    if (const auto session = app.state.find<StageSession>()) {
-        const auto saved = save_recovery_copy(*session);
-        if (!saved) std::fprintf(stderr, "%s\n", saved.error().c_str());
-    }
-    stop_agents(app);
+    Lifecycle& life = *app.state.find<Lifecycle>();
+    if (life.app_quitting.exchange(true)) return;
+    life.folders_quit.wait(false);
+    for_each_folder(app, &FolderLife::end);
     app.state.find<Platform>()->exit(0);
 }
 
@@ -47,11 +43,11 @@ void request_exit(App& app) {
     const auto life = app.state.find<Lifecycle>();
     if (life->quit_requested.exchange(true)) return;
     app.events.emit("app://quitting", "null");
-    render_queue(app)->cancel_all();  // their files go while the pages finish
-    cancel_pushed_films();
     std::thread([life, &app] {
         const auto end = std::chrono::steady_clock::now() + life->patience;
-        stop_agents(app);
+        for_each_folder(app, &FolderLife::quitting);
+        life->folders_quit = true;
+        life->folders_quit.notify_all();
         std::this_thread::sleep_until(end);
         leave(app);
     }).detach();

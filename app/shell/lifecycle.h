@@ -9,7 +9,8 @@ namespace app {
 
 struct Lifecycle {
     std::atomic<bool> quit_requested = false;
-    std::atomic<bool> app_quitting = false;  // nobody is waited for any more
+    std::atomic<bool> folders_quit = false;  // their queues are closed, their programs ended
+    std::atomic<bool> app_quitting = false;  // no page is waited for any more
     std::chrono::milliseconds patience = std::chrono::seconds(2);
     std::optional<uint64_t> warned = {};  // the revision of the film that couldn't be kept
 };

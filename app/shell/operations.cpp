@@ -6,16 +6,22 @@
 #include "files/chosen_files.h"
 #include "shell/access.h"
 #include "shell/app.h"
-#include "shell/operation_args.h"
 #include "system/tools.h"
 
 namespace app {
 
 using namespace stage;
 
+constexpr auto json_record(FileFilter*) {
+    return json_members("FileFilter", json_member<&FileFilter::name>("name", Required),
+                        json_member<&FileFilter::extensions>("extensions", Always));
+}
+
 namespace {
 
-std::string target(const Caller& caller, const std::optional<std::string>& window) {
+// Without a name the caller's own window is meant.
+using WindowName = std::optional<std::string>;
+std::string target(const Caller& caller, const WindowName& window) {
     return window.value_or(caller.window);
 }
 
@@ -33,6 +39,25 @@ Answer<std::string> identifier(Caller&) {
 
 // ---- Events between pages
 
+struct EmitArgs {
+    std::string event;
+    JsonValue payload;
+};
+constexpr auto json_record(EmitArgs*) {
+    return json_members("EmitArgs", json_member<&EmitArgs::event>("event", Required),
+                        json_member<&EmitArgs::payload>("payload", Always));
+}
+
+struct EmitToArgs {
+    std::string window, event;
+    JsonValue payload;
+};
+constexpr auto json_record(EmitToArgs*) {
+    return json_members("EmitToArgs", json_member<&EmitToArgs::window>("window", Required),
+                        json_member<&EmitToArgs::event>("event", Required),
+                        json_member<&EmitToArgs::payload>("payload", Always));
+}
+
 Answer<void> emit(Caller& caller, EmitArgs args) {
     return caller.app.events.emit(std::move(args.event), json_text(args.payload)), Answer<void>();
 }
@@ -48,6 +73,29 @@ Answer<void> emit_to(Caller& caller, EmitToArgs args) {
 
 // ---- Dialogs
 
+struct OpenFilesArgs {
+    std::string title;
+    bool many = false;
+    std::vector<FileFilter> filters;
+    bool keep = false;  // as if they had been dropped
+};
+constexpr auto json_record(OpenFilesArgs*) {
+    return json_members("OpenFilesArgs", json_member<&OpenFilesArgs::title>("title", Always),
+                        json_member<&OpenFilesArgs::many>("many", Always),
+                        json_member<&OpenFilesArgs::filters>("filters", Always),
+                        json_member<&OpenFilesArgs::keep>("keep", Sparse));
+}
+
+struct SaveFileArgs {
+    std::string title, name;
+    std::vector<FileFilter> filters;
+};
+constexpr auto json_record(SaveFileArgs*) {
+    return json_members("SaveFileArgs", json_member<&SaveFileArgs::title>("title", Always),
+                        json_member<&SaveFileArgs::name>("name", Always),
+                        json_member<&SaveFileArgs::filters>("filters", Always));
+}
+
 std::vector<std::string> texts(const std::vector<std::filesystem::path>& files) {
     return {files.begin(), files.end()};
 }
@@ -62,15 +110,15 @@ Answer<std::vector<std::string>> open_files(Caller& caller, OpenFilesArgs args) 
 }
 
 // Files that were dropped or chosen together are imported one by one.
-Answer<bool> offer_file(Caller& caller, const KeptFileArgs& args) {
-    return caller.find<Platform>()->offer_kept(args.index);
+Answer<bool> offer_file(Caller& caller, uint64_t index) {
+    return caller.find<Platform>()->offer_kept(index);
 }
 
 // For pages that show it themselves.
-Answer<PageBytes> read_kept_file(Caller& caller, const KeptFileArgs& args) {
+Answer<PageBytes> read_kept_file(Caller& caller, uint64_t index) {
     constexpr uint64_t most = 32 << 20;
     const auto platform = caller.find<Platform>();
-    if (!platform->offer_kept(args.index)) return fail(Refusal("there is no such file"));
+    if (!platform->offer_kept(index)) return fail(Refusal("there is no such file"));
     const auto files = platform->ask_for_files({.title = "", .window = caller.window});
     if (files.empty()) return fail(Refusal("there is no such file"));
     auto bytes = read_file(files.front(), most);
@@ -96,13 +144,13 @@ Answer<std::vector<std::string>> list_windows(Caller& caller) {
 }
 
 template <WindowAction action>
-Answer<void> act(Caller& caller, const WindowArgs& args) {
-    return caller.find<Platform>()->act_on_window(target(caller, args.window), action), Answer<void>();
+Answer<void> act(Caller& caller, const WindowName& window) {
+    return caller.find<Platform>()->act_on_window(target(caller, window), action), Answer<void>();
 }
 
 template <auto read>
-auto window_value(Caller& caller, const WindowArgs& args) -> Answer<decltype(read(WindowState()))> {
-    const auto state = caller.find<Platform>()->window_state(target(caller, args.window));
+auto window_value(Caller& caller, const WindowName& window) -> Answer<decltype(read(WindowState()))> {
+    const auto state = caller.find<Platform>()->window_state(target(caller, window));
     if (!state) return fail(Refusal("window not found"));
     return read(*state);
 }
@@ -117,18 +165,28 @@ std::vector<uint32_t> size_of(const WindowState& state) {
     return {uint32_t(state.width), uint32_t(state.height)};
 }
 
-Answer<void> set_window_size(Caller& caller, const SizeArgs& args) {
+Answer<void> set_window_size(Caller& caller, const WindowName& window, double width, double height) {
     const auto pixels = [](double size) { return int(std::clamp(size, 1.0, 8192.0)); };
-    caller.find<Platform>()->resize_window(target(caller, args.window), pixels(args.width),
-                                           pixels(args.height));
+    caller.find<Platform>()->resize_window(target(caller, window), pixels(width), pixels(height));
     return {};
 }
 
 // Only a menu has a place: a point of the page that it hangs on.
-Answer<void> set_window_position(Caller& caller, const PositionArgs& args) {
+Answer<void> set_window_position(Caller& caller, const WindowName& window, double x, double y) {
     const auto pixels = [](double at) { return int(std::clamp(at, -8192.0, 8192.0)); };
-    caller.find<Platform>()->place_popover(target(caller, args.window), {}, pixels(args.x), pixels(args.y));
+    caller.find<Platform>()->place_popover(target(caller, window), {}, pixels(x), pixels(y));
     return {};
+}
+
+enum class Theme : uint8_t { Light, Dark };
+constexpr std::string_view theme_names[] = {"light", "dark"};
+constexpr JsonForm<Theme> theme_form = choice_form<Theme>(theme_names);
+struct ThemeArgs {
+    std::optional<Theme> theme;  // none: the desktop's
+};
+constexpr auto json_record(ThemeArgs*) {
+    return json_members("ThemeArgs",
+                        json_member<&ThemeArgs::theme>("theme", Sparse, optional_of<theme_form>));
 }
 
 Answer<void> set_window_theme(Caller& caller, const ThemeArgs& args) {
@@ -136,11 +194,11 @@ Answer<void> set_window_theme(Caller& caller, const ThemeArgs& args) {
     return {};
 }
 
-Answer<void> set_background(Caller& caller, const ColorArgs& args) {
+Answer<void> set_background(Caller& caller, const std::string& color) {
     uint32_t rgb = 0;
-    const char *begin = args.color.data() + 1, *end = args.color.data() + args.color.size();
+    const char *begin = color.data() + 1, *end = color.data() + color.size();
     const bool is_color =
-        args.color.size() == 7 && args.color[0] == '#' && std::from_chars(begin, end, rgb, 16).ptr == end;
+        color.size() == 7 && color[0] == '#' && std::from_chars(begin, end, rgb, 16).ptr == end;
     if (!is_color) return fail(Refusal("a color is #rrggbb"));
     caller.find<Platform>()->set_background(caller.window, rgb);
     return {};
@@ -148,12 +206,14 @@ Answer<void> set_background(Caller& caller, const ColorArgs& args) {
 
 // ---- Pictures beneath the page
 
-Answer<void> place_picture(Caller& caller, const PlacePictureArgs& args) {
-    if (args.frame.size() != 4 || args.clip.size() != 4) return fail(Refusal("a place has four numbers"));
-    Platform::Place frame, clip;
-    std::ranges::copy(args.frame, frame.begin());
-    std::ranges::copy(args.clip, clip.begin());
-    caller.find<Platform>()->place_picture(caller.channel({args.channel}), frame, clip);
+// Both are left, top, width and height in the page: of the whole picture, and of what may be seen of it.
+Answer<void> place_picture(Caller& caller, uint64_t channel, const std::vector<float>& frame,
+                           const std::vector<float>& clip) {
+    if (frame.size() != 4 || clip.size() != 4) return fail(Refusal("a place has four numbers"));
+    Platform::Place place, seen;
+    std::ranges::copy(frame, place.begin());
+    std::ranges::copy(clip, seen.begin());
+    caller.find<Platform>()->place_picture(caller.channel({channel}), place, seen);
     return {};
 }
 
@@ -168,27 +228,27 @@ constexpr CommandRow rows[] = {
     row<emit>("emit", Thread::Main),
     row<emit_to>("emit_to", Thread::Main),
     row<open_files>("open_files"),
-    row<offer_file>("offer_file", Thread::Main),
-    row<read_kept_file>("read_kept_file"),
+    row<offer_file, "index">("offer_file", Thread::Main),
+    row<read_kept_file, "index">("read_kept_file"),
     row<save_file>("save_file"),
     row<list_windows>("list_windows", Thread::Main),
-    row<act<WindowAction::Show>>("show_window", Thread::Main),
-    row<act<WindowAction::Hide>>("hide_window", Thread::Main),
-    row<act<WindowAction::Focus>>("focus_window", Thread::Main),
-    row<act<WindowAction::ToggleMaximized>>("toggle_maximized", Thread::Main),
-    row<window_value<member_of<&WindowState::title>>>("window_title", Thread::Main),
-    row<window_value<theme_of>>("window_theme", Thread::Main),
-    row<window_value<member_of<&WindowState::scale>>>("window_scale_factor", Thread::Main),
-    row<window_value<size_of>>("window_inner_size", Thread::Main),
-    row<window_value<member_of<&WindowState::visible>>>("window_is_visible", Thread::Main),
-    row<window_value<member_of<&WindowState::focused>>>("window_is_focused", Thread::Main),
-    row<window_value<member_of<&WindowState::maximized>>>("window_is_maximized", Thread::Main),
-    row<window_value<member_of<&WindowState::fullscreen>>>("window_is_fullscreen", Thread::Main),
-    row<set_window_size>("set_window_size", Thread::Main),
-    row<set_window_position>("set_window_position", Thread::Main),
+    row<act<WindowAction::Show>, "window">("show_window", Thread::Main),
+    row<act<WindowAction::Hide>, "window">("hide_window", Thread::Main),
+    row<act<WindowAction::Focus>, "window">("focus_window", Thread::Main),
+    row<act<WindowAction::ToggleMaximized>, "window">("toggle_maximized", Thread::Main),
+    row<window_value<member_of<&WindowState::title>>, "window">("window_title", Thread::Main),
+    row<window_value<theme_of>, "window">("window_theme", Thread::Main),
+    row<window_value<member_of<&WindowState::scale>>, "window">("window_scale_factor", Thread::Main),
+    row<window_value<size_of>, "window">("window_inner_size", Thread::Main),
+    row<window_value<member_of<&WindowState::visible>>, "window">("window_is_visible", Thread::Main),
+    row<window_value<member_of<&WindowState::focused>>, "window">("window_is_focused", Thread::Main),
+    row<window_value<member_of<&WindowState::maximized>>, "window">("window_is_maximized", Thread::Main),
+    row<window_value<member_of<&WindowState::fullscreen>>, "window">("window_is_fullscreen", Thread::Main),
+    row<set_window_size, "window", "width", "height">("set_window_size", Thread::Main),
+    row<set_window_position, "window", "x", "y">("set_window_position", Thread::Main),
     row<set_window_theme>("set_window_theme", Thread::Main),
-    row<set_background>("set_background", Thread::Main),
-    row<place_picture>("place_picture", Thread::Main),
+    row<set_background, "color">("set_background", Thread::Main),
+    row<place_picture, "channel", "frame", "clip">("place_picture", Thread::Main),
     row<remove_picture>("remove_picture", Thread::Main),
 };
 

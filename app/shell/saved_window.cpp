@@ -13,15 +13,13 @@ struct SavedWindow {
     uint32_t width = 1440, height = 900, color = WindowSettings().color;
     bool maximized = false, dark = true;
 };
-constexpr JsonMember saved_window_members[] = {
-    json_member<&SavedWindow::width>("width", Always),
-    json_member<&SavedWindow::height>("height", Always),
-    json_member<&SavedWindow::color>("color", Always),
-    json_member<&SavedWindow::maximized>("maximized", Always),
-    json_member<&SavedWindow::dark>("dark", Always),
-};
-constexpr JsonRecord saved_window_record = {"SavedWindow", saved_window_members};
-constexpr JsonForm<SavedWindow> saved_window_form = record_form<SavedWindow>(saved_window_record);
+constexpr auto json_record(SavedWindow*) {
+    return json_members("SavedWindow", json_member<&SavedWindow::width>("width", Always),
+                        json_member<&SavedWindow::height>("height", Always),
+                        json_member<&SavedWindow::color>("color", Always),
+                        json_member<&SavedWindow::maximized>("maximized", Always),
+                        json_member<&SavedWindow::dark>("dark", Always));
+}
 
 std::string window_file() {
     return (app_data_dir().value_or(".") / "window.json").string();
@@ -33,7 +31,7 @@ void restore_window(Platform& platform, WindowSettings& main) {
     SavedWindow saved;
     const std::string text = read_file(window_file()).value_or("{}");
     if (const auto tree = scan_json(text)) {
-        saved = read_json(*tree, 0, JsonDialect::Command, saved_window_form).value_or(saved);
+        saved = read_json(*tree, 0, JsonDialect::Command, json_form<SavedWindow>).value_or(saved);
     }
     main.width = std::clamp(int(std::min(saved.width, 8192u)), main.min_width, 8192);
     main.height = std::clamp(int(std::min(saved.height, 8192u)), main.min_height, 8192);
@@ -49,7 +47,7 @@ void save_window(const Platform& platform) {
     write_json(out,
                SavedWindow{uint32_t(state->outer_width), uint32_t(state->outer_height), state->color,
                            state->maximized, state->dark},
-               saved_window_form);
+               json_form<SavedWindow>);
     std::ignore = write_file(window_file(), out.take());
 }
 

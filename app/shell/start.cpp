@@ -2,12 +2,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "agents/run_registry.h"
 #include "base/files.h"
 #include "base/message.h"
-#include "editor_mcp/server.h"
 #include "files/chosen_files.h"
-#include "media/cache.h"
 #include "platform/assets.h"
 #include "platform/render_windows.h"
 #include "shell/app.h"
@@ -32,25 +29,21 @@ constexpr uint64_t max_json = 64 << 20;  // of arguments: a whole document fits 
 
 // Makes the database, or brings it up to date, before anything asks for it. Nothing waits for the disk here:
 // who comes sooner does the same.
-void prepare_files() {
+void prepare_database() {
     run_on_worker([] {
         const auto path = main_db_path();
         const auto database = path ? open_main_db(*path) : fail(path.error());
         if (!database)
             std::fputs(fill("대기열을 이어서 하지 못했어요: {}\n", database.error()).c_str(), stderr);
-        remove_unfinished_files();
     });
 }
 
 // What pages and agents expect to be there from their first request on.
-Result<void, std::string> app_setup(App& app, const fs::path& data) {
-    const auto session = TRY(StageSession::create(data / "stage-projects"));
-    app.state.manage(session);
-    // Device, document and first frame are then ready when the page is.
-    refresh_stage(app);
-    app.state.manage(std::make_shared<AgentRunRegistry>());
-    prepare_files();
-    editor_mcp_server_start(app);
+Result<void, std::string> app_setup(App& app) {
+    prepare_database();
+    for (const FolderLife* folder : folder_lives) {
+        if (folder->start) TRY(folder->start(app));
+    }
     return {};
 }
 
@@ -118,6 +111,12 @@ PageHost make_host(App& app, const AppSetup& setup) {
         .closing = [&](const std::string& window) { return may_close(app, window); },
         .closed = [&](const std::string& window) { tell_of_closed(app, window); },
         .quit = [&] { quit(app); },
+        .page_ended =
+            [&](const std::string& window) {
+                for (const FolderLife* folder : folder_lives) {
+                    if (folder->page_ended) folder->page_ended(app, window);
+                }
+            },
     };
 }
 
@@ -146,7 +145,7 @@ int app_run(AppSetup setup) {
     const auto data = app_data_dir();
     if (!data) return report(fill("Failed to setup app: {}", data.error()));
     std::error_code error;
-    fs::create_directories(*data, error);
+    (void)make_app_data_dir();
     if (!become_only_instance(*data, [&app] { reopen(app); })) {
         return report("The program runs already; its window comes to the front."), 0;
     }
@@ -155,10 +154,9 @@ int app_run(AppSetup setup) {
     app.state.manage(std::make_shared<Lifecycle>());
     if (!setup.has_windows) app.state.find<Lifecycle>()->patience = {};  // no page has a last word
     app.state.manage(std::make_shared<ChosenFiles>());
-    app.state.manage(std::make_shared<StageBridge>(app));
     manage_stage_tools(app);
     if (setup.prepare) setup.prepare(app);
-    if (const auto done = app_setup(app, *data); !done) {
+    if (const auto done = app_setup(app); !done) {
         return report(fill("Failed to setup app: {}", done.error()));
     }
     const auto platform = setup.make_platform();

@@ -163,4 +163,17 @@ void refresh_stage(App& app) {
     if (const auto bridge = app.state.find<StageBridge>()) bridge->send(stage_viewer_refresh);
 }
 
+namespace {
+
+// Device, document and first frame are then ready when the page is.
+Result<void, std::string> start_drawing(App& app) {
+    app.state.manage(std::make_shared<StageBridge>(app));
+    refresh_stage(app);
+    return {};
+}
+
+}  // namespace
+
+const FolderLife stage_bridge_life = {.start = start_drawing};
+
 }  // namespace app

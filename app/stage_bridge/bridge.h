@@ -6,6 +6,7 @@
 #include <functional>
 #include <future>
 
+#include "command/life.h"
 #include "stage-engine/render/renderer.h"
 #include "stage_output/output.h"
 
@@ -95,5 +96,7 @@ void refresh_stage(App& app);
 extern const std::span<const CommandRow> stage_viewer_commands;
 // Of the page that measures it.
 extern const std::span<const CommandRow> stage_lab_commands;
+
+extern const FolderLife stage_bridge_life;
 
 }  // namespace app

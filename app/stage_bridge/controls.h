@@ -24,27 +24,20 @@ struct ControlEntry {
     bool pickable = true;
 };
 
-inline constexpr stage::JsonMember control_plane_members[] = {
-    stage::json_member<&ControlPlane::local>("local", stage::Always),
-    stage::json_member<&ControlPlane::projection>("projection", stage::Always),
-    stage::json_member<&ControlPlane::world>("world", stage::Always),
-};
-inline constexpr stage::JsonRecord control_plane_record = {"ControlPlane", control_plane_members};
-constexpr const stage::JsonRecord& json_record(ControlPlane*) {
-    return control_plane_record;
+constexpr auto json_record(ControlPlane*) {
+    return stage::json_members("ControlPlane",
+                               stage::json_member<&ControlPlane::local>("local", stage::Always),
+                               stage::json_member<&ControlPlane::projection>("projection", stage::Always),
+                               stage::json_member<&ControlPlane::world>("world", stage::Always));
 }
 
-inline constexpr stage::JsonMember control_entry_members[] = {
-    stage::json_member<&ControlEntry::id>("id", stage::Always),
-    stage::json_member<&ControlEntry::sample>("sample", stage::Always),
-    stage::json_member<&ControlEntry::matrix>("matrix", stage::Always),
-    stage::json_member<&ControlEntry::plane>("plane", stage::Sparse),
-    stage::json_member<&ControlEntry::points>("points", stage::Always),
-    stage::json_member<&ControlEntry::pickable>("pickable", stage::Always),
-};
-inline constexpr stage::JsonRecord control_entry_record = {"ControlEntry", control_entry_members};
-constexpr const stage::JsonRecord& json_record(ControlEntry*) {
-    return control_entry_record;
+constexpr auto json_record(ControlEntry*) {
+    return stage::json_members("ControlEntry", stage::json_member<&ControlEntry::id>("id", stage::Always),
+                               stage::json_member<&ControlEntry::sample>("sample", stage::Always),
+                               stage::json_member<&ControlEntry::matrix>("matrix", stage::Always),
+                               stage::json_member<&ControlEntry::plane>("plane", stage::Sparse),
+                               stage::json_member<&ControlEntry::points>("points", stage::Always),
+                               stage::json_member<&ControlEntry::pickable>("pickable", stage::Always));
 }
 
 }  // namespace app

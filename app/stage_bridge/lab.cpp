@@ -14,42 +14,17 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-struct LabFrameArgs {
-    int64_t frame = 0;
-    double scale = 1;
-    bool final_quality = false;
-};
-constexpr JsonMember lab_frame_members[] = {
-    json_member<&LabFrameArgs::frame>("frame", Required),
-    json_member<&LabFrameArgs::scale>("scale", Required),
-    json_member<&LabFrameArgs::final_quality>("finalQuality", Required)};
-constexpr JsonRecord lab_frame_record = {"LabFrameArgs", lab_frame_members};
-constexpr const JsonRecord& json_record(LabFrameArgs*) {
-    return lab_frame_record;
-}
+namespace {
 
 struct LabFrame {
     uint64_t bytes = 0;
     std::optional<uint32_t> height, width;  // as the PNG's head says
 };
-constexpr JsonMember lab_picture_members[] = {json_member<&LabFrame::bytes>("bytes", Always),
-                                              json_member<&LabFrame::height>("height", Always),
-                                              json_member<&LabFrame::width>("width", Always)};
-constexpr JsonRecord lab_picture_record = {"LabFrame", lab_picture_members};
-constexpr const JsonRecord& json_record(LabFrame*) {
-    return lab_picture_record;
+constexpr auto json_record(LabFrame*) {
+    return json_members("LabFrame", json_member<&LabFrame::bytes>("bytes", Always),
+                        json_member<&LabFrame::height>("height", Always),
+                        json_member<&LabFrame::width>("width", Always));
 }
-
-struct LabReportArgs {
-    JsonValue report;
-};
-constexpr JsonMember lab_report_members[] = {json_member<&LabReportArgs::report>("report", Required)};
-constexpr JsonRecord lab_report_record = {"LabReportArgs", lab_report_members};
-constexpr const JsonRecord& json_record(LabReportArgs*) {
-    return lab_report_record;
-}
-
-namespace {
 
 using Done = Result<void, std::string>;
 const std::string asset_folder = "stage2-lab-assets", demo_name = "stage2-lab-demo.stage.json";
@@ -115,9 +90,8 @@ Answer<std::string> stage_lab_demo(Caller&) {
     return demo_name;
 }
 
-Answer<LabFrame> stage_lab_png(Caller& caller, const LabFrameArgs& args) {
-    const std::string png =
-        TRY(stage_request_frame(caller.app, FrameAt{args.frame}, args.final_quality, args.scale));
+Answer<LabFrame> stage_lab_png(Caller& caller, int64_t frame, double scale, bool final_quality) {
+    const std::string png = TRY(stage_request_frame(caller.app, FrameAt{frame}, final_quality, scale));
     const auto number = [&](size_t at) -> std::optional<uint32_t> {
         if (png.size() < at + 4) return std::nullopt;
         uint32_t value = 0;
@@ -127,19 +101,19 @@ Answer<LabFrame> stage_lab_png(Caller& caller, const LabFrameArgs& args) {
     return LabFrame{png.size(), number(20), number(16)};
 }
 
-Answer<std::string> stage_lab_report(Caller&, const LabReportArgs& args) {
+Answer<std::string> stage_lab_report(Caller&, const JsonValue& report) {
     static std::atomic<uint64_t> reports = 0;
     const fs::path folder = TRY(app_data_dir()) / "stage2-lab";
     TRY(make_folder(folder));
     const fs::path file = folder / fill("report-{}-{}.json", unix_time_ms(), reports++);
-    TRY(write_file(file, json_text(args.report, {.pretty = true})));
+    TRY(write_file(file, json_text(report, {.pretty = true})));
     return file.string();
 }
 
 constexpr CommandRow rows[] = {
     row<stage_lab_demo>("stage_lab_demo"),
-    row<stage_lab_png>("stage_lab_png"),
-    row<stage_lab_report>("stage_lab_report"),
+    row<stage_lab_png, "frame", "scale", "finalQuality">("stage_lab_png"),
+    row<stage_lab_report, "report">("stage_lab_report"),
 };
 
 }  // namespace

@@ -35,16 +35,13 @@ inline constexpr stage::JsonForm<app::PreviewTransform> stage::json_form<app::Pr
     record_or_array_form<app::PreviewTransform>(app::preview_transform_record);
 namespace app {
 
-inline constexpr stage::JsonMember preview_members[] = {
-    stage::json_member<&PreviewArgs::revision>("revision", stage::Required),
-    stage::json_member<&PreviewArgs::frame>("frame", stage::Required),
-    stage::json_member<&PreviewArgs::commands>("commands", stage::Required),
-    stage::json_member<&PreviewArgs::interactive>("interactive", stage::Always),
-    stage::json_member<&PreviewArgs::transforms>("transforms", stage::Always),
-};
-inline constexpr stage::JsonRecord preview_record = {"PreviewArgs", preview_members};
-constexpr const stage::JsonRecord& json_record(PreviewArgs*) {
-    return preview_record;
+constexpr auto json_record(PreviewArgs*) {
+    return stage::json_members("PreviewArgs",
+                               stage::json_member<&PreviewArgs::revision>("revision", stage::Required),
+                               stage::json_member<&PreviewArgs::frame>("frame", stage::Required),
+                               stage::json_member<&PreviewArgs::commands>("commands", stage::Required),
+                               stage::json_member<&PreviewArgs::interactive>("interactive", stage::Always),
+                               stage::json_member<&PreviewArgs::transforms>("transforms", stage::Always));
 }
 
 }  // namespace app

@@ -81,35 +81,28 @@ inline constexpr stage::JsonForm<app::ViewerConfig> stage::json_form<app::Viewer
 
 namespace app {
 
-inline constexpr stage::JsonMember viewer_info_members[] = {
-    stage::json_member<&ViewerInfo::project_width>("projectWidth", stage::Always),
-    stage::json_member<&ViewerInfo::project_height>("projectHeight", stage::Always),
-    stage::json_member<&ViewerInfo::fps_num>("fpsNum", stage::Always),
-    stage::json_member<&ViewerInfo::fps_den>("fpsDen", stage::Always),
-    stage::json_member<&ViewerInfo::frame_count>("frameCount", stage::Always),
-    stage::json_member<&ViewerInfo::revision>("revision", stage::Always),
-    stage::json_member<&ViewerInfo::grid>("grid", stage::Always),
-    stage::json_member<&ViewerInfo::gpu>("gpu", stage::Always),
-    stage::json_member<&ViewerInfo::backend>("backend", stage::Always),
-    stage::json_member<&ViewerInfo::config>("config", stage::Always),
-};
-inline constexpr stage::JsonRecord viewer_info_record = {"ViewerInfo", viewer_info_members};
-constexpr const stage::JsonRecord& json_record(ViewerInfo*) {
-    return viewer_info_record;
+constexpr auto json_record(ViewerInfo*) {
+    return stage::json_members(
+        "ViewerInfo", stage::json_member<&ViewerInfo::project_width>("projectWidth", stage::Always),
+        stage::json_member<&ViewerInfo::project_height>("projectHeight", stage::Always),
+        stage::json_member<&ViewerInfo::fps_num>("fpsNum", stage::Always),
+        stage::json_member<&ViewerInfo::fps_den>("fpsDen", stage::Always),
+        stage::json_member<&ViewerInfo::frame_count>("frameCount", stage::Always),
+        stage::json_member<&ViewerInfo::revision>("revision", stage::Always),
+        stage::json_member<&ViewerInfo::grid>("grid", stage::Always),
+        stage::json_member<&ViewerInfo::gpu>("gpu", stage::Always),
+        stage::json_member<&ViewerInfo::backend>("backend", stage::Always),
+        stage::json_member<&ViewerInfo::config>("config", stage::Always));
 }
 
-inline constexpr stage::JsonMember pick_result_members[] = {
-    stage::json_member<&PickResult::frame>("frame", stage::Always),
-    stage::json_member<&PickResult::x>("x", stage::Always),
-    stage::json_member<&PickResult::y>("y", stage::Always),
-    stage::json_member<&PickResult::layer>("layer", stage::Always),
-    stage::json_member<&PickResult::parents>("parents", stage::Always),
-    stage::json_member<&PickResult::method>("method", stage::Always),
-    stage::json_member<&PickResult::approximate>("approximate", stage::Always),
-};
-inline constexpr stage::JsonRecord pick_result_record = {"PickResult", pick_result_members};
-constexpr const stage::JsonRecord& json_record(PickResult*) {
-    return pick_result_record;
+constexpr auto json_record(PickResult*) {
+    return stage::json_members("PickResult", stage::json_member<&PickResult::frame>("frame", stage::Always),
+                               stage::json_member<&PickResult::x>("x", stage::Always),
+                               stage::json_member<&PickResult::y>("y", stage::Always),
+                               stage::json_member<&PickResult::layer>("layer", stage::Always),
+                               stage::json_member<&PickResult::parents>("parents", stage::Always),
+                               stage::json_member<&PickResult::method>("method", stage::Always),
+                               stage::json_member<&PickResult::approximate>("approximate", stage::Always));
 }
 
 }  // namespace app

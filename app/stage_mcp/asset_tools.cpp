@@ -1,5 +1,3 @@
-#include "stage_mcp/asset_tools.h"
-
 #include <sys/stat.h>
 
 #include <cmath>
@@ -12,6 +10,7 @@
 #include "platform/platform.h"
 #include "stage-doc/command/read.h"
 #include "stage_mcp/arguments.h"
+#include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -55,8 +54,6 @@ ToolResult<std::string> read_folder(const JsonValue* folder) {
     return fail(unsafe_folder_error());
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_assets(ToolCall& call) {
     const Paging paging = TRY(read_paging(call.args));
     const std::string folder = TRY(read_folder(call.arg("folder")));
@@ -77,24 +74,20 @@ ToolResult<JsonValue> stage_assets(ToolCall& call) {
                              {"next_offset", next_offset(end, assets.size())}};
 }
 
-namespace {
-
 struct ImportInput {
     uint64_t base_revision = 0;
     std::optional<std::string> path, family, id, name;
     bool pick = false;
 };
 constexpr auto& text_or_none = or_null<json_form<std::string>>;
-constexpr JsonMember import_members[] = {
-    json_member<&ImportInput::base_revision>("base_revision", Required),
-    json_member<&ImportInput::path>("path", Sparse, text_or_none),
-    json_member<&ImportInput::family>("family", Sparse, text_or_none),
-    json_member<&ImportInput::id>("id", Sparse, text_or_none),
-    json_member<&ImportInput::name>("name", Sparse, text_or_none),
-    json_member<&ImportInput::pick>("pick", Sparse),
-};
-constexpr JsonRecord import_record = {"Input", import_members};
-constexpr JsonForm<ImportInput> import_form = record_form<ImportInput>(import_record);
+constexpr auto json_record(ImportInput*) {
+    return json_members("Input", json_member<&ImportInput::base_revision>("base_revision", Required),
+                        json_member<&ImportInput::path>("path", Sparse, text_or_none),
+                        json_member<&ImportInput::family>("family", Sparse, text_or_none),
+                        json_member<&ImportInput::id>("id", Sparse, text_or_none),
+                        json_member<&ImportInput::name>("name", Sparse, text_or_none),
+                        json_member<&ImportInput::pick>("pick", Sparse));
+}
 
 // What is registered, and for a file from outside its copy.
 struct Source {
@@ -189,11 +182,9 @@ ToolResult<Request> registering(const ImportInput& input, const Source& source) 
     return *std::move(request);
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_import(ToolCall& call) {
     const std::string text = json_text(call.args);
-    auto read = read_json(*scan_json(text), 0, JsonDialect::Command, import_form);
+    auto read = read_json(*scan_json(text), 0, JsonDialect::Command, json_form<ImportInput>);
     if (!read) return fail(shape_error(read.error().message));
     const ImportInput& input = *read;
     if (const uint64_t current = call.session.snapshot()->revision; current != input.base_revision) {
@@ -222,5 +213,14 @@ ToolResult<JsonValue> stage_import(ToolCall& call) {
     }
     return reply;
 }
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_assets", .run = stage_assets, .too_long = TooLong::NextPage},
+    edit_tool("stage_import", stage_import),
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_asset_tools = rows;
 
 }  // namespace app

@@ -2,8 +2,8 @@
 
 #include "base/json/member.h"
 #include "stage-doc/command/help.h"
-#include "stage_mcp/embedded.h"
 #include "stage_mcp/guide.h"
+#include "system/embedded.h"
 
 EMBEDDED_FILE(tool_catalogue, "stage_mcp/catalogue.json")
 

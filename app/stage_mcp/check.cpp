@@ -11,6 +11,7 @@
 #include "stage_mcp/arguments.h"
 #include "stage_mcp/check_fixes.h"
 #include "stage_mcp/read_tools.h"
+#include "stage_mcp/tool_table.h"
 #include "stage_session/film_files.h"
 #include "stage_session/reply.h"
 
@@ -177,8 +178,6 @@ Array page_of(const Array& issues, uint64_t begin, uint64_t end) {
             issues.begin() + std::min<uint64_t>(end, issues.size())};
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_check(ToolCall& call) {
     const Paging paging = TRY(read_paging(call.args));
     const SnapshotPtr snapshot = call.session.snapshot();
@@ -189,6 +188,8 @@ ToolResult<JsonValue> stage_check(ToolCall& call) {
                               {"next_offset", next_offset(paging.end(), check.issues.size())}},
                              *snapshot);
 }
+
+}  // namespace
 
 std::string stage_edit_reply_text(const StageSession& session, std::string text, bool alone) {
     auto reply = parse_json(text);
@@ -210,5 +211,15 @@ std::string stage_edit_reply_text(const StageSession& session, std::string text,
     std::string checked = json_text(*reply);
     return checked.size() <= max_reply_bytes ? checked : text;
 }
+
+namespace {
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_check", .run = stage_check, .too_long = TooLong::NextPage, .cuts_labels = true},
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_check_tools = rows;
 
 }  // namespace app

@@ -11,8 +11,6 @@ struct FilmCheck {
 };
 FilmCheck check_film(const DocumentSnapshot& snapshot);
 
-ToolResult<stage::JsonValue> stage_check(ToolCall& call);
-
 // Adds the first findings to the text that an agent gets for an edit; `alone` leaves out what the edit
 // changed. The text stays as it is when the film has been changed again meanwhile.
 std::string stage_edit_reply_text(const StageSession& session, std::string text, bool alone);

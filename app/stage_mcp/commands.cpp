@@ -25,28 +25,9 @@ struct StageDocumentArgs {
     std::string name;
     JsonValue args;
 };
-constexpr JsonMember document_members[] = {
-    json_member<&StageDocumentArgs::name>("name", Required),
-    json_member<&StageDocumentArgs::args>("args", Required, any_json_form),
-};
-constexpr JsonRecord document_record = {"StageDocumentArgs", document_members};
-constexpr const JsonRecord& json_record(StageDocumentArgs*) {
-    return document_record;
-}
-
-struct StageSampleArgs {
-    uint64_t revision = 0;
-    std::string target;
-    double seconds = 0;
-};
-constexpr JsonMember sample_members[] = {
-    json_member<&StageSampleArgs::revision>("revision", Required),
-    json_member<&StageSampleArgs::target>("target", Required),
-    json_member<&StageSampleArgs::seconds>("seconds", Required),
-};
-constexpr JsonRecord sample_record = {"StageSampleArgs", sample_members};
-constexpr const JsonRecord& json_record(StageSampleArgs*) {
-    return sample_record;
+constexpr auto json_record(StageDocumentArgs*) {
+    return json_members("StageDocumentArgs", json_member<&StageDocumentArgs::name>("name", Required),
+                        json_member<&StageDocumentArgs::args>("args", Required, any_json_form));
 }
 
 Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {
@@ -57,11 +38,10 @@ Answer<JsonText> stage_document(Caller& caller, StageDocumentArgs args) {
     return JsonText{json_text(*reply)};
 }
 
-Answer<JsonText> stage_sample(Caller& caller, const StageSampleArgs& args) {
+Answer<JsonText> stage_sample(Caller& caller, uint64_t revision, const std::string& target, double seconds) {
     const std::shared_ptr<StageSession> session = caller.find<StageSession>();
     if (!session) return fail(Refusal(no_session_error()));
-    return JsonText{
-        json_text(TRY(sample_target(*session->snapshot(), args.revision, args.target, args.seconds)))};
+    return JsonText{json_text(TRY(sample_target(*session->snapshot(), revision, target, seconds)))};
 }
 
 // For the first text of a film that has no font.
@@ -85,11 +65,11 @@ Answer<JsonText> stage_import_batch(Caller& caller, Upload upload) {
 
 constexpr CommandRow rows[] = {
     row<stage_document>("stage_document"),
-    row<stage_sample>("stage_sample", Thread::Main),
+    row<stage_sample, "revision", "target", "seconds">("stage_sample", Thread::Main),
     row<stage_default_font>("stage_default_font"),
     row<stage_import_batch>("stage_import_batch", Thread::Worker, pages,
                             4 + max_manifest_bytes + max_batch_bytes),
-    row<stage_editor_snapshot>("stage_editor_snapshot"),
+    row<stage_editor_snapshot, "rect">("stage_editor_snapshot"),
 };
 
 }  // namespace

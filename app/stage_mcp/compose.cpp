@@ -5,6 +5,7 @@
 
 #include "stage_mcp/default_font.h"
 #include "stage_mcp/session_tools.h"
+#include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -121,7 +122,7 @@ ToolResult<void> add_layer(const SceneBuild& scene, const Layer& layer) {
                                     {"range", scene.range()},
                                     {"props", std::move(props)}});
     std::ranges::move(channels, std::back_inserter(scene.commands));
-    if (scene.commands.size() <= max_batch_commands) return {};
+    if (scene.commands.size() <= max_tool_commands) return {};
     return fail(shape_error("한 번에 128명령까지 가능합니다. 장면별로 나누세요."));
 }
 
@@ -187,8 +188,6 @@ bool has_text(const Composition& composition) {
     });
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_compose(ToolCall& call) {
     const Composition composition = TRY(read_composition(call.args));
     const SnapshotPtr snapshot = call.session.snapshot();
@@ -206,5 +205,13 @@ ToolResult<JsonValue> stage_compose(ToolCall& call) {
     call.args = TRY(compose_commands(composition, snapshot->document(), font));
     return stage_batch(call);
 }
+
+constexpr ToolRow rows[] = {
+    edit_tool("stage_compose", stage_compose, AfterEdit::CheckAlone),
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_compose_tools = rows;
 
 }  // namespace app

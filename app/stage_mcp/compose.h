@@ -6,9 +6,6 @@
 
 namespace app {
 
-// Appends scenes to the end of the film, as one step.
-ToolResult<stage::JsonValue> stage_compose(ToolCall& call);
-
 // The arguments for "stage_batch". A film without any font gets `font`, the path of the default one.
 ToolResult<stage::JsonValue::Object> compose_commands(const compose::Composition& composition,
                                                       const stage::Project& project,

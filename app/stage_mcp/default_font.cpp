@@ -1,7 +1,7 @@
 #include "stage_mcp/default_font.h"
 
 #include "files/project_files.h"
-#include "stage_mcp/embedded.h"
+#include "system/embedded.h"
 
 EMBEDDED_FILE(default_font, "public/variable/PretendardVariable.ttf")
 EMBEDDED_FILE(default_font_license, "LICENSE.txt")

@@ -7,8 +7,9 @@
 #include "stage-fx/custom/check.h"
 #include "stage-kinds/registry.h"
 #include "stage_mcp/catalogue.h"
-#include "stage_mcp/embedded.h"
 #include "stage_mcp/session_tools.h"
+#include "stage_mcp/tool_table.h"
+#include "system/embedded.h"
 
 EMBEDDED_FILE(guide_engine, "stage_mcp/guide/engine.md")
 EMBEDDED_FILE(guide_drawing, "stage_mcp/guide/drawing.md")
@@ -93,7 +94,7 @@ ToolResult<Object> describe_topic(const Topic& topic, bool with_catalog) {
     if (auto example = example_of(topic.name)) result["example"] = *std::move(example);
     if (topic.name == "engine") {
         result["operations"] = operation_names();
-        result["max_batch"] = max_batch_commands;
+        result["max_batch"] = max_tool_commands;
     }
     if (topic.name == "shader") result["max_loop_steps"] = max_shader_iterations;
     if (with_catalog && !topic.catalog[0].empty()) result["catalog"] = catalog_of(topic, *TRY(kinds()));
@@ -133,6 +134,8 @@ std::vector<std::string_view> guide_topics() {
     return names;
 }
 
+namespace {
+
 ToolResult<JsonValue> stage_guide(ToolCall& call) {
     if (call.args.empty()) return table_of_contents();
     Object result;
@@ -150,5 +153,13 @@ ToolResult<JsonValue> stage_guide(ToolCall& call) {
     if (wanted || !part_kind.empty()) result["part"] = TRY(describe_part_kind(part_kind));
     return result;
 }
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_guide", .run = stage_guide},
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_guide_tools = rows;
 
 }  // namespace app

@@ -5,8 +5,6 @@
 
 namespace app {
 
-ToolResult<stage::JsonValue> stage_guide(ToolCall& call);
-
 // The names of the topics, in order.
 std::vector<std::string_view> guide_topics();
 

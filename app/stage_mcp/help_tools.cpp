@@ -1,10 +1,9 @@
-#include "stage_mcp/help_tools.h"
-
 #include <algorithm>
 
 #include "stage-doc/command/help.h"
 #include "stage-kinds/registry.h"
 #include "stage_mcp/arguments.h"
+#include "stage_mcp/tool_table.h"
 #include "stage_session/reply.h"
 
 namespace app {
@@ -88,8 +87,6 @@ ToolResult<void> select_table(Object& tables, const JsonValue& kind) {
     return {};
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_props(ToolCall& call) {
     Object tables = *parse_json(write_layer_prop_tables_json(TRY(part_kinds())))->get<Object>();
     const JsonValue* kind = call.arg("kind");
@@ -122,5 +119,14 @@ ToolResult<JsonValue> stage_help(ToolCall& call) {
     document.erase("parts");
     return help;
 }
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_help", .run = stage_help, .too_long = TooLong::Narrow},
+    {.name = "stage_props", .run = stage_props, .too_long = TooLong::Narrow},
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_help_tools = rows;
 
 }  // namespace app

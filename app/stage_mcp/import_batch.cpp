@@ -24,21 +24,17 @@ struct Manifest {
     std::vector<FileEntry> files;
 };
 
-constexpr JsonMember file_members[] = {
-    json_member<&FileEntry::path>("path", Required),
-    json_member<&FileEntry::size>("size", Required),
-};
-constexpr JsonRecord file_record = {"FileEntry", file_members};
-constexpr JsonForm<FileEntry> file_form = record_form<FileEntry>(file_record);
-constexpr JsonMember manifest_members[] = {
-    json_member<&Manifest::base_revision>("base_revision", Required),
-    json_member<&Manifest::label>("label", Sparse, or_null<json_form<std::string>>),
-    json_member<&Manifest::snap>("snap", Sparse, or_null<json_form<bool>>),
-    json_member<&Manifest::commands>("commands", Sparse, written_commands_form),
-    json_member<&Manifest::files>("files", Required, list_of<file_form>),
-};
-constexpr JsonRecord manifest_record = {"Manifest", manifest_members};
-constexpr JsonForm<Manifest> manifest_form = record_form<Manifest>(manifest_record);
+constexpr auto json_record(FileEntry*) {
+    return json_members("FileEntry", json_member<&FileEntry::path>("path", Required),
+                        json_member<&FileEntry::size>("size", Required));
+}
+constexpr auto json_record(Manifest*) {
+    return json_members("Manifest", json_member<&Manifest::base_revision>("base_revision", Required),
+                        json_member<&Manifest::label>("label", Sparse, or_null<json_form<std::string>>),
+                        json_member<&Manifest::snap>("snap", Sparse, or_null<json_form<bool>>),
+                        json_member<&Manifest::commands>("commands", Sparse, written_commands_form),
+                        json_member<&Manifest::files>("files", Required));
+}
 
 ToolResult<Manifest> read_manifest(std::string_view text) {
     auto refuse = [&](std::string_view message, size_t end) {
@@ -46,7 +42,7 @@ ToolResult<Manifest> read_manifest(std::string_view text) {
     };
     auto tree = scan_json(text);
     if (!tree) return refuse(tree.error().message, tree.error().end);
-    auto manifest = read_json(*tree, 0, JsonDialect::Command, manifest_form);
+    auto manifest = read_json(*tree, 0, JsonDialect::Command, json_form<Manifest>);
     if (!manifest) return refuse(manifest.error().message, manifest.error().end);
     return *std::move(manifest);
 }
@@ -73,8 +69,8 @@ ToolResult<void> check_limits(const Manifest& manifest, uint64_t all_bytes) {
     if (manifest.files.size() > max_batch_files)
         return fail(too_large("파일은 한 번에 {}개까지입니다.", max_batch_files));
     if (all_bytes > max_batch_bytes) return fail(batch_too_large_error());
-    if (manifest.commands.count > max_batch_commands) {
-        return fail(too_large("명령은 한 번에 {}개까지입니다.", max_batch_commands));
+    if (manifest.commands.count > max_import_commands) {
+        return fail(too_large("명령은 한 번에 {}개까지입니다.", max_import_commands));
     }
     return {};
 }

@@ -4,7 +4,7 @@
 // files one after another.
 #pragma once
 
-#include "stage_mcp/batch.h"
+#include "stage_session/batch.h"
 
 namespace app {
 

@@ -1,10 +1,9 @@
-#include "stage_mcp/key_tool.h"
-
 #include <algorithm>
 #include <cmath>
 
 #include "stage-doc/records/schema.h"
 #include "stage_mcp/arguments.h"
+#include "stage_mcp/tool_table.h"
 
 namespace app {
 
@@ -51,8 +50,6 @@ JsonValue record_json(const T& record) {
     return *parse_json(out.take());
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_keys(ToolCall& call) {
     const Paging paging = TRY(read_paging(call.args));
     const PropPath path = TRY(read_prop_path(call.arg("path")));
@@ -79,5 +76,13 @@ ToolResult<JsonValue> stage_keys(ToolCall& call) {
          {"next_offset", next_offset(paging.end(), window.size())}},
         *snapshot);
 }
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_keys", .run = stage_keys, .too_long = TooLong::NextPage, .cuts_labels = true},
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_key_tools = rows;
 
 }  // namespace app

@@ -9,11 +9,14 @@
 #include "stage-doc/edit/targets.h"
 #include "stage-doc/records/digest.h"
 #include "stage_mcp/arguments.h"
+#include "stage_mcp/tool_table.h"
 #include "stage_session/recovery.h"
 
 namespace app {
 
 using namespace stage;
+
+namespace {
 
 ToolResult<JsonValue> stage_list(ToolCall& call) {
     const Paging paging = TRY(read_paging(call.args));
@@ -23,6 +26,8 @@ ToolResult<JsonValue> stage_list(ToolCall& call) {
 ToolResult<JsonValue> stage_recovery(ToolCall& call) {
     return take_recovered_film(call.session.projects());
 }
+
+}  // namespace
 
 JsonValue film_duration(const Project& project) {
     double duration = 0;
@@ -67,8 +72,6 @@ std::optional<JsonValue> list_artboard(const DocArtboard& artboard, uint64_t num
 JsonValue text_or_null(const std::optional<std::string>& text) {
     return text ? JsonValue(*text) : JsonValue();
 }
-
-}  // namespace
 
 ToolResult<JsonValue> stage_summary(ToolCall& call) {
     const Paging page = TRY(read_paging(call.args));
@@ -118,21 +121,19 @@ ToolResult<JsonValue> stage_annotations(ToolCall& call) {
                              *snapshot);
 }
 
-namespace {
-
 // Documents without numbers that JSON can't hold are all there are: the check refuses others.
 ToolResult<JsonValue> written(Result<JsonValue, std::string> value) {
     if (!value) return fail(tool_error("encode", value.error(), "stage_check로 문서를 확인하세요."));
     return *std::move(value);
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_read(ToolCall& call) {
     const SnapshotPtr snapshot = call.session.snapshot();
     return with_reply_header({{"document", TRY(written(project_to_json_value(snapshot->document())))}},
                              *snapshot);
 }
+
+}  // namespace
 
 void json_strip_keys_to_count(JsonValue& value) {
     if (auto* array = value.get<JsonValue::Array>()) {
@@ -157,17 +158,19 @@ JsonValue locked_by(const DocVersion& version, std::string_view layer) {
 
 ToolResult<JsonValue::Object> describe_layer(const DocVersion& version, const DocArtboard& artboard,
                                              const DocLayer& layer) {
+    JsonValue item = TRY(written(layer_to_json_value(layer)));
     return JsonValue::Object{{"kind", "layer"},
                              {"artboard", artboard.id},
-                             {"item", TRY(written(layer_to_json_value(layer)))},
+                             {"item", std::move(item)},
                              {"locked_by", locked_by(version, layer.id)}};
 }
 
 ToolResult<JsonValue::Object> describe_part(const DocVersion& version, const PartLocation& at) {
     const DocLayer& layer = *version.project.artboards[at.artboard].layers[at.layer];
     const std::optional<PartLocation> above = parent_part_location(at);
+    JsonValue item = TRY(written(part_to_json_value(part_at(version.project, at))));
     return JsonValue::Object{{"kind", "part"},
-                             {"item", TRY(written(part_to_json_value(part_at(version.project, at))))},
+                             {"item", std::move(item)},
                              {"list", part_list_name(at.list)},
                              {"layer", layer.id},
                              {"parent", above ? JsonValue(part_at(version.project, *above).id) : JsonValue()},
@@ -183,8 +186,8 @@ ToolResult<JsonValue::Object> describe(const DocVersion& version, const std::str
     }
     for (const DocArtboard& artboard : project.artboards) {
         if (artboard.id == id) {
-            return JsonValue::Object{{"kind", "artboard"},
-                                     {"item", TRY(written(artboard_to_json_value(artboard)))}};
+            JsonValue item = TRY(written(artboard_to_json_value(artboard)));
+            return JsonValue::Object{{"kind", "artboard"}, {"item", std::move(item)}};
         }
         for (const LayerPtr& layer : artboard.layers) {
             if (layer->id == id) return describe_layer(version, artboard, *layer);
@@ -199,8 +202,6 @@ ToolResult<JsonValue::Object> describe(const DocVersion& version, const std::str
                            "stage_summary 또는 stage_read로 ID를 다시 확인하세요."));
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_get(ToolCall& call) {
     const JsonValue* include = call.arg("include_keys");
     if (include && !include->get<bool>()) {
@@ -214,5 +215,18 @@ ToolResult<JsonValue> stage_get(ToolCall& call) {
     if (include && !*include->get<bool>()) json_strip_keys_to_count(result["item"]);
     return with_reply_header(std::move(result), *snapshot);
 }
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_list", .run = stage_list, .too_long = TooLong::NextPage},
+    {.name = "stage_recovery", .roads = page_only, .run = stage_recovery},
+    {.name = "stage_summary", .run = stage_summary, .too_long = TooLong::NextPage, .cuts_labels = true},
+    {.name = "stage_read", .run = stage_read},
+    {.name = "stage_get", .run = stage_get, .cuts_labels = true},
+    {.name = "stage_annotations", .run = stage_annotations},
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_read_tools = rows;
 
 }  // namespace app

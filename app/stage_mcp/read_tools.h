@@ -5,14 +5,6 @@
 
 namespace app {
 
-ToolResult<stage::JsonValue> stage_list(ToolCall& call);
-// The film that was saved in a hurry when the program last ended.
-ToolResult<stage::JsonValue> stage_recovery(ToolCall& call);
-ToolResult<stage::JsonValue> stage_summary(ToolCall& call);
-ToolResult<stage::JsonValue> stage_annotations(ToolCall& call);
-ToolResult<stage::JsonValue> stage_read(ToolCall& call);
-ToolResult<stage::JsonValue> stage_get(ToolCall& call);
-
 // From the first to the end of the last scene, in seconds; null when that isn't finite.
 stage::JsonValue film_duration(const stage::Project& project);
 

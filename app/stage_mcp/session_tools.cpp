@@ -2,6 +2,7 @@
 
 #include "base/message.h"
 #include "stage-doc/command/read.h"
+#include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -40,18 +41,18 @@ ToolResult<JsonValue> request(ToolCall& call, uint64_t revision, SessionRequest 
     return stage_session_request(call.app, call.session, revision, std::move(request));
 }
 
-}  // namespace
-
 ToolResult<JsonValue> stage_new(ToolCall& call) {
     const uint64_t revision = TRY(begin(call, {"base_revision", "discard"}));
-    return request(call, revision, session_request::Open{.discard = TRY(read_discard(call))});
+    const bool discard = TRY(read_discard(call));
+    return request(call, revision, session_request::Open{.discard = discard});
 }
 
 ToolResult<JsonValue> stage_open(ToolCall& call) {
     const uint64_t revision = TRY(begin(call, {"base_revision", "path", "discard"}));
     std::optional<std::string> name = TRY(read_path_arg(call));
     if (!name) return fail(shape_error("열 파일의 path가 필요합니다."));
-    return request(call, revision, session_request::Open{std::move(name), TRY(read_discard(call))});
+    const bool discard = TRY(read_discard(call));
+    return request(call, revision, session_request::Open{std::move(name), discard});
 }
 
 ToolResult<JsonValue> stage_save(ToolCall& call) {
@@ -75,8 +76,6 @@ ToolResult<JsonValue> stage_seek_history(ToolCall& call) {
     return request(call, *revision, session_request::Jump{*index});
 }
 
-namespace {
-
 ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit, bool is_single = false) {
     const JsonValue* commands = call.arg("commands");
     const auto* list = commands ? commands->get<JsonValue::Array>() : nullptr;
@@ -90,10 +89,6 @@ ToolResult<JsonValue> run_batch(ToolCall& call, uint64_t revision, size_t limit,
     return request(call, revision, session_request::Edit{*std::move(batch)});
 }
 
-constexpr size_t max_cursor_commands = 1026;
-
-}  // namespace
-
 ToolResult<JsonValue> stage_apply(ToolCall& call) {
     const uint64_t revision = TRY(base_revision(call));
     if (call.arg("commands")) return fail(shape_error("여러 명령은 stage_batch를 쓰세요."));
@@ -102,15 +97,35 @@ ToolResult<JsonValue> stage_apply(ToolCall& call) {
     JsonValue::Array commands(1, std::move(*command));
     call.args.erase("command");
     call.args["commands"] = std::move(commands);
-    return run_batch(call, revision, max_batch_commands, true);
+    return run_batch(call, revision, max_tool_commands, true);
 }
 
+}  // namespace
+
 ToolResult<JsonValue> stage_batch(ToolCall& call) {
-    return run_batch(call, TRY(base_revision(call)), max_batch_commands);
+    return run_batch(call, TRY(base_revision(call)), max_tool_commands);
 }
+
+namespace {
 
 ToolResult<JsonValue> stage_cursor_batch(ToolCall& call) {
     return run_batch(call, TRY(base_revision(call)), max_cursor_commands);
 }
+
+constexpr ToolRow rows[] = {
+    edit_tool("stage_new", stage_new),
+    edit_tool("stage_open", stage_open),
+    edit_tool("stage_save", stage_save),
+    edit_tool("stage_undo", stage_undo),
+    edit_tool("stage_redo", stage_redo),
+    edit_tool("stage_apply", stage_apply, AfterEdit::Check),
+    edit_tool("stage_batch", stage_batch, AfterEdit::Check),
+    edit_tool("stage_seek_history", stage_seek_history, AfterEdit::Nothing, page_only),
+    edit_tool("stage_cursor_batch", stage_cursor_batch, AfterEdit::Nothing, page_only),
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_session_tools = rows;
 
 }  // namespace app

@@ -5,16 +5,10 @@
 
 namespace app {
 
-constexpr size_t max_batch_commands = 128;
+// Of one call. People select more than agents write: their page may send more, and what is longer still as an
+// import without files (max_import_commands).
+constexpr size_t max_tool_commands = 128, max_cursor_commands = 1026;
 
-ToolResult<stage::JsonValue> stage_new(ToolCall& call);
-ToolResult<stage::JsonValue> stage_open(ToolCall& call);
-ToolResult<stage::JsonValue> stage_save(ToolCall& call);
-ToolResult<stage::JsonValue> stage_undo(ToolCall& call);
-ToolResult<stage::JsonValue> stage_redo(ToolCall& call);
-ToolResult<stage::JsonValue> stage_seek_history(ToolCall& call);
-ToolResult<stage::JsonValue> stage_apply(ToolCall& call);
 ToolResult<stage::JsonValue> stage_batch(ToolCall& call);
-ToolResult<stage::JsonValue> stage_cursor_batch(ToolCall& call);
 
 }  // namespace app

@@ -64,17 +64,17 @@ std::optional<FrameSize> snapshot_size(const PageRect& rect) {
     return FrameSize{side(rect[2]), side(rect[3])};
 }
 
-Answer<std::string> stage_editor_snapshot(Caller& caller, const SnapshotArgs& args) {
+Answer<std::string> stage_editor_snapshot(Caller& caller, const PageRect& rect) {
     const auto platform = caller.find<Platform>();
     const auto state = caller.window == "main" ? ask_for_state(*platform, caller.window) : std::nullopt;
     if (!state || !shows_editor(state->page)) return fail(Refusal("영상 편집기에서만 캡처할 수 있습니다."));
-    const auto wanted = snapshot_size(args.rect);
+    const auto wanted = snapshot_size(rect);
     if (!wanted) return fail(Refusal("캡처 영역을 확인하세요."));
     const auto png = platform->capture_window(caller.window);
     if (!png) return fail(Refusal(png.error()));
     const auto window = decode_png(*png);
     if (!window || !state->width) return fail(Refusal("화면 캡처가 응답하지 않아요"));
-    const Picture part = cut(*window, args.rect, double(window->size.width) / state->width);
+    const Picture part = cut(*window, rect, double(window->size.width) / state->width);
     Picture small = {*wanted, std::vector<uint8_t>(size_t(wanted->width) * wanted->height * 4)};
     resize_picture(part.pixels.data(), part.size, small.pixels.data(), small.size, false);
     std::string jpeg;

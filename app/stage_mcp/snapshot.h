@@ -10,21 +10,12 @@ namespace app {
 
 // Left, top, width and height in the page.
 using PageRect = std::array<double, 4>;
-struct SnapshotArgs {
-    PageRect rect = {};
-};
-inline constexpr stage::JsonMember snapshot_members[] = {
-    stage::json_member<&SnapshotArgs::rect>("rect", stage::Required)};
-inline constexpr stage::JsonRecord snapshot_record = {"SnapshotArgs", snapshot_members};
-constexpr const stage::JsonRecord& json_record(SnapshotArgs*) {
-    return snapshot_record;
-}
 
 // The longer side gets 1600 pixels, but nothing is enlarged by more than half. None for a rectangle that no
 // page has.
 std::optional<stage::FrameSize> snapshot_size(const PageRect& rect);
 
 // A JPEG in base64.
-Answer<std::string> stage_editor_snapshot(Caller& caller, const SnapshotArgs& args);
+Answer<std::string> stage_editor_snapshot(Caller& caller, const PageRect& rect);
 
 }  // namespace app

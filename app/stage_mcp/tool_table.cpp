@@ -35,8 +35,7 @@ namespace {
 
 const ToolRow* find_tool(App& app, std::string_view name, Road road) {
     // A program without exports may leave it at the tools of this folder.
-    static const std::span<const ToolRow> own_list[] = {stage_document_tools};
-    static const ToolTable own_tools(own_list);
+    static const ToolTable own_tools(stage_document_tools());
     const std::shared_ptr<ToolTable> joined = app.state.find<ToolTable>();
     return (joined ? *joined : own_tools).find(name, road);
 }

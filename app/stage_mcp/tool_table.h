@@ -16,8 +16,11 @@ class ToolTable {
     std::vector<ToolRow> rows_;  // by name
 };
 
-// All tools but those for exports and views.
-extern const std::span<const ToolRow> stage_document_tools;
+// The rows of this folder, each list at the end of the file with its tools.
+extern const std::span<const ToolRow> stage_read_tools, stage_key_tools, stage_help_tools, stage_guide_tools,
+    stage_check_tools, stage_asset_tools, stage_view_tools, stage_session_tools, stage_compose_tools;
+std::vector<std::span<const ToolRow>> stage_document_tools();
+
 // stage_document, stage_sample, …
 extern const std::span<const CommandRow> stage_document_commands;
 

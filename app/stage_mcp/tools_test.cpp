@@ -38,8 +38,7 @@ class Tools : public InFolder {
   protected:
     Tools() {
         session = *StageSession::create(folder / "stage-projects");
-        const std::span<const ToolRow> lists[] = {stage_document_tools};
-        app.state.manage(std::make_shared<ToolTable>(lists));
+        app.state.manage(std::make_shared<ToolTable>(stage_document_tools()));
         app.events.listen("stage://changed", [this](const std::string& json) { events.push_back(json); });
     }
 
@@ -490,6 +489,14 @@ TEST_F(Tools, ImportManyFilesInOneStep) {
     EXPECT_EQ(*again.find("files")->get<JsonValue::Array>()->front().find("created"), JsonValue(false));
     EXPECT_EQ(error(send(batch_body(manifest(b + "," + a), "BM1BM2"))),
               "assets/a.bmp에 내용이 다른 파일이 이미 있습니다.");
+    // Edits that are too many for a tool come without files.
+    std::string steps;
+    for (int i = 0; i < 1100; ++i)
+        steps += (i ? "," : "") + std::string(R"({"op":"set_project","width":20})");
+    EXPECT_EQ(error(send(batch_body(manifest("", R"(,"commands":[)" + steps + "]"), ""))), "");
+    EXPECT_EQ(session->snapshot()->document().width, 20u);
+    change("stage_undo", "{}");
+    EXPECT_EQ(session->snapshot()->document().width, 1920u);
     // The same ID again: the edit is refused, and what came with it goes.
     EXPECT_EQ(error(send(batch_body(manifest(b, add), "BM1")), "code"), "id_taken");
     EXPECT_EQ(std::distance(fs::directory_iterator(assets), fs::directory_iterator()), 1);
@@ -628,12 +635,10 @@ TEST_F(Tools, TeachAgents) {
 
 TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {
     const JsonValue::Array tools = stage_tool_catalog();
-    EXPECT_EQ(tools.size(), 28u);
     EXPECT_EQ(*tools.front().find("name"), JsonValue("stage_render"));
     EXPECT_EQ(*tools.back().find("name"), JsonValue("stage_frame"));
-    EXPECT_EQ(stage_tool_catalog(true).size(), 25u);
-    const std::span<const ToolRow> lists[] = {stage_document_tools};
-    const ToolTable table(lists);
+    EXPECT_EQ(stage_tool_catalog(true).size(), tools.size() - 3);
+    const ToolTable table(stage_document_tools());
     size_t known = 0;
     for (const JsonValue& tool : tools) {
         const JsonValue& schema = *tool.find("inputSchema");
@@ -647,10 +652,10 @@ TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {
         EXPECT_EQ(row->keys.size(), properties.size()) << row->name;
         EXPECT_TRUE(check_tool_arg_keys(properties, row->keys)) << row->name;
     }
-    EXPECT_EQ(known, 25u);  // the other three export
+    EXPECT_EQ(known, tools.size() - 3);  // the other three export
     EXPECT_EQ(json_text(*tools[11].find("inputSchema")),
               R"({"additionalProperties":false,"properties":{},"required":[],"type":"object"})");
-    const JsonValue& time = *tools[27].find("inputSchema")->find("properties")->find("time");
+    const JsonValue& time = *tools.back().find("inputSchema")->find("properties")->find("time");
     EXPECT_EQ(json_text(time), R"({"maximum":86400.0,"minimum":0,"type":"number"})");
     EXPECT_EQ(operation_names().size(), 49u);
 }

@@ -1,5 +1,3 @@
-#include "stage_mcp/view_tools.h"
-
 #include <cmath>
 
 #include "base/base64.h"
@@ -9,6 +7,7 @@
 #include "files/project_files.h"
 #include "stage_bridge/bridge.h"
 #include "stage_mcp/check.h"
+#include "stage_mcp/tool_table.h"
 #include "stage_session/errors.h"
 #include "stage_session/film_files.h"
 #include "stage_session/reply.h"
@@ -95,8 +94,6 @@ ToolResult<void> check_plan(const ToolCall& call) {
     return {};
 }
 
-}  // namespace
-
 ToolOutcome stage_screenshot(ToolCall& call) {
     JsonValue reply = TRY(ask_screen(call));
     const std::string jpeg(text_at(reply, {"jpeg"}));
@@ -142,5 +139,18 @@ ToolOutcome stage_frame(ToolCall& call) {
     if (!png) return fail(stage_error_reply_text(png.error()));
     return std::vector<ToolItem>{ToolPicture{"image/png", base64_text(*png)}};
 }
+
+constexpr ToolRow rows[] = {
+    {.name = "stage_frame", .roads = agent_only, .checks_keys = false, .show = stage_frame},
+    // The page answers these. Buttons are refused by their own rule.
+    {.name = "stage_screenshot", .roads = agent_only, .checks_keys = false, .show = stage_screenshot},
+    {.name = "stage_timeline", .roads = agent_only, .checks_keys = false, .show = stage_timeline},
+    {.name = "stage_ui", .roads = agent_only, .checks_keys = false, .show = stage_ui, .reads = true},
+    {.name = "stage_cursor", .roads = agent_only, .checks_keys = false, .show = stage_cursor},
+};
+
+}  // namespace
+
+const std::span<const ToolRow> stage_view_tools = rows;
 
 }  // namespace app

@@ -5,6 +5,7 @@
 #include "files/project_files.h"
 #include "stage-doc/file/file.h"
 #include "stage-kinds/registry.h"
+#include "system/tools.h"
 
 namespace app {
 
@@ -88,5 +89,23 @@ JsonValue take_recovered_film(const fs::path& projects) {
     const bool is_there = name && stage_project_name_check(*name) && fs::exists(projects / *name, error);
     return is_there ? *std::move(note) : JsonValue();
 }
+
+namespace {
+
+Result<void, std::string> open_film(App& app) {
+    const fs::path data = TRY(app_data_dir());
+    app.state.manage(TRY(StageSession::create(data / "stage-projects")));
+    return {};
+}
+
+void keep_changes(App& app) {
+    const auto session = app.state.find<StageSession>();
+    const auto saved = session ? save_recovery_copy(*session) : Result<void, std::string>();
+    if (!saved) std::fprintf(stderr, "%s\n", saved.error().c_str());
+}
+
+}  // namespace
+
+const FolderLife stage_session_life = {.start = open_film, .end = keep_changes};
 
 }  // namespace app

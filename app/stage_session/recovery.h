@@ -1,6 +1,7 @@
 // A film that had unsaved changes when the program ended.
 #pragma once
 
+#include "command/life.h"
 #include "stage_session/session.h"
 
 namespace app {
@@ -15,5 +16,8 @@ stage::Result<void, std::string> try_recovery_copy(const StageSession& session);
 // was never saved}. Null when there is none, and for all but the first to ask; it stays among the saved
 // films.
 stage::JsonValue take_recovered_film(const std::filesystem::path& projects);
+
+// There is always an open film.
+extern const FolderLife stage_session_life;
 
 }  // namespace app

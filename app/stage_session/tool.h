@@ -13,7 +13,7 @@
 namespace app {
 
 enum class Road : uint8_t { Page = 1, Agent = 2 };
-constexpr uint8_t both_roads = 3;
+constexpr uint8_t page_only = uint8_t(Road::Page), agent_only = uint8_t(Road::Agent), both_roads = 3;
 
 struct ToolRow;
 
@@ -59,6 +59,12 @@ struct ToolRow {
 
     bool has_road(Road road) const { return roads & uint8_t(road); }
 };
+
+// One that edits. It looks at the revision before anything else, so at the names of its arguments itself.
+constexpr ToolRow edit_tool(std::string_view name, ToolResult<stage::JsonValue> (*run)(ToolCall&),
+                            AfterEdit after = AfterEdit::Nothing, uint8_t roads = both_roads) {
+    return {.name = name, .roads = roads, .checks_keys = false, .run = run, .after = after};
+}
 
 // Refuses the first argument, by name, that isn't allowed.
 ToolResult<void> check_tool_arg_keys(const stage::JsonValue::Object& args,

@@ -16,26 +16,6 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
-struct MediaArgs {
-    std::string media;
-};
-constexpr JsonMember media_members[] = {json_member<&MediaArgs::media>("media", Required)};
-constexpr JsonRecord media_record = {"MediaArgs", media_members};
-constexpr const JsonRecord& json_record(MediaArgs*) {
-    return media_record;
-}
-
-struct TileArgs {
-    std::string media;
-    uint32_t tile = 0;
-};
-constexpr JsonMember tile_members[] = {json_member<&TileArgs::media>("media", Required),
-                                       json_member<&TileArgs::tile>("tile", Required)};
-constexpr JsonRecord tile_record = {"TileArgs", tile_members};
-constexpr const JsonRecord& json_record(TileArgs*) {
-    return tile_record;
-}
-
 namespace {
 
 constexpr uint32_t media_tiles = 60;         // of a video, each as long as the others
@@ -141,27 +121,27 @@ CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
 
 // ---- Commands
 
-Answer<JsonText> stage_media_info(Caller& caller, const MediaArgs& args) {
-    return JsonText{TRY(read_media_info(TRY(resolve_media_source(caller, args.media))))};
+Answer<JsonText> stage_media_info(Caller& caller, const std::string& media) {
+    return JsonText{TRY(read_media_info(TRY(resolve_media_source(caller, media))))};
 }
 
-Answer<PageBytes> stage_media_thumbnail(Caller& caller, const TileArgs& args) {
-    const MediaSource source = TRY(resolve_media_source(caller, args.media));
+Answer<PageBytes> stage_media_thumbnail(Caller& caller, const std::string& media, uint32_t tile) {
+    const MediaSource source = TRY(resolve_media_source(caller, media));
     const bool is_video = source.kind == MediaKind::Video;
-    if (args.tile >= media_tiles || (args.tile > 0 && !is_video) || source.kind == MediaKind::Audio) {
+    if (tile >= media_tiles || (tile > 0 && !is_video) || source.kind == MediaKind::Audio) {
         return fail(Refusal("잘못된 미리보기 위치입니다"));
     }
     const auto make = [&](const std::string&) {
         const RunLimiter::Place place = ffmpeg_extract_limiter().take();
-        return is_video ? video_thumbnail(source, args.tile) : image_thumbnail(source);
+        return is_video ? video_thumbnail(source, tile) : image_thumbnail(source);
     };
-    return PageBytes{.type = "image/png",
-                     .head = TRY(read_cached(source, fill("poster{}", args.tile), "png", make))};
+    auto picture = TRY(read_cached(source, fill("poster{}", tile), "png", make));
+    return PageBytes{.type = "image/png", .head = std::move(picture)};
 }
 
 constexpr CommandRow rows[] = {
-    row<stage_media_info>("stage_media_info"),
-    row<stage_media_thumbnail>("stage_media_thumbnail"),
+    row<stage_media_info, "media">("stage_media_info"),
+    row<stage_media_thumbnail, "media", "tile">("stage_media_thumbnail"),
 };
 
 }  // namespace

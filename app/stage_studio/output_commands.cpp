@@ -13,15 +13,15 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
+namespace {
+
 struct ExportArgs {
     std::string folder;  // that the dialog showed
     JsonValue args;      // as stage_render takes them
 };
-constexpr JsonMember export_members[] = {json_member<&ExportArgs::folder>("folder", Required),
-                                         json_member<&ExportArgs::args>("args", Required)};
-constexpr JsonRecord export_record = {"ExportArgs", export_members};
-constexpr const JsonRecord& json_record(ExportArgs*) {
-    return export_record;
+constexpr auto json_record(ExportArgs*) {
+    return json_members("ExportArgs", json_member<&ExportArgs::folder>("folder", Required),
+                        json_member<&ExportArgs::args>("args", Required));
 }
 
 struct OutputArgs {
@@ -29,15 +29,11 @@ struct OutputArgs {
     std::optional<uint64_t> job;
     std::optional<std::string> name;
 };
-constexpr JsonMember output_members[] = {json_member<&OutputArgs::action>("action", Required),
-                                         json_member<&OutputArgs::job>("jobId", Always),
-                                         json_member<&OutputArgs::name>("name", Always)};
-constexpr JsonRecord output_record = {"OutputArgs", output_members};
-constexpr const JsonRecord& json_record(OutputArgs*) {
-    return output_record;
+constexpr auto json_record(OutputArgs*) {
+    return json_members("OutputArgs", json_member<&OutputArgs::action>("action", Required),
+                        json_member<&OutputArgs::job>("jobId", Always),
+                        json_member<&OutputArgs::name>("name", Always));
 }
-
-namespace {
 
 ToolResult<std::shared_ptr<StageSession>> session_of(const Caller& caller) {
     if (auto session = caller.find<StageSession>()) return session;
@@ -133,11 +129,11 @@ ToolResult<JsonValue> suggest_name(const fs::path& folder, const std::string& na
 ToolResult<JsonValue> folder_info(const fs::path& projects, const std::optional<std::string>& name) {
     const ExportFolder folder = TRY(current_export_folder(projects));
     const bool unavailable = folder.custom && !check_custom_export_folder(folder.path);
+    JsonValue suggestion;
+    if (name && !unavailable) suggestion = TRY(suggest_name(folder.path, *name));
     return JsonValue::Object{
-        {"custom", folder.custom},
-        {"folder", folder.path.native()},
-        {"project", projects.native()},
-        {"suggestion", name && !unavailable ? TRY(suggest_name(folder.path, *name)) : JsonValue()},
+        {"custom", folder.custom},      {"folder", folder.path.native()},
+        {"project", projects.native()}, {"suggestion", std::move(suggestion)},
         {"unavailable", unavailable},
     };
 }

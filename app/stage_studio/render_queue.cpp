@@ -177,4 +177,7 @@ ToolResult<JsonValue> stage_render(App& app, const StageSession& session, const 
     return render_queue(app)->add(app, std::move(job));
 }
 
+// The files of unfinished exports go while the pages save.
+const FolderLife stage_studio_life = {.quitting = [](App& app) { render_queue(app)->cancel_all(); }};
+
 }  // namespace app

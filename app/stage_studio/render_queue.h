@@ -3,6 +3,7 @@
 
 #include <deque>
 
+#include "command/life.h"
 #include "stage_output/output.h"
 #include "stage_session/tool.h"
 
@@ -38,5 +39,7 @@ ToolResult<void> check_project_files(const std::filesystem::path& projects, cons
 
 // stage_render, stage_render_status, stage_render_cancel
 extern const std::span<const ToolRow> stage_render_tools;
+
+extern const FolderLife stage_studio_life;
 
 }  // namespace app

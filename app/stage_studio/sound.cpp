@@ -85,7 +85,8 @@ SoundResult<SoundSource> prepare_sound(const DocumentSnapshot& snapshot,
     CheckedDocumentPtr checked =
         TRY(or_text(solo ? check_engine_document(solo_project(snapshot.document(), *solo), snapshot.folder())
                          : check_engine_document(snapshot.version, snapshot.folder())));
-    return SoundSource{ffmpeg, TRY(or_text(prepare_engine_document(std::move(checked), caches)))};
+    PreparedDocument document = TRY(or_text(prepare_engine_document(std::move(checked), caches)));
+    return SoundSource{ffmpeg, std::move(document)};
 }
 
 SoundSetup setup_of(AudioMixRequest request) {
@@ -163,38 +164,6 @@ void SoundPeaks::add(int64_t first, std::span<const float> stereo) {
 
 // ---- Commands
 
-struct AudioArgs {
-    uint64_t revision = 0, start = 0;
-    std::optional<std::string> solo;
-};
-constexpr JsonMember audio_members[] = {json_member<&AudioArgs::revision>("revision", Required),
-                                        json_member<&AudioArgs::start>("start", Required),
-                                        json_member<&AudioArgs::solo>("solo", Always)};
-constexpr JsonRecord audio_record = {"AudioArgs", audio_members};
-constexpr const JsonRecord& json_record(AudioArgs*) {
-    return audio_record;
-}
-
-struct DurationArgs {
-    std::string path;
-};
-constexpr JsonMember duration_members[] = {json_member<&DurationArgs::path>("path", Required)};
-constexpr JsonRecord duration_record = {"DurationArgs", duration_members};
-constexpr const JsonRecord& json_record(DurationArgs*) {
-    return duration_record;
-}
-
-struct WaveformArgs {
-    uint64_t revision = 0;
-    std::optional<std::string> layer;
-};
-constexpr JsonMember waveform_members[] = {json_member<&WaveformArgs::revision>("revision", Required),
-                                           json_member<&WaveformArgs::layer>("layer", Always)};
-constexpr JsonRecord waveform_record = {"WaveformArgs", waveform_members};
-constexpr const JsonRecord& json_record(WaveformArgs*) {
-    return waveform_record;
-}
-
 namespace {
 
 SoundResult<std::string> film_peaks(const StageSession& session, uint64_t revision) {
@@ -251,36 +220,36 @@ Answer<std::shared_ptr<StageSession>> session_of(const Caller& caller) {
     return fail(Refusal(no_session_error()));
 }
 
-Answer<PageBytes> stage_audio(Caller& caller, const AudioArgs& args) {
+Answer<PageBytes> stage_audio(Caller& caller, uint64_t revision, uint64_t start,
+                              const std::optional<std::string>& solo) {
     const auto session = TRY(session_of(caller));
     caller.app.state.manage(std::make_shared<StudioAudio>());  // keeps the first one
-    const std::vector<float> frames = TRY(render_studio_audio_chunk(*session, *caller.find<StudioAudio>(),
-                                                                    args.revision, args.start, args.solo));
+    const std::vector<float> frames =
+        TRY(render_studio_audio_chunk(*session, *caller.find<StudioAudio>(), revision, start, solo));
     return PageBytes{.head = {reinterpret_cast<const char*>(frames.data()), frames.size() * sizeof(float)}};
 }
 
-Answer<std::optional<double>> stage_audio_duration(Caller& caller, const DurationArgs& args) {
+Answer<std::optional<double>> stage_audio_duration(Caller& caller, const std::string& path) {
     const auto session = TRY(session_of(caller));
     const auto measure = [&]() -> ToolResult<std::optional<double>> {
         return verify_asset_content(
-            TRY(resolve_project_asset_path(session->projects(), args.path, AssetKind::Audio)),
-            AssetKind::Audio);
+            TRY(resolve_project_asset_path(session->projects(), path, AssetKind::Audio)), AssetKind::Audio);
     };
     const auto duration = measure();
     if (!duration) return fail(Refusal(duration.error().text()));
     return *duration;
 }
 
-Answer<PageBytes> stage_waveform(Caller& caller, const WaveformArgs& args) {
+Answer<PageBytes> stage_waveform(Caller& caller, uint64_t revision, const std::optional<std::string>& layer) {
     const auto session = TRY(session_of(caller));
-    return PageBytes{.head = TRY(args.layer ? layer_peaks(*session, args.revision, *args.layer)
-                                            : film_peaks(*session, args.revision))};
+    std::string peaks = TRY(layer ? layer_peaks(*session, revision, *layer) : film_peaks(*session, revision));
+    return PageBytes{.head = std::move(peaks)};
 }
 
 constexpr CommandRow rows[] = {
-    row<stage_audio>("stage_audio"),
-    row<stage_audio_duration>("stage_audio_duration"),
-    row<stage_waveform>("stage_waveform"),
+    row<stage_audio, "revision", "start", "solo">("stage_audio"),
+    row<stage_audio_duration, "path">("stage_audio_duration"),
+    row<stage_waveform, "revision", "layer">("stage_waveform"),
 };
 
 }  // namespace

@@ -10,17 +10,6 @@ namespace app {
 
 using namespace stage;
 
-struct FrameArgs {
-    uint64_t revision = 0;
-    int64_t frame = 0;
-};
-constexpr JsonMember frame_members[] = {json_member<&FrameArgs::revision>("revision", Required),
-                                        json_member<&FrameArgs::frame>("frame", Required)};
-constexpr JsonRecord frame_record = {"FrameArgs", frame_members};
-constexpr const JsonRecord& json_record(FrameArgs*) {
-    return frame_record;
-}
-
 namespace {
 
 constexpr double max_thumbnail_side = 160;
@@ -48,22 +37,22 @@ Answer<T> draw_at(Caller& caller, uint64_t revision,
     return *std::move(drawn);
 }
 
-Answer<PageBytes> stage_scene_thumbnail(Caller& caller, const FrameArgs& args) {
-    return PageBytes{.type = "image/png",
-                     .head = TRY(draw_at<std::string>(caller, args.revision, [&](const Project& project) {
-                         const double side = std::max(project.width, project.height);
-                         return stage_request_frame(caller.app, FrameAt{args.frame, args.revision}, false,
-                                                    std::min(max_thumbnail_side / side, 1.0));
-                     }))};
+Answer<PageBytes> stage_scene_thumbnail(Caller& caller, uint64_t revision, int64_t frame) {
+    std::string picture = TRY(draw_at<std::string>(caller, revision, [&](const Project& project) {
+        const double side = std::max(project.width, project.height);
+        return stage_request_frame(caller.app, FrameAt{frame, revision}, false,
+                                   std::min(max_thumbnail_side / side, 1.0));
+    }));
+    return PageBytes{.type = "image/png", .head = std::move(picture)};
 }
 
-Answer<JsonText> stage_rgb_histogram(Caller& caller, const FrameArgs& args) {
-    const RenderedFrame frame = TRY(draw_at<RenderedFrame>(caller, args.revision, [&](const Project&) {
-        return stage_request_pixels(caller.app, FrameAt{args.frame, args.revision}, true, 1);
+Answer<JsonText> stage_rgb_histogram(Caller& caller, uint64_t revision, int64_t frame) {
+    const RenderedFrame drawn = TRY(draw_at<RenderedFrame>(caller, revision, [&](const Project&) {
+        return stage_request_pixels(caller.app, FrameAt{frame, revision}, true, 1);
     }));
     JsonWriter out;
     out.begin_array();
-    for (const auto& channel : count_rgb_histogram(frame)) {
+    for (const auto& channel : count_rgb_histogram(drawn)) {
         out.begin_array();
         for (uint32_t count : channel) out.integer(count);
         out.end_array();
@@ -73,8 +62,8 @@ Answer<JsonText> stage_rgb_histogram(Caller& caller, const FrameArgs& args) {
 }
 
 constexpr CommandRow rows[] = {
-    row<stage_scene_thumbnail>("stage_scene_thumbnail"),
-    row<stage_rgb_histogram>("stage_rgb_histogram"),
+    row<stage_scene_thumbnail, "revision", "frame">("stage_scene_thumbnail"),
+    row<stage_rgb_histogram, "revision", "frame">("stage_rgb_histogram"),
 };
 
 }  // namespace

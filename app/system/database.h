@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <string>
 #include <variant>
@@ -14,6 +15,10 @@
 struct sqlite3;
 
 namespace app {
+
+// Why nothing can be saved.
+inline constexpr std::string_view no_room_text = "디스크에 빈 공간이 없어요";
+inline constexpr std::string_view no_writing_text = "데이터 폴더에 쓸 수 없어요";
 
 struct SqlBlob {
     std::string bytes;
@@ -26,20 +31,33 @@ class Database {
   public:
     // Made when it is missing. Waits up to 5 s for others who write.
     static stage::Result<Database, std::string> open(const std::filesystem::path& path);
+    // Makes no further file, which the usual way needs even to read. Nobody may write meanwhile: `fault` says
+    // why nobody can, to those who try.
+    static stage::Result<Database, std::string> open_unchanging(const std::filesystem::path& path,
+                                                                std::string_view fault);
 
     // Several statements without values. The first that fails ends them.
     stage::Result<void, std::string> run(const std::string& statements);
     // One statement, with its values in the places of "?1", "?2", …
     stage::Result<std::vector<SqlRow>, std::string> query(std::string_view statement,
                                                           const std::vector<SqlValue>& values = {});
+    // The same row by row, where all of them would take too much memory.
+    stage::Result<void, std::string> each_row(std::string_view statement, const std::vector<SqlValue>& values,
+                                              const std::function<void(SqlRow&)>& on_row);
     // The last failure came from others who hold the file.
     bool was_busy() const;
+    // It came from a drive without room for another file.
+    bool was_full() const;
 
   private:
+    static stage::Result<Database, std::string> open(const std::string& name, int flags);
+    std::string error_text() const;
+
     struct Close {
         void operator()(sqlite3* connection) const;
     };
     std::unique_ptr<sqlite3, Close> connection_;
+    std::string_view write_fault_ = no_writing_text;
 };
 
 // Undoes what came after it, unless it was committed.

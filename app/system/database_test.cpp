@@ -1,11 +1,15 @@
 #include "system/database.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sched.h>
 #include <sqlite3.h>
+#include <sys/mount.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "base/message.h"
 
@@ -28,8 +32,8 @@ class MainDb : public testing::Test {
 
     // With a finished and an unfinished job, and a message from before there was anything extra.
     void make_version(size_t version) {
-        fs::remove_all(file.parent_path());
         fs::create_directories(file.parent_path());
+        for (const auto& old : fs::directory_iterator(file.parent_path())) fs::remove(old);
         auto database = *Database::open(file);
         for (size_t i = 0; i < version; ++i) ASSERT_TRUE(database.run(std::string(main_db_steps[i])));
         ASSERT_TRUE(database.run(fill("PRAGMA user_version = {}", version)));
@@ -95,6 +99,83 @@ TEST_F(MainDb, LeavesLaterVersionsAloneAndSaysWhatFailed) {
     ASSERT_TRUE(database.run("PRAGMA user_version = 7"));
     EXPECT_THAT(describe(), testing::StartsWith("7\n"));
     EXPECT_THAT(open_main_db(folder).error(), testing::StartsWith("DB를 열지 못했어요: "));
+}
+
+// ---- Drives without room
+
+// Runs on a small drive of its own; 77 where this machine allows none.
+int on_small_drive(const fs::path& folder, const std::function<bool()>& run) {
+    const std::string user = fill("0 {} 1", getuid()), group = fill("0 {} 1", getgid());
+    const pid_t child = fork();
+    if (child == 0) {
+        const bool is_apart = unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0;
+        std::ofstream("/proc/self/setgroups") << "deny";
+        std::ofstream("/proc/self/uid_map") << user;
+        std::ofstream("/proc/self/gid_map") << group;
+        if (!is_apart || mount("none", folder.c_str(), "tmpfs", 0, "size=4m") != 0) {
+            _exit(77);
+        }
+        _exit(run() ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+}
+
+bool reads_but_says(const fs::path& file, std::string_view fault, int64_t messages = 1) {
+    auto database = open_main_db(file);
+    if (!database) return std::fputs((database.error() + "\n").c_str(), stderr), false;
+    EXPECT_EQ(ask(*database, "SELECT count(*) FROM local_chat"), SqlValue(messages));
+    const auto saved = database->run("UPDATE local_chat SET body = hex(zeroblob(100000))");
+    EXPECT_EQ(saved ? "saved" : saved.error(), fault);
+    return !testing::Test::HasFailure();
+}
+
+TEST_F(MainDb, IsReadWhereNothingCanBeWritten) {
+    fs::create_directories(file.parent_path());
+    const auto fill_drive = [&] {
+        const int all = ::open((file.parent_path() / "all").c_str(), O_CREAT | O_WRONLY, 0600);
+        const std::string piece(4096, 'x');
+        while (::write(all, piece.data(), piece.size()) > 0) continue;
+        ::close(all);
+    };
+    const int status = on_small_drive(file.parent_path(), [&] {
+        make_version(main_db_version);
+        (void)open_main_db(file);
+        fill_drive();
+        if (!reads_but_says(file, no_room_text)) return false;
+
+        fs::remove(file.parent_path() / "all");
+        if (mount("none", file.parent_path().c_str(), "", MS_REMOUNT | MS_RDONLY, "") != 0) return false;
+        if (!reads_but_says(file, no_writing_text)) return false;
+
+        // A program that was killed leaves its changes beside the file.
+        if (mount("none", file.parent_path().c_str(), "", MS_REMOUNT, "") != 0) return false;
+        const pid_t killed = fork();
+        if (killed == 0) {
+            auto database = open_main_db(file);
+            (void)database->run(
+                "INSERT INTO local_chat (room, role, body, created_at) VALUES ('r', '', '', 2)");
+            raise(SIGKILL);
+        }
+        waitpid(killed, nullptr, 0);
+        fs::remove(file.native() + "-shm");
+        fill_drive();
+        return reads_but_says(file, no_room_text, 2);
+    });
+    if (status == 77) GTEST_SKIP() << "no drive of its own here";
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(MainDb, IsOfItsUserAlone) {
+    make_version(main_db_version);
+    fs::permissions(file, fs::perms(0644));
+    (void)open_main_db(file);
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
+    fs::remove_all(file.parent_path());
+    (void)open_main_db(file);
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0600));
+    EXPECT_EQ(fs::status(file.parent_path()).permissions(), fs::perms(0700));
 }
 
 // ---- Other programs

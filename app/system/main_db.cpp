@@ -1,4 +1,8 @@
 // Opens the application's file and brings its tables up to date.
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
 #include <chrono>
 #include <thread>
 
@@ -21,11 +25,11 @@ Result<int64_t, std::string> read_version(Database& database) {
 
 // Gives the version found. While others make the file or leave it, SQLite refuses at once instead of waiting;
 // where they just hold it, each try has waited already.
-Result<int64_t, std::string> begin_connection(Database& database) {
+Result<int64_t, std::string> begin_connection(Database& database, std::string_view first = {}) {
     const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     for (;;) {
-        const Done done =
-            database.run("PRAGMA journal_mode=WAL; PRAGMA busy_timeout=5000; PRAGMA foreign_keys=ON;");
+        const Done done = database.run(
+            fill("{}PRAGMA journal_mode=WAL; PRAGMA busy_timeout=5000; PRAGMA foreign_keys=ON;", first));
         const auto version = done ? read_version(database) : fail(done.error());
         if (version || !database.was_busy() || std::chrono::steady_clock::now() >= last) return version;
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -54,6 +58,41 @@ Done add_local_tables(Database& database) {
     return transaction.commit();
 }
 
+// Why no file can be made beside that one; empty where it can.
+std::string_view write_fault(const fs::path& path, const Database& database) {
+    const fs::path folder = path.has_parent_path() ? path.parent_path() : ".";
+    if (::access(folder.c_str(), W_OK) != 0) return no_writing_text;
+    constexpr uint64_t needed = 65536;
+    struct statvfs drive;
+    const bool has_no_room =
+        ::statvfs(folder.c_str(), &drive) == 0 && uint64_t(drive.f_bavail) * drive.f_frsize < needed;
+    return has_no_room || database.was_full() ? no_room_text : std::string_view();
+}
+
+struct Opened {
+    Database database;
+    int64_t version;
+};
+
+// SQLite wants new files even to read. On a full drive, or one that can't be written, this does without them.
+Result<Opened, std::string> open_and_begin(const fs::path& path) {
+    Database usual = TRY(Database::open(path));
+    const auto version = begin_connection(usual);
+    if (version) return Opened{std::move(usual), *version};
+    const std::string_view fault = write_fault(path, usual);
+    if (fault.empty()) return fail(version.error());
+    usual = Database();  // it holds locks that the next one needs
+
+    // Where changes wait in the second file, only SQLite's own way to read them is right: alone, and in
+    // memory.
+    std::error_code none;
+    const auto waiting = fs::file_size(path.native() + "-wal", none);
+    const bool has_changes = !none && waiting > 0;
+    Database other = TRY(has_changes ? Database::open(path) : Database::open_unchanging(path, fault));
+    const int64_t found = TRY(begin_connection(other, has_changes ? "PRAGMA locking_mode=EXCLUSIVE; " : ""));
+    return Opened{std::move(other), found};
+}
+
 }  // namespace
 
 Result<fs::path, std::string> main_db_path() {
@@ -66,21 +105,23 @@ Done ensure_local_knowledge_tables(Database& database) {
 }
 
 Result<Database, std::string> open_main_db(const fs::path& path) {
-    std::error_code error;
-    if (path.has_parent_path()) fs::create_directories(path.parent_path(), error);
-    if (error) return fail(error.message());
-    auto database = Database::open(path);
-    if (!database) return fail(fill("DB를 열지 못했어요: {}", database.error()));
-    const int64_t found = TRY(begin_connection(*database));
+    if (path.has_parent_path()) TRY(make_private_folder(path.parent_path()));
+    // Of this user alone; SQLite gives its further files the same permissions. It isn't opened for that:
+    // closing a file again drops all locks that this program holds on it.
+    ::mknod(path.c_str(), S_IFREG | 0600, 0);
+    make_private(path);
+    auto opened = open_and_begin(path);
+    if (!opened) return fail(fill("DB를 열지 못했어요: {}", opened.error()));
+    Database& database = opened->database;
     for (size_t version = 1; version <= main_db_version; ++version) {
-        if (int64_t(version) <= found) continue;
-        if (const Done done = take_step(*database, version); !done) {
+        if (int64_t(version) <= opened->version) continue;
+        if (const Done done = take_step(database, version); !done) {
             return fail(fill(version == 1 ? "DB 표를 만들지 못했어요: {}" : "DB 표를 고치지 못했어요: {}",
                              done.error()));
         }
     }
-    TRY(ensure_local_knowledge_tables(*database));
-    return database;
+    TRY(ensure_local_knowledge_tables(database));
+    return std::move(database);
 }
 
 }  // namespace app

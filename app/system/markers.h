@@ -15,9 +15,7 @@ inline bool has_marker(std::string_view name) {
 }
 
 inline stage::Result<void, std::string> put_marker(std::string_view name) {
-    const std::filesystem::path folder = TRY(app_data_dir());
-    std::error_code error;
-    std::filesystem::create_directories(folder, error);
+    const std::filesystem::path folder = TRY(make_app_data_dir());
     if (std::ofstream(folder / name, std::ios::trunc)) return {};
     return stage::fail(std::error_code(errno, std::generic_category()).message());
 }

@@ -1,5 +1,7 @@
 #include "system/tools.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <mutex>
 
@@ -43,6 +45,30 @@ Result<fs::path, std::string> app_data_dir() {
     return fail(std::string("unknown path"));
 }
 
+Result<void, std::string> make_private_folder(const fs::path& folder) {
+    std::error_code error;
+    if (fs::is_directory(folder, error)) return {};
+    if (folder.has_relative_path() && folder.has_parent_path())
+        TRY(make_private_folder(folder.parent_path()));
+    if (::mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST) return {};
+    return fail(std::error_code(errno, std::generic_category()).message());
+}
+
+void make_private(const fs::path& path) {
+    constexpr fs::perms others = fs::perms::group_all | fs::perms::others_all;
+    std::error_code ignored;
+    const fs::file_status status = fs::status(path, ignored);
+    if (!fs::exists(status) || (status.permissions() & others) == fs::perms::none) return;
+    fs::permissions(path, others, fs::perm_options::remove, ignored);
+}
+
+Result<fs::path, std::string> make_app_data_dir() {
+    fs::path folder = TRY(app_data_dir());
+    TRY(make_private_folder(folder));
+    make_private(folder);
+    return folder;
+}
+
 // ---- Tools
 
 namespace {
@@ -65,6 +91,8 @@ std::vector<fs::path> tool_search_dirs() {
         if (end == std::string_view::npos) break;
         rest.remove_prefix(end + 1);
     }
+    folders.push_back(
+        "/home/linuxbrew/.linuxbrew/bin");  // where `brew install` puts what we tell users to get
     return folders;
 }
 
@@ -87,6 +115,30 @@ ChildCommand new_tool_command(std::string program) {
     path.pop_back();
     command.environment.push_back({"PATH", std::move(path)});
     return command;
+}
+
+namespace {
+
+const std::shared_ptr<CancelToken>& running_library_tools() {
+    static const auto& token = *new auto(std::make_shared<CancelToken>());
+    return token;
+}
+
+}  // namespace
+
+ChildCommand new_library_command(std::string program) {
+    return for_library(new_tool_command(std::move(program)));
+}
+
+ChildCommand for_library(ChildCommand command) {
+    command.idle_limit = std::chrono::minutes(10);
+    command.cancel = running_library_tools();
+    command.guard = true;
+    return command;
+}
+
+void end_library_tools() {
+    running_library_tools()->cancel();
 }
 
 std::optional<fs::path> find_shipped_ffmpeg() {

@@ -37,13 +37,16 @@ class Tools : public testing::Test {
 TEST_F(Tools, SearchesTheUsersFoldersInOrder) {
     setenv("HOME", "/me", 1);
     setenv("PATH", "/x::/y:", 1);
-    EXPECT_THAT(tool_search_dirs(), ElementsAre("/me/.local/bin", "/opt/homebrew/bin", "/usr/local/bin",
-                                                "/usr/bin", "/x", "", "/y", ""));
-    EXPECT_EQ(new_tool_command("x").environment.front().value,
-              "/me/.local/bin:/opt/homebrew/bin:/usr/local/bin:/usr/bin:/x::/y:");
+    EXPECT_THAT(tool_search_dirs(),
+                ElementsAre("/me/.local/bin", "/opt/homebrew/bin", "/usr/local/bin", "/usr/bin", "/x", "",
+                            "/y", "", "/home/linuxbrew/.linuxbrew/bin"));
+    EXPECT_EQ(
+        new_tool_command("x").environment.front().value,
+        "/me/.local/bin:/opt/homebrew/bin:/usr/local/bin:/usr/bin:/x::/y::/home/linuxbrew/.linuxbrew/bin");
     unsetenv("HOME");
     unsetenv("PATH");
-    EXPECT_THAT(tool_search_dirs(), ElementsAre("/opt/homebrew/bin", "/usr/local/bin", "/usr/bin"));
+    EXPECT_THAT(tool_search_dirs(), ElementsAre("/opt/homebrew/bin", "/usr/local/bin", "/usr/bin",
+                                                "/home/linuxbrew/.linuxbrew/bin"));
     setenv("HOME", "/a:b", 1);
     EXPECT_TRUE(new_tool_command("x").environment.empty());
 }

@@ -2,9 +2,8 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
-#include "system/database.h"
+#include "system/sql_row.h"
 
 namespace app {
 
@@ -19,18 +18,6 @@ VideoAnswer<std::vector<SqlRow>> query_videos(Database& database, std::string_vi
 // What `change` reads stays true until it has written. Of a change that fails nothing stays. It can't hold
 // another one.
 VideoAnswer<void> in_video_transaction(Database& database, const std::function<VideoAnswer<void>()>& change);
-
-// A value of just that type, where a whole number may stand for a fraction. Only an optional takes NULL.
-bool read_value(const SqlValue& value, std::string& to);
-bool read_value(const SqlValue& value, int64_t& to);
-bool read_value(const SqlValue& value, double& to);
-bool read_value(const SqlValue& value, bool& to);  // a number
-template <class T>
-bool read_value(const SqlValue& value, std::optional<T>& to) {
-    if (!std::holds_alternative<std::monostate>(value)) return read_value(value, to.emplace());
-    to.reset();
-    return true;
-}
 
 std::string wrong_column(size_t index);
 

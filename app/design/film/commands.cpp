@@ -25,36 +25,13 @@ struct BeginFilmArgs {
     uint32_t fps = 0, width = 0, height = 0;
     std::optional<std::string> sound_job;
 };
-constexpr JsonMember begin_members[] = {
-    json_member<&BeginFilmArgs::path>("outputPath", Required),
-    json_member<&BeginFilmArgs::fps>("fps", Required),
-    json_member<&BeginFilmArgs::width>("width", Required),
-    json_member<&BeginFilmArgs::height>("height", Required),
-    json_member<&BeginFilmArgs::sound_job>("audioJobId", Always, or_null<json_form<std::string>>),
-};
-constexpr JsonRecord begin_record = {"BeginFilmArgs", begin_members};
-constexpr const JsonRecord& json_record(BeginFilmArgs*) {
-    return begin_record;
-}
-
-struct PushFramesArgs {
-    std::string session;
-    std::vector<std::string> frames;
-};
-constexpr JsonMember push_members[] = {json_member<&PushFramesArgs::session>("sessionId", Required),
-                                       json_member<&PushFramesArgs::frames>("framesBase64", Required)};
-constexpr JsonRecord push_record = {"PushFramesArgs", push_members};
-constexpr const JsonRecord& json_record(PushFramesArgs*) {
-    return push_record;
-}
-
-struct FilmSessionArgs {
-    std::string session;
-};
-constexpr JsonMember session_members[] = {json_member<&FilmSessionArgs::session>("sessionId", Required)};
-constexpr JsonRecord session_record = {"FilmSessionArgs", session_members};
-constexpr const JsonRecord& json_record(FilmSessionArgs*) {
-    return session_record;
+constexpr auto json_record(BeginFilmArgs*) {
+    return json_members(
+        "BeginFilmArgs", json_member<&BeginFilmArgs::path>("outputPath", Required),
+        json_member<&BeginFilmArgs::fps>("fps", Required),
+        json_member<&BeginFilmArgs::width>("width", Required),
+        json_member<&BeginFilmArgs::height>("height", Required),
+        json_member<&BeginFilmArgs::sound_job>("audioJobId", Always, or_null<json_form<std::string>>));
 }
 
 using FilmPtr = std::shared_ptr<PushedFilm>;
@@ -130,18 +107,19 @@ Answer<std::string> picture_bytes(std::string_view text) {
     return fail(Refusal(fill("프레임 이미지 디코딩 실패: {}", bytes.error())));
 }
 
-Answer<void> foundry_mp4_push_frames(Caller&, const PushFramesArgs& args) {
+Answer<void> foundry_mp4_push_frames(Caller&, const std::string& session,
+                                     const std::vector<std::string>& frames) {
     std::vector<std::string> pictures;
-    for (const std::string& frame : args.frames) pictures.push_back(TRY(picture_bytes(frame)));
-    const FilmPtr film = films().find(args.session);
+    for (const std::string& frame : frames) pictures.push_back(TRY(picture_bytes(frame)));
+    const FilmPtr film = films().find(session);
     if (!film) return fail(unknown_session());
     std::lock_guard guard(film->lock);
     TRY(film->push(pictures));
     return {};
 }
 
-Answer<std::string> foundry_mp4_finish(Caller& caller, const FilmSessionArgs& args) {
-    const FilmPtr film = films().take(args.session);
+Answer<std::string> foundry_mp4_finish(Caller& caller, const std::string& session) {
+    const FilmPtr film = films().take(session);
     if (!film) return fail(unknown_session());
     std::lock_guard guard(film->lock);
     TRY(film->finish());
@@ -150,24 +128,23 @@ Answer<std::string> foundry_mp4_finish(Caller& caller, const FilmSessionArgs& ar
 }
 
 // What is being pushed or finished meanwhile fails, and lets go of the film.
-Answer<void> foundry_mp4_abort(Caller&, const FilmSessionArgs& args) {
-    if (const FilmPtr film = films().take(args.session)) film->cancel();
+Answer<void> foundry_mp4_abort(Caller&, const std::string& session) {
+    if (const FilmPtr film = films().take(session)) film->cancel();
     return {};
 }
 
 constexpr CommandRow rows[] = {
     row<foundry_mp4_begin>("foundry_mp4_begin"),
-    row<foundry_mp4_push_frames>("foundry_mp4_push_frames"),
-    row<foundry_mp4_finish>("foundry_mp4_finish"),
-    row<foundry_mp4_abort>("foundry_mp4_abort"),
+    row<foundry_mp4_push_frames, "sessionId", "framesBase64">("foundry_mp4_push_frames"),
+    row<foundry_mp4_finish, "sessionId">("foundry_mp4_finish"),
+    row<foundry_mp4_abort, "sessionId">("foundry_mp4_abort"),
 };
 
 }  // namespace
 
 const std::span<const CommandRow> pushed_film_commands = rows;
 
-void cancel_pushed_films() {
-    films().cancel_all();
-}
+// What there is of them goes.
+const FolderLife design_film_life = {.quitting = [](App&) { films().cancel_all(); }};
 
 }  // namespace app

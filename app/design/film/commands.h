@@ -1,13 +1,12 @@
 // What pages ask for when they make a film of pictures.
 #pragma once
 
-#include "command/command.h"
+#include "command/life.h"
 
 namespace app {
 
 extern const std::span<const CommandRow> pushed_film_commands;
 
-// What there is of them goes.
-void cancel_pushed_films();
+extern const FolderLife design_film_life;
 
 }  // namespace app

@@ -203,7 +203,8 @@ DesignResult<LoadedFont> load_catalog_font(const std::string& id, bool whole) {
     const FontCatalogPtr catalog = font_catalog();
     const FontCatalogEntry* font = find_catalog_font(*catalog, id);
     if (!font) return fail(unknown_font_error("id"));
-    LoadedFont loaded = {fs::path(font->path).filename(), TRY(read_font_file(*font)), font->index};
+    std::string bytes = TRY(read_font_file(*font));
+    LoadedFont loaded = {fs::path(font->path).filename(), std::move(bytes), font->index};
     if (whole) return loaded;
     if (auto face = extract_collection_face(loaded.bytes, font->index))
         return LoadedFont{loaded.file_name, *face};
@@ -211,7 +212,8 @@ DesignResult<LoadedFont> load_catalog_font(const std::string& id, bool whole) {
 }
 
 DesignResult<LoadedFont> load_page_font(const std::string& path) {
-    return LoadedFont{path.substr(path.rfind('/') + 1), TRY(load_bundled_font(path))};
+    std::string bytes = TRY(load_bundled_font(path));
+    return LoadedFont{path.substr(path.rfind('/') + 1), std::move(bytes)};
 }
 
 }  // namespace

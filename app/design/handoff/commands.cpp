@@ -4,50 +4,39 @@
 #include "design/handoff/handoff.h"
 #include "design/store/row.h"
 #include "design/store/upload.h"
-#include "stage_mcp/batch.h"
+#include "stage_session/batch.h"
 
 namespace app {
 
 using namespace stage;
 
-namespace {
-
 constexpr auto& text_or_null = or_null<json_form<std::string>>;
+constexpr auto json_record(FontSourceArg*) {
+    return json_members("FontSourceArg", json_member<&FontSourceArg::key>("key", Required),
+                        json_member<&FontSourceArg::font_id>("fontId", Always, text_or_null),
+                        json_member<&FontSourceArg::bundled>("bundled", Always, text_or_null),
+                        json_member<&FontSourceArg::style>("style", Always, text_or_null));
+}
 
-constexpr JsonMember source_members[] = {
-    json_member<&FontSourceArg::key>("key", Required),
-    json_member<&FontSourceArg::font_id>("fontId", Always, text_or_null),
-    json_member<&FontSourceArg::bundled>("bundled", Always, text_or_null),
-    json_member<&FontSourceArg::style>("style", Always, text_or_null),
-};
-constexpr JsonRecord source_record = {"FontSourceArg", source_members};
-constexpr JsonForm<FontSourceArg> source_form = record_form<FontSourceArg>(source_record);
+namespace {
 
 struct FontPlanArgs {
     uint64_t base_revision = 0;
     std::vector<FontSourceArg> fonts;
 };
-constexpr JsonMember plan_members[] = {
-    json_member<&FontPlanArgs::base_revision>("baseRevision", Required),
-    json_member<&FontPlanArgs::fonts>("fonts", Required, list_of<source_form>),
-};
-constexpr JsonRecord plan_record = {"FontPlanArgs", plan_members};
-constexpr const JsonRecord& json_record(FontPlanArgs*) {
-    return plan_record;
+constexpr auto json_record(FontPlanArgs*) {
+    return json_members("FontPlanArgs", json_member<&FontPlanArgs::base_revision>("baseRevision", Required),
+                        json_member<&FontPlanArgs::fonts>("fonts", Required));
 }
 
 struct PutFontArgs {
     uint64_t base_revision = 0;
     std::optional<std::string> font_id, bundled;
 };
-constexpr JsonMember put_font_members[] = {
-    json_member<&PutFontArgs::base_revision>("baseRevision", Required),
-    json_member<&PutFontArgs::font_id>("fontId", Always, text_or_null),
-    json_member<&PutFontArgs::bundled>("bundled", Always, text_or_null),
-};
-constexpr JsonRecord put_font_record = {"PutFontArgs", put_font_members};
-constexpr const JsonRecord& json_record(PutFontArgs*) {
-    return put_font_record;
+constexpr auto json_record(PutFontArgs*) {
+    return json_members("PutFontArgs", json_member<&PutFontArgs::base_revision>("baseRevision", Required),
+                        json_member<&PutFontArgs::font_id>("fontId", Always, text_or_null),
+                        json_member<&PutFontArgs::bundled>("bundled", Always, text_or_null));
 }
 
 constexpr JsonMember put_asset_members[] = {

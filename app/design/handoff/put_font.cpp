@@ -51,17 +51,16 @@ DesignResult<JsonValue> put_stage_font(App& app, StageSession& session, uint64_t
     }
 
     const std::string stem = fs::path(font.file_name).stem();
-    const DocFont added = {
-        free_family(film->document(), face, hash),
-        TRY(choose_path(session, film->document(), stem.empty() ? face : stem, font, hash))};
+    std::string path = TRY(choose_path(session, film->document(), stem.empty() ? face : stem, font, hash));
+    const DocFont added = {free_family(film->document(), face, hash), std::move(path)};
     Request request = TRY(stage_command_request(
         "디자인 글꼴 넣기",
         JsonValue::Object{{"op", "add_font"}, {"family", added.family}, {"path", added.path}}));
     SessionRequest change = session_request::Edit{request};
     const bool copied = !is_there(session.projects() / added.path);
     if (copied) {
-        change =
-            session_request::Import{std::move(request), TRY(stage_new_file(session, added.path, font.bytes))};
+        auto file = TRY(stage_new_file(session, added.path, font.bytes));
+        change = session_request::Import{std::move(request), std::move(file)};
     }
     const JsonValue done = TRY(stage_session_request(app, session, base_revision, std::move(change)));
     return reply(added, json_at(done, {"revision"}), json_at(done, {"changes"}), true, copied);

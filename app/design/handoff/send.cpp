@@ -4,7 +4,7 @@
 #include "design/handoff/film.h"
 #include "design/handoff/handoff.h"
 #include "design/store/assets.h"
-#include "stage_mcp/batch.h"
+#include "stage_session/batch.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -93,7 +93,7 @@ DesignResult<Parcel> open_parcel(std::string_view body) {
     }
     if (length > body.size()) return fail(DesignError("bad_body", "manifest가 본문보다 깁니다."));
     SendManifest manifest = TRY(read_manifest(body.substr(0, length)));
-    if (manifest.files.size() > max_batch_files || manifest.commands.count > max_batch_commands) {
+    if (manifest.files.size() > max_batch_files || manifest.commands.count > max_import_commands) {
         return fail(DesignError("too_large", "한 번에 보낼 수 있는 파일 또는 명령 수를 초과했습니다."));
     }
     body.remove_prefix(length);

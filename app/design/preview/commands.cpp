@@ -16,13 +16,10 @@ struct PreviewFrameArgs {
     Packet packet;
     std::optional<PreviewArea> display;
 };
-constexpr JsonMember frame_members[] = {
-    json_member<&PreviewFrameArgs::packet>("packet", Required),
-    json_member<&PreviewFrameArgs::display>("display", Always, or_null<json_form<PreviewArea>>),
-};
-constexpr JsonRecord frame_record = {"PreviewFrameArgs", frame_members};
-constexpr const JsonRecord& json_record(PreviewFrameArgs*) {
-    return frame_record;
+constexpr auto json_record(PreviewFrameArgs*) {
+    return json_members(
+        "PreviewFrameArgs", json_member<&PreviewFrameArgs::packet>("packet", Required),
+        json_member<&PreviewFrameArgs::display>("display", Always, or_null<json_form<PreviewArea>>));
 }
 
 struct PrefetchArgs {
@@ -32,37 +29,11 @@ struct PrefetchArgs {
     bool direct = false;
 };
 constexpr JsonForm<int8_t> step_form = signed_form<int8_t>("i8");
-constexpr JsonMember prefetch_members[] = {
-    json_member<&PrefetchArgs::session>("session", Required),
-    json_member<&PrefetchArgs::token>("token", Required),
-    json_member<&PrefetchArgs::direction>("direction", Required, array_of<step_form, 2>),
-    json_member<&PrefetchArgs::direct>("direct", Required),
-};
-constexpr JsonRecord prefetch_record = {"PrefetchArgs", prefetch_members};
-constexpr const JsonRecord& json_record(PrefetchArgs*) {
-    return prefetch_record;
-}
-
-struct PresentArgs {
-    std::string session;
-    uint64_t token = 0;
-};
-constexpr JsonMember present_members[] = {
-    json_member<&PresentArgs::session>("session", Required),
-    json_member<&PresentArgs::token>("token", Required),
-};
-constexpr JsonRecord present_record = {"PresentArgs", present_members};
-constexpr const JsonRecord& json_record(PresentArgs*) {
-    return present_record;
-}
-
-struct ReleaseArgs {
-    std::string session;
-};
-constexpr JsonMember release_members[] = {json_member<&ReleaseArgs::session>("session", Required)};
-constexpr JsonRecord release_record = {"ReleaseArgs", release_members};
-constexpr const JsonRecord& json_record(ReleaseArgs*) {
-    return release_record;
+constexpr auto json_record(PrefetchArgs*) {
+    return json_members("PrefetchArgs", json_member<&PrefetchArgs::session>("session", Required),
+                        json_member<&PrefetchArgs::token>("token", Required),
+                        json_member<&PrefetchArgs::direction>("direction", Required, array_of<step_form, 2>),
+                        json_member<&PrefetchArgs::direct>("direct", Required));
 }
 
 // One of each for the whole program, made when it is first needed. Nobody holds both locks at once.
@@ -106,7 +77,8 @@ Answer<PageBytes> display_frame(Caller& caller, const Packet& packet, const Prev
     std::lock_guard guard(lock);
     if (!display || display->session != packet.session)
         display = TRY(open_design_display(*platform, caller.window, packet.session, area));
-    return PageBytes{.head = TRY(render_to_display(*display, *platform, packet, area))};
+    std::string reply = TRY(render_to_display(*display, *platform, packet, area));
+    return PageBytes{.head = std::move(reply)};
 }
 
 Answer<PageBytes> design_preview_frame(Caller& caller, PreviewFrameArgs args) {
@@ -138,16 +110,15 @@ Answer<bool> design_preview_prefetch(Caller& caller, const PrefetchArgs& args) {
     return guard && renderer && run_lookahead(*renderer, session, args.token, args.direction);
 }
 
-Answer<int64_t> design_preview_present(Caller& caller, const PresentArgs& args) {
+Answer<int64_t> design_preview_present(Caller& caller, const std::string& session, uint64_t token) {
     auto& [lock, display] = previews().display;
     std::lock_guard guard(lock);
-    if (!display || display->session != session_key(caller, args.session))
-        return fail(Refusal("표시 세션 없음"));
-    return TRY(present_display(*display, *caller.find<Platform>(), args.token));
+    if (!display || display->session != session_key(caller, session)) return fail(Refusal("표시 세션 없음"));
+    return TRY(present_display(*display, *caller.find<Platform>(), token));
 }
 
-Answer<void> design_preview_release(Caller& caller, const ReleaseArgs& args) {
-    const std::string session = session_key(caller, args.session);
+Answer<void> design_preview_release(Caller& caller, const std::string& name) {
+    const std::string session = session_key(caller, name);
     {
         auto& [lock, display] = previews().display;
         std::lock_guard guard(lock);
@@ -166,8 +137,8 @@ Answer<void> design_preview_release(Caller& caller, const ReleaseArgs& args) {
 constexpr CommandRow rows[] = {
     row<design_preview_frame>("design_preview_frame"),
     row<design_preview_prefetch>("design_preview_prefetch"),
-    row<design_preview_present>("design_preview_present"),
-    row<design_preview_release>("design_preview_release"),
+    row<design_preview_present, "session", "token">("design_preview_present"),
+    row<design_preview_release, "session">("design_preview_release"),
 };
 
 }  // namespace

@@ -128,7 +128,8 @@ Answer<uint64_t> design_trash_empty(Caller&) {
 // ---- Thumbnails
 
 Answer<PageBytes> design_thumbnail_read(Caller&, const DesignName& args) {
-    return PageBytes{.head = TRY(read_thumbnail(TRY(design_root()), args.name))};
+    std::string picture = TRY(read_thumbnail(TRY(design_root()), args.name));
+    return PageBytes{.head = std::move(picture)};
 }
 
 Answer<void> design_thumbnail_write(Caller&, Upload upload) {
@@ -146,7 +147,8 @@ Answer<PutAsset> design_asset_put(Caller&, Upload upload) {
 }
 
 Answer<PageBytes> design_asset_get(Caller&, const std::string& hash) {
-    return PageBytes{.head = TRY(find_asset_by_hash(TRY(design_root()), hash))};
+    std::string asset = TRY(find_asset_by_hash(TRY(design_root()), hash));
+    return PageBytes{.head = std::move(asset)};
 }
 
 Answer<CollectedAssets> design_assets_gc(Caller&, const CollectArgs& args) {

@@ -14,10 +14,8 @@ using namespace stage;
 struct Args {
     std::string name;
 };
-constexpr JsonMember args_members[] = {json_member<&Args::name>("name", Required)};
-constexpr JsonRecord args_record = {"Args", args_members};
-constexpr const JsonRecord& json_record(Args*) {
-    return args_record;
+constexpr auto json_record(Args*) {
+    return json_members("Args", json_member<&Args::name>("name", Required));
 }
 
 Answer<std::string> greet(Caller&, Upload upload) {

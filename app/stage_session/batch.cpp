@@ -1,4 +1,4 @@
-#include "stage_mcp/batch.h"
+#include "stage_session/batch.h"
 
 #include <map>
 

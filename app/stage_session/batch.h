@@ -7,7 +7,8 @@
 namespace app {
 
 constexpr uint64_t max_manifest_bytes = 64 << 20, max_batch_bytes = uint64_t(1) << 30;
-constexpr size_t max_batch_files = 256, max_batch_commands = 16384;
+// Far more edits than a tool takes in one call: a whole design comes at once, and is one undo step.
+constexpr size_t max_batch_files = 256, max_import_commands = 16384;
 
 // Such a body begins with the length of its manifest, the lowest of four bytes first.
 uint64_t manifest_length(std::string_view body);

@@ -1,0 +1,14 @@
+// What pages ask of the projects of the timeline editor.
+#pragma once
+
+#include "command/life.h"
+
+namespace app {
+
+extern const std::span<const CommandRow> editor_project_commands;
+extern const std::span<const CommandRow> brand_commands;
+
+// Forgets media that were taken out of their projects, once nothing can bring their clips back.
+extern const FolderLife editor_projects_life;
+
+}  // namespace app

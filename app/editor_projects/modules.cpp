@@ -1,0 +1,210 @@
+#include "editor_projects/modules.h"
+
+#include <algorithm>
+
+#include "base/ascii.h"
+#include "base/json/member.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "composition/params.h"
+#include "editor_projects/tables.h"
+#include "system/sql_row.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr std::string_view kinds[] = {"ui-component", "anim-plugin", "vfx-shader",
+                                      "transition",   "camera",      "three-3d"};
+
+// The row of a module, and the names of its columns. A template has `html`, `css` and `js`, any other module
+// has `code_js`.
+struct Module {
+    std::string id, kind, title, description, visual_trigger, tags, params_schema, default_params, code_js;
+    std::string source_job_id;
+    int64_t reuse_count = 0, created_at = 0, updated_at = 0;
+    std::string format, html, css, js;
+};
+constexpr std::string_view columns =
+    "id, kind, title, description, visual_trigger, tags_json, params_schema_json, default_params_json, "
+    "code_js, source_job_id, reuse_count, created_at, updated_at, format, html, css, js";
+
+// ---- Listing
+
+template <class T>
+JsonValue parsed(std::string_view text) {
+    auto value = parse_json(text);
+    return value && value->get<T>() ? *std::move(value) : JsonValue(T());
+}
+
+JsonValue listed(Module module) {
+    JsonValue::Object listed = {
+        {"id", module.id},
+        {"kind", module.kind},
+        {"title", module.title},
+        {"description", module.description},
+        {"visual_trigger", module.visual_trigger},
+        {"tags", parsed<JsonValue::Array>(module.tags)},
+        {"params_schema", parsed<JsonValue::Array>(module.params_schema)},
+        {"default_params", parsed<JsonValue::Object>(module.default_params)},
+        {"code_js", module.code_js},
+        {"source_job_id", module.source_job_id},
+        {"reuse_count", module.reuse_count},
+        {"created_at", module.created_at},
+        {"updated_at", module.updated_at},
+        {"is_builtin", false},
+    };
+    if (module.format == "html") {
+        listed["format"] = module.format;
+        listed["html"] = module.html;
+        listed["css"] = module.css;
+        listed["js"] = module.js;
+    }
+    return listed;
+}
+
+ProjectAnswer<JsonValue::Array> list_foundry_modules(Database& database) {
+    JsonValue::Array modules;
+    for (const SqlRow& row :
+         TRY(database.query(fill("SELECT {} FROM foundry_modules ORDER BY updated_at DESC", columns)))) {
+        Module m;
+        const bool is_whole =
+            read_columns(row, m.id, m.kind, m.title, m.description, m.visual_trigger, m.tags, m.params_schema,
+                         m.default_params, m.code_js, m.source_job_id, m.reuse_count, m.created_at,
+                         m.updated_at, m.format, m.html, m.css, m.js);
+        if (is_whole) modules.push_back(listed(std::move(m)));
+    }
+    return modules;
+}
+
+// ---- Saving
+
+// Small letters, digits, "-" and "_"; a "-" for each other character, but none at the ends. Empty when hardly
+// anything is left.
+std::string module_id(std::string_view text) {
+    std::string id;
+    for (char c : trim_white_space(text)) {
+        if ((c & 0xC0) == 0x80) continue;  // the same character goes on
+        id += is_ascii_word(c) || c == '_' ? ascii_lower(c) : '-';
+    }
+    const size_t begin = std::min(id.find_first_not_of('-'), id.size());
+    id = id.substr(begin, id.find_last_not_of('-') + 1 - begin);
+    return id.size() > 2 ? id : "";
+}
+
+ProjectAnswer<std::string> free_module_id(Database& database) {
+    for (uint64_t number = unix_time_ms();; ++number) {
+        std::string id = fill("custom-mod-{}", number % 100'000);
+        if (TRY(database.query("SELECT 1 FROM foundry_modules WHERE id = ?1", {id})).empty()) return id;
+    }
+}
+
+std::string member(const JsonValue& module, std::string_view name) {
+    return std::string(text_at(module, {name}));
+}
+
+// What was given, and the defaults of all other values.
+JsonValue::Object default_params(const JsonValue& module, const JsonValue::Array& fields) {
+    const auto* given = json_at<JsonValue::Object>(module, {"default_params"});
+    JsonValue written =
+        given ? JsonValue() : parsed<JsonValue::Object>(member(module, "default_params_json"));
+    JsonValue::Object params = given ? *given : std::move(*written.get<JsonValue::Object>());
+    for (const JsonValue& field : fields) {
+        const JsonValue& value = json_at(field, {"default_value"});
+        const std::string_view key = text_at(field, {"key"});
+        if (!value.get<std::nullptr_t>() && !params.contains(key)) params.insert_or_assign(key, value);
+    }
+    return params;
+}
+
+ProjectAnswer<void> read_body(const JsonValue& source, Module& module) {
+    if (text_at(source, {"format"}) == "html") {
+        module.format = "html";
+        module.html = member(source, "html");
+        module.css = member(source, "css");
+        module.js = member(source, "js");
+        if (is_all_white_space(module.html)) return fail("HTML 칸(html)이 비어 있어요");
+    } else {
+        module.code_js = member(source, "code_js");
+        if (is_all_white_space(module.code_js)) return fail("모듈 실행 코드(code_js)가 비어 있어요");
+    }
+    return {};
+}
+
+// All but the id and the times.
+ProjectAnswer<Module> read_module(const JsonValue& source) {
+    Module module;
+    module.kind = member(source, "kind");
+    if (std::ranges::find(kinds, module.kind) == std::end(kinds)) module.kind = kinds[0];
+    module.title = trim_white_space(text_at(source, {"title"}));
+    module.description = member(source, "description");
+    module.visual_trigger = member(source, "visual_trigger");
+    module.tags = json_text(json_at(source, {"tags"}));
+    const auto schema = validate_params_schema(json_at(source, {"params_schema"}));
+    if (!schema) return fail(fill("받는 값 목록(params_schema)이 틀렸어요. {}", schema.error()));
+    module.params_schema = json_text(schema->fields);
+    module.default_params = json_text(default_params(source, schema->fields));
+    TRY(read_body(source, module));
+    module.source_job_id = member(source, "source_job_id");
+    return module;
+}
+
+// One that is there keeps its source, its count and the time when it was made.
+ProjectAnswer<void> write_module(Database& database, const Module& m) {
+    TRY(database.query(
+        fill(
+            "INSERT INTO foundry_modules ({}) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, 0, ?11, ?11, "
+            "?12, ?13, ?14, ?15) ON CONFLICT(id) DO UPDATE SET kind = excluded.kind, title = excluded.title, "
+            "description = excluded.description, visual_trigger = excluded.visual_trigger, "
+            "tags_json = excluded.tags_json, params_schema_json = excluded.params_schema_json, "
+            "default_params_json = excluded.default_params_json, code_js = excluded.code_js, "
+            "format = excluded.format, html = excluded.html, css = excluded.css, js = excluded.js, "
+            "updated_at = excluded.updated_at",
+            columns),
+        {m.id, m.kind, m.title, m.description, m.visual_trigger, m.tags, m.params_schema, m.default_params,
+         m.code_js, m.source_job_id, int64_t(unix_time_ms()), m.format, m.html, m.css, m.js}));
+    return {};
+}
+
+// Gives its id.
+ProjectAnswer<std::string> save_foundry_module(Database& database, const JsonValue& source) {
+    Module module = TRY(read_module(source));
+    const auto save = [&]() -> ProjectAnswer<void> {
+        Transaction transaction = TRY(Transaction::begin(database));
+        module.id = module_id(text_at(source, {"id"}));
+        if (module.id.empty()) module.id = TRY(free_module_id(database));
+        if (module.title.empty()) module.title = module.id;
+        TRY(write_module(database, module));
+        return transaction.commit();
+    };
+    if (const auto saved = save(); !saved) return fail(fill("모듈 저장 실패: {}", saved.error()));
+    return module.id;
+}
+
+}  // namespace
+
+ProjectAnswer<JsonValue::Array> load_foundry_modules() {
+    Database database = TRY(open_foundry_db());
+    return list_foundry_modules(database);
+}
+
+ProjectAnswer<JsonValue> save_foundry_module_and_reload(const JsonValue& module) {
+    Database database = TRY(open_foundry_db());
+    const std::string id = TRY(save_foundry_module(database, module));
+    JsonValue::Array modules = TRY(list_foundry_modules(database));
+    const auto saved =
+        std::ranges::find(modules, id, [](const JsonValue& module) { return text_at(module, {"id"}); });
+    if (saved == modules.end()) return fail("저장한 모듈을 불러오지 못했어요");
+    return std::move(*saved);
+}
+
+ProjectAnswer<void> remove_foundry_module(const std::string& id) {
+    Database database = TRY(open_foundry_db());
+    TRY(database.query("DELETE FROM foundry_modules WHERE id = ?1", {id}));
+    return {};
+}
+
+}  // namespace app

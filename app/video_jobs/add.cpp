@@ -1,0 +1,129 @@
+#include "video_jobs/add.h"
+
+#include <algorithm>
+
+#include "agents/providers.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "system/tools.h"
+#include "video_jobs/analysis.h"
+#include "video_jobs/requests.h"
+#include "video_store/job_list.h"
+#include "video_store/job_rows.h"
+#include "video_store/jobs.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t most_tags = 30;
+
+VideoAnswer<void> check_tools() {
+    if (!find_ffmpeg())
+        return fail(std::string("ffmpeg가 없어요. 터미널에서 brew install ffmpeg 로 설치해 주세요"));
+    if (!any_agent_cli_installed()) {
+        return fail(
+            std::string("AI CLI(claude · agy · codex) 중 하나를 설치하고 Accounts 메뉴에서 로그인해 주세요"));
+    }
+    return {};
+}
+
+VideoAnswer<void> check_source(const std::string& source) {
+    if (is_web_address(source)) {
+        if (find_tool_in_search_path({"yt-dlp"})) return {};
+        return fail(std::string("yt-dlp가 없어요. 터미널에서 brew install yt-dlp 로 설치해 주세요"));
+    }
+    std::error_code error;
+    if (fs::is_regular_file(source, error)) return {};
+    return fail(fill("영상 파일을 찾을 수 없어요: {}", source));
+}
+
+// An id that nobody has, with a folder of its own. It is taken before the folder is there, so that nobody
+// takes that for one from elsewhere.
+VideoAnswer<JobPlace> make_place(App& app, size_t index) {
+    TRY(make_private_folder(TRY(app_data_dir()) / "videos"));
+    for (uint64_t number = unix_time_ms() * 100 + index % 100;; ++number) {
+        auto place = video_queue(app).try_take(fill("v{}", number));
+        if (!place && video_queue(app).is_closed()) return fail(std::string("앱이 꺼지는 중이에요"));
+        if (!place) continue;
+        const fs::path folder = TRY(video_job_dir(place->id()));
+        std::error_code error;
+        if (fs::create_directory(folder, error)) return *std::move(place);
+        if (error) return fail(error.message());
+    }
+}
+
+VideoAnswer<void> write_job(const fs::path& folder, const NewVideoJob& job, Database& database) {
+    std::error_code error;
+    fs::create_directory(folder / "frames", error);
+    if (error) return fail(error.message());
+    TRY(write_json_pretty_file(
+        folder / "meta.json",
+        JsonValue::Object{{"created_at", job.created_at}, {"id", job.id}, {"source", job.source}}));
+    TRY(insert_video_job_row(database, job));
+    return set_video_job_step(database, job.id, "queued", "차례를 기다리는 중");
+}
+
+}  // namespace
+
+std::vector<std::string> normalize_video_tags(const std::vector<std::string>& tags) {
+    std::vector<std::string> kept;
+    for (std::string_view tag : tags) {
+        tag = trim_white_space(tag);
+        while (tag.starts_with('#')) tag.remove_prefix(1);
+        tag = trim_white_space(tag);
+        if (!tag.empty() && kept.size() < most_tags && !std::ranges::contains(kept, tag))
+            kept.emplace_back(tag);
+    }
+    return kept;
+}
+
+VideoAnswer<std::vector<std::string>> create_video_jobs(App& app, const std::vector<std::string>& given,
+                                                        const std::string& domain,
+                                                        const std::vector<std::string>& tags) {
+    std::vector<std::string> sources;
+    for (const std::string& source : given) {
+        const std::string_view trimmed = trim_white_space(source);
+        if (!trimmed.empty()) sources.emplace_back(trimmed);
+    }
+    if (sources.empty()) return fail(std::string("유튜브 주소나 영상 파일을 넣어 주세요"));
+    TRY(check_tools());
+    for (const std::string& source : sources) TRY(check_source(source));
+
+    Database database = TRY(open_videos());
+    std::vector<std::string> ids;
+    for (size_t i = 0; i < sources.size(); ++i) {
+        if (is_web_address(sources[i])) {
+            if (auto known = TRY(find_job_of_address(database, sources[i]))) {
+                ids.push_back(*std::move(known));
+                continue;
+            }
+        }
+        auto place = make_place(app, i);
+        if (!place) return fail(std::move(place).error());
+        const std::string id = place->id();
+        const auto folder = video_job_dir(id);
+        const auto written = write_job(*folder,
+                                       {.id = id,
+                                        .source = sources[i],
+                                        .dir = folder->native(),
+                                        .created_at = int64_t(unix_time_ms()),
+                                        .domain = domain,
+                                        .tags = tags},
+                                       database);
+        if (!written) {
+            std::error_code ignored;
+            fs::remove_all(*folder, ignored);
+            return fail(written.error());
+        }
+        enqueue_analysis(app, *std::move(place), sources[i]);
+        ids.push_back(id);
+    }
+    return ids;
+}
+
+}  // namespace app

@@ -1,0 +1,230 @@
+#include "video_jobs/analysis.h"
+
+#include <cmath>
+
+#include "agents/ai_client.h"
+#include "base/json/file.h"
+#include "base/json/member.h"
+#include "base/match.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "editor_speech/model.h"
+#include "media/probe.h"
+#include "system/tools.h"
+#include "video_jobs/enrichment.h"
+#include "video_jobs/speech.h"
+#include "video_steps/moments.h"
+#include "video_store/enrich_data.h"
+#include "video_store/job_rows.h"
+#include "video_store/jobs.h"
+#include "video_store/settings.h"
+#include "video_tools/download.h"
+#include "video_tools/split.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t max_title = 500;  // sites allow a hundred characters, and lists show all of it
+
+struct Analysis {
+    const VideoJobContext& job;
+    std::string source;
+    DownloadedVideo video = {};
+    std::string title = {}, description = {};
+    uint64_t frame_count = 0;
+    JsonValue::Array notes = {};
+    std::vector<TranscriptLine> heard = {}, corrected = {};
+    JsonValue::Array corrections = {}, moments = {};
+
+    AboutVideo about() const { return {title, description, corrected}; }
+};
+
+// ---- The film
+
+VideoAnswer<DownloadedVideo> download(const VideoJobContext& job, const std::string& address,
+                                      const fs::path& ffmpeg) {
+    const std::string step = "download", label = "영상을 내려받는 중";
+    report_analysis_step(job, step, label, 0);
+    const auto program = find_tool_in_search_path({"yt-dlp"});
+    if (!program) return fail(std::string("yt-dlp가 없어요"));
+    auto video =
+        download_video({*program, ffmpeg, read_cookies_browser(), job.folder, address}, [&](double ratio) {
+            emit_video_progress(
+                job.app, {.job = job.id, .kind = "analyze", .step = step, .label = label, .ratio = ratio});
+        });
+    if (!video && !job.is_over()) remove_unfinished_downloads(job.folder);
+    return video;
+}
+
+VideoAnswer<void> get_film(Analysis& run) {
+    const auto ffmpeg = find_ffmpeg();
+    if (!ffmpeg) return fail(std::string("ffmpeg가 없어요"));
+    if (is_web_address(run.source)) {
+        run.video = TRY(download(run.job, run.source, *ffmpeg));
+    } else {
+        report_analysis_step(run.job, "download", "영상 파일을 읽는 중");
+        run.video = {run.source, JsonValue::Object()};
+    }
+    const auto probe = probe_media_file(run.video.file);
+    if (probe && probe->duration >= max_video_seconds)
+        return fail(std::string("24시간이 넘는 영상은 분석할 수 없어요"));
+    return {};
+}
+
+VideoAnswer<void> name_job(Analysis& run) {
+    const auto* title = json_at<std::string>(run.video.info, {"title"});
+    run.title = truncate_chars(title ? *title : to_utf8(run.video.file.stem().native()), max_title);
+    run.description = text_at(run.video.info, {"description"});
+    const fs::path file = run.job.folder / "meta.json";
+    auto meta = read_json_file_value(file);
+    if (meta && meta->get<JsonValue::Object>()) {
+        (*meta->get<JsonValue::Object>())["title"] = run.title;
+        (void)write_json_pretty_file(file, *meta);
+    }
+    Database database = TRY(open_videos());
+    return set_video_job_title(database, run.job.id, run.title);
+}
+
+// ---- Its sound and pictures
+
+VideoAnswer<void> take_apart(Analysis& run) {
+    report_analysis_step(run.job, "split", "소리와 영상을 나누는 중");
+    const bool has_sound = TRY(split_audio_video(run.video.file, run.job.folder));
+    report_analysis_step(run.job, "frames", "1초마다 프레임을 뽑는 중");
+    run.frame_count = TRY(extract_frames(run.video.file, run.job.folder));
+    if (run.frame_count == 0) return fail(std::string("프레임을 하나도 뽑지 못했어요"));
+    if (!has_sound) {
+        run.notes.push_back("소리 트랙이 없는 무음 영상이라 화면 프레임 중심으로 분석했어요");
+        return {};
+    }
+    const auto recogniser = find_speech_recogniser();
+    const fs::path model = TRY(whisper_model_path());
+    std::error_code error;
+    if (!recogniser) {
+        run.notes.push_back("whisper-cli가 없어서 음성 인식을 건너뛰었어요 (brew install whisper-cpp)");
+    } else if (!fs::exists(model, error)) {
+        run.notes.push_back("음성 인식 모델이 없어서 음성 인식을 건너뛰었어요");
+    } else {
+        run.heard = TRY(transcribe_in_turn(run.job, *recogniser, model));
+    }
+    return {};
+}
+
+// ---- What it says
+
+VideoAnswer<void> correct(Analysis& run, const AiClient& client) {
+    run.corrected = run.heard;
+    if (run.heard.empty()) return {};
+    report_analysis_step(run.job, "correct", "받아쓴 자막의 오타와 잘못 들은 말을 고치는 중");
+    std::string domain;
+    {
+        Database database = TRY(open_videos());
+        domain = TRY(load_video_job_domain(database, run.job.id));
+    }
+    auto corrections = correct_transcript_with_ai(client, domain, run.about());
+    if (corrections) {
+        run.corrections = *std::move(corrections);
+        run.corrected = apply_transcript_corrections(run.heard, run.corrections);
+    } else {
+        run.notes.push_back(fill("자막 교정을 하지 못했어요: {}", truncate_chars(corrections.error(), 200)));
+    }
+    return {};
+}
+
+VideoAnswer<void> choose_moments(Analysis& run, const AiClient& client) {
+    const uint64_t last_second = run.frame_count - 1;
+    if (run.corrected.empty()) {
+        run.notes.push_back("자막이 없어서 20초마다 장면을 골랐어요");
+    } else {
+        report_analysis_step(run.job, "moments", "자막에서 옷이 나오는 장면을 고르는 중");
+    }
+    for (JsonValue& moment : TRY(select_moments(client, run.about(), last_second)))
+        run.moments.push_back(with_moment_frames(std::move(moment), run.job.folder / "frames", last_second));
+    return {};
+}
+
+// ---- The result
+
+std::string_view client_name(const AiClient& client) {
+    return match(
+        client.kind, [](const CliAccountPool&) { return "CLI Account Pool"; },
+        [](const MessagesApi&) { return "Claude API"; },
+        [](const ClaudeCodeCli&) { return "Claude Code CLI"; });
+}
+
+JsonValue finite(double number) {
+    return std::isfinite(number) ? JsonValue(number) : JsonValue();
+}
+
+JsonValue result_of(const Analysis& run, const AiClient& client) {
+    const JsonValue& info = run.video.info;
+    const auto meta = read_json_file_value(run.job.folder / "meta.json");
+    const auto* created = meta ? json_at<uint64_t>(*meta, {"created_at"}) : nullptr;
+    return JsonValue::Object{
+        {"channel", text_at(info, {"channel"}, text_at(info, {"uploader"}))},
+        {"created_at", created ? *created : unix_time_ms()},
+        {"dir", run.job.folder.native()},
+        {"duration", finite(json_at(info, {"duration"}).number().value_or(double(run.frame_count)))},
+        {"frame_count", run.frame_count},
+        {"frames_dir", (run.job.folder / "frames").native()},
+        {"id", run.job.id},
+        {"model", client.model},
+        {"moments", run.moments},
+        {"notes", run.notes},
+        {"source", run.source},
+        {"title", run.title},
+        {"transcript", transcript_json(run.heard)},
+        {"via", client_name(client)},
+        {"webpage_url",
+         text_at(info, {"webpage_url"}, is_web_address(run.source) ? std::string_view(run.source) : "")},
+    };
+}
+
+VideoAnswer<void> store(const Analysis& run, const JsonValue& result) {
+    if (run.job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
+    TRY(write_json_pretty_file(run.job.folder / "result.json", result));
+    Database database = TRY(open_videos());
+    TRY(store_video_result(database, result));
+    return change_video_enrich_data(database, run.job.id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
+        data["corrections"] = run.corrections;
+        data.erase("skips");  // they name lines of the transcript before this one
+        return {};
+    });
+}
+
+}  // namespace
+
+bool is_web_address(std::string_view source) {
+    return source.starts_with("https://") || source.starts_with("http://");
+}
+
+VideoAnswer<void> ingest_video_source(const VideoJobContext& job, const std::string& source) {
+    const auto key = TRY(load_anthropic_api_key(job.app));
+    Analysis run{job, source};
+    TRY(get_film(run));
+    TRY(name_job(run));
+    TRY(take_apart(run));
+    const AiClient client = TRY(new_ai_client(key, job.folder, job.id));
+    TRY(correct(run, client));
+    if (TRY(classify_video_content(client, job.id, run.about())) == "fashion")
+        TRY(choose_moments(run, client));
+    const JsonValue result = result_of(run, client);
+    TRY(store(run, result));
+
+    const VideoReport report = [&](const auto& step, const auto& label, auto ratio) {
+        report_analysis_step(job, step, label, ratio);
+    };
+    const auto learned = run_video_enrichment(job, client, result, report, Corrections::Stored);
+    if (learned || job.is_over()) return learned;
+    Database database = TRY(open_videos());
+    return set_video_enrich_state(database, job.id,
+                                  {.state = "error", .label = "정리하지 못했어요", .error = learned.error()},
+                                  int64_t(unix_time_ms()));
+}
+
+}  // namespace app

@@ -1,0 +1,179 @@
+#include "video_jobs/commands.h"
+
+#include "base/json/file.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "media/server.h"
+#include "platform/platform.h"
+#include "platform/secrets.h"
+#include "system/markers.h"
+#include "video_jobs/add.h"
+#include "video_jobs/frame_analysis.h"
+#include "video_jobs/library.h"
+#include "video_jobs/requests.h"
+#include "video_store/domains.h"
+#include "video_store/enrich_data.h"
+#include "video_store/job_rows.h"
+#include "video_store/jobs.h"
+#include "video_tools/channel_address.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+VideoAnswer<void> check_domain(const std::string& domain) {
+    if (is_video_domain(domain)) return {};
+    return fail(std::string("모르는 콘텐츠 종류예요"));
+}
+
+// ---- The library
+
+Answer<std::string> video_analyze(Caller& caller, const std::string& source) {
+    return TRY(create_video_jobs(caller.app, {source}, "auto", {})).front();
+}
+
+Answer<std::vector<std::string>> video_analyze_many(Caller& caller, const std::vector<std::string>& sources,
+                                                    const std::optional<std::string>& domain,
+                                                    const std::optional<std::vector<std::string>>& tags) {
+    const std::string chosen = domain.value_or("auto");
+    TRY(check_domain(chosen));
+    return TRY(create_video_jobs(caller.app, sources, chosen,
+                                 normalize_video_tags(tags.value_or(std::vector<std::string>()))));
+}
+
+Answer<std::vector<VideoJobEntry>> video_jobs(Caller& caller) {
+    return TRY(list_video_jobs(caller.app));
+}
+
+Answer<bool> video_is_channel(Caller&, const std::string& input) {
+    return parse_channel_input(input).has_value();
+}
+
+// ---- One job
+
+Answer<JsonValue> video_result(Caller&, const std::string& id) {
+    const fs::path folder = TRY(video_job_dir(id));
+    Database database = TRY(open_videos());
+    if (auto job = TRY(load_video_job(database, id))) return *std::move(job);
+    return read_json_file_value(folder / "result.json").value_or(JsonValue());
+}
+
+Answer<std::vector<std::string>> video_set_tags(Caller&, const std::string& id,
+                                                const std::vector<std::string>& tags) {
+    TRY(video_job_dir(id));
+    std::vector<std::string> kept = normalize_video_tags(tags);
+    Database database = TRY(open_videos());
+    TRY(set_video_job_tags(database, id, kept));
+    return kept;
+}
+
+Answer<void> video_set_domain(Caller&, const std::string& id, const std::string& domain) {
+    TRY(video_job_dir(id));
+    TRY(check_domain(domain));
+    Database database = TRY(open_videos());
+    TRY(set_video_job_domain(database, id, domain));
+    return {};
+}
+
+Answer<void> video_open_folder(Caller& caller, const std::string& id) {
+    const fs::path folder = TRY(video_job_dir(id));
+    TRY(caller.find<Platform>()->open_external(folder));
+    return {};
+}
+
+// A file of another size has another address, so no page plays an old one.
+Answer<std::optional<std::string>> video_media_url(Caller&, const std::string& id) {
+    const auto film = video_job_media_file(TRY(video_job_dir(id)));
+    if (!film) return std::nullopt;
+    std::error_code error;
+    const uintmax_t size = fs::file_size(*film, error);
+    const MediaServerHandle server = TRY(media_server_ensure());
+    return fill("http://127.0.0.1:{}/media/{}/{}?s={}", server.port,
+                media_url_signature(server.key, "job", id), id, error ? 0 : size);
+}
+
+// ---- What was learned
+
+Answer<JsonValue> video_analyze_frames(Caller& caller, const std::string& id, double fps,
+                                       std::optional<double> start, std::optional<double> end) {
+    return TRY(analyze_job_frames(caller.app, id, {fps, start, end}));
+}
+
+Answer<void> video_enrich(Caller& caller, const std::vector<std::string>& ids) {
+    Database database = TRY(open_videos());
+    for (const std::string& id : ids) {
+        TRY(video_job_dir(id));
+        auto place = video_queue(caller.app).try_take(id);
+        if (!place) continue;  // somebody is at it
+        const EnrichState queued{.state = "queued", .label = "차례를 기다리는 중"};
+        if (const auto stored = set_video_enrich_state(database, id, queued, int64_t(unix_time_ms()));
+            !stored)
+            return fail(Refusal(stored.error()));
+        enqueue_enrichment(caller.app, *std::move(place));
+    }
+    return {};
+}
+
+Answer<void> save_record(const std::string& id, std::string_view key, JsonValue record,
+                         const char* no_object) {
+    TRY(video_job_dir(id));
+    if (!record.get<JsonValue::Object>()) return fail(Refusal(no_object));
+    Database database = TRY(open_videos());
+    TRY(put_video_enrich_data(database, id, key, std::move(record)));
+    return {};
+}
+
+Answer<void> video_save_analysis(Caller&, const std::string& id, const JsonValue& analysis) {
+    return save_record(id, "video_analysis", analysis, "올바른 영상분석 JSON 객체 형식이 아니에요");
+}
+
+Answer<void> video_save_motion(Caller&, const std::string& id, const JsonValue& motion) {
+    return save_record(id, "motion", motion, "올바른 모션 템플릿 형식이 아니에요");
+}
+
+// ---- A key for models. It lies in the desktop's keyring; a marker tells that there is one.
+
+constexpr const char* key_account = "anthropic_api_key";
+constexpr const char* key_marker = "anthropic_api_key.saved";
+
+Answer<void> video_key_save(Caller& caller, const std::string& key) {
+    const std::string_view trimmed = trim_white_space(key);
+    if (!trimmed.starts_with("sk-ant-")) return fail(Refusal("Claude API 키는 sk-ant- 로 시작해요"));
+    TRY(caller.find<SecretStore>()->store(key_account, std::string(trimmed)));
+    TRY(put_marker(key_marker));
+    return {};
+}
+
+Answer<void> video_key_clear(Caller& caller) {
+    TRY(caller.find<SecretStore>()->remove(key_account));
+    TRY(remove_marker(key_marker));
+    return {};
+}
+
+constexpr CommandRow rows[] = {
+    row<video_analyze, "source">("video_analyze"),
+    row<video_analyze_many, "sources", "domain", "tags">("video_analyze_many"),
+    row<video_jobs>("video_jobs"),
+    row<video_is_channel, "input">("video_is_channel", Thread::Main),
+    row<video_result, "id">("video_result"),
+    row<video_set_tags, "id", "tags">("video_set_tags"),
+    row<video_set_domain, "id", "domain">("video_set_domain"),
+    row<video_open_folder, "id">("video_open_folder"),
+    row<video_media_url, "id">("video_media_url"),
+    row<video_analyze_frames, "id", "fps", "startSec", "endSec">("video_analyze_frames"),
+    row<video_enrich, "ids">("video_enrich"),
+    row<video_save_analysis, "id", "analysis">("video_save_analysis"),
+    row<video_save_motion, "id", "motion">("video_save_motion"),
+    row<video_key_save, "key">("video_key_save"),
+    row<video_key_clear>("video_key_clear"),
+};
+
+}  // namespace
+
+const std::span<const CommandRow> video_job_commands = rows;
+
+}  // namespace app

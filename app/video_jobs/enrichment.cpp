@@ -1,0 +1,203 @@
+#include "video_jobs/enrichment.h"
+
+#include <algorithm>
+
+#include "base/json/file.h"
+#include "base/json/member.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "video_jobs/speech.h"
+#include "video_steps/learned.h"
+#include "video_steps/transcript_steps.h"
+#include "video_store/enrich_data.h"
+#include "video_store/job_rows.h"
+#include "video_store/jobs.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Enrichment {
+    const VideoJobContext& job;
+    const AiClient& client;
+    const VideoReport& report;
+    LearnedVideo video = {};
+    JsonValue::Array notes = {};
+
+    VideoAnswer<void> set_state(const char* state, const char* step, const char* label) const {
+        if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
+        Database database = TRY(open_videos());
+        return set_video_enrich_state(database, job.id, {state, step, label}, int64_t(unix_time_ms()));
+    }
+    VideoAnswer<void> change(const EnrichChange& change) const {
+        if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
+        Database database = TRY(open_videos());
+        return change_video_enrich_data(database, job.id, change);
+    }
+};
+
+// ---- The steps
+
+VideoAnswer<JsonValue> scan_frames_with_ai(Enrichment& run) {
+    const JsonValue& job = run.video.job;
+    ScanFrameSet set = TRY(extract_scan_frames(text_at(job, {"dir"}), job_duration(job)));
+    // A clean-up has left some pictures: what was seen in all of them is worth more.
+    if (int64_t(set.frames.size()) < whole_at(job, {"frame_count"})) {
+        Database database = TRY(open_videos());
+        const JsonValue known = TRY(load_video_enrich(database, run.job.id));
+        if (const auto* scan = json_at<JsonValue::Object>(known, {"data", "frame_scan"})) return *scan;
+    }
+    set.frames = thin_frames(std::move(set.frames));
+    JsonValue scan =
+        TRY(analyze_frames_in_batches(run.client, run.video.title(), run.video.domain, set, run.report));
+    if (set.renewed) set.renewed->keep_new();
+    return scan;
+}
+
+template <auto step>
+VideoAnswer<JsonValue> learn(Enrichment& run) {
+    return step(run.client, run.video);
+}
+
+// One step of a run. Its failure leaves `failure` among the notes, and what was known before stays.
+struct EnrichStep {
+    std::string_view domain;  // whose videos take it; empty: all but fashion's
+    const char* step;         // for the program; empty: nothing is told
+    const char* report;       // for people; empty: the step tells by itself
+    const char* state;        // in the job's row; empty: it stays
+    VideoAnswer<JsonValue> (*run)(Enrichment&);
+    std::string_view failure;
+    std::string_view key;                     // of what was learned
+    JsonValue LearnedVideo::*seen = nullptr;  // where later steps find it
+};
+constexpr EnrichStep enrich_steps[] = {
+    {"", "vision", "", "1프레임씩 이미지 · 화면 자막 분석 중", scan_frames_with_ai,
+     "프레임별 이미지 분석 실패: {}", "frame_scan", &LearnedVideo::frame_scan},
+    {"fashion", "", "", "", scan_frames_with_ai, "프레임별 이미지 분석 실패: {}", "frame_scan",
+     &LearnedVideo::frame_scan},
+    {"cine", "cine",
+     "10fps 연속 컨택트 시트와 전 프레임을 결합해 모션 전문가 역설계 JSON 블루프린트를 생성하는 중",
+     "모션 전문가 화면전환 · 물리 · 레이어 JSON 역설계 중", learn<reverse_engineer_motion_blueprint>,
+     "모션 전문가 영상분석 실패: {}", "video_analysis", &LearnedVideo::record},
+    {"skill", "skill", "화면 코드와 자막에서 AI 에이전트 스킬(트리거 · 조각 · 검증)을 추출하는 중",
+     "AI 에이전트 스킬 추출 중", learn<distill_agent_skill>, "AI 스킬 추출 실패: {}", "skill",
+     &LearnedVideo::record},
+    {"motion", "motion",
+     "12fps 모션 필름 스트립을 뽑고 장면(Scene)별 모션 효과 · HTML 템플릿을 역추출하는 중",
+     "12fps 모션 효과 · 장면 역추출 중", learn<extract_shorts_motion_template>, "쇼츠 모션 역추출 실패: {}",
+     "motion", &LearnedVideo::record},
+    {"food", "recipe", "레시피를 정리하는 중 (재료 · 양 · 순서)", "레시피 정리 중", learn<extract_recipe>,
+     "레시피 정리 실패: {}", "recipe", &LearnedVideo::record},
+    {"tech", "tech", "제품 · 사양을 정리하고 공식 자료로 확인하는 중", "제품 · 사양 정리 중",
+     learn<extract_product_specs>, "제품 · 사양 정리 실패: {}", "tech", &LearnedVideo::record},
+    {"", "dataset", "말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중", learn<build_video_dataset>,
+     "분류 · 정리 실패: {}", "dataset"},
+    {"fashion", "dataset", "유튜버 말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중",
+     learn<build_video_dataset>, "분류 · 정리 실패: {}", "dataset"},
+};
+
+bool applies(const EnrichStep& step, std::string_view domain) {
+    return step.domain.empty() ? domain != "fashion" : step.domain == domain;
+}
+
+VideoAnswer<void> keep(Enrichment& run, const EnrichStep& step, JsonValue learned) {
+    if (step.seen) run.video.*step.seen = learned;
+    return run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
+        data[step.key] = std::move(learned);
+        if (step.key == "dataset") {  // they were made out of the one before
+            data.erase("final");
+            data.erase("neutral_title");
+        }
+        return {};
+    });
+}
+
+VideoAnswer<void> carry_out(Enrichment& run, const EnrichStep& step) {
+    if (*step.report) run.report(step.step, step.report, {});
+    if (*step.state) TRY(run.set_state("running", step.step, step.state));
+    auto learned = step.run(run);
+    if (learned) return keep(run, step, *std::move(learned));
+    run.notes.push_back(fill(step.failure, truncate_chars(learned.error(), 200)));
+    return {};
+}
+
+// ---- What they start from
+
+VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string& description,
+                                              Corrections wanted) {
+    const std::vector<TranscriptLine>& lines = run.video.lines;
+    if (wanted == Corrections::Stored || lines.empty()) {
+        Database database = TRY(open_videos());
+        return list_at(TRY(load_video_enrich(database, run.job.id)), {"data", "corrections"});
+    }
+    run.report("correct", "받아쓴 자막의 오타와 잘못 들은 말을 고치는 중", {});
+    std::string domain;
+    {
+        Database database = TRY(open_videos());
+        domain = TRY(load_video_job_domain(database, run.job.id));
+    }
+    auto corrections = TRY(
+        correct_transcript_with_ai(run.client, domain, {std::string(run.video.title()), description, lines}));
+    TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
+        data["corrections"] = corrections;
+        return {};
+    }));
+    return corrections;
+}
+
+VideoAnswer<std::vector<std::string>> load_user_tags(const std::string& id) {
+    Database database = TRY(open_videos());
+    const auto job = TRY(load_video_job(database, id, JobState::Any));
+    std::vector<std::string> tags;
+    if (!job) return tags;
+    for (const JsonValue& tag : list_at(*job, {"user_tags"})) {
+        if (const auto* text = tag.get<std::string>()) tags.push_back(*text);
+    }
+    return tags;
+}
+
+VideoAnswer<void> prepare(Enrichment& run, Corrections wanted) {
+    const auto info = read_json_file_value(run.job.folder / "video.info.json");
+    const std::string description(info ? text_at(*info, {"description"}) : "");
+    (*run.video.job.get<JsonValue::Object>())["description"] = description;
+    run.video.lines = collect_transcript_lines(run.video.job);
+    const bool is_new = check_transcript(run.job, run.report, run.video.job, run.video.lines);
+    if (is_new) {  // what names lines by number means others
+        TRY(run.change([](JsonValue::Object& data) -> VideoAnswer<void> {
+            data.erase("corrections");
+            data.erase("skips");
+            return {};
+        }));
+    }
+    const JsonValue::Array corrections = TRY(get_corrections(run, description, wanted));
+    run.video.lines = apply_transcript_corrections(std::move(run.video.lines), corrections);
+    run.video.domain = TRY(classify_video_content(
+        run.client, run.job.id, {std::string(run.video.title()), description, run.video.lines}));
+    run.video.tags = TRY(load_user_tags(run.job.id));
+    return {};
+}
+
+}  // namespace
+
+VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClient& client,
+                                       const JsonValue& record, const VideoReport& report,
+                                       Corrections corrections) {
+    Enrichment run{job, client, report};
+    run.video.job = record;
+    TRY(run.set_state("running", "terms", "정리하는 중"));
+    TRY(prepare(run, corrections));
+    for (const EnrichStep& step : enrich_steps) {
+        if (applies(step, run.video.domain)) TRY(carry_out(run, step));
+    }
+    TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
+        data["notes"] = run.notes;
+        return {};
+    }));
+    return run.set_state("done", "done", "정리가 끝났어요");
+}
+
+}  // namespace app

@@ -1,0 +1,109 @@
+#include "video_jobs/speech.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/json/member.h"
+#include "editor_speech/model.h"
+#include "editor_speech/transcribe.h"
+#include "video_store/jobs.h"
+#include "video_tools/split.h"
+#include "video_tools/transcribe.h"
+
+namespace app {
+
+using namespace stage;
+namespace fs = std::filesystem;
+
+VideoAnswer<std::vector<TranscriptLine>> transcribe_in_turn(const VideoJobContext& job,
+                                                            const std::filesystem::path& recogniser,
+                                                            const std::filesystem::path& model) {
+    const auto tell = [&](const char* label) { report_analysis_step(job, "transcribe", label); };
+    std::unique_lock turn(speech_recognition_lock, std::try_to_lock);
+    if (!turn) {
+        tell("다른 영상의 음성 인식이 끝나길 기다리는 중");
+        turn.lock();
+    }
+    tell("음성을 글자로 바꾸는 중 (영상 길이에 따라 몇 분 걸려요)");
+    return transcribe_audio(recogniser, model, job.folder);
+}
+
+namespace {
+
+constexpr std::string_view no_voice_over_notice =
+    "성우 음성이 없는(BGM 중심) 영상이라 화면 속 온스크린 자막과 스크린샷 중심으로 추출했어요";
+// What earlier runs noted when they heard nothing.
+constexpr std::string_view old_notices[] = {"음성 인식 모델이 없어서", "whisper-cli가 없어서",
+                                            "성우 음성이 없는(BGM"};
+
+std::vector<TranscriptLine> spoken_lines(const JsonValue& record) {
+    std::vector<TranscriptLine> lines;
+    std::span<const JsonValue> entries = list_at(record, {"transcript"});
+    while (auto line = next_spoken_transcript_line(entries)) lines.push_back(*std::move(line));
+    return lines;
+}
+
+void put_sound_there(const fs::path& folder) {
+    if (has_job_sound(folder)) return;
+    std::error_code error;
+    for (const char* name : {"video.mp4", "video.mkv", "video.webm"}) {
+        if (!fs::exists(folder / name, error)) continue;
+        (void)split_audio_video(folder / name, folder);
+        return;
+    }
+}
+
+// With what was heard now.
+void renew_record(JsonValue& record, const std::vector<TranscriptLine>& lines) {
+    auto& members = *record.get<JsonValue::Object>();
+    members["transcript"] = transcript_json(lines);
+    JsonValue* found = members.get("notes");
+    auto* notes = found ? found->get<JsonValue::Array>() : nullptr;
+    if (!notes) return;
+    std::erase_if(*notes, [](const JsonValue& note) {
+        const auto* text = note.get<std::string>();
+        return text && std::ranges::any_of(old_notices, [&](auto notice) { return text->contains(notice); });
+    });
+    if (lines.empty()) notes->push_back(no_voice_over_notice);
+}
+
+}  // namespace
+
+bool check_transcript(const VideoJobContext& job, const VideoReport& report, JsonValue& record,
+                      std::vector<TranscriptLine>& lines) {
+    if (lines.size() > 2) return false;
+    report("transcribe", "음성을 글자(자막)로 추출·확인하는 중...", {});
+    // Real speech stays as it is, blank lines too: corrections name lines by number.
+    const std::vector<TranscriptLine> spoken = spoken_lines(record);
+    if (!spoken.empty() && !is_hallucinated_transcript(spoken)) return false;
+
+    put_sound_there(job.folder);
+    const auto recogniser = find_speech_recogniser();
+    const auto model = whisper_model_path();
+    std::error_code error;
+    if (!has_job_sound(job.folder) || !recogniser || !model || !fs::exists(*model, error)) {
+        lines.clear();
+        return false;
+    }
+    std::unique_lock turn(speech_recognition_lock);
+    const auto heard = transcribe_audio(*recogniser, *model, job.folder);
+    turn.unlock();
+    if (!heard || job.is_over()) return false;
+    lines = *heard;
+    renew_record(record, lines);
+    (void)write_json_pretty_file(job.folder / "result.json", record);
+    if (auto database = open_videos()) (void)store_video_result(*database, record);
+    return true;
+}
+
+JsonValue::Array transcript_json(const std::vector<TranscriptLine>& lines) {
+    const auto finite = [](double time) { return std::isfinite(time) ? JsonValue(time) : JsonValue(); };
+    JsonValue::Array entries;
+    for (const TranscriptLine& line : lines) {
+        entries.push_back(
+            JsonValue::Object{{"start", finite(line.start)}, {"end", finite(line.end)}, {"text", line.text}});
+    }
+    return entries;
+}
+
+}  // namespace app

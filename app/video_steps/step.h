@@ -1,0 +1,41 @@
+// What the video library asks a model: each step is a prompt and a schema in `data/`, a row in steps.cpp, and
+// a reader of its answer.
+//
+//     const JsonValue recipe = TRY(ask_step(client, recipe_step, {fill(recipe_step.text(), title, lines)}));
+//
+// Questions hold texts of strangers, and whoever asks waits for minutes: without a lock or a connection.
+#pragma once
+
+#include <optional>
+
+#include "agents/ai_client.h"
+#include "video_store/query.h"
+
+namespace app {
+
+struct AiStep {
+    std::string_view key, label;  // of its rows in the list of calls
+    std::string_view (*prompt)(), (*schema)();
+    uint8_t at_once = 1;  // requests
+    bool web = false;     // it may search there
+
+    std::string_view text() const;  // the prompt, with "{}" for each value
+};
+extern const AiStep correct_step, classify_step, moments_step, frames_step, cine_step, motion_step,
+    skill_step, recipe_step, tech_step, dataset_step;
+
+struct StepInput {
+    std::string prompt;
+    std::vector<ReferenceImage> pictures = {};
+    std::string label = {};                       // in place of the step's
+    std::optional<stage::JsonValue> schema = {};  // likewise
+};
+// The answer has all members that must be there, and none of another kind than the schema says; further ones
+// may be missing.
+AgentAnswer ask_step(const AiClient& client, const AiStep& step, StepInput input);
+
+// None when a required member is missing: then the answer was cut off. Members and entries of a wrong kind
+// are left out.
+std::optional<stage::JsonValue> fit_answer(stage::JsonValue answer, const stage::JsonValue& schema);
+
+}  // namespace app

@@ -1,0 +1,14 @@
+// What stands for a channel's name where the name itself isn't told.
+#pragma once
+
+#include "base/sha256.h"
+#include "base/unicode.h"
+
+namespace app {
+
+inline std::string channel_marker(std::string_view channel) {
+    const std::string_view name = stage::trim_white_space(channel);
+    return name.empty() ? "" : "ch_" + stage::digest_hex(stage::sha256(name)).substr(0, 10);
+}
+
+}  // namespace app

@@ -1,0 +1,16 @@
+// What is said in a job's "audio.wav", by a recogniser that the user installed. Errors are texts for users.
+#pragma once
+
+#include <filesystem>
+
+#include "video_store/query.h"
+#include "video_store/transcript.h"
+
+namespace app {
+
+// Takes minutes, and all processors: hold `speech_recognition_lock`.
+VideoAnswer<std::vector<TranscriptLine>> transcribe_audio(const std::filesystem::path& recogniser,
+                                                          const std::filesystem::path& model,
+                                                          const std::filesystem::path& folder);
+
+}  // namespace app
