@@ -7,6 +7,23 @@ target_compile_options(stage_options INTERFACE
   -Wall -Wextra -Werror -Wno-restrict -Wno-maybe-uninitialized -ffp-contract=off -fno-math-errno)
 target_include_directories(stage_options INTERFACE ${PROJECT_SOURCE_DIR}/engine)
 
+# GCC 12 never destroys what stands before a TRY in its braces. A plugin, built right here, finds each such place.
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
+  set(plugin_source ${PROJECT_SOURCE_DIR}/tools/held_elements.cpp)
+  set(plugin ${PROJECT_BINARY_DIR}/held_elements.so)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${plugin_source})
+  if(${plugin_source} IS_NEWER_THAN ${plugin})
+    execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-file-name=plugin
+      OUTPUT_VARIABLE plugin_headers OUTPUT_STRIP_TRAILING_WHITESPACE)
+    execute_process(COMMAND ${CMAKE_CXX_COMPILER} -std=c++20 -O2 -shared -fPIC -fno-rtti
+      -I${plugin_headers}/include -o ${plugin} ${plugin_source} RESULT_VARIABLE failed)
+    if(failed)
+      message(FATAL_ERROR "The compiler's plugin can't be built: run tools/prepare, which installs its headers.")
+    endif()
+  endif()
+  target_compile_options(stage_options INTERFACE $<$<COMPILE_LANGUAGE:CXX>:-fplugin=${plugin}>)
+endif()
+
 find_package(GTest REQUIRED)
 find_package(Threads REQUIRED)
 

@@ -1,11 +1,7 @@
 // A plugin for GCC 12 that names every TRY which would lose what its own braces already hold.
 //
 // An element before it, written or by default, is never destroyed when that TRY returns: a lock stays taken.
-// Give the value a name in a line before the braces. Needs the package gcc-12-plugin-dev:
-//
-//     g++ -std=c++20 -shared -fPIC -fno-rtti -I"$(g++ -print-file-name=plugin)/include" \
-//         -o held_elements.so tools/held_elements.cpp
-//     g++ -fplugin=./held_elements.so …
+// Give the value a name in a line before the braces. cmake/stage.cmake builds the plugin and always uses it.
 #include <vector>
 
 #include "gcc-plugin.h"

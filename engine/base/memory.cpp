@@ -1,6 +1,7 @@
 #include "base/memory.h"
 
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <new>
@@ -20,6 +21,10 @@ void* allocate_memory(size_t size) {
     // refuses, small ones do for all.
     if (is_large) ::madvise(memory, size / large_page * large_page, MADV_HUGEPAGE);
     return memory;
+}
+
+uint64_t machine_memory() {
+    return uint64_t(::sysconf(_SC_PHYS_PAGES)) * uint64_t(::sysconf(_SC_PAGESIZE));
 }
 
 }  // namespace stage

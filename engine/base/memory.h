@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 namespace stage {
 
@@ -12,5 +13,8 @@ namespace stage {
 // was half of what passed before the first frame of a film. `new` gives out the same, so that every vector
 // has it.
 void* allocate_memory(size_t size);
+
+// Bytes that this machine has in all.
+uint64_t machine_memory();
 
 }  // namespace stage

@@ -33,6 +33,16 @@ void ChildHandle::signal(int signal) {
     if (id_ > 0) ::kill(-id_, signal);
 }
 
+std::optional<steady_clock::time_point> ChildHandle::ended() {
+    std::lock_guard guard(lock_);
+    siginfo_t info = {};
+    if (!ended_ && (id_ == 0 || (::waitid(P_PID, id_t(id_), &info, WEXITED | WNOWAIT | WNOHANG) == 0 &&
+                                 info.si_pid != 0))) {
+        ended_ = steady_clock::now();
+    }
+    return ended_;
+}
+
 void CancelToken::cancel() {
     std::lock_guard guard(lock_);
     cancelled_ = true;
@@ -140,6 +150,7 @@ struct ChildProcess::Helper {
     size_t head_limit = 0;
     std::string head;
     TailText tail;
+    size_t left = 65536;  // what a usual pipe holds: more comes from others, once the child has ended
 
     explicit Helper(size_t tail_limit) : tail(tail_limit) {}
     ~Helper() {
@@ -153,16 +164,16 @@ struct ChildProcess::Helper {
         ::sigemptyset(&sigpipe);
         ::sigaddset(&sigpipe, SIGPIPE);
         ::pthread_sigmask(SIG_BLOCK, &sigpipe, nullptr);
-        std::string_view left = input_text;
+        std::string_view unfed = input_text;
         while (errors >= 0 || input >= 0) {
-            if (left.empty()) close_end(input);
+            if (unfed.empty()) close_end(input);
             pollfd waiting[] = {{errors, POLLIN, 0}, {input, POLLOUT, 0}};
             const int ready = ::poll(waiting, 2, 1000);
             // What the child left running in a session of its own may keep the error output open for ever.
-            if (ready == 0 && child_ended) return;
+            if (child_ended && (ready == 0 || left == 0)) return;
             if (ready <= 0) continue;
             if (waiting[0].revents) read_errors();
-            if (waiting[1].revents) feed(left);
+            if (waiting[1].revents) feed(unfed);
         }
     }
     void read_errors() {
@@ -170,12 +181,13 @@ struct ChildProcess::Helper {
         ssize_t got = ::read(errors, bytes, sizeof bytes);
         if (got < 0 && errno == EINTR) return;
         if (got <= 0) return close_end(errors);
+        if (child_ended) left -= std::min(left, size_t(got));
         head.append(bytes, std::min(size_t(got), head_limit - head.size()));
         tail.append({bytes, size_t(got)});
     }
-    void feed(std::string_view& left) {
-        ssize_t written = ::write(input, left.data(), left.size());
-        if (written >= 0) return left.remove_prefix(size_t(written));
+    void feed(std::string_view& unfed) {
+        ssize_t written = ::write(input, unfed.data(), unfed.size());
+        if (written >= 0) return unfed.remove_prefix(size_t(written));
         if (errno == EINTR || errno == EAGAIN) return;
         input_error = {errno, std::generic_category()};
         close_end(input);
@@ -226,8 +238,34 @@ ChildResult<ChildProcess> start_child(const ChildCommand& command) {
     } catch (const std::system_error& error) {
         return fail(error.code());
     }
+    if (command.guard) TRY(process.start_guard());
     if (command.cancel && !command.cancel->add(process.child_)) return failure(ECANCELED);
     return process;
+}
+
+// The kernel ends only the child itself when this program crashes. A shell in its group then reads the end of
+// a pipe that nobody else holds, and takes all others along.
+ChildResult<void> ChildProcess::start_guard() {
+    Pipe input;
+    const int nothing = above_standard(::open("/dev/null", O_RDWR | O_CLOEXEC));
+    if (nothing < 0 || !input.open()) {
+        if (nothing >= 0) ::close(nothing);
+        return failure(errno);
+    }
+    const ChildPlan plan{.program = "/bin/sh",
+                         .arguments = {"-c", "trap '' HUP INT TERM; read end; kill -KILL 0"},
+                         .environment = {},
+                         .folder = "/",
+                         .input = input.read_end,
+                         .output = nothing,
+                         .errors = nothing,
+                         .group = child_->id_};
+    const Result<pid_t, int> id = spawn(plan);
+    ::close(nothing);
+    if (!id) return failure(id.error());
+    guard_ = *id;
+    guard_input_ = take(input.write_end);
+    return {};
 }
 
 ChildProcess::ChildProcess(ChildProcess&& other) noexcept {
@@ -240,6 +278,9 @@ ChildProcess& ChildProcess::operator=(ChildProcess&& other) noexcept {
     child_ = std::move(other.child_);
     input_ = take(other.input_);
     output_ = take(other.output_);
+    left_ = other.left_;
+    guard_ = std::exchange(other.guard_, 0);
+    guard_input_ = take(other.guard_input_);
     lines_ = std::move(other.lines_);
     lines_begin_ = other.lines_begin_;
     helper_ = std::move(other.helper_);
@@ -275,48 +316,94 @@ void ChildProcess::close_output() {
     close_end(output_);
 }
 
-// Time spent working counts, not time passed: a long film may take minutes to reach its first wanted frame.
-bool ChildProcess::hangs() {
-    const steady_clock::time_point now = steady_clock::now();
-    if (time_limit_ > milliseconds(0) && now - started_ >= time_limit_) return true;
-    if (idle_limit_ <= milliseconds(0)) return false;
+namespace {
+
+// How long what the child left running may still write.
+constexpr auto left_patience = milliseconds(500);
+
+// The processes of that group that run.
+std::vector<pid_t> group_members(pid_t group) {
+    std::vector<pid_t> members;
+    std::error_code error;
+    for (fs::directory_iterator entries("/proc", error), end; !error && entries != end;
+         entries.increment(error)) {
+        std::optional<int64_t> id = parse_integer(entries->path().filename().native());
+        if (!id || ::getpgid(pid_t(*id)) != group) continue;
+        std::string text;
+        std::getline(std::ifstream(entries->path() / "stat"), text);
+        size_t state = text.rfind(") ");
+        if (state != text.npos && text.substr(state + 2, 1) != "Z") members.push_back(pid_t(*id));
+    }
+    return members;
+}
+
+int64_t processor_time(pid_t process) {
     clockid_t clock;
     timespec time = {};
-    if (::clock_getcpuclockid(child_->id_, &clock) != 0 || ::clock_gettime(clock, &time) != 0) return false;
-    int64_t busy = int64_t(time.tv_sec) * 1000 + time.tv_nsec / 1000000;
+    if (::clock_getcpuclockid(process, &clock) != 0 || ::clock_gettime(clock, &time) != 0) return 0;
+    return int64_t(time.tv_sec) * 1000 + time.tv_nsec / 1000000;
+}
+
+}  // namespace
+
+bool ChildProcess::is_left() const {
+    const auto ended = child_->ended();
+    return ended && steady_clock::now() - *ended >= left_patience;
+}
+
+bool ChildProcess::is_late() const {
+    return time_limit_ > milliseconds(0) && steady_clock::now() - started_ >= time_limit_;
+}
+
+// Time spent working counts, not time passed: a long film may take minutes to reach its first wanted frame.
+// Some programs let others do the work.
+bool ChildProcess::is_idle() {
+    if (idle_limit_ <= milliseconds(0)) return false;
+    int64_t busy = 0;
+    for (pid_t member : group_members(child_->id_)) busy += processor_time(member);
+    const steady_clock::time_point now = steady_clock::now();
     if (busy == busy_) return now - busy_at_ > idle_limit_;
-    busy_ = busy;
+    busy_ = busy;  // less than before when one of them has ended, which is work too
     busy_at_ = now;
     return false;
 }
 
+void ChildProcess::end_late() {
+    timed_out_ = true;
+    child_->signal(SIGKILL);
+}
+
 // Returns when the descriptor is ready, or its other end closed: at the latest when a child that hangs is
-// killed here. False when `wait` is over before.
+// killed here. False when `wait` is over before, or when only others hold the other end.
 bool ChildProcess::wait_ready(int fd, short events, std::optional<milliseconds> wait) {
     const steady_clock::time_point begin = steady_clock::now();
     if (idle_limit_ > milliseconds(0)) busy_at_ = begin;  // else two threads may wait here, one for each pipe
     pollfd waiting = {fd, events, 0};
     for (;;) {
+        const bool left = is_left(), may_hang = !timed_out_ && !child_->ended();
+        if (may_hang && is_late()) {
+            end_late();
+            continue;
+        }
         const steady_clock::time_point now = steady_clock::now();
-        auto turn = milliseconds(500);
+        auto turn = left ? milliseconds(0) : left_patience;
         if (wait) turn = std::min(turn, std::chrono::ceil<milliseconds>(begin + *wait - now));
-        if (time_limit_ > milliseconds(0) && !timed_out_) {
+        if (may_hang && time_limit_ > milliseconds(0)) {
             turn = std::min(turn, std::chrono::ceil<milliseconds>(started_ + time_limit_ - now));
         }
         if (::poll(&waiting, 1, std::max(0, int(turn.count()))) > 0) return true;
-        if (wait && steady_clock::now() - begin >= *wait) return false;
-        if (!timed_out_ && hangs()) {
-            timed_out_ = true;
-            child_->signal(SIGKILL);
-        }
+        if (left || (wait && steady_clock::now() - begin >= *wait)) return false;
+        if (may_hang && is_idle()) end_late();
     }
 }
 
 ChildResult<size_t> ChildProcess::read(std::span<uint8_t> bytes) {
     if (output_ < 0 || bytes.empty()) return size_t(0);
     for (;;) {
-        wait_ready(output_, POLLIN);
+        const bool ended = child_->ended().has_value();
+        if (left_ == 0 || !wait_ready(output_, POLLIN)) return size_t(0);
         ssize_t got = ::read(output_, bytes.data(), bytes.size());
+        if (got >= 0 && ended) left_ -= std::min(left_, size_t(got));
         if (got >= 0) return size_t(got);
         if (errno != EINTR) return failure(errno);
     }
@@ -352,7 +439,7 @@ ChildResult<ChildLine> ChildProcess::read_line(std::string& line, std::optional<
         if (searched >= max_child_line) return give(max_child_line, 0);
         if (until) {
             auto left = std::chrono::ceil<milliseconds>(*until - steady_clock::now());
-            if (output_ >= 0 && !wait_ready(output_, POLLIN, std::max(left, milliseconds(0)))) {
+            if (output_ >= 0 && !wait_ready(output_, POLLIN, std::max(left, milliseconds(0))) && !is_left()) {
                 return ChildLine::Later;
             }
         }
@@ -412,7 +499,7 @@ ChildResult<bool> ChildProcess::write_all(std::span<const uint8_t> bytes, WriteS
     HeldSigpipe held;
     while (!bytes.empty()) {
         if (input_ < 0) return false;
-        wait_ready(input_, POLLOUT);
+        if (!wait_ready(input_, POLLOUT)) return false;
         ssize_t written = write_some(input_, bytes);
         if (written >= 0) {
             bytes = bytes.subspan(size_t(written));
@@ -426,33 +513,15 @@ ChildResult<bool> ChildProcess::write_all(std::span<const uint8_t> bytes, WriteS
 }
 
 bool ChildProcess::ended() const {
-    siginfo_t info = {};
-    return !child_ ||
-           (::waitid(P_PID, id_t(child_->id_), &info, WEXITED | WNOWAIT | WNOHANG) == 0 && info.si_pid != 0);
+    return !child_ || child_->ended();
 }
-
-namespace {
-
-// Whether a process of that group runs, apart from its leader.
-bool group_runs(pid_t group) {
-    std::error_code error;
-    for (fs::directory_iterator entries("/proc", error), end; !error && entries != end;
-         entries.increment(error)) {
-        std::optional<int64_t> id = parse_integer(entries->path().filename().native());
-        if (!id || *id == group || ::getpgid(pid_t(*id)) != group) continue;
-        std::string text;
-        std::getline(std::ifstream(entries->path() / "stat"), text);
-        size_t state = text.rfind(") ");
-        if (state != text.npos && text.substr(state + 2, 1) != "Z") return true;
-    }
-    return false;
-}
-
-}  // namespace
 
 bool ChildProcess::wait_group(milliseconds limit) const {
     const steady_clock::time_point until = steady_clock::now() + limit;
-    while (!ended() || group_runs(child_->id_)) {
+    const auto runs = [&] {
+        return std::ranges::any_of(group_members(child_->id_), [&](pid_t id) { return id != guard_; });
+    };
+    while (!ended() || runs()) {
         if (steady_clock::now() >= until) return false;
         ::usleep(30000);
     }
@@ -470,6 +539,13 @@ ChildResult<ChildExit> ChildProcess::wait() {
     while (::waitid(P_PID, id_t(child_->id_), &info, WEXITED | WNOWAIT) < 0 && errno == EINTR) {
     }
     child_->signal(SIGKILL);  // what a wrapper script left running would keep the error output open
+
+    if (guard_ > 0) {
+        while (::waitpid(guard_, nullptr, 0) < 0 && errno == EINTR) {
+        }
+        close_end(guard_input_);
+        guard_ = 0;
+    }
 
     ChildExit exit;
     exit.timed_out = timed_out_;

@@ -36,11 +36,14 @@ class ChildHandle {
   public:
     explicit ChildHandle(pid_t id) : id_(id) {}
     void signal(int signal);
+    // Since when the child itself was seen to have ended; none while it runs.
+    std::optional<std::chrono::steady_clock::time_point> ended();
 
   private:
     friend class ChildProcess;
     std::mutex lock_;
     pid_t id_;  // 0 once it is reaped
+    std::optional<std::chrono::steady_clock::time_point> ended_;
 };
 
 // Ends running work from another thread: every child that was started with it is killed, and no further one
@@ -78,8 +81,11 @@ struct ChildCommand {
 
     // Both kill the child, while we wait for it; 0: no limit.
     std::chrono::milliseconds time_limit{0};  // for the whole run
-    std::chrono::milliseconds idle_limit{0};  // without using any processor time
+    std::chrono::milliseconds idle_limit{0};  // without it or its own children using any processor time
     std::shared_ptr<CancelToken> cancel = nullptr;
+    // What the child starts dies with this program too, even when that crashes. Costs a small program of its
+    // own.
+    bool guard = false;
 
     ChildCommand& add(std::initializer_list<std::string_view> more) {
         arguments.insert(arguments.end(), more.begin(), more.end());
@@ -104,7 +110,8 @@ constexpr int data_pipe_size = 1 << 20;
 
 enum class ChildLine : uint8_t { Read, Later, End };
 
-// One running child. Letting go of it kills and reaps the child.
+// One running child. Letting go of it kills and reaps the child. What the child leaves running may hold its
+// pipes for ever, so soon after its own end they count as closed.
 class ChildProcess {
   public:
     ChildProcess(ChildProcess&&) noexcept;
@@ -148,10 +155,18 @@ class ChildProcess {
     using WriteSome = ssize_t (*)(int fd, std::span<const uint8_t> bytes);
     ChildResult<bool> write_all(std::span<const uint8_t> bytes, WriteSome write_some);
     bool wait_ready(int fd, short events, std::optional<std::chrono::milliseconds> wait = {});
-    bool hangs();
+    bool is_left() const;
+    bool is_late() const;
+    bool is_idle();
+    void end_late();
+    ChildResult<void> start_guard();
 
     std::shared_ptr<ChildHandle> child_;
     int input_ = -1, output_ = -1;
+    size_t left_ =
+        data_pipe_size;  // how much to read once the child itself has ended: more comes from others
+    pid_t guard_ = 0;
+    int guard_input_ = -1;
     std::string lines_;  // read, but not yet given as lines
     size_t lines_begin_ = 0;
     std::shared_ptr<Helper> helper_;  // reads the error output and feeds `input_text`

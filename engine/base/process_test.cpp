@@ -112,14 +112,47 @@ TEST(Process, EndsWithItsOwnerItsTokenOrItsLimits) {
     command.idle_limit = 50ms;
     EXPECT_TRUE(run_child(command)->exit.timed_out);
 
+    command = shell("yes");  // always has something to say
+    command.time_limit = 50ms;
+    EXPECT_TRUE(run_child(command, size_t(1) << 40)->exit.timed_out);
+
     // What it leaves behind in a session of its own isn't waited for.
     EXPECT_TRUE(start_child(shell("setsid sleep 15 & exit 0"))->wait()->succeeded());
     EXPECT_LT(steady_clock::now() - begin, 10s);
 }
 
-// A program that crashes takes its children along, also when another thread started them.
-TEST(Process, DiesWithThisProgram) {
-    ChildCommand command = shell(sleeper);
+TEST(Process, AnswersThoughOthersHoldItsPipes) {
+    for (const char* others : {"sleep 15", "setsid sleep 15", "setsid yes", "setsid yes >&2"}) {
+        const auto begin = steady_clock::now();
+        ChildCommand command = shell("echo answer; " + std::string(others) + " & exit 0");
+        command.time_limit = 10s;
+        const auto run = run_child(command);
+        EXPECT_TRUE(run->output.starts_with("answer\n")) << others;
+        EXPECT_TRUE(run->exit.succeeded() && !run->exit.timed_out) << others;
+
+        command.output = true;
+        ChildProcess process = *start_child(command);
+        std::string line;
+        while (*process.read_line(line, 10ms) != ChildLine::End) {
+        }
+        EXPECT_LT(steady_clock::now() - begin, 8s) << others;
+    }
+}
+
+TEST(Process, WorksWhileItsOwnChildrenDo) {
+    ChildCommand command = shell("timeout --foreground 1.7 sh -c 'while :; do :; done'; echo done");
+    command.idle_limit = 300ms;
+    EXPECT_EQ(run_child(command)->output, "done\n");
+}
+
+// A program that crashes takes its children along, also when another thread started them, and guarded ones
+// with all that they started.
+class Crash : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Process, Crash, testing::Bool());
+
+TEST_P(Crash, TakesChildrenAlong) {
+    ChildCommand command = shell(GetParam() ? "sleep 1000 & echo $!; wait" : sleeper);
+    command.guard = GetParam();
     command.output = true;
     int ids[2];
     ASSERT_EQ(pipe(ids), 0);

@@ -29,10 +29,10 @@ namespace {
     ::sigemptyset(&none);
     ::pthread_sigmask(SIG_SETMASK, &none, nullptr);
 
-    ::setpgid(0, 0);
-    ::prctl(PR_SET_PDEATHSIG, SIGKILL);
-    bool ready = ::getppid() == parent && ::dup2(plan.input, 0) >= 0 && ::dup2(plan.output, 1) >= 0 &&
-                 ::dup2(plan.errors, 2) >= 0 && (plan.folder.empty() || ::chdir(plan.folder.c_str()) == 0);
+    bool ready = ::setpgid(0, plan.group) == 0;
+    if (plan.group == 0) ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+    ready = ready && ::getppid() == parent && ::dup2(plan.input, 0) >= 0 && ::dup2(plan.output, 1) >= 0 &&
+            ::dup2(plan.errors, 2) >= 0 && (plan.folder.empty() || ::chdir(plan.folder.c_str()) == 0);
     if (ready) ::execve(arguments[0], arguments, environment);
     *error = errno;
     ::_exit(127);

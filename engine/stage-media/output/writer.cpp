@@ -62,11 +62,12 @@ MediaResult<VideoOutput> start_output(ChildCommand command, const fs::path& path
     std::error_code error;
     fs::path absolute = fs::absolute(path, error);
     if (error) return io_error(error.value());
+    TempMediaDir work = TRY(make_temp_media_name(absolute));
     auto state = std::make_unique<OutputState>(OutputState{{command.program, command.cancel},
                                                            settings,
                                                            bits,
                                                            std::string(extension),
-                                                           TRY(make_temp_media_name(absolute)),
+                                                           std::move(work),
                                                            absolute});
     state->raw.yuv = takes_yuv(settings, bits);
     command.add({(state->work.path() / state->video_name()).native()});

@@ -11,9 +11,8 @@ EditResult run_command(CommandContext& context, const command::EditVertex& comma
     if (!command.time) {
         const PropValue* fixed = fixed_props(project, address).get(address.prop);
         const PropValue& value = fixed ? *fixed : address.def->default_value;
-        return run_command(
-            context,
-            command::SetProp{command.path, TRY(apply_vertex_edit(command.edit, address.target, value))});
+        PropValue edited = TRY(apply_vertex_edit(command.edit, address.target, value));
+        return run_command(context, command::SetProp{command.path, std::move(edited)});
     }
     KeyTime time = TRY(check_key_time(context, "edit_vertex", *command.time));
     std::span<const Key> known = read_channel_keys(project, address);
