@@ -1,5 +1,7 @@
 // Pictures a second at 1920 x 1080: of a page that nobody sees, and of a headless Chromium that is photographed. Both
-// turn the same card, in one run. Usage: node bench/unseen.mjs build/release/app/driver/page-server
+// turn the same card, in one run. Then five unseen windows against one, for each way to paint (bench/unseen.cpp).
+// Usage: node bench/unseen.mjs build/release/app/driver/page-server build/release/bench/bench_unseen
+import { execFileSync } from 'node:child_process'
 import { chromium } from 'playwright-core'
 import { startProgram } from '../ui/tests/start.mjs'
 
@@ -80,3 +82,4 @@ console.log(`Chromium, photographed: ${clear.toFixed(1)} transparent PNG, ${opaq
 console.log(
   `that is ${(rate / clear).toFixed(1)} times as many frames, ${(rate / opaque).toFixed(1)} times those without alpha`,
 )
+execFileSync(process.argv[3], { stdio: 'inherit' })

@@ -40,8 +40,23 @@ struct WindowSettings {
     bool popover = false;       // no window of its own: it hangs on the one that shows it
     bool runs_hidden = false;   // its page keeps its pace while nobody sees it
     bool unseen = false;        // on a display of its own, in a process that keeps nothing
+    bool flat = false;          // painted without layers: render_windows.h tells what that means
     uint32_t color = 0x131313;  // beneath the page, until that names its own
 };
+
+// A window with an outside site, apart from all others: it can't reach the program, our pages or local files,
+// hears no events, and forgets all when it closes.
+struct SiteSettings {
+    std::string label, title, address;
+    int width = 1080, height = 820;
+    std::string script = {};  // runs first in the top frame of every page
+    // Whether a page may open that address, and which page is shown meanwhile: asked for each step, also
+    // those of frames, with the address cut to max_site_address. Other addresses than those of the web are
+    // never opened.
+    std::function<bool(const std::string& address, const std::string& page)> may_open;
+    std::function<void()> closed = {};  // by whomever
+};
+inline constexpr size_t max_site_address = 1 << 20;  // a page can make one of any length
 
 struct WindowState {
     std::string title, page = {};
@@ -120,6 +135,12 @@ class Platform {
     virtual void place_popover(const std::string& label, const std::string& owner, int x, int y) = 0;
     virtual void set_dark(std::optional<bool> dark) = 0;  // none: as the desktop has it
     virtual void set_background(const std::string& label, uint32_t rgb) = 0;
+
+    // In place of one with the same label. Its functions are called on the main thread.
+    virtual stage::Result<void, std::string> open_site(SiteSettings) {
+        return stage::fail(std::string("표시할 창 없음"));
+    }
+    virtual void close_site(const std::string& /*label*/) {}
 
     // Makes a page's channel a picture beneath that page, and moves it with the page's next repaint. Both are
     // left, top, width and height in the page: of the whole picture, and of what may be seen of it.

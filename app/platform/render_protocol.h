@@ -1,13 +1,14 @@
-// How the program speaks to the process that draws its unseen pages. Each message is a line of JSON:
+// How the program speaks to the process of an unseen page. Each message is a line of JSON:
 //
-//     to it     {"do":"open","window":L,"page":P,"width":W,"height":H}     {"do":"size",…}
-//     {"do":"close","window":L}
-//               {"do":"capture","id":N,"window":L,"width":W,"height":H,"mark":M,"file":F}   F: a file of the
-//               program's
-//               {"do":"reply","id":N,"status":S,"type":T,"size":B}, then B bytes             {"do":"quit"}
+//     to it     {"do":"open","window":L,"page":P,"width":W,"height":H,"flat":B}, once
+//               {"do":"size","width":W,"height":H}
+//               {"do":"capture","id":N,"width":W,"height":H,"mark":M,"file":F}   F: a file of the program's
+//               {"do":"reply","id":N,"status":S,"type":T,"size":B}, then B bytes
+//               {"do":"quit"}
 //     from it   {"is":"captured","id":N,"done":true}, without "done" when the mark didn't show, or with
 //     "error"
-//               {"is":"call","id":N,"window":L,"name":COMMAND,"args":TEXT}     {"is":"ended","window":L}
+//               {"is":"call","id":N,"window":L,"name":COMMAND,"args":TEXT}
+//               {"is":"ended"}: the page's own process; it is loaded again
 #pragma once
 
 namespace app {

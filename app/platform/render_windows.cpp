@@ -44,26 +44,28 @@ CapturedPixels::~CapturedPixels() {
     if (file_ >= 0) close(file_);
 }
 
-// ---- The child process
+// ---- The windows' processes
 
 namespace {
 
 constexpr auto max_capture_time = 20s;  // of one question, should the child hang
 constexpr auto max_farewell = 3s;
+constexpr std::string_view no_capture = "화면을 캡처하지 못했어요";
 
 }  // namespace
 
-struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
-    using Captured = Result<bool, std::string>;  // false: not yet
+// A window with its process.
+struct RenderWindows::Window : std::enable_shared_from_this<Window> {
+    using Captured = Result<bool, std::string>;  // false: the mark didn't show
 
-    Pages(ChildProcess process, OnCommand command)
-        : child(std::move(process)), on_command(std::move(command)) {}
+    Window(ChildProcess process, OnCommand command, std::function<void()> ended)
+        : child(std::move(process)), on_command(std::move(command)), ended(std::move(ended)) {}
 
     ChildProcess child;
     const OnCommand on_command;
-    std::mutex write_lock;                                 // one message after the other
-    std::mutex lock;                                       // for what follows
-    std::map<std::string, std::function<void()>> windows;  // by label: who wants to know of their page's end
+    std::mutex write_lock;        // one message after the other
+    std::mutex lock;              // for what follows
+    std::function<void()> ended;  // none once it was closed
     std::map<uint64_t, std::promise<Captured>> captures;
     uint64_t last_id = 0;
     bool gone = false;
@@ -73,33 +75,35 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
         return child.write(json_text(message) + "\n").value_or(false) && child.write(bytes).value_or(false);
     }
 
-    // On a thread of its own, as long as the child lives.
+    // On a thread of its own, as long as the process lives.
     void listen() {
         std::string line;
         while (child.read_line(line).value_or(ChildLine::End) != ChildLine::End) {
             if (const auto message = parse_json(line)) hear(*message);
         }
-        std::unique_lock guard(lock);
+        give_up();
+        tell_of_end();
+    }
+
+    void give_up() {
+        std::lock_guard guard(lock);
         gone = true;
-        for (auto& [id, capture] : captures) capture.set_value(fail(std::string("화면을 캡처하지 못했어요")));
+        for (auto& [id, capture] : captures) capture.set_value(fail(std::string(no_capture)));
         captures.clear();
-        const auto ended = std::exchange(windows, {});
+    }
+
+    void tell_of_end() {
+        std::unique_lock guard(lock);
+        const auto tell = ended;
         guard.unlock();
-        for (const auto& [label, tell] : ended) {
-            if (tell) tell();
-        }
+        if (tell) tell();
     }
 
     void hear(const JsonValue& message) {
         const std::string_view kind = text_at(message, {"is"});
         if (kind == "call") return run(message);
         if (kind == "captured") return finish(message);
-        if (kind != "ended") return;
-        std::unique_lock guard(lock);
-        const auto at = windows.find(std::string(text_at(message, {"window"})));
-        const auto tell = at == windows.end() ? nullptr : at->second;
-        guard.unlock();
-        if (tell) tell();
+        if (kind == "ended") tell_of_end();
     }
 
     void finish(const JsonValue& message) {
@@ -116,10 +120,10 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
                                .window = std::string(text_at(message, {"window"})),
                                .unseen = true};
         request.upload.bytes = text_at(message, {"args"});
-        request.answer = [pages = shared_from_this(),
+        request.answer = [self = shared_from_this(),
                           id = whole_at(message, {"id"})](Answer<PagePayload> answer) {
             // Never on the main thread: the child may be busy.
-            run_on_worker([pages, id, answer = std::move(answer)] { pages->reply(id, answer); });
+            run_on_worker([self, id, answer = std::move(answer)] { self->reply(id, answer); });
         };
         on_command(std::move(request));
     }
@@ -137,8 +141,12 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
              body);
     }
 
-    // Lets the child clean up behind itself.
+    // Lets the process clean up behind itself.
     void leave() {
+        std::unique_lock guard(lock);
+        ended = nullptr;
+        guard.unlock();
+        give_up();
         std::thread([self = shared_from_this()] {
             self->send(JsonValue::Object{{"do", "quit"}});
             self->child.wait_group(max_farewell);
@@ -150,75 +158,68 @@ struct RenderWindows::Pages : std::enable_shared_from_this<Pages> {
 RenderWindows::RenderWindows(OnCommand command) : command_(std::move(command)) {}
 RenderWindows::~RenderWindows() = default;
 
-std::shared_ptr<RenderWindows::Pages> RenderWindows::pages() const {
+std::shared_ptr<RenderWindows::Window> RenderWindows::find(const std::string& label) const {
     std::lock_guard guard(lock_);
-    return pages_;
+    const auto at = windows_.find(label);
+    return at == windows_.end() ? nullptr : at->second;
 }
 
 Result<void, std::string> RenderWindows::build_render_window(const std::string& label,
                                                              const std::string& page, uint32_t width,
-                                                             uint32_t height, std::function<void()> ended) {
-    std::lock_guard guard(lock_);
-    const auto is_gone = [&] {
-        std::lock_guard its(pages_->lock);
-        return pages_->gone;
-    };
-    if (!pages_ || is_gone()) {
-        ChildCommand command = {.program = "/proc/self/exe", .input = true, .output = true};
-        command.environment.push_back({render_process_variable, std::to_string(getpid())});
-        auto child = start_child(command);
-        if (!child) return fail(child.error().message());
-        pages_ = std::make_shared<Pages>(*std::move(child), command_);
-        std::thread([pages = pages_] { pages->listen(); }).detach();
-    }
+                                                             uint32_t height, std::function<void()> ended,
+                                                             Painting painting) {
+    close_render_window(label);
+    ChildCommand command = {.program = "/proc/self/exe", .input = true, .output = true};
+    command.environment.push_back({render_process_variable, std::to_string(getpid())});
+    auto child = start_child(command);
+    if (!child) return fail(child.error().message());
+    const auto window = std::make_shared<Window>(*std::move(child), command_, std::move(ended));
+    std::thread([window] { window->listen(); }).detach();
     {
-        std::lock_guard its(pages_->lock);
-        pages_->windows[label] = std::move(ended);
+        std::lock_guard guard(lock_);
+        windows_[label] = window;
     }
-    const bool sent = pages_->send(JsonValue::Object{
-        {"do", "open"}, {"window", label}, {"page", page}, {"width", width}, {"height", height}});
-    return sent ? Result<void, std::string>() : fail(std::string("화면을 캡처하지 못했어요"));
+    const bool sent = window->send(JsonValue::Object{{"do", "open"},
+                                                     {"window", label},
+                                                     {"page", page},
+                                                     {"width", width},
+                                                     {"height", height},
+                                                     {"flat", painting == Painting::Flat}});
+    return sent ? Result<void, std::string>() : fail(std::string(no_capture));
 }
 
 void RenderWindows::size_render_window(const std::string& label, uint32_t width, uint32_t height) {
-    if (const auto open = pages()) {
-        open->send(
-            JsonValue::Object{{"do", "size"}, {"window", label}, {"width", width}, {"height", height}});
-    }
+    if (const auto window = find(label))
+        window->send(JsonValue::Object{{"do", "size"}, {"width", width}, {"height", height}});
 }
 
 void RenderWindows::close_render_window(const std::string& label) {
-    std::lock_guard guard(lock_);
-    if (!pages_) return;
-    std::unique_lock its(pages_->lock);
-    if (!pages_->windows.erase(label) && !pages_->gone) return;
-    const bool is_last = pages_->windows.empty();
-    its.unlock();
-    if (is_last) return std::exchange(pages_, nullptr)->leave();
-    pages_->send(JsonValue::Object{{"do", "close"}, {"window", label}});
+    std::unique_lock guard(lock_);
+    const auto closed = windows_.extract(label);
+    guard.unlock();
+    if (closed) closed.mapped()->leave();
 }
 
 Result<std::optional<CapturedPixels>, std::string> RenderWindows::webview_capture_pixels(
     const std::string& label, uint32_t width, uint32_t height, uint16_t mark, CapturedPixels previous) {
     const size_t size = size_t(width) * height * 4;
     if (previous.size() != size) previous = TRY(CapturedPixels::create(size));
-    const auto open = pages();
-    if (!open) return fail(std::string("화면을 캡처하지 못했어요"));
-    std::unique_lock guard(open->lock);
-    if (open->gone) return fail(std::string("화면을 캡처하지 못했어요"));
-    const uint64_t id = ++open->last_id;
-    auto answer = open->captures[id].get_future();
+    const auto window = find(label);
+    if (!window) return fail(std::string(no_capture));
+    std::unique_lock guard(window->lock);
+    if (window->gone) return fail(std::string(no_capture));
+    const uint64_t id = ++window->last_id;
+    auto answer = window->captures[id].get_future();
     guard.unlock();
-    open->send(JsonValue::Object{{"do", "capture"},
-                                 {"id", id},
-                                 {"window", label},
-                                 {"width", width},
-                                 {"height", height},
-                                 {"mark", mark},
-                                 {"file", previous.file()}});
+    window->send(JsonValue::Object{{"do", "capture"},
+                                   {"id", id},
+                                   {"width", width},
+                                   {"height", height},
+                                   {"mark", mark},
+                                   {"file", previous.file()}});
     if (answer.wait_for(max_capture_time) != std::future_status::ready) {
-        std::lock_guard its(open->lock);
-        open->captures.erase(id);
+        std::lock_guard its(window->lock);
+        window->captures.erase(id);
         return fail(std::string("화면 캡처가 응답하지 않아요"));
     }
     const bool done = TRY(answer.get());

@@ -69,17 +69,14 @@ TEST(RenderWindows, SeveralPagesDrawAtOnceAndChangeTheirSize) {
     Orders orders;
     RenderWindows windows([&](PageRequest request) { orders.ask(std::move(request)); });
     const auto capture = [&](const std::string& label, uint32_t width, uint32_t height, uint16_t mark) {
-        for (int tries = 0; tries < 20; ++tries) {
-            const auto pixels = windows.webview_capture_pixels(label, width, height, mark);
-            if (!pixels) return pixels.error();
-            if (!*pixels) continue;
-            const uint8_t *first = (*pixels)->data(), *last = first + (*pixels)->size() - 4;
-            return fill("{} {} {} {} {}", first[0], first[1], first[2], first[3],
-                        std::equal(first, first + 4, last) ? "all" : "first");
-        }
-        return std::string("never");
+        const auto pixels = windows.webview_capture_pixels(label, width, height, mark);
+        if (!pixels) return pixels.error();
+        if (!*pixels) return std::string("never");
+        const uint8_t *first = (*pixels)->data(), *last = first + (*pixels)->size() - 4;
+        return fill("{} {} {} {} {}", first[0], first[1], first[2], first[3],
+                    std::equal(first, first + 4, last) ? "all" : "first");
     };
-    ASSERT_TRUE(windows.build_render_window("small", "/a", 100, 60));
+    ASSERT_TRUE(windows.build_render_window("small", "/a", 100, 60, {}, Painting::Flat));
     ASSERT_TRUE(windows.build_render_window("large", "/b", 1200, 700));
     orders.give("small", R"([65535,"#0a141e",256])");
     orders.give("large", R"([7,"#f00",1200])");

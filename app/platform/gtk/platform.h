@@ -50,6 +50,8 @@ class GtkPlatform final : public Platform {
     void place_popover(const std::string& label, const std::string& owner, int x, int y) override;
     void set_dark(std::optional<bool> dark) override;
     void set_background(const std::string& label, uint32_t rgb) override;
+    stage::Result<void, std::string> open_site(SiteSettings settings) override;
+    void close_site(const std::string& label) override;
     void place_picture(const Channel& channel, const Place& frame, const Place& clip) override;
     void remove_picture(const Channel& channel) override;
     stage::Result<int64_t, std::string> attach_preview_view(const std::string& session,
@@ -80,6 +82,7 @@ class GtkPlatform final : public Platform {
     PageFeed feed;
     std::chrono::steady_clock::time_point last_request = {};  // of any page
     std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows;
+    std::map<std::string, GtkWindow*> sites;  // the windows of outside ones
 
   protected:
     std::vector<std::filesystem::path> show_file_dialog(const FileQuestion& question) override;

@@ -1,4 +1,4 @@
-// The process of the pages that nobody sees: render_protocol.h tells how the program speaks to it.
+// The process of a page that nobody sees: render_protocol.h tells how the program speaks to it.
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto max_wait_for_mark = 1500ms;
+constexpr auto max_wait_for_mark = 5s;
 
 // ---- The display
 
@@ -115,7 +115,7 @@ Darkroom* move_to_darkroom(const PageWindow& window, std::function<void()> chang
 
 // What was asked for, and isn't there yet.
 struct Wanted {
-    uint64_t id = 0, since = 0;
+    uint64_t id = 0;
     uint32_t width = 0, height = 0;
     uint16_t mark = 0;
     int file = -1;
@@ -160,9 +160,6 @@ class SharedMemory {
         if (mapped_.size() == max_mapped) drop_first();
         return mapped_.push_back({info.st_ino, static_cast<uint8_t*>(pixels), size}), mapped_.back().pixels;
     }
-    void clear() {
-        while (!mapped_.empty()) drop_first();
-    }
 
   private:
     struct Mapping {
@@ -178,11 +175,12 @@ class SharedMemory {
     std::deque<Mapping> mapped_;
 };
 
-struct RenderPages {
+struct RenderPage {
     GtkPlatform platform;
     SharedMemory memory = {};
-    std::map<std::string, Darkroom*> rooms = {};  // by window, as are these:
-    std::map<std::string, Wanted> wanted = {};
+    std::string label = {};
+    Darkroom* room = nullptr;  // none until the window is open
+    std::optional<Wanted> wanted = {};
     std::map<uint64_t, std::function<void(Answer<PagePayload>)>> calls = {};
     uint64_t last_call = 0;
     pid_t program = 0;
@@ -198,20 +196,22 @@ struct RenderPages {
     void obey(const JsonValue& message, std::string body) {
         const auto text = [&](std::string_view name) { return std::string(text_at(message, {name})); };
         const auto number = [&](std::string_view name) { return uint64_t(whole_at(message, {name})); };
-        const std::string what = text("do"), window = text("window");
+        const std::string what = text("do");
         const auto width = uint32_t(number("width")), height = uint32_t(number("height"));
-        if (what == "open") return open(window, text("page"), width, height);
-        if (what == "size") return resize(window, width, height);
-        if (what == "close") return close(window);
+        if (what == "open") {
+            const JsonValue* flat = message.find("flat");
+            return open(text("window"), text("page"), width, height,
+                        flat && flat->get<bool>() && *flat->get<bool>());
+        }
+        if (what == "size" && room) return resize_page(room, width, height);
         if (what == "quit") return platform.exit(0);
         if (what == "capture") {
             const std::string path = fill("/proc/{}/fd/{}", program, number("file"));
-            return capture(window, {.id = number("id"),
-                                    .since = uint64_t(g_get_monotonic_time()),
-                                    .width = width,
-                                    .height = height,
-                                    .mark = uint16_t(number("mark")),
-                                    .file = ::open(path.c_str(), O_RDWR | O_CLOEXEC)});
+            return capture({.id = number("id"),
+                            .width = width,
+                            .height = height,
+                            .mark = uint16_t(number("mark")),
+                            .file = ::open(path.c_str(), O_RDWR | O_CLOEXEC)});
         }
         auto call = calls.extract(number("id"));
         if (!call) return;
@@ -221,88 +221,65 @@ struct RenderPages {
         call.mapped()(PagePayload(PageBytes{.type = type, .head = std::move(body)}));
     }
 
-    void open(const std::string& label, const std::string& page, uint32_t width, uint32_t height) {
+    void open(const std::string& name, const std::string& page, uint32_t width, uint32_t height, bool flat) {
+        label = name;
         platform.open_window({.label = label,
                               .title = label,
                               .page = page,
                               .width = 16,
                               .height = 16,
                               .runs_hidden = true,
-                              .unseen = true});
-        Darkroom*& room = rooms[label];
-        room = move_to_darkroom(*platform.find(label),
-                                [this, label] { platform.on_main([this, label] { look_again(label); }); });
+                              .unseen = true,
+                              .flat = flat});
+        room =
+            move_to_darkroom(*platform.find(label), [this] { platform.on_main([this] { look_again(); }); });
         resize_page(room, width, height);
-    }
-
-    void resize(const std::string& label, uint32_t width, uint32_t height) {
-        const auto room = rooms.find(label);
-        if (room != rooms.end()) resize_page(room->second, width, height);
-    }
-
-    void close(const std::string& label) {
-        rooms.erase(label);
-        memory.clear();  // the others map theirs again
-        give_up(label, "화면을 캡처하지 못했어요");
-        platform.close_window(label);
     }
 
     // ---- Captures
 
-    void capture(const std::string& label, Wanted want) {
-        wanted[label] = want;
-        if (want.file < 0 || !platform.find(label)) return give_up(label, "화면을 캡처하지 못했어요");
-        look_again(label);
+    void capture(const Wanted& want) {
+        if (wanted) give_up({});
+        wanted = want;
+        if (want.file < 0 || !room) return give_up("화면을 캡처하지 못했어요");
+        look_again();
         g_timeout_add_full(
-            G_PRIORITY_DEFAULT, guint(max_wait_for_mark.count()),
-            [](gpointer label) -> gboolean {
-                shared->give_up_late(*static_cast<std::string*>(label));
+            G_PRIORITY_DEFAULT, guint(std::chrono::milliseconds(max_wait_for_mark).count()),
+            [](gpointer id) -> gboolean {
+                const auto& wanted = shared->wanted;
+                if (wanted && wanted->id == *static_cast<uint64_t*>(id)) shared->give_up({});
                 return G_SOURCE_REMOVE;
             },
-            new std::string(label), [](gpointer label) { delete static_cast<std::string*>(label); });
+            new uint64_t(want.id), [](gpointer id) { delete static_cast<uint64_t*>(id); });
     }
 
     // Whenever the page was painted: it may still be what it drew before.
-    void look_again(const std::string& label) {
-        const auto at = wanted.find(label);
-        const auto room = rooms.find(label);
-        if (at == wanted.end() || room == rooms.end()) return;
-        const Wanted& want = at->second;
-        GskRenderNode* picture = room->second->picture;
-        const bool fits = room->second->width == int(std::max(want.width, mark_width)) &&
-                          room->second->height == int(want.height + mark_height);
-        if (!picture || !fits) return;
-        if (read_frame_marker(picture, want.height) == want.mark) take(label, picture);
+    void look_again() {
+        if (!wanted || !room) return;
+        const bool fits = room->width == int(std::max(wanted->width, mark_width)) &&
+                          room->height == int(wanted->height + mark_height);
+        if (!room->picture || !fits) return;
+        if (read_frame_marker(room->picture, wanted->height) == wanted->mark) take();
     }
 
-    void take(const std::string& label, GskRenderNode* node) {
-        const Wanted want = wanted.extract(label).mapped();
+    void take() {
+        const Wanted want = *std::exchange(wanted, std::nullopt);
         uint8_t* pixels = memory.find(want.file, size_t(want.width) * want.height * 4);
         ::close(want.file);
         if (!pixels) return tell({{"is", "captured"}, {"id", want.id}, {"error", "메모리가 모자라요"}});
-        draw(node, pixels, want.width, want.height, 0);
+        draw(room->picture, pixels, want.width, want.height, 0);
         tell({{"is", "captured"}, {"id", want.id}, {"done", true}});
     }
 
-    void give_up(const std::string& label, std::string_view error) {
-        const auto want = wanted.extract(label);
-        if (!want) return;
-        if (want.mapped().file >= 0) ::close(want.mapped().file);
-        JsonValue::Object answer = {{"is", "captured"}, {"id", want.mapped().id}};
+    void give_up(std::string_view error) {
+        const Wanted want = *std::exchange(wanted, std::nullopt);
+        if (want.file >= 0) ::close(want.file);
+        JsonValue::Object answer = {{"is", "captured"}, {"id", want.id}};
         if (!error.empty()) answer["error"] = error;
         tell(answer);
     }
 
-    void give_up_late(const std::string& label) {
-        const auto at = wanted.find(label);
-        const uint64_t now = uint64_t(g_get_monotonic_time());
-        if (at != wanted.end() &&
-            now - at->second.since >= uint64_t(1000 * (max_wait_for_mark.count() - 1))) {
-            give_up(label, {});
-        }
-    }
-
-    // ---- What pages ask of the program
+    // ---- What the page asks of the program
 
     void pass_on(PageRequest request) {
         calls[++last_call] = std::move(request.answer);
@@ -329,9 +306,9 @@ struct RenderPages {
         platform.exit(0);
     }
 
-    static RenderPages* shared;
+    static RenderPage* shared;
 };
-RenderPages* RenderPages::shared = nullptr;
+RenderPage* RenderPage::shared = nullptr;
 
 }  // namespace
 
@@ -345,29 +322,32 @@ int run_render_pages(std::function<WebReply(const std::string&)> load) {
     dup2(2, 1);
     auto display = start_display();
     if (!display) return std::fputs((display.error() + "\n").c_str(), stderr), 1;
+    // Without a graphics card tiles are painted faster by the processor than by GL, with the same pixels.
+    setenv("WEBKIT_SKIA_ENABLE_CPU_RENDERING", "1", false);
     gtk_disable_setlocale();
     if (!gtk_init_check()) return 1;
-    RenderPages& pages = *(RenderPages::shared = new RenderPages{});
-    pages.program = pid_t(std::atoi(std::getenv(render_process_variable)));
-    pages.output = output;
+    RenderPage& page = *(RenderPage::shared = new RenderPage{});
+    page.program = pid_t(std::atoi(std::getenv(render_process_variable)));
+    page.output = output;
     const auto nothing = [](const std::string&) { return WebReply{.status = 403}; };
-    PageHost host = {.start = [&] { std::thread([&pages] { pages.listen(); }).detach(); },
+    PageHost host = {.start = [&] { std::thread([&page] { page.listen(); }).detach(); },
                      .load = std::move(load),
                      .stage = nothing,
                      .asset = nothing,
                      .max_body = [](const std::string&) { return uint64_t(1) << 20; },
-                     .command = [&](PageRequest request) { pages.pass_on(std::move(request)); },
+                     .command = [&](PageRequest request) { page.pass_on(std::move(request)); },
                      .operation = [](PageRequest request) { request.answer(fail(Refusal("not offered"))); },
                      .closing = [](const std::string&) { return true; },
                      .closed = [](const std::string&) {},
-                     .quit = [&] { pages.platform.exit(0); },
+                     .quit = [&] { page.platform.exit(0); },
                      .page_ended =
-                         [&](const std::string& window) {
-                             pages.tell({{"is", "ended"}, {"window", window}});
+                         [&](const std::string&) {
+                             page.tell({{"is", "ended"}});
                          }};
-    pages.platform.run(*new App, std::move(host));
+    page.platform.run(*new App, std::move(host));
     // The display then ends by itself, and takes its files along.
-    while (!pages.platform.windows.empty()) pages.close(pages.platform.windows.begin()->first);
+    page.room = nullptr;
+    page.platform.close_window(page.label);
     gdk_display_close(gdk_display_get_default());
     display->wait_group(2s);
     return 0;

@@ -302,6 +302,8 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     // Both open connections that the page's policy doesn't know of.
     set_features(settings, {"LinkPreconnect", "LinkDNSPrefetch"}, false);
     if (window.runs_hidden) set_features(settings, {"HiddenPageDOMTimerThrottling"}, false);
+    if (window.flat)
+        webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     webkit_web_view_set_settings(view, settings);
     g_object_unref(settings);
 
