@@ -39,10 +39,13 @@ Answer<std::string> editor_project_create(Caller&, JsonValue scene) {
     return id;
 }
 
-Answer<bool> editor_project_save(Caller&, const std::string& id, const JsonValue& scene, bool manual) {
+Answer<bool> editor_project_save(Caller& caller, const std::string& id, const JsonValue& scene, bool manual) {
     if (!is_store_id(id) || !has_tracks(scene)) return fail("저장할 수 없는 프로젝트예요");
     Database database = TRY(open_editor_versions_db());
-    return TRY(save_editor_project(database, id, scene, manual, int64_t(unix_time_ms())));
+    const SavedProject saved = TRY(save_editor_project(database, id, scene, manual, int64_t(unix_time_ms())));
+    for (const std::string& media : saved.media)
+        caller.app.events.emit("editor-media://ready", json_text(media));
+    return saved.changed;
 }
 
 struct EditorProjectInfo {

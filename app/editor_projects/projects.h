@@ -19,11 +19,15 @@ ProjectAnswer<stage::JsonValue> read_project_json(std::string_view text);
 // A stored scene, where it can still be read.
 ProjectAnswer<stage::JsonValue> check_stored_composition(std::string_view text);
 
-// Stores a scene; false when it was stored already. It also becomes a version, but of the changes that come
+struct SavedProject {
+    bool changed = false;                 // otherwise it was stored already
+    std::vector<std::string> media = {};  // hidden ones that clips brought back into the project's list
+};
+// Stores a scene. It also becomes a version, but of the changes that come
 // by themselves only one in three minutes does. Those never replace a scene that can't be read any more: an
 // earlier version does that, when the user goes back to it.
-ProjectAnswer<bool> save_editor_project(Database& database, const std::string& id,
-                                        const stage::JsonValue& scene, bool manual, int64_t now);
+ProjectAnswer<SavedProject> save_editor_project(Database& database, const std::string& id,
+                                                const stage::JsonValue& scene, bool manual, int64_t now);
 
 // Keeps a scene as a version before an agent or a model changes it.
 ProjectAnswer<void> snapshot_editor_version(const std::string& id, const stage::JsonValue& scene);

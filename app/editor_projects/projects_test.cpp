@@ -28,7 +28,7 @@ class Projects : public InFolder {
         return fill(R"({"title":"{}","total_frames":540,"tracks":[{}]})", title, clips);
     }
     bool save(const std::string& id, std::string_view title, bool manual, int64_t now) {
-        return save_editor_project(database, id, *parse_json(scene(title)), manual, now).value();
+        return save_editor_project(database, id, *parse_json(scene(title)), manual, now).value().changed;
     }
     // Titles and labels of all versions, the newest first.
     std::vector<std::string> versions(const std::string& id) {
@@ -167,7 +167,13 @@ TEST_F(Projects, KeepMediaAsLongAsClipsCanComeBack) {
     EXPECT_TRUE(load_editor_media("m1_0"));
     EXPECT_FALSE(load_editor_media("m2_0"));
 
-    const std::string other = create("b", clip);  // it shows them again
+    const std::string other = create("b", clip);
+    EXPECT_EQ(shown(project), 0u);
+    std::string ready;
+    app.events.listen("editor-media://ready", [&](const std::string& id) { ready = id; });
+    ask("editor_project_save",
+        fill(R"({"id":"{}","spec":{},"manual":false})", project, scene("undone", clip)));
+    EXPECT_EQ(ready, "\"m1_0\"");
     EXPECT_EQ(shown(project), 1u);
     ask("editor_project_delete", fill(R"({"id":"{}"})", project));
     EXPECT_TRUE(load_editor_media("m1_0"));

@@ -3,7 +3,6 @@
 #include "command/page_requests.h"
 #include "editor_projects/projects.h"
 #include "editor_projects/tables.h"
-#include "media/library.h"
 #include "media/server.h"
 #include "system/sql_row.h"
 
@@ -62,29 +61,33 @@ ProjectAnswer<std::optional<NewestVersion>> newest_version(Database& database, c
 
 }  // namespace
 
-ProjectAnswer<bool> save_editor_project(Database& database, const std::string& id, const JsonValue& scene,
-                                        bool manual, int64_t now) {
+ProjectAnswer<SavedProject> save_editor_project(Database& database, const std::string& id,
+                                                const JsonValue& scene, bool manual, int64_t now) {
     const std::string text = json_text(scene), hash = text_hash(text);
     Transaction transaction = TRY(Transaction::begin(database));
     const auto stored = TRY(read_composition_text(database, id));
-    const bool is_new = stored != text;
-    if (stored && is_new && !manual) TRY(check_stored_composition(*stored));
+    SavedProject saved = {.changed = stored != text};
+    if (stored && saved.changed && !manual) TRY(check_stored_composition(*stored));
 
     const auto newest = TRY(newest_version(database, id));
-    if (stored && is_new && !newest) {
+    if (stored && saved.changed && !newest) {
         TRY(insert_editor_version(database, id, {*stored, text_hash(*stored), false, now - 1}));
     }
     if (!newest || (newest->hash != hash && (manual || now - newest->created_at >= version_interval))) {
         TRY(insert_editor_version(database, id, {text, hash, manual, now}));
         TRY(prune_editor_versions(database, id));
     }
-    if (is_new) {
+    if (saved.changed) {
         TRY(write_composition_text(database, id, text, now));
-        // Clips that came back show their media again.
-        TRY(database.query("DELETE FROM editor_media_hidden WHERE instr(?1, id)", {text}));
+        for (const SqlRow& row : TRY(database.query(
+                 "DELETE FROM editor_media_hidden WHERE instr(?1, id) AND id IN (SELECT id FROM editor_media "
+                 "WHERE project_id = ?2) RETURNING id",
+                 {text, id}))) {
+            read_columns(row, saved.media.emplace_back());
+        }
     }
     TRY(transaction.commit());
-    return is_new;
+    return saved;
 }
 
 ProjectAnswer<void> snapshot_editor_version(const std::string& id, const JsonValue& scene) {
@@ -107,20 +110,6 @@ ProjectAnswer<void> snapshot_foundry_composition(const std::string& id) {
     const auto text = TRY(read_composition_text(database, id));
     const auto scene = text ? parse_json(*text) : fail(JsonFault());
     return scene ? snapshot_editor_version(id, *scene) : ProjectAnswer<void>();
-}
-
-ProjectAnswer<void> remove_unused_media(const std::string& project) {
-    Database database = TRY(open_editor_versions_db());
-    for (const SqlRow& row : TRY(database.query(
-             "SELECT id FROM editor_media_hidden AS hidden WHERE (?1 = '' OR id IN (SELECT id FROM "
-             "editor_media WHERE project_id = ?1)) AND NOT EXISTS (SELECT 1 FROM foundry_compositions WHERE "
-             "instr(spec_json, hidden.id)) AND NOT EXISTS (SELECT 1 FROM editor_versions WHERE "
-             "instr(spec_json, hidden.id))",
-             {project}))) {
-        std::string id;
-        if (read_columns(row, id)) TRY(remove_editor_media_item(id));
-    }
-    return {};
 }
 
 }  // namespace app

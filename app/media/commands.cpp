@@ -51,7 +51,8 @@ Answer<Entries> editor_media_list(Caller& caller, const std::string& project) {
 
 Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
                                     const std::vector<std::string>& paths) {
-    const uint64_t time = unique_ms();
+    uint64_t time = unique_ms();
+    while (load_editor_media(fill("m{}_0", time))) time = unique_ms();  // the clock was set back
     std::vector<MediaAnswer<EditorMediaEntry>> results(paths.size(), fail(std::string("가져오지 못했어요")));
     std::atomic<size_t> next = 0;
     const auto work = [&] {

@@ -182,12 +182,17 @@ MediaAnswer<bool> is_editor_media_file(const fs::path& path) {
     return !TRY(database.query("SELECT 1 FROM editor_media WHERE path = ?1", {path.native()})).empty();
 }
 
-MediaAnswer<void> remove_editor_media_item(const std::string& id) {
-    if (!is_store_id(id)) return fail(std::string("잘못된 미디어예요"));
+MediaAnswer<void> remove_editor_media_items(std::span<const std::string> ids) {
+    if (!std::ranges::all_of(ids, is_store_id)) return fail(std::string("잘못된 미디어예요"));
     Database database = TRY(open_media_table());
-    TRY(database.query("DELETE FROM editor_media WHERE id = ?1", {id}));
-    TRY(database.query("DELETE FROM editor_media_hidden WHERE id = ?1", {id}));
-    forget_media_job(id, TRY(editor_cache_dir()));
+    Transaction transaction = TRY(Transaction::begin(database));
+    for (const std::string& id : ids) {
+        TRY(database.query("DELETE FROM editor_media WHERE id = ?1", {id}));
+        TRY(database.query("DELETE FROM editor_media_hidden WHERE id = ?1", {id}));
+    }
+    TRY(transaction.commit());
+    const fs::path folder = TRY(editor_cache_dir());
+    for (const std::string& id : ids) forget_media_job(id, folder);
     return {};
 }
 

@@ -15,6 +15,7 @@
 #include "media/frames.h"
 #include "media/library.h"
 #include "stage-media/still/still.h"
+#include "stage-media/video/convert.h"
 #include "system/tools.h"
 
 namespace app {
@@ -156,13 +157,44 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
 
     EXPECT_EQ(body(get(entry->url)).size(), fs::file_size(folder / "film.mp4"));
     EXPECT_EQ(list_editor_media(app, "p")->size(), 1u);
-    EXPECT_EQ(remove_editor_media_item("m-1").error(), "잘못된 미디어예요");
-    EXPECT_TRUE(remove_editor_media_item(id));
+    EXPECT_EQ(remove_editor_media_items({{"m-1"}}).error(), "잘못된 미디어예요");
+    EXPECT_TRUE(remove_editor_media_items({{id}}));
     EXPECT_THAT(get(entry->url), StartsWith("HTTP/1.1 404 "));
     EXPECT_EQ(load_editor_media(id).error(), "미디어를 찾지 못했어요");
     EXPECT_TRUE(fs::exists(folder / "film.mp4"));
     for (const auto& left : fs::directory_iterator(folder / "data/editor/cache"))
         ADD_FAILURE() << left.path();
+}
+
+// The lightness of a film's picture at a time, as a page gets it.
+int light_at(const MediaJob& job, double time) {
+    const FrameJpeg frame = editor_frame_at_time(job, 64, 0, false, time, 60);
+    const auto still = stage::decode_jpeg(frame ? *frame : "");
+    return still ? still->pixels[0] : -1;
+}
+
+TEST_F(Media, ShowsEachPictureOfARecordingThatStoodStill) {
+    make({"-f", "lavfi", "-i", "color=black:s=64x64:r=60:d=1.5,format=gray,geq=lum='N*2'", "-vf",
+          "select='not(n)+gte(t,1)'", "-vsync", "vfr", "-pix_fmt", "yuv420p", "-qp", "1", "still.mp4"});
+    const MediaJobPtr job = register_media_job("m4_0", folder / "still.mp4", 1.5);
+    EXPECT_LT(job->probe().fps, 25);
+    EXPECT_LT(light_at(*job, 0.99), 3);
+    std::set<int> seen;
+    for (int i = 0; i < 30; ++i) seen.insert(light_at(*job, 1 + i / 60.0));
+    EXPECT_EQ(seen.size(), 30u);
+    clear_frame_streams();
+}
+
+TEST_F(Media, TonesPhonesFilmsDownAsFilmsOfTheProgramDo) {
+    make({"-f", "lavfi", "-i", "color=black:s=64x64:r=5:d=1,format=yuv420p10le,geq=lum=721:cb=512:cr=512",
+          "-c:v", "libx265", "-x265-params", "log-level=none", "-color_primaries", "bt2020", "-color_trc",
+          "arib-std-b67", "-colorspace", "bt2020nc", "phone.mp4"});
+    const MediaJobPtr job = register_media_job("m5_0", folder / "phone.mp4", 1);
+    const std::vector<uint8_t> white(8, 191);  // three quarters, as paper is filmed
+    std::vector<uint8_t> shown(4);
+    stage::hdr_to_rgba(white, "arib-std-b67", shown);
+    EXPECT_NEAR(light_at(*job, 0), shown[0], 3);
+    clear_frame_streams();
 }
 
 // There is no place in it that ffmpeg could look for.

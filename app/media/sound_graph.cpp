@@ -25,6 +25,10 @@ double tempo(const AudioClip& clip) {
     return clip.seam ? std::clamp(clip.speed, 0.1, 10.0) : std::clamp(clip.speed, 0.25, 4.0);
 }
 
+double heard_length(const AudioClip& clip) {
+    return clip.source_len / tempo(clip);
+}
+
 // What is read of a file. A change of tempo swallows some of the end, and a hard cut needs the sound behind
 // it, so there is a little more than what is heard.
 struct SourceRange {
@@ -106,10 +110,6 @@ MediaAnswer<std::filesystem::path> require_media_with_audio(const std::string& i
     const EditorMediaEntry entry = TRY(load_editor_media(id));
     if (!entry.has_audio || entry.missing) return fail(std::string("소리가 없는 미디어예요"));
     return entry.path;
-}
-
-double heard_length(const AudioClip& clip) {
-    return clip.source_len / tempo(clip);
 }
 
 std::vector<std::string> clip_range_args(const AudioClip& clip) {

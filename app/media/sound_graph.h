@@ -50,8 +50,6 @@ struct ResolvedClip {
 // Its file, where it is there and can be heard.
 MediaAnswer<std::filesystem::path> require_media_with_audio(const std::string& id);
 
-// How long it is heard, at its speed.
-double heard_length(const AudioClip& clip);
 // "-ss" and "-t": the part of its file that the graph needs. They stand before the clip's input.
 std::vector<std::string> clip_range_args(const AudioClip& clip);
 // An input for each clip.

@@ -9,6 +9,7 @@
 #include "design/handoff/commands.h"
 #include "design/preview/commands.h"
 #include "design/store/commands.h"
+#include "editor_audio/commands.h"
 #include "editor_mcp/commands.h"
 #include "editor_mcp/server.h"
 #include "editor_projects/commands.h"
@@ -36,13 +37,14 @@ namespace app {
 
 const CommandTable& app_commands() {
     static const std::span<const CommandRow> lists[] = {
-        shell_commands,          stage_viewer_commands,   stage_lab_commands,      stage_document_commands,
-        stage_output_commands,   stage_sound_commands,    stage_media_commands,    stage_picture_commands,
-        editor_media_commands,   sound_library_commands,  sound_making_commands,   speech_commands,
-        design_file_commands,    design_font_commands,    design_handoff_commands, pushed_film_commands,
-        design_preview_commands, html_movie_commands,     html_render_commands,    html_frame_commands,
-        page_reply_commands,     editor_mcp_commands,     agent_account_commands,  agent_chat_commands,
-        video_store_commands,    editor_project_commands, brand_commands,
+        shell_commands,          stage_viewer_commands,  stage_lab_commands,      stage_document_commands,
+        stage_output_commands,   stage_sound_commands,   stage_media_commands,    stage_picture_commands,
+        editor_media_commands,   sound_library_commands, sound_making_commands,   speech_commands,
+        design_file_commands,    design_font_commands,   design_handoff_commands, pushed_film_commands,
+        design_preview_commands, html_movie_commands,    html_render_commands,    html_frame_commands,
+        page_reply_commands,     editor_mcp_commands,    agent_account_commands,  agent_chat_commands,
+        video_store_commands,    video_job_commands,     editor_project_commands, brand_commands,
+        editor_audio_commands,
     };
     static const CommandTable table(lists);
     return table;
@@ -55,7 +57,7 @@ constexpr FolderLife system_life = {.quitting = [](App&) { end_library_tools(); 
 static const FolderLife* const lives[] = {
     &system_life,      &agents_life,        &media_life,        &editor_projects_life,
     &video_store_life, &stage_session_life, &stage_bridge_life, &stage_studio_life,
-    &design_film_life, &video_jobs_life,    &editor_mcp_life,
+    &design_film_life, &editor_audio_life,  &video_jobs_life,   &editor_mcp_life,
 };
 const std::span<const FolderLife* const> folder_lives = lives;
 

@@ -131,6 +131,9 @@ ChildCommand new_library_command(std::string program) {
 }
 
 ChildCommand for_library(ChildCommand command) {
+    // It takes all processors for hours, while somebody edits.
+    command.arguments.insert(command.arguments.begin(), {"-n", "10", std::move(command.program)});
+    command.program = "nice";
     command.idle_limit = std::chrono::minutes(10);
     command.cancel = running_library_tools();
     command.guard = true;
