@@ -46,9 +46,10 @@ void drop_changed_files(EngineCaches& caches, const CheckedDocument& document) {
     };
     std::erase_if(caches.stills,
                   [&](const auto& still) { return !is_current(still.first, still.second.source); });
-    std::erase_if(caches.videos, [&](const auto& video) {
-        return !is_current(video.first, video.second.entry.probe.source);
-    });
+    std::erase_if(caches.coming_stills,
+                  [&](const auto& still) { return !is_current(still.first, still.second.source); });
+    std::erase_if(caches.videos,
+                  [&](const auto& video) { return !is_current(video.first, video.second.source); });
 }
 
 void drop_changed_layers(EngineCaches& caches, const CheckedDocument& document, const LayerChanges& changes) {
@@ -107,6 +108,7 @@ PreparedDocument set_engine_media_root(PreparedDocument document, std::filesyste
     checked->folder = std::move(folder);
     checked->media = std::move(files.media);
     document.caches.stills.clear();
+    document.caches.coming_stills.clear();
     document.caches.videos.clear();
     document.checked = document.caches.document = std::move(checked);
     return document;

@@ -74,13 +74,16 @@ TEST(Prepared, ClosesTheVideosThatWereShown) {
     auto document =
         prepare_engine_document(*check_engine_document(project, STAGE_SOURCE_DIR "/examples/film"), caches);
     ASSERT_TRUE(document) << fmt_engine_error(document.error());
-    const auto is_open = [](const auto& video) { return video.second.entry.decoder != nullptr; };
+    const auto is_open = [](const VideoReader& reader) { return reader.entry.decoder != nullptr; };
     for (int i = 0; i < shots; ++i) {
         const auto scene = build_frame_scene(*document, i * 3 + 1, 1);
         ASSERT_TRUE(scene) << fmt_engine_error(scene.error());
         EXPECT_EQ(scene->layers.size(), 1u) << i;
     }
-    EXPECT_LE(std::ranges::count_if(document->caches.videos, is_open), 6);
+    ptrdiff_t open = 0;
+    for (const auto& [id, video] : document->caches.videos)
+        open += std::ranges::count_if(video.readers, is_open);
+    EXPECT_LE(open, 6);
     EXPECT_TRUE(build_frame_scene(*document, 1, 1));  // back to the first
 }
 

@@ -201,8 +201,9 @@ struct PassRunner {
         const FxHeader header = make_header(rect, spec.inputs, run.context);
         std::vector<std::byte> params = spec.params;
         params.resize(std::max<size_t>(16, (params.size() + 15) / 16 * 16));
-        std::vector<GpuBinding> bindings = {TRY(commands->parameters(bytes_of(header))),
-                                            TRY(commands->parameters(params))};
+        std::vector<GpuBinding> bindings;
+        bindings.push_back(TRY(commands->parameters(bytes_of(header))));
+        bindings.push_back(TRY(commands->parameters(params)));
         // Shaders don't read the places that have no input of their own.
         for (size_t i = 0; i < max_pass_inputs; ++i)
             bindings.push_back(

@@ -87,8 +87,9 @@ Result<StageTexture, GpuResourceError> feather_mask(GpuCommands& commands, const
     if (radius > reduce_twice_above) sixteen = TRY(reduce_mask(commands, four, vertical));
     const MaskParams params{
         .step = {!vertical, vertical}, .op = widths ? 4u : 1u, .radius = radius, .value = feather};
+    const GpuBuffer weights = TRY(mask_weights(commands.gpu));
     return mask_pass(commands, "feather_mask", mask, mask->width, mask->height, params,
-                     {mask, widths ? widths : mask, four, sixteen, TRY(mask_weights(commands.gpu))});
+                     {mask, widths ? widths : mask, four, sixteen, weights});
 }
 
 Result<StageTexture, GpuResourceError> combine_mask(GpuCommands& commands, const StageTexture& mask,

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "base/message.h"
+#include "stage-gpu/canvas/executor.h"
+#include "stage-gpu/finish/finish.h"
 #include "stage-gpu/fullscreen.h"
 #include "stage-gpu/shaders/bloom.wgsl.h"
 #include "stage-gpu/shaders/finish.wgsl.h"
@@ -13,13 +15,28 @@ namespace {
 
 struct BloomParams {
     float size[2], axis[2];
-    float threshold, sigma, taps, pad;
+    float threshold, sigma, taps, knee;
 };
-struct FinishParams {
-    float glow, lens, ca, grain;
-    uint32_t frame[2];
-    uint32_t seed, pad;
+
+struct StepRow {
+    std::string_view group, name, expression;
 };
+constexpr StepRow steps[] = {
+#define STEP(group, name, ...) {#group, #name, #__VA_ARGS__},
+#include "stage-gpu/finish/formulas.inc"
+#undef STEP
+};
+
+// With the formulas in the places that it names.
+std::string with_steps(std::string_view shader) {
+    std::string text(shader);
+    for (const StepRow& step : steps) {
+        const std::string marker = fill("// steps: {}\n", step.group);
+        if (const size_t at = text.find(marker); at != text.npos)
+            text.insert(at, fill("let {} = {};\n", step.name, step.expression));
+    }
+    return text;
+}
 
 Result<void, GpuResourceError> check_finite(const OpticsSettings& s) {
     const std::pair<std::string_view, float> values[] = {
@@ -35,26 +52,29 @@ Result<void, GpuResourceError> check_finite(const OpticsSettings& s) {
 
 Result<StageTexture, GpuResourceError> bloom_pass(GpuCommands& commands, const StageTexture& from,
                                                   uint32_t width, uint32_t height, BloomParams params) {
+    static const std::string shader = with_steps(shaders::bloom);
     params.size[0] = float(width);
     params.size[1] = float(height);
-    return draw_texture(commands, {"bloom", shaders::bloom, "bloom", width, height}, bytes_of(params),
-                        {from});
+    return draw_texture(commands, {"bloom", shader, "bloom", width, height}, bytes_of(params), {from});
 }
 
 // Four levels, each half as large as the one before, blurred.
 Result<std::array<StageTexture, 4>, GpuResourceError> build_pyramid(GpuCommands& commands,
                                                                     const StageTexture& frame,
-                                                                    const OpticsSettings& s,
-                                                                    bool final_quality) {
-    const float sigma = std::min(2 * s.bloom_radius, 5.5f), taps = final_quality ? 6 : 3;
+                                                                    float bloom_threshold,
+                                                                    const GlowBlur& blur) {
     std::array<StageTexture, 4> levels;
     StageTexture from = frame;
     for (size_t i = 0; i < levels.size(); ++i) {
         const uint32_t width = (from->width + 1) / 2, height = (from->height + 1) / 2;
-        const float threshold = i == 0 ? s.bloom_threshold : -1;
-        from = TRY(bloom_pass(commands, from, width, height, {{}, {0, 0}, threshold, sigma, taps, 0}));
-        from = TRY(bloom_pass(commands, from, width, height, {{}, {1, 0}, -1, sigma, taps, 0}));
-        from = TRY(bloom_pass(commands, from, width, height, {{}, {0, 1}, -1, sigma, taps, 0}));
+        const float threshold = i == 0 ? bloom_threshold : -1, knee = glow_knee(bloom_threshold);
+        const auto pass = [&](float x, float y, float threshold) {
+            return bloom_pass(commands, from, width, height,
+                              {{}, {x, y}, threshold, blur.sigma, blur.taps, knee});
+        };
+        from = TRY(pass(0, 0, threshold));
+        from = TRY(pass(1, 0, -1));
+        from = TRY(pass(0, 1, -1));
         levels[i] = from;
     }
     return levels;
@@ -62,30 +82,30 @@ Result<std::array<StageTexture, 4>, GpuResourceError> build_pyramid(GpuCommands&
 
 }  // namespace
 
-Result<Picture, GpuResourceError> apply_optics(StageGpu& gpu, const Picture& picture,
+CanvasExecutor::Made finish_on_gpu(const Compositor& compositor, const Picture& picture,
+                                   const OpticsPlan& plan) {
+    static const std::string shader = with_steps(shaders::finish);
+    const OpticsSettings& s = plan.settings;
+    GpuCommands commands(*compositor.gpu);
+    const StageTexture source = TRY(picture.texture(*compositor.gpu));
+    std::array<StageTexture, 4> levels{source, source, source, source};
+    if (s.bloom > 0)
+        levels = TRY(build_pyramid(commands, source, s.bloom_threshold, glow_blur(s, plan.final_quality)));
+    StageTexture finished = TRY(draw_texture(
+        commands, {"optics", shader, "finish", picture.width(), picture.height()},
+        bytes_of(finish_params(s, plan.frame)), {source, levels[0], levels[1], levels[2], levels[3]}));
+    TRY(commands.submit());
+    return Picture(finished, picture.representation());
+}
+
+Result<Picture, GpuResourceError> apply_optics(const Compositor& compositor, const Picture& picture,
                                                const OpticsSettings& settings, uint64_t frame,
                                                bool final_quality) {
     TRY(check_working(picture));
     TRY(check_finite(settings));
     const OpticsSettings s = clamp_optics_settings(settings);
     if (s.bloom == 0 && s.lens_distortion == 0 && s.chromatic_aberration == 0 && s.grain == 0) return picture;
-
-    GpuCommands commands(gpu);
-    const StageTexture source = TRY(picture.texture(gpu));
-    std::array<StageTexture, 4> levels{source, source, source, source};
-    if (s.bloom > 0) levels = TRY(build_pyramid(commands, source, s, final_quality));
-    const FinishParams params{s.bloom,
-                              s.lens_distortion * 0.38f,
-                              s.chromatic_aberration * 0.018f,
-                              s.grain,
-                              {uint32_t(frame), uint32_t(frame >> 32)},
-                              s.seed,
-                              0};
-    StageTexture finished =
-        TRY(draw_texture(commands, {"optics", shaders::finish, "finish", picture.width(), picture.height()},
-                         bytes_of(params), {source, levels[0], levels[1], levels[2], levels[3]}));
-    TRY(commands.submit());
-    return Picture(finished, picture.representation());
+    return compositor.executor->finish(compositor, picture, {s, frame, final_quality});
 }
 
 }  // namespace stage

@@ -2,12 +2,12 @@
 #pragma once
 
 #include "stage-core/optics.h"
-#include "stage-gpu/picture.h"
+#include "stage-gpu/canvas/compositor.h"
 
 namespace stage {
 
 // The picture itself where no setting asks for anything. Values beyond their range are clamped.
-Result<Picture, GpuResourceError> apply_optics(StageGpu& gpu, const Picture& picture,
+Result<Picture, GpuResourceError> apply_optics(const Compositor& compositor, const Picture& picture,
                                                const OpticsSettings& settings, uint64_t frame,
                                                bool final_quality);
 

@@ -165,41 +165,81 @@ TEST_F(Passes, ShutterTakesTheMean) {
 }
 
 TEST_F(Passes, OpticsDoOnlyWhatIsAsked) {
+    const Compositor on = create_compositor(*gpu, false);
     const Picture dark = dots(33, 33, [](uint32_t x, uint32_t y) { return x == 16 && y == 16; });
     OpticsSettings none;
-    EXPECT_TRUE(apply_optics(*gpu, dark, none, 0, true).value().same_as(dark));
+    EXPECT_TRUE(apply_optics(on, dark, none, 0, true).value().same_as(dark));
 
     // A lit pixel spreads light over its transparent surround; a dim one is below the threshold.
     OpticsSettings glow = none;
     glow.bloom = 1;
-    const Picture spread = apply_optics(*gpu, dark, glow, 0, true).value();
+    const Picture spread = apply_optics(on, dark, glow, 0, true).value();
     EXPECT_GT(red_at(spread, 13, 16), 0.002f);
     EXPECT_NEAR(red_at(spread, 13, 16), red_at(spread, 19, 16), 1e-4f);
     const Picture dim = plain_picture({0.2f, 0.2f, 0.2f, 1}, 33, 33);
-    compare(apply_optics(*gpu, dim, glow, 0, true).value(), dim, 0);
+    compare(apply_optics(on, dim, glow, 0, true).value(), dim, 0);
 
     // Grain differs from frame to frame and leaves black and white alone.
     OpticsSettings grain = none;
     grain.grain = 1;
     const Picture grey = plain_picture({0.5f, 0.5f, 0.5f, 1}, 9, 9);
-    const Picture frame_1 = apply_optics(*gpu, grey, grain, 1, true).value();
-    const Picture frame_2 = apply_optics(*gpu, grey, grain, 2, true).value();
+    const Picture frame_1 = apply_optics(on, grey, grain, 1, true).value();
+    const Picture frame_2 = apply_optics(on, grey, grain, 2, true).value();
     EXPECT_NE(red_at(frame_1, 3, 3), red_at(frame_2, 3, 3));
     EXPECT_NEAR(red_at(frame_1, 3, 3), 0.5f, 0.05f);
-    compare(apply_optics(*gpu, dark, grain, 1, true).value(), dark, 0);
+    compare(apply_optics(on, dark, grain, 1, true).value(), dark, 0);
 
     // A lens moves what lies off the centre, and fringes part the colours.
     OpticsSettings lens = none;
     lens.lens_distortion = 0.5f;
     lens.chromatic_aberration = 1;
     const Picture stripe = dots(101, 11, [](uint32_t x, uint32_t) { return x >= 90; });
-    const Picture bent = apply_optics(*gpu, stripe, lens, 0, true).value();
+    const Picture bent = apply_optics(on, stripe, lens, 0, true).value();
     EXPECT_EQ(red_at(bent, 50, 5), 0);
     EXPECT_NE(red_at(bent, 90, 5), 1);
 
     none.grain = NAN;
-    EXPECT_EQ(refusal(apply_optics(*gpu, dark, none, 0, true)), "그레인 값은 유한해야 한다. 입력값은 NaN");
-    EXPECT_TRUE(apply_optics(*gpu, plain_picture({1, 1, 1, 1}), glow, 0, true));
+    EXPECT_EQ(refusal(apply_optics(on, dark, none, 0, true)), "그레인 값은 유한해야 한다. 입력값은 NaN");
+    EXPECT_TRUE(apply_optics(on, plain_picture({1, 1, 1, 1}), glow, 0, true));
+}
+
+TEST_F(Passes, OpticsAgreeToTheTexel) {
+    using Change = void (*)(OpticsSettings&);
+    const std::pair<const char*, Change> cases[] = {
+        {"grain", [](auto& s) { s.grain = 0.8f, s.seed = 5; }},
+        {"lens", [](auto& s) { s.lens_distortion = 0.4f; }},
+        {"pincushion", [](auto& s) { s.lens_distortion = -0.5f; }},
+        {"fringes", [](auto& s) { s.chromatic_aberration = 1; }},
+        {"glow", [](auto& s) { s.bloom = 1.5f, s.bloom_threshold = 0.4f; }},
+        {"all",
+         [](auto& s) {
+             s.bloom = 1, s.bloom_radius = 3, s.grain = 0.3f, s.lens_distortion = 0.2f,
+             s.chromatic_aberration = 0.5f;
+         }},
+    };
+    const FrameSize sizes[] = {{67, 45}, {64, 40}, {1, 33}, {33, 1}};
+    for (const auto& [name, change] : cases)
+        for (const FrameSize& size : sizes) {
+            SCOPED_TRACE(testing::Message() << name << ", " << debug_frame_size(size));
+            const Picture picture = random_picture(size.width, size.height, working, 3);
+            OpticsSettings settings;
+            change(settings);
+            expect_same(
+                false,
+                [&](const Compositor& on) {
+                    return apply_optics(on, picture, settings, 77 + (1ull << 33), size.width == 64);
+                },
+                4);
+        }
+}
+
+TEST_F(Passes, ShuttersAgreeToTheTexel) {
+    std::vector<Picture> samples;
+    for (uint32_t i = 0; i < 16; ++i) samples.push_back(random_picture(21, 9, working, i));
+    for (const size_t count : {2, 4, 16})
+        expect_same(false, [&](const Compositor& on) {
+            return average_pictures(on, std::span(samples).first(count));
+        });
 }
 
 TEST_F(Passes, AdjustmentMixesByCoverage) {
@@ -247,20 +287,21 @@ class Planes : public Passes {
 };
 
 TEST_F(Planes, AreSeenInPerspective) {
+    const Compositor on = create_compositor(*gpu, false);
     const Picture layer = random_picture(40, 20, working, 4);
-    const Picture flat = render_projected_plane(*gpu, 40, 20, tilted(0), layer, false, true).value();
+    const Picture flat = render_projected_plane(on, 40, 20, tilted(0), layer, true).value();
     compare(flat, layer, 1);
 
     // Turned by 60 degrees, the far edge is shorter by 100 / 134.6 and lies at 14.85.
     const Picture white = plain_picture({1, 1, 1, 1}, 40, 20);
-    const Picture turned = render_projected_plane(*gpu, 40, 20, tilted(M_PI / 3), white, false, true).value();
+    const Picture turned = render_projected_plane(on, 40, 20, tilted(M_PI / 3), white, true).value();
     EXPECT_EQ(red_at(turned, 5, 5), 1);
     EXPECT_NEAR(red_at(turned, 14, 5), 0.854f, 0.01f);
     EXPECT_EQ(red_at(turned, 15, 5), 0);
     EXPECT_EQ(red_at(turned, 13, 16), 0);
     EXPECT_EQ(red_at(turned, 2, 17), 1);
 
-    const Picture empty = render_projected_plane(*gpu, 40, 20, {}, white, false, true).value();
+    const Picture empty = render_projected_plane(on, 40, 20, {}, white, true).value();
     EXPECT_EQ(red_at(empty, 5, 5), 0);
 }
 
@@ -268,8 +309,39 @@ TEST_F(Planes, AreSeenInPerspective) {
 TEST_F(Planes, KeepTheWorkingSpace) {
     const Picture grey = plain_picture({0.5f, 0.5f, 0.5f, 1}, 40, 20);
     const Picture encoded(grey.pixels_here(), 40, 20, PixelRepresentation::SrgbPremul16F);
-    EXPECT_EQ(red_at(render_projected_plane(*gpu, 40, 20, tilted(0), encoded, true, true).value(), 9, 9),
-              0.5f);
+    for (bool on_cpu : {false, true}) {
+        Compositor on = create_compositor(*gpu, on_cpu);
+        on.gamma = true;
+        EXPECT_EQ(red_at(render_projected_plane(on, 40, 20, tilted(0), encoded, true).value(), 9, 9), 0.5f);
+    }
+}
+
+// Small and large, cut by the canvas, seen from nearly beside, of every kind of picture.
+TEST_F(Planes, AgreeToTheTexel) {
+    const auto scaled = [](PlaneProjection plane, double scale, double x, double y) {
+        for (PlanePoint& p : plane.points) p.x = p.x * scale + x, p.y = p.y * scale + y;
+        for (int k = 0; k < 3; ++k) {
+            plane.matrix[0][k] = plane.matrix[0][k] * scale + x * plane.matrix[2][k];
+            plane.matrix[1][k] = plane.matrix[1][k] * scale + y * plane.matrix[2][k];
+        }
+        return plane;
+    };
+    const PlaneProjection planes[] = {tilted(0), tilted(M_PI / 3), scaled(tilted(0.7), 2.3, -20.4, -5.2),
+                                      scaled(tilted(1.2), 0.35, 10.2, 7), scaled(tilted(-1.4), 0.06, 9, 9.5)};
+    for (const PlaneProjection& plane : planes)
+        for (const auto kind : {PixelRepresentation::LinearPremul16F, PixelRepresentation::SrgbPremul16F,
+                                PixelRepresentation::SrgbPremul8, PixelRepresentation::SrgbStraight8})
+            for (const bool final_quality : {false, true}) {
+                SCOPED_TRACE(testing::Message() << &plane - planes << ", " << pixel_representation_name(kind)
+                                                << ", " << final_quality);
+                const Picture layer = random_picture(40, 20, kind, 7);
+                expect_same(
+                    false,
+                    [&](const Compositor& on) {
+                        return render_projected_plane(on, 51, 33, plane, layer, final_quality);
+                    },
+                    4);
+            }
 }
 
 TEST_F(Planes, RefuseWhatCannotBeDrawn) {
@@ -277,7 +349,7 @@ TEST_F(Planes, RefuseWhatCannotBeDrawn) {
     auto refused = [&](const std::function<void(PlaneProjection&)>& change) {
         PlaneProjection projection = tilted(0);
         change(projection);
-        return refusal(render_projected_plane(*gpu, 40, 20, projection, layer, false, true));
+        return refusal(render_projected_plane(create_compositor(*gpu), 40, 20, projection, layer, true));
     };
     using testing::StartsWith;
     EXPECT_EQ(refused([](auto& p) { p.points.resize(2); }),

@@ -6,9 +6,17 @@
 #include "base/parallel.h"
 #include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"
+#include "stage-gpu/reduce.h"
 #include "stage-gpu/upload.h"
 
 namespace stage {
+
+namespace {
+
+// A film may be drawn a little later than its frames begin.
+constexpr int frames_until_spare = 3;
+
+}  // namespace
 
 struct Picture::Places {
     std::mutex lock;  // devices of several threads may ask for it
@@ -19,6 +27,27 @@ struct Picture::Places {
     bool asked = false;                  // for decoded pixels
     std::weak_ptr<DecodedPixels> decoded;
     std::weak_ptr<void> counted;  // as kept
+
+    PictureReader read_again;  // of a file
+    bool needed = false;       // the pixels themselves, by anybody so far
+    int idle = 0;              // frames since then
+    struct Smaller {
+        Picture picture;
+        bool gamma;
+        int idle = 0;
+        bool is_spare() const { return idle >= frames_until_spare; }
+    };
+    std::vector<Smaller> smaller;
+
+    bool has_spare_pixels() const { return read_again && pixels && idle >= frames_until_spare; }
+    void need_pixels() { needed = true, idle = 0; }
+    // With the lock.
+    Result<PixelBytes, GpuResourceError> read() {
+        if (pixels || !read_again) return pixels;
+        auto made = read_again();
+        if (!made) return fail(GpuResourceError::Invalid{std::move(made).error()});
+        return *std::move(made);
+    }
 };
 
 Picture::Picture(PixelBytes pixels, uint32_t width, uint32_t height, PixelRepresentation representation)
@@ -42,6 +71,11 @@ Picture::Picture(PictureRows rows, uint32_t width, uint32_t height, PixelReprese
 Picture::Picture(PictureMaker make, uint32_t width, uint32_t height, PixelRepresentation representation)
     : places_(std::make_shared<Places>()), width_(width), height_(height), representation_(representation) {
     places_->make = std::move(make);
+}
+
+Picture::Picture(PixelBytes pixels, PictureReader read_again, uint32_t width, uint32_t height)
+    : Picture(std::move(pixels), width, height, PixelRepresentation::SrgbStraight8) {
+    places_->read_again = std::move(read_again);
 }
 
 StageTexture Picture::texture_here() const {
@@ -85,8 +119,10 @@ void Picture::draw(StageGpu& gpu) const {
 Result<StageTexture, GpuResourceError> Picture::texture(StageGpu& gpu) const {
     draw(gpu);
     std::lock_guard guard(places_->lock);
+    places_->need_pixels();
     for (const StageTexture& texture : places_->textures)
         if (texture->device == gpu.identity) return texture;
+    places_->pixels = TRY(places_->read());
     if (!places_->pixels)
         return fail(GpuResourceError::Invalid{"레이어 텍스처를 만든 GPU와 엔진 장치가 다르다"});
     auto texture =
@@ -98,7 +134,7 @@ Result<StageTexture, GpuResourceError> Picture::texture(StageGpu& gpu) const {
 
 Result<PixelBytes, GpuResourceError> Picture::pixels(StageGpu& gpu) const {
     draw(gpu);
-    if (PixelBytes here = pixels_here()) return here;
+    if (PixelBytes here = TRY(media_pixels())) return here;
     auto read = std::make_shared<std::vector<uint8_t>>(TRY(gpu_read_texture(gpu, *TRY(texture(gpu)))));
     std::lock_guard guard(places_->lock);
     places_->pixels = PixelBytes(read, read->data());
@@ -107,13 +143,59 @@ Result<PixelBytes, GpuResourceError> Picture::pixels(StageGpu& gpu) const {
     return places_->pixels;
 }
 
+Result<PixelBytes, GpuResourceError> Picture::media_pixels() const {
+    std::lock_guard guard(places_->lock);
+    places_->need_pixels();
+    return places_->pixels = TRY(places_->read());
+}
+
+Result<Picture, GpuResourceError> Picture::reduced(double times_smaller, bool gamma) const {
+    const FrameSize size{width_, height_};
+    const auto wanted = size_to_keep(size, times_smaller);
+    std::lock_guard guard(places_->lock);
+    if (!wanted || !places_->read_again) return Picture();
+    for (Places::Smaller& kept : places_->smaller) {
+        if (FrameSize{kept.picture.width(), kept.picture.height()} != *wanted || kept.gamma != gamma)
+            continue;
+        kept.idle = 0;
+        return kept.picture;
+    }
+    // What is only read for this isn't kept.
+    const PixelBytes pixels = TRY(places_->read());
+    const Picture made(reduce_picture(pixels.get(), size, *wanted, gamma), wanted->width, wanted->height,
+                       gamma ? PixelRepresentation::SrgbPremul16F : PixelRepresentation::LinearPremul16F);
+    places_->smaller.push_back({made, gamma});
+    if (!places_->needed) places_->idle = frames_until_spare;
+    return made;
+}
+
+void Picture::begin_frame() const {
+    std::lock_guard guard(places_->lock);
+    ++places_->idle;
+    for (Places::Smaller& kept : places_->smaller) ++kept.idle;
+}
+
+uint64_t Picture::spare_bytes() const {
+    std::lock_guard guard(places_->lock);
+    uint64_t spare = places_->has_spare_pixels() ? bytes() : 0;
+    for (const Places::Smaller& kept : places_->smaller)
+        if (kept.is_spare()) spare += kept.picture.bytes();
+    return spare;
+}
+
+void Picture::let_go() const {
+    std::lock_guard guard(places_->lock);
+    if (places_->has_spare_pixels()) places_->pixels = nullptr, places_->textures.clear();
+    std::erase_if(places_->smaller, [](const Places::Smaller& kept) { return kept.is_spare(); });
+}
+
 PixelBytes Picture::decoded(StageGpu& gpu, bool gamma, const std::function<PixelBytes()>& decode) const {
     std::lock_guard guard(places_->lock);
     if (!std::exchange(places_->asked, true)) return nullptr;
     auto kept = places_->decoded.lock();
     if (!kept || kept->gamma != gamma) {
         const uint64_t size = uint64_t(width_) * height_ * 8;
-        if (*gpu.pool->kept + size > max_kept_bytes) return nullptr;
+        if (*gpu.pool->kept + size > gpu.pool->max_kept) return nullptr;
         kept = std::make_shared<DecodedPixels>(decode(), gamma, count_kept(*gpu.pool, size));
         gpu.pool->decoded.add(kept);
         places_->decoded = kept;

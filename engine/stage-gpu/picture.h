@@ -17,6 +17,9 @@ using PictureRows = std::function<void(uint32_t begin, uint32_t end, uint8_t* to
 // Makes all pixels at once. Any thread may call it.
 using PictureMaker = std::function<PixelBytes()>;
 
+// Reads the pixels of a file once more, or tells why that fails. Any thread may call it.
+using PictureReader = std::function<Result<PixelBytes, std::string>()>;
+
 // Never changes once it is made. Copies share the pixels, so a picture moves once for all of them.
 class Picture {
   public:
@@ -26,6 +29,8 @@ class Picture {
     // Drawn when somebody needs its pixels.
     Picture(PictureRows rows, uint32_t width, uint32_t height, PixelRepresentation representation);
     Picture(PictureMaker make, uint32_t width, uint32_t height, PixelRepresentation representation);
+    // Of a file, as straight 8-bit sRGB: see let_go.
+    Picture(PixelBytes pixels, PictureReader read_again, uint32_t width, uint32_t height);
 
     explicit operator bool() const { return places_ != nullptr; }
     uint32_t width() const { return width_; }
@@ -43,6 +48,18 @@ class Picture {
     // long as frames ask for them. Null for the first one that asks, since most pictures are drawn once, and
     // when memory runs short.
     PixelBytes decoded(StageGpu& gpu, bool gamma, const std::function<PixelBytes()>& decode) const;
+
+    // Of a file that is shown so many times smaller than it is: about as large as that, in the working space,
+    // and kept as long as the same is asked for. Null: the picture itself will do.
+    Result<Picture, GpuResourceError> reduced(double times_smaller, bool gamma) const;
+    // The pixels of media, which need no GPU.
+    Result<PixelBytes, GpuResourceError> media_pixels() const;
+
+    // A film has more pictures than memory has room for. Those of files let go of what the last frames didn't
+    // need, and read it again when it is.
+    void begin_frame() const;
+    uint64_t spare_bytes() const;
+    void let_go() const;
 
     // Where it lies already, or null.
     StageTexture texture_here() const;

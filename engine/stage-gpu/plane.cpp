@@ -16,11 +16,7 @@ namespace {
 
 using Invalid = GpuResourceError::Invalid;
 
-struct PlaneParams {
-    float rows[3][4] = {};
-    float edges[6][4] = {};
-    uint32_t count = 0, encoding = 0, taps = 0, pad = 0;
-};
+using PlaneParams = PlanePlan::Params;
 static_assert(sizeof(PlaneParams) == 160);
 
 // Points come back from the canvas with the error of two perspective divisions, in pixels.
@@ -109,7 +105,7 @@ void set_rows(const PerspectiveMatrix& back, PlaneParams& params) {
 }
 
 // The pixels that the polygon can touch: the others stay clear.
-std::array<uint32_t, 4> touched_area(std::span<const PlanePoint> points, uint32_t width, uint32_t height) {
+CanvasRect touched_area(std::span<const PlanePoint> points, uint32_t width, uint32_t height) {
     double x0 = width, y0 = height, x1 = 0, y1 = 0;
     for (const PlanePoint& p : points) {
         x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
@@ -151,32 +147,41 @@ Result<PerspectiveMatrix, GpuResourceError> invert_perspective(const Perspective
     return inverse;
 }
 
-Result<Picture, GpuResourceError> render_projected_plane(StageGpu& gpu, uint32_t width, uint32_t height,
-                                                         const PlaneProjection& projection,
-                                                         const Picture& layer, bool gamma,
-                                                         bool final_quality) {
-    TRY(check_canvas_size(gpu, width, height));
+CanvasExecutor::Made project_on_gpu(const Compositor& compositor, const Picture& layer,
+                                    const PlanePlan& plan) {
+    StageGpu& gpu = *compositor.gpu;
+    GpuCommands commands(gpu);
+    StageTexture drawn = TRY(create_stage_texture(gpu, "projected plane", plan.width, plan.height));
+    const GpuPipeline* pipeline =
+        TRY(fullscreen_pipeline(gpu, plane_shader(gpu, plan.params.encoding), "project"));
+    const GpuBuffer params = TRY(commands.parameters(bytes_of(plan.params)));
+    const StageTexture source = TRY(layer.texture(gpu));
+    const GpuBinding bindings[] = {params, source};
+    const CanvasRect& t = plan.touched;
+    const GpuDraw draw{pipeline,
+                       TRY(create_bind_group(commands, pipeline->layout, bindings)),
+                       {t.x, t.y, t.width, t.height}};
+    record_pass(commands, drawn, {}, {&draw, 1});
+    TRY(commands.submit());
+    return Picture(drawn, compositor.working());
+}
+
+Result<Picture, GpuResourceError> render_projected_plane(const Compositor& compositor, uint32_t width,
+                                                         uint32_t height, const PlaneProjection& projection,
+                                                         const Picture& layer, bool final_quality) {
+    TRY(check_canvas_size(*compositor.gpu, width, height));
     TRY(check_projection(projection));
     TRY(check_picture(layer, texture_format_of(layer.representation())));
-    PlaneParams params;
+    PlanePlan plan{width, height, touched_area(projection.points, width, height), {}};
     if (!projection.points.empty()) {
         const PerspectiveMatrix back = TRY(invert_perspective(projection.matrix));
         TRY(check_way_back(back, projection.points, layer));
-        TRY(find_edges(projection.points, params));
-        set_rows(back, params);
-        params.encoding = texel_encoding(layer.representation(), gamma);
-        params.taps = final_quality ? 32 : 4;
+        TRY(find_edges(projection.points, plan.params));
+        set_rows(back, plan.params);
+        plan.params.encoding = texel_encoding(layer.representation(), compositor.gamma);
+        plan.params.taps = final_quality ? 32 : 4;
     }
-    GpuCommands commands(gpu);
-    StageTexture drawn = TRY(create_stage_texture(gpu, "projected plane", width, height));
-    const GpuPipeline* pipeline =
-        TRY(fullscreen_pipeline(gpu, plane_shader(gpu, params.encoding), "project"));
-    const GpuBinding bindings[] = {TRY(commands.parameters(bytes_of(params))), TRY(layer.texture(gpu))};
-    const GpuDraw draw{pipeline, TRY(create_bind_group(commands, pipeline->layout, bindings)),
-                       touched_area(projection.points, width, height)};
-    record_pass(commands, drawn, {}, {&draw, 1});
-    TRY(commands.submit());
-    return Picture(drawn, gamma ? PixelRepresentation::SrgbPremul16F : PixelRepresentation::LinearPremul16F);
+    return compositor.executor->project(compositor, layer, plan);
 }
 
 }  // namespace stage

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "stage-gpu/picture.h"
+#include "stage-gpu/canvas/compositor.h"
 
 namespace stage {
 
@@ -22,10 +22,9 @@ struct PlaneProjection {
     PerspectiveMatrix matrix{};      // (u, v, 1) to (x, y, 1) times the depth
 };
 
-// On a transparent canvas, with exact edges. `gamma`: the working space is sRGB-encoded.
-Result<Picture, GpuResourceError> render_projected_plane(StageGpu& gpu, uint32_t width, uint32_t height,
-                                                         const PlaneProjection& projection,
-                                                         const Picture& layer, bool gamma,
-                                                         bool final_quality);
+// On a transparent canvas, with exact edges.
+Result<Picture, GpuResourceError> render_projected_plane(const Compositor& compositor, uint32_t width,
+                                                         uint32_t height, const PlaneProjection& projection,
+                                                         const Picture& layer, bool final_quality);
 
 }  // namespace stage

@@ -10,12 +10,16 @@
 #include <tuple>
 #include <vector>
 
+#include "base/memory.h"
 #include "stage-gpu/fullscreen.h"
 
 namespace stage {
 
-// What frames leave for the next ones, in all: drawn layers, and pictures in the working space.
-constexpr uint64_t max_kept_bytes = 512 << 20;
+// What frames may leave for the next ones, in all: drawn layers, and pictures in the working space. Films of
+// many large layers need a gigabyte; the rest of a small machine's memory belongs to others.
+inline uint64_t max_kept_bytes() {
+    return std::clamp<uint64_t>(machine_memory() / 16, 256 << 20, 1 << 30);
+}
 // Idle textures, and idle memory for pixels.
 constexpr uint64_t max_idle_bytes = 256 << 20;
 
@@ -112,14 +116,16 @@ struct GpuPool {
     std::atomic<uint64_t> pixels_in_use = 0;  // bytes
     DecodedPictures decoded;
     std::atomic<uint64_t> frame = 0;
-    // Bytes, see max_kept_bytes.
+    // Bytes that are kept from frame to frame, and how many may be.
     std::shared_ptr<std::atomic<uint64_t>> kept = std::make_shared<std::atomic<uint64_t>>();
+    uint64_t max_kept = max_kept_bytes();
 
     // Parameter buffers by their place in a submission. Each submission writes its own blocks just before its
     // commands, so all of them can use the same buffers, even while others are being recorded.
     std::vector<GpuHandle<WGPUBuffer>> parameters;
 
     GpuBuffer mask_weights;
+    std::shared_ptr<struct ShutterAccumulator> shutter;
 
     // By source text, entry point and target format.
     std::map<std::tuple<const char*, std::string, WGPUTextureFormat>, GpuPipeline, std::less<>> pipelines;

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "base/message.h"
+#include "stage-gpu/canvas/executor.h"
 #include "stage-gpu/check.h"
+#include "stage-gpu/pool.h"
 #include "stage-gpu/shaders/shutter_add.wgsl.h"
 #include "stage-gpu/shaders/shutter_mean.wgsl.h"
 #include "stage-gpu/shaders/temporal.wgsl.h"
@@ -95,6 +97,29 @@ Result<Picture, GpuResourceError> average_shutter_samples(StageGpu& gpu, Shutter
     TRY(commands.submit());
     accumulator.count = 0;
     return Picture(mean, accumulator.representation);
+}
+
+CanvasExecutor::Made average_on_gpu(const Compositor& compositor, std::span<const Picture> samples) {
+    StageGpu& gpu = *compositor.gpu;
+    if (samples.size() == 4) return run_temporal_average(gpu, samples.first<4>());
+    const uint32_t width = samples.front().width(), height = samples.front().height();
+    // It stays for the next frame, but not after an error.
+    std::shared_ptr<ShutterAccumulator> sum = std::exchange(gpu.pool->shutter, nullptr);
+    if (!sum || sum->width != width || sum->height != height)
+        sum = std::make_shared<ShutterAccumulator>(TRY(create_shutter_accumulator(gpu, width, height)));
+    for (const Picture& sample : samples) TRY(add_shutter_sample(gpu, *sum, sample));
+    Picture mean = TRY(average_shutter_samples(gpu, *sum));
+    gpu.pool->shutter = std::move(sum);
+    return mean;
+}
+
+Result<Picture, GpuResourceError> average_pictures(const Compositor& compositor,
+                                                   std::span<const Picture> samples) {
+    for (const Picture& sample : samples) {
+        TRY(check_working(sample));
+        TRY(check_same_size(sample.width(), sample.height(), samples[0].width(), samples[0].height()));
+    }
+    return compositor.executor->average(compositor, samples);
 }
 
 }  // namespace stage

@@ -1,10 +1,16 @@
 // Motion blur: the mean of a frame's pictures at several times.
 #pragma once
 
+#include "stage-gpu/canvas/compositor.h"
 #include "stage-gpu/fullscreen.h"
-#include "stage-gpu/picture.h"
 
 namespace stage {
+
+// Of any number up to 16, by whoever combines pictures.
+Result<Picture, GpuResourceError> average_pictures(const Compositor& compositor,
+                                                   std::span<const Picture> samples);
+
+// ---- On the GPU
 
 // Exactly four, in one pass.
 Result<Picture, GpuResourceError> run_temporal_average(StageGpu& gpu, std::span<const Picture, 4> samples);

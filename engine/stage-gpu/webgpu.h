@@ -498,13 +498,24 @@ void wgpuComputePassEncoderSetBindGroup(WGPUComputePassEncoder, uint32_t group, 
 void wgpuComputePassEncoderDispatchWorkgroups(WGPUComputePassEncoder, uint32_t x, uint32_t y, uint32_t z);
 void wgpuComputePassEncoderEnd(WGPUComputePassEncoder);
 
-#define STAGE_GPU_OBJECTS(X)                                                                      \
-    X(Instance)                                                                                   \
-    X(Adapter)                                                                                    \
-    X(Device)                                                                                     \
-    X(Queue) X(Buffer) X(Texture) X(TextureView) X(ShaderModule) X(BindGroup) X(BindGroupLayout)  \
-        X(PipelineLayout) X(RenderPipeline) X(ComputePipeline) X(CommandEncoder) X(CommandBuffer) \
-            X(RenderPassEncoder) X(ComputePassEncoder)
+#define STAGE_GPU_OBJECTS(X) \
+    X(Instance)              \
+    X(Adapter)               \
+    X(Device)                \
+    X(Queue)                 \
+    X(Buffer)                \
+    X(Texture)               \
+    X(TextureView)           \
+    X(ShaderModule)          \
+    X(BindGroup)             \
+    X(BindGroupLayout)       \
+    X(PipelineLayout)        \
+    X(RenderPipeline)        \
+    X(ComputePipeline)       \
+    X(CommandEncoder)        \
+    X(CommandBuffer)         \
+    X(RenderPassEncoder)     \
+    X(ComputePassEncoder)
 #define STAGE_GPU_COUNTING(Name)         \
     void wgpu##Name##AddRef(WGPU##Name); \
     void wgpu##Name##Release(WGPU##Name);

@@ -79,4 +79,7 @@ Result<const DocArtboard*, EngineError> find_artboard(const CheckedDocument& doc
 const DocArtboard* find_artboard(const DocVersion& document, std::string_view id);
 const DocMedia* find_media(const DocVersion& document, std::string_view id);
 
+// When the layer and all groups around it are there; empty when one of them is hidden.
+TimeRange find_visible_range(const CheckedDocument& document, const DocLayer& layer);
+
 }  // namespace stage

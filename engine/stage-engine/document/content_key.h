@@ -5,10 +5,11 @@
 
 namespace stage {
 
-struct CharRange {
+// Characters of a text that have a curve of their own.
+struct AnimatedChars {
     std::string prop;
     uint32_t start = 0, end = 0;
-    bool operator==(const CharRange&) const = default;
+    bool operator==(const AnimatedChars&) const = default;
 };
 
 // Properties that all layers have only place the drawing and fade it: they aren't here.
@@ -16,7 +17,7 @@ struct LayerContentKey {
     LayerKind kind;
     PropMap props = {};
     std::vector<std::string> animated = {};
-    std::vector<CharRange> animated_chars = {};
+    std::vector<AnimatedChars> animated_chars = {};
     std::vector<TextStyleRange> text_styles = {};
     bool operator==(const LayerContentKey&) const = default;
 };

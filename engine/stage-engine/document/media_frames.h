@@ -11,16 +11,20 @@ struct MediaFrame {
     std::optional<TimeRange> shown;
 };
 
-// Another moment of the document follows. Of what the last one didn't show, the pictures and decoders stay as
-// long as there is room.
-void begin_media_moment(EngineCaches& caches);
+// Another moment of the document follows, which is shown at that time of the project. Of what the last one
+// didn't show, the pictures and decoders stay as long as there is room. All videos of this one are opened
+// side by side.
+void begin_media_moment(PreparedDocument& document, double time);
+// Its pictures are there. While the film plays, the videos that it shows next are opened meanwhile.
+void end_media_moment(PreparedDocument& document);
 
 // A still, whatever the time, or the picture of a video at a time of the video. The same picture is the same
-// object as long as it is asked for.
+// object as long as it is asked for. A large still is made ready to be shown so many times smaller than it
+// is.
 Result<MediaFrame, EngineError> load_layer_media_frame(PreparedDocument& document, std::string_view media,
-                                                       double source_time);
+                                                       double source_time, double times_smaller = 1);
 
-// Opens a video, or gives the one that is open.
-Result<OpenVideo*, EngineError> open_media_entry(PreparedDocument& document, const DocMedia& media);
+// The file of a medium, as it is now.
+Result<FileIdentity, EngineError> find_media_file(const PreparedDocument& document, const DocMedia& media);
 
 }  // namespace stage

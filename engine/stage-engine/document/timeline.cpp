@@ -49,4 +49,16 @@ const DocMedia* find_media(const DocVersion& document, std::string_view id) {
     return find_record(document.project.media, document.index, id);
 }
 
+TimeRange find_visible_range(const CheckedDocument& document, const DocLayer& layer) {
+    TimeRange range = layer.range;
+    const DocLayer* at = &layer;
+    while (at->visible && at->parent) {
+        const CheckedLayer* parent = document.find_layer(*at->parent);
+        if (!parent) return range;
+        at = parent->layer.get();
+        range = {std::max(range.start, at->range.start), std::min(range.end, at->range.end)};
+    }
+    return at->visible ? range : TimeRange();
+}
+
 }  // namespace stage

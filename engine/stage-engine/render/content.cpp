@@ -17,8 +17,18 @@ LayerCache& inner_cache(LayerSlot& slot) {
     return *slot.inner;
 }
 
+// A large still, in about the size that it has on the canvas.
+Result<DrawnLayer, EngineError> draw_picture(FrameRenderer& renderer, const Picture& picture,
+                                             const Affine& transform) {
+    const Picture smaller = TRY(picture.reduced(1 / largest_scale(transform), renderer.compositor.gamma));
+    if (!smaller) return DrawnLayer{picture};
+    return DrawnLayer{
+        .picture = smaller,
+        .texel = {double(picture.width()) / smaller.width(), double(picture.height()) / smaller.height()}};
+}
+
 // What the layer shows, without what it does to its own picture. `region`: the part that is needed.
-Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const LayerContent& content,
+Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const SceneLayer& layer,
                                              const std::optional<PixelRect>& region, uint32_t depth,
                                              LayerSlot& slot) {
     using Drawn = Result<DrawnLayer, EngineError>;
@@ -28,7 +38,7 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Laye
         return drawn;
     };
     return match(
-        content.kind, [&](const VectorContent& c) { return paint(c, c.items); },
+        layer.content->kind, [&](const VectorContent& c) { return paint(c, c.items); },
         [&](const PaintContent& c) -> Drawn {
             return DrawnLayer{TRY(render_fill(renderer.compositor, c.width, c.height, c.fill, false))};
         },
@@ -46,7 +56,7 @@ Result<DrawnLayer, EngineError> draw_content(FrameRenderer& renderer, const Laye
         [&](const CloudContent& c) -> Drawn {
             return DrawnLayer{TRY(render_cloud(*TRY(cloud_renderer(renderer)), *c.scene))};
         },
-        [](const PictureContent& c) -> Drawn { return DrawnLayer{c.picture}; },
+        [&](const PictureContent& c) { return draw_picture(renderer, c.picture, layer.transform); },
         [](const StagedContent&) -> Drawn {
             return invalid("한 레이어의 연산은 Stages 하나에 순서대로 넣어야 한다");
         });
@@ -120,7 +130,7 @@ Result<DrawnLayer, EngineError> draw_layer(FrameRenderer& renderer, const LayerC
     const DrawnLayer drawn =
         TRY(std::holds_alternative<StagedContent>(layer.content->kind)
                 ? run_layer_stages(renderer, canvas, layer, below, seen, inner_cache(slot))
-                : draw_content(renderer, *layer.content, seen, canvas.depth, slot));
+                : draw_content(renderer, layer, seen, canvas.depth, slot));
     slot.layer = layer, slot.canvas = canvas.area, slot.moment = moment;
     // Pictures of media stay with their document.
     if (below || std::holds_alternative<PictureContent>(layer.content->kind)) return drawn;

@@ -11,6 +11,8 @@ namespace {
 
 // Beyond so many pieces a layer counts as visible.
 constexpr size_t max_pieces = 128;
+// Each layer is held against all opaque ones above it. Small ones hide little: the largest do.
+constexpr size_t max_opaque = 128;
 
 Result<void, EngineError> check_blending(const SceneLayer& layer, const Stages& stages) {
     const bool plain = layer.blend == BlendMode::Normal && layer.additive == 0 && layer.blend_seed == 0 &&
@@ -60,11 +62,15 @@ Result<CanvasArea, EngineError> find_area(const SceneLayer& layer, const Stages&
 // What the opaque rectangles leave of the area, in pieces.
 bool is_covered(const CanvasArea& area, std::span<const CanvasArea> opaque) {
     std::vector<CanvasArea> left{area}, next;
+    const auto common = [](const CanvasArea& a, const CanvasArea& b) {
+        return CanvasArea{std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1),
+                          std::min(a.y1, b.y1)};
+    };
     for (const CanvasArea& o : opaque) {
+        if (common(area, o).empty()) continue;
         next.clear();
         for (const CanvasArea& p : left) {
-            const CanvasArea cut{std::max(p.x0, o.x0), std::max(p.y0, o.y0), std::min(p.x1, o.x1),
-                                 std::min(p.y1, o.y1)};
+            const CanvasArea cut = common(p, o);
             if (cut.empty()) {
                 next.push_back(p);
                 continue;
@@ -79,6 +85,13 @@ bool is_covered(const CanvasArea& area, std::span<const CanvasArea> opaque) {
         if (left.size() > max_pieces) return false;
     }
     return false;
+}
+
+void add_opaque(std::vector<CanvasArea>& opaque, const CanvasArea& area) {
+    if (opaque.size() < max_opaque) return opaque.push_back(area);
+    const auto size = [](const CanvasArea& a) { return (a.x1 - a.x0) * (a.y1 - a.y0); };
+    CanvasArea& smallest = *std::ranges::min_element(opaque, {}, size);
+    if (size(smallest) < size(area)) smallest = area;
 }
 
 bool hides_what_is_below(const SceneLayer& layer) {
@@ -106,7 +119,7 @@ Result<std::vector<VisibleLayer>, EngineError> cull_hidden_layers(const PixelRec
                                          std::ranges::any_of(opaque, covers) || is_covered(area, opaque)))
             continue;
         if (reads_backdrop(stages)) opaque.clear();
-        if (i > 0 && hides_what_is_below(layer)) opaque.push_back(area);
+        if (i > 0 && hides_what_is_below(layer)) add_opaque(opaque, area);
         visible.push_back({std::move(layer), area});
     }
     std::ranges::reverse(visible);

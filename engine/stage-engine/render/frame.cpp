@@ -6,6 +6,8 @@
 #include "stage-engine/scene/stages.h"
 #include "stage-gpu/encode.h"
 #include "stage-gpu/optics.h"
+#include "stage-gpu/pool.h"
+#include "stage-gpu/shutter.h"
 #include "stage-gpu/wait.h"
 
 namespace stage {
@@ -40,6 +42,7 @@ bool cuts_background(const SceneLayer& layer) {
 Result<Picture, EngineError> composite_sample_layers(FrameRenderer& renderer,
                                                      const std::vector<SceneLayer>& layers) {
     const FrameSpec& frame = renderer.frame;
+    renderer.kept.begin_pass();
     LayerCanvas canvas{.area = whole_area({frame.width, frame.height})};
     if (!frame.transparent) canvas.background = frame.background;
     const Picture drawn = TRY(render_layer_group(renderer, canvas, layers, renderer.layers));
@@ -51,17 +54,7 @@ Result<Picture, EngineError> composite_sample_layers(FrameRenderer& renderer,
 Result<Picture, EngineError> average_samples(FrameRenderer& renderer, std::span<const Picture> samples) {
     const auto same = [&](const Picture& sample) { return sample.same_as(samples.front()); };
     if (std::ranges::all_of(samples, same)) return samples.front();
-    StageGpu& gpu = *renderer.gpu;
-    if (samples.size() == 4) return TRY(run_temporal_average(gpu, samples.first<4>()));
-
-    const FrameSpec& frame = renderer.frame;
-    std::optional<ShutterAccumulator> sum = std::exchange(renderer.shutter, {});
-    if (!sum || sum->width != frame.width || sum->height != frame.height)
-        sum = TRY(create_shutter_accumulator(gpu, frame.width, frame.height));
-    for (const Picture& sample : samples) TRY(add_shutter_sample(gpu, *sum, sample));
-    Picture mean = TRY(average_shutter_samples(gpu, *sum));
-    renderer.shutter = std::move(sum);
-    return mean;
+    return TRY(average_pictures(renderer.compositor, samples));
 }
 
 // The device holds on to whatever it was given until somebody waits for it, and a frame of which nothing is
@@ -103,24 +96,33 @@ auto catch_shortage(FrameRenderer& renderer, const Draw& draw) -> decltype(draw(
     } catch (const std::bad_alloc&) {
         renderer.notes.clear();
         renderer.layers = {};
-        renderer.finished = renderer.encoded = {};
+        renderer.drawn = renderer.finished = renderer.encoded = {};
         return frame_memory_error();
     }
 }
 
+// The samples of a frame may be added up as they are drawn, but until then they hold the pictures of all
+// their layers. Beyond so many bytes they are drawn at once.
+constexpr uint64_t max_undrawn_bytes = 256 << 20;
+
 Result<Picture, EngineError> draw_scene(FrameRenderer& renderer, const Scene& scene) {
     begin_frame(renderer, scene.frame);
+    const std::atomic<uint64_t>& pixels = renderer.gpu->pool->pixels_in_use;
+    const uint64_t before = pixels;
     std::vector<Picture> samples{TRY(composite_sample_layers(renderer, scene.layers))};
     for (const auto& layers : scene.samples) {
         const bool same = !layers || std::ranges::equal(*layers, scene.layers, compare_layer_samples);
-        // Until it is drawn, a sample holds the pictures of all its layers.
-        if (!same) samples.back().draw(*renderer.gpu);
+        if (pixels > before + max_undrawn_bytes)
+            for (const Picture& sample : samples) sample.draw(*renderer.gpu);
         samples.push_back(same ? samples.front() : TRY(composite_sample_layers(renderer, *layers)));
     }
     const Picture drawn = TRY(average_samples(renderer, samples));
     const FrameSpec& frame = scene.frame;
-    Picture finished =
-        TRY(apply_optics(*renderer.gpu, drawn, frame.optics, uint64_t(frame.frame), frame.final_quality));
+    // Grain moves on a frame that stays: its layers are drawn once for all.
+    if (frame.optics.grain > 0 && drawn.same_as(renderer.drawn)) drawn.draw(*renderer.gpu);
+    renderer.drawn = drawn;
+    Picture finished = TRY(
+        apply_optics(renderer.compositor, drawn, frame.optics, uint64_t(frame.frame), frame.final_quality));
     renderer.notes.clear();
     finish_frame_before(renderer);
     if (renderer.ages_memory) age_gpu_pool(*renderer.gpu);

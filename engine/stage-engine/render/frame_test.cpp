@@ -5,6 +5,7 @@
 
 #include "base/message.h"
 #include "stage-doc/check/test_project.h"
+#include "stage-engine/render/state.h"
 #include "stage-engine/render/test_frames.h"
 
 // Not part of the GPU library's own header.
@@ -226,6 +227,18 @@ TEST(Frame, KeepsNothingOfOldFrames) {
         if (frame == 50) before = memory_in_use();
     }
     EXPECT_LT(memory_in_use(), before + (30 << 20));
+}
+
+// Grain differs from frame to frame, but the layers below it needn't be drawn each time.
+TEST(Frame, DrawsWhatStaysOnceBelowGrain) {
+    Project project = document({bar("a", 0, 60, {0.5f, 0.5f, 0.5f, 1})});
+    project.optics.grain = 1;
+    PreparedDocument prepared = prepare(project, ".").value();
+    const auto renderer = create_frame_renderer(test_gpu());
+    const auto first = render_frame_pixels(*renderer, prepared, 30, true).value();
+    const auto second = render_frame_pixels(*renderer, prepared, 31, true).value();
+    EXPECT_NE(std::memcmp(first.pixels.get(), second.pixels.get(), first.bytes()), 0);
+    EXPECT_FALSE(renderer->drawn.rows_here());
 }
 
 // It costs the frame that was being drawn. A new device goes on with the same document.

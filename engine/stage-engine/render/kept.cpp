@@ -6,12 +6,16 @@
 
 namespace stage {
 
+void KeptDrawings::begin_pass() {
+    last_pass_ = std::exchange(this_pass_, uses_);
+}
+
 KeptPtr KeptDrawings::keep(StageGpu& gpu, DrawnLayer drawn) {
     auto kept = std::make_shared<KeptDrawing>(KeptDrawing{std::move(drawn), false, ++uses_});
     if (!kept->drawn.picture) return kept;
     kept->counted = kept->drawn.picture.count_as_kept(gpu);
     all_.push_back(kept);
-    if (*gpu.pool->kept > max_kept_bytes || all_.size() > purge_at_) make_room(*gpu.pool->kept);
+    if (*gpu.pool->kept > gpu.pool->max_kept || all_.size() > purge_at_) make_room(*gpu.pool);
     return kept;
 }
 
@@ -21,18 +25,29 @@ const DrawnLayer* KeptDrawings::use(const KeptPtr& kept) {
     return &kept->drawn;
 }
 
+// First what the last pass didn't need, then what this one has had already, both by age. What it still needs
+// goes last, from its end.
+std::pair<int, int64_t> KeptDrawings::turn_to_go(const KeptPtr& kept) const {
+    const int64_t used = int64_t(kept->used);
+    if (kept->used <= last_pass_) return {0, used};
+    return kept->used > this_pass_ ? std::pair(1, used) : std::pair(2, -used);
+}
+
 // A little more than is needed, so that the next drawings needn't do it again.
-void KeptDrawings::make_room(const std::atomic<uint64_t>& kept_bytes) {
+void KeptDrawings::make_room(const GpuPool& pool) {
     std::vector<KeptPtr> here;
     for (const std::weak_ptr<KeptDrawing>& one : all_)
         if (KeptPtr kept = one.lock(); kept && !kept->gone) here.push_back(std::move(kept));
-    std::ranges::sort(here, {}, [](const KeptPtr& kept) { return kept->used; });
-    auto oldest = here.begin();
-    // The newest one stays: it may be shown again in this very frame.
-    if (kept_bytes > max_kept_bytes)
-        for (; kept_bytes > max_kept_bytes / 8 * 7 && oldest + 1 < here.end(); ++oldest)
-            **oldest = {.drawn = {}, .gone = true};
-    all_.assign(oldest, here.end());
+    if (*pool.kept > pool.max_kept) {
+        std::ranges::sort(here, {}, [this](const KeptPtr& kept) { return turn_to_go(kept); });
+        for (const KeptPtr& kept : here) {
+            if (*pool.kept <= pool.max_kept / 8 * 7) break;
+            // The newest one stays: it may be shown again in this very pass.
+            if (kept->used != uses_) *kept = {.drawn = {}, .gone = true};
+        }
+        std::erase_if(here, [](const KeptPtr& kept) { return kept->gone; });
+    }
+    all_.assign(here.begin(), here.end());
     purge_at_ = 2 * all_.size() + 1024;
 }
 

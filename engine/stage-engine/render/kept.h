@@ -26,19 +26,26 @@ struct KeptDrawing {
 };
 using KeptPtr = std::shared_ptr<KeptDrawing>;
 
-// All drawings of a renderer share one budget. Those that nobody has used for the longest time go first.
+// All drawings of a renderer share one budget. One pass after the other draws the same layers in the same
+// order, so what was used the longest time ago is just what is needed next: only drawings that a whole pass
+// could do without go in that order. What doesn't fit is drawn again in each pass, and drives out nothing
+// else.
 class KeptDrawings {
   public:
+    // All layers are about to be drawn once more.
+    void begin_pass();
     KeptPtr keep(StageGpu& gpu, DrawnLayer drawn);
     // Null when there is none, or when it is gone.
     const DrawnLayer* use(const KeptPtr& kept);
 
   private:
-    void make_room(const std::atomic<uint64_t>& kept_bytes);
+    void make_room(const GpuPool& pool);
+    std::pair<int, int64_t> turn_to_go(const KeptPtr& kept) const;
 
     std::vector<std::weak_ptr<KeptDrawing>> all_;
     size_t purge_at_ = 1024;
     uint64_t uses_ = 0;
+    uint64_t this_pass_ = 0, last_pass_ = 0;  // the uses before them
 };
 
 }  // namespace stage

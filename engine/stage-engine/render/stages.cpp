@@ -75,8 +75,8 @@ Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanv
     const DrawnPlane seen = TRY(project_picture(plane, picture, layer.transform, canvas.area));
     if (seen.area.empty()) return DrawnLayer{};
     const Picture projected =
-        TRY(render_projected_plane(*renderer.gpu, seen.area.width, seen.area.height, seen.projection,
-                                   drawn.picture, renderer.compositor.gamma, renderer.frame.final_quality));
+        TRY(render_projected_plane(renderer.compositor, seen.area.width, seen.area.height, seen.projection,
+                                   drawn.picture, renderer.frame.final_quality));
     return DrawnLayer{projected, seen.area.x, seen.area.y, !plane.view};
 }
 

@@ -8,7 +8,6 @@
 #include "stage-engine/render/renderer.h"
 #include "stage-fx/runtime.h"
 #include "stage-gpu/readback.h"
-#include "stage-gpu/shutter.h"
 #include "stage-paint/painter.h"
 
 namespace stage {
@@ -55,13 +54,12 @@ struct FrameRenderer {
     size_t waiting_bytes = 0;  // of pictures that no canvas has yet
     LayerCache layers;
     KeptDrawings kept;
-    std::optional<ShutterAccumulator> shutter;
     bool ages_memory = true;               // false: whoever draws many small pictures for one frame does
     std::optional<WGPUFuture> submitted;   // the work of the last frame
     std::vector<PixelReadback> readbacks;  // that no frame uses
     GpuHandle<WGPUComputePipeline> depth_order{};  // see depth.h
     // The last frame: while nothing changes it is handed out again.
-    Picture finished, encoded;
+    Picture drawn, finished, encoded;  // before its optics, with them, and as it was handed out
 };
 
 // Make what is missing.

@@ -67,13 +67,15 @@ Result<std::vector<SceneLayer>, EngineError> evaluate_frame_samples(PreparedDocu
                                                                     std::optional<double> time) try {
     std::vector<SceneLayer> layers;
     document.shown_artboards.clear();
-    begin_media_moment(document.caches);
+    if (const ArtboardContext* shown = scene ? scene : overlay)
+        begin_media_moment(document, time.value_or(shown->time));
     for (const ArtboardContext* context : {scene, overlay}) {
         if (!context) continue;
         const ArtboardContext moment = time ? TRY(move_to_sample(*context, *time)) : *context;
         std::vector<SceneLayer> built = TRY(build_artboard_layers(document, moment, 0));
         std::ranges::move(built, std::back_inserter(layers));
     }
+    end_media_moment(document);
     return layers;
 } catch (const std::bad_alloc&) {  // a large picture, above all
     return frame_memory_error();

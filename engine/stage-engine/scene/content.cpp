@@ -71,7 +71,8 @@ Done show_media(const ContentBuild& build, std::string_view media) {
         const double speed = TRY(read_number_prop(build.props, "media.speed"));
         time = start + std::max(build.scope.moment.local - build.layer.layer->range.start, 0.0) * speed;
     }
-    MediaFrame frame = TRY(load_layer_media_frame(build.scope.document, media, time));
+    MediaFrame frame = TRY(load_layer_media_frame(build.scope.document, media, time,
+                                                  1 / largest_scale(build.picture.placed.transform)));
     build.picture.content = {std::move(frame.content)};
     build.picture.shown = frame.shown;
     return {};

@@ -111,11 +111,12 @@ Result<std::optional<SceneLayer>, EngineError> evaluate_with_stages(const LayerS
                                                                     const LayerEntry& entry,
                                                                     const CheckedLayer* surface) {
     const DocLayer& layer = *entry.layer->layer;
+    auto mattes = TRY(evaluate_mattes(scope, layer, surface));
     Stages stages = {.effect_time = scope.moment.local,
                      .masks = {},
                      .effects = {},
                      .plane = {},
-                     .mattes = TRY(evaluate_mattes(scope, layer, surface)),
+                     .mattes = std::move(mattes),
                      .continuous = layer.continuous_raster,
                      .adjustment = layer.adjustment};
     const CheckedPartLists& parts = entry.layer->parts;

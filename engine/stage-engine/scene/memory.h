@@ -75,6 +75,7 @@ struct KeptSimulation {
 };
 
 struct LayerMemory {
+    uint64_t used = 0;  // the last moment that evaluated the layer
     std::optional<KeptLayerContent> content;
     std::optional<KeptPartsContent> parts;
     std::map<std::string, KeptPicture, std::less<>> pictures;  // by medium or artboard

@@ -55,7 +55,9 @@ bool is_still(PreparedDocument& document, const LayerEntry& entry, const std::op
 
 const StillLayer* find_still_layer(const LayerScope& scope, const LayerEntry& entry) {
     const auto memory = scope.document.caches.layers.find(entry.layer->layer->id);
-    if (memory == scope.document.caches.layers.end() || !memory->second.still) return nullptr;
+    if (memory == scope.document.caches.layers.end()) return nullptr;
+    memory->second.used = scope.document.caches.moment;
+    if (!memory->second.still) return nullptr;
     const StillLayer& still = *memory->second.still;
     const bool holds = still.layer == entry.layer->layer && still.groups == chain_of(entry) &&
                        still.settings == scope.moment.settings && !is_previewed(scope.document, entry) &&

@@ -4,8 +4,8 @@
 
 #include "base/message.h"
 #include "stage-core/limits.h"
-#include "stage-engine/document/media_frames.h"
 #include "stage-engine/document/props.h"
+#include "stage-engine/document/videos.h"
 #include "stage-engine/sound/volume.h"
 
 namespace stage {
@@ -40,7 +40,7 @@ Result<std::optional<Source>, EngineError> find_source(PreparedDocument& documen
     if (!media) return invalid(fill("미디어 {}가 없다", id));
     if (media->kind == MediaKind::Image) return std::nullopt;
     if (media->kind == MediaKind::Video) {
-        const VideoProbe& probe = TRY(open_media_entry(document, *media))->entry.probe;
+        const VideoProbe& probe = TRY(open_media_entry(document, *media))->probe();
         if (!probe.has_audio) return std::nullopt;
         return Source{probe.source.path, probe.duration};
     }
@@ -106,19 +106,6 @@ Result<std::optional<TimelineClip>, EngineError> build_media_layer_clip(Prepared
 
 // ---- The way down to the layers
 
-// When the layer and all groups around it are there; empty when one of them is hidden.
-TimeRange visible_range(const CheckedDocument& document, const DocLayer& layer) {
-    TimeRange range = layer.range;
-    const DocLayer* at = &layer;
-    while (at->visible && at->parent) {
-        const CheckedLayer* parent = document.find_layer(*at->parent);
-        if (!parent) return range;
-        at = parent->layer.get();
-        range = {std::max(range.start, at->range.start), std::min(range.end, at->range.end)};
-    }
-    return at->visible ? range : TimeRange();
-}
-
 Result<LayerTimeMapping, EngineError> read_layer_time_map(const CheckedLayer& layer) {
     if (layer.time) return *layer.time;
     const bool is_media = layer_type(layer.layer->kind) == LayerType::Media;
@@ -151,7 +138,7 @@ Result<void, EngineError> SoundWalk::walk_artboard_audio(std::string_view id, co
 Result<void, EngineError> SoundWalk::add_layer(const CheckedLayer& checked, const TimeSegments& parents,
                                                uint32_t depth) {
     const DocLayer& layer = *checked.layer;
-    const TimeRange visible = visible_range(*document.checked, layer);
+    const TimeRange visible = find_visible_range(*document.checked, layer);
     if (visible.start >= visible.end) return {};
     const auto* inner = std::get_if<layer_kind::Artboard>(&layer.kind);
     const PropValue* muted = layer.props.get("audio.muted");
@@ -193,6 +180,7 @@ TimeSegment plain_segment(double doc_start, double doc_end, double src_start) {
 Result<AudioTimeline, EngineError> build_audio_timeline(PreparedDocument& document) {
     const Project& project = document.project();
     const double duration = document.checked->duration;
+    open_all_videos(document);
     SoundWalk walk = {document};
     if (project.soundtrack && duration > 0) {
         walk.timeline.push_back(TRY(soundtrack_clip(*document.checked)));

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "stage-core/optics.h"
 #include "stage-gpu/canvas/canvas.h"
 #include "stage-gpu/canvas/fill.h"
 #include "stage-gpu/matte.h"
@@ -69,6 +70,24 @@ struct EncodeParams {
     uint32_t seed = 0, gamma = 0;
 };
 
+// Where a layer lies on the canvas as a plane in space: the parameter block of the shader, and the pixels
+// that it can touch.
+struct PlanePlan {
+    uint32_t width = 0, height = 0;
+    CanvasRect touched;
+    struct Params {
+        float rows[3][4] = {};
+        float edges[6][4] = {};
+        uint32_t count = 0, encoding = 0, taps = 0, pad = 0;
+    } params;
+};
+
+struct OpticsPlan {
+    OpticsSettings settings;  // in range
+    uint64_t frame = 0;
+    bool final_quality = true;
+};
+
 struct CanvasExecutor {
     using Made = Result<Picture, GpuResourceError>;
     Made (*canvas)(const Compositor&, const CanvasPlan&);
@@ -77,7 +96,17 @@ struct CanvasExecutor {
     Made (*encode)(const Compositor&, const Picture& source, const EncodeParams&);
     Made (*adjust)(const Compositor&, const Picture& original, const Picture& processed, const Picture& layer,
                    float opacity);
+    Made (*project)(const Compositor&, const Picture& layer, const PlanePlan&);
+    Made (*finish)(const Compositor&, const Picture& source, const OpticsPlan&);
+    Made (*average)(const Compositor&, std::span<const Picture> samples);
 };
 extern const CanvasExecutor canvas_on_gpu, canvas_on_cpu;
+
+// Those of them that have files of their own.
+CanvasExecutor::Made project_on_gpu(const Compositor&, const Picture& layer, const PlanePlan&);
+CanvasExecutor::Made finish_on_gpu(const Compositor&, const Picture& source, const OpticsPlan&);
+CanvasExecutor::Made finish_on_cpu(const Compositor&, const Picture& source, const OpticsPlan&);
+CanvasExecutor::Made average_on_gpu(const Compositor&, std::span<const Picture> samples);
+CanvasExecutor::Made average_on_cpu(const Compositor&, std::span<const Picture> samples);
 
 }  // namespace stage

@@ -74,6 +74,7 @@ struct CanvasLoops {
     void (*adjust_row)(uint16_t* to, const uint16_t* processed, const uint16_t* layer, uint32_t count,
                        float opacity);
     void (*encode_row)(uint8_t* to, const uint16_t* source, uint32_t count, uint32_t y, const EncodeParams&);
+    void (*project_row)(const SourceTexels&, const PlanePlan&, uint32_t y, uint16_t* row);
 };
 
 #define SIMD_FILE "stage-gpu/canvas/all.inc"
@@ -151,6 +152,37 @@ PixelBytes decode_rows(const Compositor& compositor, const SourceTexels& source,
     return memory;
 }
 
+// Texels in the working space for those who read them between each other: `rows` of them, or none. 8-bit
+// pictures that are drawn again and again are decoded once. Of the others, filters read each texel several
+// times.
+struct DecodedSource {
+    PixelBytes held;
+    size_t bytes = 0;  // that no picture keeps
+};
+DecodedSource decode_source(const Compositor& compositor, const Picture& picture, SourceTexels& source,
+                            std::optional<std::pair<int, int>> rows) {
+    const bool bytes = source.texel_size == 4;
+    DecodedSource decoded;
+    if (bytes)
+        decoded.held = picture.decoded(*compositor.gpu, compositor.gamma, [&] {
+            return decode_rows(compositor, source, 0, source.height, loops().decode_packed);
+        });
+    if (decoded.held) {
+        source.last_row = int(source.height) - 1;
+    } else if (rows) {
+        std::tie(source.first_row, source.last_row) = *rows;
+        const uint32_t first = source.first_row, count = source.last_row + 1 - first;
+        decoded.held = bytes ? decode_rows(compositor, source, first, count, loops().decode_packed)
+                             : decode_rows(compositor, source, first, count, loops().decode_floats);
+        decoded.bytes = size_t(source.width) * count * (bytes ? 8 : 16);
+    }
+    if (bytes)
+        source.packed = reinterpret_cast<const Packed*>(decoded.held.get());
+    else
+        source.floats = reinterpret_cast<const float*>(decoded.held.get());
+    return decoded;
+}
+
 // Each copy is twice as long as the one before.
 void fill_pixels(uint8_t* to, size_t bytes, uint64_t pixel) {
     std::memcpy(to, &pixel, sizeof pixel);
@@ -194,37 +226,16 @@ struct CanvasWork {
         to.source.pixels = pixels.get();
         held.push_back(std::move(pixels));
         if (draw.params.encoding == 0) return;
-        decode(draw, to.source, !to.whole_pixels && !(draw.moved_only && draw.all_modes));
+        const bool filtered = !to.whole_pixels && !(draw.moved_only && draw.all_modes);
+        DecodedSource source = decode_source(compositor, draw.picture, to.source,
+                                             filtered ? std::optional(rows_read(draw)) : std::nullopt);
+        decoded += source.bytes;
+        held.push_back(std::move(source.held));
     }
 
     void read_late() {
         for (const auto& [at, draw] : late) read(*draw.picture.pixels(*compositor.gpu), draw, draws[at]);
         late.clear();
-    }
-
-    // 8-bit pictures that are drawn again and again are decoded once. Of the others, filters read each texel
-    // several times.
-    void decode(const CanvasDraw& draw, SourceTexels& source, bool filtered) {
-        const bool bytes = source.texel_size == 4;
-        PixelBytes rows;
-        if (bytes)
-            rows = draw.picture.decoded(*compositor.gpu, compositor.gamma, [&] {
-                return decode_rows(compositor, source, 0, source.height, loops->decode_packed);
-            });
-        if (rows) {
-            source.last_row = int(source.height) - 1;
-        } else if (filtered) {
-            std::tie(source.first_row, source.last_row) = rows_read(draw);
-            const uint32_t first = source.first_row, count = source.last_row + 1 - first;
-            rows = bytes ? decode_rows(compositor, source, first, count, loops->decode_packed)
-                         : decode_rows(compositor, source, first, count, loops->decode_floats);
-            decoded += size_t(source.width) * count * (bytes ? 8 : 16);
-        }
-        if (bytes)
-            source.packed = reinterpret_cast<const Packed*>(rows.get());
-        else
-            source.floats = reinterpret_cast<const float*>(rows.get());
-        held.push_back(std::move(rows));
     }
 
     void draw_rows(uint32_t begin, uint32_t end, uint8_t* to) {
@@ -325,6 +336,24 @@ Made adjust(const Compositor& compositor, const Picture& original, const Picture
     return Picture(std::move(memory), original.width(), original.height(), original.representation());
 }
 
+Made project(const Compositor& compositor, const Picture& layer, const PlanePlan& plan) {
+    const PixelBytes pixels = TRY(layer.pixels(*compositor.gpu));
+    SourceTexels source{pixels.get(), layer.width(), layer.height(), plan.params.encoding,
+                        bytes_per_pixel(layer.representation())};
+    DecodedSource decoded;
+    if (source.encoding != 0)
+        decoded = decode_source(compositor, layer, source, std::pair(0, int(layer.height()) - 1));
+    auto memory = working_memory(compositor, plan.width, plan.height);
+    const size_t row = size_t(plan.width) * 4;
+    each_band(plan.height, [&](uint32_t begin, uint32_t end) {
+        auto* to = reinterpret_cast<uint16_t*>(memory.get()) + begin * row;
+        std::memset(to, 0, (end - begin) * row * 2);
+        for (uint32_t y = begin; y < end; ++y, to += row)
+            if (y - plan.touched.y < plan.touched.height) loops().project_row(source, plan, y, to);
+    });
+    return Picture(std::move(memory), plan.width, plan.height, compositor.working());
+}
+
 // Waits until somebody needs it. A canvas that nobody has looked at yet is encoded as it is drawn, and never
 // leaves the processor's caches.
 Made encode(const Compositor& compositor, const Picture& source, const EncodeParams& params) {
@@ -346,6 +375,7 @@ Made encode(const Compositor& compositor, const Picture& source, const EncodePar
 
 }  // namespace
 
-const CanvasExecutor canvas_on_cpu{draw_canvas, draw_fill, multiply_mattes, encode, adjust};
+const CanvasExecutor canvas_on_cpu{draw_canvas, draw_fill, multiply_mattes, encode,
+                                   adjust,      project,   finish_on_cpu,   average_on_cpu};
 
 }  // namespace stage

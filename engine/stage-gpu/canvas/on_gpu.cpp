@@ -136,8 +136,8 @@ Made multiply_mattes(const Compositor& compositor, const Picture& source,
         const MatteMode mode = mattes[i].mode;
         const uint32_t block[] = {mode >= MatteMode::Luma,
                                   mode == MatteMode::AlphaInverted || mode == MatteMode::LumaInverted, 0, 0};
-        TRY(run_fullscreen_pass(commands, *pipeline, output, bytes_of(block),
-                                {current, TRY(mattes[i].picture.texture(gpu))}));
+        const StageTexture matte = TRY(mattes[i].picture.texture(gpu));
+        TRY(run_fullscreen_pass(commands, *pipeline, output, bytes_of(block), {current, matte}));
         current = output;
     }
     TRY(commands.submit());
@@ -160,16 +160,18 @@ Made adjust(const Compositor& compositor, const Picture& original, const Picture
     StageGpu& gpu = *compositor.gpu;
     GpuCommands commands(gpu);
     const float amount[] = {opacity, 0, 0, 0};
+    const StageTexture before = TRY(original.texture(gpu)), after = TRY(processed.texture(gpu)),
+                       cover = TRY(layer.texture(gpu));
     StageTexture adjusted = TRY(
         draw_texture(commands, {"adjustment", shaders::adjust, "adjust", original.width(), original.height()},
-                     bytes_of(amount),
-                     {TRY(original.texture(gpu)), TRY(processed.texture(gpu)), TRY(layer.texture(gpu))}));
+                     bytes_of(amount), {before, after, cover}));
     TRY(commands.submit());
     return Picture(adjusted, original.representation());
 }
 
 }  // namespace
 
-const CanvasExecutor canvas_on_gpu{render_canvas_batches, draw_fill, multiply_mattes, encode, adjust};
+const CanvasExecutor canvas_on_gpu{render_canvas_batches, draw_fill,     multiply_mattes, encode, adjust,
+                                   project_on_gpu,        finish_on_gpu, average_on_gpu};
 
 }  // namespace stage

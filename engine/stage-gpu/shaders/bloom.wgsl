@@ -5,20 +5,16 @@ struct Params {
     threshold: f32,  // below 0: keep everything
     sigma: f32,
     taps: f32,
-    pad: f32,
+    knee: f32,
 }
 @group(0) @binding(0) var<uniform> p: Params;
 @group(0) @binding(1) var src: texture_2d<f32>;
 
-// What is brighter than the threshold, with a soft knee.
 fn highlight(i: vec2i) -> vec4f {
     let c = textureLoad(src, i, 0).rgb;
     if p.threshold < 0.0 { return vec4f(c, 0.0); }
-    let br = max(c.r, max(c.g, c.b));
-    let knee = max(p.threshold * 0.5, 0.00001);
-    let soft = clamp(br - p.threshold + knee, 0.0, 2.0 * knee);
-    let amount = max(br - p.threshold, soft * soft / (4.0 * knee));
-    return vec4f(c * amount / max(br, 0.000001), 0.0);
+    // steps: highlight
+    return vec4f(result, 0.0);
 }
 
 fn halve(at: vec2f) -> vec4f {

@@ -9,11 +9,6 @@
 namespace stage {
 namespace {
 
-uint64_t last_keyframe(const VideoProbe& probe, uint64_t frame) {
-    auto after = std::ranges::upper_bound(probe.keyframes, frame);
-    return after == probe.keyframes.begin() ? 0 : after[-1];
-}
-
 // Plain video comes as its own planes, which are small and quickly converted. ffmpeg's scaler would need ten
 // times as long as its decoder.
 RawFormat choose_format(const MediaEntry& entry) {
@@ -70,6 +65,11 @@ uint64_t frame_at(const VideoProbe& probe, double time) {
                     probe.frame_count - 1);
 }
 
+uint64_t last_keyframe(const VideoProbe& probe, uint64_t frame) {
+    auto after = std::ranges::upper_bound(probe.keyframes, frame);
+    return after == probe.keyframes.begin() ? 0 : after[-1];
+}
+
 MediaResult<std::string_view> choose_color_matrix(const VideoProbe& probe) {
     std::string_view name = probe.color_matrix ? *probe.color_matrix : std::string_view();
     if (name == "ycgco" || name == "bt2020c") return invalid_media(fill("색 행렬 {}", name));
@@ -106,7 +106,7 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
     // ffmpeg's own decoders of these two drop the alpha.
     if (probe.has_alpha && probe.codec == "vp8") command.add({"-c:v", "libvpx"});
     if (probe.has_alpha && probe.codec == "vp9") command.add({"-c:v", "libvpx-vp9"});
-    command.add({"-threads:v", "0"});
+    command.add({"-threads:v", std::to_string(entry.threads)});
     add_media_input(command, probe.source.path);
 
     std::string_view matrix = TRY(choose_color_matrix(probe));

@@ -19,6 +19,9 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
 // The frame that is shown at a time.
 uint64_t frame_at(const VideoProbe& probe, double time);
 
+// The last keyframe up to a frame: from there it is decoded.
+uint64_t last_keyframe(const VideoProbe& probe, uint64_t frame);
+
 // The colour matrix to decode with, as ffmpeg's scaler names it; small pictures without one are taken for
 // standard definition.
 MediaResult<std::string_view> choose_color_matrix(const VideoProbe& probe);

@@ -15,8 +15,9 @@
 namespace stage {
 namespace {
 
-// Reading a few frames on is quicker than starting ffmpeg anew.
-constexpr int64_t frames_to_read_through = 5;
+constexpr uint64_t frames_to_start = 12;
+// Steps back up to this are a film that runs backwards.
+constexpr int64_t longest_step_back = 4;
 // What a backward run may hold, so that a group of frames is decoded once and not once for each frame.
 constexpr size_t max_behind_bytes = 256 << 20;
 
@@ -33,15 +34,16 @@ MediaResult<void> start_decoder(MediaEntry& entry, uint64_t frame) {
     return {};
 }
 
+// Starting ffmpeg anew takes as long as reading some frames, and then it decodes from the keyframe on, though
+// without handing those over. A film that falls behind must never start it for each frame: it would stay
+// behind.
 bool reads_on_to(const MediaEntry& entry, uint64_t frame) {
     if (!entry.decoder || entry.decoder->next() > frame) return false;
-    int64_t ahead = int64_t(frame - entry.decoder->next());
-    if (ahead < frames_to_read_through) return true;
-    // A film that runs several times as fast: starting anew would decode the same frames from the keyframe.
-    const std::vector<uint64_t>& keyframes = entry.probe.keyframes;
+    const uint64_t ahead = frame - entry.decoder->next(), anew = frame - last_keyframe(entry.probe, frame);
+    if (ahead < frames_to_start + anew / 2) return true;
+    // A film that runs many times as fast decodes the same frames in any case.
     bool same_step = int64_t(frame) - entry.last_frame == entry.last_step;
-    return same_step && std::ranges::lower_bound(keyframes, entry.decoder->next()) ==
-                            std::ranges::upper_bound(keyframes, frame);
+    return same_step && ahead < anew;
 }
 
 YuvMatrix matrix_weights(std::string_view name) {
@@ -99,9 +101,7 @@ MediaResult<void> read_behind(MediaEntry& entry, uint64_t last) {
     entry.behind.clear();
     uint64_t room =
         std::max<uint64_t>(max_behind_bytes / (uint64_t(entry.probe.width) * entry.probe.height * 4), 1);
-    auto keyframe = std::ranges::upper_bound(entry.probe.keyframes, last);
-    uint64_t first = keyframe == entry.probe.keyframes.begin() ? 0 : keyframe[-1];
-    first = std::max(first, last + 1 - std::min(room, last + 1));
+    uint64_t first = std::max(last_keyframe(entry.probe, last), last + 1 - std::min(room, last + 1));
     TRY(start_decoder(entry, first));
     for (uint64_t number = first; number <= last; ++number) {
         entry.behind.push_back(TRY(read_frame(entry, number)));
@@ -110,9 +110,13 @@ MediaResult<void> read_behind(MediaEntry& entry, uint64_t last) {
     return {};
 }
 
-MediaResult<DecodedFrame> decode_frame(MediaEntry& entry, uint64_t number) {
+bool goes_back_to(const MediaEntry& entry, uint64_t number) {
     int64_t step = int64_t(number) - entry.last_frame;
-    bool backwards = step < 0 && step > -frames_to_read_through && step == entry.last_step;
+    return step < 0 && step >= -longest_step_back && step == entry.last_step;
+}
+
+MediaResult<DecodedFrame> decode_frame(MediaEntry& entry, uint64_t number) {
+    bool backwards = goes_back_to(entry, number);
     if (backwards || !entry.behind.empty()) {
         while (!entry.behind.empty() && entry.behind.back().number > number) entry.behind.pop_back();
         bool held = !entry.behind.empty() && entry.behind.back().number == number;
@@ -156,10 +160,40 @@ MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::
         return invalid_media(fill("프레임 크기 {}", debug_frame_size(size)));
     TRY(check_image_size(size.width, size.height));
     if (probe.alpha_kind != AlphaKind::Unknown) {
-        entry.alpha_dir = TRY(extract_hevc_alpha_layer(ffmpeg, probe.source.path, probe.alpha_layer));
+        entry.alpha_dir = std::make_shared<const TempMediaDir>(
+            TRY(extract_hevc_alpha_layer(ffmpeg, probe.source.path, probe.alpha_layer)));
     }
     entry.cache_capacity = cache_bytes / (size_t(size.width) * size.height * 4);
     return entry;
+}
+
+MediaEntry open_again(const MediaEntry& entry) {
+    MediaEntry other;
+    other.ffmpeg = entry.ffmpeg;
+    other.probe = entry.probe;
+    other.alpha_dir = entry.alpha_dir;
+    other.alpha_override = entry.alpha_override;
+    other.field_mode = entry.field_mode;
+    other.cache_capacity = entry.cache_capacity;
+    return other;
+}
+
+std::optional<uint64_t> frames_until(const MediaEntry& entry, double time) {
+    const uint64_t number = frame_at(entry.probe, time);
+    for (const std::deque<DecodedFrame>* held : {&entry.cache, &entry.behind}) {
+        if (std::ranges::find(*held, number, &DecodedFrame::number) != held->end()) return 0;
+    }
+    if (!reads_on_to(entry, number)) return {};
+    return number - entry.decoder->next() + 1;
+}
+
+bool start_ahead(MediaEntry& entry, double time) {
+    const auto frames = frames_until(entry, time);
+    if (frames) return *frames == 0 || entry.decoder->ready();
+    const uint64_t number = frame_at(entry.probe, time);
+    if (goes_back_to(entry, number)) return true;  // which is read in groups
+    entry.behind.clear();
+    return !start_decoder(entry, number);
 }
 
 void rest_video(MediaEntry& entry) {

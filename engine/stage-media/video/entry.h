@@ -22,9 +22,11 @@ enum class FieldMode : uint8_t { Progressive, Top, Bottom };
 struct MediaEntry {
     Ffmpeg ffmpeg;
     VideoProbe probe;
-    std::optional<TempMediaDir> alpha_dir;  // holds "alpha.hevc" when the alpha is a layer of its own
+    // Holds "alpha.hevc" when the alpha is a layer of its own.
+    std::shared_ptr<const TempMediaDir> alpha_dir;
     AlphaOverride alpha_override = AlphaOverride::Automatic;
     FieldMode field_mode = FieldMode::Progressive;
+    uint32_t threads = 0;  // of its decoder; 0: one for each core
 
     size_t cache_capacity = 0;       // frames
     std::deque<DecodedFrame> cache;  // the most recently used first
@@ -47,6 +49,17 @@ constexpr size_t default_cache_bytes = 16777216;
 // Probes a video and prepares it for decoding.
 MediaResult<MediaEntry> open_video(const Ffmpeg& ffmpeg, const std::filesystem::path& source,
                                    size_t cache_bytes = default_cache_bytes);
+
+// The same video for another place in it: each has its own decoder, so that neither disturbs the other.
+MediaEntry open_again(const MediaEntry& entry);
+
+// How many frames must be decoded until the one of that time is there: 0 when it is at hand, none when ffmpeg
+// has to be started anew for it.
+std::optional<uint64_t> frames_until(const MediaEntry& entry, double time);
+
+// Starts ffmpeg for the picture of that time, which will be asked for soon, and doesn't wait for it: true
+// once it is there. If that fails, so does asking for the picture.
+bool start_ahead(MediaEntry& entry, double time);
 
 // Ends the decoder and lets go of all pictures. The next one to be asked for starts it anew.
 void rest_video(MediaEntry& entry);

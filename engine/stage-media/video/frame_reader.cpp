@@ -52,6 +52,11 @@ MediaResult<Pixels> FrameReader::read_one(Pixels frame) {
     return io_error("failed to fill whole buffer");
 }
 
+bool FrameReader::ready() {
+    std::lock_guard guard(lock_);
+    return !ready_.empty();
+}
+
 MediaResult<Pixels> FrameReader::read() {
     std::unique_lock guard(lock_);
     changed_.wait(guard, [&] { return !ready_.empty(); });

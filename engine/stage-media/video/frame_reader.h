@@ -29,6 +29,8 @@ class FrameReader {
     RawFormat format() const { return format_; }
     uint64_t next() const { return next_; }  // the number of the frame that comes next
 
+    // Whether the next frame, or a failure, is there already.
+    bool ready();
     // The next frame. After a failure there is no further one.
     MediaResult<Pixels> read();
     // Gives back the memory of a frame for later ones.

@@ -301,5 +301,25 @@ TEST(Video, TonesHdrDown) {
     EXPECT_NEAR(out[0], 244, 1);
 }
 
+// Two layers that show other times of one video mustn't take the decoder from each other.
+TEST(Video, IsReadAtSeveralPlaces) {
+    TempMediaDir folder = test::temp_dir();
+    auto first = open_video(test::ffmpeg(), test::make(folder, "film.mp4", numbered("64x48", 40)), 0);
+    ASSERT_TRUE(first) << test::error_text(first);
+    MediaEntry second = open_again(*first);
+    EXPECT_EQ(frames_until(second, 1), std::nullopt);
+    EXPECT_FALSE(start_ahead(second, 1));
+    while (!start_ahead(second, 1)) std::this_thread::yield();
+    for (int n = 0; n < 5; ++n) {
+        auto early = start_video_decoder(*first, n / 25.), late = start_video_decoder(second, 1 + n / 25.);
+        ASSERT_TRUE(early && late) << test::error_text(early) << test::error_text(late);
+        EXPECT_EQ(number_of(*early), n);
+        EXPECT_EQ(number_of(*late), 25 + n);
+        EXPECT_EQ(frames_until(*first, (n + 1) / 25.), 1u);
+        EXPECT_EQ(frames_until(*first, (n + 3) / 25.), 3u);
+    }
+    EXPECT_EQ(frames_until(*first, 0), std::nullopt);
+}
+
 }  // namespace
 }  // namespace stage

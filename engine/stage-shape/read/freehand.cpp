@@ -26,7 +26,8 @@ Result<decltype(FreehandSpec::tool), ShapeError> read_tool(const PartResources& 
     }
     if (tool == "clone" && count == 0) {
         ShapePicture picture = TRY(check_image_ref_prop(resources, part));
-        return freehand::Clone{std::move(picture), TRY(read_vec2_prop(part, "source"))};
+        const Point source = TRY(read_vec2_prop(part, "source"));
+        return freehand::Clone{std::move(picture), source};
     }
     if (tool == "erase" && count == 0) return freehand::Erase{};
     return fail(fmt_part_issue(part, "붓은 그리기 도구에만 하나 넣는다"));

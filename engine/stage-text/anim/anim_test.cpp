@@ -114,6 +114,42 @@ TEST(Selectors, CountUnits) {
     EXPECT_EQ(count_selector_units(*context, *block, space, SelectorUnit::Words).count, 0);
 }
 
+// A window over some characters leaves out the others before it weighs any. A second selector that takes
+// nothing makes it weigh them all: both ways must come to the same.
+TEST(Selectors, WeighOnlyWhatTheyReach) {
+    const std::function<void(TextAnimator&, RangeSelector&)> cases[] = {
+        [](auto&, auto& s) { s.in_units = true, s.start = 3, s.end = 4; },
+        [](auto&, auto& s) { s.in_units = true, s.start = 2.2, s.end = 4.5, s.offset = -1; },
+        [](auto&, auto& s) { s.in_units = true, s.start = 7, s.end = 90; },
+        [](auto&, auto& s) { s.in_units = true, s.start = 4, s.end = 4; },
+        [](auto&, auto& s) { s.start = 0.9, s.end = 0.4; },
+        [](auto&, auto& s) { s.end = 0.5, s.random_order = true; },
+        [](auto&, auto& s) { s.end = 0.5, s.shape = SelectorShape::Triangle; },
+        [](auto&, auto& s) { s.end = 0.5, s.ease_low = 1; },
+        [](auto&, auto& s) { s.end = 0.5, s.unit = SelectorUnit::Words; },
+        [](auto&, auto& s) { s.end = 0.5, s.mode = SelectorMode::Subtract; },
+        [](auto&, auto& s) { s.end = 0.5, s.mode = SelectorMode::Intersect; },
+        [](auto& a, auto& s) { s.end = 0.5, a.opacity = 0.5, a.opacity_mode = OpacityMode::Multiply; },
+    };
+    TextSource source = source_of("ab cd efgh");
+    const FontRegistry fonts = testing::test_fonts();
+    const auto context = build_compose_context(fonts, source);
+    const auto block = layout_paragraph_blocks(fonts, source, *context, true, 1);
+    RangeSelector nothing;
+    nothing.amount = 0;
+    for (const auto& set : cases) {
+        RangeSelector selector;
+        TextAnimator& animator = source.animators[0] = {};
+        set(animator, selector);
+        animator.selectors = {selector};
+        const auto alone = weigh_animators(source, *context, *block);
+        animator.selectors.push_back(nothing);
+        const auto both = weigh_animators(source, *context, *block);
+        EXPECT_EQ(alone[0].characters, both[0].characters) << &set - cases;
+        EXPECT_EQ(alone[0].weights, both[0].weights) << &set - cases;
+    }
+}
+
 TEST(Animators, CombineSelectors) {
     using enum SelectorMode;
     const struct {

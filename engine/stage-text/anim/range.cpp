@@ -91,10 +91,11 @@ double sharpen(double value, double smoothness) {
     return value < start ? 0 : std::min((value - start) / width, 1.0);
 }
 
-std::vector<uint32_t> unit_order(const RangeSelector& selector, uint32_t count) {
+// None: each unit stands in its own place.
+std::vector<uint32_t> random_order(const RangeSelector& selector, uint32_t count) {
+    if (!selector.random_order) return {};
     std::vector<uint32_t> order(count);
     std::iota(order.begin(), order.end(), 0);
-    if (!selector.random_order) return order;
     uint64_t state = selector.seed;
     for (uint32_t left = count; left >= 2; --left) {
         state = mix_bits(state);
@@ -105,20 +106,34 @@ std::vector<uint32_t> unit_order(const RangeSelector& selector, uint32_t count) 
 
 }  // namespace
 
+std::pair<uint32_t, uint32_t> reached_units(const RangeSelector& selector, uint32_t count) {
+    const SelectorCurve curve = easing(selector);
+    const bool eased = curve.x1 != curve.y1 || curve.x2 != curve.y2;
+    if (selector.shape != SelectorShape::Square || selector.random_order || eased) return {0, count};
+    const Window window = find_window(selector, count);
+    const auto unit = [&](double at) { return uint32_t(std::clamp<double>(at, 0, count)); };
+    return {unit(std::floor(window.low)), unit(std::ceil(window.high))};
+}
+
 std::vector<Weight> eval_range_selector(const RangeSelector& selector, const SelectorUnits& units) {
-    if (units.count == 0) return std::vector<Weight>(units.units.size());
+    if (units.count == 0 || units.units.empty()) return std::vector<Weight>(units.units.size());
     const Window window = find_window(selector, units.count);
     const SelectorCurve curve = easing(selector);
+    const std::vector<uint32_t> order = random_order(selector, units.count);
     // Many characters may share a unit, and the curves cost more than all the rest.
     std::vector<double> weights;
-    for (uint32_t at : unit_order(selector, units.count)) {
-        double value = shape(selector, window, at);
+    const uint32_t first = units.units.front();
+    for (uint32_t unit = first; unit <= units.units.back(); ++unit) {
+        double value = shape(selector, window, order.empty() ? unit : order[unit]);
         if (selector.shape != SelectorShape::Custom) value = ease(curve, value);
         weights.push_back(sharpen(value, selector.smoothness) * selector.amount);
     }
     std::vector<Weight> out;
     out.reserve(units.units.size());
-    for (uint32_t unit : units.units) out.push_back({weights[unit], weights[unit], weights[unit]});
+    for (uint32_t unit : units.units) {
+        const double weight = weights[unit - first];
+        out.push_back({weight, weight, weight});
+    }
     return out;
 }
 

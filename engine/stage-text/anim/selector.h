@@ -10,7 +10,7 @@ namespace stage {
 
 using Weight = std::array<double, 3>;  // for x, y and z
 
-// What selectors count: the unit of each character of a set, and how many there are.
+// What selectors count: the unit of each character of a set, in rising order, and how many there are in all.
 struct SelectorUnits {
     std::vector<uint32_t> units;
     uint32_t count = 0;
@@ -18,6 +18,8 @@ struct SelectorUnits {
 SelectorUnits count_selector_units(const TextComposeContext& context, const TextBlockLayout& block,
                                    std::span<const uint32_t> characters, SelectorUnit unit);
 
+// The units from the first up to the second one: whatever lies beyond them takes nothing.
+std::pair<uint32_t, uint32_t> reached_units(const RangeSelector& selector, uint32_t count);
 std::vector<Weight> eval_range_selector(const RangeSelector& selector, const SelectorUnits& units);
 std::vector<Weight> eval_wiggle_selector(const WiggleSelector& selector, const SelectorUnits& units,
                                          double time);

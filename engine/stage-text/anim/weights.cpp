@@ -40,18 +40,47 @@ double start_weight(const TextAnimator& animator) {
     return mode == SelectorMode::Subtract || mode == SelectorMode::Intersect || mode == SelectorMode::Min;
 }
 
-std::vector<uint32_t> find_characters(const TextAnimator& animator, const TextComposeContext& context) {
-    std::vector<uint32_t> characters(context.clusters.size());
-    std::iota(characters.begin(), characters.end(), 0);
+std::vector<uint32_t> characters_between(uint32_t first, uint32_t end) {
+    std::vector<uint32_t> characters(end - first);
+    std::iota(characters.begin(), characters.end(), first);
+    return characters;
+}
+
+// Characters with a weight of 0 stay as they are, but for this way to fade.
+bool changes_unweighted(const TextAnimator& animator) {
+    return animator.opacity && animator.opacity_mode == OpacityMode::Multiply;
+}
+
+// The only selector of an animator that leaves alone what it doesn't reach, or null. Letters that move one by
+// one have such an animator each, and none of them may look at all the others.
+const RangeSelector* find_window(const TextAnimator& animator) {
+    if (animator.span || changes_unweighted(animator) || animator.selectors.size() != 1) return nullptr;
+    const auto* range = std::get_if<RangeSelector>(&animator.selectors.front());
+    const bool narrow = range && range->unit == SelectorUnit::Characters &&
+                        combine(range->mode, start_weight(animator), 0) == 0;
+    return narrow ? range : nullptr;
+}
+
+using CountedUnits = std::array<std::optional<SelectorUnits>, 4>;  // by SelectorUnit
+
+// Those that an animator can change, which its selectors count.
+std::vector<uint32_t> find_characters(const TextAnimator& animator, const TextComposeContext& context,
+                                      CountedUnits& counted) {
+    const uint32_t count = uint32_t(context.clusters.size());
+    if (const RangeSelector* window = find_window(animator)) {
+        const auto [first, end] = reached_units(*window, count);
+        std::vector<uint32_t> characters = characters_between(first, end);
+        counted[size_t(SelectorUnit::Characters)] = {characters, count};
+        return characters;
+    }
+    std::vector<uint32_t> characters = characters_between(0, count);
     if (animator.span)
         std::erase_if(characters, [&](uint32_t i) { return context.cluster_spans[i] != *animator.span; });
     return characters;
 }
 
-// A weight of 0 changes nothing, but for this way to fade.
 void drop_unweighted(WeightedAnimator& weighted) {
-    const TextAnimator& animator = *weighted.animator;
-    if (animator.opacity && animator.opacity_mode == OpacityMode::Multiply) return;
+    if (changes_unweighted(*weighted.animator)) return;
     size_t kept = 0;
     for (size_t i = 0; i < weighted.characters.size(); ++i) {
         if (weighted.weights[i] == Weight{}) continue;
@@ -69,11 +98,11 @@ std::vector<WeightedAnimator> weigh_animators(const TextSource& source, const Te
     std::vector<WeightedAnimator> all;
     for (const TextAnimator& animator : source.animators) {
         if (!animator.enabled) continue;
-        WeightedAnimator weighted{&animator, find_characters(animator, context), {}};
+        CountedUnits counted;
+        WeightedAnimator weighted{&animator, find_characters(animator, context, counted), {}};
         const double start = start_weight(animator);
         weighted.weights.assign(weighted.characters.size(), {start, start, start});
 
-        std::array<std::optional<SelectorUnits>, 4> counted;
         for (const TextSelector& selector : animator.selectors) {
             const SelectorUnit unit = selector_unit(selector);
             auto& units = counted[size_t(unit)];

@@ -45,11 +45,13 @@ Result<PlacedContent, EngineError> draw_shape(const EvaluatedLayerProps& props, 
     Point size = {TRY(read_number_prop(props, "size.width")), 0};
     size.y = TRY(read_number_prop(props, "size.height"));
     Path outline = TRY(draw_outline(props, kind, size));
-    DrawList items = {FillItem{outline, {}, TRY(read_color_prop(props, "fill.color"))}};
+    const Rgba inside = TRY(read_color_prop(props, "fill.color"));
+    DrawList items = {FillItem{outline, {}, inside}};
     const double stroke = TRY(read_number_prop(props, "stroke.width"));
-    if (stroke > 0)
-        items.push_back(StrokeItem{
-            std::move(outline), {.width = stroke}, {}, TRY(read_color_prop(props, "stroke.color"))});
+    if (stroke > 0) {
+        const Rgba color = TRY(read_color_prop(props, "stroke.color"));
+        items.push_back(StrokeItem{std::move(outline), {.width = stroke}, {}, color});
+    }
     const double margin = std::ceil(stroke / 2);
     Box area;
     area.add(Point{std::min(size.x, 0.0) - margin, std::min(size.y, 0.0) - margin});

@@ -81,10 +81,10 @@ Result<PathValue, EngineError> sample_path(const PartNode& part, FpsParts fps, d
 
 // ---- Pictures
 
-ShapePicture premultiply(const PictureContent& shown) {
+Result<ShapePicture, EngineError> premultiply(const PictureContent& shown) {
+    const PixelBytes from = TRY(shown.picture.media_pixels());
     const size_t rows = shown.picture.height(), row = size_t(shown.picture.width()) * 4;
     auto pixels = std::make_shared<std::vector<uint8_t>>(rows * row);
-    const PixelBytes from = shown.picture.pixels_here();  // media are read into memory, with straight alpha
     parallel_ranges(rows, 64, [&](size_t begin, size_t end) {
         const uint8_t* in = from.get() + begin * row;
         uint8_t* out = pixels->data() + begin * row;
@@ -94,7 +94,7 @@ ShapePicture premultiply(const PictureContent& shown) {
             out[i + 3] = uint8_t(alpha);
         }
     });
-    return {std::move(pixels), shown.picture.width(), shown.picture.height()};
+    return ShapePicture{std::move(pixels), shown.picture.width(), shown.picture.height()};
 }
 
 ShapePicture blank_picture(FrameSize size) {
@@ -158,7 +158,7 @@ Result<PartResources, EngineError> read_part_resources(const LayerScope& scope, 
         KeptPicture& kept = memory.pictures[id];
         const auto* shown = std::get_if<PictureContent>(&content->kind);
         const FrameSize size = measure_layer_node(*content);
-        if (shown && kept.source != content) kept.pixels = premultiply(*shown);
+        if (shown && kept.source != content) kept.pixels = TRY(premultiply(*shown));
         if (!shown && FrameSize{kept.pixels.width, kept.pixels.height} != size)
             kept.pixels = blank_picture(size);
         kept.source = content;

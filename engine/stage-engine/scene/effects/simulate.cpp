@@ -52,7 +52,8 @@ Result<std::vector<EffectInput>, EngineError> read_texture(const LayerScope& sco
     if (!layer || layer->empty()) return std::vector<EffectInput>();
     if (*layer == owner.layer->id)
         return invalid(fill("효과 {}의 입력 칸 '{}'이 비었거나 중복 또는 자기 참조다", *layer, "texture"));
-    return std::vector{EffectInput{"texture", TRY(evaluate_effect_input(scope, *layer))}};
+    auto picture = TRY(evaluate_effect_input(scope, *layer));
+    return std::vector{EffectInput{"texture", std::move(picture)}};
 }
 
 }  // namespace

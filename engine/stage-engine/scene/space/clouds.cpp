@@ -65,8 +65,8 @@ Result<Generator, ThreeDError> read_generator(const PartNode& part) {
     const CloudGeneratorDef& def = **find_cloud_generator(name);
     auto numbers = read_generator_numbers(part, def.params);
     if (!numbers) return refuse(numbers.error());
-    Generator generator = {
-        .name = name, .numbers = *std::move(numbers), .point_color = TRY(colour(part, "point_color"))};
+    const Rgba point_color = TRY(colour(part, "point_color"));
+    Generator generator = {.name = name, .numbers = *std::move(numbers), .point_color = point_color};
     if (def.layout != GeneratorLayout::Points) generator.line_color = TRY(colour(part, "line_color"));
     if (name == "surface") generator.formulas = TRY(read_formulas(part));
     return generator;

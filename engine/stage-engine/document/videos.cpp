@@ -1,0 +1,130 @@
+#include "stage-engine/document/videos.h"
+
+#include <algorithm>
+#include <functional>
+#include <ranges>
+
+#include "base/parallel.h"
+#include "stage-engine/document/media_frames.h"
+
+namespace stage {
+namespace {
+
+// Each takes a hundred megabytes. A film that shows more pictures of one recording at the same time starts
+// ffmpeg anew for the rest.
+constexpr ptrdiff_t max_decoders = 12;
+
+bool is_running(const VideoReader& reader) {
+    return reader.entry.decoder != nullptr;
+}
+ptrdiff_t count_decoders(const EngineCaches& caches) {
+    ptrdiff_t running = 0;
+    for (const auto& [id, video] : caches.videos) running += std::ranges::count_if(video.readers, is_running);
+    return running;
+}
+
+// The one that the document was given, else the one that this machine has.
+Result<Ffmpeg, EngineError> find_ffmpeg(PreparedDocument& document) {
+    std::optional<Ffmpeg>& known = document.caches.ffmpeg;
+    if (!known) known = Ffmpeg{TRY(locate_ffmpeg())};
+    return *known;
+}
+
+// Opens it beside other work, or gives the one that is open.
+Result<OpenVideo*, EngineError> begin_opening(PreparedDocument& document, const DocMedia& media,
+                                              std::optional<FirstPicture> first) {
+    const Ffmpeg ffmpeg = TRY(find_ffmpeg(document));
+    auto known = document.caches.videos.find(media.id);
+    if (known == document.caches.videos.end()) {
+        FileIdentity file = TRY(find_media_file(document, media));
+        auto opening = std::make_unique<VideoOpening>(ffmpeg, file.path, first);
+        known =
+            document.caches.videos.emplace(media.id, OpenVideo{std::move(file), std::move(opening)}).first;
+    }
+    return &known->second;
+}
+
+VideoReader& choose_reader(PreparedDocument& document, OpenVideo& video, double time) {
+    const EngineCaches& caches = document.caches;
+    VideoReader& reader = choose_reader(video, time, caches.moment, count_decoders(caches) < max_decoders);
+    reader.entry.ffmpeg = *caches.ffmpeg;  // whoever opened it may have been cancelled since
+    return reader;
+}
+
+// A decoder fills all its threads before it gives a picture. Many at once are sooner there with a few each.
+uint32_t share_of_cores(ptrdiff_t videos) {
+    return videos < 3 ? 0 : uint32_t(std::max<ptrdiff_t>(2 * ptrdiff_t(parallel_threads()) / videos, 2));
+}
+
+// A film has more shots than there can be decoders.
+constexpr size_t max_idle_decoders = 4;
+
+}  // namespace
+
+Result<OpenVideo*, EngineError> open_media_entry(PreparedDocument& document, const DocMedia& media,
+                                                 std::optional<FirstPicture> first) {
+    OpenVideo* video = TRY(begin_opening(document, media, first));
+    if (finish_opening(*video, *document.caches.ffmpeg)) return video;
+    const MediaError failure = *video->failure;
+    document.caches.videos.erase(media.id);  // so that it is tried again
+    return fail(failure);
+}
+
+void open_all_videos(PreparedDocument& document) {
+    constexpr size_t at_once = 8;
+    std::vector<const DocMedia*> videos;
+    for (const ShownMedia& shown : find_shown_media(*document.checked, {0, document.checked->duration}))
+        if (shown.media->kind == MediaKind::Video && !document.caches.videos.contains(shown.media->id) &&
+            std::ranges::find(videos, shown.media) == videos.end())
+            videos.push_back(shown.media);
+    for (size_t i = 0; i < videos.size() + at_once; ++i) {
+        if (i < videos.size()) (void)begin_opening(document, *videos[i], {});
+        if (i < at_once) continue;
+        const auto oldest = document.caches.videos.find(videos[i - at_once]->id);
+        if (oldest != document.caches.videos.end()) finish_opening(oldest->second, *document.caches.ffmpeg);
+    }
+}
+
+Result<VideoPicture, EngineError> load_video_picture(PreparedDocument& document, const DocMedia& media,
+                                                     double source_time) {
+    OpenVideo& video = *TRY(open_media_entry(document, media, FirstPicture{source_time}));
+    VideoReader& reader = choose_reader(document, video, source_time);
+    reader.shown = document.caches.moment;
+    return read_video_picture(reader, source_time);
+}
+
+bool read_video_ahead(PreparedDocument& document, const ShownMedia& shown, uint32_t threads) {
+    const auto video = begin_opening(document, *shown.media, FirstPicture{shown.source_time, threads});
+    if (!video) return true;
+    if ((*video)->opening && !(*video)->opening->done()) return false;
+    if (!finish_opening(**video, *document.caches.ffmpeg)) return true;
+    VideoReader& reader = choose_reader(document, **video, shown.source_time);
+    reader.entry.threads = threads;
+    reader.wanted = document.caches.moment;
+    return start_ahead(reader.entry, shown.source_time);
+}
+
+void read_videos_at_once(PreparedDocument& document, std::span<const ShownMedia> media) {
+    const auto is_video = [](const ShownMedia& shown) { return shown.media->kind == MediaKind::Video; };
+    const uint32_t threads = share_of_cores(std::ranges::count_if(media, is_video));
+    for (const ShownMedia& shown : media | std::views::filter(is_video))
+        read_video_ahead(document, shown, threads);
+}
+
+// Those that the last moment didn't show; the ones that are about to show stay first.
+bool close_idle_videos(EngineCaches& caches) {
+    std::vector<VideoReader*> idle;
+    for (auto& [id, video] : caches.videos)
+        for (VideoReader& reader : video.readers)
+            if (reader.shown < caches.moment && (is_running(reader) || !reader.recent.empty()))
+                idle.push_back(&reader);
+    std::ranges::sort(idle, std::greater(),
+                      [](const VideoReader* reader) { return std::max(reader->shown, reader->wanted); });
+    for (VideoReader* reader : idle | std::views::drop(max_idle_decoders)) {
+        reader->recent.clear();
+        rest_video(reader->entry);
+    }
+    return idle.size() > max_idle_decoders;
+}
+
+}  // namespace stage
