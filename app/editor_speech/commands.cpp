@@ -4,6 +4,7 @@
 
 #include "agents/providers.h"
 #include "base/json/fault.h"
+#include "editor_speech/beats.h"
 #include "editor_speech/model.h"
 #include "editor_speech/transcribe.h"
 #include "media/cache.h"
@@ -29,6 +30,12 @@ constexpr JsonMember transcript_members[] = {json_member<&SpeechTranscript::paus
 constexpr JsonRecord transcript_record = {"SpeechTranscript", transcript_members};
 constexpr const JsonRecord& json_record(SpeechTranscript*) {
     return transcript_record;
+}
+
+constexpr auto json_record(BeatEstimate*) {
+    return json_members("BeatEstimate", json_member<&BeatEstimate::bpm>("bpm", Required),
+                        json_member<&BeatEstimate::offset>("offset", Required),
+                        json_member<&BeatEstimate::sure>("sure", Required));
 }
 
 namespace {
@@ -86,20 +93,39 @@ std::string text_of(const SpeechTranscript& transcript) {
     return out.take();
 }
 
-Answer<JsonText> editor_speech(Caller&, const std::string& id, bool hear_words) {
+// What was found out about an item's sound, once for each state of its file.
+using FoundText = Result<std::string, std::string>;
+Answer<JsonText> find_in_sound(const std::string& id, const std::string& kind,
+                               FoundText find(const fs::path& file)) {
     const EditorMediaEntry entry = TRY(load_editor_media(id));
     if (entry.missing || !entry.has_audio) return fail(Refusal("소리가 없는 미디어예요"));
     const MediaJobPtr job = lookup_media_cache_job(id);
     if (!job) return fail(Refusal("미디어를 찾지 못했어요"));
-    const auto make = [&]() -> Result<MadeBytes, std::string> {
-        return text_of(TRY(hear_words ? transcribe_media(entry.path) : measure_pauses(entry.path)));
-    };
-    const std::string text =
-        TRY(read_or_make(job->cache, TRY(editor_cache_dir()), hear_words ? "speech2" : "quiet", make));
+    const auto make = [&]() -> Result<MadeBytes, std::string> { return TRY(find(entry.path)); };
+    const std::string text = TRY(read_or_make(job->cache, TRY(editor_cache_dir()), kind, make));
     if (const auto read = parse_json(text); !read) {
         return fail(Refusal(message_at(read.error().message, json_place(text, read.error().end))));
     }
     return JsonText{text};
+}
+
+Answer<JsonText> editor_speech(Caller&, const std::string& id, bool hear_words) {
+    if (!hear_words) {
+        return find_in_sound(id, "quiet", [](const fs::path& file) -> FoundText {
+            return text_of(TRY(measure_pauses(file)));
+        });
+    }
+    return find_in_sound(id, "speech2", [](const fs::path& file) -> FoundText {
+        return text_of(TRY(transcribe_media(file)));
+    });
+}
+
+Answer<JsonText> editor_beats(Caller&, const std::string& id) {
+    return find_in_sound(id, "beats", [](const fs::path& file) -> FoundText {
+        JsonWriter out;
+        write_json(out, detect_beats(TRY(decode_mono_16k(file))));
+        return out.take();
+    });
 }
 
 // ---- What hearing needs
@@ -132,6 +158,7 @@ Answer<void> video_model_download(Caller& caller) {
 constexpr CommandRow rows[] = {
     row<stage_speech, "revision", "media", "start", "duration">("stage_speech"),
     row<editor_speech, "id", "hearWords">("editor_speech"),
+    row<editor_beats, "id">("editor_beats"),
     row<video_model_download>("video_model_download"),
     row<video_tools_status>("video_tools_status"),
 };

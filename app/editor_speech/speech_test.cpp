@@ -7,6 +7,7 @@
 #include "backend/stand_in.h"
 #include "base/files.h"
 #include "command/ask.h"
+#include "editor_speech/beats.h"
 #include "editor_speech/commands.h"
 #include "editor_speech/model.h"
 #include "editor_speech/transcribe.h"
@@ -84,6 +85,34 @@ TEST(Pauses, AreQuietForAWhile) {
     EXPECT_THAT(find_pauses({}), ElementsAre(Pause{0, 0}));
 }
 
+// Clicks at a tempo, with a deep tone on the first beat of each bar.
+std::vector<int16_t> beats(double bpm, double first, double seconds) {
+    std::vector<int16_t> samples(size_t(seconds * speech_rate));
+    for (int beat = 0;; ++beat) {
+        const size_t start = size_t((first + beat * 60 / bpm) * speech_rate);
+        if (start >= samples.size()) return samples;
+        for (size_t i = 0; i < std::min<size_t>(800, samples.size() - start); ++i) {
+            const double time = double(i) / speech_rate, fade = std::exp(-time * 60);
+            const double bass = beat % 4 == 0 ? std::sin(2 * M_PI * 80 * time) : 0;
+            samples[start + i] = int16_t(12'000 * fade * (std::sin(2 * M_PI * 4000 * time) + bass));
+        }
+    }
+}
+
+TEST(Beats, AreFoundWithTheirBars) {
+    for (const auto& [bpm, first] : {std::pair(128.0, 0.3), {92.5, 0.1}, {150.0, 0.0}}) {
+        const auto found = detect_beats(beats(bpm, first, 60));
+        ASSERT_TRUE(found);
+        EXPECT_NEAR(found->bpm, bpm, 0.05);
+        const double bar = 4 * 60 / bpm;
+        EXPECT_LT(std::abs(std::remainder(found->offset - first, bar)), 0.02) << bpm << " " << found->offset;
+        EXPECT_GT(found->sure, 0.5);
+    }
+    EXPECT_FALSE(detect_beats(beats(128, 0, 3.9)));
+    EXPECT_FALSE(detect_beats(std::vector<int16_t>(speech_rate * 10)));
+    EXPECT_FALSE(detect_beats({}));
+}
+
 TEST(RunTool, TellsWhatWentWrong) {
     const auto run = [](const char* script) { return run_tool_capture({"sh", {"-c", script}}, "시험"); };
     EXPECT_EQ(run("printf 'a\\n\\n'"), "a\n\n");
@@ -150,6 +179,7 @@ TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
     // Pauses need no recogniser.
     EXPECT_THAT(ask(R"({"id":"m1","hearWords":false})"),
                 MatchesRegex(R"(\{"pauses":\[\[[01.9]*,1.[45][0-9]*\]\],"seconds":2.5,"words":\[\]\})"));
+    EXPECT_EQ(ask_command(app, speech_commands, "editor_beats", R"({"id":"m1"})"), "null");  // too short
     install_model();
     install_recogniser(
         R"(echo >>"$HOME/runs"; echo '{"transcription":[{"tokens":[{"text":" a","t_dtw":30}]}]}' >"$6.json")");

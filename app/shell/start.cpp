@@ -13,9 +13,7 @@
 #include "shell/policy.h"
 #include "shell/saved_window.h"
 #include "stage_bridge/bridge.h"
-#include "system/database.h"
 #include "system/tools.h"
-#include "system/workers.h"
 
 namespace fs = std::filesystem;
 
@@ -27,20 +25,8 @@ namespace {
 
 constexpr uint64_t max_json = 64 << 20;  // of arguments: a whole document fits with room to spare
 
-// Makes the database, or brings it up to date, before anything asks for it. Nothing waits for the disk here:
-// who comes sooner does the same.
-void prepare_database() {
-    run_on_worker([] {
-        const auto path = main_db_path();
-        const auto database = path ? open_main_db(*path) : fail(path.error());
-        if (!database)
-            std::fputs(fill("대기열을 이어서 하지 못했어요: {}\n", database.error()).c_str(), stderr);
-    });
-}
-
 // What pages and agents expect to be there from their first request on.
 Result<void, std::string> app_setup(App& app) {
-    prepare_database();
     for (const FolderLife* folder : folder_lives) {
         if (folder->start) TRY(folder->start(app));
     }

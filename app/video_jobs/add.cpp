@@ -68,6 +68,21 @@ VideoAnswer<void> write_job(const fs::path& folder, const NewVideoJob& job, Data
     return set_video_job_step(database, job.id, "queued", "차례를 기다리는 중");
 }
 
+VideoAnswer<std::string> add_job(App& app, Database& database, size_t index, NewVideoJob job) {
+    JobPlace place = TRY(make_place(app, index));
+    const fs::path folder = TRY(video_job_dir(place.id()));
+    job.id = place.id();
+    job.dir = folder;
+    job.created_at = int64_t(unix_time_ms());
+    if (const auto written = write_job(folder, job, database); !written) {
+        std::error_code ignored;
+        fs::remove_all(folder, ignored);
+        return fail(written.error());
+    }
+    enqueue_analysis(app, std::move(place), job.source);
+    return job.id;
+}
+
 }  // namespace
 
 std::vector<std::string> normalize_video_tags(const std::vector<std::string>& tags) {
@@ -76,7 +91,7 @@ std::vector<std::string> normalize_video_tags(const std::vector<std::string>& ta
         tag = trim_white_space(tag);
         while (tag.starts_with('#')) tag.remove_prefix(1);
         tag = trim_white_space(tag);
-        if (!tag.empty() && kept.size() < most_tags && !std::ranges::contains(kept, tag))
+        if (!tag.empty() && kept.size() < most_tags && std::ranges::find(kept, tag) == kept.end())
             kept.emplace_back(tag);
     }
     return kept;
@@ -97,31 +112,16 @@ VideoAnswer<std::vector<std::string>> create_video_jobs(App& app, const std::vec
     Database database = TRY(open_videos());
     std::vector<std::string> ids;
     for (size_t i = 0; i < sources.size(); ++i) {
-        if (is_web_address(sources[i])) {
-            if (auto known = TRY(find_job_of_address(database, sources[i]))) {
-                ids.push_back(*std::move(known));
-                continue;
-            }
+        const bool may_be_known = is_web_address(sources[i]);
+        if (auto known = may_be_known ? TRY(find_job_of_address(database, sources[i])) : std::nullopt) {
+            ids.push_back(*std::move(known));
+            continue;
         }
-        auto place = make_place(app, i);
-        if (!place) return fail(std::move(place).error());
-        const std::string id = place->id();
-        const auto folder = video_job_dir(id);
-        const auto written = write_job(*folder,
-                                       {.id = id,
-                                        .source = sources[i],
-                                        .dir = folder->native(),
-                                        .created_at = int64_t(unix_time_ms()),
-                                        .domain = domain,
-                                        .tags = tags},
-                                       database);
-        if (!written) {
-            std::error_code ignored;
-            fs::remove_all(*folder, ignored);
-            return fail(written.error());
-        }
-        enqueue_analysis(app, *std::move(place), sources[i]);
-        ids.push_back(id);
+        NewVideoJob job;
+        job.source = sources[i];
+        job.domain = domain;
+        job.tags = tags;
+        ids.push_back(TRY(add_job(app, database, i, std::move(job))));
     }
     return ids;
 }

@@ -71,9 +71,10 @@ VideoAnswer<void> get_film(Analysis& run) {
         run.video = {run.source, JsonValue::Object()};
     }
     const auto probe = probe_media_file(run.video.file);
-    if (probe && probe->duration >= max_video_seconds)
-        return fail(std::string("24시간이 넘는 영상은 분석할 수 없어요"));
-    return {};
+    if (!probe || probe->duration < max_video_seconds) return {};
+    std::error_code ignored;
+    if (is_web_address(run.source)) fs::remove(run.video.file, ignored);  // nobody else ever would
+    return fail(std::string("24시간이 넘는 영상은 분석할 수 없어요"));
 }
 
 VideoAnswer<void> name_job(Analysis& run) {
@@ -111,6 +112,7 @@ VideoAnswer<void> take_apart(Analysis& run) {
         run.notes.push_back("음성 인식 모델이 없어서 음성 인식을 건너뛰었어요");
     } else {
         run.heard = TRY(transcribe_in_turn(run.job, *recogniser, model));
+        if (run.heard.empty()) run.notes.push_back(no_voice_over_notice);
     }
     return {};
 }

@@ -110,9 +110,7 @@ Answer<void> video_enrich(Caller& caller, const std::vector<std::string>& ids) {
         auto place = video_queue(caller.app).try_take(id);
         if (!place) continue;  // somebody is at it
         const EnrichState queued{.state = "queued", .label = "차례를 기다리는 중"};
-        if (const auto stored = set_video_enrich_state(database, id, queued, int64_t(unix_time_ms()));
-            !stored)
-            return fail(Refusal(stored.error()));
+        TRY(set_video_enrich_state(database, id, queued, int64_t(unix_time_ms())));
         enqueue_enrichment(caller.app, *std::move(place));
     }
     return {};

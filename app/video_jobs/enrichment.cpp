@@ -2,17 +2,18 @@
 
 #include <algorithm>
 
-#include "base/json/file.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
+#include "video_jobs/frame_analysis.h"
 #include "video_jobs/speech.h"
 #include "video_steps/learned.h"
 #include "video_steps/transcript_steps.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
+#include "video_tools/download.h"
 
 namespace app {
 
@@ -45,12 +46,7 @@ struct Enrichment {
 VideoAnswer<JsonValue> scan_frames_with_ai(Enrichment& run) {
     const JsonValue& job = run.video.job;
     ScanFrameSet set = TRY(extract_scan_frames(text_at(job, {"dir"}), job_duration(job)));
-    // A clean-up has left some pictures: what was seen in all of them is worth more.
-    if (int64_t(set.frames.size()) < whole_at(job, {"frame_count"})) {
-        Database database = TRY(open_videos());
-        const JsonValue known = TRY(load_video_enrich(database, run.job.id));
-        if (const auto* scan = json_at<JsonValue::Object>(known, {"data", "frame_scan"})) return *scan;
-    }
+    if (auto known = TRY(find_fuller_scan(run.job.id, job, set))) return *std::move(known);
     set.frames = thin_frames(std::move(set.frames));
     JsonValue scan =
         TRY(analyze_frames_in_batches(run.client, run.video.title(), run.video.domain, set, run.report));
@@ -161,12 +157,13 @@ VideoAnswer<std::vector<std::string>> load_user_tags(const std::string& id) {
 }
 
 VideoAnswer<void> prepare(Enrichment& run, Corrections wanted) {
-    const auto info = read_json_file_value(run.job.folder / "video.info.json");
-    const std::string description(info ? text_at(*info, {"description"}) : "");
+    const JsonValue info = read_video_info(run.job.folder);
+    const std::string description(text_at(info, {"description"}));
     (*run.video.job.get<JsonValue::Object>())["description"] = description;
     run.video.lines = collect_transcript_lines(run.video.job);
-    const bool is_new = check_transcript(run.job, run.report, run.video.job, run.video.lines);
-    if (is_new) {  // what names lines by number means others
+    // An analysis has just heard all there is.
+    if (wanted == Corrections::New && check_transcript(run.job, run.report, run.video.job, run.video.lines)) {
+        // What names lines by number means others now.
         TRY(run.change([](JsonValue::Object& data) -> VideoAnswer<void> {
             data.erase("corrections");
             data.erase("skips");

@@ -11,40 +11,64 @@ namespace app {
 
 using namespace stage;
 
+namespace {
+
+struct FoundJob {
+    JsonValue record;
+    std::string domain;
+};
+
+VideoAnswer<FoundJob> find_job(const std::string& id) {
+    Database database = TRY(open_videos());
+    auto job = TRY(load_video_job(database, id));
+    if (!job) return fail(std::string("분석 결과가 없어요"));
+    return FoundJob{*std::move(job), load_video_job_domain(database, id).value_or("other")};
+}
+
+VideoAnswer<void> store_scan(const std::string& id, const JsonValue& scan) {
+    Database database = TRY(open_videos());
+    return put_video_enrich_data(database, id, "frame_scan", scan);
+}
+
+}  // namespace
+
+VideoAnswer<std::optional<JsonValue>> find_fuller_scan(const std::string& id, const JsonValue& job,
+                                                       const ScanFrameSet& set) {
+    const bool is_all = set.renewed || int64_t(set.frames.size()) >= whole_at(job, {"frame_count"});
+    if (is_all) return std::nullopt;
+    Database database = TRY(open_videos());
+    const JsonValue known = TRY(load_video_enrich(database, id));
+    const JsonValue* scan = json_at(known, {"data"}).find("frame_scan");
+    return scan && scan->get<JsonValue::Object>() ? std::optional(*scan) : std::nullopt;
+}
+
 VideoAnswer<JsonValue> analyze_job_frames(App& app, const std::string& id, const ScanRange& range) {
     const auto folder = TRY(video_job_dir(id));
-    const auto tell = [&](const std::string& step, const std::string& label, std::optional<double> ratio,
-                          bool done = false, std::optional<std::string> error = {}) {
-        emit_video_progress(app, {id, "enrich", step, label, ratio, done, std::move(error)});
-    };
-    const auto give_up = [&](const char* label, const std::string& error) {
-        tell("done", label, {}, true, error);
-        return fail(error);
-    };
-    const auto place = video_queue(app).take(id);
+    auto place = video_queue(app).take(id);
     if (!place) return fail(std::string("앱이 꺼지는 중이에요"));
+    const auto [job, domain] = TRY(find_job(id));
 
-    auto database = open_videos();
-    if (!database) return fail(database.error());
-    const auto job = load_video_job(*database, id);
-    if (!job) return fail(job.error());
-    if (!*job) return fail(std::string("분석 결과가 없어요"));
-    const std::string domain = load_video_job_domain(*database, id).value_or("other");
-
+    const VideoReport tell = [&](const auto& step, const auto& label, auto ratio) {
+        emit_video_progress(app, {id, "enrich", step, label, ratio});
+    };
+    const auto end = [&](const std::string& label, std::optional<std::string> error = {}) {
+        place->release();
+        const auto ratio = error ? std::nullopt : std::optional(1.0);
+        emit_video_progress(app, {id, "enrich", "done", label, ratio, true, std::move(error)});
+    };
     tell("frames", "사이드카 FFmpeg으로 프레임을 1장씩 추출하는 중...", {});
-    const auto set = extract_scan_frames(folder, job_duration(**job), range);
-    if (!set) return give_up("프레임 추출 실패", set.error());
-    const auto key = load_anthropic_api_key(app);
-    const auto client = key ? new_ai_client(*key, folder, id) : fail(key.error());
-    if (!client) return fail(client.error());
-    auto scan = analyze_frames_in_batches(
-        *client, text_at(**job, {"title"}), domain, *set,
-        [&](const auto& step, const auto& label, auto ratio) { tell(step, label, ratio); });
-    if (!scan) return give_up("프레임 이미지 분석 실패", scan.error());
-    if (auto stored = put_video_enrich_data(*database, id, "frame_scan", *scan); !stored)
-        return fail(stored.error());
-    if (set->renewed) set->renewed->keep_new();
-    tell("done", fill("프레임 {}장 이미지 분석 완료", set->frames.size()), 1, true);
+    const auto set = extract_scan_frames(folder, job_duration(job), range);
+    if (!set) return end("프레임 추출 실패", set.error()), fail(set.error());
+    auto scan = TRY(find_fuller_scan(id, job, *set));
+    if (!scan) {
+        const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), folder, id));
+        auto seen = analyze_frames_in_batches(client, text_at(job, {"title"}), domain, *set, tell);
+        if (!seen) return end("프레임 이미지 분석 실패", seen.error()), fail(seen.error());
+        TRY(store_scan(id, *seen));
+        if (set->renewed) set->renewed->keep_new();
+        scan = *std::move(seen);
+    }
+    end(fill("프레임 {}장 이미지 분석 완료", list_at(*scan, {"frames"}).size()));
     return *std::move(scan);
 }
 

@@ -69,10 +69,8 @@ VideoAnswer<void> import_folders(App& app, Database& database, const fs::path& v
         if (known.contains(id)) continue;
         const auto place = video_queue(app).try_take(id);  // one that is being made isn't from elsewhere
         if (!place) continue;
-        const auto rows = query_videos(database, "SELECT 1 FROM video_jobs WHERE id = ?1", {id});
-        if (!rows) return fail(rows.error());
-        if (!rows->empty()) continue;
-        if (auto imported = import_folder(database, id, folder->path()); !imported) return imported;
+        const auto rows = TRY(query_videos(database, "SELECT 1 FROM video_jobs WHERE id = ?1", {id}));
+        if (rows.empty()) TRY(import_folder(database, id, folder->path()));
     }
     return {};
 }

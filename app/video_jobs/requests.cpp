@@ -59,6 +59,7 @@ VideoAnswer<void> enrich(VideoJobContext& job) {
     }
     if (!record) return fail(std::string("분석 결과가 없어요"));
     job.folder = text_at(*record, {"dir"});
+    if (!job.folder.is_absolute()) return fail(std::string("잘못된 작업이에요"));  // files are made there
     const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(job.app)), job.folder, job.id));
     const VideoReport report = [&](const auto& step, const auto& label, auto) {
         emit_video_progress(job.app, {.job = job.id, .kind = "enrich", .step = step, .label = label});
@@ -109,7 +110,7 @@ VideoAnswer<void> recover_video_jobs(App& app, Database& database) {
         TRY(read_row(row, id, source));
         auto place = video_queue(app).try_take(id);
         if (!place) continue;
-        if (auto queued = set_video_job_step(database, id, "queued", waiting_label); !queued) return queued;
+        TRY(set_video_job_step(database, id, "queued", waiting_label));
         enqueue_analysis(app, *std::move(place), source);
     }
     // An analysis that was begun anew also learns anew: its job is taken by now.
@@ -121,7 +122,7 @@ VideoAnswer<void> recover_video_jobs(App& app, Database& database) {
         auto place = video_queue(app).try_take(id);
         if (!place) continue;
         const EnrichState queued{.state = "queued", .label = waiting_label};
-        if (auto stored = set_video_enrich_state(database, id, queued, now_ms()); !stored) return stored;
+        TRY(set_video_enrich_state(database, id, queued, now_ms()));
         enqueue_enrichment(app, *std::move(place));
     }
     return {};
@@ -135,10 +136,9 @@ VideoAnswer<void> mark_interrupted_work(App& app, Database& database) {
             TRY(read_row(row, id));
             const auto place = video_queue(app).try_take(id);
             if (!place) continue;
-            const auto still = query_videos(database, fill("SELECT 1 FROM ({}) WHERE id = ?1", rows), {id});
-            if (!still) return fail(still.error());
-            if (still->empty()) continue;
-            if (VideoAnswer<void> marked = mark(id); !marked) return marked;
+            const auto still =
+                TRY(query_videos(database, fill("SELECT 1 FROM ({}) WHERE id = ?1", rows), {id}));
+            if (!still.empty()) TRY(mark(id));
         }
         return {};
     };
@@ -159,7 +159,9 @@ VideoAnswer<void> mark_interrupted_work(App& app, Database& database) {
 const FolderLife video_jobs_life = {
     .start = [](App& app) -> Result<void, std::string> {
         video_queue(app);
-        run_on_worker([&app] {  // the disk may take its time
+        // Also makes the database, or brings it up to date. Nobody waits for the disk: who comes sooner does
+        // the same.
+        run_on_worker([&app] {
             auto database = open_videos();
             const auto recovered =
                 database ? recover_video_jobs(app, *database) : fail(std::move(database).error());

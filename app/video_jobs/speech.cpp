@@ -30,8 +30,6 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_in_turn(const VideoJobContex
 
 namespace {
 
-constexpr std::string_view no_voice_over_notice =
-    "성우 음성이 없는(BGM 중심) 영상이라 화면 속 온스크린 자막과 스크린샷 중심으로 추출했어요";
 // What earlier runs noted when they heard nothing.
 constexpr std::string_view old_notices[] = {"음성 인식 모델이 없어서", "whisper-cli가 없어서",
                                             "성우 음성이 없는(BGM"};

@@ -15,6 +15,10 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_in_turn(const VideoJobContex
 bool check_transcript(const VideoJobContext& job, const VideoReport& report, stage::JsonValue& record,
                       std::vector<TranscriptLine>& lines);
 
+// For a film with sound in which nobody speaks.
+inline constexpr std::string_view no_voice_over_notice =
+    "성우 음성이 없는(BGM 중심) 영상이라 화면 속 온스크린 자막과 스크린샷 중심으로 추출했어요";
+
 // As results hold them.
 stage::JsonValue::Array transcript_json(const std::vector<TranscriptLine>& lines);
 

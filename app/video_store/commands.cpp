@@ -3,7 +3,9 @@
 #include "agents/ai_client.h"
 #include "base/json/value.h"
 #include "video_store/channels.h"
+#include "video_store/dictionary.h"
 #include "video_store/domains.h"
+#include "video_store/enrich_data.h"
 #include "video_store/jobs.h"
 #include "video_store/settings.h"
 #include "video_store/usage.h"
@@ -109,6 +111,22 @@ Answer<void> video_set_cookies_browser(Caller&, const std::string& browser) {
     return {};
 }
 
+// ---- What was learned
+
+Answer<JsonValue> video_extra(Caller&, const std::string& id) {
+    TRY(video_job_dir(id));
+    Database database = TRY(open_main_db(TRY(main_db_path())));
+    JsonValue enrich = TRY(load_video_enrich(database, id));
+    std::vector<JsonValue> terms = TRY(load_job_dictionary_terms(database, id));
+    int64_t embeds = 0;
+    const auto rows =
+        TRY(query_videos(database, "SELECT COUNT(*) FROM video_embeds WHERE job_id = ?1", {id}));
+    TRY(read_row(rows.front(), embeds));
+    return JsonValue::Object{{"enrich", std::move(enrich)},
+                             {"terms", JsonValue::Array(terms.begin(), terms.end())},
+                             {"embeds", embeds}};
+}
+
 // ---- Categories
 
 Answer<JsonValue> video_categories(Caller&) {
@@ -123,6 +141,7 @@ Answer<JsonValue> video_categories(Caller&) {
 constexpr CommandRow rows[] = {
     row<video_channels>("video_channels"),
     row<video_channel, "id">("video_channel"),
+    row<video_extra, "id">("video_extra"),
     row<video_usage, "id">("video_usage"),
     row<video_usage_summary>("video_usage_summary"),
     row<video_settings>("video_settings"),

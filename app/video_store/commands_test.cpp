@@ -4,6 +4,7 @@
 #include "base/json/value.h"
 #include "command/ask.h"
 #include "video_store/domains.h"
+#include "video_store/enrich_data.h"
 #include "video_store/settings.h"
 #include "video_store/test_videos.h"
 
@@ -57,6 +58,18 @@ TEST_F(VideoCommands, TellWhatModelsCost) {
               R"({"by_model":[{"model":"n","calls":1,"input":3,"output":0,"cache_read":0,"cache_write":0,)"
               R"("web_search":0,"cost":9.0},{"model":"m","calls":2,"input":3,"output":0,"cache_read":0,)"
               R"("cache_write":0,"web_search":0,"cost":1.5}]})");
+}
+
+TEST_F(VideoCommands, TellWhatWasLearned) {
+    add_job("v1");
+    EXPECT_EQ(ask("video_extra", R"({"id":"v1"})"),
+              R"({"enrich":{"state":"idle","step":"","label":"","error":null,"data":{},"updated_at":0},)"
+              R"("terms":[],"embeds":0})");
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", "recipe", JsonValue::Object{{"dish", "찌개"}}));
+    ASSERT_TRUE(database.run("INSERT INTO video_embeds VALUES ('k', 'v1', 'item', 'm0i0', '', '')"));
+    EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("data":{"recipe":{"dish":"찌개"}})"));
+    EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("embeds":1)"));
+    EXPECT_EQ(ask("video_extra", R"({"id":"../v1"})"), R"(refused "잘못된 작업이에요")");
 }
 
 TEST_F(VideoCommands, ShowTheCategoriesOfEachDomain) {

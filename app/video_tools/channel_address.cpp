@@ -68,7 +68,7 @@ std::optional<std::string> parse_instagram_handle(std::string_view text) {
     if (pieces.empty() || pieces.size() > 2) return std::nullopt;
     constexpr std::string_view reserved[] = {"p",      "tv",      "reel",    "reels",    "about",    "legal",
                                              "direct", "stories", "explore", "accounts", "developer"};
-    const bool is_account = !std::ranges::contains(reserved, lower_case(pieces[0])) &&
+    const bool is_account = std::ranges::find(reserved, lower_case(pieces[0])) == std::end(reserved) &&
                             std::ranges::all_of(pieces[0], is_account_char) &&
                             (pieces.size() == 1 || pieces[1] == "reels" || pieces[1] == "tagged");
     return is_account ? std::optional(pieces[0]) : std::nullopt;

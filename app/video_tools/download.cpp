@@ -79,13 +79,13 @@ std::optional<fs::path> find_film(const fs::path& folder, const JsonValue& info)
     return found;
 }
 
-JsonValue read_info(const fs::path& folder) {
+}  // namespace
+
+JsonValue read_video_info(const fs::path& folder) {
     const auto text = read_file(folder / "video.info.json", max_info);
     auto info = text ? parse_json(*text) : fail(JsonFault());
     return info ? *std::move(info) : JsonValue::Object();
 }
-
-}  // namespace
 
 std::string in_name_pattern(const fs::path& folder) {
     std::string pattern;
@@ -103,7 +103,7 @@ VideoAnswer<DownloadedVideo> download_video(const VideoDownload& download,
     if (!exit) return fail(fill("yt-dlp를 실행하지 못했어요: {}", exit.error().message()));
     if (!exit->succeeded()) return fail(failure_text(download, to_utf8(exit->error_text)));
     if (is_refused) return fail(std::string("실시간 방송과 24시간이 넘는 영상은 분석할 수 없어요"));
-    JsonValue info = read_info(download.folder);
+    JsonValue info = read_video_info(download.folder);
     const auto film = find_film(download.folder, info);
     if (!film) return fail(std::string("내려받은 영상 파일을 찾지 못했어요"));
     return DownloadedVideo{*film, std::move(info)};

@@ -26,6 +26,8 @@ struct DownloadedVideo {
 // What a broken run left in the folder is used by the next one.
 VideoAnswer<DownloadedVideo> download_video(const VideoDownload& download,
                                             const std::function<void(double)>& progress);
+// What the site says of the film in a job's folder.
+stage::JsonValue read_video_info(const std::filesystem::path& folder);
 // Pieces that no run will go on with.
 void remove_unfinished_downloads(const std::filesystem::path& folder);
 

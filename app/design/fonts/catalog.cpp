@@ -121,6 +121,21 @@ FontCatalogPtr font_catalog(bool refresh) {
     return stored;
 }
 
+std::vector<std::string> font_families(const FontCatalog& catalog) {
+    std::vector<std::pair<std::string, std::string>> families;  // with their upper-case forms
+    for (const FontCatalogEntry& font : catalog.entries) {
+        if (families.empty() || families.back().second != font.family) {
+            families.emplace_back(upper_case(font.family), font.family);
+        }
+    }
+    std::ranges::stable_sort(families, {}, &std::pair<std::string, std::string>::first);
+    std::vector<std::string> names;
+    for (auto& [upper, family] : families) names.push_back(std::move(family));
+    const auto repeated = std::ranges::unique(names);
+    names.erase(repeated.begin(), repeated.end());
+    return names;
+}
+
 const FontCatalogEntry* find_catalog_font(const FontCatalog& catalog, const std::string& key) {
     if (const auto at = catalog.by_id.find(key); at != catalog.by_id.end())
         return &catalog.entries[at->second];

@@ -55,6 +55,9 @@ FontCatalogPtr font_catalog(bool refresh = false);
 // By ID, or the first face of the file with that path.
 const FontCatalogEntry* find_catalog_font(const FontCatalog& catalog, const std::string& key);
 
+// Each name once, by its upper-case form.
+std::vector<std::string> font_families(const FontCatalog& catalog);
+
 FontCatalog build_font_catalog(const std::vector<std::filesystem::path>& files);
 // The fonts below a folder, as deep as people put them.
 void find_font_files(const std::filesystem::path& folder, std::vector<std::filesystem::path>& files);

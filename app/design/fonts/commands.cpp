@@ -73,7 +73,12 @@ Answer<PageBytes> design_font_bytes(Caller&, const FontBytesArgs& args) {
     return fail(Refusal(DesignError("invalid_font", "글꼴 컬렉션에서 글꼴을 떼어 내지 못했습니다.")));
 }
 
+Answer<std::vector<std::string>> editor_fonts(Caller&) {
+    return font_families(*font_catalog());
+}
+
 constexpr CommandRow rows[] = {
+    row<editor_fonts>("editor_fonts"),
     design_row<design_fonts_list>("design_fonts_list"),
     design_row<design_font_bytes>("design_font_bytes"),
 };

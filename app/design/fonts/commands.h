@@ -1,4 +1,4 @@
-// What the design page asks about installed fonts.
+// What the pages of designs and of the timeline ask about installed fonts.
 #pragma once
 
 #include "command/command.h"

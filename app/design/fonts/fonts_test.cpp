@@ -99,6 +99,14 @@ TEST_F(FontFiles, AreUnpacked) {
     EXPECT_EQ(to_sfnt("\x89PNG").error().message, "글꼴 파일(ttf · otf · ttc · woff · woff2)이 아닙니다.");
 }
 
+TEST(FontCatalog, NamesEachFamilyOnce) {
+    FontCatalog catalog;
+    for (const char* family : {"_b", "a", "a", "B", "Zeta", "b", "가"}) {
+        catalog.entries.emplace_back().family = family;
+    }
+    EXPECT_THAT(font_families(catalog), testing::ElementsAre("a", "B", "b", "Zeta", "_b", "가"));
+}
+
 TEST(FontBytes, ComeOnlyFromTheFoldersOfFonts) {
     for (const char* path : {"google-fonts/a/b/c/d.woff2", "google-fonts/.x.woff2", "google-fonts/x.ttc",
                              "fonts/x.ttf", "design-fonts/../index.html", "design-fonts", "design-fonts/"}) {

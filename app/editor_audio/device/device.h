@@ -14,25 +14,37 @@ template <class T>
 using AudioAnswer = stage::Result<T, std::string>;  // the error is a text for users
 
 enum class SampleFormat : uint8_t { F32, I16, U16, I32 };
+constexpr std::string_view sample_format_names[] = {"f32", "i16", "u16", "i32"};
 
 struct DeviceFormat {
-    std::string name;
+    std::string name = {};
     uint32_t rate = 48'000;
-    uint16_t channels = 2;
+    uint32_t channels = 2;
     SampleFormat format = SampleFormat::F32;
+};
+
+// Nanoseconds of the process's steady clock.
+struct OutputTime {
+    int64_t called = 0;
+    int64_t heard = 0;  // when the first frame comes out
+};
+
+enum class StreamTrouble : uint8_t {
+    Lost,  // the device moved or went away: it is to be opened again
+    Underrun,
+    Other,
 };
 
 // Called on the device's own thread: it never locks, allocates or waits.
 class OutputCallback {
   public:
     virtual ~OutputCallback() = default;
-    // Fills `bytes` with whole frames. They are heard at `heard_ns` of the process's steady clock.
-    virtual void fill(std::span<uint8_t> bytes, int64_t heard_ns) = 0;
-    // The device moved or went away: it is to be opened again.
-    virtual void lost() = 0;
+    // Fills `bytes` with whole frames.
+    virtual void fill(std::span<uint8_t> bytes, OutputTime time) = 0;
+    virtual void on_stream_error(StreamTrouble trouble) = 0;
 };
 
-// Sounds as long as it lives.
+// Sounds as long as it lives. Its callback is no longer called once it is gone.
 class OutputStream {
   public:
     virtual ~OutputStream() = default;
@@ -41,6 +53,7 @@ class OutputStream {
 class OutputDevice {
   public:
     virtual ~OutputDevice() = default;
+    // The one that plays now if anything does.
     virtual AudioAnswer<DeviceFormat> find() = 0;
     virtual AudioAnswer<std::unique_ptr<OutputStream>> open(const DeviceFormat& format,
                                                             OutputCallback& callback) = 0;

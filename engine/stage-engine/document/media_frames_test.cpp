@@ -71,6 +71,16 @@ TEST(MediaFrames, OneRecordingAtSeveralTimesIsReadOn) {
     EXPECT_EQ(noted.starts(), 1u + 3u);  // to look at the file, and a decoder for each of the times
 }
 
+// The next pieces mustn't take the decoder from each other before they show.
+TEST(MediaFrames, ARecordingInPiecesIsOpenedOnceForEach) {
+    const NotedFfmpeg noted;
+    PreparedDocument document =
+        open(film_of({{"sea", {0, 1}}, {"sea", {1, 2}, 3}, {"sea", {2, 3}, 1.5}, {"sea", {3, 4}, 2.5}}),
+             noted.ffmpeg);
+    play(document, 0, 60);
+    EXPECT_LE(noted.starts(), 1u + 4u);
+}
+
 // On a busy machine frames are left out. Starting ffmpeg for each of them would keep the film behind for
 // ever.
 TEST(MediaFrames, AFilmThatFallsBehindIsReadOn) {

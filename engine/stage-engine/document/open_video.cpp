@@ -95,7 +95,7 @@ VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool 
     };
     for (VideoReader& reader : video.readers) {
         const auto frames = frames_until(reader, time);
-        const bool needed = reader.shown == moment;
+        const bool needed = std::max(reader.shown, reader.wanted) == moment;
         // What reads on over several frames loses those, which its own layer may want next.
         if (frames && (!needed || *frames <= 1) && (!fewest || *frames < *fewest))
             soonest = &reader, fewest = frames;

@@ -23,7 +23,7 @@ for (const name of [
 // What a script must not change under us.
 export const { setTimeout: wait, requestAnimationFrame: refresh, Function: Script } = window
 const { performance: real } = window
-const realNow = real.now.bind(real)
+export const realNow = real.now.bind(real)
 const turns = new MessageChannel()
 let settled: (() => void) | undefined
 turns.port1.onmessage = () => settled?.()

@@ -54,6 +54,7 @@ export class SceneFrame {
   #guarded = new WeakMap<Module, Module>()
   #question = newQuestion()
   #letters = new Set<string>()
+  #mono = false
   #wanted: Draw | undefined
   #drawing = false
 
@@ -63,6 +64,7 @@ export class SceneFrame {
   ) {}
 
   // `patience`: ms after which a clip's script counts as endless. The page around it stands still meanwhile.
+  // `mediaOrigin`: the frame reaches nothing else, also of what comes later. Without it that of the first media counts.
   static async open(
     holder: HTMLElement,
     {
@@ -70,7 +72,7 @@ export class SceneFrame {
       modules,
       media = {},
       shading = 'render',
-      mediaOrigin,
+      mediaOrigin = Object.values(media)[0]?.url,
       patience = 5000,
     }: Pick<Shown, 'scene' | 'modules'> & Partial<Shown> & { mediaOrigin?: string; patience?: number },
   ): Promise<SceneFrame> {
@@ -104,7 +106,7 @@ export class SceneFrame {
       scene,
       modules: this.#needed().map(module => this.#guard(module)),
       media,
-      fonts: (await this.#fonts()) ?? '',
+      fonts: (await this.#fonts([scene.tracks, this.#needed()])) ?? '',
       shading,
       question: this.#question,
       patience,
@@ -121,10 +123,8 @@ export class SceneFrame {
     const change: Change = differences(before, this.shown)
     const modules = this.#needed().filter(module => !known.has(module))
     if (modules.length) change.modules = modules.map(module => this.#guard(module))
-    if (change.clips || modules.length) {
-      const fonts = await this.#fonts()
-      if (fonts !== undefined) change.fonts = fonts
-    }
+    const fonts = await this.#fonts([change.clips, change.modules])
+    if (fonts !== undefined) change.fonts = fonts
     return Object.keys(change).length ? answers.problems(await this.#ask({ change })) : []
   }
 
@@ -144,10 +144,12 @@ export class SceneFrame {
   async #catchUp() {
     this.#drawing = true
     while (this.#wanted) {
-      const { frame, ...how } = this.#wanted
+      const { frame, ...how } = this.#wanted,
+        begun = performance.now()
       this.#wanted = undefined
       try {
         this.#tell(await this.draw(frame, how))
+        if (how.speed) this.#takes += (performance.now() - begun - this.#takes) / 8
       } catch {
         if (this.#closed) break // whoever waits for an answer hears of it
       }
@@ -155,11 +157,19 @@ export class SceneFrame {
     this.#drawing = false
   }
 
-  // Plays: asks `clock` with every refresh of the display. Whoever stops it shows the picture at which it stands.
-  follow(clock: () => Moment): () => void {
-    let next = 0
+  // Plays: asks `clock` with every refresh of the display for what is to be seen so many ms later, since drawing takes a
+  // while. Whoever stops it shows the picture at which it stands.
+  #takes = 16
+  follow(clock: (later: number) => Moment): () => void {
+    let next = 0,
+      last = performance.now(),
+      refresh = 16 // ms: from one to the next, as long as the page takes for one
     const again = () => {
-      const { frame, speed } = clock()
+      const now = performance.now()
+      refresh += (Math.min(now - last, 250) - refresh) / 8
+      last = now
+      // A picture that is drawn waits for the next refresh, and is seen with the one behind it.
+      const { frame, speed } = clock(this.#takes + 2 * refresh)
       this.show(frame, speed)
       next = requestAnimationFrame(again)
     }
@@ -216,12 +226,16 @@ export class SceneFrame {
   }
 
   // Nothing when the fonts that are there hold all letters.
-  async #fonts(): Promise<string | undefined> {
-    const text = JSON.stringify([this.shown.scene.tracks, this.#needed()])
+  async #fonts(shown: unknown[]): Promise<string | undefined> {
+    const text = JSON.stringify(shown)
     const before = this.#letters.size
     for (const letter of text) this.#letters.add(letter)
-    const names = /JetBrains Mono/.test(text) ? 'Pretendard JetBrains Mono' : 'Pretendard'
-    return this.#letters.size > before ? fontsFor(names + [...this.#letters].join('')) : undefined
+    const narrow = !this.#mono && /JetBrains Mono/.test(text)
+    this.#mono ||= narrow
+    const names = this.#mono ? 'Pretendard JetBrains Mono' : 'Pretendard'
+    if (this.#letters.size === before && !narrow) return undefined
+    // Films name the font as people do.
+    return (await fontsFor(names + [...this.#letters].join(''))).replaceAll('Pretendard Variable', 'Pretendard')
   }
 }
 

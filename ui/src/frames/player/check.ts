@@ -9,6 +9,10 @@ const length = 240 // frames
 const usual = [0, 1, 30, 60, 120, 180, 239]
 const maxFrames = 60
 
+// Styles that were set again stand in another order.
+const lookOf = (root: Element) =>
+  root.innerHTML.replace(/ style="([^"]*)"/g, (_, style: string) => style.split(/;\s*/).sort().join(';'))
+
 export async function check({ module, params, frames }: Check, patience: number): Promise<Checked> {
   const warnings: Warning[] = [],
     problems: Problem[] = []
@@ -39,7 +43,7 @@ export async function check({ module, params, frames }: Check, patience: number)
       problems.push(...found.map(({ clip: _, ...problem }) => problem as Problem))
       if (!checked.includes(frame)) checked.push(frame)
       if (found.length) break
-      const look = picture.layers.get(clip.id)!.root.innerHTML
+      const look = lookOf(picture.layers.get(clip.id)!.root)
       if (looks.has(frame) && looks.get(frame) !== look) {
         warn({
           pane: 'js',

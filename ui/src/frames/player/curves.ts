@@ -28,13 +28,13 @@ const curvesOf = (set: unknown): Curve[] => {
   return version === 1 && Array.isArray(curves) ? curves : []
 }
 
-export interface Values_ {
+export interface ValueSet {
   still: Values // what the editor set
   moving: Curve[]
 }
 
 // A clip's curve takes the place of its module's, also one without points: that value stands still.
-export function valuesOf(module: Module | undefined, params: Values): Values_ {
+export function valuesOf(module: Module | undefined, params: Values): ValueSet {
   const still: Values = {}
   for (const { key, default_value } of module?.params_schema ?? [])
     if (default_value !== undefined && default_value !== null) still[key] = default_value
@@ -44,9 +44,10 @@ export function valuesOf(module: Module | undefined, params: Values): Values_ {
     ...curvesOf(still.__mivexMotion).filter(({ kind, id }) => !own.some(one => one.kind === kind && one.id === id)),
     ...own,
   ].filter(({ kind, points }) => kind === 'param' && points?.length)
-  for (const name of Object.keys(still)) if (name.startsWith('__')) delete still[name]
+  // Of the editor's own only the seed of a procedural block is its module's business.
+  for (const name of Object.keys(still)) if (name.startsWith('__') && name !== '__mivexBlock') delete still[name]
   return { still, moving }
 }
 
-export const valuesAt = ({ still, moving }: Values_, time: number): Values =>
+export const valuesAt = ({ still, moving }: ValueSet, time: number): Values =>
   moving.length ? { ...still, ...Object.fromEntries(moving.map(curve => [curve.id, curveAt(curve, time)])) } : still

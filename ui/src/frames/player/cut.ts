@@ -32,7 +32,10 @@ const kinds: Record<Transition['kind'], Ways> = {
   wipe: (k, dir) => {
     const [x, y] = side(dir),
       hidden = `${(1 - soft(k)) * 100}%`
-    return [{}, { clip: `inset(${[y < 0, x > 0, y > 0, x < 0].map(at => (at ? hidden : 0)).join(' ')})` }]
+    const inset = (hidden: string, x: number, y: number) => ({
+      clip: `inset(${[y < 0, x > 0, y > 0, x < 0].map(at => (at ? hidden : 0)).join(' ')})`,
+    })
+    return [inset(`${soft(k) * 100}%`, -x, -y), inset(hidden, x, y)]
   },
   iris: (k, dir) => {
     const circle = (part: number) => ({ clip: `circle(${part * 71}% at 50% 50%)` })
@@ -52,9 +55,14 @@ const kinds: Record<Transition['kind'], Ways> = {
   },
 }
 
-// `unit`: a hundredth of the picture's shorter side. `covered`: what arrives hides what leaves.
+// These leave what lies behind them to be seen.
+const fades = new Set<Transition['kind']>(['dissolve', 'slide', 'iris', 'zoom-in', 'zoom-out', 'blur'])
+
+// `unit`: a hundredth of the picture's shorter side. `covered`: what arrives hides what leaves; else that has to go itself.
 export function lookOf({ transition, progress, arrives }: Cut, unit: number, covered: boolean): Look {
   const [leaving, arriving] = (kinds[transition.kind] ?? kinds.dissolve)(progress, transition.dir, unit)
-  return arrives ? arriving : covered || leaving.toward ? leaving : { opacity: 1 - progress, ...leaving }
+  if (arrives) return arriving
+  if (covered) return transition.kind === 'wipe' ? {} : leaving
+  return fades.has(transition.kind) ? { opacity: 1 - progress, ...leaving } : leaving
 }
 export const leavingIsAbove = ({ transition }: Cut) => transition.kind === 'iris' && transition.dir === 'close'

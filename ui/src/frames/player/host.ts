@@ -61,12 +61,13 @@ function ownDocument(layer: HTMLElement): Document {
 export const sourceName = 'module.js'
 const linesBefore = 2 // of what the engine writes around a function's body
 
-// The line of a module's own code, from 1.
-export function lineOf(fault: unknown): number | null {
-  const { stack = '', line, name } = fault as Error & { line?: number }
-  const found = stack.match(/module\.js:(\d+)/)?.[1] ?? (name === 'SyntaxError' ? line : undefined)
-  const at = Number(found) - linesBefore
-  return at > 0 ? at : null
+// The line of a module's own code, from 1. One engine tells it in the stack, the other beside it, and then only of code
+// without an address.
+export function lineOf(fault: unknown, code: string): number | null {
+  const { name, stack = '', line, sourceURL } = fault as Error & { line?: number; sourceURL?: string }
+  const found = stack.match(/module\.js:(\d+)/)?.[1] ?? (sourceURL && name !== 'SyntaxError' ? undefined : line),
+    at = Number(found) - linesBefore
+  return at > 0 ? Math.min(at, code.split('\n').length) : null
 }
 
 // Names of parameters and a body, as code of a module.

@@ -27,7 +27,7 @@ async function mount(given: Mount): Promise<Problem[]> {
   picture?.close()
   await loadFonts(given.fonts)
   picture = new Picture(given)
-  return []
+  return picture.tryModules()
 }
 
 // What fails by itself, after a module's call has returned.
@@ -49,7 +49,7 @@ answerPage<Asked>('모듈은', async (asked): Promise<AnswerOf<QuestionName>> =>
   if ('change' in asked) {
     if (asked.change.fonts !== undefined) await loadFonts(asked.change.fonts)
     picture.change(asked.change)
-    return late()
+    return [...(await picture.tryModules()), ...late()]
   }
   if ('draw' in asked) return [...(await picture.draw(asked.draw)), ...late()]
   if ('pick' in asked) return under(visible(), asked.pick)

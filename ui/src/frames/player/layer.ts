@@ -4,7 +4,7 @@
 //   root    the top of a tree of its own; module code builds in it
 import type * as THREE from 'three'
 import type { Clip, Look, Scene, Transform } from '../../timeline/scene/scene'
-import type { Values_ } from './curves'
+import type { ValueSet } from './curves'
 import type { Cut } from './order'
 import { leavingIsAbove, lookOf } from './cut'
 import type { Host, Played } from './host'
@@ -22,7 +22,7 @@ export interface Layer {
   space?: HTMLCanvasElement
   media?: MediaPicture
   played?: Played // none: it failed, or shows media
-  values: Values_
+  values: ValueSet
   told?: Record<string, unknown>
   problem?: Problem // it isn't asked again
   shown: number // when, counted in pictures
@@ -42,7 +42,7 @@ const make = (style: string) => {
   return made
 }
 
-export function openLayer(clip: Clip, scene: Scene, values: Values_): Layer {
+export function openLayer(clip: Clip, scene: Scene, values: ValueSet): Layer {
   const { widthPct = 100, heightPct = 100 } = clip.transform ?? {},
     width = (scene.width * widthPct) / 100,
     height = (scene.height * heightPct) / 100
@@ -113,9 +113,9 @@ export function lie({ outer, clip }: Layer, height: number, cut: Cut | undefined
     { opacity = 1, transform = '', clip: shape = '', filter = '', toward } = look
   style.zIndex = `${height + (cut && leavingIsAbove(cut) && !cut.arrives ? 200 : 0)}`
   style.opacity = `${opacity}`
-  style.transform = `${depth} ${transform}`
+  style.transform = `${depth} ${transform}`.trim()
   style.clipPath = shape
-  style.filter = toward ? `url(#${towardFilter(...toward)})` : filter
+  style.filter = toward ? towardFilter(...toward) : filter
   style.mixBlendMode = clip.transform?.blendMode ?? 'normal'
 }
 
@@ -127,16 +127,21 @@ const svg = (name: string, attributes: Record<string, string | number>, ...child
   return made
 }
 const shelf = svg('svg', { width: 0, height: 0, style: 'position: absolute' })
-function filter(id: string, ...effects: Element[]): string {
+const maxFilters = 100
+
+// Each strength has a filter of its own: browsers may go on using one whose parts have changed.
+function filter(name: string, make: () => Element): string {
+  const id = name.replaceAll('.', '-')
   if (!shelf.isConnected) document.body.append(shelf)
-  shelf.querySelector(`#${id}`)?.remove()
-  const region = { x: '-20%', y: '-20%', width: '140%', height: '140%' }
-  shelf.append(svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, ...effects))
-  return id
+  if (!shelf.querySelector(`#${id}`)) {
+    const region = { x: '-20%', y: '-20%', width: '140%', height: '140%' }
+    shelf.append(svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, make()))
+    if (shelf.childElementCount > maxFilters) shelf.firstElementChild!.remove()
+  }
+  return `url(#${id})`
 }
 const towardFilter = (color: 0 | 1, part: number) =>
-  filter(
-    `toward${color}`,
+  filter(`toward${color}-${part.toFixed(3)}`, () =>
     svg(
       'feComponentTransfer',
       {},
@@ -145,5 +150,6 @@ const towardFilter = (color: 0 | 1, part: number) =>
       ),
     ),
   )
+// Pixels in each direction.
 export const smearFilter = (x: number, y: number) =>
-  filter('smear', svg('feGaussianBlur', { stdDeviation: `${x} ${y}` }))
+  filter(`smear${x.toFixed(1)}-${y.toFixed(1)}`, () => svg('feGaussianBlur', { stdDeviation: `${x} ${y}` }))

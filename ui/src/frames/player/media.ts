@@ -101,8 +101,14 @@ export class MediaPicture {
     for (const one of [this.#still, this.#film]) if (one) one.style.visibility = one === to ? '' : 'hidden'
   }
 
+  get prepared() {
+    return this.media.kind === 'image' || !!this.#film
+  }
+  // Something of its own can be seen.
   get ready() {
-    return this.media.kind === 'image' || !this.#film || this.#film.readyState >= 2
+    return (
+      this.media.kind === 'image' || !this.#film || this.#film.style.visibility === '' || this.#film.readyState >= 2
+    )
   }
 
   dispose() {
@@ -110,6 +116,8 @@ export class MediaPicture {
     this.#film.pause()
     this.#film.removeAttribute('src')
     this.#film.load()
+    this.#film.remove()
+    this.#film = undefined
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Clip, Scene } from '../../timeline/scene/scene'
+import { momentOf } from './moment'
 import { halfOpen, seenAt } from './order'
 
 const clip = (id: string, start_frame: number, end_frame: number, more: Partial<Clip> = {}) =>
@@ -48,4 +49,14 @@ test('a transition lies over its cut, and both clips are there', () => {
     { progress: 0.375, arrives: false },
     { progress: 0.375, arrives: true },
   ])
+})
+
+test("a clip's own time", () => {
+  const at = (frame: number, more: Partial<Clip> = {}) => {
+    const { at, progress } = momentOf(clip('a', 10, 30, more), frame, 30)
+    return [at, progress]
+  }
+  expect([at(10), at(20), at(29), at(29.5)]).toEqual([[0, 0], [10, 0.5], [19, 0.95], [19.5, 0.975]]) // prettier-ignore
+  expect([at(4), at(35)]).toEqual([[0, 0], [19, 0.95]]) // prettier-ignore
+  expect(at(20, { source_offset: 1, source_span: 2 })).toEqual([40, 40 / 60])
 })

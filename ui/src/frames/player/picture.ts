@@ -1,34 +1,42 @@
 // A scene that can be drawn at any frame. Its clips are built when they are first seen, and the oldest go again.
 import type { Clip, Scene } from '../../timeline/scene/scene'
-import { begin, failed, forgetFailure, ranTooLong, settle } from '../inside'
+import { begin, realNow } from '../inside'
+import { buildModule, problemOf, tellValues } from './building'
 import { joinPoses, parallax, poseTransform, readPose, smear, type Pose } from './camera'
-import { valuesAt, valuesOf, type Values_ } from './curves'
-import { isLaid, layOver } from './elements'
-import { lineOf, makeHost, playCode } from './host'
+import { valuesOf } from './curves'
+import { isLaid, layOver } from './overlay'
 import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
 import { MediaPicture, patient } from './media'
+import { momentOf } from './moment'
 import { halfOpen, seenAt, type Seen } from './order'
 import type { Change, Draw, Media, Module, Mount, Problem, Shading } from './protocol'
-import { drawSpace } from './space'
-import { PaneError, playTemplate } from './template/template'
-import { transformAt } from './transform'
 import { shade } from './shading'
+import { drawSpace } from './space'
+import { transformAt } from './transform'
 
 const maxLayers = 80
+const maxWait = 8000 // ms, for films and pictures
 const usualFont = 'Pretendard, system-ui, sans-serif'
+const fill = 'position: absolute; inset: 0'
 
-const textOf = (fault: unknown) => String((fault as Error)?.message ?? fault).slice(0, 500)
+const make = () => document.createElement('div')
 
 export class Picture {
   scene: Scene
-  modules: Map<string, Module>
+  readonly modules: Map<string, Module>
   media: Record<string, Media>
   shading: Shading
+  readonly patience: number
+
   readonly layers = new Map<string, Layer>()
   frame = 0
-  readonly stage = document.createElement('div')
-  readonly #moved = document.createElement('div') // by cameras
-  #pictures = 0
+  #pictures = 0 // drawn so far
+
+  readonly stage = make()
+  readonly #under = make() // nobody sees it
+  readonly #ground = make()
+  readonly #moved = make() // by cameras
+  readonly #over = make() // transitions, which lie over the whole picture
 
   constructor({ scene, modules, media, shading, patience }: Omit<Mount, 'fonts' | 'question'>) {
     this.scene = halfOpen(scene)
@@ -36,57 +44,58 @@ export class Picture {
     this.media = media
     this.shading = shading
     this.patience = patience
-    this.stage.append(this.#moved)
+    this.stage.append(this.#under, this.#ground, this.#moved, this.#over)
     document.body.append(this.stage)
     this.#dress()
   }
-  readonly patience: number
 
   #dress() {
     const { width, height, background_color: ground = '#F6F5F2', font_family: font } = this.scene
-    this.stage.style.cssText = `position: absolute; left: 0; top: 0; overflow: hidden; width: ${width}px; height: ${height}px; transform-origin: 0 0; background: ${ground}; font-family: ${font ? `"${font}", ` : ''}${usualFont}`
-    this.#moved.style.cssText = `position: absolute; inset: 0; background: ${ground}`
+    this.stage.style.cssText = `position: absolute; left: 0; top: 0; overflow: hidden; width: ${width}px; height: ${height}px; background: ${ground}; font-family: ${font ? `"${font}", ` : ''}${usualFont}`
+    for (const sheet of [this.#ground, this.#moved])
+      sheet.style.cssText = `${fill}; isolation: isolate; background: ${ground}`
+    this.#over.style.cssText = fill
   }
 
-  change({ scene, clips, order, modules, media, shading }: Change) {
-    const before = this.scene,
-      known = new Map([...before.tracks, ...(clips ?? [])].map(clip => [clip.id, clip]))
-    const tracks = (order ?? before.tracks.map(({ id }) => id)).flatMap(id => known.get(id) ?? [])
-    this.scene = halfOpen({ ...before, ...scene, tracks })
-    if (media) this.media = media
-    if (shading) this.shading = shading
-    for (const module of modules ?? []) this.modules.set(module.id, module)
-    const anew = new Set(modules?.map(({ id }) => id)),
-      resized = ['width', 'height', 'fps', 'font_family'].some(
-        name => before[name as keyof Scene] !== this.scene[name as keyof Scene],
-      )
-    const now = new Map(this.scene.tracks.map(clip => [clip.id, clip]))
+  // ---- Changing
+
+  change({ scene, clips = [], order, modules = [], media = this.media, shading = this.shading }: Change) {
+    const { scene: before, media: old } = this,
+      known = new Map([...before.tracks, ...clips].map(clip => [clip.id, clip])),
+      tracks = (order ?? before.tracks.map(({ id }) => id)).flatMap(id => known.get(id) ?? [])
+    Object.assign(this, { scene: halfOpen({ ...before, ...scene, tracks }), media, shading })
+    for (const module of modules) this.modules.set(module.id, module)
+
+    const anew = new Set(modules.map(({ id }) => id)),
+      others = Object.keys({ ...old, ...media }).filter(id => JSON.stringify(media[id]) !== JSON.stringify(old[id])),
+      shape = ({ width, height, fps, font_family }: Scene) => [width, height, fps, font_family].join(),
+      resized = shape(before) !== shape(this.scene),
+      now = new Map(this.scene.tracks.map(clip => [clip.id, clip]))
     for (const [id, layer] of this.layers) {
-      const clip = now.get(id)
-      if (!clip || resized || anew.has(clip.module_id) || media || !this.#keeps(layer, clip)) this.#close(id)
+      const clip = now.get(id),
+        shows = () => others.length > 0 && Object.values(clip!.params ?? {}).some(value => others.includes(`${value}`))
+      if (!clip || resized || anew.has(clip.module_id) || shows() || !this.#keeps(layer, clip)) this.#close(id)
     }
     this.#dress()
   }
 
   // A changed clip stays built when its module can take the change over.
   #keeps(layer: Layer, clip: Clip): boolean {
-    const before = layer.clip
-    if (before === clip) return true
-    const size = ({ transform }: Clip) => [transform?.widthPct ?? 100, transform?.heightPct ?? 100].join()
-    const values = valuesOf(this.modules.get(clip.module_id), clip.params ?? {}),
-      names = ({ still, moving }: Values_) =>
-        moving.map(({ id }) => id).join(' ') + ' ' + Object.keys(still).filter(isLaid).join(' ')
-    const same =
-      !layer.problem &&
-      before.module_id === clip.module_id &&
-      size(before) === size(clip) &&
-      before.params?.media_id === clip.params?.media_id &&
-      names(layer.values) === names(values) // what is laid over an element hides what would have to come back
-    if (same) {
-      layer.clip = clip
-      layer.values = values
-    }
-    return same
+    if (layer.clip === clip) return true
+    const values = valuesOf(this.modules.get(clip.module_id), clip.params ?? {})
+    // What is laid over an element hides what would have to come back.
+    const built = ({ module_id, transform, params }: Clip, { still, moving }: typeof values) =>
+      JSON.stringify([
+        module_id,
+        transform?.widthPct ?? 100,
+        transform?.heightPct ?? 100,
+        params?.media_id,
+        moving.map(({ id }) => id),
+        Object.keys(still).filter(isLaid),
+      ])
+    if (layer.problem || built(layer.clip, layer.values) !== built(clip, values)) return false
+    Object.assign(layer, { clip, values })
+    return true
   }
 
   #close(id: string) {
@@ -101,232 +110,203 @@ export class Picture {
     this.stage.remove()
   }
 
-  // ---- Building a clip
-
-  problemOf(clip: Clip, phase: Problem['phase'], fault: unknown, frame?: number): Problem {
-    const { pane, line } = fault instanceof PaneError ? fault : { pane: 'js' as const, line: lineOf(fault) }
-    return {
-      clip: clip.id,
-      phase,
-      pane,
-      line,
-      message: textOf(fault),
-      ...(frame !== undefined && { frame }),
-      ...(ranTooLong() && { loop: true }),
-    }
-  }
+  // ---- Building clips
 
   async layerOf(clip: Clip): Promise<Layer> {
     const known = this.layers.get(clip.id)
     if (known) return known
     const module = this.modules.get(clip.module_id),
-      layer = openLayer(clip, this.scene, valuesOf(module, clip.params ?? {}))
+      media = this.media[clip.params?.media_id as string],
+      layer = openLayer(clip, this.scene, valuesOf(module, clip.params ?? {})),
+      { style } = layer.outer
     this.layers.set(clip.id, layer)
-    layer.outer.style.display = '' // what isn't laid out can't be measured
-    layer.outer.style.visibility = 'hidden'
-    this.#moved.append(layer.outer)
-    const media = this.media[clip.params?.media_id as string]
+    const plane = clip.kind === 'transition' ? this.#over : this.#moved
+    plane.append(layer.outer)
     if (clip.kind === 'media') {
       if (media && !media.missing) layer.media = new MediaPicture(layer.root, media)
-    } else if (module) await this.#build(layer, module)
-    layer.outer.style.display = 'none'
-    layer.outer.style.visibility = ''
+    } else if (module) {
+      Object.assign(style, { display: '', visibility: 'hidden' }) // what isn't laid out can't be measured
+      await buildModule(layer, module, this.scene, this.media, this.patience)
+      Object.assign(style, { display: 'none', visibility: '' })
+    }
     return layer
   }
 
-  async #build(layer: Layer, module: Module) {
-    const { clip, root, width, height } = layer,
-      params = valuesAt(layer.values, 0),
-      host = (layer.host = makeHost(root, width, height, this.scene.fps))
-    let phase: Problem['phase'] = 'mount'
-    forgetFailure()
-    begin(this.patience)
-    try {
-      layer.played =
-        module.format === 'html'
-          ? playTemplate(module, host, {
-              media: this.media,
-              span: this.#spanOf(clip),
-              font: this.scene.font_family,
-              moving: new Set(layer.values.moving.map(({ id }) => id)),
-            })
-          : playCode(module.code_js, host, params)
-      phase = 'params'
-      this.#tell(layer, 0)
-      phase = 'mount'
-      await settle() // a promise that was refused tells it then
-      if (failed() !== undefined) throw new Error(failed())
-    } catch (fault) {
-      if ((fault as Error)?.name === 'SyntaxError') phase = 'syntax'
-      layer.problem = this.problemOf(clip, phase, fault)
+  // Runs those modules that haven't run yet, on one of their clips, and tells what fails at once.
+  readonly #tried = new Set<Module>()
+  async tryModules(): Promise<Problem[]> {
+    const problems: Problem[] = []
+    for (const clip of this.scene.tracks) {
+      const module = this.modules.get(clip.module_id)
+      if (!module || this.#tried.has(module) || clip.muted) continue
+      this.#tried.add(module)
+      const { problem } = await this.layerOf(clip)
+      if (problem) problems.push(problem)
     }
-    forgetFailure()
+    return problems
   }
 
-  // Seconds since its beginning, also when an earlier piece of it was cut off.
-  #tell(layer: Layer, seconds: number) {
-    const params = valuesAt(layer.values, seconds),
-      { told } = layer
-    if (told === params) return
-    if (told && Object.keys(params).every(key => params[key] === told[key])) return
-    layer.played!.update(params)
-    layer.told = params
-  }
-
-  #spanOf = (clip: Clip) =>
-    clip.source_span ? clip.source_span * this.scene.fps : Math.max(1, clip.end_frame - clip.start_frame)
-
-  // Frames of the module's own time.
-  momentOf(clip: Clip, frame: number): { at: number; progress: number; span: number } {
-    const { fps } = this.scene,
-      last = clip.end_frame - clip.start_frame - 1,
-      here = Math.min(Math.max(frame - clip.start_frame, 0), Math.max(0, last + (frame % 1))),
-      at = Math.round((here + (clip.source_offset ?? 0) * fps) * 1e4) / 1e4,
-      span = this.#spanOf(clip)
-    return { at, span, progress: Math.min(1, Math.max(0, at / span)) }
+  #forget() {
+    const oldest = [...this.layers.values()].sort((a, b) => a.shown - b.shown)
+    for (const { clip, shown } of oldest.slice(0, Math.max(0, oldest.length - maxLayers)))
+      if (shown < this.#pictures) this.#close(clip.id)
   }
 
   // ---- Drawing
 
-  async draw({ frame, speed, size = 1, only }: Draw): Promise<Problem[]> {
-    const { scene } = this,
+  async draw(asked: Draw): Promise<Problem[]> {
+    const { frame, speed, only } = asked,
       problems: Problem[] = [],
-      seen = seenAt(scene, frame, only)
+      seen = seenAt(this.scene, frame, only)
     this.frame = frame
     this.#pictures++
-    const pose = await this.#poseAt(seen, frame, problems)
-    const shown = new Set<Layer>(),
+    if (speed === 0) this.#paintAll()
+    const pose = await this.#aim(seen, frame, problems),
+      shown = new Set<Layer>(),
       loading: Promise<unknown>[] = []
     for (const one of seen) {
       if (one.clip.kind === 'camera') continue
       const layer = await this.layerOf(one.clip)
       shown.add(layer)
-      layer.shown = this.#pictures
-      layer.outer.style.display = ''
-      lie(layer, one.height, one.cut, parallax(pose, one.clip.layer ?? 1), Math.min(scene.width, scene.height) / 100)
-      place(layer, transformAt(one.clip, frame), one.cut ? 1 : fadeAt(one.clip, frame))
-      if (layer.media)
-        loading.push(
-          layer.media
-            .show(one.clip, frame - one.clip.start_frame, scene, speed, size)
-            .catch((fault: unknown) => problems.push(this.problemOf(one.clip, 'seek', fault, frame))),
-        )
-      if (layer.problem) problems.push(layer.problem)
-      else if (layer.played) this.#seek(layer, frame, size, problems)
+      loading.push(this.#show(layer, one, pose, asked, problems))
     }
-    this.#keepOld(shown, speed)
+    if (speed) this.#keepOld(shown)
     for (const layer of this.layers.values()) if (!shown.has(layer)) layer.outer.style.display = 'none'
     shade(this, shown)
-    if (speed === 0) await patient(Promise.all([...loading, ...this.#pending(shown)]), 8000)
-    else await this.#prepare(frame)
+    if (speed) await this.#prepare(frame)
+    else await patient(Promise.all([...loading, ...decoding(shown)]), maxWait)
     this.#forget()
     return problems
   }
 
-  async #poseAt(seen: Seen[], frame: number, problems: Problem[]): Promise<Pose> {
+  // What is painted in parts differs at their edges, so that a picture would depend on the one before. A change below
+  // everything has all of it painted.
+  #paintAll() {
+    this.#under.style.cssText = `${fill}; background: ${this.#pictures % 2 ? '#000' : '#fff'}`
+  }
+
+  async #aim(seen: Seen[], frame: number, problems: Problem[]): Promise<Pose> {
     const { width, height, fps } = this.scene,
-      poses: [Pose, Pose, Pose][] = []
+      poses: Pose[][] = [] // now, a moment ago, and in a moment
     for (const { clip } of seen) {
       if (clip.kind !== 'camera') continue
       const layer = await this.layerOf(clip)
       layer.shown = this.#pictures
-      const poseAt = (frame: number) => {
-        const { at, progress, span } = this.momentOf(clip, frame)
-        return readPose(layer.played!.camera?.(at, progress, span, fps))
-      }
-      if (layer.problem) problems.push(layer.problem)
-      else if (layer.played)
-        this.#run(layer, 'camera', frame, problems, () => {
-          this.#tell(layer, this.momentOf(clip, frame).at / fps)
-          const now = poseAt(frame)
-          poses.push([now, ...((now.motion ? [poseAt(frame - 0.5), poseAt(frame + 0.5)] : [now, now]) as [Pose, Pose])])
-        })
+      this.#run(layer, 'camera', frame, problems, played => {
+        tellValues(layer, momentOf(clip, frame, fps).seconds)
+        const poseAt = (frame: number) => {
+          const { at, progress, span } = momentOf(clip, frame, fps)
+          return readPose(played.camera?.(at, progress, span, fps))
+        }
+        const now = poseAt(frame)
+        poses.push([now, ...(now.motion ? [poseAt(frame - 0.5), poseAt(frame + 0.5)] : [now, now])])
+      })
     }
-    const [now, before, after] = [0, 1, 2].map(at => joinPoses(poses.map(three => three[at]!))) as [Pose, Pose, Pose]
-    const [x, y] = smear(before, after),
-      blurs = [now.blur > 0 && `blur(${now.blur}px)`, x + y > 0.6 && `url(#${smearFilter(x, y)})`]
+    const [now, before, after] = [0, 1, 2].map(at => joinPoses(poses.map(three => three[at]!))) as [Pose, Pose, Pose],
+      [x, y] = smear(before, after),
+      blurs = [now.blur > 0 && `blur(${now.blur}px)`, x + y > 0.6 && smearFilter(x, y)]
     this.#moved.style.transform = poseTransform(now, width, height)
     this.#moved.style.filter = blurs.filter(Boolean).join(' ')
     return now
   }
 
-  // Another frame may go well, but not what never ended.
-  #run(layer: Layer, phase: Problem['phase'], frame: number, problems: Problem[], work: () => void) {
+  // Ends when its film or picture is there.
+  async #show(layer: Layer, { clip, height, cut }: Seen, pose: Pose, asked: Draw, problems: Problem[]) {
+    const { frame, speed, size = 1 } = asked,
+      { scene } = this,
+      depth = clip.kind === 'transition' ? '' : parallax(pose, clip.layer ?? 1)
+    layer.shown = this.#pictures
+    layer.outer.style.display = ''
+    lie(layer, height, cut, depth, Math.min(scene.width, scene.height) / 100)
+    place(layer, transformAt(clip, frame), cut ? 1 : fadeAt(clip, frame))
+    const { seconds, at, progress } = momentOf(clip, frame, scene.fps)
+    this.#run(layer, 'params', frame, problems, () => tellValues(layer, seconds))
+    this.#run(layer, 'seek', frame, problems, played => {
+      played.seek(at, progress)
+      layOver(layer, layer.told!)
+      for (const animation of (layer.root.getRootNode() as ShadowRoot).getAnimations()) {
+        animation.pause()
+        animation.currentTime = seconds * 1000
+      }
+      this.#drawSpace(layer, size, speed)
+    })
+    try {
+      await layer.media?.show(clip, frame - clip.start_frame, scene, speed, size)
+    } catch (fault) {
+      problems.push(problemOf(clip, undefined, 'seek', fault, frame))
+    }
+  }
+
+  // Another frame may go well, but not what couldn't begin or never ended.
+  #run(
+    layer: Layer,
+    phase: Problem['phase'],
+    frame: number,
+    problems: Problem[],
+    work: (played: NonNullable<Layer['played']>) => void,
+  ) {
+    const { problem, played, clip } = layer
+    if (problem && !problems.includes(problem)) problems.push(problem)
+    if (problem || !played) return
     begin(this.patience)
     try {
-      work()
+      work(played)
     } catch (fault) {
-      const problem = this.problemOf(layer.clip, phase, fault, frame)
+      const problem = problemOf(clip, this.modules.get(clip.module_id), phase, fault, frame)
       if (problem.loop) layer.problem = problem
       problems.push(problem)
     }
   }
 
-  #seek(layer: Layer, frame: number, size: number, problems: Problem[]) {
-    const { clip, root } = layer,
-      { at, progress } = this.momentOf(clip, frame),
-      seconds = at / this.scene.fps
-    this.#run(layer, 'params', frame, problems, () => this.#tell(layer, seconds))
-    this.#run(layer, 'seek', frame, problems, () => {
-      layer.played!.seek(at, progress)
-      layOver(layer, layer.told!)
-      for (const animation of (root.getRootNode() as ShadowRoot).getAnimations()) {
-        animation.pause()
-        animation.currentTime = seconds * 1000
-      }
-      this.#drawSpace(layer, size)
-    })
-  }
-
-  #drawSpace(layer: Layer, size: number) {
+  #drawSpace(layer: Layer, size: number, speed: number) {
     const scene = threeOf(layer)
     if (!scene) return layer.space?.remove()
     layer.space ??= Object.assign(document.createElement('canvas'), { className: 'space' })
     if (!layer.space.isConnected) layer.root.before(layer.space)
-    const wires = this.shading === 'wireframe' || layer.clip.force_wireframe,
-      scale = Math.min(1, size)
-    drawSpace(scene, layer.host!.camera, layer.space, { width: layer.width, height: layer.height, scale, wires })
+    const { width, height, clip, host } = layer,
+      wires = this.shading === 'wireframe' || clip.force_wireframe,
+      scale = Math.min(1, size) * (speed ? this.#detail : 1),
+      begun = realNow()
+    drawSpace(scene, host!.camera, layer.space, { width, height, scale, wires })
+    if (speed) this.#adapt(realNow() - begun)
   }
 
-  // While a film isn't ready yet, the picture before stays, so that nothing flashes at the cut.
-  #keepOld(shown: Set<Layer>, speed: number) {
-    if (speed === 0) return
+  // Without a graphics card, space is drawn coarser while it plays: else it would stand still.
+  #detail = 1
+  #adapt(took: number) {
+    if (took > 25) this.#detail = Math.max(0.25, this.#detail * 0.8)
+    else if (took < 6) this.#detail = Math.min(1, this.#detail * 1.1)
+  }
+
+  // ---- Films while they play
+
+  // Until one is ready the picture before stays, so that nothing flashes at the cut.
+  #keepOld(shown: Set<Layer>) {
     for (const { clip, media } of [...shown]) {
       if (!media || media.ready) continue
-      const old = [...this.layers.values()].find(
-        other => other.media && other.clip.layer === clip.layer && other.clip.end_frame === clip.start_frame,
-      )
-      if (old && old.shown === this.#pictures - 1) {
-        old.shown = this.#pictures
-        shown.add(old)
-      }
+      for (const old of this.layers.values())
+        if (old.media && old.clip.layer === clip.layer && old.shown === this.#pictures - 1) {
+          old.shown = this.#pictures
+          shown.add(old)
+        }
     }
   }
 
-  #pending(shown: Set<Layer>): Promise<unknown>[] {
-    return [...shown].flatMap(({ root, media }) =>
-      media
-        ? []
-        : [...root.querySelectorAll('img')]
-            .filter(one => one.src && !one.complete)
-            .map(one => one.decode().catch(() => {})),
-    )
-  }
-
-  // One clip at a time that comes within the next second.
+  // With each picture one clip of those that come soon; films that are far away give their decoders back.
   async #prepare(frame: number) {
     const { tracks, fps } = this.scene,
-      next = tracks.find(
-        ({ id, start_frame, muted, kind }) =>
-          kind !== 'audio' && !muted && start_frame > frame && start_frame < frame + fps && !this.layers.has(id),
-      )
+      soon = ({ start_frame }: Clip) => start_frame > frame && start_frame < frame + 1.5 * fps
+    for (const { clip, media, shown } of this.layers.values())
+      if (shown < this.#pictures && !soon(clip)) media?.dispose()
+    const ready = (id: string) => this.layers.get(id)?.media?.prepared ?? this.layers.has(id),
+      next = tracks.find(clip => soon(clip) && clip.kind !== 'audio' && !clip.muted && !ready(clip.id))
     if (next) (await this.layerOf(next)).media?.prepare(next, fps)
   }
-
-  #forget() {
-    if (this.layers.size <= maxLayers) return
-    const oldest = [...this.layers.values()].sort((a, b) => a.shown - b.shown)
-    for (const { clip, shown } of oldest.slice(0, this.layers.size - maxLayers))
-      if (shown < this.#pictures) this.#close(clip.id)
-  }
 }
+
+const decoding = (shown: Set<Layer>): Promise<unknown>[] =>
+  [...shown].flatMap(({ root, media }) =>
+    [...root.querySelectorAll('img')]
+      .filter(one => !media && one.src && !one.complete)
+      .map(one => one.decode().catch(() => {})),
+  )

@@ -2,7 +2,7 @@
 //
 // An element is measured while nothing around it is moved or turned; what moves its clip is then one projection.
 import * as THREE from 'three'
-import { findPart, idOf } from './elements'
+import { findPart, idOf, type Part } from './parts'
 import { threeOf, type Layer } from './layer'
 import type { Box, Pick, Point, Spot } from './protocol'
 
@@ -201,7 +201,7 @@ export function under(layers: Layer[], { x, y }: Pick): Spot[] {
       still(layer, () => painted(layer).findLast(({ area }) => inside(area))?.element) ?? hitInSpace(layer, point)
     if (!hit) return []
     const part = hit instanceof Element ? (hit.closest('.mvt-piece')?.parentElement ?? hit) : hit,
-      element = idOf(layer, part)
+      element = idOf(layer, part as Part)
     return [{ clip, ...(element && { element }) }]
   })
 }

@@ -76,6 +76,9 @@ export interface Field {
   max?: number
   step?: number
   options?: string[]
+  unit?: string // shown behind a number
+  section?: string // under which the editor shows it
+  description?: string
 }
 
 // ---- What is wrong with a module

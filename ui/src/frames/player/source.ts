@@ -7,7 +7,7 @@ const steps = 512
 const lasts = new WeakMap<Ramp, number[]>()
 
 // Points are joined smoothly.
-function speedAt(ramp: Ramp, place: number): number {
+export function speedAt(ramp: Ramp, place: number): number {
   const next = ramp.findIndex(([at]) => at >= place)
   if (next <= 0) return ramp.at(next)![1]
   const [from, before] = ramp[next - 1]!,

@@ -69,7 +69,7 @@ export function diamond(pen: CanvasRenderingContext2D, x: number, y: number, hal
   pen.closePath()
 }
 
-function drawStrip(
+export function drawStrip(
   pen: CanvasRenderingContext2D,
   strip: NonNullable<Filling['strip']>,
   [a, b]: [number, number],
@@ -87,7 +87,7 @@ function drawStrip(
     pen.drawImage(picture, 0, (picture.height - cut) / 2, picture.width, cut, x, y, wide, high)
   }
 }
-function drawWave(
+export function drawWave(
   pen: CanvasRenderingContext2D,
   peaks: Uint8Array,
   [a, b]: [number, number],

@@ -1,7 +1,7 @@
 // Where the film lies in the page.
 import { film } from '../../film/film.svelte'
 import { editor } from '../../film/ui.svelte'
-import { pictureRect } from './fit'
+import { pictureRect } from '../../kit/fit'
 import type { Matrix, Point } from '../../kit/geometry'
 
 class View {

@@ -1,5 +1,5 @@
 // A template's markup with its values in it.
-import { mark } from '../elements'
+import { mark } from '../parts'
 import { cleanStyle } from './clean'
 import { isTrue, parse, textOf, type Expression, type Scope } from './expression'
 import { readMotion, type Motion, type Mover } from './motion'
@@ -84,15 +84,14 @@ export function build(content: DocumentFragment, into: HTMLElement, scope: Scope
   function one(from: Element, into: Node, scope: Scope, way: string) {
     const when = from.getAttribute('if')
     if (when !== null && !isTrue(expressionOf(when).run(scope))) return
-    let made = document.importNode(from, false) as HTMLElement
+    let made = document.createElementNS(from.namespaceURI, from.localName) as HTMLElement
     const given: Record<string, string> = {}
-    for (const { name, value } of [...from.attributes]) {
-      if (/^(each|if|enter|exit|split|fit)$/.test(name) || name.startsWith('class:')) {
-        made.removeAttribute(name)
-        given[name] = value
-        if (name.startsWith('class:') && isTrue(expressionOf(value).run(scope))) made.classList.add(name.slice(6))
-      } else if (value.includes('{{')) made.setAttribute(name, fill(value, scope))
+    for (const { name, value } of from.attributes) {
+      if (/^(each|if|enter|exit|split|fit)$/.test(name) || name.startsWith('class:')) given[name] = value
+      else made.setAttribute(name, fill(value, scope))
     }
+    for (const [name, value] of Object.entries(given))
+      if (name.startsWith('class:') && isTrue(expressionOf(value).run(scope))) made.classList.add(name.slice(6))
     if (made instanceof HTMLImageElement) made = picture(made, pictures, making)
     if (made.hasAttribute('style')) cleanStyle(made)
     made.setAttribute(mark, `d${numbers.get(from)}${way}`)

@@ -7,7 +7,7 @@ const drawing =
   'svg g path circle rect line polyline polygon ellipse defs linearGradient radialGradient stop clipPath mask text tspan'
 const allowed = new Set(`${page} ${drawing}`.toLowerCase().split(' '))
 const reaches = /^(src|href|xlink:href|srcset|poster|data|action|formaction|ping|background)$/i
-const outside = /url\(\s*["']?(?!#|data:)/i
+const outside = /url\((?!\s*["']?\s*(#|data:))/i
 const moving = /^(animation|transition)/
 
 const lineAt = (source: string, at: number) => (at < 0 ? null : source.slice(0, at).split('\n').length)
@@ -21,8 +21,10 @@ export function cleanMarkup(source: string, warn: (warning: Warning) => void): D
     found.set(what.source, at < 0 ? rest : rest + at + 1)
     warn({ pane: 'html', line: lineAt(source, at < 0 ? -1 : rest + at), message })
   }
-  const holder = document.createElement('template')
-  holder.innerHTML = source
+  // A document of its own runs nothing and loads nothing.
+  const holder = new DOMParser()
+    .parseFromString(`<template>${source}</template>`, 'text/html')
+    .querySelector('template')!
   const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
   for (const element of [...holder.content.querySelectorAll('*')]) {
     const name = element.tagName.toLowerCase()

@@ -1,9 +1,9 @@
 // What every template starts with, and the ready-made classes. Sizes follow --rem, colours the variables below.
 export const looks = `
-.stage { position: absolute; inset: 0; overflow: hidden; line-height: 1.35; word-break: keep-all; overflow-wrap: anywhere;
+.stage { position: absolute; inset: 0; overflow: hidden; line-height: 1.35; word-break: keep-all; overflow-wrap: break-word;
   -webkit-font-smoothing: antialiased; color: var(--foreground); font-size: var(--text-base);
   --pad: calc(6 * var(--u)); --pad-x: var(--pad); --pad-top: var(--pad); --pad-bottom: var(--pad);
-  --rem: calc(2.4 * var(--u)); --radius: calc(0.75 * var(--rem));
+  --rem: calc(4 * var(--u)); --radius: calc(0.75 * var(--rem));
   --card: #ffffff; --card-foreground: #18181b; --foreground: #18181b; --muted: #f4f4f5; --muted-foreground: #71717a;
   --primary: #18181b; --primary-foreground: #fafafa; --secondary: #f4f4f5; --border: #e4e4e7 }
 .stage.tall { --pad-top: calc(12 * var(--u)); --pad-bottom: calc(18 * var(--u)) }

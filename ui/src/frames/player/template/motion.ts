@@ -38,9 +38,10 @@ const shift =
     const off = (1 - slow(k, way)) * by * (both ? 1 : way)
     return { opacity: soon(k), x: x * off, y: y * off }
   }
+// At rest they are turned by nothing, but turned: else their letters would be painted another way from then on.
 const turning =
   (axis: string, angle: number): Kind =>
-  (k, _, way) => ({ opacity: soon(k), turn: k < 1 ? `${axis} ${angle * way * (1 - slow(k, way))}deg` : '' })
+  (k, _, way) => ({ opacity: soon(k), turn: `${axis} ${angle * way * (way > 0 ? (1 - k) ** 4 : (1 - k) ** 2)}deg` })
 
 const kinds = {
   fade: (k => ({ opacity: ease(k) })) as Kind,
@@ -56,7 +57,7 @@ const kinds = {
   tilt: turning('x', 70),
   swing: ((k, _, way) => ({
     opacity: soon(k),
-    turn: k < 1 ? `x ${(way > 0 ? Math.cos(k * Math.PI * 2.5) * (1 - k) ** 1.5 : 1 - k) * -75}deg` : '',
+    turn: `x ${(way > 0 ? Math.cos(k * Math.PI * 2.5) * (1 - k) ** 1.5 : 1 - k) * -75}deg`,
   })) as Kind,
   wave: ((k, by) => ({ opacity: soon(k * 1.5), y: k < 1 ? by * (1 - k) * Math.cos(k * Math.PI * 1.5) : 0 })) as Kind,
   arch: ((k, by, way, place) => {
@@ -145,7 +146,7 @@ export function show(mover: Mover, time: number, length: number, unit: number, l
       state.turn ||= turn
       if (motion.kind === 'scramble') said = Math.min(said, k)
     }
-    if (enter) add(enter, clamp((time - enter.at - index * gap(enter)) / Math.max(enter.duration, 1e-6)), 1)
+    if (enter) add(enter, clamp((time - enter.at - index * gap(enter) + 1e-6) / Math.max(enter.duration, 1e-6)), 1)
     if (exit && leaves) {
       const end = length - exit.at - (count - 1 - index) * gap(exit)
       add(exit, clamp((end - time) / Math.max(exit.duration, 1e-6)), -1)

@@ -1,5 +1,6 @@
 // A module written as markup, styles and a script that runs for each picture.
 import { fxFor } from '../libs/fx'
+import { mark } from '../parts'
 import { compile, type Host, type Played } from '../host'
 import type { Media, Module, Warning } from '../protocol'
 import { build, namesIn, type Built, type Making } from './build'
@@ -10,7 +11,7 @@ import { back, ease, inSpace, show } from './motion'
 
 export interface Around {
   media: Record<string, Media>
-  span: number // frames
+  span: () => number // frames: a clip may become shorter
   font?: string // of the scene
   moving?: ReadonlySet<string> // values that follow curves
   warn?: (warning: Warning) => void
@@ -53,6 +54,7 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
   tree.adoptedStyleSheets = [...tree.adoptedStyleSheets, base, cleanSheet(css, warn)]
   const root = document.createElement('div')
   root.className = `stage ${width > height * 1.1 ? 'wide' : height > width * 1.1 ? 'tall' : 'square'}`
+  root.setAttribute(mark, '')
   domLayer.append(root)
 
   const shape = { wide: width > height * 1.1, tall: height > width * 1.1 }
@@ -88,7 +90,7 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
     built = build(content, root, { ...size, ...params }, making)
     for (const { element, enter, exit } of built.movers)
       if ((inSpace(enter) || inSpace(exit)) && element.parentElement)
-        element.parentElement.style.perspective = `${unit * 110}px`
+        element.parentElement.style.perspective = `${unit * 160}px`
     for (const element of built.fitting) fit(element, unit)
   }
 
@@ -110,7 +112,7 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
     seek(frame, progress) {
       const time = frame / fps
       run?.(time, frame, fps, progress, params, find, findAll, ease, back, clamp, unit, width, height, root, keep, fx)
-      for (const mover of built.movers) show(mover, time, around.span / fps, unit, params.leave !== false)
+      for (const mover of built.movers) show(mover, time, around.span() / fps, unit, params.leave !== false)
     },
     dispose() {
       release()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { apply, multiply, ownMatrix, type Point } from '../../kit/geometry'
-import { handlePoint, snapStep } from '../../kit/handles'
+import { apply, multiply, ownMatrix, type Point } from './geometry'
+import { handlePoint, snapStep } from './handles'
 import { frameOf, moved, resize } from './placing'
 
 const placement = { x: 300, y: 200, scaleX: 2, scaleY: 1, rotation: 30, anchorX: 10, anchorY: 20 }

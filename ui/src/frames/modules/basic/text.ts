@@ -1,0 +1,67 @@
+import {
+  accentColor,
+  choice,
+  color,
+  comes,
+  coming,
+  font,
+  lines,
+  number,
+  percent,
+  section,
+  stars,
+  template,
+  textColor,
+} from '../module'
+
+export const basicText = template({
+  id: 'basic-text',
+  kind: 'ui-component',
+  title: '글',
+  description: '글 한 덩이. 글꼴과 색, 테두리, 뒤에 까는 색을 고릅니다. *별표*로 감싼 말은 강조색',
+  visual_trigger: '제목, 한마디, 자막처럼 글만 있으면 되는 곳',
+  tags: ['글', '제목', '기본'],
+  params_schema: [
+    lines('text', '글', '글을 적으세요'),
+    font,
+    number('size', '글자 크기', 12, [1, 100, 0.1], '%'),
+    number('weight', '굵기', 700, [100, 900, 10]),
+    textColor('#16171A'),
+    accentColor('#E5484D'),
+    choice('align', '맞춤', ['왼쪽', '가운데', '오른쪽'], '가운데'),
+    choice('place', '높이', ['위', '가운데', '아래'], '가운데'),
+    number('spacing', '글자 사이', -2, [-20, 100, 0.5], '%'),
+    number('leading', '줄 사이', 120, [60, 300], '%'),
+    ...section(
+      '꾸밈',
+      number('strokeWidth', '테두리', 0, [0, 10, 0.1], '%'),
+      color('strokeColor', '테두리 색', '#FFFFFF'),
+      percent('shadow', '그림자', 0),
+      color('bgColor', '뒤에 까는 색', '#FFFFFF'),
+      percent('bgOpacity', '까는 색의 짙기', 0),
+      number('radius', '모서리', 2, [0, 50, 0.1], '%'),
+    ),
+    ...section('움직임', choice('by', '나누기', ['통째로', '낱말마다', '글자마다'])),
+    ...coming(),
+  ],
+  html: `<div class="box" fit class:left="align == '왼쪽'" class:right="align == '오른쪽'" class:top="place == '위'" class:bottom="place == '아래'">
+  <div class="back" class:boxed="bgOpacity > 0">
+    <p class="say" if="by == '통째로'" ${comes}>{{text}}</p>
+    <p class="say" if="by == '낱말마다'" split="words" ${comes}>{{text}}</p>
+    <p class="say" if="by == '글자마다'" split="chars" ${comes}>{{text}}</p>
+  </div>
+</div>`,
+  css: `.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; align-items: center; justify-content: center; }
+.box.left { justify-content: flex-start; }
+.box.right { justify-content: flex-end; }
+.box.top { align-items: flex-start; }
+.box.bottom { align-items: flex-end; }
+.back { position: relative; border-radius: calc(var(--radius) * var(--u)); font: var(--weight) calc(var(--size) * var(--u)) / calc(var(--leading) * 1%) var(--font); }
+p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align: center; color: var(--textColor); letter-spacing: calc(var(--spacing) * 0.01em); paint-order: stroke fill; -webkit-text-stroke: calc(var(--strokeWidth) * 0.02em) var(--strokeColor); text-shadow: 0 0.04em 0.16em rgb(0 0 0 / calc(var(--shadow) * 1%)); }
+.left p { text-align: left; }
+.right p { text-align: right; }
+.back { background: color-mix(in srgb, var(--bgColor) calc(var(--bgOpacity) * 1%), transparent); }
+.boxed { padding: 0.35em 0.6em; }
+b { font-weight: inherit; color: var(--accentColor); }`,
+  js: stars,
+})

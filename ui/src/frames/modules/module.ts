@@ -1,0 +1,126 @@
+// How built-in modules are written: the same records as everybody's, so that anyone can take a copy and change it.
+//
+// Lengths are hundredths of the picture's short side, so that they fit every size and ratio.
+import type { Field, Module } from '../player/protocol'
+
+export interface BuiltIn extends Module {
+  title: string
+  description: string
+  visual_trigger: string // when to take it
+  tags: string[]
+}
+
+type Common = Omit<BuiltIn, 'code_js' | 'format' | 'html' | 'css' | 'js' | 'default_params'>
+export type Template = Common & { html: string; css: string; js?: string }
+export type Coded = Common & { code_js: string }
+
+const defaults = (fields: Field[]) => Object.fromEntries(fields.map(({ key, default_value }) => [key, default_value]))
+
+export const template = ({ js = '', ...module }: Template): BuiltIn => ({
+  ...module,
+  format: 'html',
+  js,
+  code_js: '',
+  default_params: defaults(module.params_schema),
+})
+export const coded = (module: Coded): BuiltIn => ({ ...module, default_params: defaults(module.params_schema) })
+
+// ---- Fields
+
+type Type = Field['field_type']
+const field =
+  <Value extends string | boolean>(field_type: Type) =>
+  (key: string, label: string, default_value: Value): Field => ({ key, label, field_type, default_value })
+
+export const text = field<string>('string')
+export const lines = field<string>('textarea')
+export const color = field<string>('color')
+export const toggle = field<boolean>('boolean')
+export const image = (key = 'image', label = '사진'): Field => field<string>('image')(key, label, '')
+export const number = (
+  key: string,
+  label: string,
+  default_value: number,
+  [min, max, step = 1]: [min: number, max: number, step?: number],
+  unit?: string,
+): Field => ({ key, label, field_type: 'number', default_value, min, max, step, ...(unit && { unit }) })
+export const percent = (key: string, label: string, default_value = 100, max = 100): Field =>
+  number(key, label, default_value, [0, max], '%')
+export const choice = (key: string, label: string, options: string[], default_value = options[0]!): Field => ({
+  key,
+  label,
+  field_type: 'select',
+  default_value,
+  options,
+})
+
+// Those that a brand knows
+export const font = field<string>('font')('font', '글꼴', '시스템')
+export const textColor = (value: string, label = '글자 색') => color('textColor', label, value)
+export const bgColor = (value: string, label = '바탕색') => color('bgColor', label, value)
+export const accentColor = (value: string, label = '강조색') => color('accentColor', label, value)
+
+export const section = (section: string, ...fields: Field[]): Field[] => fields.map(field => ({ ...field, section }))
+
+// ---- Coming and going, as the user chooses it
+
+const kinds = {
+  흐려지기: 'fade',
+  떠오르기: 'rise',
+  내려오기: 'drop',
+  왼쪽으로: 'left',
+  오른쪽으로: 'right',
+  튀어나오기: 'pop',
+  줄어들기: 'zoom',
+  닦아내기: 'wipe',
+  또렷해지기: 'blur',
+}
+const none = '없음'
+
+export const coming = (enter = '떠오르기', exit = '흐려지기', enterTime = 0.6, exitTime = 0.4): Field[] =>
+  section(
+    '들고 남',
+    choice('enterKind', '들어올 때', [none, ...Object.keys(kinds)], enter),
+    number('enterTime', '들어오는 시간', enterTime, [0, 5, 0.05], '초'),
+    choice('exitKind', '나갈 때', [none, ...Object.keys(kinds)], exit),
+    number('exitTime', '나가는 시간', exitTime, [0, 5, 0.05], '초'),
+  )
+
+// Attributes of the element that comes and goes so. What neither comes nor goes is long there when the clip begins.
+const chosen = (key: string) =>
+  Object.entries(kinds).reduceRight(
+    (rest, [name, kind]) => `${key} == '${name}' ? '${kind}' : ${rest}`,
+    "'fade at -9s'",
+  )
+export const comes = `enter="{{${chosen('enterKind')}}} {{enterTime}}s" exit="{{${chosen('exitKind')}}} {{exitTime}}s"`
+
+// For the script of a template: colours what stands between two stars, once after each change of its texts.
+export const stars = `if (!keep.starred) {
+  keep.starred = true;
+  for (const element of $$('.say')) {
+    const walk = document.createTreeWalker(element, NodeFilter.SHOW_TEXT), texts = [];
+    while (walk.nextNode()) texts.push(walk.currentNode);
+    if (element.textContent.split('*').length % 2 === 0) continue;
+    let strong = false;
+    for (const text of texts) text.replaceWith(...text.data.split('*').map((part, at) => {
+      if (at) strong = !strong;
+      if (!strong || !part) return part;
+      const made = document.createElement('b');
+      made.textContent = part;
+      return made;
+    }));
+  }
+}`
+
+// For the script of a template: how far a movement has come that starts `at` and takes `time` seconds, and two ways to move.
+export const moves = `const part = (at, time) => time > 0 ? clamp((t - at) / time, 0, 1) : Number(t >= at);
+const out = k => k < 1 ? 1 - 2 ** (-10 * k) : 1;
+const both = k => k < 0.5 ? 8 * k ** 4 : 1 - (2 - 2 * k) ** 4 / 2;`
+export const leave = toggle('leave', '끝에 사라지기', true)
+
+// For the script of a template: the text as far as it is typed. A Korean letter begins with its first sound.
+export const typing = `const typed = (text, count) => {
+  const all = [...text], whole = Math.floor(count), code = (all[whole] ?? ' ').charCodeAt(0) - 0xac00;
+  const begun = code >= 0 && code < 11172 && count - whole > 0.4;
+  return all.slice(0, whole).join('') + (begun ? 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ'[Math.floor(code / 588)] : '');
+};`

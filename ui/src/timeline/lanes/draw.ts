@@ -1,0 +1,211 @@
+// The lanes on their canvas: a function of what is seen, without any state.
+import type { Stack } from '../../kit/stack'
+import { drawKeys, drawStrip, drawWave, type Color } from '../../kit/timeline/draw'
+import type { Slide } from '../../kit/timeline/lanes'
+import { toX, type Span } from '../../kit/timeline/scale'
+import { isCaption, isSound } from '../scene/clips'
+import { keysOf } from '../scene/edits/keys'
+import { keyedAt } from '../../frames/player/transform'
+import type { Keyed } from '../scene/keyed'
+import type { Clip } from '../scene/scene'
+import type { LaneRow, Row } from './rows'
+
+export interface Filled {
+  tile?: (seconds: number) => ImageBitmap | undefined // by seconds since the clip began
+  peaks?: Uint8Array
+  missing?: boolean
+  off?: string // why it isn't seen
+}
+export interface Lanes {
+  rows: readonly Row[]
+  stack: Stack
+  top: number
+  width: number
+  height: number
+  span: Span
+  fps: number
+  selected: ReadonlySet<string>
+  now: (clip: Clip) => Clip | undefined // while a drag goes on
+  lower: (clip: Clip) => number // rows that it is dragged down
+  slide: Slide | null
+  picked: (value: Keyed, time: number) => boolean
+  filling: (clip: Clip) => Filled
+}
+
+export const lookOf = (clip: Clip): string =>
+  isSound(clip)
+    ? 'sound'
+    : isCaption(clip)
+      ? 'text'
+      : clip.kind === 'media'
+        ? 'media'
+        : clip.kind === 'camera'
+          ? 'shape'
+          : 'html'
+
+const head = 16 // the name above a film's pictures
+const sans = '"Pretendard Variable", sans-serif'
+
+function cut(pen: CanvasRenderingContext2D, text: string, room: number): string {
+  if (pen.measureText(text).width <= room) return text
+  let [low, high] = [0, text.length]
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (pen.measureText(`${text.slice(0, middle)}…`).width <= room) low = middle
+    else high = middle - 1
+  }
+  return low ? `${text.slice(0, low)}…` : ''
+}
+
+function hatch(pen: CanvasRenderingContext2D, x: number, y: number, width: number, height: number, color: string) {
+  pen.strokeStyle = color
+  pen.globalAlpha *= 0.35
+  pen.beginPath()
+  for (let at = x - height; at < x + width; at += 8) (pen.moveTo(at, y + height), pen.lineTo(at + height, y))
+  pen.stroke()
+  pen.globalAlpha /= 0.35
+}
+
+// How loud it is over its length, as a line with its keys.
+function drawVolume(pen: CanvasRenderingContext2D, clip: Clip, y: number, height: number, lanes: Lanes, color: Color) {
+  const keys = keysOf(clip, 'volume')
+  if (!keys.length) return
+  const xOf = (frame: number) => toX(frame, lanes.span, lanes.width)
+  const yOf = (value: number) => y + 4 + (height - 8) * (1 - Math.min(1, value))
+  pen.strokeStyle = pen.fillStyle = color('now')
+  pen.lineWidth = 1.25
+  pen.beginPath()
+  const [from, to] = [Math.max(0, xOf(clip.start_frame)), Math.min(lanes.width, xOf(clip.end_frame))]
+  for (let x = from; x <= to; x += 2) {
+    const frame =
+      clip.start_frame +
+      ((x - xOf(clip.start_frame)) / (xOf(clip.end_frame) - xOf(clip.start_frame))) *
+        (clip.end_frame - clip.start_frame)
+    pen.lineTo(x, yOf(keyedAt(keys, frame)))
+  }
+  pen.stroke()
+  for (const key of keys) {
+    pen.beginPath()
+    pen.arc(xOf(key.frame), yOf(key.value), 2.5, 0, 7)
+    pen.fill()
+  }
+}
+
+function drawFades(
+  pen: CanvasRenderingContext2D,
+  clip: Clip,
+  [a, b]: [number, number],
+  y: number,
+  height: number,
+  lanes: Lanes,
+  color: Color,
+) {
+  const long = (frames: number) => toX(frames, lanes.span, lanes.width) - toX(0, lanes.span, lanes.width)
+  pen.fillStyle = color('panel')
+  pen.globalAlpha *= 0.55
+  for (const [at, frames, side] of [
+    [a, clip.fade_in ?? 0, 1],
+    [b, clip.fade_out ?? 0, -1],
+  ] as const) {
+    if (!frames) continue
+    pen.beginPath()
+    pen.moveTo(at, y)
+    pen.lineTo(at + side * long(frames), y)
+    pen.lineTo(at, y + height)
+    pen.fill()
+  }
+  pen.globalAlpha /= 0.55
+}
+
+function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: number, lanes: Lanes, color: Color) {
+  const { span, width, fps, selected } = lanes
+  const [a, b] = [Math.round(toX(clip.start_frame, span, width)), Math.round(toX(clip.end_frame, span, width))]
+  if (b < 0 || a > width) return
+  const [on, look] = [selected.has(clip.id), lookOf(clip)]
+  const [y, height, wide] = [top + 2, row.height - 4, Math.max(2, b - a - 1)]
+  const { tile, peaks, missing, off } = lanes.filling(clip)
+  pen.save()
+  pen.globalAlpha = clip.muted || off ? 0.4 : clip.locked ? 0.7 : 1
+  pen.beginPath()
+  pen.roundRect(a, y, wide, height, 3)
+  pen.clip()
+  pen.fillStyle = color(missing ? 'warning-fill' : on ? `${look}-bar-on` : `${look}-bar`)
+  pen.fillRect(a, y, wide, height)
+  const film = clip.kind === 'media' && height > 40
+  const [inner, room] = film ? [y + head, height - head] : [y, height]
+  if (missing) hatch(pen, Math.max(0, a), inner, Math.min(width, b) - Math.max(0, a), room, color('warning'))
+  else if (tile)
+    drawStrip(pen, { from: 0, speed: 1 / fps, tile }, [a, b], clip.end_frame - clip.start_frame, inner, room, width)
+  if (peaks)
+    drawWave(
+      pen,
+      peaks,
+      [a, b],
+      inner + room / 2 + (height > 30 ? 5 : 0),
+      room / 2 - (height > 30 ? 7 : 2),
+      width,
+      color('sound-ink'),
+    )
+  drawFades(pen, clip, [a, b], inner, room, lanes, color)
+  if (isSound(clip)) drawVolume(pen, clip, y, height, lanes, color)
+  pen.fillStyle = color(missing ? 'warning' : `${look}-ink`)
+  pen.fillRect(a, y, 2, height)
+
+  // The name stays in sight while its clip is.
+  const x = Math.max(a, 0) + 7
+  const { speed, ramp } = clip.params as { speed?: number; ramp?: unknown[] }
+  const note = ramp?.length ? '곡선' : speed && speed !== 1 ? `${Math.round(speed * 100)}%` : ''
+  pen.textBaseline = 'middle'
+  pen.fillStyle = color(missing ? 'warning' : 'text')
+  pen.font = `${on ? 500 : 400} 11px ${sans}`
+  const line = film || isSound(clip) ? y + head / 2 + 0.5 : y + height / 2 + 0.5
+  const shown = off ? `${clip.label}, 꺼 둠` : clip.label
+  pen.fillText(cut(pen, shown, b - x - 6 - (note ? 34 : 0)), x, line)
+  if (note && b - a > 70) {
+    pen.fillStyle = color(`${look}-ink`)
+    pen.textAlign = 'right'
+    pen.fillText(note, b - 7, line)
+    pen.textAlign = 'left'
+  }
+  pen.restore()
+  if (on && (tile || missing)) {
+    pen.strokeStyle = color(missing ? 'warning' : 'accent')
+    pen.lineWidth = 1.5
+    pen.beginPath()
+    pen.roundRect(a + 0.75, y + 0.75, wide - 1.5, height - 1.5, 3)
+    pen.stroke()
+  }
+}
+
+export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Color) {
+  const { rows, stack, top, width, height, span, slide, now, lower } = lanes
+  const carried: (() => void)[] = [] // above all others
+  pen.clearRect(0, 0, width, height)
+  const [first, end] = stack.between(top, top + height)
+  for (let at = first; at < end; at++) {
+    const row = rows[at]!
+    const y = stack.top(at) - top
+    if (row.kind !== 'lane') {
+      pen.fillStyle = color('selected-weak')
+      pen.fillRect(0, y, width, row.height)
+    }
+    if (row.kind === 'lane') {
+      // Of thousands only those in sight.
+      for (const clip of row.lane.clips) {
+        const is = now(clip)
+        if (!is || is.end_frame < span.from - 1 || is.start_frame > span.to + 1) continue
+        const down = lower(clip)
+        const to = Math.max(0, Math.min(rows.length - 1, at + down))
+        const above = at + down < 0 ? -row.height : at + down >= rows.length ? rows.at(-1)!.height : 0
+        const paint = () => drawClip(pen, is, row, down ? stack.top(to) + above - top : y, lanes, color)
+        if (down) carried.push(paint)
+        else paint()
+      }
+    } else if (row.kind === 'value') {
+      const picked = (time: number) => lanes.picked(row.value, time)
+      const shift = (now(row.clip)?.start_frame ?? row.clip.start_frame) - row.clip.start_frame
+      drawKeys(pen, row.keys, { middle: y + 12, shift, picked, slide }, span, width, color)
+    }
+  }
+  carried.forEach(paint => paint())
+}

@@ -1,0 +1,96 @@
+// What a press on a clip takes in hand, by the tool. While it is dragged the film shows what would come of it.
+import type { Bar, Grip, Move } from '../../kit/timeline/lanes'
+import { roll, rollReach, slip, split, trim, trimReach } from '../scene/edits/cut'
+import { move } from '../scene/edits/place'
+import { setSpeed } from '../scene/edits/speed'
+import { hasSource, spanOf } from '../scene/edits/source'
+import { laneKey } from '../scene/lanes'
+import type { LengthOf } from '../scene/edits/source'
+import type { Clip, Edit, Scene } from '../scene/scene'
+import type { Tool } from '../scene/ui.svelte'
+import { layerAt, type Row } from './rows'
+
+export interface Taken {
+  label: string
+  bars: readonly Bar[]
+  reach?: [least: number, most: number]
+  across?: (down: number) => boolean
+  edit: (move: Move) => Edit
+}
+interface Press {
+  clip: Clip
+  grip: Grip
+  row: number
+  time: number
+  ripple: boolean
+}
+const barOf = ({ id, start_frame, end_frame }: Clip): Bar => ({ id, start: start_frame, end: end_frame })
+const nothing: Edit = scene => scene
+
+// The clips on both sides of the cut that was meant.
+function sidesOf(scene: Scene, { clip, time }: Press): [Clip, Clip] | null {
+  const lane = scene.tracks.filter(other => laneKey(other) === laneKey(clip))
+  const before = lane.find(other => other.end_frame === clip.start_frame)
+  const behind = lane.find(other => other.start_frame === clip.end_frame)
+  const first = time - clip.start_frame < clip.end_frame - time
+  if (before && (first || !behind)) return [before, clip]
+  return behind ? [clip, behind] : null
+}
+
+export function takeClip(
+  scene: Scene,
+  tool: Tool,
+  press: Press,
+  chosen: readonly Clip[],
+  rows: readonly Row[],
+  lengthOf: LengthOf,
+): Taken {
+  const { clip, grip, row } = press
+  const { id } = clip
+  const none: Taken = { label: '', bars: [], edit: () => nothing }
+  if (clip.locked || tool === 'split') return none
+  if (tool === 'slip')
+    // The clip stays: nothing but its source says how far it goes.
+    return { label: '안쪽 밀기', bars: [{ id, start: 1e9, end: 2e9 }], edit: ({ by }) => slip([id], -by, lengthOf) }
+  if (tool === 'roll') {
+    const sides = sidesOf(scene, press)
+    if (!sides) return none
+    const [left, right] = sides.map(({ id }) => id) as [string, string]
+    return {
+      label: '경계 옮기기',
+      bars: [{ ...barOf(sides[1]), start: 1e9 + sides[1].start_frame, end: 2e9 }],
+      reach: rollReach(scene, left, right, lengthOf),
+      edit: ({ by }) => roll(left, right, by, lengthOf),
+    }
+  }
+  if (tool === 'rate' && hasSource(clip)) {
+    const length = clip.end_frame - clip.start_frame
+    const speedFor = (by: number) => (spanOf(clip, scene.fps) * scene.fps) / Math.max(1, length + by)
+    return { label: '빠르기', bars: [barOf(clip)], edit: ({ by }) => setSpeed([id], { speed: speedFor(by) }) }
+  }
+  if (grip !== 'move')
+    return {
+      label: press.ripple ? '다듬고 당기기' : '클립 다듬기',
+      bars: [barOf(clip)],
+      reach: trimReach(scene, id, grip, lengthOf),
+      edit: ({ by }) => trim(id, { edge: grip, by, ripple: press.ripple }, lengthOf),
+    }
+  const free = chosen.filter(({ locked }) => !locked)
+  const ids = free.map(({ id }) => id)
+  const rowOf = (clip: Clip) =>
+    rows.findIndex(row => row.kind === 'lane' && row.lane.clips.some(({ id }) => id === clip.id))
+  // Only what lies in lanes of the same kind goes up and down with it.
+  const along = free.filter(
+    other => (other.kind === 'audio') === (clip.kind === 'audio') && other.module_id !== 'caption',
+  )
+  return {
+    label: '클립 옮기기',
+    bars: free.map(barOf),
+    across: down => layerAt(rows, row, down) !== null,
+    edit: ({ by, down, copy }) => {
+      const layers = new Map(down ? along.map(one => [one.id, layerAt(rows, rowOf(one), down) ?? one.layer]) : [])
+      return move(ids, { by, layers, copy })
+    },
+  }
+}
+export const splitAt = (clip: Clip, time: number) => split([clip.id], Math.round(time))

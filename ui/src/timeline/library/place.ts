@@ -1,0 +1,72 @@
+// What a press or a drop in the library puts on the film, beside its files.
+import { refusal } from '../../native/errors'
+import type { EditorMediaEntry } from '../../native/commands'
+import { call } from '../../native/native'
+import { floating } from '../../kit/floating.svelte'
+import { quoted } from '../../kit/korean'
+import { heardLength, musicKey, type Sound } from '../../sound/sounds'
+import { newClip } from '../scene/edits/media'
+import { endOf } from '../scene/edits/length'
+import { placeClips, type How } from '../scene/edits/place'
+import { importMedia, placeMedia, type Spot } from '../scene/media'
+import type { TimelineModule } from '../scene/modules'
+import { playhead } from '../scene/playhead.svelte'
+import { reel } from '../scene/reel.svelte'
+import type { ClipKind } from '../scene/scene'
+import { selection } from '../scene/selection.svelte'
+import { favourites } from './favourites.svelte'
+
+// Where the playhead stands; on the last picture that means behind it.
+export function here(): number {
+  const end = endOf(reel.scene)
+  return end && playhead.frame === end - 1 ? end : playhead.frame
+}
+// What is put there next follows.
+export function placeHere(items: readonly EditorMediaEntry[], how: How = 'place') {
+  const at = here()
+  placeMedia(items, { at, how })
+  if (selection.clip) playhead.seek(Math.max(...selection.clips.map(clip => clip.end_frame)))
+}
+
+const moduleLength = 3 // seconds
+
+export const moduleFrames = () => Math.max(1, Math.round(moduleLength * reel.scene.fps))
+
+export function placeModule(module: TimelineModule, { at = here(), layer, how = 'place' }: Spot = {}) {
+  const clip = {
+    ...newClip(module.kind as ClipKind, module.id, module.title, at, at + moduleFrames()),
+    params: structuredClone(module.default_params),
+    ...(layer !== undefined && module.kind !== 'camera' && { layer }),
+  }
+  if (!reel.change(`${quoted(module.title)} 놓기`, placeClips([clip], how))) return
+  selection.only(clip.id)
+  favourites.used(module.id)
+}
+// What comes in slowly isn't there yet in its first picture.
+export function placeModuleHere(module: TimelineModule, how: How = 'place') {
+  const at = here()
+  placeModule(module, { at, how })
+  playhead.seek(at + Math.round(moduleFrames() / 3))
+}
+
+// ---- Sounds of the library
+
+// Music is made as long as what is left of the film.
+export const secondsOf = ({ kind, own, seconds }: Sound, at = here()) =>
+  kind === 'bgm' && !own && reel.scene.tracks.length
+    ? Math.max(5, Math.min(600, (reel.scene.total_frames - at) / reel.scene.fps))
+    : seconds || heardLength
+
+export async function placeSound(sound: Sound, spot: Spot = {}) {
+  const { at = here() } = spot
+  const mood = sound.kind === 'bgm' && !sound.own && !sound.kept
+  const key = mood ? musicKey(sound.key.split(':')[1]!, secondsOf(sound, at)) : sound.key
+  try {
+    const { path } = await call('sound_get', { key, count: true })
+    const known = reel.media.find(item => item.path === path && !item.missing)
+    const [item] = known ? [known] : await importMedia([path])
+    if (item) placeMedia([{ ...item, name: sound.title }], { ...spot, at })
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+}

@@ -1,0 +1,301 @@
+// Everything that a person can ask of the timeline editor, once: buttons, menus and shortcuts read this list.
+import { itemOf, type Action } from '../../kit/action'
+import type { MenuItem } from '../../kit/floating.svelte'
+import { quoted } from '../../kit/korean'
+import { offer } from '../../kit/offer.svelte'
+import { leftFloats } from '../../kit/place'
+import { router } from '../../kit/router.svelte'
+import { floating } from '../../kit/floating.svelte'
+import { refusal } from '../../native/errors'
+import { hasCopied, copyClips, pasteClips } from './copy.svelte'
+import { split, trim } from './edits/cut'
+import { duplicate } from './edits/place'
+import { closeGaps, remove as removeClips } from './edits/remove'
+import { freeze } from './edits/speed'
+import { cutsOf, putTransition } from './edits/transitions'
+import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
+import { keying } from './keying.svelte'
+import { lanesOf } from './lanes'
+import { bringIn, lengthOf } from './media'
+import { playhead } from './playhead.svelte'
+import { reel } from './reel.svelte'
+import type { Clip } from './scene'
+import { selection } from './selection.svelte'
+import { sound } from './sound.svelte'
+import { seen } from './span.svelte'
+import { ui, type Tool } from './ui.svelte'
+
+const some = () => selection.ids.length > 0
+const nameOf = () => (selection.ids.length === 1 ? quoted(selection.clip!.label) : `${selection.ids.length}개를`)
+const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
+// What is selected under the playhead, else all that lies there.
+const toSplit = () => {
+  const chosen = selection.clips.filter(isUnder)
+  return (chosen.length ? chosen : reel.scene.tracks.filter(isUnder)).map(({ id }) => id)
+}
+
+function remove(ripple: boolean) {
+  if (keying.some) return void keying.remove()
+  const text = `${nameOf()} 지웠습니다`
+  if (reel.change('클립 지우기', removeClips(selection.ids, { ripple }))) offer(text, () => reel.scene, reel.undo)
+}
+function double() {
+  let made: string[] = []
+  if (
+    reel.change(
+      '복제',
+      duplicate(selection.ids, ids => (made = ids)),
+    )
+  )
+    selection.all(made)
+}
+const trimHere = (edge: 'start' | 'end') => {
+  const clip = selection.clip!
+  const by = playhead.frame - (edge === 'start' ? clip.start_frame : clip.end_frame)
+  reel.change('클립 다듬기', trim(clip.id, { edge, by }, lengthOf))
+}
+const save = () =>
+  reel.saving.now(true).then(
+    () => floating.say('버전으로 저장했습니다'),
+    failure => floating.complain(refusal(failure).message),
+  )
+// Cuts, ends and markers.
+function toEdge(by: 1 | -1) {
+  const places = [
+    0,
+    reel.scene.total_frames - 1,
+    ...(reel.scene.markers ?? []).map(({ frame }) => frame),
+    ...reel.scene.tracks.flatMap(clip => [clip.start_frame, clip.end_frame]),
+  ].sort((a, b) => a - b)
+  const next = by > 0 ? places.find(at => at > playhead.frame) : places.findLast(at => at < playhead.frame)
+  if (next !== undefined) playhead.seek(next)
+}
+// The cut nearest to the playhead gets one.
+export const nearestCut = () =>
+  lanesOf(reel.scene)
+    .flatMap(({ clips }) => cutsOf(clips))
+    .sort((a, b) => Math.abs(a.right.start_frame - playhead.frame) - Math.abs(b.right.start_frame - playhead.frame))[0]
+const markRange = (edge: 0 | 1) => {
+  const { range, total_frames } = reel.scene
+  const next: [number, number] = range ? [...range] : [0, total_frames]
+  next[edge] = playhead.frame + edge
+  if (next[0] >= next[1]) next[1 - edge] = edge ? 0 : total_frames
+  reel.change('재생 구간', setRange(next[0] === 0 && next[1] === total_frames ? null : next))
+}
+// J and L ask again for more.
+const shuttle = (by: 1 | -1) => {
+  const { speed, playing } = playhead
+  playhead.play(playing && Math.sign(speed) === by ? Math.max(-8, Math.min(8, speed * 2)) : by)
+}
+
+const tool = (tool: Tool, name: string, icon: string, keys: string): Action => ({
+  name,
+  icon,
+  keys,
+  run: () => (ui.tool = tool),
+  on: () => ui.tool === tool,
+})
+
+export const actions = {
+  home: { name: '처음 화면', icon: 'house', run: () => router.go('/') },
+  library: {
+    name: '왼쪽 자리 보이기',
+    icon: 'panel-left',
+    keys: 'Ctrl+1',
+    run: () => (leftFloats(ui.agent.value) ? (ui.over = !ui.over) : (ui.library.value = !ui.library.value)),
+  },
+  agent: { name: '에이전트', icon: 'bot', run: () => (ui.agent.value = !ui.agent.value), on: () => ui.agent.value },
+  versions: {
+    name: '버전',
+    icon: 'history',
+    run: () => (ui.left === 'versions' ? ui.showLeft('all') : ui.showLeft('versions')),
+    on: () => ui.left === 'versions',
+  },
+  import: { name: '가져오기', icon: 'plus', keys: 'Ctrl+I', run: () => void bringIn() },
+  save: { name: '버전으로 저장', icon: 'bookmark', keys: 'Ctrl+S', run: () => void save() },
+  undo: { name: '되돌리기', icon: 'undo-2', keys: 'Ctrl+Z', run: reel.undo, enabled: () => reel.undoLabel !== null },
+  redo: {
+    name: '다시 하기',
+    icon: 'redo-2',
+    keys: 'Ctrl+Shift+Z',
+    run: reel.redo,
+    enabled: () => reel.redoLabel !== null,
+  },
+
+  select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
+  blade: tool('split', '자르기', 'scissors', 'B'),
+  roll: tool('roll', '경계 옮기기', 'unfold-horizontal', 'N'),
+  slip: tool('slip', '안쪽 밀기', 'move-horizontal', 'Y'),
+  rate: tool('rate', '빠르기', 'gauge', 'R'),
+  snapping: {
+    name: '붙이기',
+    icon: 'magnet',
+    keys: 'S',
+    run: () => (ui.snapping.value = !ui.snapping.value),
+    on: () => ui.snapping.value,
+  },
+  linked: {
+    name: '영상과 소리 함께 고르기',
+    icon: 'link',
+    run: () => (ui.linked.value = !ui.linked.value),
+    on: () => ui.linked.value,
+  },
+  curves: { name: '곡선', icon: 'spline', keys: 'Shift+F3', run: () => (ui.curves = !ui.curves), on: () => ui.curves },
+  nearer: { name: '늘리기', icon: 'plus', keys: '+', run: () => seen.zoom(1.5) },
+  farther: { name: '줄이기', icon: 'minus', keys: '−', run: () => seen.zoom(1 / 1.5) },
+  whole: { name: '전체 보기', keys: 'Shift+1', run: seen.fit },
+
+  play: { name: '재생', icon: 'play', keys: 'Space', run: playhead.toggle },
+  rewind: { name: '뒤로 재생', keys: 'J', run: () => shuttle(-1) },
+  stop: { name: '멈추기', keys: 'K', run: playhead.pause },
+  shuttle: { name: '빠르게 재생', keys: 'L', run: () => shuttle(1) },
+  start: { name: '처음으로', icon: 'skip-back', keys: 'Home', run: () => playhead.seek(playhead.range[0]) },
+  end: { name: '끝으로', icon: 'skip-forward', keys: 'End', run: () => playhead.seek(playhead.range[1] - 1) },
+  back: { name: '1프레임 뒤로', icon: 'step-back', keys: 'ArrowLeft', run: () => playhead.step(-1) },
+  forward: { name: '1프레임 앞으로', icon: 'step-forward', keys: 'ArrowRight', run: () => playhead.step(1) },
+  back10: { name: '10프레임 뒤로', keys: 'Shift+ArrowLeft', run: () => playhead.step(-10) },
+  forward10: { name: '10프레임 앞으로', keys: 'Shift+ArrowRight', run: () => playhead.step(10) },
+  previous: { name: '앞 컷으로', keys: 'ArrowUp', run: () => toEdge(-1) },
+  next: { name: '다음 컷으로', keys: 'ArrowDown', run: () => toEdge(1) },
+  loop: {
+    name: '되풀이',
+    icon: 'repeat',
+    run: () => {
+      playhead.loop = !playhead.loop
+      if (playhead.playing) playhead.play(playhead.speed)
+    },
+    on: () => playhead.loop,
+  },
+  muted: {
+    name: '소리 끄기',
+    icon: 'volume-2',
+    run: () => {
+      sound.muted.value = !sound.muted.value
+      sound.loudness()
+    },
+  },
+  range_in: { name: '재생 구간 시작', keys: 'I', run: () => markRange(0) },
+  range_out: { name: '재생 구간 끝', keys: 'O', run: () => markRange(1) },
+  range_clear: {
+    name: '재생 구간 풀기',
+    run: () => reel.change('재생 구간 풀기', setRange(null)),
+    enabled: () => !!reel.scene.range,
+  },
+  marker: {
+    name: '마커 넣기',
+    icon: 'bookmark',
+    keys: 'M',
+    run: () => reel.change('마커 넣기', putMarker({ frame: playhead.frame, label: '마커', color: '#E4B383' })),
+  },
+
+  split: {
+    name: '지금 자르기',
+    icon: 'scissors',
+    keys: 'Ctrl+Shift+D',
+    run: () => reel.change('자르기', split(toSplit(), playhead.frame)),
+    enabled: () => toSplit().length > 0,
+  },
+  trim_start: { name: '앞을 지금까지 다듬기', keys: 'Alt+BracketLeft', run: () => trimHere('start'), enabled: some },
+  trim_end: { name: '뒤를 지금까지 다듬기', keys: 'Alt+BracketRight', run: () => trimHere('end'), enabled: some },
+  remove: { name: '지우기', icon: 'trash-2', keys: 'Delete', run: () => remove(false), enabled: some },
+  ripple: {
+    name: '지우고 당기기',
+    icon: 'fold-vertical',
+    keys: 'Shift+Delete',
+    run: () => remove(true),
+    enabled: some,
+  },
+  close_gaps: { name: '빈틈 모두 메우기', run: () => reel.change('빈틈 메우기', closeGaps()) },
+  duplicate: { name: '복제', icon: 'copy', keys: 'Ctrl+D', run: double, enabled: some },
+  copy: { name: '복사', keys: 'Ctrl+C', run: () => copyClips(), enabled: some },
+  cut: {
+    name: '잘라내기',
+    keys: 'Ctrl+X',
+    run: () => {
+      copyClips()
+      reel.change('잘라내기', removeClips(selection.ids))
+    },
+    enabled: some,
+  },
+  paste: { name: '붙여넣기', keys: 'Ctrl+V', run: () => pasteClips(), enabled: hasCopied },
+  all: { name: '모두 고르기', keys: 'Ctrl+A', run: () => selection.all(reel.scene.tracks.map(({ id }) => id)) },
+  link: {
+    name: '묶기',
+    icon: 'link',
+    keys: 'Ctrl+G',
+    run: () => reel.change('묶기', link(selection.ids, true)),
+    enabled: () => selection.ids.length > 1,
+  },
+  unlink: {
+    name: '묶음 풀기',
+    keys: 'Ctrl+Shift+G',
+    run: () => reel.change('묶음 풀기', link(selection.ids, false)),
+    enabled: () => selection.clips.some(clip => clip.link_id),
+  },
+  mute: {
+    name: '끄기',
+    icon: 'eye-off',
+    run: () => {
+      const muted = !selection.clip!.muted
+      reel.change(muted ? '끄기' : '켜기', setClips(selection.ids, { muted }))
+    },
+    on: () => !!selection.clip?.muted,
+    enabled: some,
+  },
+  solo: {
+    name: '이것만 보기',
+    run: () => reel.change('이것만 보기', setClips(selection.ids, { solo: !selection.clip!.solo })),
+    on: () => !!selection.clip?.solo,
+    enabled: some,
+  },
+  lock: {
+    name: '잠그기',
+    icon: 'lock',
+    run: () => {
+      const locked = !selection.clip!.locked
+      reel.change(locked ? '잠그기' : '잠금 풀기', lockClips(selection.ids, locked))
+    },
+    on: () => !!selection.clip?.locked,
+    enabled: some,
+  },
+  freeze: {
+    name: '정지 화면 넣기',
+    run: () => reel.change('정지 화면', freeze(selection.clip!.id, playhead.frame)),
+    enabled: () => selection.clip?.kind === 'media' && isUnder(selection.clip),
+  },
+  transition: {
+    name: '컷 전환 넣기',
+    icon: 'blend',
+    keys: 'Ctrl+T',
+    run: () => reel.change('컷 전환', putTransition([nearestCut()!.right.id], {})),
+    enabled: () => !!nearestCut(),
+  },
+  clear: { name: '고르기 풀기', keys: 'Escape', run: selection.clear },
+} satisfies Record<string, Action>
+
+export type ActionId = keyof typeof actions
+export const action = (id: ActionId): Action => actions[id]
+export function act(id: ActionId) {
+  const { enabled, run } = action(id)
+  if (enabled?.() ?? true) run()
+}
+export const menuItem = (id: ActionId, more: Partial<MenuItem> = {}): MenuItem =>
+  itemOf(action(id), () => act(id), { ...(action(id).on && { checked: action(id).on!() }), ...more })
+
+export const clipMenu = () => [
+  menuItem('split'),
+  menuItem('duplicate'),
+  menuItem('copy'),
+  menuItem('paste'),
+  'line' as const,
+  menuItem('link'),
+  menuItem('unlink'),
+  menuItem('freeze'),
+  'line' as const,
+  menuItem('mute'),
+  menuItem('solo'),
+  menuItem('lock'),
+  'line' as const,
+  menuItem('ripple'),
+  menuItem('remove', { danger: true }),
+]

@@ -1,0 +1,78 @@
+// What agents see of the open scene, and what comes back from them.
+import { call, on } from '../../native/native'
+import { answer } from '../../native/requests'
+import { merged } from './merge'
+import { takenIn } from './opening'
+import { playhead } from './playhead.svelte'
+import { reel } from './reel.svelte'
+import type { Scene } from './scene'
+import { selection } from './selection.svelte'
+import { Turns } from './turns'
+import { ui, type View } from './ui.svelte'
+
+interface Pushed {
+  reason: string
+  active_job_id: string
+  composition: Scene
+  selected_track_id: string | null
+  active_screen_id: string | null
+  current_frame: number
+  seek: boolean
+  playing: boolean
+  view_mode: string
+}
+
+const state = () => ({
+  active_job_id: reel.id!,
+  selected_track_id: selection.clip?.id ?? null,
+  active_screen_id: ui.screen,
+  current_frame: playhead.frame,
+  playing: playhead.playing,
+  view_mode: ui.view,
+})
+
+class Agents {
+  #sent: Scene | null = null // the scene that the program has
+  #turns = new Turns(async ({ scene, ...rest }: ReturnType<typeof state> & { scene: Scene }) => {
+    const payload = scene === this.#sent ? rest : { ...rest, composition: scene }
+    await call('editor_mcp_sync_state', { payload })
+    this.#sent = scene
+  })
+  push = async () => {
+    if (reel.id && !reel.failure) await this.#turns.put({ ...state(), scene: reel.scene })
+  }
+  // While the page is open. A playing film is told of when it starts and stops.
+  tell = () => {
+    void [reel.id, reel.scene, selection.clip, ui.screen, ui.view, playhead.playing || playhead.frame]
+    const timer = setTimeout(() => this.push().catch(() => {}), 100)
+    return () => clearTimeout(timer)
+  }
+
+  #take = (pushed: Pushed) => {
+    if (pushed.active_job_id !== reel.id) return
+    const base = this.#sent ?? reel.scene
+    const theirs = takenIn(pushed.composition, base)
+    this.#sent = theirs
+    reel.change(pushed.reason, mine => merged({ mine, base, theirs }), true)
+    if (pushed.selected_track_id && pushed.selected_track_id !== selection.clip?.id)
+      selection.only(pushed.selected_track_id)
+    ui.screen = pushed.active_screen_id
+    if (['render', 'blueprint', 'wireframe', 'storyboard'].includes(pushed.view_mode))
+      ui.view = pushed.view_mode as View
+    if (pushed.seek) playhead.seek(pushed.current_frame)
+    if (pushed.playing !== playhead.playing) playhead.toggle()
+  }
+
+  follow() {
+    this.#sent = null
+    const offs = [
+      on('editor-mcp://state-pushed', this.#take),
+      answer('sync', async () => {
+        await this.push()
+        return {}
+      }),
+    ]
+    return () => offs.forEach(off => off())
+  }
+}
+export const agents = new Agents()

@@ -1,0 +1,31 @@
+// Something from a list on its way to the lanes:
+//
+//   onpointerdown={event => carried.start(event, { name, icon, frames }, spot => placeMedia([item], spot))}
+import { drag } from '../../kit/drag'
+import type { Spot } from './media'
+
+interface What {
+  name: string
+  icon: string
+  frames: number // how long it will be
+}
+class Carrying {
+  it = $state.raw<(What & { x: number; y: number }) | null>(null)
+  // The lanes say where a point of the page lies; null: beside them.
+  lanes: ((x: number, y: number, frames: number) => Spot | null) | null = null
+  readonly spot = $derived(this.it && this.lanes?.(this.it.x, this.it.y, this.it.frames))
+
+  start(event: PointerEvent, what: What, drop: (spot: Spot) => void) {
+    if (event.button) return
+    drag(
+      event,
+      event => (this.it = { ...what, x: event.clientX, y: event.clientY }),
+      (kept, moved) => {
+        const { spot } = this
+        this.it = null
+        if (kept && moved && spot) drop(spot)
+      },
+    )
+  }
+}
+export const carried = new Carrying()

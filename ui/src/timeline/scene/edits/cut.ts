@@ -1,0 +1,122 @@
+// Where clips are cut, and what of them is left.
+import { editClips, linkedWith, newId } from '../clips'
+import { laneKey } from '../lanes'
+import type { Clip, Edit, Scene } from '../scene'
+import { cutKeys } from './keys'
+import { ripple } from './shift'
+import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
+
+// One clip as two. The right one is new.
+function halves(clip: Clip, frame: number, fps: number, link: string | undefined): [Clip, Clip] {
+  // A module's time goes on over the cut, and it still leaves where it did.
+  const whole: Clip =
+    hasSource(clip) || clip.kind === 'media' || clip.source_span !== undefined
+      ? clip
+      : { ...clip, source_span: (clip.end_frame - clip.start_frame) / fps }
+  const [before, behind] = cutKeys(clip, frame)
+  const marks = (side: (at: number) => boolean) =>
+    clip.clip_markers && { clip_markers: clip.clip_markers.filter(mark => side(mark.frame)) }
+  const left = { ...withEnds(whole, clip.start_frame, frame, fps), keyframes: before, ...marks(at => at < frame) }
+  const { transition_in: _, fade_in: __, ...right } = withEnds(whole, frame, clip.end_frame, fps)
+  delete left.fade_out
+  return [
+    left,
+    { ...right, id: newId(clip.kind), keyframes: behind, ...marks(at => at >= frame), ...(link && { link_id: link }) },
+  ]
+}
+
+// The clips under a frame; their linked ones are cut with them.
+export const split =
+  (ids: readonly string[], frame: number): Edit =>
+  scene => {
+    const wanted = new Set(linkedWith(scene, ids))
+    const links = new Map<string, string>()
+    const linkOf = (link: string | undefined) => link && (links.get(link) ?? links.set(link, newId('link')).get(link)!)
+    const tracks = scene.tracks.flatMap(clip =>
+      wanted.has(clip.id) && !clip.locked && clip.start_frame < frame && frame < clip.end_frame
+        ? halves(clip, frame, scene.fps, linkOf(clip.link_id))
+        : [clip],
+    )
+    return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
+  }
+
+export interface Trim {
+  edge: 'start' | 'end'
+  by: number
+  ripple?: boolean // what follows goes along
+}
+// Linked clips that end there too are trimmed with it.
+const sharing = (scene: Scene, clip: Clip, edge: Trim['edge']): Clip[] => {
+  const linked = new Set(linkedWith(scene, [clip.id]))
+  const at = edge === 'start' ? 'start_frame' : 'end_frame'
+  return scene.tracks.filter(other => linked.has(other.id) && !other.locked && other[at] === clip[at])
+}
+// How far an end can go: as far as all the sources reach, and a frame stays.
+export function trimReach(scene: Scene, id: string, edge: Trim['edge'], lengthOf: LengthOf): [number, number] {
+  const clip = scene.tracks.find(clip => clip.id === id)
+  if (!clip || clip.locked) return [0, 0]
+  let [least, most] = [-Infinity, Infinity]
+  for (const one of sharing(scene, clip, edge)) {
+    const ends = reach(one, scene.fps, lengthOf)
+    const length = one.end_frame - one.start_frame
+    least = Math.max(least, edge === 'start' ? ends.start - one.start_frame : 1 - length)
+    most = Math.min(most, edge === 'start' ? length - 1 : ends.end - one.end_frame)
+  }
+  return [least, most]
+}
+export const trim =
+  (id: string, { edge, by: wanted, ripple: follows }: Trim, lengthOf: LengthOf): Edit =>
+  scene => {
+    const clip = scene.tracks.find(clip => clip.id === id)
+    const [least, most] = trimReach(scene, id, edge, lengthOf)
+    const by = Math.max(least, Math.min(most, Math.round(wanted)))
+    if (!clip || !by) return scene
+    const shared = sharing(scene, clip, edge)
+    const ids = new Set(shared.map(({ id }) => id))
+    const [start, end] = edge === 'start' ? [by, 0] : [0, by]
+    const next = editClips(scene, [...ids], one =>
+      withEnds(one, one.start_frame + start, one.end_frame + end, scene.fps),
+    )
+    if (!follows) return next
+    const lanes = new Set(shared.map(laneKey))
+    // From the start the clip itself stays where it began, and all closes up behind it.
+    return edge === 'end'
+      ? ripple(next, lanes, clip.end_frame, by, ids)
+      : ripple(next, lanes, clip.start_frame + Math.min(0, by), -by)
+  }
+
+// The cut between two clips goes elsewhere, and nothing else moves.
+export function rollReach(scene: Scene, left: string, right: string, lengthOf: LengthOf): [number, number] {
+  const [a, b] = [trimReach(scene, left, 'end', lengthOf), trimReach(scene, right, 'start', lengthOf)]
+  return [Math.max(a[0], b[0]), Math.min(a[1], b[1])]
+}
+export const roll =
+  (left: string, right: string, wanted: number, lengthOf: LengthOf): Edit =>
+  scene => {
+    const [least, most] = rollReach(scene, left, right, lengthOf)
+    const by = Math.max(least, Math.min(most, Math.round(wanted)))
+    return [left, right].reduce((scene, id, at) => trim(id, { edge: at ? 'start' : 'end', by }, lengthOf)(scene), scene)
+  }
+// Other pictures in the same place.
+export const slip =
+  (ids: readonly string[], by: number, lengthOf: LengthOf): Edit =>
+  scene =>
+    editClips(scene, linkedWith(scene, ids), clip => slipped(clip, by, scene, lengthOf))
+
+// Makes room in some lanes: what lies in the way is trimmed, cut in two, or goes.
+export function clearRoom(
+  scene: Scene,
+  lanes: ReadonlySet<string>,
+  from: number,
+  to: number,
+  but: ReadonlySet<string>,
+): Scene {
+  const tracks = scene.tracks.flatMap(clip => {
+    const hit = clip.start_frame < to && clip.end_frame > from
+    if (!hit || clip.locked || but.has(clip.id) || !lanes.has(laneKey(clip))) return [clip]
+    const left = clip.start_frame < from ? halves(clip, from, scene.fps, clip.link_id)[0] : null
+    const right = clip.end_frame > to ? halves(clip, to, scene.fps, clip.link_id)[1] : null
+    return [left, right && (left ? right : { ...right, id: clip.id })].filter(part => part !== null)
+  })
+  return { ...scene, tracks }
+}

@@ -1,0 +1,199 @@
+import { expect, test } from 'vitest'
+import { sourceTime } from '../../../frames/player/source'
+import { transformAt } from '../../../frames/player/transform'
+import { lanesOf } from '../lanes'
+import { blank } from '../opening'
+import type { Clip, Edit, Key, MediaParams, Scene } from '../scene'
+import { roll, slip, split, trim } from './cut'
+import { settled } from './length'
+import { newClip } from './media'
+import { duplicate, move, placeClips } from './place'
+import { closeGaps, remove, reorder } from './remove'
+import { freeze, setSpeed } from './speed'
+import { putTransition } from './transitions'
+import { setRate } from './values'
+
+// "V1 a 0-60, b 60-90 · A1 …": what a person sees of the lanes.
+const seen = (scene: Scene) =>
+  lanesOf(scene)
+    .map(
+      ({ id, clips }) => `${id} ${clips.map(clip => `${clip.label} ${clip.start_frame}-${clip.end_frame}`).join(', ')}`,
+    )
+    .join(' · ')
+const film = (label: string, start: number, end: number, more: Partial<Clip> = {}): Clip => ({
+  ...newClip('media', 'media', label, start, end),
+  id: label,
+  source_offset: 1,
+  source_span: (end - start) / 60,
+  params: { media_id: 'm' },
+  ...more,
+})
+const sound = (label: string, start: number, end: number, more: Partial<Clip> = {}) =>
+  film(label, start, end, { kind: 'audio', module_id: 'audio', layer: 0, ...more })
+const caption = (label: string, start: number, end: number) => ({
+  ...newClip('anim-plugin', 'caption', label, start, end),
+  id: label,
+})
+const scene = (...tracks: Clip[]): Scene => ({ ...blank(''), tracks, total_frames: 1000 })
+const after = (before: Scene, edit: Edit) => settled(before, edit(before))
+const ten = () => 10 // seconds of source
+
+const three = scene(
+  film('a', 0, 60, { link_id: 'x' }),
+  film('b', 60, 120, { link_id: 'y' }),
+  film('c', 120, 180),
+  sound('a2', 0, 60, { link_id: 'x' }),
+  sound('b2', 60, 120, { link_id: 'y' }),
+  sound('song', 0, 400, { layer: 1 }),
+  caption('hi', 70, 90),
+)
+
+test.each<[string, Edit, string]>([
+  [
+    'a film goes with its sound and captions',
+    move(['b'], { by: 200 }),
+    'C1 hi 270-290 · V1 a 0-60, c 120-180, b 260-320 · A1 a2 0-60, b2 260-320 · A2 song 0-400',
+  ],
+  ['nothing begins before the film', move(['a'], { by: -20 }), seen(three)],
+  [
+    'what finds no room lies above',
+    move(['c'], { by: -100 }),
+    'C1 hi 70-90 · V2 c 20-80 · V1 a 0-60, b 60-120 · A1 a2 0-60, b2 60-120 · A2 song 0-400',
+  ],
+  [
+    'removed with its gap',
+    remove(['a'], { ripple: true }),
+    'C1 hi 10-30 · V1 b 0-60, c 60-120 · A1 b2 0-60 · A2 song 0-400',
+  ],
+  [
+    'trimmed with what follows',
+    trim('a', { edge: 'end', by: -20, ripple: true }, ten),
+    'C1 hi 50-70 · V1 a 0-40, b 40-100, c 100-160 · A1 a2 0-40, b2 40-100 · A2 song 0-400',
+  ],
+  [
+    'trimmed from its start with what follows',
+    trim('a', { edge: 'start', by: 20, ripple: true }, ten),
+    'C1 hi 50-70 · V1 a 0-40, b 40-100, c 100-160 · A1 a2 0-40, b2 40-100 · A2 song 0-400',
+  ],
+  [
+    'a cut goes elsewhere',
+    roll('a', 'b', 30, ten),
+    'C1 hi 70-90 · V1 a 0-90, b 90-120, c 120-180 · A1 a2 0-90, b2 90-120 · A2 song 0-400',
+  ],
+  [
+    'no farther than the source begins',
+    roll('b', 'c', -500, ten),
+    'C1 hi 70-90 · V1 a 0-60, b 60-61, c 61-180 · A1 a2 0-60, b2 60-61 · A2 song 0-400',
+  ],
+  [
+    'another order',
+    reorder('c', 0),
+    'C1 hi 130-150 · V1 c 0-60, a 60-120, b 120-180 · A1 a2 60-120, b2 120-180 · A2 song 0-400',
+  ],
+  [
+    'put between',
+    placeClips([film('new', 30, 50)], 'insert'),
+    'C1 hi 90-110 · V1 a 0-30, new 30-50, a 50-80, b 80-140, c 140-200 · A1 a2 0-30, a2 50-80, b2 80-140 · A2 song 0-400',
+  ],
+  [
+    'put over',
+    placeClips([film('new', 30, 150)], 'overwrite'),
+    'C1 hi 70-90 · V1 a 0-30, new 30-150, c 150-180 · A1 a2 0-60, b2 60-120 · A2 song 0-400',
+  ],
+  [
+    'faster, which leaves room',
+    setSpeed(['b'], { speed: 2 }),
+    'C1 hi 70-90 · V1 a 0-60, b 60-90, c 120-180 · A1 a2 0-60, b2 60-90 · A2 song 0-400',
+  ],
+  [
+    'slower, which pushes',
+    setSpeed(['b'], { speed: 0.5 }),
+    'C1 hi 70-90 · V1 a 0-60, b 60-180, c 180-240 · A1 a2 0-60, b2 60-180 · A2 song 0-400',
+  ],
+])('%s', (_, edit, lanes) => {
+  expect(seen(after(three, edit))).toBe(lanes)
+})
+
+test('gaps close, and what is linked or locked stays right', () => {
+  const gaps = scene(
+    film('a', 0, 60),
+    film('b', 90, 120, { link_id: 'x' }),
+    sound('b2', 90, 120, { link_id: 'x' }),
+    film('title', 95, 110, { layer: 2, locked: true }),
+    film('c', 200, 230),
+    caption('hi', 100, 110),
+  )
+  expect(seen(after(gaps, closeGaps()))).toBe(
+    'C1 hi 70-80 · V2 title 95-110 · V1 a 0-60, b 60-90, c 90-120 · A1 b2 60-90',
+  )
+})
+
+const source = (clips: readonly Clip[], frame: number) => {
+  const clip = clips.find(clip => clip.start_frame <= frame && frame < clip.end_frame)!
+  return sourceTime(clip, (frame - clip.start_frame) / 60, 1 / 60)
+}
+const ramp: MediaParams['ramp'] = [
+  [0, 1],
+  [0.5, 3],
+  [1, 0.5],
+]
+test.each([{}, { speed: 2 }, { reverse: true }, { ramp }, { ramp, reverse: true }])(
+  'a cut changes no picture: %o',
+  params => {
+    const before = after(scene(film('a', 0, 180)), setSpeed(['a'], params))
+    const [end] = [before.tracks[0]!.end_frame]
+    for (const at of [1, 41, end - 1]) {
+      const cut = after(before, split(['a'], at))
+      expect(cut.tracks).toHaveLength(2)
+      for (let frame = 0; frame < end; frame += 7)
+        expect(Math.abs(source(cut.tracks, frame) - source(before.tracks, frame))).toBeLessThan(0.02)
+    }
+    const back = after(before, setSpeed(['a'], { speed: 1, reverse: false })).tracks[0]!
+    expect([back.end_frame, back.source_offset, back.source_span]).toEqual([180, 1, 3])
+  },
+)
+
+const keys: Key[] = [
+  { frame: 10, prop: 'x', value: 0, bezier: [0.3, 0, 0.2, 1] },
+  { frame: 71, prop: 'x', value: 300 },
+  { frame: 100, prop: 'x', value: -50 },
+  { frame: 33, prop: 'opacity', value: 0.5 },
+]
+test('a cut keeps the movement, and a speed and back the keys', () => {
+  const clip = film('a', 0, 120, { keyframes: keys })
+  for (const at of [5, 10, 30, 71, 85, 110]) {
+    const cut = after(scene(clip), split(['a'], at)).tracks
+    for (let frame = 0; frame < 120; frame++) {
+      const [was, is] = [transformAt(clip, frame), transformAt(cut[frame < at ? 0 : 1]!, frame)]
+      expect(Math.abs(was.x - is.x) + Math.abs(was.opacity - is.opacity)).toBeLessThan(0.05)
+    }
+  }
+  const fast = after(scene(clip), setSpeed(['a'], { speed: 3 }))
+  expect(after(fast, setSpeed(['a'], { speed: 1 })).tracks[0]!.keyframes).toEqual(keys)
+})
+
+test('a module that was cut goes on where it was, and a source ends where it ends', () => {
+  const title = { ...newClip('ui-component', 'title', 't', 0, 120), id: 't' }
+  const [left, right] = after(scene(title), split(['t'], 30)).tracks
+  expect([left!.source_span, right!.source_span, right!.source_offset]).toEqual([2, 2, 0.5])
+  const long = after(scene(film('a', 60, 120)), trim('a', { edge: 'end', by: 5000 }, ten)).tracks[0]!
+  expect(long.end_frame).toBe(60 + 9 * 60)
+  expect(after(scene(film('a', 60, 120)), slip(['a'], 5000, ten)).tracks[0]!.source_offset).toBe(9)
+})
+
+test('a transition follows its cut', () => {
+  const cut = after(three, putTransition(['b'], { kind: 'push', frames: 500 }))
+  expect(cut.tracks[1]!.transition_in).toEqual({ kind: 'push', frames: 60, dir: 'left' })
+  expect(after(cut, roll('a', 'b', 40, ten)).tracks[1]!.transition_in!.frames).toBe(20)
+  expect(after(cut, move(['b'], { by: 300 })).tracks.find(({ id }) => id === 'b')!.transition_in).toBeUndefined()
+})
+
+test('a still is put in, copies push, and another rate keeps all times', () => {
+  const still = after(scene(film('a', 0, 60), film('b', 60, 120)), freeze('a', 30, 20))
+  expect(seen(still)).toBe('V1 a 0-30, a 30-50, a 50-80, b 80-140')
+  expect(still.tracks.find(clip => clip.start_frame === 30)!.params.freeze).toBe(1.5)
+  expect(seen(after(scene(film('a', 0, 60), film('b', 60, 120)), duplicate(['a'])))).toBe(
+    'V1 a 0-60, a 60-120, b 120-180',
+  )
+  expect(seen(after(three, setRate(30)))).toContain('V1 a 0-30, b 30-60, c 60-90')
+})

@@ -1,0 +1,112 @@
+// Keys of position, size, rotation, opacity and volume.
+import { bezierAt, keyedAt } from '../../../frames/player/transform'
+import { editClips } from '../clips'
+import type { Bezier, Clip, Edit, Key } from '../scene'
+
+export type Prop = Key['prop']
+const usual: Bezier = [0.16, 1, 0.3, 1]
+const near = 1e-6
+
+export const keysOf = (clip: Pick<Clip, 'keyframes'>, prop: Prop): Key[] =>
+  clip.keyframes.filter(key => key.prop === prop).sort((a, b) => a.frame - b.frame)
+export const keyAt = (clip: Pick<Clip, 'keyframes'>, prop: Prop, frame: number) =>
+  clip.keyframes.find(key => key.prop === prop && Math.abs(key.frame - frame) < 0.5)
+
+const without = (clip: Clip, prop: Prop, frame: number) =>
+  clip.keyframes.filter(key => key.prop !== prop || Math.abs(key.frame - frame) >= 0.5)
+
+// A key that is there keeps its curve.
+export const putKey =
+  (ids: readonly string[], prop: Prop, frame: number, value: number): Edit =>
+  scene =>
+    editClips(scene, ids, clip => {
+      const old = keyAt(clip, prop, frame)
+      return {
+        ...clip,
+        keyframes: [...without(clip, prop, frame), { ...old, frame: old?.frame ?? frame, prop, value }],
+      }
+    })
+export const removeKeys =
+  (id: string, keys: readonly { prop: Prop; frame: number }[]): Edit =>
+  scene =>
+    editClips(scene, [id], clip => ({
+      ...clip,
+      keyframes: keys.reduce((left, key) => without({ ...clip, keyframes: left }, key.prop, key.frame), clip.keyframes),
+    }))
+export const bendKey =
+  (id: string, prop: Prop, frame: number, bezier: Bezier): Edit =>
+  scene =>
+    editClips(scene, [id], clip => ({
+      ...clip,
+      keyframes: clip.keyframes.map(key => (key === keyAt(clip, prop, frame) ? { ...key, bezier } : key)),
+    }))
+
+// One way between two keys as two, over a point within it. None where the halves can't be told: the way goes up and down
+// again, and is where it began.
+export function cutBezier([x1, y1, x2, y2]: Bezier, p: number): [Bezier, Bezier] | null {
+  let [low, high] = [0, 1]
+  for (let step = 0; step < 50; step++) {
+    const t = (low + high) / 2
+    if (3 * (1 - t) ** 2 * t * x1 + 3 * (1 - t) * t * t * x2 + t ** 3 < p) low = t
+    else high = t
+  }
+  const t = (low + high) / 2
+  const mix = (a: number, b: number) => a + (b - a) * t
+  const halves = (a: number, b: number) => {
+    const [first, middle, last] = [mix(0, a), mix(a, b), mix(b, 1)]
+    const [left, right] = [mix(first, middle), mix(middle, last)]
+    return { first, left, at: mix(left, right), right, last }
+  }
+  const [x, y] = [halves(x1, x2), halves(y1, y2)]
+  if (Math.abs(y.at) < 1e-3 || Math.abs(1 - y.at) < 1e-3) return null
+  return [
+    [x.first / x.at, y.first / y.at, x.left / x.at, y.left / y.at],
+    [
+      (x.right - x.at) / (1 - x.at),
+      (y.right - y.at) / (1 - y.at),
+      (x.last - x.at) / (1 - x.at),
+      (y.last - y.at) / (1 - y.at),
+    ],
+  ]
+}
+
+// The keys of both sides of a cut, so that each value goes on as before.
+export function cutKeys({ keyframes }: Clip, frame: number): [Key[], Key[]] {
+  const [left, right]: [Key[], Key[]] = [[], []]
+  for (const prop of new Set(keyframes.map(key => key.prop))) {
+    const keys = keysOf({ keyframes }, prop)
+    const next = keys.findIndex(key => key.frame >= frame - near)
+    if (next === 0 || next < 0 || Math.abs(keys[next]!.frame - frame) < near) {
+      // All on one side, which the other holds; or a key stands on the cut.
+      const [first, last] = [next < 0 ? keys : keys.slice(0, next + 1), next < 0 ? keys.slice(-1) : keys.slice(next)]
+      left.push(...first)
+      right.push(...last)
+      continue
+    }
+    const [a, b] = [keys[next - 1]!, keys[next]!]
+    const p = (frame - a.frame) / (b.frame - a.frame)
+    const halves = a.value === b.value ? [usual, usual] : cutBezier(a.bezier ?? usual, p)
+    if (!halves) {
+      left.push(...keys.slice(0, next + 1))
+      right.push(...keys.slice(next - 1))
+      continue
+    }
+    const value = a.value + (b.value - a.value) * bezierAt(a.bezier ?? usual, p)
+    left.push(...keys.slice(0, next - 1), { ...a, bezier: halves[0] as Bezier }, { frame, prop, value })
+    right.push({ frame, prop, value, bezier: halves[1] as Bezier }, ...keys.slice(next))
+  }
+  return [left, right]
+}
+
+// The keys along with a clip that lasts longer or shorter.
+export const stretched = (keys: readonly Key[], start: number, by: number): Key[] =>
+  keys.map(key => {
+    const frame = start + (key.frame - start) * by
+    // Between frames they stay exact, so that the way back leads to the same keys.
+    return { ...key, frame: Math.abs(frame - Math.round(frame)) < 1e-4 ? Math.round(frame) : frame }
+  })
+
+export const valueAt = (clip: Clip, prop: Prop, frame: number): number | undefined => {
+  const keys = keysOf(clip, prop)
+  return keys.length ? keyedAt(keys, frame) : undefined
+}

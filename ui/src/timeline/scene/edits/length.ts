@@ -1,0 +1,24 @@
+// How long the film is. It follows its last clip, unless the user has made it longer.
+import type { Scene } from '../scene'
+import { keptTransitions } from './transitions'
+
+const longest = 2_000_000 // frames
+export const endOf = ({ tracks }: Scene): number => tracks.reduce((end, clip) => Math.max(end, clip.end_frame), 0)
+
+// What follows from every edit. Those that say how long the film is to be are left alone.
+export const settled = (before: Scene, after: Scene): Scene =>
+  after === before ? after : fitted(before, keptTransitions(after))
+function fitted(before: Scene, after: Scene): Scene {
+  if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
+  const [was, is] = [endOf(before), endOf(after)]
+  if (!is) return after
+  const follows = !was || was >= before.total_frames
+  const total_frames = Math.min(longest, follows ? is : Math.max(is, before.total_frames))
+  return total_frames === after.total_frames ? after : { ...after, total_frames }
+}
+export const setLength =
+  (frames?: number) =>
+  (scene: Scene): Scene => ({
+    ...scene,
+    total_frames: Math.max(1, Math.min(longest, Math.round(frames ?? (endOf(scene) || scene.total_frames)))),
+  })

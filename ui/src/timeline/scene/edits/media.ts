@@ -1,0 +1,46 @@
+// Clips out of files: a film comes with its sound as a pair.
+import type { EditorMediaEntry } from '../../../native/commands'
+import { newId, usualLayer } from '../clips'
+import type { Clip, ClipKind } from '../scene'
+
+const stillLength = 5 // seconds that a picture stays
+
+export const newClip = (
+  kind: ClipKind,
+  module_id: string,
+  label: string,
+  start_frame: number,
+  end_frame: number,
+): Clip => ({
+  id: newId(kind),
+  label,
+  module_id,
+  kind,
+  layer: usualLayer[kind],
+  start_frame,
+  end_frame,
+  muted: false,
+  force_wireframe: false,
+  gizmo_bounds: null,
+  transform: null,
+  keyframes: [],
+  params: {},
+})
+
+// One after the other from a frame on. `layer`: of films and pictures.
+export function clipsOf(items: readonly EditorMediaEntry[], fps: number, at: number, layer?: number): Clip[] {
+  return items.flatMap(item => {
+    const seconds = item.kind === 'image' ? stillLength : item.duration
+    const end = at + Math.max(1, Math.floor(seconds * fps + 1e-3))
+    const make = (kind: 'media' | 'audio'): Clip => ({
+      ...newClip(kind, kind, item.name, at, end),
+      params: { media_id: item.id },
+      ...(item.kind !== 'image' && { source_offset: 0, source_span: (end - at) / fps }),
+    })
+    const picture = item.kind === 'audio' ? null : { ...make('media'), ...(layer !== undefined && { layer }) }
+    const sound = item.kind === 'audio' || (item.kind === 'video' && item.has_audio) ? make('audio') : null
+    at = end
+    const link = picture && sound && { link_id: newId('link') }
+    return [picture, sound].flatMap(clip => (clip ? [{ ...clip, ...link }] : []))
+  })
+}

@@ -1,0 +1,52 @@
+// Clips that move in time, and what goes along with them.
+import { isCaption } from '../clips'
+import { laneKey } from '../lanes'
+import type { Clip, Scene } from '../scene'
+
+// Keys and markers stand in the scene's time.
+export function shifted(clip: Clip, by: number): Clip {
+  if (!by) return clip
+  const next = { ...clip, start_frame: clip.start_frame + by, end_frame: clip.end_frame + by }
+  if (clip.keyframes.length) next.keyframes = clip.keyframes.map(key => ({ ...key, frame: key.frame + by }))
+  if (clip.clip_markers) next.clip_markers = clip.clip_markers.map(mark => ({ ...mark, frame: mark.frame + by }))
+  return next
+}
+
+// How far each clip goes. Linked clips go with those that they belong to, captions with the speech that they lie on;
+// what is locked stays.
+export function alongWith({ tracks }: Scene, by: ReadonlyMap<string, number>): Map<string, number> {
+  const moves = new Map(by)
+  const links = new Map(
+    tracks.flatMap(clip => (clip.link_id && by.has(clip.id) ? [[clip.link_id, by.get(clip.id)!]] : [])),
+  )
+  for (const clip of tracks)
+    if (!moves.has(clip.id) && clip.link_id && links.has(clip.link_id)) moves.set(clip.id, links.get(clip.link_id)!)
+  const speech = tracks.filter(clip => moves.has(clip.id) && (clip.kind === 'audio' || clip.kind === 'media'))
+  for (const clip of tracks) {
+    if (!isCaption(clip) || moves.has(clip.id)) continue
+    const said = speech.find(one => one.start_frame <= clip.start_frame && clip.start_frame < one.end_frame)
+    if (said) moves.set(clip.id, moves.get(said.id)!)
+  }
+  for (const clip of tracks) if (clip.locked) moves.delete(clip.id)
+  return moves
+}
+export function shift(scene: Scene, by: ReadonlyMap<string, number>): Scene {
+  const moves = alongWith(scene, by)
+  if (![...moves.values()].some(Boolean)) return scene
+  return {
+    ...scene,
+    tracks: scene.tracks.map(clip => shifted(clip, Math.max(-clip.start_frame, moves.get(clip.id) ?? 0))),
+  }
+}
+
+// All that begins at or behind a frame in some lanes makes room, or closes up.
+export function ripple(
+  scene: Scene,
+  lanes: ReadonlySet<string>,
+  from: number,
+  by: number,
+  but: ReadonlySet<string> = new Set(),
+): Scene {
+  const behind = scene.tracks.filter(clip => clip.start_frame >= from && lanes.has(laneKey(clip)) && !but.has(clip.id))
+  return shift(scene, new Map(behind.map(clip => [clip.id, by])))
+}

@@ -1,0 +1,140 @@
+// How fast clips play: at one speed, along a curve, backwards, or not at all.
+import { linkedWith, newId } from '../clips'
+import { laneKey } from '../lanes'
+import type { Clip, Edit, MediaParams, Scene } from '../scene'
+import { split } from './cut'
+import { stretched } from './keys'
+import { placeClips } from './place'
+import { ripple } from './shift'
+import { hasSource, playingTime, spanOf } from './source'
+
+type Ramp = [place: number, speed: number][]
+export const ramps: Record<string, { name: string; points: Ramp }> = {
+  montage: {
+    name: '몽타주',
+    points: [
+      [0, 1],
+      [0.25, 3],
+      [0.5, 0.6],
+      [0.75, 3],
+      [1, 1],
+    ],
+  },
+  hero: {
+    name: '히어로',
+    points: [
+      [0, 2.5],
+      [0.35, 2.5],
+      [0.5, 0.4],
+      [0.65, 0.4],
+      [0.8, 2.5],
+      [1, 2.5],
+    ],
+  },
+  bullet: {
+    name: '불릿',
+    points: [
+      [0, 1],
+      [0.4, 0.25],
+      [0.6, 0.25],
+      [1, 3],
+    ],
+  },
+  jump_cut: {
+    name: '점프 컷',
+    points: [
+      [0, 1],
+      [0.4, 1],
+      [0.45, 6],
+      [0.55, 6],
+      [0.6, 1],
+      [1, 1],
+    ],
+  },
+  speed_up: {
+    name: '서서히 빠르게',
+    points: [
+      [0, 0.5],
+      [1, 3],
+    ],
+  },
+  slow_down: {
+    name: '서서히 느리게',
+    points: [
+      [0, 3],
+      [1, 0.5],
+    ],
+  },
+}
+
+// Only what is given changes. The part of the source stays, so the clip lasts longer or shorter.
+export interface Speed {
+  speed?: number // takes the place of a curve
+  ramp?: Ramp | null
+  reverse?: boolean
+}
+function sped(clip: Clip, fps: number, { speed, ramp, reverse }: Speed): Clip {
+  const params: MediaParams = { ...(clip.params as MediaParams) }
+  if (speed !== undefined || ramp !== undefined) delete params.ramp
+  if (speed !== undefined) params.speed = Math.max(0.25, Math.min(4, speed))
+  if (ramp) params.ramp = ramp
+  if (reverse !== undefined) params.reverse = reverse
+  const source_span = spanOf(clip, fps)
+  const length = Math.max(1, Math.round(playingTime(source_span, params) * fps))
+  const by = length / (clip.end_frame - clip.start_frame)
+  return {
+    ...clip,
+    params,
+    source_span,
+    end_frame: clip.start_frame + length,
+    keyframes: by === 1 ? clip.keyframes : stretched(clip.keyframes, clip.start_frame, by),
+  }
+}
+
+export const setSpeed =
+  (ids: readonly string[], speed: Speed): Edit =>
+  scene => {
+    const wanted = new Set(linkedWith(scene, ids))
+    // From the last one on, so that what is pushed is pushed once by each.
+    const clips = scene.tracks
+      .filter(clip => wanted.has(clip.id) && !clip.locked && hasSource(clip))
+      .sort((a, b) => b.start_frame - a.start_frame)
+    return clips.reduce((scene, { id }) => {
+      const clip = scene.tracks.find(clip => clip.id === id)!
+      const next = sped(clip, scene.fps, speed)
+      const over = pushed(scene, clip, next.end_frame, wanted)
+      return { ...over, tracks: over.tracks.map(one => (one.id === id ? next : one)) }
+    }, scene)
+  }
+// A clip that grows pushes what follows as far as it must.
+function pushed(scene: Scene, clip: Clip, end: number, but: ReadonlySet<string>): Scene {
+  const lane = laneKey(clip)
+  const behind = scene.tracks.filter(one => laneKey(one) === lane && one.start_frame >= clip.end_frame)
+  const by = end - Math.min(Infinity, ...behind.map(one => one.start_frame))
+  const partner = new Set(
+    [...but].filter(id => scene.tracks.find(one => one.id === id)?.start_frame === clip.start_frame),
+  )
+  return by > 0 ? ripple(scene, new Set([lane]), clip.end_frame, by, partner) : scene
+}
+
+// The picture seen at a frame stays for a while, and what follows is pushed.
+export const freeze =
+  (id: string, frame: number, length?: number): Edit =>
+  scene => {
+    const clip = scene.tracks.find(clip => clip.id === id)
+    if (!clip || clip.locked || clip.kind !== 'media' || frame < clip.start_frame || frame >= clip.end_frame)
+      return scene
+    const cut = split([id], frame)(scene)
+    const behind = cut.tracks.find(one => one.start_frame === frame && laneKey(one) === laneKey(clip))!
+    const { speed: _, ramp: __, reverse, ...params } = behind.params as MediaParams
+    const { link_id: ___, fade_out: ____, transition_in: _____, source_span, ...rest } = behind
+    const at = (behind.source_offset ?? 0) + (reverse ? (source_span ?? 0) : 0)
+    const still: Clip = {
+      ...rest,
+      id: newId('media'),
+      keyframes: [],
+      end_frame: frame + Math.max(1, Math.round(length ?? 2 * scene.fps)),
+      params: { ...params, freeze: at },
+    }
+    return placeClips([still], 'insert')(cut)
+  }

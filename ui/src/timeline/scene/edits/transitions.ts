@@ -1,0 +1,80 @@
+// Cuts between clips that touch, and how one gives way to the next.
+import { isCaption, isSound } from '../clips'
+import { laneKey, lanesOf } from '../lanes'
+import type { Clip, Edit, Scene, Transition } from '../scene'
+
+export const transitions: Record<Transition['kind'], { name: string; dirs?: Transition['dir'][] }> = {
+  dissolve: { name: '겹쳐 녹이기' },
+  'dip-black': { name: '검정 거쳐가기' },
+  'dip-white': { name: '흰색 거쳐가기' },
+  push: { name: '밀기', dirs: ['left', 'right', 'up', 'down'] },
+  slide: { name: '미끄러지기', dirs: ['left', 'right', 'up', 'down'] },
+  wipe: { name: '닦아내기', dirs: ['left', 'right', 'up', 'down'] },
+  iris: { name: '원형 닦아내기', dirs: ['open', 'close'] },
+  'zoom-in': { name: '확대 넘김' },
+  'zoom-out': { name: '축소 넘김' },
+  blur: { name: '흐림 넘김' },
+}
+
+export interface Cut {
+  left: Clip
+  right: Clip
+}
+export const cutsOf = (clips: readonly Clip[]): Cut[] =>
+  clips.flatMap((right, at) => {
+    const left = clips[at - 1]
+    return left &&
+      left.end_frame === right.start_frame &&
+      !isSound(right) &&
+      !isCaption(right) &&
+      right.kind !== 'camera'
+      ? [{ left, right }]
+      : []
+  })
+const allCuts = (scene: Scene) => lanesOf(scene).flatMap(({ clips }) => cutsOf(clips))
+
+// Up to half of the clips on both sides.
+const longest = ({ left, right }: Cut) =>
+  2 * Math.floor(Math.min(left.end_frame - left.start_frame, right.end_frame - right.start_frame) / 2)
+
+// On the cuts before these clips; only what is given changes.
+export const putTransition =
+  (later: readonly string[], change: Partial<Transition> | null): Edit =>
+  scene => {
+    const cuts = new Map(allCuts(scene).map(cut => [cut.right.id, cut]))
+    const wanted = new Set(later)
+    return {
+      ...scene,
+      tracks: scene.tracks.map(clip => {
+        const cut = cuts.get(clip.id)
+        if (!wanted.has(clip.id) || !cut || clip.locked) return clip
+        const { transition_in, ...rest } = clip
+        if (!change) return rest
+        const next: Transition = { kind: 'dissolve', frames: Math.round(scene.fps / 2), ...transition_in, ...change }
+        const { dirs } = transitions[next.kind]
+        if (!dirs) delete next.dir
+        else if (!dirs.includes(next.dir)) next.dir = dirs[0]
+        return {
+          ...rest,
+          transition_in: { ...next, frames: Math.max(2, Math.min(longest(cut), Math.round(next.frames))) },
+        }
+      }),
+    }
+  }
+
+// A transition is gone when its two clips come apart, and never longer than they allow.
+export function keptTransitions(scene: Scene): Scene {
+  if (!scene.tracks.some(clip => clip.transition_in)) return scene
+  const byEnd = new Map(scene.tracks.map(clip => [`${laneKey(clip)} ${clip.end_frame}`, clip]))
+  const tracks = scene.tracks.map(right => {
+    const { transition_in, ...rest } = right
+    if (!transition_in) return right
+    const left = byEnd.get(`${laneKey(right)} ${right.start_frame}`)
+    if (!left) return rest
+    const most = longest({ left, right })
+    return transition_in.frames <= most
+      ? right
+      : { ...rest, transition_in: { ...transition_in, frames: Math.max(2, most) } }
+  })
+  return tracks.every((clip, at) => clip === scene.tracks[at]) ? scene : { ...scene, tracks }
+}

@@ -1,0 +1,107 @@
+// What the inspector shows and changes of a clip at the playhead. A value with keys gets one there; else it changes for
+// all time.
+import { transformAt } from '../../frames/player/transform'
+import type { Field } from '../../frames/player/protocol'
+import { isMedia } from './clips'
+import { setPlace } from './edits/transform'
+import { setParams } from './edits/values'
+import { keyedField, keyedPlace, keyNear, moduleModel, writeKeys, type Keyed, type ValueKey } from './keyed'
+import type { TimelineModule } from './modules'
+import type { Clip, Edit, Key, MediaParams } from './scene'
+
+export type Value = string | number | boolean
+export interface Shown {
+  keyed: Keyed
+  now: Value
+  here: boolean // a key stands at the playhead
+}
+
+const hex = (value: number) => `#${value.toString(16).padStart(6, '0').toUpperCase()}`
+
+export function fieldOf(
+  clip: Clip,
+  module: TimelineModule | undefined,
+  field: Field,
+  frame: number,
+  fps: number,
+): Shown {
+  const keyed = keyedField(clip, module, field, fps)
+  const still = clip.params[field.key] ?? module?.default_params[field.key] ?? field.default_value ?? ''
+  return { keyed, now: keyed.keys.length ? told(keyed, frame) : (still as Value), here: !!keyNear(keyed.keys, frame) }
+}
+function told({ keys, unit }: Keyed, frame: number): Value {
+  if (unit === 'number') return moduleModel.valueAt(keys, frame)
+  const key = keys.findLast(({ time }) => time <= frame) ?? keys[0]!
+  return unit === 'color' ? (keyNear(keys, frame) ? hex(key.value) : mixed(keys, frame)) : (key.data ?? key.value)
+}
+function mixed(keys: ValueKey[], frame: number): string {
+  const part = (bit: number) =>
+    Math.round(
+      moduleModel.valueAt(
+        keys.map(key => ({ ...key, value: (key.value >> bit) & 255 })),
+        frame,
+      ),
+    ) << bit
+  return hex(part(16) | part(8) | part(0))
+}
+
+const keyFor = ({ unit }: Keyed, time: number, value: Value): ValueKey => {
+  if (unit === 'color') return { time, value: parseInt(`${value}`.slice(1, 7), 16) || 0, data: `${value}` }
+  if (typeof value === 'boolean') return { time, value: Number(value), data: value }
+  return typeof value === 'number' ? { time, value } : { time, value: 0, data: value }
+}
+// A key that is there keeps its way to the next one.
+const put = (clip: Clip, keyed: Keyed, frame: number, value: Value): Edit => {
+  const old = keyNear(keyed.keys, frame) ?? keyed.keys.findLast(({ time }) => time < frame)
+  const { bezier, ease } = old ?? {}
+  const key = { ...keyFor(keyed, frame, value), ...(bezier && { bezier }), ...(ease && { ease }) }
+  return writeKeys(clip.id, keyed, [...keyed.keys.filter(key => key !== keyNear(keyed.keys, frame)), key])
+}
+export const setField = (clip: Clip, { keyed }: Shown, frame: number, value: Value): Edit =>
+  keyed.keys.length ? put(clip, keyed, frame, value) : setParams([clip.id], { [keyed.prop]: value })
+
+// The last key leaves its value behind.
+export function toggleKey(clip: Clip, { keyed, now, here }: Shown, frame: number): Edit {
+  if (!here) return put(clip, keyed, frame, now)
+  const left = keyed.keys.filter(key => key !== keyNear(keyed.keys, frame))
+  const without = writeKeys(clip.id, keyed, left)
+  if (left.length) return without
+  return scene => setStill(clip, keyed, now)(without(scene))
+}
+export const clearKeys =
+  (clip: Clip, { keyed, now }: Shown): Edit =>
+  scene =>
+    setStill(clip, keyed, now)(writeKeys(clip.id, keyed, [])(scene))
+const setStill = (clip: Clip, { id, prop }: Keyed, value: Value): Edit =>
+  id === 'place volume'
+    ? setParams([clip.id], { volume: value })
+    : id.startsWith('place ')
+      ? setPlace(
+          clip.id,
+          0,
+          prop === 'scale' ? { scaleX: value as number, scaleY: value as number } : { [prop]: value },
+        )
+      : setParams([clip.id], { [prop]: value })
+
+// ---- Its place in the picture, and how loud it is
+
+export function placeOf(clip: Clip, prop: Key['prop'], frame: number): Shown {
+  const keyed = keyedPlace(clip, prop)
+  const at = transformAt(clip, frame)
+  const still = isMedia(clip) ? ((clip.params as MediaParams).volume ?? 1) : 1
+  const now =
+    prop === 'volume' ? (keyed.keys.length ? keyedValue(keyed, frame) : still) : at[prop === 'scale' ? 'scaleX' : prop]
+  return { keyed, now, here: !!keyNear(keyed.keys, frame) }
+}
+const keyedValue = ({ keys }: Keyed, frame: number) =>
+  (keys.length &&
+    transformAt(
+      {
+        transform: null,
+        keyframes: keys.map(({ time, value, bezier }) => ({ frame: time, prop: 'x', value, bezier })),
+      },
+      frame,
+    ).x) ||
+  0
+export const setPlaceValue = (clip: Clip, { keyed }: Shown, frame: number, value: number): Edit =>
+  keyed.keys.length ? put(clip, keyed, frame, value) : setStill(clip, keyed, value)

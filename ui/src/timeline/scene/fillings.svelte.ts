@@ -1,0 +1,84 @@
+// What clips show of their sources: pictures of a film, the loudness of a sound. Asked for when one is seen.
+import { sourceTime } from '../../frames/player/source'
+import type { EditorMediaEntry } from '../../native/commands'
+import { call, on } from '../../native/native'
+import type { Clip } from './scene'
+
+const tiles = 60 // pictures of each film
+const perSecond = 100 // loudnesses of a sound
+
+class Fillings {
+  turn = $state(0) // changes when something has come
+  #strips = new Map<string, ImageBitmap[] | null>() // null: on its way, or there is none
+  #peaks = new Map<string, Uint8Array | null>()
+  #heard = new WeakMap<Clip, { of: Uint8Array; peaks: Uint8Array }>()
+
+  #get<T>(known: Map<string, T | null>, name: string, make: () => Promise<T>): T | null {
+    const found = known.get(name)
+    if (found !== undefined) return found
+    known.set(name, null)
+    make().then(
+      made => {
+        known.set(name, made)
+        this.turn++
+      },
+      () => {},
+    )
+    return null
+  }
+
+  // The picture at a second of the source.
+  tile(media: EditorMediaEntry, seconds: number): ImageBitmap | undefined {
+    if (media.missing || !media.strip_url) return undefined
+    const strip = this.#get(this.#strips, `${media.strip_url} ${media.path}`, () => readStrip(media))
+    if (!strip?.length) return undefined
+    const at = media.duration ? Math.floor((seconds / media.duration) * strip.length) : 0
+    return strip[Math.max(0, Math.min(strip.length - 1, at))]
+  }
+
+  // As loud as the clip plays it, from its start to its end.
+  peaks(clip: Clip, media: EditorMediaEntry, fps: number): Uint8Array | undefined {
+    if (media.missing || !media.has_audio) return undefined
+    const all = this.#get(
+      this.#peaks,
+      `${media.id} ${media.path}`,
+      async () => new Uint8Array(await call('editor_media_peaks', { id: media.id })),
+    )
+    if (!all?.length) return undefined
+    const known = this.#heard.get(clip)
+    if (known?.of === all) return known.peaks
+    const seconds = (clip.end_frame - clip.start_frame) / fps
+    const count = Math.max(1, Math.min(20000, Math.round(seconds * perSecond)))
+    const at = (index: number) => Math.round(sourceTime(clip, (index / count) * seconds, 0) * perSecond)
+    const peaks = new Uint8Array(count)
+    for (let index = 0, from = at(0); index < count; index++) {
+      const to = at(index + 1)
+      // Of what plays fast the loudest counts.
+      for (let place = Math.min(from, to); place < Math.max(from, to, Math.min(from, to) + 1); place++)
+        peaks[index] = Math.max(peaks[index]!, all[place] ?? 0)
+      from = to
+    }
+    this.#heard.set(clip, { of: all, peaks })
+    return peaks
+  }
+
+  // While the page is open: what couldn't be made before may be there now.
+  follow = () =>
+    on('editor-media://ready', () => {
+      for (const known of [this.#strips, this.#peaks]) for (const [name, made] of known) if (!made) known.delete(name)
+      this.turn++
+    })
+}
+
+async function readStrip({ strip_url, kind }: EditorMediaEntry): Promise<ImageBitmap[]> {
+  const image = new Image()
+  image.crossOrigin = 'anonymous' // else nothing could be kept of it
+  image.src = strip_url
+  await image.decode()
+  if (kind === 'image') return [await createImageBitmap(image)]
+  const width = image.naturalWidth / tiles
+  return Promise.all(
+    Array.from({ length: tiles }, (_, at) => createImageBitmap(image, at * width, 0, width, image.naturalHeight)),
+  )
+}
+export const fillings = new Fillings()

@@ -1,0 +1,133 @@
+// The project's files: bringing them in, putting them on the film, finding them again.
+import type { EditorMediaEntry } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call, on, shell } from '../../native/native'
+import { floating } from '../../kit/floating.svelte'
+import { quoted } from '../../kit/korean'
+import { carried } from './carrying.svelte'
+import { placeClips, type How } from './edits/place'
+import { clipsOf } from './edits/media'
+import { remove } from './edits/remove'
+import { playhead } from './playhead.svelte'
+import { reel } from './reel.svelte'
+import type { Clip } from './scene'
+import { selection } from './selection.svelte'
+
+export interface Spot {
+  at?: number // frame; else where the playhead stands
+  layer?: number // of films and pictures; sounds lie where there is room
+  how?: How
+}
+
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+
+// Answers what came in. Files that can't be read are named.
+export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> {
+  if (!paths.length || !reel.id) return []
+  try {
+    const came = await call('editor_media_import', { projectId: reel.id, paths })
+    await reel.readMedia()
+    const there = new Set(came.map(item => item.path))
+    const failed = paths.filter(path => !there.has(path)).map(nameOf)
+    if (failed.length && came.length < paths.length)
+      floating.complain(
+        `읽을 수 없는 파일이 있습니다: ${failed.slice(0, 3).join(', ')}${failed.length > 3 ? ` 외 ${failed.length - 3}개` : ''}`,
+      )
+    return came
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+    return []
+  }
+}
+
+// One after the other; each film with its sound.
+export function placeMedia(
+  items: readonly EditorMediaEntry[],
+  { at = playhead.frame, layer, how = 'place' }: Spot = {},
+) {
+  const clips = clipsOf(items, reel.scene.fps, at, layer)
+  if (!clips.length) return
+  const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]!.name)} 놓기`
+  // The picture last: it is what one goes on with.
+  if (reel.change(label, placeClips(clips, how))) selection.all(clips.map(({ id }) => id).reverse())
+}
+
+// ---- Files that have gone
+const beside = (path: string, name: string) => path.slice(0, path.lastIndexOf('/') + 1) + name
+
+// Where one file was found the others that are missing may lie too. Clips keep their cuts.
+export async function relink(item: EditorMediaEntry) {
+  const [path] = await chooseFiles(`${quoted(item.name)} 찾기`, false)
+  if (!path) return
+  try {
+    await call('editor_media_relink', { id: item.id, path })
+  } catch (failure) {
+    return floating.complain(refusal(failure).message)
+  }
+  const others = reel.media.filter(other => other.missing && other.id !== item.id)
+  const found = await Promise.all(
+    others.map(other =>
+      call('editor_media_relink', { id: other.id, path: beside(path, nameOf(other.path)) }).then(
+        () => 1,
+        () => 0,
+      ),
+    ),
+  )
+  await reel.readMedia()
+  const count = found.reduce<number>((sum, one) => sum + one, 0)
+  if (count) floating.say(`같은 곳에서 ${count}개를 더 찾았습니다`)
+}
+// With its clips. Undo brings both back: the file stays known as long as a step names it.
+export async function removeMedia(item: EditorMediaEntry) {
+  const used = reel.scene.tracks.filter(clip => clip.params.media_id === item.id).map(({ id }) => id)
+  if (used.length) reel.change(`${quoted(item.name)} 빼기`, remove(used))
+  try {
+    await call('editor_media_remove', { id: item.id })
+    await reel.readMedia()
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+}
+
+// ---- The desktop's files
+
+const kinds = [
+  ['영상', 'mp4 mov m4v mkv webm avi mpg mpeg ts mts'],
+  ['사진', 'png jpg jpeg webp gif bmp tiff heic avif'],
+  ['소리', 'mp3 wav m4a aac flac ogg opus aiff'],
+] as const
+// After a drop on the window it answers at once, with what was dropped.
+export async function chooseFiles(title = '가져오기', many = true): Promise<string[]> {
+  const filters = kinds.map(([name, list]) => ({ name, extensions: list.split(' ') }))
+  const all = { name: '가져올 수 있는 파일', extensions: filters.flatMap(({ extensions }) => extensions) }
+  try {
+    return await shell<string[]>('open_files', { title, many, filters: [all, ...filters] })
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+    return []
+  }
+}
+export const bringIn = async (spot?: Spot) => {
+  const items = await importMedia(await chooseFiles())
+  if (spot) placeMedia(items, spot)
+}
+// While the page is open: files of the desktop over it. On the lanes they are put where they fall, on the picture where the
+// playhead is; elsewhere they only come in.
+interface Dropped {
+  kind: 'enter' | 'move' | 'leave' | 'drop'
+  x: number
+  y: number
+  names: string[]
+}
+export const followDrops = () =>
+  on('app://files', async ({ kind, x, y, names }: Dropped) => {
+    const under = document.elementFromPoint(x, y)
+    carried.it = null
+    if (kind === 'leave' || under?.closest('[data-own-files]')) return
+    const frames = 2 * reel.scene.fps
+    if (kind !== 'drop') return void (carried.it = { name: names[0] ?? '', icon: 'file', frames, x, y })
+    const spot = carried.lanes?.(x, y, frames) ?? (under?.closest('[data-area=viewer]') ? {} : undefined)
+    await bringIn(spot)
+  })
+// How much there is of a clip's source.
+export const lengthOf = (clip: Clip): number | undefined => reel.mediaOf(clip)?.duration || undefined

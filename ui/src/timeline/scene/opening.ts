@@ -1,0 +1,66 @@
+// Scenes as they come in: from the store, from tools, from versions.
+import { endIsIncluded, halfOpen } from '../../frames/player/order'
+import type { Scene } from './scene'
+
+// A new project, as the program's own blank scene but for its form.
+export const blank = (title: string, width = 1920, height = 1080): Scene => ({
+  version: 1,
+  job_id: '__blank__',
+  title,
+  aspect_ratio: ratioOf(width, height),
+  width,
+  height,
+  fps: 60,
+  total_frames: 540,
+  background_color: '#F6F5F2',
+  accent_color: '#E11D48',
+  half_open: true,
+  guides: {
+    showGrid: false,
+    gridCols: 12,
+    showSafeZone: false,
+    showRulers: false,
+    snapToGrid: true,
+    onionSkin: false,
+  },
+  screens: [],
+  tracks: [],
+})
+
+export function ratioOf(width: number, height: number): string {
+  const known = ([wide, high]: number[]) => Math.abs(width / height - wide! / high!) < 0.01
+  const found = [
+    [16, 9],
+    [9, 16],
+    [1, 1],
+    [4, 5],
+  ].find(known)
+  return found ? found.join(':') : `${width}:${height}`
+}
+
+// What is missing in scenes that others wrote, so that nobody need ask for it again.
+function complete(scene: Scene): Scene {
+  const whole = { ...blank(scene.title ?? '', scene.width, scene.height), ...scene }
+  const tracks = scene.tracks.map(clip =>
+    clip.params && clip.keyframes && typeof clip.muted === 'boolean'
+      ? clip
+      : { ...clip, params: clip.params ?? {}, keyframes: clip.keyframes ?? [], muted: !!clip.muted },
+  )
+  return { ...whole, half_open: scene.half_open, screens: scene.screens ?? [], tracks }
+}
+export const opened = (scene: Scene): Scene => halfOpen(complete(scene))
+
+// Tools may count ends in the old way, also where the scene says otherwise. Clips that lie as in the shown scene are right.
+export function takenIn(given: Scene, shown: Scene): Scene {
+  const scene = complete(given)
+  const known = new Map(shown.tracks.map(clip => [clip.id, clip]))
+  const starts = new Set(scene.tracks.map(clip => clip.start_frame))
+  const tracks = scene.tracks.map(clip => {
+    const is = known.get(clip.id)
+    return (is?.start_frame === clip.start_frame && is.end_frame === clip.end_frame) ||
+      !endIsIncluded(clip.end_frame, starts, scene.total_frames)
+      ? clip
+      : { ...clip, end_frame: clip.end_frame + 1 }
+  })
+  return { ...scene, tracks, half_open: true }
+}

@@ -1,0 +1,20 @@
+// Cut projects: new ones, and their list.
+import { refusal } from '../../native/errors'
+import { call } from '../../native/native'
+import { floating } from '../../kit/floating.svelte'
+import { router } from '../../kit/router.svelte'
+import { Pref } from '../../kit/prefs.svelte'
+import type { Reel } from '../../film/files/recent'
+import { blank } from './opening'
+
+// Their length and small pictures, by id, as they were when somebody last had them open.
+export const cutReels = new Pref<Record<string, Reel>>('cut-reels', {})
+
+export async function startProject(width: number, height: number, title = '새 영상') {
+  try {
+    const id = await call('editor_project_create', { spec: blank(title, width, height) })
+    router.go(`/editor?project=${id}`)
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+}

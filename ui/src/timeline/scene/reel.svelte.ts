@@ -1,0 +1,149 @@
+// The open scene as panels see it. They show `reel.shown` and never write into it:
+//
+//   reel.change('클립 나누기', split([id], frame))   // a pure function of edits/: one undo step, shown, saved, told to agents
+//   reel.preview(move([id], 12))                     // while a drag goes on; null takes it back, `change` ends it
+//   reel.undo(), reel.redo(), reel.jump(step)        // `reel.steps`, `reel.at`, `reel.undoLabel`, `reel.redoLabel`
+//   reel.media, reel.mediaOf(clip)                   // the project's files; `importMedia`, `relink`, … stand in media.ts
+//   reel.modules, reel.moduleOf(clip)                // built-in and own
+//   selection.ids, selection.clips, selection.clip   // selection.svelte.ts: of the viewer, the lanes and the inspector
+//   playhead.frame, playhead.seek(120)               // playhead.svelte.ts, in frames; also playing and the range
+//   ui.view, ui.left, …                              // ui.svelte.ts: what is open, which tool is in hand
+//
+// What several panels need, a button or a shortcut, is a row of actions.ts.
+import type { EditorMediaEntry } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call, on } from '../../native/native'
+import { beforeQuitting } from '../../native/requests'
+import { floating } from '../../kit/floating.svelte'
+import { settled } from './edits/length'
+import { begun, moved, shownIn, stepped, withoutAi, type History } from './history'
+import { listModules, type TimelineModule } from './modules'
+import { blank, opened } from './opening'
+import { Saving } from './saving.svelte'
+import type { Clip, Edit, Scene } from './scene'
+
+class Reel {
+  #history = $state.raw<History>(begun(blank(''), 0))
+  #draft = $state.raw<Scene | null>(null)
+  id = $state<string | null>(null) // of the open project; null until it is read
+  // Why it can't be shown. Its versions can still be: nothing is saved over it until one of them is taken.
+  failure = $state<string | null>(null)
+  media = $state.raw<EditorMediaEntry[]>([])
+  modules = $state.raw<TimelineModule[]>([])
+
+  // An earlier version that the user looks at. Meanwhile only agents change the film.
+  looked = $state.raw<Scene | null>(null)
+
+  readonly scene = $derived(shownIn(this.#history))
+  readonly shown = $derived(this.looked ?? this.#draft ?? this.scene) // with the drag that goes on
+  readonly steps = $derived(this.#history.steps)
+  readonly at = $derived(this.#history.at)
+  readonly undoLabel = $derived(this.at > 0 ? this.steps[this.at]!.label : null)
+  readonly redoLabel = $derived(this.steps[this.at + 1]?.label ?? null)
+  readonly clips = $derived(new Map(this.shown.tracks.map(clip => [clip.id, clip])))
+  // As they are without the drag.
+  readonly settled = $derived(new Map((this.looked ?? this.scene).tracks.map(clip => [clip.id, clip])))
+
+  #media = $derived(new Map(this.media.map(item => [item.id, item])))
+  #modules = $derived(new Map(this.modules.map(module => [module.id, module])))
+  mediaOf = (clip: Clip): EditorMediaEntry | undefined => this.#media.get(clip.params.media_id as string)
+  moduleOf = (clip: Clip): TimelineModule | undefined => this.#modules.get(clip.module_id)
+
+  saving = new Saving((scene, manual) =>
+    this.failure ? Promise.resolve() : call('editor_project_save', { id: scene.job_id, spec: scene, manual }),
+  )
+
+  // ---- Opening
+
+  async open(id: string) {
+    if (this.id === id && !this.failure) return this.readMedia()
+    await this.leave()
+    this.id = null
+    this.media = []
+    this.failure = null
+    try {
+      const [scene] = await Promise.all([call('foundry_get_composition', { jobId: id }), this.readModules()])
+      this.show({ ...opened((scene as Scene | null) ?? blank('새 영상')), job_id: id })
+    } catch (failure) {
+      this.show({ ...blank('열 수 없는 프로젝트'), job_id: id })
+      this.failure = refusal(failure).message
+    }
+    this.id = id
+    await this.readMedia()
+  }
+  // A scene that the program has already, without anything to undo.
+  show(scene: Scene) {
+    this.#draft = this.looked = null
+    this.#history = begun(scene, Date.now())
+    this.saving.begin(scene)
+  }
+  // An earlier version takes the place of a scene that can't be read.
+  mend() {
+    this.failure = null
+  }
+  readMedia = async () => {
+    const id = this.id
+    if (!id) return
+    try {
+      const media = await call('editor_media_list', { projectId: id })
+      if (this.id === id) this.media = media
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+  }
+  readModules = async () => {
+    this.modules = await listModules()
+  }
+
+  // Whoever goes elsewhere loses nothing.
+  leave = () => this.saving.now().catch(failure => floating.complain(refusal(failure).message))
+
+  // While the page is open.
+  follow = () => {
+    const offs = [
+      beforeQuitting(() => this.saving.now()),
+      on('editor-media://ready', this.readMedia),
+      on('editor-mcp://modules-changed', this.readModules),
+      () => void this.leave(),
+    ]
+    return () => offs.forEach(off => off())
+  }
+
+  // ---- Changing
+
+  preview(edit: Edit | null) {
+    this.#draft = edit ? settled(this.scene, edit(this.scene)) : null
+  }
+  // False when it changed nothing.
+  change(label: string, edit: Edit, ai = false): boolean {
+    this.#draft = null
+    if (this.looked && !ai) return false
+    const before = this.scene
+    let scene: Scene
+    try {
+      scene = settled(before, edit(before))
+    } catch (failure) {
+      floating.complain(refusal(failure).message) // edits say what stands in the way
+      return false
+    }
+    if (scene === before) return false
+    this.#set(stepped(this.#history, { label, time: Date.now(), ai, scene }))
+    return true
+  }
+  #set(history: History) {
+    this.#draft = null
+    if (shownIn(history) === this.scene && history.at === this.at) return
+    this.#history = history
+    this.saving.changed(this.scene)
+  }
+  undo = () => this.jump(this.at - 1)
+  redo = () => this.jump(this.at + 1)
+  jump = (step: number) => {
+    if (!this.looked) this.#set(moved(this.#history, step - this.at))
+  }
+  undoAi() {
+    const scene = withoutAi(this.#history)
+    return !!scene && this.change('AI 작업 되돌리기', () => scene)
+  }
+}
+export const reel = new Reel()

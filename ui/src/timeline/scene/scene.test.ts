@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest'
+import { begun, stepped, withoutAi } from './history'
+import { newClip } from './edits/media'
+import { merged } from './merge'
+import { blank, opened, takenIn } from './opening'
+import { Saving } from './saving.svelte'
+import type { Clip, Scene } from './scene'
+import { soundPlan } from './soundplan'
+
+const clip = (id: string, start = 0, end = 60, more: Partial<Clip> = {}): Clip => ({
+  ...newClip('ui-component', 'title', id, start, end),
+  id,
+  ...more,
+})
+const scene = (...tracks: Clip[]): Scene => ({ ...blank('film'), tracks })
+const names = ({ tracks }: Scene) => tracks.map(({ label }) => label).join(' ')
+
+test('two hands on one scene', () => {
+  const base = scene(clip('a'), clip('b'), clip('c'))
+  const [a, b, c] = base.tracks as [Clip, Clip, Clip]
+  const theirs = { ...base, title: 'new', tracks: [a, { ...b, label: 'B' }, clip('d')] }
+  const mine = { ...base, fps: 30, tracks: [{ ...a, label: 'A' }, b, c, clip('e')] }
+  const both = merged({ mine, base, theirs })
+  expect([names(both), both.title, both.fps]).toEqual(['A B d e', 'new', 30])
+  expect(merged({ mine, base, theirs: structuredClone(base) }).tracks).toBe(mine.tracks)
+})
+
+test("the last work of an AI goes, and the user's stays", () => {
+  const [first, second] = [scene(clip('a'), clip('b')), scene(clip('a', 0, 60, { label: 'AI' }), clip('b'))]
+  const step = (scene: Scene, ai: boolean) => ({ label: '', time: 0, ai, scene })
+  const third = { ...second, tracks: [...second.tracks, clip('mine')] }
+  const history = [step(second, true), step(third, false)].reduce(stepped, begun(first, 0))
+  expect(names(withoutAi(history)!)).toBe('a b mine')
+  expect(withoutAi(begun(first, 0))).toBeNull()
+})
+
+test('old ends are read as they were meant', () => {
+  const { half_open: _, ...old } = { ...scene(clip('a', 0, 59), clip('b', 60, 539)), total_frames: 540 }
+  expect(opened(old as Scene).tracks.map(clip => clip.end_frame)).toEqual([60, 540])
+  const shown = scene(clip('a', 0, 59), clip('b', 60, 90))
+  const given = scene(clip('a', 0, 59), clip('b', 60, 90), clip('c', 90, 99), clip('d', 100, 120))
+  expect(takenIn(given, shown).tracks.map(clip => clip.end_frame)).toEqual([59, 90, 100, 120])
+})
+
+test('steady work is saved 2 s after its first change, and one save waits for the other', async () => {
+  vi.useFakeTimers()
+  const sent: string[] = []
+  let answer = () => {}
+  const saving = new Saving(({ title }) => {
+    sent.push(title)
+    return new Promise<void>(done => (answer = done))
+  })
+  saving.begin(blank('0'))
+  for (let second = 1; second <= 4; second++) {
+    saving.changed(blank(`${second}`))
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(sent).toEqual(['2'])
+  const leaving = saving.now()
+  expect(sent).toEqual(['2'])
+  answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(sent).toEqual(['2', '4'])
+  answer()
+  await leaving
+  expect(saving.dirty).toBe(false)
+  vi.useRealTimers()
+})
+
+test('what is to be heard', () => {
+  const media = { id: 'm', path: '/m.wav', has_audio: true, missing: false } as never
+  const sound = (id: string, more: Partial<Clip>) =>
+    clip(id, 60, 180, { kind: 'audio', source_offset: 3, source_span: 2, params: { media_id: 'm' }, ...more })
+  const plan = soundPlan(
+    scene(
+      sound('plain', {
+        fade_in: 30,
+        keyframes: [
+          { frame: 60, prop: 'volume', value: 1 },
+          { frame: 180, prop: 'volume', value: 1 },
+        ],
+      }),
+      sound('back', { params: { media_id: 'm', reverse: true, volume: 0.5 } }),
+      sound('fast', { source_span: 4, params: { media_id: 'm', speed: 2 } }),
+      sound('off', { muted: true }),
+      clip('title'),
+    ),
+    () => media,
+  )
+  expect(plan.voices).toHaveLength(3)
+  expect(plan.voices[0]).toMatchObject({
+    at: 1,
+    end: 3,
+    source_in: 3,
+    fade_in: 0.5,
+    warp: null,
+    gain: [
+      [0, 1],
+      [2, 1],
+    ],
+  })
+  expect(plan.voices[1]).toMatchObject({ source_in: 5, reverse: true, volume: 0.5 })
+  expect(plan.warps[plan.voices[2]!.warp!]).toMatchObject([{ source_in: 3, source_len: 4, speed: 2, at: 0 }])
+})

@@ -1,0 +1,42 @@
+// What is selected: one selection for viewer, lanes and inspector.
+import { linkedWith } from './clips'
+import { reel } from './reel.svelte'
+import type { Clip } from './scene'
+import { ui } from './ui.svelte'
+
+class Selection {
+  #ids = $state.raw<readonly string[]>([]) // clips; the last one chosen is the one that the inspector shows
+  #from: string | null = null
+
+  // Clips that have gone are no longer selected.
+  readonly ids = $derived(this.#ids.filter(id => reel.clips.has(id)))
+  readonly clips: Clip[] = $derived(this.ids.map(id => reel.clips.get(id)!))
+  readonly clip: Clip | undefined = $derived(this.clips.at(-1))
+  readonly set = $derived(new Set(this.ids))
+
+  // A film and its sound are chosen together, as long as the links count.
+  #with = (ids: readonly string[]) => (ui.linked.value ? linkedWith(reel.scene, ids) : ids)
+
+  only(id: string) {
+    this.#ids = [...this.#with([id]).filter(other => other !== id), id]
+    this.#from = id
+  }
+  all(ids: readonly string[]) {
+    this.#ids = ids
+    this.#from = ids[0] ?? null
+  }
+  clear = () => this.all([])
+  // Ctrl adds or takes away, Shift takes the range within `order`.
+  click(id: string, event: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean }, order: readonly string[]) {
+    const both = this.#with([id])
+    if (event.ctrlKey || event.metaKey) {
+      const others = this.#ids.filter(other => !both.includes(other))
+      this.#ids = this.#ids.includes(id) ? others : [...others, ...both.filter(other => other !== id), id]
+      this.#from = id
+    } else if (event.shiftKey && this.#from && order.includes(this.#from)) {
+      const [a, b] = [order.indexOf(this.#from), order.indexOf(id)].sort((a, b) => a - b) as [number, number]
+      this.#ids = [...this.#with(order.slice(a, b + 1)).filter(other => other !== id), id]
+    } else this.only(id)
+  }
+}
+export const selection = new Selection()

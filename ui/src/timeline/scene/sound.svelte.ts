@@ -1,0 +1,137 @@
+// What is heard while cutting. The program plays it; the page says what and where, and follows its clock.
+import { Pref } from '../../kit/prefs.svelte'
+import { call as typed, closeChannel, openChannel } from '../../native/native'
+import { reel } from './reel.svelte'
+import { soundPlan, type Plan } from './soundplan'
+import { Turns } from './turns'
+
+// Commands that the program's list of types doesn't have yet.
+const call = typed as unknown as (name: string, args?: object) => Promise<any>
+
+interface Tick {
+  epoch: number
+  played: number // seconds since the transport began
+  rate: number // 0: not moving
+  at: number // ms of the engine's clock at which that is heard
+  now: number
+  ended: boolean
+  peak: [number | null, number | null]
+  pending: number
+  native: boolean
+}
+interface Transport {
+  at: number
+  rate: number
+  from: number
+  to: number
+  looped: boolean
+}
+
+class Sound {
+  volume = new Pref('cut-volume', 1)
+  muted = new Pref('cut-muted', false)
+  levels = $state.raw<[number, number]>([0, 0])
+  pending = $state(0) // sounds that are still being read
+  fault = $state<string | null>(null)
+  ended = false
+
+  #channel: { channel: number } | null = null
+  #native = false // there is a device, and it plays
+  #tick: Tick | null = null
+  #apart = Infinity // the page's clock less the engine's
+  #transport: Transport | null = null
+  // A page that is loaded again mustn't be older than the one before.
+  #epoch = Date.now()
+  #serial = Date.now()
+
+  async open() {
+    if (this.#channel) closeChannel(this.#channel)
+    this.#channel = openChannel((tick: Tick | string) =>
+      this.#heard(typeof tick === 'string' ? (JSON.parse(tick) as Tick) : tick),
+    )
+    try {
+      const { native, reason } = await call('editor_audio_open', { onTick: this.#channel })
+      this.#native = native
+      this.fault = native ? null : reason
+      await call('editor_audio_volume', { volume: this.muted.value ? 0 : this.volume.value })
+    } catch (failure) {
+      this.#native = false
+      this.fault = (failure as Error).message
+    }
+  }
+  close = () => {
+    if (this.#channel) closeChannel(this.#channel)
+    this.#channel = null
+    this.#native = false
+    call('editor_audio_close').catch(() => {})
+  }
+
+  #heard(tick: Tick) {
+    this.#apart = Math.min(this.#apart, performance.now() - tick.now)
+    this.#tick = tick
+    this.#native = tick.native
+    this.ended = tick.epoch === this.#epoch && tick.ended
+    // -48 dB is the meter's left end.
+    const level = (peak: number | null) => (peak && peak > 0.004 ? Math.min(1, 1 + (20 * Math.log10(peak)) / 48) : 0)
+    if (tick.peak[0] || tick.peak[1] || this.levels[0] || this.levels[1])
+      this.levels = [level(tick.peak[0]), level(tick.peak[1])]
+    this.pending = tick.pending
+  }
+
+  // ---- What plays
+
+  #send = new Turns((transport: Transport & { epoch: number; playing: boolean }) =>
+    call('editor_audio_transport', { transport }),
+  )
+  play(transport: Transport) {
+    this.#transport = transport
+    this.ended = false
+    const go = () => void this.#send.put({ ...transport, epoch: ++this.#epoch, playing: true }).catch(() => {})
+    if (this.#native) return go()
+    // The device may have come back.
+    if (this.#channel) void this.open().then(() => this.#native && this.#transport === transport && go())
+  }
+  stop(at: number) {
+    const last = this.#transport
+    this.#transport = null
+    if (last && this.#native) void this.#send.put({ ...last, at, epoch: ++this.#epoch, playing: false }).catch(() => {})
+  }
+  // The second of the film that is heard now; null as long as nothing moves.
+  position(): number | null {
+    const [tick, transport] = [this.#tick, this.#transport]
+    if (!this.#native || !tick || !transport || tick.epoch !== this.#epoch || !tick.at) return null
+    const { at, from, to, looped } = transport
+    const since = tick.rate ? (performance.now() - this.#apart - tick.at) / 1000 : 0
+    const now = at + tick.played + tick.rate * since
+    const length = to - from
+    if (looped && length > 0) return from + ((((now - from) % length) + length) % length)
+    return Math.max(from, Math.min(now, to))
+  }
+
+  // ---- What there is to hear
+
+  #known = new Set<string>() // the speeds that the engine has
+  #plan = new Turns(async ({ voices, warps }: Plan) => {
+    const some = (names: string[]) => Object.fromEntries(names.map(name => [name, warps[name]!]))
+    const send = (names: string[]) =>
+      call('editor_audio_plan', { plan: { serial: ++this.#serial, voices, warps: some(names) } })
+    const names = Object.keys(warps)
+    const { missing } = await send(names.filter(name => !this.#known.has(name)))
+    if (missing.length) await send([...new Set<string>(missing)].filter(name => name in warps))
+    names.forEach(name => this.#known.add(name))
+  })
+  // While the page is open: a moment after the last change.
+  follow = () => {
+    const [scene, media] = [reel.shown, reel.media]
+    if (!media.length) return
+    const timer = setTimeout(() => {
+      void this.#plan.put(soundPlan(scene, reel.mediaOf)).catch(failure => (this.fault = (failure as Error).message))
+    }, 50)
+    return () => clearTimeout(timer)
+  }
+  loudness = () => {
+    const volume = this.muted.value ? 0 : this.volume.value
+    call('editor_audio_volume', { volume }).catch(() => {})
+  }
+}
+export const sound = new Sound()

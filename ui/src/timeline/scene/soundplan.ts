@@ -1,0 +1,119 @@
+// What is to be heard of a scene, as the sound engine and the film's mix want it. All times are seconds.
+import { keyedAt } from '../../frames/player/transform'
+import { playingTime, speedAt } from '../../frames/player/source'
+import type { EditorMediaEntry } from '../../native/commands'
+import type { Clip, MediaParams, Scene } from './scene'
+
+export interface AudioClip {
+  media_id: string
+  at: number
+  source_in: number
+  source_len: number
+  speed: number
+  volume: number
+  fade_in: number
+  fade_out: number
+  gain: [time: number, factor: number][]
+  reverse: boolean
+  seam: boolean // a piece of a clip whose speed changes
+}
+export interface Voice {
+  media_id: string
+  stamp: string
+  at: number
+  end: number
+  volume: number
+  fade_in: number
+  fade_out: number
+  gain: [time: number, factor: number][]
+  source_in: number
+  reverse: boolean
+  warp: string | null
+  offset: number
+}
+export interface Plan {
+  voices: Voice[]
+  warps: Record<string, AudioClip[]> // what is heard at another speed, by what it is made of
+}
+
+const round = (value: number) => Math.round(value * 1e6) / 1e6
+
+// Keyed loudness, in straight pieces of a twentieth of a second between keys.
+function gainOf({ keyframes, start_frame, end_frame }: Clip, fps: number): [number, number][] {
+  const keys = keyframes.filter(key => key.prop === 'volume').sort((a, b) => a.frame - b.frame)
+  if (!keys.length) return []
+  const frames = new Set([start_frame, end_frame])
+  const step = Math.max(1, Math.round(fps / 20))
+  keys.forEach((key, at) => {
+    frames.add(key.frame)
+    const next = keys[at + 1]
+    if (next && next.value !== key.value) for (let f = key.frame + step; f < next.frame; f += step) frames.add(f)
+  })
+  return [...frames]
+    .filter(frame => frame >= start_frame && frame <= end_frame)
+    .sort((a, b) => a - b)
+    .map(frame => [round((frame - start_frame) / fps), round(keyedAt(keys, frame))])
+}
+
+// The stretch of its source that a clip plays at one speed, or in many short pieces where the speed changes.
+function played(clip: Clip, span: number): AudioClip[] {
+  const { media_id, speed = 1, ramp, reverse = false } = clip.params as MediaParams
+  const from = clip.source_offset ?? 0
+  const piece = { media_id, volume: 1, fade_in: 0, fade_out: 0, gain: [], reverse }
+  if (!ramp?.length) return [{ ...piece, at: 0, source_in: from, source_len: span, speed, seam: false }]
+  const count = Math.max(8, Math.min(256, Math.ceil(playingTime(span, { ramp }) * 8)))
+  let at = 0
+  return Array.from({ length: count }, (_, index) => {
+    const rate = speedAt(ramp, (index + 0.5) / count)
+    const place = reverse ? count - 1 - index : index
+    const part: AudioClip = {
+      ...piece,
+      at: round(at),
+      source_in: round(from + (place * span) / count),
+      source_len: round(span / count),
+      speed: round(rate),
+      seam: true,
+    }
+    at += span / count / rate
+    return part
+  })
+}
+
+const isPlain = ({ speed = 1, ramp }: Partial<MediaParams>) => speed === 1 && !ramp?.length
+
+export function soundPlan(scene: Scene, mediaOf: (clip: Clip) => EditorMediaEntry | undefined): Plan {
+  const warps: Plan['warps'] = {}
+  const sounds = scene.tracks.filter(clip => clip.kind === 'audio')
+  const solo = sounds.some(clip => clip.solo)
+  const voices = sounds.flatMap((clip): Voice[] => {
+    const media = mediaOf(clip)
+    if (clip.muted || (solo && !clip.solo) || !media?.has_audio || media.missing) return []
+    const params = clip.params as MediaParams
+    const { source_offset: from = 0, start_frame, end_frame } = clip
+    const length = (end_frame - start_frame) / scene.fps
+    const span = clip.source_span ?? length
+    let warp: string | null = null
+    if (!isPlain(params)) {
+      const clips = played(clip, span)
+      warp = JSON.stringify([media.id, from, span, params.speed, params.ramp, !!params.reverse])
+      warps[warp] = clips
+    }
+    return [
+      {
+        media_id: media.id,
+        stamp: media.path,
+        at: start_frame / scene.fps,
+        end: end_frame / scene.fps,
+        volume: params.volume ?? 1,
+        fade_in: (clip.fade_in ?? 0) / scene.fps,
+        fade_out: (clip.fade_out ?? 0) / scene.fps,
+        gain: gainOf(clip, scene.fps),
+        source_in: params.reverse ? from + span : from, // backwards it begins at the end
+        reverse: !warp && !!params.reverse,
+        warp,
+        offset: 0,
+      },
+    ]
+  })
+  return { voices, warps }
+}

@@ -1,0 +1,46 @@
+// What the lanes show of the film's time: all of it, or a part that was zoomed to.
+import { held, shifted, toX, wheeled, zoomed, type Span } from '../../kit/timeline/scale'
+import { playhead } from './playhead.svelte'
+import { reel } from './reel.svelte'
+import { counting } from './time'
+
+class SeenTime {
+  width = $state(600) // pixels
+  #near = $state.raw<Span | null>(null)
+
+  // Some room behind the end, where something can be put. It doesn't grow while a drag goes on.
+  readonly whole: Span = $derived({ from: 0, to: reel.scene.total_frames * 1.04 + reel.scene.fps })
+  readonly span: Span = $derived(
+    this.#near
+      ? held(this.#near, this.whole, Math.min(this.#near.to - this.#near.from, this.whole.to - this.whole.from))
+      : this.whole,
+  )
+  readonly counting = $derived(counting(reel.shown.fps))
+  readonly x = $derived(toX(playhead.frame, this.span, this.width)) // of the playhead
+
+  show(next: Span) {
+    this.#near = next.to - next.from >= this.whole.to - this.whole.from - 1e-6 ? null : next
+  }
+  fit = () => (this.#near = null)
+  zoom = (by: number, at = playhead.frame) => this.show(zoomed(this.span, this.whole, by, at, this.counting))
+  scroll = (pixels: number) => this.show(shifted(this.span, this.whole, pixels, this.width))
+  wheel(event: WheelEvent, x: number): number {
+    const { span, down } = wheeled(event, x, this.span, this.whole, this.width, this.counting)
+    if (span) this.show(span)
+    return down
+  }
+
+  // 0: all of it, 1: as near as it goes. Each step is as much nearer as the one before.
+  readonly #nearest = $derived(Math.log(Math.max(2, (this.whole.to - this.whole.from) / 30)))
+  readonly level = $derived(
+    Math.min(1, Math.log((this.whole.to - this.whole.from) / (this.span.to - this.span.from)) / this.#nearest),
+  )
+  setLevel = (level: number) => this.zoom(Math.exp((level - this.level) * this.#nearest))
+
+  // A near view turns its page when the film plays out of it.
+  follow = () => {
+    if (playhead.playing && this.#near && (this.x < 0 || this.x > this.width))
+      this.show(held({ from: playhead.frame, to: 0 }, this.whole, this.span.to - this.span.from))
+  }
+}
+export const seen = new SeenTime()

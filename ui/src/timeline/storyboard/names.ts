@@ -1,0 +1,18 @@
+// What a person calls the forms of a screen and the ways to the next one.
+import type { Screen } from '../scene/scene'
+
+export const layouts: [Screen['layout_preset'], string][] = [
+  ['hero-center', '가운데 크게'],
+  ['dual-split', '둘로 나누기'],
+  ['top-device-bottom-bento', '위에 하나, 아래 셋'],
+  ['3d-showcase', '입체로 보여 주기'],
+  ['countdown-cta', '숫자와 한마디'],
+  ['custom', '빈 화면'],
+]
+export const transitions: [Screen['transition_out'], string][] = [
+  ['hard-cut', '바로 자르기'],
+  ['match-cut-flip', '이어서 뒤집기'],
+  ['whip-pan', '휙 넘기기'],
+  ['cross-zoom', '당겨 넘기기'],
+  ['iris-wipe', '동그랗게 닫기'],
+]

@@ -1,0 +1,40 @@
+// What was heard in the project's files. The program keeps it, and hears a file only once.
+import { refusal } from '../../native/errors'
+import { call } from '../../native/native'
+import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
+import { Pref } from '../../kit/prefs.svelte'
+
+const most = 500 // files that are known to be heard already
+const nameOf = ({ id, path }: EditorMediaEntry) => `${id} ${path}`
+
+class Speech {
+  #known = $state.raw<ReadonlyMap<string, SpeechTranscript>>(new Map())
+  #before = new Pref<string[]>('cut-heard', [])
+  working = $state.raw<readonly string[]>([])
+  fault = $state('')
+
+  of = (media: EditorMediaEntry) => this.#known.get(nameOf(media))
+  isWorking = (media: EditorMediaEntry) => this.working.includes(nameOf(media))
+
+  // Without `words` only the pauses, which needs no recogniser.
+  async hear(media: EditorMediaEntry, words = true) {
+    const name = nameOf(media)
+    if (this.working.includes(name)) return
+    this.working = [...this.working, name]
+    this.fault = ''
+    try {
+      const heard = (await call('editor_speech', { id: media.id, hearWords: words })) as SpeechTranscript
+      this.#known = new Map(this.#known).set(name, heard)
+      if (words) this.#before.value = [name, ...this.#before.value.filter(other => other !== name)].slice(0, most)
+    } catch (failure) {
+      this.fault = `${media.name}: ${refusal(failure).message}`
+    }
+    this.working = this.working.filter(other => other !== name)
+  }
+  // What was heard on another day shows at once.
+  recall(all: readonly EditorMediaEntry[]) {
+    for (const media of all)
+      if (!this.of(media) && !this.isWorking(media) && this.#before.value.includes(nameOf(media))) void this.hear(media)
+  }
+}
+export const speech = new Speech()

@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest'
+import { sourceTime } from '../../frames/player/source'
+import type { SpeechTranscript } from '../../native/commands'
+import { newClip } from '../scene/edits/media'
+import { blank } from '../scene/opening'
+import type { Clip, Scene } from '../scene/scene'
+import { cutOut } from './cutting'
+import { cutsOf, find, frameOf, isFiller, planned, wordsOf, type Passage, type Tidy } from './words'
+
+const fps = 10
+const clip = (id: string, kind: 'media' | 'audio', start: number, end: number, more: Partial<Clip> = {}): Clip => ({
+  ...newClip(kind, kind, id, start, end),
+  id,
+  source_offset: 0,
+  source_span: (end - start) / fps,
+  params: { media_id: id },
+  ...more,
+})
+const heard: SpeechTranscript = {
+  seconds: 10,
+  pauses: [
+    [1, 1.1],
+    [2, 3],
+    [3.4, 4],
+    [6, 7.5],
+  ],
+  words: [
+    { text: '등대', start: 0.2, end: 1 },
+    { text: '불은', start: 1.1, end: 2 },
+    { text: '어.', start: 3, end: 3.4 },
+    { text: '내가', start: 4, end: 5 },
+    { text: '끄고', start: 5, end: 6 },
+    { text: '첫', start: 7.5, end: 8 },
+  ],
+}
+const tidy: Tidy = { pauses: true, fillers: true, longest: 0.6, keep: 0.2, spared: new Set() }
+const said = (sound: Clip): Passage => ({
+  clip: sound,
+  media: {} as Passage['media'],
+  words: wordsOf(sound, heard, fps),
+})
+
+test('fillers', () => {
+  const all = '어. 음… 으음, 그, 뭐, 그 뭐 막 어디 음악 um, Uh. umbrella'.split(' ')
+  expect(all.filter(isFiller)).toEqual(['어.', '음…', '으음,', '그,', '뭐,', 'um,', 'Uh.'])
+})
+
+test('words lie where the clip plays them', () => {
+  const at = (more: Partial<Clip>) => wordsOf(clip('a', 'audio', 100, 140, more), heard, fps)
+  const first = ({ text, from, to }: { text: string; from: number; to: number }) => [
+    text,
+    Math.round(from),
+    Math.round(to),
+  ]
+  expect(
+    at({})
+      .filter(({ is }) => is !== 'pause')
+      .map(first),
+  ).toEqual([
+    ['등대', 102, 110],
+    ['불은', 111, 120],
+    ['어.', 130, 134],
+  ])
+  // Twice as fast from the fourth second on, and backwards.
+  const more = { source_offset: 4, source_span: 4 }
+  expect(first(at({ ...more, params: { speed: 2 } })[0]!)).toEqual(['내가', 100, 105])
+  expect(first(at({ ...more, params: { reverse: true } })[0]!)).toEqual(['첫', 100, 105])
+  const ramp = clip('a', 'audio', 0, 60, {
+    params: {
+      ramp: [
+        [0, 1],
+        [1, 2],
+      ],
+    },
+    source_span: 9,
+  })
+  expect(sourceTime(ramp, frameOf(ramp, 5, fps) / fps, 0)).toBeCloseTo(5, 3)
+})
+
+test('a pause and the filler in it go together, and leave one breath', () => {
+  const passage = said(clip('a', 'audio', 0, 100))
+  const cuts = (more: Partial<Tidy> = {}) => cutsOf(passage, { ...tidy, ...more }, fps).map(({ at }) => at)
+  expect(cuts()).toEqual([
+    [21, 39],
+    [61, 74],
+  ])
+  expect(cuts({ pauses: false })).toEqual([[30, 34]])
+  const spared = new Set(passage.words!.filter(({ text }) => text === '어.').map(({ id }) => id))
+  expect(cuts({ spared })).toEqual([
+    [21, 29],
+    [61, 74],
+  ])
+  // Somebody else speaks in the second one.
+  const other = said(clip('b', 'audio', 62, 160))
+  expect(planned([passage, other], tidy, fps).map(({ at }) => at)).not.toContainEqual([61, 74])
+})
+
+test('what is looked for can reach over words', () => {
+  const { words } = said(clip('a', 'audio', 0, 100))
+  const texts = (text: string) =>
+    find(words!, text).map(([a, b]) =>
+      words!
+        .slice(a, b + 1)
+        .map(({ text }) => text)
+        .join(' ')
+        .trim(),
+    )
+  expect(texts('내가 끄')).toEqual(['내가 끄고'])
+  expect(texts('없다')).toEqual([])
+})
+
+test('20 pieces go from an interview: captions stay on their words, music goes on, what is locked stays', () => {
+  const captions = Array.from({ length: 40 }, (_, at): Clip => ({
+    ...newClip('anim-plugin', 'caption', `${at}`, at * 50 + 20, at * 50 + 40),
+    id: `c${at}`,
+  }))
+  const scene: Scene = {
+    ...blank(''),
+    fps,
+    total_frames: 2000,
+    tracks: [
+      clip('film', 'media', 0, 2000, { link_id: 'l' }),
+      clip('voice', 'audio', 0, 2000, { link_id: 'l' }),
+      clip('music', 'audio', 0, 2000, { layer: 1 }),
+      clip('logo', 'media', 1990, 2000, { layer: 5, locked: true }),
+      ...captions,
+    ],
+  }
+  // Ten frames in front of every second caption.
+  const cuts = Array.from({ length: 20 }, (_, at): [number, number] => [at * 100 + 5, at * 100 + 15])
+  const after = cutOut(['voice'], cuts)(scene)
+  expect(after.total_frames).toBe(1800)
+  const music = after.tracks.filter(({ label }) => label === 'music')
+  expect(music.map(({ start_frame, end_frame }) => [start_frame, end_frame])).toEqual([[0, 1800]])
+  expect(after.tracks.find(({ id }) => id === 'logo')!.start_frame).toBe(1990)
+  const voice = after.tracks.filter(({ label }) => label === 'voice')
+  const film = after.tracks.filter(({ label }) => label === 'film')
+  expect(voice.length).toBe(21)
+  expect(film.map(({ link_id }) => link_id)).toEqual(voice.map(({ link_id }) => link_id))
+  for (const caption of after.tracks.filter(({ module_id }) => module_id === 'caption')) {
+    const piece = voice.find(
+      ({ start_frame, end_frame }) => start_frame <= caption.start_frame && caption.start_frame < end_frame,
+    )!
+    const second = sourceTime(piece, (caption.start_frame - piece.start_frame) / fps, 0)
+    expect(second * fps).toBeCloseTo(Number(caption.label) * 50 + 20, 3)
+  }
+})

@@ -1,0 +1,180 @@
+// What is said in the film, word by word, and what of it nobody would miss.
+import { sourceTime } from '../../frames/player/source'
+import type { EditorMediaEntry, SpeechTranscript } from '../../native/commands'
+import type { Clip, Scene } from '../scene/scene'
+
+export interface Word {
+  is: 'word' | 'filler' | 'pause'
+  id: string // the same as long as its sound stays, wherever its clip goes
+  text: string
+  from: number // frames of the film, also between two
+  to: number
+}
+// A clip's words, with the silence between them.
+export interface Passage {
+  clip: Clip
+  media: EditorMediaEntry
+  words: Word[] | null // null: nobody listened yet
+}
+
+// ---- Where in the film a second of a clip's source is heard
+
+export function frameOf(clip: Clip, seconds: number, fps: number): number {
+  const length = clip.end_frame - clip.start_frame
+  const backwards = !!clip.params.reverse
+  let [low, high] = [0, length]
+  for (let step = 0; step < 40 && high - low > 1e-4; step++) {
+    const middle = (low + high) / 2
+    if (sourceTime(clip, middle / fps, 0) < seconds !== backwards) low = middle
+    else high = middle
+  }
+  return clip.start_frame + (low + high) / 2
+}
+
+// ---- Words
+
+const sounds = /^(어+|음+|으+음*|흠+|u+m+|u+h+|e+r+m*|h+m+)$/i
+const hesitations = /^(그|뭐|저|막|그니까)$/ // only where the voice stops behind them: "그, 뭐,"
+export function isFiller(text: string): boolean {
+  const [, word = '', stop = ''] = /^(.*?)([.,…~!?]*)$/.exec(text.trim()) ?? []
+  return sounds.test(word) || (!!stop && hesitations.test(word))
+}
+
+const least = 0.4 // seconds: shorter ones aren't heard as pauses
+
+export function wordsOf(clip: Clip, heard: SpeechTranscript, fps: number): Word[] {
+  const times = [sourceTime(clip, 0, 0), sourceTime(clip, (clip.end_frame - clip.start_frame) / fps, 0)]
+  const [first, last] = [Math.min(...times), Math.max(...times)]
+  const place = (start: number, end: number) => {
+    const [a, b] = [frameOf(clip, start, fps), frameOf(clip, end, fps)]
+    return { from: Math.min(a, b), to: Math.max(a, b) }
+  }
+  const said = heard.words
+    .filter(({ start, end }) => (start + end) / 2 > first && (start + end) / 2 < last)
+    .map(({ text, start, end }): Word => ({
+      is: isFiller(text) ? 'filler' : 'word',
+      id: `${clip.params.media_id} ${start}`,
+      text: text.trim(),
+      ...place(start, end),
+    }))
+  const pauses = heard.pauses
+    .map(([start, end]) => [Math.max(start, first), Math.min(end, last)] as const)
+    .filter(([start, end]) => end - start >= least)
+    .map(([start, end]): Word => ({
+      is: 'pause',
+      id: `${clip.params.media_id} pause ${start}`,
+      text: '',
+      ...place(start, end),
+    }))
+  return [...said, ...pauses].sort((a, b) => a.from + a.to - b.from - b.to)
+}
+
+export const passagesOf = (
+  { tracks, fps }: Scene,
+  mediaOf: (clip: Clip) => EditorMediaEntry | undefined,
+  heard: (media: EditorMediaEntry) => SpeechTranscript | undefined,
+): Passage[] =>
+  tracks
+    .filter(clip => clip.kind === 'audio' && !clip.muted)
+    .sort((a, b) => a.start_frame - b.start_frame)
+    .flatMap(clip => {
+      const media = mediaOf(clip)
+      if (!media?.has_audio || media.missing) return []
+      const known = heard(media)
+      return [{ clip, media, words: known ? wordsOf(clip, known, fps) : null }]
+    })
+
+// Where some text is said, as the first and the last of the words.
+export function find(words: readonly Word[], text: string): [number, number][] {
+  const plain = (text: string) =>
+    text
+      .normalize('NFC')
+      .toLowerCase()
+      .replace(/[\s.,…~!?]+/g, '')
+  const wanted = plain(text)
+  if (!wanted) return []
+  const [letters, owners]: [string[], number[]] = [[], []]
+  words.forEach((word, at) => {
+    for (const letter of plain(word.text)) {
+      letters.push(letter)
+      owners.push(at)
+    }
+  })
+  const all = letters.join('')
+  const found: [number, number][] = []
+  for (let at = all.indexOf(wanted); at >= 0; at = all.indexOf(wanted, at + wanted.length))
+    found.push([owners[at]!, owners[at + wanted.length - 1]!])
+  return found
+}
+
+// ---- What can go
+
+export type Stretch = [from: number, to: number] // frames; the end is the first one behind
+
+export interface Tidy {
+  pauses: boolean
+  fillers: boolean
+  longest: number // seconds: longer pauses are shortened
+  keep: number // seconds that are left of them
+  spared: ReadonlySet<string>
+}
+export interface Cut {
+  at: Stretch
+  words: Word[]
+}
+
+// Silence is judged as it would be without the fillers in it: what goes leaves one breath.
+export function cutsOf({ clip, words }: Passage, tidy: Tidy, fps: number): Cut[] {
+  const near = 0.15 * fps
+  const runs: Word[][] = []
+  for (const word of words ?? []) {
+    const goes = word.is === 'pause' ? tidy.pauses : word.is === 'filler' && tidy.fillers
+    if (!goes || tidy.spared.has(word.id)) continue
+    const last = runs.at(-1)
+    if (last && word.from - last.at(-1)!.to < near) last.push(word)
+    else runs.push([word])
+  }
+  const said = (words ?? []).filter(word => word.is === 'word' || tidy.spared.has(word.id))
+  return closed(
+    runs.flatMap(run => cutsIn(run, tidy, fps)),
+    [clip.start_frame, clip.end_frame],
+    ([from, to]) => to - from < 0.5 * fps && !said.some(word => word.from < to - 1 && word.to > from + 1),
+  ).flatMap(({ at: [from, to], words }) => {
+    const at: Stretch = [Math.ceil(from - 1e-3), Math.floor(to + 1e-3)]
+    return at[1] - at[0] > 1 ? [{ at, words }] : []
+  })
+}
+// Without the scraps between cuts, in which nobody says a word.
+function closed(cuts: Cut[], [start, end]: Stretch, isScrap: (at: Stretch) => boolean): Cut[] {
+  const all: Cut[] = []
+  for (const { at, words } of cuts) {
+    const last = all.at(-1)
+    const before = last ? last.at[1] : start
+    if (last && isScrap([before, at[0]]))
+      all[all.length - 1] = { at: [last.at[0], at[1]], words: [...last.words, ...words] }
+    else
+      all.push({ at: [!last && isScrap([start, at[0]]) ? start : Math.max(start, at[0]), Math.min(end, at[1])], words })
+  }
+  const last = all.at(-1)
+  if (last && isScrap([last.at[1], end])) last.at = [last.at[0], end]
+  return all
+}
+function cutsIn(run: Word[], { longest, keep }: Tidy, fps: number): Cut[] {
+  const [first, last] = [run[0]!, run.at(-1)!]
+  const silence = run.filter(({ is }) => is === 'pause').reduce((sum, { from, to }) => sum + to - from, 0) / fps
+  if (silence <= longest + 1e-3)
+    return run.filter(({ is }) => is === 'filler').map(word => ({ at: [word.from, word.to], words: [word] }))
+  const [before, behind] = [first, last].map(({ is }) => Number(is === 'pause')) as [number, number]
+  const breath = (keep * fps) / Math.max(1, before + behind)
+  return [{ at: [first.from + before * breath, last.to - behind * breath], words: run }]
+}
+
+// All that would go from the film, unless somebody else speaks meanwhile.
+export const planned = (passages: readonly Passage[], tidy: Tidy, fps: number): Cut[] =>
+  passages.flatMap(passage => {
+    const others = passages.filter(other => other !== passage && overlap(other.clip, passage.clip))
+    const spoken = ([from, to]: Stretch) =>
+      others.some(({ words }) => words?.some(word => word.is === 'word' && word.from < to && word.to > from))
+    return cutsOf(passage, tidy, fps).filter(({ at }) => !spoken(at))
+  })
+const overlap = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame

@@ -1,0 +1,95 @@
+// Earlier states of the open project: their list, the one that is looked at, and the way back.
+import type { EditorVersionInfo } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call } from '../../native/native'
+import { floating } from '../../kit/floating.svelte'
+import { opened } from '../scene/opening'
+import { reel } from '../scene/reel.svelte'
+import type { Scene } from '../scene/scene'
+import { selection } from '../scene/selection.svelte'
+import { ui } from '../scene/ui.svelte'
+import { whenText } from './changes'
+
+class Versions {
+  list = $state.raw<readonly EditorVersionInfo[] | null>(null)
+  fault = $state('')
+  scene = $state.raw<Scene | null>(null) // of the version that is looked at
+  comparing = $state(false) // the present film shows in its place
+  readonly looked = $derived(this.list?.find(({ id }) => id === ui.version))
+  readonly when = $derived(this.looked ? whenText(this.looked.at) : '')
+
+  read = async () => {
+    const project = reel.id
+    if (!project) return
+    try {
+      const list = await call('editor_version_list', { id: project })
+      if (project === reel.id) [this.list, this.fault] = [list, '']
+    } catch (failure) {
+      this.fault = refusal(failure).message
+    }
+  }
+
+  // They never change, and a strip of each is seen again and again.
+  #scenes = new Map<number, Promise<Scene>>()
+  sceneOf(version: number): Promise<Scene> {
+    let known = this.#scenes.get(version)
+    if (!known) {
+      known = call('editor_version_load', { version }).then(scene => opened(scene as Scene))
+      known.catch(() => this.#scenes.delete(version))
+      this.#scenes.set(version, known)
+    }
+    return known
+  }
+
+  async look(version: number) {
+    if (ui.version === version) return this.leave()
+    try {
+      const scene = await this.sceneOf(version)
+      selection.clear()
+      if (ui.view === 'storyboard') ui.view = 'render'
+      ui.version = version
+      this.comparing = false
+      this.scene = reel.looked = scene
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+  }
+  compare() {
+    this.comparing = !this.comparing
+    reel.looked = this.comparing ? reel.scene : this.scene
+  }
+  leave = () => {
+    ui.version = null
+    this.scene = reel.looked = null
+    this.comparing = false
+  }
+
+  keep = async () => {
+    try {
+      await reel.saving.now(true)
+      await this.read()
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+  }
+  // The present film becomes a version first: without that it would be lost with the steps that lead back to it.
+  async restore() {
+    const { scene, when } = this
+    if (!scene || !reel.id) return
+    const taken: Scene = { ...scene, job_id: reel.id }
+    try {
+      if (!reel.failure) await reel.saving.now(true)
+      this.leave()
+      if (reel.failure) {
+        reel.mend()
+        reel.show(taken)
+        await reel.saving.now(true)
+      } else if (reel.change(`${when} 버전으로`, () => taken))
+        floating.say(`${when} 버전으로 되돌렸습니다`, { name: '취소', run: reel.undo })
+      await this.read()
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+  }
+}
+export const versions = new Versions()

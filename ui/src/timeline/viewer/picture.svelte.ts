@@ -1,0 +1,144 @@
+// The frame that shows the open scene, kept up with it.
+import { SceneFrame } from '../../frames/scene'
+import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
+import { call } from '../../native/native'
+import { refusal } from '../../native/errors'
+import { Pref } from '../../kit/prefs.svelte'
+import { playhead } from '../scene/playhead.svelte'
+import { reel } from '../scene/reel.svelte'
+import type { Scene } from '../scene/scene'
+import { selection } from '../scene/selection.svelte'
+import { Turns } from '../scene/turns'
+import { ui } from '../scene/ui.svelte'
+
+// Modules that are run for the first time. Whoever finds them here at the start knows what ended the program.
+const trying = new Pref<string[]>('cut-trying', [])
+const stopped = new Pref<string[]>('cut-stopped', [])
+
+class Picture {
+  frame = $state.raw<SceneFrame | null>(null)
+  fault = $state<string | null>(null)
+  problems = $state.raw<ReadonlyMap<string, string>>(new Map()) // by clip: why it isn't seen
+  boxes = $state.raw<ReadonlyMap<string, Box>>(new Map()) // of what is selected, in the scene's pixels
+  off = $state.raw<readonly string[]>(stopped.value) // modules that ended the program
+  #tried = new Set<string>()
+
+  readonly #media = $derived(
+    Object.fromEntries(
+      reel.media.map(({ id, url, kind, missing }): [string, Media] => [
+        id,
+        { url, kind: kind as Media['kind'], missing },
+      ]),
+    ),
+  )
+  readonly #modules = $derived(reel.modules.filter(({ id }) => !this.off.includes(id)))
+  readonly #shading = $derived<Shading>(ui.view === 'storyboard' ? 'render' : ui.view)
+
+  async open(holder: HTMLElement): Promise<() => void> {
+    if (trying.value.length) {
+      this.off = stopped.value = [...new Set([...stopped.value, ...trying.value])]
+      trying.value = []
+    }
+    try {
+      const frame = await this.another(holder, reel.shown)
+      frame.troubled = this.#troubled
+      this.frame = frame
+      frame.show(playhead.frame)
+      return () => {
+        this.frame = null
+        frame.close()
+      }
+    } catch (failure) {
+      this.fault = refusal(failure).message
+      return () => {}
+    }
+  }
+  // A frame beside it, for whoever shows several pictures of the film at once.
+  async another(holder: HTMLElement, scene: Scene): Promise<SceneFrame> {
+    const mediaOrigin = await call('editor_media_origin')
+    const shown = { scene, modules: this.#modules, media: this.#media, shading: this.#shading }
+    return this.#careful(scene, () => SceneFrame.open(holder, { ...shown, mediaOrigin }))
+  }
+  // The user wants a module that ended the program to run again.
+  allow(module: string) {
+    this.off = stopped.value = stopped.value.filter(id => id !== module)
+  }
+
+  // Before a module runs for the first time all is saved, and it is noted which one it is.
+  async #careful<T>(scene: Scene, run: () => Promise<T>): Promise<T> {
+    const fresh = [...new Set(scene.tracks.map(clip => clip.module_id))].filter(
+      id => !this.#tried.has(id) && this.#modules.some(module => module.id === id),
+    )
+    if (!fresh.length) return run()
+    await reel.saving.now().catch(() => {})
+    trying.value = fresh
+    try {
+      return await run()
+    } finally {
+      trying.value = []
+      fresh.forEach(id => this.#tried.add(id))
+    }
+  }
+  #troubled = (problems: Problem[]) => {
+    const next = new Map(this.problems)
+    for (const { clip, message } of problems) if (clip) next.set(clip, message)
+    if (next.size !== this.problems.size) this.problems = next
+  }
+
+  #change = new Turns(
+    async (next: { scene: Scene; modules: typeof reel.modules; media: Record<string, Media>; shading: Shading }) => {
+      const { frame } = this
+      if (!frame) return
+      try {
+        this.problems = new Map()
+        this.#troubled(await this.#careful(next.scene, () => frame.change(next)))
+        this.fault = null
+        if (!playhead.playing) frame.show(playhead.frame)
+        await this.#measure()
+      } catch (failure) {
+        this.fault = refusal(failure).message
+      }
+    },
+  )
+  // While the page is open.
+  follow = () => {
+    if (!this.frame) return
+    void this.#change.put({ scene: reel.shown, modules: this.#modules, media: this.#media, shading: this.#shading })
+  }
+  play = () => {
+    const { frame } = this
+    if (!frame || !playhead.playing) return
+    const stop = frame.follow(playhead.moment)
+    return () => {
+      stop()
+      frame.show(playhead.frame)
+    }
+  }
+  seek = () => {
+    const at = playhead.frame
+    if (!this.frame || playhead.playing) return
+    this.frame.show(at)
+    void this.#measure()
+  }
+
+  // Where the selected clips were drawn. Asked behind the picture that shows them.
+  #measure = async () => {
+    const { frame } = this
+    const wanted = selection.clips.filter(
+      clip =>
+        clip.kind !== 'audio' &&
+        clip.kind !== 'camera' &&
+        clip.start_frame <= playhead.frame &&
+        playhead.frame < clip.end_frame,
+    )
+    if (!frame || playhead.playing || !wanted.length) return void (this.boxes = new Map())
+    await frame.draw(playhead.frame).catch(() => {})
+    const boxes = await frame.boxes(wanted.map(({ id }) => ({ clip: id }))).catch(() => [])
+    this.boxes = new Map(wanted.flatMap(({ id }, at) => (boxes[at] ? [[id, boxes[at]]] : [])))
+  }
+  measure = () => {
+    void [selection.ids, playhead.playing]
+    void this.#measure()
+  }
+}
+export const picture = new Picture()

@@ -1,0 +1,118 @@
+// What the library knows of its videos, as people see it: their kinds, what is being done to them, and which are looked for.
+import type { VideoJobEntry } from '../native/commands'
+
+export const domains = {
+  fashion: '패션',
+  food: '요리',
+  tech: 'IT',
+  skill: '코딩·스킬',
+  motion: '쇼츠·모션',
+  cine: '영상분석',
+  other: '기타',
+}
+export type Domain = keyof typeof domains
+export const domainName = (domain: string) => domains[domain as Domain] ?? '기타'
+
+// "video-progress"
+export interface Progress {
+  job: string
+  kind: 'analyze' | 'enrich'
+  step: string
+  label: string
+  ratio: number | null
+  done: boolean
+  error: string | null
+}
+// A download brings the picture first, then the sound, and each begins at 0.
+export const furthest = (before: Progress | undefined, now: Progress): Progress =>
+  before?.step === now.step && before.ratio !== null && now.ratio !== null && before.ratio > now.ratio
+    ? { ...now, ratio: before.ratio }
+    : now
+
+export const phases = ['영상 받기', '소리와 그림 나누기', '말 받아 적기', '고치기', '정리'] as const
+const phaseOfStep: Record<string, number> = { queued: -1, download: 0, split: 1, frames: 1, transcribe: 2, correct: 3 }
+// Of a step, and how far it is: null when that can't be known. Steps that take what was heard and seen apart are the last.
+export interface Work {
+  phase: number // -1: it waits for its turn
+  ratio: number | null
+  label: string
+}
+export function workOn(job: VideoJobEntry, progress?: Progress): Work | null {
+  if (!job.done) {
+    const { step, label, ratio } = progress ?? { ...job, ratio: null }
+    return { phase: phaseOfStep[step] ?? 4, ratio, label }
+  }
+  if (job.enrich_state === 'queued') return { phase: -1, ratio: null, label: job.enrich_label }
+  if (job.enrich_state !== 'running') return null
+  return { phase: 4, ratio: progress?.ratio ?? null, label: progress?.label ?? job.enrich_label }
+}
+export const isLearned = (job: VideoJobEntry) => job.done && job.error === null
+export const hasFailed = (job: VideoJobEntry) => job.done && job.error !== null && !job.replaced
+
+export const titleOf = (job: Pick<VideoJobEntry, 'title' | 'source'>) =>
+  job.title === job.source && job.source.startsWith('/')
+    ? job.source.slice(job.source.lastIndexOf('/') + 1)
+    : job.title || job.source
+
+// ---- What is typed or pasted to be added: addresses with their tags, or the path of one file, which may hold blanks
+
+export function readSources(text: string): { sources: string[]; tags: string[] } {
+  const sources: string[] = []
+  const tags: string[] = []
+  for (const part of text.split(/\n|\s+(?=https?:\/\/)/i)) {
+    const trimmed = part.trim()
+    if (!trimmed) continue
+    if (trimmed.startsWith('/')) {
+      sources.push(trimmed)
+      continue
+    }
+    for (const word of trimmed.split(/[\s,]+/)) {
+      if (word.startsWith('#')) tags.push(word)
+      else if (word) sources.push(addressOf(word))
+    }
+  }
+  return { sources: [...new Set(sources)], tags }
+}
+// As browsers take it.
+const addressOf = (word: string) =>
+  /^https?:\/\//i.test(word)
+    ? word.replace(/^https?/i, scheme => scheme.toLowerCase())
+    : /^[\w-]+(\.[\w-]+)+\//.test(word)
+      ? `https://${word}`
+      : word
+
+// ---- What is looked for
+
+export const orders = { newest: '최근 순', title: '이름 순', cost: '비용 순' }
+export type Order = keyof typeof orders
+
+const compare: Record<Order, (a: VideoJobEntry, b: VideoJobEntry) => number> = {
+  newest: (a, b) => b.created_at - a.created_at,
+  title: (a, b) => letters.compare(titleOf(a), titleOf(b)),
+  cost: (a, b) => b.cost - a.cost,
+}
+const letters = new Intl.Collator('ko', { numeric: true })
+
+const textOf = (job: VideoJobEntry) =>
+  [titleOf(job), job.neutral_title, job.channel, job.category, domainName(job.domain), ...job.user_tags]
+    .join('\n')
+    .toLowerCase()
+export function find(jobs: VideoJobEntry[], words: string, order: Order): VideoJobEntry[] {
+  const wanted = words.toLowerCase().split(/\s+/).filter(Boolean)
+  const found = wanted.length
+    ? jobs.filter(job => {
+        const text = textOf(job)
+        return wanted.every(word => text.includes(word.replace(/^#(?=.)/, '')))
+      })
+    : [...jobs]
+  return found.sort(compare[order])
+}
+
+// ---- Numbers
+
+export const clock = (seconds: number) => {
+  const [hours, minutes, rest] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, Math.floor(seconds) % 60]
+  const end = `${rest}`.padStart(2, '0')
+  return hours ? `${hours}:${`${minutes}`.padStart(2, '0')}:${end}` : `${minutes}:${end}`
+}
+export const dollars = (cost: number) => `$${cost.toFixed(2)}`

@@ -1,0 +1,148 @@
+// The library of videos as its page sees it. Events change a row at once; the list is read again when a work has ended.
+import { SvelteMap } from 'svelte/reactivity'
+import { floating } from '../kit/floating.svelte'
+import { Pref } from '../kit/prefs.svelte'
+import { router } from '../kit/router.svelte'
+import type { VideoJobEntry } from '../native/commands'
+import { refusal } from '../native/errors'
+import { call, on, shell } from '../native/native'
+import { pictureAddress } from '../native/pictures'
+import { furthest, hasFailed, isLearned, readSources, workOn, type Domain, type Order, type Progress } from './jobs'
+
+const extensions = 'mp4 mov mkv webm m4v avi'.split(' ')
+const between = 500 // ms from one reading of the list to the next
+
+class Library {
+  jobs = $state.raw<VideoJobEntry[] | null>(null)
+  fault = $state('')
+  progress = new SvelteMap<string, Progress>()
+  over = $state(false) // files are held over the window
+  words = $state('')
+  only = $state<Domain | 'failed' | 'waiting' | ''>('')
+  order = new Pref<Order>('video-order', 'newest')
+  rows = new Pref('video-rows', false) // in place of cards
+  last = $state('') // the video that was open: the list returns to it
+
+  adding = $state({ text: '', domain: 'auto', fault: '', busy: false })
+
+  learned = $derived((this.jobs ?? []).filter(isLearned))
+  failed = $derived((this.jobs ?? []).filter(hasFailed))
+  worked = $derived((this.jobs ?? []).filter(job => workOn(job)))
+
+  job = (id: string) => this.jobs?.find(job => job.id === id)
+  thumb = ({ thumb }: VideoJobEntry) => (thumb.startsWith('/') ? pictureAddress(thumb) : thumb)
+  open = (id: string) => router.go(`/video?open=${id}`)
+
+  #reading: Promise<void> | null = null
+  #next = 0
+  read = (): Promise<void> => {
+    this.#next = Date.now() + between
+    const reading = call('video_jobs').then(
+      jobs => {
+        if (this.#reading !== reading) return // a later one is on its way
+        this.jobs = jobs
+        this.fault = ''
+      },
+      failure => {
+        this.fault = refusal(failure).message
+      },
+    )
+    return (this.#reading = reading)
+  }
+  #timer = 0
+  #readSoon() {
+    this.#timer ||= window.setTimeout(
+      () => {
+        this.#timer = 0
+        this.read()
+      },
+      Math.max(0, this.#next - Date.now()),
+    )
+  }
+
+  follow(): () => void {
+    this.read()
+    const offs = [
+      on('video-progress', (event: Progress) => {
+        const [job, before] = [this.job(event.job), this.progress.get(event.job)]
+        if (event.done) this.progress.delete(event.job)
+        else this.progress.set(event.job, furthest(before, event))
+        // Others start works too.
+        if (event.done || (!before && !(job && workOn(job)))) this.#readSoon()
+      }),
+      on('app://files', ({ kind }: { kind: 'move' | 'leave' | 'drop' }) => {
+        this.over = kind === 'move'
+        if (kind === 'drop') this.bring()
+      }),
+    ]
+    return () => offs.forEach(off => off())
+  }
+
+  // ---- What comes in
+
+  // What is refused stays in its field.
+  async add() {
+    const { text, domain } = this.adding
+    const { sources, tags } = readSources(text)
+    if (!sources.length || this.adding.busy) return
+    this.adding.busy = true
+    this.adding.fault = await this.#analyze(sources, domain, tags)
+    this.adding.busy = false
+    if (!this.adding.fault && this.adding.text === text) this.adding.text = ''
+  }
+  // After files were dropped, the program answers with them instead of asking.
+  async bring() {
+    const filters = [{ name: '영상', extensions }]
+    const paths = await shell<string[]>('open_files', { title: '영상 고르기', many: true, filters }).catch(failure => {
+      this.adding.fault = refusal(failure).message
+      return []
+    })
+    if (paths.length) this.adding.fault = await this.#analyze(paths, this.adding.domain, [])
+  }
+  async #analyze(sources: string[], domain: string, tags: string[]): Promise<string> {
+    try {
+      for (const input of sources.filter(source => !source.startsWith('/'))) {
+        if (await call('video_is_channel', { input })) return `채널이 아니라 영상의 주소를 넣어 주세요: ${input}`
+      }
+      const known = new Set(this.jobs?.map(job => job.id))
+      const ids = await call('video_analyze_many', { sources, domain, tags })
+      const [there, ...others] = ids.filter(id => known.has(id))
+      if (there)
+        floating.say(others.length ? `${others.length + 1}편은 이미 있는 영상입니다` : '이미 있는 영상입니다', {
+          name: '보기',
+          run: () => this.open(there),
+        })
+      await this.read()
+      return ''
+    } catch (failure) {
+      return refusal(failure).message
+    }
+  }
+
+  // Once more from the beginning, as they were added. One that can't be added doesn't keep the others from it.
+  async again(jobs: VideoJobEntry[]) {
+    const groups = new Map<string, VideoJobEntry[]>()
+    for (const job of jobs) {
+      const key = JSON.stringify([job.domain, job.user_tags])
+      groups.set(key, [...(groups.get(key) ?? []), job])
+    }
+    const start = (group: VideoJobEntry[]) =>
+      this.#analyze(
+        group.map(job => job.source),
+        group[0]!.domain,
+        group[0]!.user_tags,
+      )
+    for (const group of groups.values()) {
+      const fault = await start(group)
+      if (!fault) continue
+      const faults = group.length > 1 ? await Promise.all(group.map(job => start([job]))) : [fault]
+      for (const each of new Set(faults.filter(Boolean).slice(0, 3))) floating.complain(each)
+    }
+  }
+  // What it teaches is put in order anew; what was heard stays.
+  async relearn(id: string) {
+    await call('video_enrich', { ids: [id] }).catch(failure => floating.complain(refusal(failure).message))
+    await this.read()
+  }
+}
+export const library = new Library()

@@ -1,0 +1,30 @@
+// What can be done with a video, in the library and when it is open.
+import { floating, type MenuEntry } from '../kit/floating.svelte'
+import type { VideoJobEntry } from '../native/commands'
+import { refusal } from '../native/errors'
+import { call } from '../native/native'
+import { hasFailed, isLearned, workOn } from './jobs'
+import { library } from './library.svelte'
+
+const tell = (failure: unknown) => floating.complain(refusal(failure).message)
+
+export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
+  ...(isLearned(job)
+    ? [{ name: '다시 정리', icon: 'refresh-cw', disabled: !!workOn(job), run: () => void library.relearn(job.id) }]
+    : []),
+  ...(hasFailed(job) ? [{ name: '다시 분석', icon: 'refresh-cw', run: () => void library.again([job]) }] : []),
+  ...(/^https?:/.test(job.source)
+    ? [
+        {
+          name: '원본 보기',
+          icon: 'external-link',
+          run: () => void call('open_external', { url: job.source }).catch(tell),
+        },
+      ]
+    : []),
+  {
+    name: '폴더 열기',
+    icon: 'folder-open',
+    run: () => void call('video_open_folder', { id: job.id }).catch(tell),
+  },
+]

@@ -1,0 +1,114 @@
+// One video that is open: what was heard and learned, and where it plays.
+import type { VideoUsageCall } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call } from '../../native/native'
+import { pictureAddress } from '../../native/pictures'
+
+export interface Line {
+  start: number
+  end: number
+  text: string
+}
+export interface Moment {
+  start: number
+  end: number
+  summary: string
+  mentioned: string[]
+  frames: { second: number; path: string }[]
+}
+interface Result {
+  channel: string
+  webpage_url: string
+  duration: number
+  frames_dir: string
+  frame_count: number
+  notes: string[]
+  transcript: Line[]
+  moments: Moment[]
+}
+export interface SeenFrame {
+  index: number
+  time_sec: number | null
+  path: string
+  on_screen_text: string
+  scene_type: string
+  visual: string
+  motion_delta: string
+}
+// The program keeps what agents answered, which may lack anything.
+interface Learned {
+  corrections?: { idx: number; fixed: string; reason?: string | null }[]
+  frame_scan?: { mode: string; frames?: SeenFrame[] }
+  notes?: string[]
+  [key: string]: unknown
+}
+export type Record_ = Record<string, unknown>
+
+export class OpenVideo {
+  result = $state.raw<Result | null>(null)
+  learned = $state.raw<Learned>({})
+  calls = $state.raw<VideoUsageCall[]>([])
+  address = $state<string | null>(null) // of its film
+  read = $state(false)
+  fault = $state('')
+
+  // ---- Where it plays
+
+  film = $state.raw<HTMLVideoElement | null>(null)
+  now = $state(0)
+  playing = $state(false)
+  measured = $state(0) // by the film itself
+  length = $derived(this.measured || this.result?.duration || 0)
+
+  seek = (to: number) => {
+    this.now = Math.min(Math.max(0, to), Math.max(0, this.length - 0.05))
+    if (this.film) this.film.currentTime = this.now
+  }
+  toggle = () => (this.film?.paused ? this.film.play().catch(() => {}) : this.film?.pause())
+
+  // ---- What is known
+
+  lines = $derived.by(() => {
+    const fixed = new Map(this.learned.corrections?.map(line => [line.idx, line]))
+    return (this.result?.transcript ?? []).map((line, at) => ({
+      ...line,
+      text: fixed.get(at)?.fixed ?? line.text,
+      heard: fixed.has(at) ? line.text : '',
+    }))
+  })
+  notes = $derived([...new Set([...(this.result?.notes ?? []), ...(this.learned.notes ?? [])])])
+  frames = $derived(this.learned.frame_scan?.frames ?? [])
+  // The still of a second; there is one for each.
+  still = (second: number) => {
+    const { frames_dir, frame_count } = this.result!
+    const number = Math.min(Math.max(0, Math.floor(second)), frame_count - 1) + 1
+    return pictureAddress(`${frames_dir}/${`${number}`.padStart(6, '0')}.jpg`)
+  }
+
+  constructor(readonly id: string) {}
+
+  load = async () => {
+    const { id } = this
+    try {
+      const [result, extra, calls, address] = await Promise.all([
+        call('video_result', { id }) as Promise<Result | null>,
+        call('video_extra', { id }) as Promise<{ enrich: { data: Learned } }>,
+        call('video_usage', { id }),
+        call('video_media_url', { id }),
+      ])
+      ;[this.result, this.learned, this.calls] = [result, extra.enrich.data, calls]
+      if (this.address !== address) this.address = address
+      this.fault = ''
+    } catch (failure) {
+      this.fault = refusal(failure).message
+    }
+    this.read = true
+  }
+  // A record that a person has corrected.
+  async save(key: 'video_analysis' | 'motion', record: Record_) {
+    const { id } = this
+    if (key === 'motion') await call('video_save_motion', { id, motion: record })
+    else await call('video_save_analysis', { id, analysis: record })
+    this.learned = { ...this.learned, [key]: record }
+  }
+}

@@ -1,0 +1,83 @@
+// What the library needs beside the program: other programs, a speech model, and what users choose.
+import { floating } from '../kit/floating.svelte'
+import { tools } from '../kit/speech/tools.svelte'
+import type { VideoSettings, VideoToolsStatus } from '../native/commands'
+import { refusal } from '../native/errors'
+import { call } from '../native/native'
+
+export interface Need {
+  name: string
+  what: string
+  there: boolean
+  about: string // while it isn't there
+  command?: string // that brings it
+  must?: boolean // nothing works without it
+  accounts?: boolean // the way there is the page of accounts
+}
+
+class Setup {
+  status = $state.raw<VideoToolsStatus | null>(null)
+  settings = $state.raw<VideoSettings | null>(null)
+
+  needs = $derived.by((): Need[] => {
+    if (!this.status) return []
+    const { ffmpeg, yt_dlp, whisper, claude_cli, gemini_cli, codex_cli } = this.status
+    const agents = [claude_cli && 'Claude', gemini_cli && 'Gemini', codex_cli && 'GPT'].filter(Boolean).join(', ')
+    return [
+      {
+        name: '소리와 그림 나누기',
+        what: 'ffmpeg',
+        there: !!ffmpeg,
+        about: '모든 영상에 쓰입니다',
+        command: 'brew install ffmpeg',
+        must: true,
+      },
+      {
+        name: '에이전트 계정',
+        what: agents || 'Claude, Gemini, GPT 가운데 하나',
+        there: !!agents,
+        about: '영상을 읽는 일을 맡습니다',
+        must: true,
+        accounts: true,
+      },
+      {
+        name: '주소로 영상 받기',
+        what: 'yt-dlp',
+        there: !!yt_dlp,
+        about: '없어도 가진 파일은 분석할 수 있습니다',
+        command: 'brew install yt-dlp',
+      },
+      {
+        name: '말 받아 적기',
+        what: 'whisper-cli',
+        there: !!whisper,
+        about: '없으면 화면만 보고 분석합니다',
+        command: 'brew install whisper-cpp',
+      },
+    ]
+  })
+
+  read = async () => {
+    const complain = (failure: unknown) => floating.complain(refusal(failure).message)
+    await Promise.all([
+      call('video_tools_status').then(status => (this.status = status), complain),
+      call('video_settings').then(settings => (this.settings = settings), complain),
+      tools.read(),
+    ])
+  }
+  // The new value shows at once, and goes when it is refused.
+  async choose(change: { model: string } | { cookies_browser: string }) {
+    const before = this.settings
+    if (!before) return
+    this.settings = { ...before, ...change }
+    await (
+      'model' in change
+        ? call('video_set_model', change)
+        : call('video_set_cookies_browser', { browser: change.cookies_browser })
+    ).catch(failure => {
+      this.settings = before
+      floating.complain(refusal(failure).message)
+    })
+  }
+}
+export const setup = new Setup()

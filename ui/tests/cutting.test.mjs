@@ -1,0 +1,143 @@
+// A cut film from its first clip on, in a real browser on the real program: files come in, are cut, moved and written on,
+// an agent works along, and all of it is there again afterwards. PAGE_SERVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
+import { before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { faults, page, program, shot, startPages } from './program.mjs'
+
+before(() => startPages('/'))
+
+const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+const button = name => page.getByRole('button', { name, exact: true })
+const lanes = () => page.locator('canvas[aria-label="클립"]')
+
+// The stored scene, as the lanes show it: "v1 0-60, v1 60-90 | v1 0-60 …".
+let id
+const stored = () => call('foundry_get_composition', { jobId: id })
+const told = ({ tracks }) =>
+  [...new Set(tracks.map(clip => `${clip.kind === 'audio' ? 'A' : 'V'}${clip.layer}`))]
+    .map(
+      lane =>
+        `${lane} ${tracks
+          .filter(clip => `${clip.kind === 'audio' ? 'A' : 'V'}${clip.layer}` === lane)
+          .sort((a, b) => a.start_frame - b.start_frame)
+          .map(clip => `${clip.start_frame}-${clip.end_frame}`)
+          .join(' ')}`,
+    )
+    .join(' | ')
+async function becomes(wanted) {
+  let last = ''
+  for (let left = 100; left > 0; --left) {
+    last = told(await stored())
+    if (last === wanted) return
+    await sleep(100)
+  }
+  assert.equal(last, wanted)
+}
+
+// A film of 2 s, 60 pictures a second.
+function film(name, color) {
+  const path = join(program.data, name)
+  const sound = ['-f', 'lavfi', '-i', 'sine=frequency=440:duration=2']
+  const picture = ['-f', 'lavfi', '-i', `color=${color}:size=320x180:rate=60:duration=2`]
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-pix_fmt', 'yuv420p', path])
+  return path
+}
+// A frame's place in the lanes. A film of 240 frames shows 4 % and a second more.
+async function at(frame, y, length) {
+  const box = await lanes().boundingBox()
+  return [box.x + 16 + (frame / (length * 1.04 + 60)) * (box.width - 32), box.y + y]
+}
+async function drag(from, to) {
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 5 })
+  await page.mouse.up()
+}
+
+test('a cut film', { timeout: 180000 }, async () => {
+  await button('컷 편집').click()
+  await button('새 영상, 가로 16:9').click()
+  await page.getByText('무엇으로 시작할까요?').waitFor()
+  id = new URL(page.url()).searchParams.get('project')
+
+  const paths = [film('one.mp4', 'red'), film('two.mp4', 'blue')]
+  await call('editor_media_import', { projectId: id, paths })
+  await page.reload()
+  for (const name of ['one', 'two']) {
+    await page.getByText(name, { exact: true }).first().dblclick()
+    await page.keyboard.press('End') // what comes next follows
+  }
+  await becomes('V1 0-120 120-240 | A0 0-120 120-240')
+  await shot('placed')
+
+  // Cut at 0:30, taken out with its gap, and back again.
+  const go = async time => {
+    await page.locator('button.time').click()
+    await page.keyboard.type(time)
+    await page.keyboard.press('Enter')
+  }
+  await page.keyboard.press('Escape')
+  await go('0:30')
+  await page.keyboard.press('Control+Shift+D')
+  await becomes('V1 0-30 30-120 120-240 | A0 0-30 30-120 120-240')
+  await page.mouse.click(...(await at(80, 40, 240)))
+  await page.keyboard.press('Shift+Delete')
+  await becomes('V1 0-30 30-150 | A0 0-30 30-150')
+  await page.keyboard.press('Control+z')
+  await becomes('V1 0-30 30-120 120-240 | A0 0-30 30-120 120-240')
+  await page.keyboard.press('Control+z')
+
+  // An end is pulled, a clip goes to a lane of its own; its sound goes along in time.
+  await drag(await at(239.5, 40, 240), await at(199.5, 40, 240))
+  await becomes('V1 0-120 120-200 | A0 0-120 120-200')
+  await drag(await at(160, 40, 200), await at(80, -20, 200))
+  await becomes('V1 0-120 | A0 0-120 | V2 40-120 | A1 40-120')
+  await shot('moved')
+
+  // A title: its words, and keys for its size.
+  await page.keyboard.press('Home')
+  await page.getByText('글', { exact: true }).first().dblclick()
+  await page.getByRole('textbox', { name: '글', exact: true }).fill('첫 배')
+  await button('크기 키 넣기').click()
+  await go('1:00')
+  await page.getByRole('spinbutton', { name: '크기', exact: true }).click()
+  await page.keyboard.type('200')
+  await page.keyboard.press('Enter')
+  await sleep(2500)
+  const title = (await stored()).tracks.at(-1)
+  assert.equal(title.params.text, '첫 배')
+  assert.deepEqual(
+    title.keyframes.map(({ frame, prop, value }) => [frame, prop, value]),
+    [
+      [0, 'scale', 1],
+      [60, 'scale', 2],
+    ],
+  )
+  await shot('title')
+
+  // An agent changes the title while the user goes on: both stay.
+  const theirs = await stored()
+  theirs.tracks.at(-1).label = 'agent'
+  await page.mouse.click(...(await at(10, 150, 200)))
+  await page.keyboard.press('m')
+  const payload = { reason: '클립 수정', active_job_id: id, composition: theirs, current_frame: 0, seek: false }
+  await call('emit', {
+    event: 'editor-mcp://state-pushed',
+    payload: { ...payload, playing: false, view_mode: 'render' },
+  })
+  await sleep(2500)
+  const both = await stored()
+  assert.deepEqual([both.tracks.at(-1).label, both.markers.length], ['agent', 1])
+
+  // All of it is there after the page was.
+  await page.keyboard.press('Control+d')
+  await button('처음 화면').click()
+  const last = told(await stored())
+  await page.locator('.film').filter({ hasText: '컷 편집' }).click()
+  await lanes().waitFor()
+  assert.equal(told(await stored()), last)
+  assert.deepEqual(faults, [])
+})
