@@ -17,7 +17,7 @@ namespace {
 // moments then are the end.
 void read_answer(AgentStreamState& state, ChildProcess& child, std::string_view provider, const RunKey& run) {
     std::string line;
-    for (int quiet = 0; quiet <= 1 && !run.is_stopped();) {
+    for (int quiet = 0; quiet <= 1 && !run.is_stopped() && !state.is_too_much;) {
         const auto read = child.read_line(line, 200ms);
         if (!read || *read == ChildLine::End) return;
         if (*read == ChildLine::Read) {
@@ -43,10 +43,12 @@ Result<void, std::string> launch_agent_cli(AgentStreamState& state, const AgentC
     // Stopped meanwhile, it is ended at once.
     if (run.runs.set_child(run.id, run.serial, child.handle())) read_answer(state, child, provider, run);
     const bool is_stopped = run.is_stopped();
-    end_group(child, is_stopped ? 0ms : 2000ms);
+    end_group(child, is_stopped || state.is_too_much ? 0ms : 2000ms);
     const auto exit = child.wait();
     run.runs.set_child(run.id, run.serial, nullptr);
 
+    if (state.is_too_much)
+        return fail(std::string("에이전트가 끝없이 출력해서 멈췄어요. 여기까지의 내용은 남아 있어요"));
     if (state.error) return fail(*state.error);
     if (state.finished || is_stopped) return {};
     const std::string errors = exit ? last_lines(to_utf8(exit->error_text), 4) : "";

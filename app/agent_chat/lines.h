@@ -16,8 +16,9 @@ struct AgentStreamState {
     std::string session_id = {};  // under which the agent remembers the conversation
     std::optional<std::string> error = {};
     stage::JsonValue usage = {};
-    bool got_output = false;  // the person has seen something: from now on nobody else answers
-    bool finished = false;    // the agent has reported its final result
+    bool got_output = false;   // the person has seen something: from now on nobody else answers
+    bool finished = false;     // the agent has reported its final result
+    bool is_too_much = false;  // it has printed more than a conversation takes: it is ended
 
     size_t thinking_blocks = 0;
     std::optional<uint64_t> text_step = {};

@@ -4,6 +4,7 @@
 #include "agent_chat/launch.h"
 #include "agents/pool.h"
 #include "agents/providers.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "editor_mcp/state.h"
@@ -21,13 +22,34 @@ using Done = Result<void, std::string>;
 struct Turn {
     AgentChatRun& run;
     RunKey key;
-    std::string mcp_url;  // empty: no tools
-    fs::path workspace;
+    std::string mcp_url = {};  // empty: no tools
+    fs::path workspace = {};
+    bool has_left_out = false;  // pictures
 
     void emit(std::string_view kind, Object payload) const {
         payload["run_id"] = run.request.run_id;
         payload["kind"] = kind;
         record_chat_event(run.app, run.store ? &*run.store : nullptr, std::move(payload));
+    }
+
+    // What the agent said. False when that was too much.
+    bool pass_on(std::string_view kind, Object payload) {
+        JsonValue* images = payload.get("images");
+        JsonValue pictures = images ? std::exchange(*images, JsonValue::Array()) : JsonValue();
+        size_t shown = 0;
+        for (const JsonValue& picture : list_at(pictures, {})) shown += text_at(picture, {}).size();
+
+        constexpr size_t around = 100;  // bytes that each event takes besides
+        const size_t said = json_text(payload).size() + around;
+        if (said > run.budget.words) return false;
+        run.budget.words -= said;
+        if (shown <= run.budget.pictures) {
+            run.budget.pictures -= shown;
+            if (images) *images = std::move(pictures);
+        } else if (!std::exchange(has_left_out, true)) {
+            emit("text", {{"delta", "\n\n(그림이 너무 많아서 이 뒤의 그림은 대화에 남기지 않아요)\n\n"}});
+        }
+        return emit(kind, std::move(payload)), true;
     }
 };
 
@@ -80,12 +102,13 @@ struct Outcome {
     bool is_final = false;  // nobody else is asked
 };
 
-Outcome try_once(const Turn& turn, const Attempt& attempt) {
+Outcome try_once(Turn& turn, const Attempt& attempt) {
     const SendRequest& request = turn.run.request;
     const CliAccount& account = attempt.account;
-    AgentStreamState state = {
-        .emit = [&](std::string_view kind, Object payload) { turn.emit(kind, std::move(payload)); },
-        .home = account_home(account)};
+    AgentStreamState state = {.emit = {}, .home = account_home(account)};
+    state.emit = [&](std::string_view kind, Object payload) {
+        state.is_too_much = state.is_too_much || !turn.pass_on(kind, std::move(payload));
+    };
     turn.emit("start", {{"provider", account.provider},
                         {"account", account.email.empty() ? account.label : account.email},
                         {"model", attempt.model},
@@ -120,6 +143,7 @@ Outcome try_once(const Turn& turn, const Attempt& attempt) {
         return {{}, true};
     }
     if (turn.key.is_stopped()) return {{}, true};
+    if (state.is_too_much) return {std::move(answer), true};
     if (const auto limit = detect_cli_limit_message(answer.error())) {
         mark_cli_account_limited(account.id, *limit);
     } else if (attempt.resume && !state.got_output) {
@@ -131,7 +155,7 @@ Outcome try_once(const Turn& turn, const Attempt& attempt) {
     return {std::move(answer), state.got_output};
 }
 
-Done ask_accounts(const Turn& turn) {
+Done ask_accounts(Turn& turn) {
     const SendRequest& request = turn.run.request;
     const ChosenAccounts chosen = TRY(choose_cli_accounts(request.selection, true));
     std::string failures;
@@ -172,7 +196,7 @@ Done answer_turn(Turn& turn) try {
 
 void run_agent_chat(AgentChatRun run) {
     const auto runs = run.app.state.find<AgentRunRegistry>();
-    Turn turn = {run, {*runs, run.request.run_id, run.serial}, "", {}};
+    Turn turn = {run, {*runs, run.request.run_id, run.serial}};
     const Done answer = answer_turn(turn);
     const bool is_stopped = turn.key.is_stopped();
     turn.emit("done", {{"stopped", is_stopped},

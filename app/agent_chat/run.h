@@ -6,11 +6,19 @@
 
 namespace app {
 
+// What an agent may still add to its conversation: one that prints without end would fill the disk, and then
+// the page that shows it.
+struct ChatBudget {
+    size_t words = 64 << 20;      // hours of writing without a pause
+    size_t pictures = 256 << 20;  // hundreds of them
+};
+
 struct AgentChatRun {
     App& app;
     SendRequest request;
     std::optional<ChatEventStore> store = {};
     uint64_t serial = 0;  // in the registry
+    ChatBudget budget = {};
 };
 
 // Takes as long as the agent does. Whatever happens, "done" is the last event; then the registry forgets it.

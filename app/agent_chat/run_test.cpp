@@ -56,7 +56,7 @@ class Turns : public testing::Test {
         request.selection = {"auto", "default", "high"};
         events.clear();
         const uint64_t serial = runs->insert("run", request.surface);
-        std::thread(run_agent_chat, AgentChatRun{app, std::move(request), {}, serial}).detach();
+        std::thread(run_agent_chat, AgentChatRun{app, std::move(request), {}, serial, budget}).detach();
     }
     std::string wait_for(std::string_view kind) {
         std::unique_lock guard(lock);
@@ -86,6 +86,7 @@ class Turns : public testing::Test {
     }
 
     AgentHome home;
+    ChatBudget budget;
     App app;
     std::shared_ptr<AgentRunRegistry> runs;
     std::mutex lock;
@@ -162,6 +163,28 @@ TEST_F(Turns, ALineMayHoldAPicture) {
         picture));
     EXPECT_EQ(ask(), R"(start "claude"; tool_done; usage; done false; )");
     EXPECT_GT(json_text(events[1]).size(), picture.size());
+}
+
+TEST_F(Turns, AnAgentThatPrintsWithoutEndIsStopped) {
+    budget.words = 2000;
+    home.play(
+        R"([{"program":"claude","deaf":true,"steps":[{"print":{"type":"stream_event","event":{"type":"content_block_delta","delta":{"type":"text_delta","text":"a"}}},"times":1000000000}]}])");
+    EXPECT_THAT(ask(), HasSubstr("text \"a\"; done \"에이전트가 끝없이 출력해서 멈췄어요"));
+    EXPECT_EQ(events.size(), 19);
+    EXPECT_FALSE(are_programs_left());
+}
+
+TEST_F(Turns, TooManyPicturesAreLeftOut) {
+    budget.pictures = 1000;
+    const std::string_view shows =
+        R"({"print":{"type":"user","message":{"content":[{"type":"tool_result","tool_use_id":"t","content":[{"type":"image","data":"{}"}]}]}},"times":3})";
+    home.play(fill(R"([{"program":"claude","steps":[{},{"print":{"type":"result"}}]}])",
+                   fill(shows, std::string(400, 'A'))));
+    EXPECT_EQ(
+        ask(),
+        R"(start "claude"; tool_done; tool_done; text "\n\n(그림이 너무 많아서 이 뒤의 그림은 대화에 남기지 않아요)\n\n"; tool_done; usage; done false; )");
+    EXPECT_THAT(json_text(events[2]), HasSubstr("AAAA"));
+    EXPECT_THAT(json_text(events[4]), Not(HasSubstr("AAAA")));
 }
 
 }  // namespace

@@ -11,10 +11,11 @@
 //                 "steps": [{"print": {"type": "result"}}, …],
 //                 "status": 1, "deaf": true}]}                    it ignores SIGTERM
 //
-// Steps: print (a text, or a value as one line), errors (a text), pause (ms), write (a file; `text`), answer (into the
-// file that Codex answers in), read (waits for a line of input), call (a tool, with `arguments`), wish (for rights,
-// like "Read($HOME/a.txt)"), reply (to a question with a schema: the smallest value that it allows, with these members
-// in it). What the last call gave, or which wishes its arguments grant, stands for "$result" in later lines.
+// Steps: print (a text, or a value as one line, perhaps many `times`), errors (a text), pause (ms), write (a file;
+// `text`), answer (into the file that Codex answers in), read (waits for a line of input), call (a tool, with
+// `arguments`), wish (for rights, like "Read($HOME/a.txt)"), reply (to a question with a schema: the smallest value
+// that it allows, with these members in it). What the last call gave, or which wishes its arguments grant, stands for
+// "$result" in later lines.
 //
 // A play without steps replies {}: so a test writes down only the question that it looks at, and {"program": "claude"}
 // last. A program with ways of its own has a file in stand_ins/, which makes the play to perform out of the arguments
@@ -110,7 +111,8 @@ async function play({ steps = [], status = 0, deaf = false }, schema) {
       : JSON.stringify(value).replaceAll('$result', () => JSON.stringify(result).slice(1, -1))
   for (const step of steps) {
     // Waited for, or the exit would cut off what is still on its way.
-    if ('print' in step) await new Promise(done => process.stdout.write(`${shown(step.print)}\n`, done))
+    const times = 'print' in step ? (step.times ?? 1) : 0
+    for (let at = 0; at < times; at++) await new Promise(done => process.stdout.write(`${shown(step.print)}\n`, done))
     if (step.errors) process.stderr.write(step.errors)
     if (step.pause) await pause(step.pause)
     if (step.read) readLine()

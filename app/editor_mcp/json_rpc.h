@@ -11,7 +11,8 @@ stage::Result<stage::JsonValue, std::string> parse_mcp_request_body(std::string_
 
 stage::JsonValue jsonrpc_error_response(stage::JsonValue id, int code, std::string_view message);
 stage::JsonValue jsonrpc_success_response(stage::JsonValue id, stage::JsonValue result);
-constexpr int jsonrpc_parse_error = -32700, jsonrpc_unknown_method = -32601, jsonrpc_invalid_params = -32602;
+constexpr int jsonrpc_parse_error = -32700, jsonrpc_unknown_method = -32601, jsonrpc_invalid_params = -32602,
+              jsonrpc_too_much = -32000;
 
 struct McpEndpoint {
     bool stage_mode = false;        // knows the stage's tools alone

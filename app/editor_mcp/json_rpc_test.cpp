@@ -234,6 +234,21 @@ TEST_F(Agents, APageThatDoesNotAnswerIsGivenUp) {
                 HasSubstr("응답 시간이 초과"));
 }
 
+TEST_F(Agents, ABatchHasAnEnd) {
+    const JsonValue list = *parse_json(R"({"id":1,"method":"tools/list"})"),
+                    edit = *parse_json(R"({"id":2,"method":"tools/call","params":{"name":"stage_summary"}})"),
+                    ping = *parse_json(R"({"method":"notifications/x"})");
+    EXPECT_EQ(answer_mcp_batch(app, {}, {ping}), "");
+    EXPECT_THAT(answer_mcp_batch(app, {}, {edit, ping, edit}), HasSubstr(R"(}},{"id":2,)"));
+
+    JsonValue::Array batch(3000, list);
+    batch.insert(batch.end(), {ping, edit});
+    const std::string answers = answer_mcp_batch(app, {}, batch);
+    EXPECT_LT(answers.size(), max_batch_answers + (2 << 20));
+    EXPECT_THAT(answers.substr(answers.size() - 250), HasSubstr(R"(this message wasn't carried out)"));
+    EXPECT_EQ(editor_mcp_state(app)->recent_calls.size(), 2);
+}
+
 TEST_F(Agents, TheLogKeepsTheLastCalls) {
     std::vector<std::string> heard;
     app.events.listen("editor-mcp://call-log", [&](const std::string& json) { heard.push_back(json); });

@@ -7,6 +7,7 @@
 
 #include "agents/run_registry.h"
 #include "base/ascii.h"
+#include "base/json/member.h"
 #include "base/message.h"
 #include "command/page_requests.h"
 #include "editor_mcp/design_rpc.h"
@@ -110,6 +111,14 @@ std::optional<JsonValue> answer_message(App& app, const McpEndpoint& endpoint, c
                            : editor_mcp_handle_request(app, request, endpoint);
 }
 
+std::optional<JsonValue> refuse_late_message(const JsonValue& request) {
+    const JsonValue& id = json_at(request, {"id"});
+    if (id == JsonValue()) return {};
+    return jsonrpc_error_response(id, jsonrpc_too_much,
+                                  "The answers of this batch are too long: this message wasn't carried out. "
+                                  "Send it again in another request.");
+}
+
 McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view body) {
     const auto request = parse_mcp_request_body(body);
     if (!request) {
@@ -122,11 +131,9 @@ McpReply answer_messages(App& app, const McpEndpoint& endpoint, std::string_view
         const auto answer = answer_message(app, endpoint, *request);
         return answer ? json_reply("200 OK", *answer) : McpReply{"202 Accepted"};
     }
-    JsonValue::Array answers;
-    for (const JsonValue& each : *batch) {
-        if (auto answer = answer_message(app, endpoint, each)) answers.push_back(*std::move(answer));
-    }
-    return answers.empty() ? McpReply{"202 Accepted"} : json_reply("200 OK", answers);
+    std::string answers = answer_mcp_batch(app, endpoint, *batch);
+    return answers.empty() ? McpReply{"202 Accepted"}
+                           : McpReply{"200 OK", std::move(answers), "application/json"};
 }
 
 // None when the peer has gone.
@@ -152,10 +159,9 @@ std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const Htt
 }
 
 void serve_mcp_connection(App& app, HttpConnection& peer) try {
-    const bool is_own_user = peer.is_own_user();  // others mustn't hold a place for long
-    const auto head = peer.read_head(max_head, is_own_user ? patience : std::chrono::seconds(1));
+    const auto head = peer.read_head(max_head, patience);
     if (!head) return;
-    const auto refusal = is_own_user ? refuse_mcp_request(*head) : "403 Forbidden";
+    const auto refusal = peer.is_own_user() ? refuse_mcp_request(*head) : "403 Forbidden";
     if (refusal) return write_reply(peer, {*refusal, std::string(*refusal)});
     auto reply = answer_request(app, peer, *head);
     if (!reply) return;
@@ -194,6 +200,16 @@ void write_discovery_files(uint16_t port) {
 }
 
 }  // namespace
+
+std::string answer_mcp_batch(App& app, const McpEndpoint& endpoint, const JsonValue::Array& batch) {
+    std::string answers;
+    for (const JsonValue& each : batch) {
+        const bool is_late = answers.size() >= max_batch_answers;
+        const auto answer = is_late ? refuse_late_message(each) : answer_message(app, endpoint, each);
+        if (answer) answers += (answers.empty() ? "[" : ",") + json_text(*answer);
+    }
+    return answers.empty() ? answers : answers + "]";
+}
 
 std::string find_foreign_address() {
     struct stat found;

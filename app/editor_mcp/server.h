@@ -25,4 +25,9 @@ std::string find_foreign_address();
 // Of the path, without its query.
 std::optional<McpEndpoint> find_mcp_endpoint(App& app, std::string_view path);
 
+// The answers to all messages as JSON text, empty when none wants one. A short message can ask for a long
+// answer, so those behind too many bytes of answers aren't carried out.
+std::string answer_mcp_batch(App& app, const McpEndpoint& endpoint, const stage::JsonValue::Array& batch);
+constexpr size_t max_batch_answers = 64 << 20;
+
 }  // namespace app

@@ -6,9 +6,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <condition_variable>
 #include <cstring>
 #include <fstream>
-#include <semaphore>
+#include <mutex>
+#include <set>
 #include <sstream>
 #include <thread>
 
@@ -24,6 +26,7 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 constexpr auto max_wait = 30s;  // for the peer, between two pieces
+constexpr size_t max_connections = 256;
 
 sockaddr_in loopback(uint16_t port) {
     sockaddr_in address = {};
@@ -49,16 +52,28 @@ const std::string* HttpHead::find(std::string_view name) const {
 }
 
 HttpConnection::~HttpConnection() {
-    // What the peer still sends would otherwise reset the connection before it has read the answer.
-    shutdown(socket_, SHUT_WR);
-    for (const auto end = Clock::now() + 1s; fill(end);) buffer_.clear();
     close(socket_);
 }
 
-bool HttpConnection::fill(Clock::time_point deadline) {
-    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - Clock::now()).count();
+void HttpConnection::end() {
+    // What the peer still sends would otherwise reset the connection before it has read the answer.
+    shutdown(socket_, SHUT_WR);
+    for (const auto end = Clock::now() + 1s; fill(end);) buffer_.clear();
+}
+
+void HttpConnection::break_up() {
+    silent_since_ = never;
+    shutdown(socket_, SHUT_RDWR);
+}
+
+bool HttpConnection::fill(Time deadline) {
+    const auto now = Clock::now();
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - now).count();
     pollfd wait = {socket_, POLLIN, 0};
-    if (left <= 0 || poll(&wait, 1, int(left)) <= 0) return false;
+    silent_since_ = now;
+    const bool has_more = left > 0 && poll(&wait, 1, int(left)) > 0;
+    silent_since_ = never;
+    if (!has_more) return false;
     char piece[16384];
     const ssize_t size = recv(socket_, piece, sizeof piece, 0);
     if (size <= 0) return false;
@@ -141,10 +156,12 @@ bool HttpConnection::is_own_user() const {
         std::string line;
         while (std::getline(table, line)) {
             std::istringstream words(line);
-            std::string number, local, remote, skipped, owner;
+            std::string number, local, remote, skipped, owner, inode;
             words >> number >> local >> remote >> skipped >> skipped >> skipped >> skipped >> owner;
+            words >> skipped >> inode;
             if (local == prefix + entry(peer) && remote == prefix + entry(here)) {
-                return owner == std::to_string(getuid());
+                // The kernel names root as the owner of an end that was closed, and no inode.
+                return owner == std::to_string(getuid()) && inode != "0";
             }
         }
     }
@@ -154,9 +171,27 @@ bool HttpConnection::is_own_user() const {
 struct LoopbackServer::Shared {
     int socket = -1;
     std::function<void(HttpConnection&)> serve;
-    std::counting_semaphore<256> free{256};
+    std::mutex lock;
+    std::condition_variable left;
+    std::set<std::shared_ptr<HttpConnection>> open;
 
     ~Shared() { close(socket); }
+
+    void enter(std::shared_ptr<HttpConnection> connection) {
+        std::unique_lock guard(lock);
+        while (open.size() >= max_connections) {
+            const auto silent = std::ranges::min_element(
+                open, {}, [](const auto& each) { return each->silent_since_.load(); });
+            if ((*silent)->silent_since_.load() != HttpConnection::never) (*silent)->break_up();
+            left.wait_for(guard, 20ms);  // some may fall silent meanwhile
+        }
+        open.insert(std::move(connection));
+    }
+    void leave(const std::shared_ptr<HttpConnection>& connection) {
+        std::lock_guard guard(lock);
+        open.erase(connection);
+        left.notify_one();
+    }
 };
 
 stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::start(
@@ -175,28 +210,25 @@ stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::star
     }
     std::thread([shared] {
         for (;;) {
-            shared->free.acquire();
             const int socket = accept4(shared->socket, nullptr, nullptr, SOCK_CLOEXEC);
             if (socket < 0) {
                 const int error = errno;
-                shared->free.release();
                 if (error == EINVAL || error == EBADF) return;  // shut down
                 std::this_thread::sleep_for(50ms);
                 continue;
             }
             const timeval patience = {30, 0};  // with a peer that doesn't read
             setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
+            const auto connection = std::make_shared<HttpConnection>(socket);
+            shared->enter(connection);
             try {
-                std::thread([shared, socket] {
-                    {
-                        HttpConnection connection(socket);
-                        shared->serve(connection);
-                    }
-                    shared->free.release();
+                std::thread([shared, connection] {
+                    shared->serve(*connection);
+                    connection->end();
+                    shared->leave(connection);
                 }).detach();
             } catch (const std::system_error&) {  // no thread left: later ones may find one
-                close(socket);
-                shared->free.release();
+                shared->leave(connection);
             }
         }
     }).detach();

@@ -2,6 +2,7 @@
 // own. Whoever serves decides what to read and what to refuse.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <cstdint>
 #include <functional>
@@ -40,19 +41,26 @@ class HttpConnection {
     std::optional<std::string> read(size_t bytes);
     // False when the peer has gone.
     bool write(std::string_view bytes);
-    // Does the peer belong to the user who runs this program?
+    // Does the peer belong to the user who runs this program? One that has closed its end belongs to nobody.
     bool is_own_user() const;
 
   private:
-    bool fill(std::chrono::steady_clock::time_point deadline);
+    friend class LoopbackServer;
+    using Time = std::chrono::steady_clock::time_point;
+    bool fill(Time deadline);
+    void end();       // what was written still arrives
+    void break_up();  // from any thread: it can't be read any more
 
     int socket_;
-    std::string buffer_;  // read, but not taken yet
+    std::string buffer_;                     // read, but not taken yet
+    std::atomic<Time> silent_since_{never};  // while it waits for the peer
+    static constexpr Time never = Time::max();
 };
 
 class LoopbackServer {
   public:
-    // Port 0: any free one. At most 256 connections at once; further ones wait.
+    // Port 0: any free one. At most 256 connections at once: a further one takes the place of that whose peer
+    // has been silent longest, or waits while all are being answered.
     static stage::Result<std::unique_ptr<LoopbackServer>, std::string> start(
         uint16_t port, std::function<void(HttpConnection&)> serve);
     ~LoopbackServer();

@@ -62,9 +62,10 @@ TEST_F(VideoCommands, TellWhatModelsCost) {
 
 TEST_F(VideoCommands, TellWhatWasLearned) {
     add_job("v1");
-    EXPECT_EQ(ask("video_extra", R"({"id":"v1"})"),
-              R"({"enrich":{"state":"idle","step":"","label":"","error":null,"data":{},"updated_at":0},)"
-              R"("terms":[],"embeds":0})");
+    EXPECT_EQ(
+        ask("video_extra", R"({"id":"v1"})"),
+        R"({"embeds":0,"enrich":{"data":{},"error":null,"label":"","state":"idle","step":"","updated_at":0},)"
+        R"("terms":[]})");
     ASSERT_TRUE(put_video_enrich_data(database, "v1", "recipe", JsonValue::Object{{"dish", "찌개"}}));
     ASSERT_TRUE(database.run("INSERT INTO video_embeds VALUES ('k', 'v1', 'item', 'm0i0', '', '')"));
     EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("data":{"recipe":{"dish":"찌개"}})"));

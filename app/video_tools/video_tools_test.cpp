@@ -47,13 +47,14 @@ TEST_F(VideoTools, TakeAFilmApart) {
     const fs::path film = make_film("film.mp4", "6");
     fs::create_directory(folder / "frames");
     write("frames/000099.jpg", "of an earlier run");
-    EXPECT_TRUE(*split_audio_video(film, folder));
-    EXPECT_EQ(*extract_frames(film, folder), 6u);
+    EXPECT_TRUE(split_audio_video(film, folder).value());
+    EXPECT_EQ(extract_frames(film, folder).value(), 6u);
     EXPECT_TRUE(fs::exists(frame_file_path(folder / "frames", 5)));
     EXPECT_TRUE(fs::exists(folder / "video_only.mp4"));
 
     // Without sound the earlier film's mustn't stay.
-    EXPECT_FALSE(*split_audio_video(folder / "video_only.mp4", folder));
+    fs::rename(folder / "video_only.mp4", folder / "silent.mp4");
+    EXPECT_FALSE(split_audio_video(folder / "silent.mp4", folder).value());
     EXPECT_FALSE(fs::exists(folder / "audio.wav"));
     EXPECT_THAT(split_audio_video(write("list.mp4", "#EXTM3U\n"), folder).error(),
                 testing::StartsWith("영상 분리 실패"));
@@ -71,11 +72,12 @@ TEST_F(VideoTools, HearWhatWasSaidAndNothingElse) {
     const std::string said = R"({"offsets": {"from": 500, "to": 2500}, "text": " a)"
                              "\t"
                              R"(b "}, {"text": "no time"})";
-    EXPECT_THAT(*hear(said), ElementsAre(TranscriptLine{"a b", 0.5, 2.5}));
+    EXPECT_THAT(hear(said).value(), ElementsAre(TranscriptLine{"a b", 0.5, 2.5}));
     // Nobody speaks from 3 to 5, and polite words that last long are made up.
-    EXPECT_THAT(*hear(R"({"offsets": {"from": 3200, "to": 4800}, "text": "감사합니다"})"), IsEmpty());
-    EXPECT_THAT(*hear(R"({"offsets": {"from": 6000, "to": 26000}, "text": "Thank you for watching!"})"),
-                IsEmpty());
+    EXPECT_THAT(hear(R"({"offsets": {"from": 3200, "to": 4800}, "text": "감사합니다"})").value(), IsEmpty());
+    EXPECT_THAT(
+        hear(R"({"offsets": {"from": 6000, "to": 26000}, "text": "Thank you for watching!"})").value(),
+        IsEmpty());
     // It exits well and writes nothing: the old transcript isn't the new one.
     EXPECT_EQ(transcribe_audio(make_program("exit 0"), "model", folder).error(),
               "음성 인식 결과를 읽지 못했어요");

@@ -46,6 +46,7 @@ int GtkPlatform::run(App& application, PageHost page_host) {
     };
     for (int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, on_signal, this);
     follow_pages();
+    watch_page_memory();
     host.start();
     g_main_loop_run(loop_);
     return exit_code_;

@@ -72,10 +72,12 @@ class GtkPlatform final : public Platform {
 
     void register_schemes();
     WebKitWebView* new_view(const WindowSettings& settings, WebKitWebView* related);
-    void load_page(const PageWindow& window);
+    // It comes back when its process has ended.
+    void load_page(const PageWindow& window, bool comes_back = false);
     void deliver_messages();
     // Pages that are built anew while the program runs are loaded again.
     void follow_pages();
+    void watch_page_memory();  // page_memory.cpp
 
     App* app = nullptr;
     PageHost host;

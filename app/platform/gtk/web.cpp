@@ -222,22 +222,23 @@ void set_features(WebKitSettings* settings, std::initializer_list<std::string_vi
     webkit_feature_list_unref(features);
 }
 
-WebKitUserContentManager* new_content(const std::string& label) {
+// What a page knows of the program before any of its scripts runs.
+void put_host(WebKitUserContentManager* content, const std::string& label, bool comes_back) {
     JsonWriter host;
     host.begin_object();
     host.key("key"), host.text(page_key());
     host.key("window"), host.text(label);
     host.key("picture"), host.boolean(true);
+    host.key("back"), host.boolean(comes_back);
     host.end_object();
     const std::string script = "window.pageHost = " + host.take();
     const char* ours[] = {"app://localhost/*", nullptr};
-    WebKitUserContentManager* content = webkit_user_content_manager_new();
     WebKitUserScript* made =
         webkit_user_script_new(script.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
                                WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, ours, nullptr);
+    webkit_user_content_manager_remove_all_scripts(content);
     webkit_user_content_manager_add_script(content, made);
     webkit_user_script_unref(made);
-    return content;
 }
 
 // What pages keep lies with the rest of the application's data; unseen ones keep nothing.
@@ -284,7 +285,7 @@ void GtkPlatform::register_schemes() {
 }
 
 WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView* related) {
-    WebKitUserContentManager* content = new_content(window.label);
+    WebKitUserContentManager* content = webkit_user_content_manager_new();
     WebKitWebsitePolicies* policies =
         webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
     auto* view = WEBKIT_WEB_VIEW(
@@ -313,7 +314,8 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
     return view;
 }
 
-void GtkPlatform::load_page(const PageWindow& window) {
+void GtkPlatform::load_page(const PageWindow& window, bool comes_back) {
+    put_host(webkit_web_view_get_user_content_manager(window.view), window.settings.label, comes_back);
     webkit_web_view_load_uri(window.view, (std::string(page_origin) + window.settings.page).c_str());
 }
 

@@ -105,7 +105,7 @@ void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer d
         G_PRIORITY_DEFAULT, pause,
         [](gpointer label) -> gboolean {
             if (const PageWindow* window = platform->find(*static_cast<std::string*>(label)))
-                platform->load_page(*window);
+                platform->load_page(*window, true);
             return G_SOURCE_REMOVE;
         },
         new std::string(window.settings.label),

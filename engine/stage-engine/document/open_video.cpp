@@ -87,7 +87,7 @@ bool finish_opening(OpenVideo& video, const Ffmpeg& ffmpeg) {
     return !video.failure;
 }
 
-VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool may_grow) {
+VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool ahead, bool may_grow) {
     VideoReader *soonest = nullptr, *nearest = nullptr;
     std::optional<uint64_t> fewest;
     const auto distance = [number = int64_t(frame_at(video.probe(), time))](const VideoReader& reader) {
@@ -95,7 +95,7 @@ VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool 
     };
     for (VideoReader& reader : video.readers) {
         const auto frames = frames_until(reader, time);
-        const bool needed = std::max(reader.shown, reader.wanted) == moment;
+        const bool needed = reader.shown == moment || (ahead && reader.wanted == moment);
         // What reads on over several frames loses those, which its own layer may want next.
         if (frames && (!needed || *frames <= 1) && (!fewest || *frames < *fewest))
             soonest = &reader, fewest = frames;

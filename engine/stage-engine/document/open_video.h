@@ -63,8 +63,9 @@ struct OpenVideo {
 bool finish_opening(OpenVideo& video, const Ffmpeg& ffmpeg);
 
 // The reader that comes to a time of the video without starting ffmpeg anew, else one that this moment
-// doesn't need, else another one, as long as `may_grow`.
-VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool may_grow);
+// doesn't need, else another one, as long as `may_grow`. `ahead`: for a picture that isn't shown yet, and
+// mustn't take the reader of another such one.
+VideoReader& choose_reader(OpenVideo& video, double time, uint64_t moment, bool ahead, bool may_grow);
 
 // The picture at a time of the video.
 Result<VideoPicture, EngineError> read_video_picture(VideoReader& reader, double time);

@@ -44,9 +44,10 @@ Result<OpenVideo*, EngineError> begin_opening(PreparedDocument& document, const 
     return &known->second;
 }
 
-VideoReader& choose_reader(PreparedDocument& document, OpenVideo& video, double time) {
+VideoReader& choose_reader(PreparedDocument& document, OpenVideo& video, double time, bool ahead) {
     const EngineCaches& caches = document.caches;
-    VideoReader& reader = choose_reader(video, time, caches.moment, count_decoders(caches) < max_decoders);
+    VideoReader& reader =
+        choose_reader(video, time, caches.moment, ahead, count_decoders(caches) < max_decoders);
     reader.entry.ffmpeg = *caches.ffmpeg;  // whoever opened it may have been cancelled since
     return reader;
 }
@@ -88,7 +89,7 @@ void open_all_videos(PreparedDocument& document) {
 Result<VideoPicture, EngineError> load_video_picture(PreparedDocument& document, const DocMedia& media,
                                                      double source_time) {
     OpenVideo& video = *TRY(open_media_entry(document, media, FirstPicture{source_time}));
-    VideoReader& reader = choose_reader(document, video, source_time);
+    VideoReader& reader = choose_reader(document, video, source_time, false);
     reader.shown = document.caches.moment;
     return read_video_picture(reader, source_time);
 }
@@ -98,7 +99,7 @@ bool read_video_ahead(PreparedDocument& document, const ShownMedia& shown, uint3
     if (!video) return true;
     if ((*video)->opening && !(*video)->opening->done()) return false;
     if (!finish_opening(**video, *document.caches.ffmpeg)) return true;
-    VideoReader& reader = choose_reader(document, **video, shown.source_time);
+    VideoReader& reader = choose_reader(document, **video, shown.source_time, true);
     reader.entry.threads = threads;
     reader.wanted = document.caches.moment;
     return start_ahead(reader.entry, shown.source_time);

@@ -1,9 +1,14 @@
 // The components of the film: their names, and which one is open in the editor.
 import type { Component } from '../native/commands'
-import { call } from '../native/native'
+import { floating } from '../kit/floating.svelte'
+import { Pref } from '../kit/prefs.svelte'
+import { call, host } from '../native/native'
 import type { Media } from './document/document'
 import { componentId } from './edits/links'
 import { titleOf as fileTitle } from './edits/place'
+
+// Whose live preview runs. A page that finds a name here when it comes back knows what ended it.
+export const previewed = new Pref<string | null>('component preview', null)
 
 class Components {
   opened = $state.raw<{ media: Media | null } | null>(null) // in the editor; without media a new one
@@ -12,6 +17,15 @@ class Components {
 
   open = (media: Media | null = null) => (this.opened = { media })
   read = (media: Media) => call('stage_html_source', { id: componentId(media)! }) as Promise<Component>
+  #told = !host.back
+  // Says, once, which one ended the page before this one.
+  tell = () => {
+    if (this.#told || previewed.value === null) return
+    this.#told = true
+    floating.complain(
+      `구성요소 ‘${previewed.value}’의 미리 보기가 메모리나 시간을 너무 많이 써서 편집기를 다시 열었습니다`,
+    )
+  }
   // Its film is named by a number.
   name(media: Media): string {
     if (!this.#asked.has(media.path)) {

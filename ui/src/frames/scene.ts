@@ -50,6 +50,8 @@ const longest = 60000 // ms: a scene's first pictures wait for its films
 export class SceneFrame {
   // Hears what goes wrong in pictures that nobody waits for.
   troubled = (_: Problem[]) => {}
+  // Hears which modules a picture runs, just before it does.
+  runs = (_: string[]) => {}
 
   #guarded = new WeakMap<Module, Module>()
   #question = newQuestion()
@@ -131,6 +133,8 @@ export class SceneFrame {
   // ---- Pictures
 
   async draw(frame: number, { speed = 0, only }: Partial<Draw> = {}): Promise<Problem[]> {
+    const seen = this.shown.scene.tracks.filter(clip => clip.start_frame <= frame && frame < clip.end_frame)
+    this.runs([...new Set(seen.map(clip => clip.module_id))])
     return answers.problems(
       await this.#ask({ draw: { frame, speed, size: this.size * devicePixelRatio, ...(only && { only }) } }),
     )

@@ -6,6 +6,7 @@ interface PageHost {
   key: string
   window: string
   picture: boolean
+  back?: boolean // its process had ended: something took too much memory or time
 }
 type Heard =
   ['event', string, unknown] | ['channel', number, unknown] | ['bytes', number, string] | ['fetch', number, string]

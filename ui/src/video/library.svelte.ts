@@ -68,7 +68,10 @@ class Library {
         if (event.done) this.progress.delete(event.job)
         else this.progress.set(event.job, furthest(before, event))
         // Others start works too.
-        if (event.done || (!before && !(job && workOn(job)))) this.#readSoon()
+        const first = !before && !(job && workOn(job))
+        // Its picture comes with the first stills.
+        const pictured = !job?.thumb && before && before.step !== event.step
+        if (event.done || first || pictured) this.#readSoon()
       }),
       on('app://files', ({ kind }: { kind: 'move' | 'leave' | 'drop' }) => {
         this.over = kind === 'move'

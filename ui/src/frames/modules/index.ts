@@ -35,6 +35,7 @@ import { priceTable } from './things/price-table'
 import { ticket } from './things/ticket'
 import { bigLetters } from './words/big-letters'
 import { bubble } from './words/bubble'
+import { caption } from './words/caption'
 import { nameStrap } from './words/name-strap'
 import { quote } from './words/quote'
 import { repeat } from './words/repeat'
@@ -47,6 +48,7 @@ export const modules: BuiltIn[] = [
   basicPath,
   basicPattern,
   wireframeSlotBox,
+  caption,
   timePlace,
   nameStrap,
   quote,

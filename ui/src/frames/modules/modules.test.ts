@@ -28,7 +28,7 @@ test('each value is declared, used and has a possible start', () => {
       used = new Set(['leave'])
     for (const { key, field_type, default_value: value, min, max, options } of fields) {
       expect(keys.filter(one => one === key).length, `${id} ${key}`).toBe(1)
-      if (field_type === 'number') expect(value! >= min! && value! <= max!, `${id} ${key}`).toBe(true)
+      if (field_type === 'number') expect(Number(value) >= min! && Number(value) <= max!, `${id} ${key}`).toBe(true)
       if (field_type === 'select') expect(options, `${id} ${key}`).toContain(value)
       if (field_type === 'color') expect(value, `${id} ${key}`).toMatch(/^#[0-9A-F]{6}$/)
     }
@@ -38,7 +38,7 @@ test('each value is declared, used and has a possible start', () => {
       for (const name of parse((slot ?? when ?? list)!).names)
         if (!items.includes(name) && !name.startsWith('$')) used.add(name)
     for (const [, name] of `${js}${code_js}`.matchAll(/\bparams\.([a-zA-Z]\w*)/g)) used.add(name!)
-    const own = [...css.matchAll(/(--[\w-]+)\s*:/g)].map(([, name]) => name!.slice(2))
+    const own = [...`${css}${js}`.matchAll(/--([\w-]+)[:']/g)].map(([, name]) => name)
     for (const [, name] of `${css}${js}${html}`.matchAll(/var\(--([\w-]+)/g)) if (!own.includes(name!)) used.add(name!)
     expect(
       [...used].filter(name => ![...keys, ...given, 'leave'].includes(name)),

@@ -13,7 +13,7 @@ const maxFrames = 60
 const lookOf = (root: Element) =>
   root.innerHTML.replace(/ style="([^"]*)"/g, (_, style: string) => style.split(/;\s*/).sort().join(';'))
 
-export async function check({ module, params, frames }: Check, patience: number): Promise<Checked> {
+export async function check({ module, params, frames }: Check, beside: Picture): Promise<Checked> {
   const warnings: Warning[] = [],
     problems: Problem[] = []
   const warn = (warning: Warning) => void warnings.push(warning)
@@ -23,15 +23,10 @@ export async function check({ module, params, frames }: Check, patience: number)
   }
   const clip = { id: 'trial', label: '', module_id: module.id, kind: module.kind, layer: 2, start_frame: 0 } as Clip
   Object.assign(clip, { end_frame: length, params, keyframes: [], transform: null })
-  const scene = {
-    width: 1920,
-    height: 1080,
-    fps: 60,
-    total_frames: length,
-    half_open: true,
-    tracks: [clip],
-  } as unknown as Scene
-  const picture = new Picture({ scene, modules: [module], media: {}, shading: 'render', patience })
+  const { scene, media, patience } = beside,
+    tried: Scene = { ...scene, total_frames: length, tracks: [clip] },
+    picture = new Picture({ scene: tried, modules: [module], media, shading: 'render', patience })
+  picture.stage.style.opacity = '0' // nobody is to see it
   const wanted = frames?.length
     ? frames.slice(0, maxFrames).map(frame => Math.min(length - 1, Math.max(0, frame)))
     : usual

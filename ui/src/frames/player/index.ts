@@ -63,5 +63,5 @@ answerPage<Asked>('모듈은', async (asked): Promise<AnswerOf<QuestionName>> =>
     if (!clip) throw new Error(`클립을 찾지 못했어요: ${asked.elements.clip}`)
     return tellElements(await picture.layerOf(clip), picture.frame, asked.elements)
   }
-  return check(asked.check, picture.patience)
+  return check(asked.check, picture)
 })

@@ -140,16 +140,17 @@ function filter(name: string, make: () => Element): string {
   }
   return `url(#${id})`
 }
-const towardFilter = (color: 0 | 1, part: number) =>
-  filter(`toward${color}-${part.toFixed(3)}`, () =>
-    svg(
-      'feComponentTransfer',
-      {},
-      ...['R', 'G', 'B'].map(name =>
-        svg(`feFunc${name}`, { type: 'linear', slope: 1 - part, intercept: color * part }),
-      ),
-    ),
+const rounded = (value: number, steps: number) => Math.round(value * steps) / steps
+
+function towardFilter(color: 0 | 1, given: number): string {
+  const part = rounded(given, 1000),
+    line = { type: 'linear', slope: 1 - part, intercept: color * part }
+  return filter(`toward${color}-${part}`, () =>
+    svg('feComponentTransfer', {}, ...['R', 'G', 'B'].map(name => svg(`feFunc${name}`, line))),
   )
+}
 // Pixels in each direction.
-export const smearFilter = (x: number, y: number) =>
-  filter(`smear${x.toFixed(1)}-${y.toFixed(1)}`, () => svg('feGaussianBlur', { stdDeviation: `${x} ${y}` }))
+export function smearFilter(...given: [x: number, y: number]): string {
+  const strength = given.map(size => rounded(size, 10)).join(' ')
+  return filter(`smear${strength.replace(' ', '-')}`, () => svg('feGaussianBlur', { stdDeviation: strength }))
+}

@@ -6,7 +6,7 @@ import type { Media } from './protocol'
 import { sourceTime } from './source'
 
 const fill = 'position: absolute; inset: 0; width: 100%; height: 100%;'
-const late = 0.12 // seconds that a playing film may be off before it jumps
+const late = 0.25 // seconds that a playing film may be off before it jumps: that takes longer than catching up
 
 // The same mapping of time is one stream of the media server.
 function hash(text: string): number {
@@ -37,12 +37,19 @@ export class MediaPicture {
     if (this.media.kind === 'image') return this.#load(this.media.url)
     if (speed > 0 && !reverse && freeze === undefined) return this.#play(clip, time, at, scene.fps, speed, fit)
     this.#film?.pause()
+    if (speed > 0 && this.#loading) return // pictures that nobody waits for come one after the other
     const height = fit === 'cover' ? 2160 : Math.ceil((scene.height * size) / 60) * 60
-    const loaded = this.#load(this.#address(clip, time, at, scene.fps, height))
-    const shown = loaded.then(() => this.#swap(this.#still))
+    this.#loading = true
+    const shown = this.#load(this.#address(clip, time, at, scene.fps, height)).then(
+      () => this.#swap(this.#still),
+      fault => {
+        if (speed === 0) throw fault // else it is told when the scene stands
+      },
+    )
+    void shown.finally(() => (this.#loading = false)).catch(() => {})
     if (speed === 0) return shown
-    shown.catch(() => {}) // it is told when the scene stands
   }
+  #loading = false
 
   #address({ params, source_offset = 0, source_span }: Clip, time: number, at: number, fps: number, height: number) {
     const { speed = 1, ramp, reverse, freeze } = params as MediaParams,
@@ -81,14 +88,18 @@ export class MediaPicture {
     if (Math.abs(film.playbackRate - kept) > 0.01) film.playbackRate = kept
     if (Math.abs(film.currentTime - time) > late * Math.max(1, kept) && !film.seeking) film.currentTime = time
     if (film.paused && !film.ended) void film.play().catch(() => {})
-    if (film.readyState >= 2) this.#swap(film)
+    if (this.#painted) this.#swap(film)
   }
 
+  #painted = false
   #open(time: number): HTMLVideoElement {
     const film = document.createElement('video')
     Object.assign(film, { muted: true, playsInline: true, preload: 'auto', src: this.media.url, currentTime: time })
     film.style.cssText = `${fill} visibility: hidden`
     this.layer.append(film)
+    this.#painted = false
+    // It has its data a moment before its first picture.
+    film.requestVideoFrameCallback(() => (this.#painted = this.#film === film))
     return film
   }
 
@@ -106,9 +117,7 @@ export class MediaPicture {
   }
   // Something of its own can be seen.
   get ready() {
-    return (
-      this.media.kind === 'image' || !this.#film || this.#film.style.visibility === '' || this.#film.readyState >= 2
-    )
+    return this.media.kind === 'image' || this.#painted || !this.#film
   }
 
   dispose() {

@@ -114,7 +114,7 @@ export interface Pick {
 }
 export interface Spot {
   clip: string
-  element?: string // within it: d0, d1, … or g0, g0_1, … in space
+  element?: string // within it: d0, d1_2, … or g0, g0_1, … in space
 }
 // Corners, clockwise from the top left of what isn't turned: a camera may tilt them.
 export type Point = [x: number, y: number]

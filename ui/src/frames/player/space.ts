@@ -11,7 +11,11 @@ function ready(): THREE.WebGLRenderer {
     renderer?.dispose()
     renderer = undefined
   })
-  renderer = new THREE.WebGLRenderer({ canvas, alpha: true, antialias: true })
+  try {
+    renderer = new THREE.WebGLRenderer({ canvas, alpha: true, antialias: true })
+  } catch {
+    throw new Error('이 컴퓨터에서는 3D를 그릴 수 없습니다')
+  }
   renderer.setPixelRatio(1)
   return renderer
 }

@@ -21,7 +21,7 @@ const colors = syntaxHighlighting(
 const look = EditorView.theme({
   '&': { height: '100%', fontSize: 'var(--t-body)', backgroundColor: 'transparent', color: 'var(--text)' },
   '&.cm-focused': { outline: 'none' },
-  '.cm-scroller': { fontFamily: 'var(--mono)', lineHeight: '19px' },
+  '.cm-scroller': { fontFamily: 'var(--mono)', fontVariantLigatures: 'none', lineHeight: '19px' },
   '.cm-content': { boxShadow: 'none', caretColor: 'var(--text)', padding: '10px 0' },
   '.cm-gutters': { backgroundColor: 'transparent', color: 'var(--text-3)', border: 'none' },
   '.cm-lineNumbers .cm-gutterElement': { padding: '0 10px 0 12px' },

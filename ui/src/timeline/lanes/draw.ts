@@ -13,6 +13,7 @@ import type { LaneRow, Row } from './rows'
 export interface Filled {
   tile?: (seconds: number) => ImageBitmap | undefined // by seconds since the clip began
   peaks?: Uint8Array
+  beats?: readonly { frame: number; bar: boolean }[]
   missing?: boolean
   off?: string // why it isn't seen
 }
@@ -30,6 +31,7 @@ export interface Lanes {
   slide: Slide | null
   picked: (value: Keyed, time: number) => boolean
   filling: (clip: Clip) => Filled
+  icon: (clip: Clip, color: string) => CanvasImageSource | undefined
 }
 
 export const lookOf = (clip: Clip): string =>
@@ -123,7 +125,7 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
   if (b < 0 || a > width) return
   const [on, look] = [selected.has(clip.id), lookOf(clip)]
   const [y, height, wide] = [top + 2, row.height - 4, Math.max(2, b - a - 1)]
-  const { tile, peaks, missing, off } = lanes.filling(clip)
+  const { tile, peaks, beats, missing, off } = lanes.filling(clip)
   pen.save()
   pen.globalAlpha = clip.muted || off ? 0.4 : clip.locked ? 0.7 : 1
   pen.beginPath()
@@ -146,6 +148,11 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
       width,
       color('sound-ink'),
     )
+  pen.fillStyle = color('sound-ink')
+  for (const { frame, bar } of beats ?? []) {
+    const x = Math.round(toX(frame, span, width))
+    if (x > 0 && x < width) pen.fillRect(x, y + height - (bar ? 7 : 4), 1, bar ? 7 : 4)
+  }
   drawFades(pen, clip, [a, b], inner, room, lanes, color)
   if (isSound(clip)) drawVolume(pen, clip, y, height, lanes, color)
   pen.fillStyle = color(missing ? 'warning' : `${look}-ink`)
@@ -159,8 +166,11 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
   pen.fillStyle = color(missing ? 'warning' : 'text')
   pen.font = `${on ? 500 : 400} 11px ${sans}`
   const line = film || isSound(clip) ? y + head / 2 + 0.5 : y + height / 2 + 0.5
+  const icon = look === 'html' || look === 'shape' ? lanes.icon(clip, color(on ? 'text' : `${look}-ink`)) : undefined
+  const text = icon ? x + 17 : x
+  if (icon && b - x > 24) pen.drawImage(icon, x, Math.round(line - 6.5), 12, 12)
   const shown = off ? `${clip.label}, 꺼 둠` : clip.label
-  pen.fillText(cut(pen, shown, b - x - 6 - (note ? 34 : 0)), x, line)
+  pen.fillText(cut(pen, shown, b - text - 6 - (note ? 34 : 0)), text, line)
   if (note && b - a > 70) {
     pen.fillStyle = color(`${look}-ink`)
     pen.textAlign = 'right'

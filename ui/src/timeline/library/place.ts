@@ -63,8 +63,7 @@ export async function placeSound(sound: Sound, spot: Spot = {}) {
   const key = mood ? musicKey(sound.key.split(':')[1]!, secondsOf(sound, at)) : sound.key
   try {
     const { path } = await call('sound_get', { key, count: true })
-    const known = reel.media.find(item => item.path === path && !item.missing)
-    const [item] = known ? [known] : await importMedia([path])
+    const [item] = await importMedia([path])
     if (item) placeMedia([{ ...item, name: sound.title }], { ...spot, at })
   } catch (failure) {
     floating.complain(refusal(failure).message)

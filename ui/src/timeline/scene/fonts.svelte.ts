@@ -7,7 +7,7 @@ class Fonts {
   read() {
     if (this.#asked) return
     this.#asked = true
-    ;(call as unknown as (name: string) => Promise<string[]>)('editor_fonts').then(
+    call('editor_fonts').then(
       names => (this.names = names),
       () => {},
     )

@@ -135,6 +135,7 @@ export const valueOf = (keyed: Keyed, frame: number): number =>
 export const textOf = ({ unit }: Pick<Keyed, 'unit'>, value: number): string => {
   const round = (value: number, by: number) => `${Math.round(value * by) / by}`
   if (unit === 'ratio') return `${round(value * 100, 1)}%`
+  if (unit === 'px') return round(value, 1)
   if (unit === 'deg') return `${round(value, 10)}°`
   if (unit === 'color') return `#${value.toString(16).padStart(6, '0').toUpperCase()}`
   return round(value, 100)

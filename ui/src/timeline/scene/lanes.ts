@@ -19,10 +19,14 @@ export const laneKey = (clip: Clip) => `${laneKind(clip)} ${clip.layer}`
 const letters = { caption: 'C', picture: 'V', sound: 'A' } as const
 const byTime = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
+// Only music lasts so long.
+const isLong = ({ source_span = 0 }: Clip) => source_span >= 15
+
 function usualName(kind: LaneKind, clips: readonly Clip[]): string {
   const all = (kind: Clip['kind']) => clips.every(clip => clip.kind === kind)
   if (kind === 'caption') return '자막'
-  if (kind === 'sound') return '소리'
+  if (kind === 'sound')
+    return clips.some(clip => clip.link_id) ? '영상 소리' : clips.some(clip => isLong(clip)) ? '음악' : '소리'
   return clips.some(clip => clip.kind === 'media')
     ? '영상'
     : all('camera')

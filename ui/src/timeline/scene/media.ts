@@ -25,9 +25,13 @@ const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> {
   if (!paths.length || !reel.id) return []
   try {
-    const came = await call('editor_media_import', { projectId: reel.id, paths })
-    await reel.readMedia()
-    const there = new Set(came.map(item => item.path))
+    // What the project has already isn't taken twice.
+    const known = new Map(reel.media.filter(item => !item.missing).map(item => [item.path, item]))
+    const fresh = paths.filter(path => !known.has(path))
+    const added = fresh.length ? await call('editor_media_import', { projectId: reel.id, paths: fresh }) : []
+    if (fresh.length) await reel.readMedia()
+    const there = new Map([...known, ...added.map(item => [item.path, item] as const)])
+    const came = paths.flatMap(path => there.get(path) ?? [])
     const failed = paths.filter(path => !there.has(path)).map(nameOf)
     if (failed.length && came.length < paths.length)
       floating.complain(

@@ -36,13 +36,13 @@ class Reel {
 
   readonly scene = $derived(shownIn(this.#history))
   readonly shown = $derived(this.looked ?? this.#draft ?? this.scene) // with the drag that goes on
+  readonly still = $derived(this.looked ?? this.scene) // without it
   readonly steps = $derived(this.#history.steps)
   readonly at = $derived(this.#history.at)
   readonly undoLabel = $derived(this.at > 0 ? this.steps[this.at]!.label : null)
   readonly redoLabel = $derived(this.steps[this.at + 1]?.label ?? null)
   readonly clips = $derived(new Map(this.shown.tracks.map(clip => [clip.id, clip])))
-  // As they are without the drag.
-  readonly settled = $derived(new Map((this.looked ?? this.scene).tracks.map(clip => [clip.id, clip])))
+  readonly settled = $derived(new Map(this.still.tracks.map(clip => [clip.id, clip]))) // without the drag
 
   #media = $derived(new Map(this.media.map(item => [item.id, item])))
   #modules = $derived(new Map(this.modules.map(module => [module.id, module])))

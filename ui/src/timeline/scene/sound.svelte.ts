@@ -1,12 +1,9 @@
 // What is heard while cutting. The program plays it; the page says what and where, and follows its clock.
 import { Pref } from '../../kit/prefs.svelte'
-import { call as typed, closeChannel, openChannel } from '../../native/native'
+import { call, closeChannel, openChannel } from '../../native/native'
 import { reel } from './reel.svelte'
 import { soundPlan, type Plan } from './soundplan'
 import { Turns } from './turns'
-
-// Commands that the program's list of types doesn't have yet.
-const call = typed as unknown as (name: string, args?: object) => Promise<any>
 
 interface Tick {
   epoch: number
@@ -28,7 +25,6 @@ interface Transport {
 }
 
 class Sound {
-  volume = new Pref('cut-volume', 1)
   muted = new Pref('cut-muted', false)
   levels = $state.raw<[number, number]>([0, 0])
   pending = $state(0) // sounds that are still being read
@@ -53,7 +49,7 @@ class Sound {
       const { native, reason } = await call('editor_audio_open', { onTick: this.#channel })
       this.#native = native
       this.fault = native ? null : reason
-      await call('editor_audio_volume', { volume: this.muted.value ? 0 : this.volume.value })
+      await call('editor_audio_volume', { volume: this.muted.value ? 0 : 1 })
     } catch (failure) {
       this.#native = false
       this.fault = (failure as Error).message
@@ -130,8 +126,7 @@ class Sound {
     return () => clearTimeout(timer)
   }
   loudness = () => {
-    const volume = this.muted.value ? 0 : this.volume.value
-    call('editor_audio_volume', { volume }).catch(() => {})
+    call('editor_audio_volume', { volume: this.muted.value ? 0 : 1 }).catch(() => {})
   }
 }
 export const sound = new Sound()

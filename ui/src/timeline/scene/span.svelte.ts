@@ -9,7 +9,7 @@ class SeenTime {
   #near = $state.raw<Span | null>(null)
 
   // Some room behind the end, where something can be put. It doesn't grow while a drag goes on.
-  readonly whole: Span = $derived({ from: 0, to: reel.scene.total_frames * 1.04 + reel.scene.fps })
+  readonly whole: Span = $derived({ from: 0, to: reel.still.total_frames * 1.04 + reel.still.fps })
   readonly span: Span = $derived(
     this.#near
       ? held(this.#near, this.whole, Math.min(this.#near.to - this.#near.from, this.whole.to - this.whole.from))

@@ -13,7 +13,10 @@ class Speech {
   working = $state.raw<readonly string[]>([])
   fault = $state('')
 
+  #silent = new Set<string>() // of these only the pauses are known
+
   of = (media: EditorMediaEntry) => this.#known.get(nameOf(media))
+  hasWords = (media: EditorMediaEntry) => !!this.of(media) && !this.#silent.has(nameOf(media))
   isWorking = (media: EditorMediaEntry) => this.working.includes(nameOf(media))
 
   // Without `words` only the pauses, which needs no recogniser.
@@ -24,6 +27,8 @@ class Speech {
     this.fault = ''
     try {
       const heard = (await call('editor_speech', { id: media.id, hearWords: words })) as SpeechTranscript
+      if (words) this.#silent.delete(name)
+      else this.#silent.add(name)
       this.#known = new Map(this.#known).set(name, heard)
       if (words) this.#before.value = [name, ...this.#before.value.filter(other => other !== name)].slice(0, most)
     } catch (failure) {
@@ -34,7 +39,8 @@ class Speech {
   // What was heard on another day shows at once.
   recall(all: readonly EditorMediaEntry[]) {
     for (const media of all)
-      if (!this.of(media) && !this.isWorking(media) && this.#before.value.includes(nameOf(media))) void this.hear(media)
+      if (!this.hasWords(media) && !this.isWorking(media) && this.#before.value.includes(nameOf(media)))
+        void this.hear(media)
   }
 }
 export const speech = new Speech()

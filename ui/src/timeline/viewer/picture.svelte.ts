@@ -3,6 +3,7 @@ import { SceneFrame } from '../../frames/scene'
 import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
 import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
+import { floating } from '../../kit/floating.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
@@ -10,10 +11,17 @@ import type { Scene } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { Turns } from '../scene/turns'
 import { ui } from '../scene/ui.svelte'
+import { ended, note } from './running'
 
 // Modules that are run for the first time. Whoever finds them here at the start knows what ended the program.
 const trying = new Pref<string[]>('cut-trying', [])
 const stopped = new Pref<string[]>('cut-stopped', [])
+if (trying.value.length || ended.length) {
+  stopped.value = [...new Set([...stopped.value, ...trying.value, ...ended])]
+  trying.value = []
+}
+// Who leaves while one begins has ended nothing.
+addEventListener('pagehide', () => (trying.value = []))
 
 class Picture {
   frame = $state.raw<SceneFrame | null>(null)
@@ -35,15 +43,12 @@ class Picture {
   readonly #shading = $derived<Shading>(ui.view === 'storyboard' ? 'render' : ui.view)
 
   async open(holder: HTMLElement): Promise<() => void> {
-    if (trying.value.length) {
-      this.off = stopped.value = [...new Set([...stopped.value, ...trying.value])]
-      trying.value = []
-    }
     try {
       const frame = await this.another(holder, reel.shown)
       frame.troubled = this.#troubled
       this.frame = frame
       frame.show(playhead.frame)
+      this.#tell()
       return () => {
         this.frame = null
         frame.close()
@@ -57,7 +62,18 @@ class Picture {
   async another(holder: HTMLElement, scene: Scene): Promise<SceneFrame> {
     const mediaOrigin = await call('editor_media_origin')
     const shown = { scene, modules: this.#modules, media: this.#media, shading: this.#shading }
-    return this.#careful(scene, () => SceneFrame.open(holder, { ...shown, mediaOrigin }))
+    const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...shown, mediaOrigin }))
+    frame.runs = ids => {
+      const own = ids.filter(id => reel.modules.some(module => module.id === id && !module.is_builtin))
+      note(own.length ? own : ids)
+    }
+    return frame
+  }
+  #tell() {
+    const names = ended.splice(0).map(id => reel.modules.find(module => module.id === id)?.title ?? id)
+    if (!names.length) return
+    const which = names.map(name => `‘${name}’`).join(', ')
+    floating.complain(`메모리나 시간을 너무 많이 써서 편집기를 다시 열고, 그리던 모듈을 꺼 두었습니다: ${which}`)
   }
   // The user wants a module that ended the program to run again.
   allow(module: string) {
@@ -71,11 +87,11 @@ class Picture {
     )
     if (!fresh.length) return run()
     await reel.saving.now().catch(() => {})
-    trying.value = fresh
+    trying.value = [...trying.value, ...fresh]
     try {
       return await run()
     } finally {
-      trying.value = []
+      trying.value = trying.value.filter(id => !fresh.includes(id))
       fresh.forEach(id => this.#tried.add(id))
     }
   }

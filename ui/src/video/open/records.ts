@@ -12,7 +12,8 @@ export interface Part {
   text?: string // the one below it,
   from?: string // and those with its time
   to?: string
-  parts?: Part[] // cards: what they hold beside their members
+  parts?: Part[] // cards: what they hold beside their members,
+  folded?: string // and how that is called where it is many
 }
 export interface Kind {
   key: string
@@ -165,6 +166,7 @@ export const kinds: Kind[] = [
           transition_out_ms: '나가는 시간(ms)',
           audio_sync_cue: '소리',
         },
+        folded: '레이어',
         parts: [
           {
             key: 'layers',

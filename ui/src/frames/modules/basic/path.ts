@@ -44,7 +44,7 @@ path { fill: none; stroke-linejoin: round; }
 .inside { fill: var(--fillColor); }
 .head { fill: var(--strokeColor); }`,
   js: `const long = params.draw > 0 ? clamp(t / params.draw, 0, 1) : 1;
-const k = long < 0.5 ? 8 * long ** 4 : 1 - (2 - 2 * long) ** 4 / 2;
+const k = long * long * (3 - 2 * long);
 const line = $('.plain'), length = line.getTotalLength();
 const from = length * clamp(params.start / 100, 0, 1), to = Math.max(from, from + (length * clamp(params.end / 100, 0, 1) - from) * k);
 

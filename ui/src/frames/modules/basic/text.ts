@@ -51,12 +51,13 @@ export const basicText = template({
     <p class="say" if="by == '글자마다'" split="chars" ${comes}>{{text}}</p>
   </div>
 </div>`,
-  css: `.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; align-items: center; justify-content: center; }
-.box.left { justify-content: flex-start; }
-.box.right { justify-content: flex-end; }
-.box.top { align-items: flex-start; }
-.box.bottom { align-items: flex-end; }
-.back { position: relative; border-radius: calc(var(--radius) * var(--u)); font: var(--weight) calc(var(--size) * var(--u)) / calc(var(--leading) * 1%) var(--font); }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; }
+.back { position: relative; margin: auto; border-radius: calc(var(--radius) * var(--u)); font: var(--weight) calc(var(--size) * var(--u)) / calc(var(--leading) * 1%) var(--font); }
+.left .back { margin-left: 0; }
+.right .back { margin-right: 0; }
+.top .back { margin-top: 0; }
+.bottom .back { margin-bottom: 0; }
 p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align: center; color: var(--textColor); letter-spacing: calc(var(--spacing) * 0.01em); paint-order: stroke fill; -webkit-text-stroke: calc(var(--strokeWidth) * 0.02em) var(--strokeColor); text-shadow: 0 0.04em 0.16em rgb(0 0 0 / calc(var(--shadow) * 1%)); }
 .left p { text-align: left; }
 .right p { text-align: right; }

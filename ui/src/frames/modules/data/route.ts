@@ -44,8 +44,9 @@ path { fill: none; }
 .core { fill: var(--lineColor); }
 .name { position: absolute; left: 0; top: 0; white-space: nowrap; font: 700 calc(var(--size) * var(--u)) / 1.2 var(--font); letter-spacing: -0.02em; color: var(--textColor); text-shadow: 0 0 0.4em rgb(0 0 0 / 0.35); }`,
   js: `${moves}
+const smooth = k => k * k * (3 - 2 * k);
 const line = $('.line'), length = line.getTotalLength(), wide = params.strokeWidth;
-const from = length * clamp(params.start / 100, 0, 1), end = length * clamp(params.end / 100, 0, 1), k = both(part(0.1, params.time));
+const from = length * clamp(params.start / 100, 0, 1), end = length * clamp(params.end / 100, 0, 1), k = smooth(part(0.1, params.time));
 const now = Math.max(from, from + (end - from) * k);
 $('.trim').style.strokeDasharray = '0 ' + from + ' ' + (now - from) + ' ' + (length + 1);
 

@@ -54,7 +54,8 @@ path { fill: none; }
 .trim { stroke: #fff; stroke-width: 4; }
 circle { fill: var(--accentColor); }
 .core { fill: var(--landColor); }
-.name { position: absolute; inset: 50% var(--pad-x) 0; padding-bottom: calc(0.8 * var(--pad-bottom)); display: flex; flex-direction: column; justify-content: flex-end; font: 700 calc(var(--size) * var(--u)) / 1.12 var(--font); letter-spacing: -0.045em; color: var(--textColor); white-space: nowrap; }
+.name { position: absolute; inset: 50% var(--pad-x) 0; padding-bottom: calc(0.8 * var(--pad-bottom)); display: flex; flex-direction: column; font: 700 calc(var(--size) * var(--u)) / 1.12 var(--font); letter-spacing: -0.045em; color: var(--textColor); white-space: nowrap; }
+.name p:first-child { margin-top: auto; }
 .wide .name { right: 50%; }`,
   js: `${moves}
 $('.zoom').setAttribute('transform', 'scale(' + (1.1 - 0.1 * out(part(0, 0.9))) + ')');

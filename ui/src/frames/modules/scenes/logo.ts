@@ -21,21 +21,23 @@ export const logo = template({
     leave,
   ],
   html: `<div class="box" fit exit="fade 0.3s" class:row="form == '한 줄'">
-  <div class="logo" class:circle="back == '동그라미'" class:bare="back == '없음'"><img if="logo" src="{{logo}}"><b if="!logo">{{name}}</b></div>
+  <div class="logo" class:circle="back == '동그라미'" class:bare="back == '없음'"><img if="logo" src="{{logo}}"><b if="!logo"></b></div>
   <div class="words"><p class="name" if="name" enter="rise 0.5s at 0.25s by 4u">{{name}}</p><p class="call" if="call" enter="fade 0.5s at 0.55s">{{call}}</p></div>
 </div>`,
-  css: `.box { position: absolute; inset: var(--pad); display: flex; flex-direction: column; align-items: center; justify-content: center; gap: calc(5 * var(--u)); color: var(--textColor); text-align: center; }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad); display: flex; flex-direction: column; align-items: center; justify-content: center; gap: calc(5 * var(--u)); color: var(--textColor); text-align: center; }
 .row { flex-direction: row; text-align: left; }
 .logo { flex: none; display: grid; place-items: center; width: calc(var(--size) * var(--u)); height: calc(var(--size) * var(--u)); border-radius: 24%; background: var(--accentColor); }
 .circle { border-radius: 50%; }
 .bare { background: none; }
 img { width: 66%; height: 66%; object-fit: contain; }
 .bare img { width: 100%; height: 100%; }
-b { width: 1em; height: 1.2em; overflow: hidden; font: 700 calc(var(--size) * 0.56 * var(--u)) / 1.2 var(--font); word-break: break-all; text-align: center; }
+b { font: 700 calc(var(--size) * 0.56 * var(--u)) / 1 var(--font); }
 .name { font: 700 calc(var(--nameSize) * var(--u)) / 1.2 var(--font); letter-spacing: -0.04em; overflow-wrap: normal; }
 .call { margin-top: 0.5em; font-size: calc(var(--nameSize) * 0.46 * var(--u)); font-weight: 600; opacity: 0.85; }`,
   js: `${moves}
-const logo = $('.logo');
+const logo = $('.logo'), letter = $('b');
+if (letter) letter.textContent = [...params.name.trim()][0] ?? '';
 logo.style.transform = 'scale(' + (0.82 + 0.18 * back(part(0, 0.5))) + ')';
 logo.style.opacity = part(0, 0.2);`,
 })

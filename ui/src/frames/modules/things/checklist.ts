@@ -22,7 +22,8 @@ export const checklist = template({
   <p class="title" if="title" enter="fade 0.4s">{{title}}</p>
   <div class="row" each="row in rows | lines | limit: 8"><i><b></b><svg viewBox="0 0 24 24"><path d="M5 12.5L10.2 17.5L19 7.5"/></svg></i><p>{{row}}</p></div>
 </div></div>`,
-  css: `.box { position: absolute; inset: var(--pad-top) calc(1.4 * var(--pad-x)) var(--pad-bottom); display: flex; align-items: center; color: var(--textColor); }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-top) calc(1.4 * var(--pad-x)) var(--pad-bottom); display: flex; align-items: center; color: var(--textColor); }
 .all { font-size: calc(var(--size) * var(--u)); }
 .title { margin-bottom: 0.9em; font-size: 0.42em; font-weight: 500; opacity: 0.7; }
 .row { display: flex; align-items: center; gap: 0.42em; font: 700 1em / 1.36 var(--font); letter-spacing: -0.035em; }

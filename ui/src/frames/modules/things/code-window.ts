@@ -23,7 +23,8 @@ export const codeWindow = template({
   <div class="dots"><i></i><i></i><i></i></div>
   <p each="line in text | lines | limit: 10" data-text="{{line}}"><i>{{line}}</i><span></span></p>
 </div></div>`,
-  css: `.box { position: absolute; inset: var(--pad-x); display: grid; grid-template: 100% / 100%; place-items: center; }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-x); display: grid; grid-template: 100% / 100%; place-items: center; }
 .window { width: min(calc(var(--width) * var(--u)), 100%); padding: 0.8em 1em 1em; border-radius: 0.6em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.4em 1.6em rgb(0 0 0 / 0.35), inset 0 0 0 0.03em rgb(255 255 255 / 0.1); font: 500 calc(var(--size) * var(--u)) / 1.62 var(--font); letter-spacing: -0.015em; }
 .dots { display: flex; gap: 0.24em; margin-bottom: 0.7em; }
 .dots i { width: 0.3em; height: 0.3em; border-radius: 50%; background: rgb(255 255 255 / 0.24); }

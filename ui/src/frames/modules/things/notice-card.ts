@@ -19,19 +19,22 @@ export const noticeCard = template({
     font,
     leave,
   ],
-  html: `<div class="box" fit><div class="note" exit="drop 0.3s by 12u">
-  <div class="icon"><img if="logo" src="{{logo}}"><b if="!logo">{{app}}</b></div>
+  html: `<div class="box" fit exit="drop 0.3s by 12u"><div class="note">
+  <div class="icon"><img if="logo" src="{{logo}}"><b if="!logo"></b></div>
   <div class="words"><p class="small">{{app}}{{app && when ? ' · ' : ''}}{{when}}</p><p class="line" each="line in text | lines | limit: 4">{{line}}</p></div>
 </div></div>`,
-  css: `.box { position: absolute; inset: var(--pad); display: grid; grid-template: 100% / 100%; place-items: center; }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad); display: grid; grid-template: 100% / 100%; place-items: center; }
 .note { display: flex; align-items: center; gap: 0.7em; max-width: 100%; padding: 0.85em 1.5em 0.85em 0.85em; border-radius: 1.1em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.5em 2em rgb(0 0 0 / 0.25); font-size: calc(var(--size) * var(--u)); }
 .tall .note, .square .note { flex-direction: column; align-items: flex-start; padding: 1.1em 1.3em 1.2em; }
 .icon { flex: none; display: grid; place-items: center; width: 3em; height: 3em; overflow: hidden; border-radius: 0.75em; background: var(--accentColor); }
 .icon img { width: 68%; height: 68%; object-fit: contain; }
-.icon b { width: 1em; height: 1.2em; overflow: hidden; font: 700 1.7em / 1.2 var(--font); word-break: break-all; text-align: center; }
+.icon b { font: 700 1.7em / 1 var(--font); }
 .small { margin-bottom: 0.3em; font-size: 0.5em; opacity: 0.65; }
 .line { font: 700 1em / 1.28 var(--font); letter-spacing: -0.035em; overflow-wrap: normal; }`,
   js: `${moves}
+const letter = $('.icon b');
+if (letter) letter.textContent = [...params.app.trim()][0] ?? '';
 const note = $('.note'), k = part(0, 0.55);
 note.style.transform = 'translateY(' + -(1 - back(k)) * 18 * u + 'px)';
 note.style.opacity = part(0, 0.15);

@@ -36,7 +36,7 @@ export const phone = template({
     number('press', '누를 때', 1.8, [0, 60, 0.05], '초'),
     leave,
   ],
-  html: `<div class="box"><div class="phone" exit="drop 0.35s by -20u"><div class="screen">
+  html: `<div class="box"><div class="phone" exit="drop 0.35s by 20u"><div class="screen">
   <img if="screen" src="{{screen}}">
   <div class="title" if="title"><p each="line in title | lines | limit: 4">{{line}}</p></div>
   <div class="press" if="button"><p>{{button}}</p><i></i></div>

@@ -27,7 +27,8 @@ export const plans = template({
   html: `<div class="box" fit>
   <div class="plan" each="row in rows | rows: name, price, note | limit: 4" class:best="$n == best"><p class="name">{{row.name}}</p><strong data-value="{{row.price}}">{{row.price}}</strong><p class="note" if="row.note">{{row.note}}</p></div>
 </div>`,
-  css: `.box { position: absolute; inset: 0 var(--pad-x); display: flex; align-items: flex-end; gap: calc(3 * var(--u)); }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: 0 var(--pad-x); display: flex; align-items: flex-end; gap: calc(3 * var(--u)); }
 .plan { flex: 1 1 0; min-width: 0; height: 54%; overflow: hidden; padding: calc(5 * var(--u)); border-radius: calc(4 * var(--u)) calc(4 * var(--u)) 0 0; background: var(--bgColor); color: var(--textColor); font-size: calc(var(--size) * var(--u)); box-shadow: 0 0 calc(5 * var(--u)) rgb(0 0 0 / 0.16); }
 .best { flex-grow: 1.3; height: 74%; background: var(--accentColor); }
 .name { font-size: 0.42em; font-weight: 600; }

@@ -20,7 +20,7 @@ export const postcard = template({
     font,
     leave,
   ],
-  html: `<div class="box" exit="drop 0.35s by -40u" class:bare="!image">
+  html: `<div class="box" exit="drop 0.35s by 40u" class:bare="!image">
   <div class="photo" if="image"><img src="{{image}}"></div>
   <div class="words"><div><p class="line" each="line in text | lines | limit: 5">{{line}}</p></div><p class="who" if="who">{{who}}</p></div>
 </div>`,

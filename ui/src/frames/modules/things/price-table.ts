@@ -25,7 +25,8 @@ export const priceTable = template({
   <h3 if="title" enter="rise 0.5s by 4u">{{title}}</h3>
   <div class="rows"><div class="row" each="row in rows | rows: name, price | limit: 8" class:best="$n == best"><b></b><p>{{row.name}}</p><strong>{{row.price}}</strong></div></div>
 </div>`,
-  css: `.box { position: absolute; inset: var(--pad-top) 0 var(--pad-bottom); display: flex; flex-direction: column; justify-content: center; gap: calc(5 * var(--u)); font-size: calc(var(--size) * var(--u)); color: var(--textColor); }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-top) 0 var(--pad-bottom); display: flex; flex-direction: column; justify-content: center; gap: calc(5 * var(--u)); font-size: calc(var(--size) * var(--u)); color: var(--textColor); }
 .wide .box { flex-direction: row; align-items: center; justify-content: space-between; gap: 0; }
 h3 { padding: 0 1.2em; font: 700 1.6em / 1.2 var(--font); letter-spacing: -0.04em; overflow-wrap: normal; }
 .wide h3 { flex: 0 1 38%; }

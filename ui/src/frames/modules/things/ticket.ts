@@ -33,7 +33,8 @@ export const ticket = template({
   <div class="part stub"><svg class="bars" viewBox="0 0 100 20" preserveAspectRatio="none"><path/></svg></div>
 </div></div>`,
   css: `.box { position: absolute; inset: 0; display: grid; place-items: center; }
-.ticket { font-size: calc(var(--size) * 0.013158 * var(--u)); width: 76em; color: var(--textColor); filter: drop-shadow(0 2em 4em rgb(0 0 0 / 0.3)); }
+.ticket { position: relative; font-size: calc(var(--size) * 0.013158 * var(--u)); width: 76em; color: var(--textColor); }
+.ticket::before { content: ''; position: absolute; inset: 1em 1em var(--torn, 1em); border-radius: 4em; box-shadow: 0 2em 5em rgb(0 0 0 / 0.4); }
 .part { position: relative; padding: 0 6.6em; background: var(--paperColor); --hole: 3em; -webkit-mask: var(--cut); mask: var(--cut); }
 .main { padding-top: 5.2em; padding-bottom: 4em; border-radius: 4em 4em 0 0; --cut: radial-gradient(circle var(--hole) at 0 100%, transparent 97%, #000) 0 0 / 51% 100% no-repeat, radial-gradient(circle var(--hole) at 100% 100%, transparent 97%, #000) 100% 0 / 51% 100% no-repeat; }
 .stub { height: 20em; padding-top: 4.4em; border-radius: 0 0 4em 4em; --cut: radial-gradient(circle var(--hole) at 0 0, transparent 97%, #000) 0 0 / 51% 100% no-repeat, radial-gradient(circle var(--hole) at 100% 0, transparent 97%, #000) 100% 0 / 51% 100% no-repeat; transform-origin: 20% 0; }
@@ -77,5 +78,6 @@ if (arrow) {
 }
 $('.bars').style.clipPath = 'inset(0 ' + (1 - out(part(0.4, 0.7))) * 100 + '% 0 0)';
 const tear = params.tear / 100;
+ticket.style.setProperty('--torn', tear ? '22em' : '1em');
 $('.stub').style.transform = 'translateY(' + tear ** 2 * 90 * u + 'px) rotate(' + tear * 24 + 'deg)';`,
 })

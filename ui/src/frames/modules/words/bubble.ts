@@ -21,14 +21,13 @@ export const bubble = template({
   html: `<div class="box" fit class:right="side == '오른쪽'" class:middle="side == '없음'" class:top="place == '위'" class:bottom="place == '아래'">
   <div class="bubble" class:round="round"><p each="line in text | lines | limit: 5">{{line}}</p></div>
 </div>`,
-  css: `.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; align-items: center; justify-content: flex-start; }
-.right { justify-content: flex-end; }
-.middle { justify-content: center; }
-.top { align-items: flex-start; }
-.bottom { align-items: flex-end; }
-.bubble { max-width: calc(84 * var(--u)); padding: 0.62em 0.8em; border-radius: 0.55em 0.55em 0.55em 0; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.2em 0.7em rgb(0 0 0 / 0.2); font: 700 calc(var(--size) * var(--u)) / 1.32 var(--font); letter-spacing: -0.03em; transform-origin: 0 100%; }
-.right .bubble { border-radius: 0.55em 0.55em 0 0.55em; transform-origin: 100% 100%; }
-.middle .bubble { border-radius: 0.55em; transform-origin: 50% 50%; }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; }
+.bubble { margin: auto auto auto 0; max-width: calc(84 * var(--u)); padding: 0.62em 0.8em; border-radius: 0.55em 0.55em 0.55em 0; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.2em 0.7em rgb(0 0 0 / 0.2); font: 700 calc(var(--size) * var(--u)) / 1.32 var(--font); letter-spacing: -0.03em; transform-origin: 0 100%; }
+.right .bubble { margin: auto 0 auto auto; border-radius: 0.55em 0.55em 0 0.55em; transform-origin: 100% 100%; }
+.middle .bubble { margin: auto; border-radius: 0.55em; transform-origin: 50% 50%; }
+.top .bubble { margin-top: 0; }
+.bottom .bubble { margin-bottom: 0; }
 .bubble.round { border-radius: 9em; padding-inline: 1.1em; }
 p { overflow-wrap: normal; }`,
   js: `${moves}

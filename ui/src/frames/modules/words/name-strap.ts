@@ -29,9 +29,10 @@ export const nameStrap = template({
     </div>
   </div>
 </div>`,
-  css: `.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; align-items: flex-end; color: var(--textColor); font-family: var(--font); }
-.strap { position: relative; display: flex; font-size: calc(var(--size) * var(--u)); }
-.right, .right .strap { flex-direction: row-reverse; text-align: right; }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; color: var(--textColor); font-family: var(--font); }
+.strap { position: relative; display: flex; margin-top: auto; font-size: calc(var(--size) * var(--u)); }
+.right .strap { margin-left: auto; flex-direction: row-reverse; text-align: right; }
 .back { position: absolute; inset: 0; background: color-mix(in srgb, var(--bgColor) calc(var(--bgOpacity) * 1%), transparent); }
 .bar { position: relative; flex: none; width: 0.12em; background: var(--accentColor); }
 .words { position: relative; padding: 0.42em 0.8em 0.46em 0.5em; }

@@ -24,7 +24,8 @@ export const quote = template({
     <p class="who" if="who" enter="fade 0.5s at 0.6s">{{who}}</p>
   </div>
 </div>`,
-  css: `.box { position: absolute; inset: var(--pad-top) calc(1.4 * var(--pad-x)) var(--pad-bottom); display: flex; align-items: center; color: var(--textColor); }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-top) calc(1.4 * var(--pad-x)) var(--pad-bottom); display: flex; align-items: center; color: var(--textColor); }
 .middle { justify-content: center; text-align: center; }
 .all { font-size: calc(var(--size) * var(--u)); }
 .mark { height: 0.78em; fill: var(--accentColor); margin-bottom: 0.42em; }

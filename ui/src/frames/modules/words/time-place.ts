@@ -25,10 +25,12 @@ export const timePlace = template({
     <p class="time" if="time">{{time}}</p>
   </div>
 </div>`,
-  css: `.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; align-items: flex-end; font-family: var(--font); color: var(--textColor); }
-.middle { justify-content: center; text-align: center; }
-.right { justify-content: flex-end; text-align: right; }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; font-family: var(--font); color: var(--textColor); }
 .all { font-size: calc(var(--size) * var(--u)); text-shadow: 0 0 0.3em rgb(0 0 0 / 0.28); }
+.all { margin: auto auto 0 0; }
+.middle .all { margin-left: auto; text-align: center; }
+.right .all { margin: auto 0 0 auto; text-align: right; }
 .place { font-size: 0.32em; font-weight: 600; letter-spacing: -0.01em; line-height: 1.25; overflow-wrap: normal; }
 .line { height: max(1px, 0.026em); margin: 0.13em 0 0.05em; border-radius: 1em; background: currentColor; transform-origin: 0 50%; }
 .middle .line { transform-origin: 50% 50%; }

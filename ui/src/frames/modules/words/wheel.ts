@@ -22,7 +22,8 @@ export const wheel = template({
   <div class="reel"><p each="word in words | lines | limit: 12">{{word}}</p></div>
   <p class="rest" if="rest" enter="fade 0.3s">{{rest}}</p>
 </div>`,
-  css: `.box { position: absolute; inset: 0 var(--pad-x); display: flex; align-items: center; justify-content: center; gap: 0.24em; font: 700 calc(var(--size) * var(--u)) / 1.26 var(--font); letter-spacing: -0.045em; color: var(--textColor); white-space: nowrap; }
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: 0 var(--pad-x); display: flex; align-items: center; justify-content: center; gap: 0.24em; font: 700 calc(var(--size) * var(--u)) / 1.26 var(--font); letter-spacing: -0.045em; color: var(--textColor); white-space: nowrap; }
 .tall .box, .square .box { flex-direction: column; align-items: flex-start; gap: 0; }
 .reel { position: relative; display: grid; }
 .reel p { grid-area: 1 / 1; }`,

@@ -1,4 +1,5 @@
 // A template's markup with its values in it.
+import { goOn } from '../../inside'
 import { mark } from '../parts'
 import { cleanStyle } from './clean'
 import { isTrue, parse, textOf, type Expression, type Scope } from './expression'
@@ -76,6 +77,7 @@ export function build(content: DocumentFragment, into: HTMLElement, scope: Scope
     const list = expressionOf(each[2]!).run(scope),
       items = Array.isArray(list) ? list : []
     items.forEach((item, at) => {
+      goOn() // a text may have very many lines
       const $ = { $index: at, $n: at + 1, $count: items.length, $first: !at, $last: at === items.length - 1 }
       one(from, into, { ...scope, ...$, [each[1]!]: item }, `${way}_${at}`)
     })

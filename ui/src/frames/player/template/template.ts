@@ -121,11 +121,28 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
   }
 }
 
+// What is centred may also run over at its beginning, where nothing can be scrolled to.
+function overflows(element: HTMLElement): boolean {
+  const { clientWidth, clientHeight, scrollWidth, scrollHeight } = element,
+    { paddingTop, paddingBottom } = getComputedStyle(element),
+    inside = [...element.children].filter(
+      (child): child is HTMLElement => child instanceof HTMLElement && getComputedStyle(child).position !== 'absolute',
+    ),
+    height =
+      Math.max(...inside.map(child => child.offsetTop + child.offsetHeight)) -
+      Math.min(...inside.map(child => child.offsetTop))
+  return (
+    scrollWidth > clientWidth + 1 ||
+    scrollHeight > clientHeight + 1 ||
+    height > clientHeight - parseFloat(paddingTop) - parseFloat(paddingBottom) + 1
+  )
+}
+
 // Everything in it is measured in --u: a smaller one makes all of it smaller.
 function fit(element: HTMLElement, unit: number) {
   const fits = (part: number) => {
     element.style.setProperty('--u', `${unit * part}px`)
-    return element.scrollHeight <= element.clientHeight + 1 && element.scrollWidth <= element.clientWidth + 1
+    return !overflows(element)
   }
   if (fits(1) || !fits(smallest)) return
   let [low, high] = [smallest, 1]

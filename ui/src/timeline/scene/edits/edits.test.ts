@@ -4,6 +4,7 @@ import { transformAt } from '../../../frames/player/transform'
 import { lanesOf } from '../lanes'
 import { blank } from '../opening'
 import type { Clip, Edit, Key, MediaParams, Scene } from '../scene'
+import { beatsIn, cutToBeats } from './beats'
 import { roll, slip, split, trim } from './cut'
 import { settled } from './length'
 import { newClip } from './media'
@@ -196,4 +197,19 @@ test('a still is put in, copies push, and another rate keeps all times', () => {
     'V1 a 0-60, a 60-120, b 120-180',
   )
   expect(seen(after(three, setRate(30)))).toContain('V1 a 0-30, b 30-60, c 60-90')
+})
+
+test('cuts fall on beats as far as the sources reach', () => {
+  const song = sound('song', 30, 600, { source_offset: 0.5 })
+  const beats = beatsIn(song, { bpm: 120, offset: 0.25, sure: 1 }, 60)
+  expect(beats.slice(0, 3)).toEqual([
+    { frame: 45, bar: false },
+    { frame: 75, bar: false },
+    { frame: 105, bar: false },
+  ])
+  const short = () => 2
+  const cut = scene(film('a', 0, 70), film('b', 70, 130), film('c', 130, 200), song)
+  const frames = beats.map(({ frame }) => frame)
+  expect(seen(after(cut, cutToBeats(frames, ten)))).toContain('V1 a 0-75, b 75-135, c 135-205')
+  expect(seen(after(cut, cutToBeats(frames, short)))).toContain('V1 a 0-45, b 45-105, c 105-175')
 })

@@ -70,10 +70,14 @@ export interface Move {
 export const move =
   (ids: readonly string[], { by, layers, how = 'place', copy }: Move): Edit =>
   scene => {
-    const first = Math.min(...scene.tracks.filter(clip => ids.includes(clip.id)).map(clip => clip.start_frame))
+    const chosen = new Set(linkedWith(scene, ids))
+    const first = scene.tracks.reduce(
+      (least, clip) => (chosen.has(clip.id) ? Math.min(least, clip.start_frame) : least),
+      Infinity,
+    )
     const step = Math.max(-first, Math.round(by))
     if (!step && !layers?.size && !copy) return scene
-    const moves = alongWith(scene, new Map(linkedWith(scene, ids).map(id => [id, step])))
+    const moves = alongWith(scene, new Map([...chosen].map(id => [id, step])))
     const gone = scene.tracks.filter(clip => moves.has(clip.id))
     if (!gone.length) return scene
     const came = (copy ? copies(gone) : gone).map((clip, at) => {

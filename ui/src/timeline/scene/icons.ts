@@ -1,7 +1,7 @@
 // What a clip is, as an icon.
 import type { EditorMediaEntry } from '../../native/commands'
-import { isCaption } from '../scene/clips'
-import type { Clip, ClipKind } from '../scene/scene'
+import { isCaption } from './clips'
+import type { Clip, ClipKind } from './scene'
 
 const icons: Record<ClipKind, string> = {
   'ui-component': 'component',

@@ -1,0 +1,77 @@
+// A component can ask for memory without an end, and its page is then too busy to notice. So it is measured
+// from outside, and its process ended before the machine stands still: the page comes back.
+#include <signal.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+
+#include "platform/gtk/platform.h"
+
+namespace app {
+
+using namespace std::chrono_literals;
+namespace fs = std::filesystem;
+
+namespace {
+
+// Honest pages with long films need a quarter of it.
+constexpr uint64_t max_page_memory = uint64_t(4000) << 20;
+constexpr uint64_t fastest_growth = 8 << 20;  // bytes in a millisecond: as fast as memory can be written
+
+std::vector<pid_t> children_of(const fs::path& process) {
+    std::vector<pid_t> found;
+    std::error_code error;
+    for (fs::directory_iterator at(process / "task", error), end; !error && at != end; at.increment(error)) {
+        std::ifstream children(at->path() / "children");
+        for (pid_t child = 0; children >> child;) found.push_back(child);
+    }
+    return found;
+}
+
+void find_pages(const fs::path& process, std::vector<pid_t>& found) {
+    for (const pid_t child : children_of(process)) {
+        const fs::path folder = fs::path("/proc") / std::to_string(child);
+        std::string name;
+        std::getline(std::ifstream(folder / "comm"), name);
+        if (name == "WebKitWebProces") found.push_back(child);  // cut by the kernel
+        if (name == "bwrap") find_pages(folder, found);
+    }
+}
+
+uint64_t memory_of(pid_t process) {
+    std::ifstream status("/proc/" + std::to_string(process) + "/status");
+    uint64_t sum = 0;
+    for (std::string name; status >> name; status.ignore(1000, '\n')) {
+        uint64_t size = 0;
+        if ((name == "VmRSS:" || name == "VmSwap:") && status >> size) sum += size << 10;
+    }
+    return sum;
+}
+
+uint64_t page_limit() {
+    const uint64_t machine = uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE));
+    return std::min(max_page_memory, machine / 2);
+}
+
+}  // namespace
+
+void GtkPlatform::watch_page_memory() {
+    std::thread([limit = page_limit()] {
+        for (;;) {
+            std::vector<pid_t> pages;
+            find_pages("/proc/self", pages);
+            uint64_t most = 0;
+            for (const pid_t page : pages) {
+                const uint64_t memory = memory_of(page);
+                if (memory > limit) kill(page, SIGKILL);
+                most = std::max(most, std::min(memory, limit));
+            }
+            std::this_thread::sleep_for(
+                std::clamp(std::chrono::milliseconds((limit - most) / fastest_growth), 20ms, 500ms));
+        }
+    }).detach();
+}
+
+}  // namespace app

@@ -1,0 +1,78 @@
+// Peers that want something other than an answer.
+#include "system/loopback.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <future>
+
+namespace app {
+namespace {
+
+using namespace std::chrono_literals;
+
+class Peer {
+  public:
+    explicit Peer(uint16_t port) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+        sockaddr_in address = {};
+        address.sin_family = AF_INET;
+        address.sin_port = htons(port);
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        EXPECT_EQ(connect(socket_, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    }
+    Peer(Peer&& other) noexcept : socket_(std::exchange(other.socket_, -1)) {}
+    ~Peer() {
+        if (socket_ >= 0) close(socket_);
+    }
+    void send(std::string_view text) const {
+        EXPECT_EQ(::send(socket_, text.data(), text.size(), MSG_NOSIGNAL), ssize_t(text.size()));
+    }
+    std::string read() const {
+        char text[100];
+        return {text, size_t(std::max<ssize_t>(recv(socket_, text, sizeof text, 0), 0))};
+    }
+
+  private:
+    int socket_;
+};
+
+constexpr std::string_view request = "GET / HTTP/1.1\r\n\r\n";
+
+TEST(LoopbackServer, SilentPeersGiveWay) {
+    const auto server = LoopbackServer::start(0, [](HttpConnection& peer) {
+        if (peer.read_head(1000, 30s)) peer.write("yes");
+    });
+    const auto begin = std::chrono::steady_clock::now();
+    std::vector<Peer> silent;
+    for (int i = 0; i < 600; ++i) silent.emplace_back((*server)->port());
+    const Peer late((*server)->port());
+    late.send(request);
+    EXPECT_EQ(late.read(), "yes");
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 5s);
+    EXPECT_EQ(silent.front().read(), "");
+}
+
+TEST(LoopbackServer, APeerThatHasGoneBelongsToNobody) {
+    std::promise<void> gone;
+    std::vector<bool> own;
+    std::promise<void> both;
+    const auto server = LoopbackServer::start(0, [&](HttpConnection& peer) {
+        if (!peer.read_head(1000, 5s)) return;
+        if (own.size() == 1) gone.get_future().wait();
+        own.push_back(peer.is_own_user());
+        peer.write("yes");
+        if (own.size() == 2) both.set_value();
+    });
+    const Peer here((*server)->port());
+    here.send(request);
+    EXPECT_EQ(here.read(), "yes");
+    Peer((*server)->port()).send(request);
+    gone.set_value();
+    both.get_future().wait();
+    EXPECT_EQ(own, (std::vector<bool>{true, false}));
+}
+
+}  // namespace
+}  // namespace app

@@ -1,0 +1,58 @@
+import { choice, color, font, lines, moves, number, percent, template, text } from '../module'
+
+export const caption = template({
+  id: 'caption',
+  kind: 'anim-plugin',
+  title: '자막',
+  description: '말하는 낱말이 제때 강조되는 자막 한 덩이',
+  visual_trigger: '말소리가 있는 모든 영상',
+  tags: ['자막', '글', '말'],
+  params_schema: [
+    lines('text', '글', '첫 배는 내가 보냅니다'),
+    {
+      ...text('times', '낱말의 때', ''),
+      description: '낱말마다 처음-끝 초, 빈칸으로 나눔: 0-0.4 0.5-0.9. 비우면 고르게 나눕니다',
+    },
+    choice('style', '말하는 낱말', ['색', '상자', '커지기', '차오르기', '하나씩', '없음']),
+    font,
+    number('weight', '굵기', 700, [100, 900, 10]),
+    number('size', '크기', 7.8, [1, 40, 0.1], '%'),
+    percent('posY', '높이', 84),
+    color('color', '글자 색', '#FFFFFF'),
+    color('activeColor', '낱말 색', '#FFD58A'),
+    number('stroke', '테두리', 0, [0, 10, 0.1], '%'),
+    color('strokeColor', '테두리 색', '#16171A'),
+    percent('shadow', '그림자', 55),
+  ],
+  html: `<div class="box"><p split="words">{{text}}</p></div>`,
+  css: `.box { position: absolute; left: var(--pad-x); right: var(--pad-x); bottom: calc(100% - var(--posY) * 1% - var(--size) * 0.67 * var(--u)); }
+p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align: center; font: var(--weight) calc(var(--size) * var(--u)) / 1.34 var(--font); letter-spacing: -0.02em; color: var(--color); text-shadow: 0 0.03em 0.14em rgb(0 0 0 / calc(var(--shadow) * 1%)), 0 0 0.5em rgb(0 0 0 / calc(var(--shadow) * 0.6%)); -webkit-text-stroke: calc(var(--stroke) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
+.mvt-piece { position: relative; }
+.mvt-piece::before { content: ''; position: absolute; z-index: -1; inset: 0.08em -0.14em 0.06em; border-radius: 0.16em; background: var(--activeColor); opacity: var(--boxed, 0); }
+.mvt-piece::after { content: attr(data-word); position: absolute; left: 0; top: 0; color: var(--activeColor); text-shadow: none; clip-path: inset(0 calc(100% - var(--filled, 0%)) 0 0); }
+.box { isolation: isolate; }`,
+  js: `${moves}
+const words = $$('.mvt-piece'), length = progress > 0 ? t / progress : 1e9;
+if (!keep.times) {
+  const letters = words.map(word => word.textContent.length + 1), all = letters.reduce((sum, one) => sum + one, 0);
+  const given = params.times.trim().split(/\\s+/).map(time => time.split('-').map(Number)).filter(([from]) => Number.isFinite(from));
+  let gone = 0;
+  // 때를 모르는 낱말은 글자 수만큼 나눠 갖는다
+  keep.times = words.map((word, at) => {
+    const share = [gone / all, (gone + letters[at]) / all];
+    gone += letters[at];
+    if (params.style === '차오르기') word.dataset.word = word.textContent;
+    return given.length === words.length ? { from: given[at][0], to: given[at][1] ?? given[at + 1]?.[0] } : { share };
+  });
+}
+const spoken = keep.times.map(({ from, to, share }) => share ? [share[0] * length, share[1] * length] : [from, to ?? length]);
+words.forEach((word, at) => {
+  const [from, to] = spoken[at], next = spoken[at + 1]?.[0] ?? Infinity, here = t >= from - 1e-6 && t < Math.max(to, next) - 1e-6, { style } = word;
+  const lit = here && params.style !== '없음' && params.style !== '하나씩';
+  style.color = lit && params.style === '상자' ? '#16171A' : lit && params.style !== '차오르기' ? params.activeColor : '';
+  style.setProperty('--boxed', lit && params.style === '상자' ? 1 : 0);
+  style.setProperty('--filled', params.style === '차오르기' ? clamp((t - from) / Math.max(to - from, 1e-6), 0, 1) * 100 + '%' : '0%');
+  style.transform = params.style === '커지기' && here ? 'scale(' + (1 + 0.14 * back(clamp((t - from) / 0.18, 0, 1))) + ')' : '';
+  style.opacity = params.style === '하나씩' ? clamp((t - from) / 0.08 + 0.3, 0, 1) * (t >= from - 1e-6) : '';
+});`,
+})

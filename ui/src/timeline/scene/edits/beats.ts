@@ -1,0 +1,46 @@
+// Cuts that fall on the music's beats.
+import { lanesOf } from '../lanes'
+import type { Clip, Edit, MediaParams } from '../scene'
+import { trim, trimReach } from './cut'
+import type { LengthOf } from './source'
+
+export interface Beats {
+  bpm: number
+  offset: number // seconds into the music of the first beat that begins a bar
+  sure: number // 0 to 1
+}
+
+// Frames of the scene at which a clip of music beats; each fourth begins a bar.
+export function beatsIn(clip: Clip, { bpm, offset }: Beats, fps: number): { frame: number; bar: boolean }[] {
+  const { speed = 1, ramp, reverse } = clip.params as MediaParams
+  if (ramp?.length || reverse) return []
+  const from = clip.source_offset ?? 0
+  const length = ((clip.end_frame - clip.start_frame) / fps) * speed
+  const first = Math.ceil(((from - offset) * bpm) / 60 - 1e-6)
+  const last = Math.floor(((from + length - offset) * bpm) / 60 + 1e-6)
+  return Array.from({ length: Math.max(0, last - first + 1) }, (_, at) => {
+    const beat = first + at
+    const seconds = (offset + (beat * 60) / bpm - from) / speed
+    return { frame: Math.round(clip.start_frame + seconds * fps), bar: beat % 4 === 0 }
+  })
+}
+
+// Each film and picture ends on the beat nearest to its end, as far as its source reaches, and what follows comes along.
+export const cutToBeats =
+  (beats: readonly number[], lengthOf: LengthOf): Edit =>
+  scene => {
+    const lane = lanesOf(scene).findLast(({ media }) => media)
+    if (!lane || !beats.length) return scene
+    return lane.clips.slice(0, -1).reduce((scene, { id }, at) => {
+      const clip = scene.tracks.find(clip => clip.id === id)!
+      const next = scene.tracks.find(other => other.id === lane.clips[at + 1]!.id)!
+      if (next.start_frame !== clip.end_frame) return scene
+      const [least, most] = trimReach(scene, id, 'end', lengthOf)
+      const ends = beats
+        .map(beat => beat - clip.end_frame)
+        .filter(by => by >= least && by <= most && clip.end_frame + by > clip.start_frame)
+      if (!ends.length) return scene
+      const by = ends.reduce((best, by) => (Math.abs(by) < Math.abs(best) ? by : best))
+      return trim(id, { edge: 'end', by, ripple: true }, lengthOf)(scene)
+    }, scene)
+  }
