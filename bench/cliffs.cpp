@@ -79,6 +79,18 @@ Project clips_in_a_row(int count) {
     return project;
 }
 
+// Pieces of one recording, which jump in it back and forth. It has few keyframes.
+Project interview(int pieces) {
+    Project project = film_of({});
+    for (int i = 0; i < pieces; ++i) {
+        DocLayer layer = clip_layer(project, 0, i);
+        layer.range = {10. * i / pieces, 10. * (i + 1) / pieces};
+        layer.props = {{"media.source_in", 7 * i % 10 + 0.5}};
+        add_layer(project, std::move(layer));
+    }
+    return project;
+}
+
 // All at once, side by side.
 Project videos_at_once(int count) {
     Project project = film_of({});
@@ -199,6 +211,7 @@ struct Row {
 };
 constexpr Row rows[] = {
     {"playing one clip, and ten with cuts", clips_in_a_row, played, 1, 10, 1 / 0.95},
+    {"playing one recording, and ten pieces of it", interview, played, 1, 10, 1 / 0.95},
     {"playing one slide, and ten", slides, played, 1, 10, 1 / 0.95},
     {"the first picture of 4 and 8 videos", videos_at_once, first_picture, 4, 8, 2.3},
     {"a dissolve of two recordings, and within one", dissolve, each_frame, 2, 1, 1.3},

@@ -237,7 +237,7 @@ SceneAnswer<JsonValue> normalize_param_field(size_t position, const JsonValue& i
     std::vector<std::string> aliases;
 
     auto key = trimmed(pick(field.members, key_names, aliases));
-    if (!key) key = name;
+    if (!key && name && !is_all_white_space(*name)) key = name;
     if (!key) return fail(fill("{}번째 값에 key 가 없어요. {}", position, shape_hint));
     field.context = fill("{}번째 값({})", position, *key);
     const std::string label = trimmed(pick(field.members, label_names, aliases)).value_or(*key);

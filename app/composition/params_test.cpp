@@ -55,6 +55,7 @@ TEST(ParamsSchema, WhatCantBePutRightIsNamed) {
         {R"({"a":1})", "params_schema 는 배열이어야 해요"},
         {"[1]", "1번째 값이 객체가 아니에요"},
         {R"([{"key":" ","label":"a"}])", "1번째 값에 key 가 없어요"},
+        {R"({" ":{"label":"a"}})", "1번째 값에 key 가 없어요"},
         {R"([{"key":"a","type":5}])",
          "1번째 값(a)의 field_type '5' 은 없는 종류예요. 쓸 수 있는 종류: string · textarea · number · color "
          "· "

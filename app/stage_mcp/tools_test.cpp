@@ -653,7 +653,9 @@ TEST(Catalogue, ListsEveryToolAsItsRowReadsIt) {
         EXPECT_TRUE(check_tool_arg_keys(properties, row->keys)) << row->name;
     }
     EXPECT_EQ(known, tools.size() - 3);  // the other three export
-    EXPECT_EQ(json_text(*tools[11].find("inputSchema")),
+    const auto reading = std::ranges::find(
+        tools, "stage_read", [](const JsonValue& tool) { return *tool.find("name")->get<std::string>(); });
+    EXPECT_EQ(json_text(*reading->find("inputSchema")),
               R"({"additionalProperties":false,"properties":{},"required":[],"type":"object"})");
     const JsonValue& time = *tools.back().find("inputSchema")->find("properties")->find("time");
     EXPECT_EQ(json_text(time), R"({"maximum":86400.0,"minimum":0,"type":"number"})");

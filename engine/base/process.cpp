@@ -68,6 +68,9 @@ std::string exit_status_text(int status) {
 
 namespace {
 
+// How long what the child left running may still write.
+constexpr auto left_patience = milliseconds(500);
+
 auto failure(int code) {
     return fail(std::error_code(code, std::generic_category()));
 }
@@ -165,12 +168,15 @@ struct ChildProcess::Helper {
         ::sigaddset(&sigpipe, SIGPIPE);
         ::pthread_sigmask(SIG_BLOCK, &sigpipe, nullptr);
         std::string_view unfed = input_text;
+        std::optional<steady_clock::time_point> ended;
         while (errors >= 0 || input >= 0) {
             if (unfed.empty()) close_end(input);
+            if (child_ended && !ended) ended = steady_clock::now();
+            const bool is_left = ended && steady_clock::now() - *ended >= left_patience;
             pollfd waiting[] = {{errors, POLLIN, 0}, {input, POLLOUT, 0}};
-            const int ready = ::poll(waiting, 2, 1000);
+            const int ready = ::poll(waiting, 2, is_left ? 0 : int(left_patience.count()));
             // What the child left running in a session of its own may keep the error output open for ever.
-            if (child_ended && (ready == 0 || left == 0)) return;
+            if (ended && (ready == 0 || left == 0)) return;
             if (ready <= 0) continue;
             if (waiting[0].revents) read_errors();
             if (waiting[1].revents) feed(unfed);
@@ -317,9 +323,6 @@ void ChildProcess::close_output() {
 }
 
 namespace {
-
-// How long what the child left running may still write.
-constexpr auto left_patience = milliseconds(500);
 
 // The processes of that group that run.
 std::vector<pid_t> group_members(pid_t group) {

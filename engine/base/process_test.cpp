@@ -122,7 +122,8 @@ TEST(Process, EndsWithItsOwnerItsTokenOrItsLimits) {
 }
 
 TEST(Process, AnswersThoughOthersHoldItsPipes) {
-    for (const char* others : {"sleep 15", "setsid sleep 15", "setsid yes", "setsid yes >&2"}) {
+    const char* murmurs = "setsid sh -c 'for i in $(seq 75); do echo >&2; sleep 0.2; done'";
+    for (const char* others : {"sleep 15", "setsid sleep 15", "setsid yes", "setsid yes >&2", murmurs}) {
         const auto begin = steady_clock::now();
         ChildCommand command = shell("echo answer; " + std::string(others) + " & exit 0");
         command.time_limit = 10s;

@@ -101,6 +101,7 @@ test('a cut film', { timeout: 180000 }, async () => {
   await page.keyboard.press('Home')
   await page.getByText('글', { exact: true }).first().dblclick()
   await page.getByRole('textbox', { name: '글', exact: true }).fill('첫 배')
+  await go('0:00')
   await button('크기 키 넣기').click()
   await go('1:00')
   await page.getByRole('spinbutton', { name: '크기', exact: true }).click()
@@ -135,7 +136,8 @@ test('a cut film', { timeout: 180000 }, async () => {
   // All of it is there after the page was.
   await page.keyboard.press('Control+d')
   await button('처음 화면').click()
-  const last = told(await stored())
+  const last = 'V1 0-120 120-240 | A0 0-120 120-240 | V2 40-120 | A1 40-120 | V3 0-180'
+  await becomes(last) // at once, not after 2 s
   await page.locator('.film').filter({ hasText: '컷 편집' }).click()
   await lanes().waitFor()
   assert.equal(told(await stored()), last)

@@ -26,7 +26,8 @@ before(async () => {
     bundle(
       `import { SceneFrame } from './src/frames/scene'
       import * as modules from './src/frames/player/fixtures'
-      Object.assign(window, { SceneFrame, modules })`,
+      import { modules as builtIn } from './src/frames/modules/index'
+      Object.assign(window, { SceneFrame, modules, builtIn })`,
       'esm',
     ),
   ])
@@ -269,4 +270,20 @@ test('nothing leaves the frame', async () => {
   server.close()
   assert.deepEqual(reached, [])
   assert.equal(await page.title(), '')
+})
+
+test('built-in modules draw whatever they say, also nothing', async () => {
+  await open([])
+  const faults = await page.evaluate(async () => {
+    const faults = []
+    for (const module of window.builtIn) {
+      const texts = module.params_schema.filter(({ field_type }) => /^(string|textarea)$/.test(field_type))
+      for (const params of [{}, Object.fromEntries(texts.map(({ key }) => [key, '']))]) {
+        const { problems, warnings } = await window.frame.check({ module, params, frames: [0, 60, 239] })
+        faults.push(...[...problems, ...warnings].map(({ message }) => `${module.id}: ${message}`))
+      }
+    }
+    return faults
+  })
+  assert.deepEqual(faults, [])
 })

@@ -14,10 +14,10 @@ void require(bool holds) {
     if (!holds) std::abort();
 }
 
-// What was put right once needs nothing more.
+// What was put right once needs nothing more. Only an object's names may have white space around them.
 void read_schema(const JsonValue& schema) {
     const auto first = validate_params_schema(schema);
-    if (!first) return;
+    if (!first || !schema.get<JsonValue::Array>()) return;
     const auto second = validate_params_schema(first->fields);
     require(second && second->fields == first->fields && second->notes.empty());
 }

@@ -1,13 +1,15 @@
-// A component can ask for memory without an end, and its page is then too busy to notice. So it is measured
-// from outside, and its process ended before the machine stands still: the page comes back.
+#include "platform/gtk/page_memory.h"
+
 #include <signal.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
+#include <chrono>
+#include <filesystem>
 #include <fstream>
-
-#include "platform/gtk/platform.h"
+#include <string>
+#include <thread>
+#include <vector>
 
 namespace app {
 
@@ -57,19 +59,26 @@ uint64_t page_limit() {
 
 }  // namespace
 
-void GtkPlatform::watch_page_memory() {
+uint64_t end_large_pages(uint64_t limit) {
+    std::vector<pid_t> pages;
+    find_pages("/proc/self", pages);
+    uint64_t most = 0;
+    for (const pid_t page : pages) {
+        const uint64_t memory = memory_of(page);
+        if (memory > limit) {
+            kill(page, SIGKILL);
+        } else {
+            most = std::max(most, memory);
+        }
+    }
+    return most;
+}
+
+void watch_page_memory() {
     std::thread([limit = page_limit()] {
         for (;;) {
-            std::vector<pid_t> pages;
-            find_pages("/proc/self", pages);
-            uint64_t most = 0;
-            for (const pid_t page : pages) {
-                const uint64_t memory = memory_of(page);
-                if (memory > limit) kill(page, SIGKILL);
-                most = std::max(most, std::min(memory, limit));
-            }
-            std::this_thread::sleep_for(
-                std::clamp(std::chrono::milliseconds((limit - most) / fastest_growth), 20ms, 500ms));
+            const auto room = std::chrono::milliseconds((limit - end_large_pages(limit)) / fastest_growth);
+            std::this_thread::sleep_for(std::clamp(room, 20ms, 500ms));
         }
     }).detach();
 }

@@ -6,6 +6,7 @@
 #include <clocale>
 
 #include "base/message.h"
+#include "platform/gtk/page_memory.h"
 #include "platform/gtk/secrets.h"
 
 namespace app {

@@ -77,7 +77,6 @@ class GtkPlatform final : public Platform {
     void deliver_messages();
     // Pages that are built anew while the program runs are loaded again.
     void follow_pages();
-    void watch_page_memory();  // page_memory.cpp
 
     App* app = nullptr;
     PageHost host;

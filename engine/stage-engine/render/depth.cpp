@@ -102,7 +102,8 @@ Result<StageTexture, GpuResourceError> compose(StageGpu& gpu, WGPUComputePipelin
                                  WGPUTextureFormat_RGBA16Float, WGPUTextureUsage_StorageBinding));
     GpuCommands commands(gpu);
     GpuHandle layout(wgpuComputePipelineGetBindGroupLayout(pipeline, 0));
-    const GpuBinding bindings[] = {layers, TRY(commands.parameters(bytes_of(equations))), result};
+    const auto parameters = TRY(commands.parameters(bytes_of(equations)));
+    const GpuBinding bindings[] = {layers, parameters, result};
     GpuHandle group = TRY(create_bind_group(commands, layout, bindings));
     const WGPUComputePassDescriptor descriptor{.label = "plane depth"};
     GpuHandle pass(wgpuCommandEncoderBeginComputePass(commands.encoder, &descriptor));

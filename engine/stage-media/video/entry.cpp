@@ -79,13 +79,10 @@ MediaResult<Pixels> convert_frame(MediaEntry& entry, Pixels raw) {
 
 // Reads the running decoder until it has given that frame.
 MediaResult<DecodedFrame> read_frame(MediaEntry& entry, uint64_t number) {
-    Pixels raw;
-    while (entry.decoder->next() <= number) {
-        if (!raw.empty()) entry.decoder->reuse(std::move(raw));
-        MediaResult<Pixels> read = entry.decoder->read();
-        if (!read) entry.decoder.reset();
-        raw = TRY(std::move(read));
-    }
+    entry.decoder->skip_to(number);
+    MediaResult<Pixels> read = entry.decoder->read();
+    if (!read) entry.decoder.reset();
+    Pixels raw = TRY(std::move(read));
     DecodedFrame frame;
     frame.pixels = std::make_shared<Pixels>(TRY(convert_frame(entry, std::move(raw))));
     frame.number = number;
@@ -188,9 +185,12 @@ std::optional<uint64_t> frames_until(const MediaEntry& entry, double time) {
 }
 
 bool start_ahead(MediaEntry& entry, double time) {
-    const auto frames = frames_until(entry, time);
-    if (frames) return *frames == 0 || entry.decoder->ready();
     const uint64_t number = frame_at(entry.probe, time);
+    if (const auto frames = frames_until(entry, time)) {
+        if (*frames == 0) return true;
+        entry.decoder->skip_to(number);
+        return entry.decoder->ready();
+    }
     if (goes_back_to(entry, number)) return true;  // which is read in groups
     entry.behind.clear();
     return !start_decoder(entry, number);

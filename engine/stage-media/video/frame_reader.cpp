@@ -2,6 +2,7 @@
 
 #include <pthread.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "base/message.h"
@@ -15,7 +16,11 @@ constexpr size_t frames_ahead = 2;
 }  // namespace
 
 FrameReader::FrameReader(ChildProcess process, RawFormat format, size_t frame_bytes, uint64_t first)
-    : process_(std::move(process)), format_(format), frame_bytes_(frame_bytes), next_(first) {
+    : process_(std::move(process)),
+      format_(format),
+      frame_bytes_(frame_bytes),
+      next_(first),
+      reading_(first) {
     thread_ = std::thread([this] { read_ahead(); });
     ::pthread_setname_np(thread_.native_handle(), "FFmpeg frames");
 }
@@ -40,6 +45,10 @@ void FrameReader::read_ahead() {
         MediaResult<Pixels> read = read_one(std::move(frame));
         more = read.has_value();
         guard.lock();
+        if (more && reading_++ < next_) {
+            spare_ = *std::move(read);
+            continue;
+        }
         ready_.push_back(std::move(read));
         changed_.notify_all();
     }
@@ -63,22 +72,31 @@ MediaResult<Pixels> FrameReader::read() {
     if (ready_.front()) {
         MediaResult<Pixels> frame = std::move(ready_.front());
         ready_.pop_front();
+        ++next_;
         guard.unlock();
         changed_.notify_all();
-        ++next_;
         return frame;
     }
     MediaError read_error = ready_.front().error();
+    const uint64_t failed = reading_;
     guard.unlock();
     // ffmpeg's own words say more than a pipe that ended early.
     MediaResult<void> finished = finish_ffmpeg(std::move(process_));
     if (!finished) {
         return process_failure(
-            fill("프레임 {} 디코딩 실패, 파일 손상 가능성: {}", next_, fmt_media_error(finished.error())));
+            fill("프레임 {} 디코딩 실패, 파일 손상 가능성: {}", failed, fmt_media_error(finished.error())));
     }
     const auto* io = std::get_if<MediaError::Io>(&read_error.kind);
-    return process_failure(fill("프레임 {} 읽기 실패, 파일 손상 가능성: {}", next_,
+    return process_failure(fill("프레임 {} 읽기 실패, 파일 손상 가능성: {}", failed,
                                 io ? io->error.text : fmt_media_error(read_error)));
+}
+
+void FrameReader::skip_to(uint64_t frame) {
+    std::lock_guard guard(lock_);
+    for (; next_ < frame && !ready_.empty() && ready_.front(); ready_.pop_front(), ++next_)
+        spare_ = *std::move(ready_.front());
+    next_ = std::max(next_, frame);
+    changed_.notify_all();
 }
 
 void FrameReader::reuse(Pixels frame) {

@@ -33,6 +33,8 @@ class FrameReader {
     bool ready();
     // The next frame. After a failure there is no further one.
     MediaResult<Pixels> read();
+    // Leaves out the frames before that one. The thread reads over them, so that nobody waits.
+    void skip_to(uint64_t frame);
     // Gives back the memory of a frame for later ones.
     void reuse(Pixels frame);
 
@@ -43,9 +45,10 @@ class FrameReader {
     ChildProcess process_;
     RawFormat format_;
     size_t frame_bytes_;
-    uint64_t next_;
 
     std::mutex lock_;
+    uint64_t next_;     // only the caller changes it
+    uint64_t reading_;  // the frame that comes out of the pipe now
     std::condition_variable changed_;
     std::deque<MediaResult<Pixels>> ready_;  // an error is the last
     Pixels spare_;

@@ -59,6 +59,7 @@ export const font = field<string>('font')('font', '글꼴', '시스템')
 export const textColor = (value: string, label = '글자 색') => color('textColor', label, value)
 export const bgColor = (value: string, label = '바탕색') => color('bgColor', label, value)
 export const accentColor = (value: string, label = '강조색') => color('accentColor', label, value)
+export const leave = toggle('leave', '끝에 사라지기', true)
 
 export const section = (section: string, ...fields: Field[]): Field[] => fields.map(field => ({ ...field, section }))
 
@@ -93,34 +94,3 @@ const chosen = (key: string) =>
     "'fade at -9s'",
   )
 export const comes = `enter="{{${chosen('enterKind')}}} {{enterTime}}s" exit="{{${chosen('exitKind')}}} {{exitTime}}s"`
-
-// For the script of a template: colours what stands between two stars, once after each change of its texts.
-export const stars = `if (!keep.starred) {
-  keep.starred = true;
-  for (const element of $$('.say')) {
-    const walk = document.createTreeWalker(element, NodeFilter.SHOW_TEXT), texts = [];
-    while (walk.nextNode()) texts.push(walk.currentNode);
-    if (element.textContent.split('*').length % 2 === 0) continue;
-    let strong = false;
-    for (const text of texts) text.replaceWith(...text.data.split('*').map((part, at) => {
-      if (at) strong = !strong;
-      if (!strong || !part) return part;
-      const made = document.createElement('b');
-      made.textContent = part;
-      return made;
-    }));
-  }
-}`
-
-// For the script of a template: how far a movement has come that starts `at` and takes `time` seconds, and two ways to move.
-export const moves = `const part = (at, time) => time > 0 ? clamp((t - at) / time, 0, 1) : Number(t >= at);
-const out = k => k < 1 ? 1 - 2 ** (-10 * k) : 1;
-const both = k => k < 0.5 ? 8 * k ** 4 : 1 - (2 - 2 * k) ** 4 / 2;`
-export const leave = toggle('leave', '끝에 사라지기', true)
-
-// For the script of a template: the text as far as it is typed. A Korean letter begins with its first sound.
-export const typing = `const typed = (text, count) => {
-  const all = [...text], whole = Math.floor(count), code = (all[whole] ?? ' ').charCodeAt(0) - 0xac00;
-  const begun = code >= 0 && code < 11172 && count - whole > 0.4;
-  return all.slice(0, whole).join('') + (begun ? 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ'[Math.floor(code / 588)] : '');
-};`

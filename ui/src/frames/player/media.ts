@@ -34,7 +34,7 @@ export class MediaPicture {
     const { fit = 'contain', reverse, freeze } = clip.params as MediaParams,
       time = sourceTime(clip, at / scene.fps, 1 / scene.fps)
     this.#still.style.objectFit = fit
-    if (this.media.kind === 'image') return this.#load(this.media.url)
+    if (this.media.kind === 'image') return this.#load(this.media.url).then(() => this.#swap(this.#still))
     if (speed > 0 && !reverse && freeze === undefined) return this.#play(clip, time, at, scene.fps, speed, fit)
     this.#film?.pause()
     if (speed > 0 && this.#loading) return // pictures that nobody waits for come one after the other
@@ -76,6 +76,7 @@ export class MediaPicture {
     next.alt = ''
     next.style.cssText = this.#still.style.cssText
     this.#still.replaceWith(next)
+    if (this.#seen === this.#still) this.#seen = next
     this.#still = next
   }
 
@@ -108,7 +109,9 @@ export class MediaPicture {
     if (this.media.kind === 'video') this.#film ??= this.#open(sourceTime(clip, 0, 1 / fps))
   }
 
+  #seen: HTMLElement | undefined
   #swap(to: HTMLElement) {
+    this.#seen = to
     for (const one of [this.#still, this.#film]) if (one) one.style.visibility = one === to ? '' : 'hidden'
   }
 
@@ -117,7 +120,7 @@ export class MediaPicture {
   }
   // Something of its own can be seen.
   get ready() {
-    return this.media.kind === 'image' || this.#painted || !this.#film
+    return !!this.#seen?.isConnected
   }
 
   dispose() {

@@ -283,7 +283,7 @@ export class Picture {
   // Until one is ready the picture before stays, so that nothing flashes at the cut.
   #keepOld(shown: Set<Layer>) {
     for (const { clip, media } of [...shown]) {
-      if (!media || media.ready) continue
+      if (!media || media.ready || this.frame - clip.start_frame > this.scene.fps) continue // it may never come
       for (const old of this.layers.values())
         if (old.media && old.clip.layer === clip.layer && old.shown === this.#pictures - 1) {
           old.shown = this.#pictures

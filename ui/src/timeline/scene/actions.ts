@@ -8,7 +8,9 @@ import { router } from '../../kit/router.svelte'
 import { floating } from '../../kit/floating.svelte'
 import { refusal } from '../../native/errors'
 import { hasCopied, copyClips, pasteClips } from './copy.svelte'
+import { cropToRange } from './edits/crop'
 import { split, trim } from './edits/cut'
+import { stack } from './edits/layers'
 import { duplicate } from './edits/place'
 import { closeGaps, remove as removeClips } from './edits/remove'
 import { freeze } from './edits/speed'
@@ -181,6 +183,13 @@ export const actions = {
     run: () => reel.change('재생 구간 풀기', setRange(null)),
     enabled: () => !!reel.scene.range,
   },
+  crop: {
+    name: '이 구간만 남기기',
+    run: () => {
+      if (reel.change('구간만 남기기', cropToRange)) playhead.seek(0)
+    },
+    enabled: () => !!reel.scene.range,
+  },
   marker: {
     name: '마커 넣기',
     icon: 'bookmark',
@@ -258,6 +267,8 @@ export const actions = {
     on: () => !!selection.clip?.locked,
     enabled: some,
   },
+  raise: { name: '위 줄로', run: () => reel.change('위 줄로', stack(selection.ids, 1)), enabled: some },
+  lower: { name: '아래 줄로', run: () => reel.change('아래 줄로', stack(selection.ids, -1)), enabled: some },
   freeze: {
     name: '정지 화면 넣기',
     run: () => reel.change('정지 화면', freeze(selection.clip!.id, playhead.frame)),
@@ -291,6 +302,9 @@ export const clipMenu = () => [
   menuItem('link'),
   menuItem('unlink'),
   menuItem('freeze'),
+  'line' as const,
+  menuItem('raise'),
+  menuItem('lower'),
   'line' as const,
   menuItem('mute'),
   menuItem('solo'),

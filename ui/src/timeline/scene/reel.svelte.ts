@@ -22,6 +22,12 @@ import { blank, opened } from './opening'
 import { Saving } from './saving.svelte'
 import type { Clip, Edit, Scene } from './scene'
 
+const listMedia = (projectId: string): Promise<EditorMediaEntry[]> =>
+  call('editor_media_list', { projectId }).catch(failure => {
+    floating.complain(refusal(failure).message)
+    return []
+  })
+
 class Reel {
   #history = $state.raw<History>(begun(blank(''), 0))
   #draft = $state.raw<Scene | null>(null)
@@ -44,14 +50,20 @@ class Reel {
   readonly clips = $derived(new Map(this.shown.tracks.map(clip => [clip.id, clip])))
   readonly settled = $derived(new Map(this.still.tracks.map(clip => [clip.id, clip]))) // without the drag
 
-  #media = $derived(new Map(this.media.map(item => [item.id, item])))
+  // Also those that were taken out: undo and earlier versions bring their clips back.
+  known = $state.raw<ReadonlyMap<string, EditorMediaEntry>>(new Map())
   #modules = $derived(new Map(this.modules.map(module => [module.id, module])))
-  mediaOf = (clip: Clip): EditorMediaEntry | undefined => this.#media.get(clip.params.media_id as string)
+  mediaOf = (clip: Clip): EditorMediaEntry | undefined => this.known.get(clip.params.media_id as string)
   moduleOf = (clip: Clip): TimelineModule | undefined => this.#modules.get(clip.module_id)
 
-  saving = new Saving((scene, manual) =>
-    this.failure ? Promise.resolve() : call('editor_project_save', { id: scene.job_id, spec: scene, manual }),
-  )
+  saving = new Saving(async (scene, manual) => {
+    if (this.failure) return
+    await call('editor_project_save', { id: scene.job_id, spec: scene, manual })
+    // Files that clips name again are in the project again.
+    const there = new Set(this.media.map(({ id }) => id))
+    const isBack = ({ params }: Clip) => params.media_id !== undefined && !there.has(params.media_id as string)
+    if (scene.tracks.some(isBack)) void this.readMedia()
+  })
 
   // ---- Opening
 
@@ -60,7 +72,9 @@ class Reel {
     await this.leave()
     this.id = null
     this.media = []
+    this.known = new Map()
     this.failure = null
+    const media = listMedia(id) // before the scene is seen, or its films would come later
     try {
       const [scene] = await Promise.all([call('foundry_get_composition', { jobId: id }), this.readModules()])
       this.show({ ...opened((scene as Scene | null) ?? blank('새 영상')), job_id: id })
@@ -68,8 +82,8 @@ class Reel {
       this.show({ ...blank('열 수 없는 프로젝트'), job_id: id })
       this.failure = refusal(failure).message
     }
+    this.#take(await media)
     this.id = id
-    await this.readMedia()
   }
   // A scene that the program has already, without anything to undo.
   show(scene: Scene) {
@@ -82,14 +96,13 @@ class Reel {
     this.failure = null
   }
   readMedia = async () => {
-    const id = this.id
-    if (!id) return
-    try {
-      const media = await call('editor_media_list', { projectId: id })
-      if (this.id === id) this.media = media
-    } catch (failure) {
-      floating.complain(refusal(failure).message)
-    }
+    const { id } = this
+    const media = id && (await listMedia(id))
+    if (media && this.id === id) this.#take(media)
+  }
+  #take(media: EditorMediaEntry[]) {
+    this.media = media
+    this.known = new Map([...this.known, ...media.map(item => [item.id, item] as const)])
   }
   readModules = async () => {
     this.modules = await listModules()
@@ -97,6 +110,15 @@ class Reel {
 
   // Whoever goes elsewhere loses nothing.
   leave = () => this.saving.now().catch(failure => floating.complain(refusal(failure).message))
+
+  // With its versions. Nothing is saved after that: it would be there again.
+  async remove() {
+    const { id } = this
+    if (!id) return
+    this.saving.begin(this.scene)
+    await call('editor_project_delete', { id })
+    this.id = null
+  }
 
   // While the page is open.
   follow = () => {
@@ -117,7 +139,7 @@ class Reel {
   // False when it changed nothing.
   change(label: string, edit: Edit, ai = false): boolean {
     this.#draft = null
-    if (this.looked && !ai) return false
+    if (this.failure || (this.looked && !ai)) return false
     const before = this.scene
     let scene: Scene
     try {

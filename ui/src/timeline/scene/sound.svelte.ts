@@ -118,8 +118,8 @@ class Sound {
   })
   // While the page is open: a moment after the last change.
   follow = () => {
-    const [scene, media] = [reel.shown, reel.media]
-    if (!media.length) return
+    const [scene, media] = [reel.shown, reel.known]
+    if (!media.size) return
     const timer = setTimeout(() => {
       void this.#plan.put(soundPlan(scene, reel.mediaOf)).catch(failure => (this.fault = (failure as Error).message))
     }, 50)

@@ -69,6 +69,16 @@ export function wordsOf(clip: Clip, heard: SpeechTranscript, fps: number): Word[
   return [...said, ...pauses].sort((a, b) => a.from + a.to - b.from - b.to)
 }
 
+// Clips that didn't change keep theirs.
+const kept = new WeakMap<Clip, { heard: SpeechTranscript; fps: number; words: Word[] }>()
+function keptWords(clip: Clip, heard: SpeechTranscript, fps: number): Word[] {
+  const known = kept.get(clip)
+  if (known?.heard === heard && known.fps === fps) return known.words
+  const words = wordsOf(clip, heard, fps)
+  kept.set(clip, { heard, fps, words })
+  return words
+}
+
 export const passagesOf = (
   { tracks, fps }: Scene,
   mediaOf: (clip: Clip) => EditorMediaEntry | undefined,
@@ -81,7 +91,7 @@ export const passagesOf = (
       const media = mediaOf(clip)
       if (!media?.has_audio || media.missing) return []
       const known = heard(media)
-      return [{ clip, media, words: known ? wordsOf(clip, known, fps) : null }]
+      return [{ clip, media, words: known ? keptWords(clip, known, fps) : null }]
     })
 
 // Where some text is said, as the first and the last of the words.

@@ -1,4 +1,5 @@
 // The frame that shows the open scene, kept up with it.
+import { untrack } from 'svelte'
 import { SceneFrame } from '../../frames/scene'
 import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
 import { call } from '../../native/native'
@@ -33,7 +34,7 @@ class Picture {
 
   readonly #media = $derived(
     Object.fromEntries(
-      reel.media.map(({ id, url, kind, missing }): [string, Media] => [
+      [...reel.known.values()].map(({ id, url, kind, missing }): [string, Media] => [
         id,
         { url, kind: kind as Media['kind'], missing },
       ]),
@@ -134,7 +135,7 @@ class Picture {
     const at = playhead.frame
     if (!this.frame || playhead.playing) return
     this.frame.show(at)
-    void this.#measure()
+    void untrack(this.#measure)
   }
 
   // Where the selected clips were drawn. Asked behind the picture that shows them.
@@ -154,7 +155,7 @@ class Picture {
   }
   measure = () => {
     void [selection.ids, playhead.playing]
-    void this.#measure()
+    void untrack(this.#measure)
   }
 }
 export const picture = new Picture()

@@ -46,6 +46,7 @@ path { fill: none; stroke-linejoin: round; }
   js: `const long = params.draw > 0 ? clamp(t / params.draw, 0, 1) : 1;
 const k = long * long * (3 - 2 * long);
 const line = $('.plain'), length = line.getTotalLength();
+if (!length) return;
 const from = length * clamp(params.start / 100, 0, 1), to = Math.max(from, from + (length * clamp(params.end / 100, 0, 1) - from) * k);
 
 const dashes = params.dash > 0, cap = params.tip === '둥글게' ? 'round' : 'butt';

@@ -26,6 +26,6 @@ export const wireframeSlotBox = template({
 svg { position: absolute; inset: 0; width: 100%; height: 100%; opacity: 0.22; }
 line { stroke: var(--wireColor); stroke-width: calc(0.2 * var(--u)); }
 .words { position: absolute; inset: calc(2 * var(--u)); display: flex; flex-direction: column; align-items: center; justify-content: center; gap: calc(0.6 * var(--u)); text-align: center; }
-small, p { font-size: calc(2.4 * var(--u)); }
-b { font-size: calc(4.4 * var(--u)); font-weight: 600; line-height: 1.2; }`,
+small, p { font-size: calc(3.2 * var(--u)); }
+b { font-size: calc(6.4 * var(--u)); font-weight: 600; line-height: 1.2; }`,
 })

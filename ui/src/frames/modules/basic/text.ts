@@ -9,10 +9,10 @@ import {
   number,
   percent,
   section,
-  stars,
   template,
   textColor,
 } from '../module'
+import { stars } from '../scripts'
 
 export const basicText = template({
   id: 'basic-text',

@@ -1,4 +1,5 @@
-import { accentColor, bgColor, color, font, leave, moves, number, template, text, textColor } from '../module'
+import { accentColor, bgColor, color, font, leave, number, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const areas = template({
   id: 'areas',

@@ -1,4 +1,5 @@
-import { accentColor, color, font, leave, lines, moves, number, template, text, textColor, toggle } from '../module'
+import { accentColor, color, font, leave, lines, number, template, text, textColor, toggle } from '../module'
+import { moves } from '../scripts'
 
 export const bars = template({
   id: 'bars',

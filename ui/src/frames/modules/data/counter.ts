@@ -1,17 +1,5 @@
-import {
-  accentColor,
-  choice,
-  font,
-  leave,
-  lines,
-  moves,
-  number,
-  stars,
-  template,
-  text,
-  textColor,
-  toggle,
-} from '../module'
+import { accentColor, choice, font, leave, lines, number, template, text, textColor, toggle } from '../module'
+import { moves, stars } from '../scripts'
 
 export const counter = template({
   id: 'counter',

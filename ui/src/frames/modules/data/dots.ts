@@ -1,4 +1,5 @@
-import { accentColor, color, leave, moves, number, template } from '../module'
+import { accentColor, color, leave, number, template } from '../module'
+import { moves } from '../scripts'
 
 export const dots = template({
   id: 'dots',

@@ -1,4 +1,5 @@
-import { accentColor, color, font, leave, moves, number, percent, template, text, textColor } from '../module'
+import { accentColor, color, font, leave, number, percent, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const gauge = template({
   id: 'gauge',

@@ -1,4 +1,5 @@
-import { accentColor, color, font, leave, moves, number, percent, template, text, textColor } from '../module'
+import { accentColor, color, font, leave, number, percent, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const route = template({
   id: 'route',
@@ -42,10 +43,11 @@ path { fill: none; }
 .first { fill: var(--lineColor); }
 .ring { fill: var(--accentColor); stroke: var(--lineColor); }
 .core { fill: var(--lineColor); }
-.name { position: absolute; left: 0; top: 0; white-space: nowrap; font: 700 calc(var(--size) * var(--u)) / 1.2 var(--font); letter-spacing: -0.02em; color: var(--textColor); text-shadow: 0 0 0.4em rgb(0 0 0 / 0.35); }`,
+.name { opacity: 0; position: absolute; left: 0; top: 0; white-space: nowrap; font: 700 calc(var(--size) * var(--u)) / 1.2 var(--font); letter-spacing: -0.02em; color: var(--textColor); text-shadow: 0 0 0.4em rgb(0 0 0 / 0.35); }`,
   js: `${moves}
 const smooth = k => k * k * (3 - 2 * k);
 const line = $('.line'), length = line.getTotalLength(), wide = params.strokeWidth;
+if (!length) return;
 const from = length * clamp(params.start / 100, 0, 1), end = length * clamp(params.end / 100, 0, 1), k = smooth(part(0.1, params.time));
 const now = Math.max(from, from + (end - from) * k);
 $('.trim').style.strokeDasharray = '0 ' + from + ' ' + (now - from) + ' ' + (length + 1);

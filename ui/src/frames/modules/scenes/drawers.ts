@@ -1,4 +1,5 @@
-import { accentColor, bgColor, color, font, leave, lines, moves, number, template, textColor, toggle } from '../module'
+import { accentColor, bgColor, color, font, leave, lines, number, template, textColor, toggle } from '../module'
+import { moves } from '../scripts'
 
 export const drawers = template({
   id: 'drawers',

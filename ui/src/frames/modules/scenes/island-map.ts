@@ -1,4 +1,5 @@
-import { accentColor, bgColor, color, font, leave, lines, moves, number, template, text, textColor } from '../module'
+import { accentColor, bgColor, color, font, leave, lines, number, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const islandMap = template({
   id: 'island-map',
@@ -39,7 +40,7 @@ export const islandMap = template({
       <path class="height" d="{{land}}"/><path class="height" d="{{land}}"/><path class="height" d="{{land}}"/>
       <mask id="sailed" maskUnits="userSpaceOnUse" x="-1000" y="-1000" width="2000" height="2000"><path class="trim" d="{{way}}"/></mask>
       <path class="way" d="{{way}}" mask="url(#sailed)"/>
-      <g class="pin"><circle r="5.2"/><circle class="core" r="1.9"/></g>
+      <g class="pin" transform="scale(0)"><circle r="5.2"/><circle class="core" r="1.9"/></g>
     </g>
   </g></g></svg>
   <div class="name" fit><p each="line in name | lines | limit: 3" enter="rise 0.5s at 0.9s each 0.08s by 6u">{{line}}</p></div>
@@ -66,7 +67,9 @@ $$('.height').forEach((line, at) => {
   line.setAttribute('transform', 'translate(' + x * (1 - size) + ' ' + y * (1 - size) + ') scale(' + size + ')');
   line.setAttribute('stroke-width', 0.7 / size);
 });
-const way = $('.way'), length = way.getTotalLength(), end = way.getPointAtLength(length);
+const way = $('.way'), length = way.getTotalLength();
+if (!length) return;
+const end = way.getPointAtLength(length);
 $('.trim').style.strokeDasharray = length * both(part(0.1, params.time)) + ' ' + (length + 1);
 $('.pin').setAttribute('transform', 'translate(' + end.x + ' ' + end.y + ') scale(' + back(part(params.time, 0.35)) + ')');`,
 })

@@ -1,4 +1,5 @@
-import { accentColor, bgColor, color, leave, moves, number, percent, template } from '../module'
+import { accentColor, bgColor, color, leave, number, percent, template } from '../module'
+import { moves } from '../scripts'
 
 export const light = template({
   id: 'light',

@@ -1,4 +1,5 @@
-import { accentColor, choice, font, image, leave, moves, number, template, text, textColor } from '../module'
+import { accentColor, choice, font, image, leave, number, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const logo = template({
   id: 'logo',

@@ -1,4 +1,5 @@
-import { accentColor, font, leave, moves, number, template, text, textColor, toggle } from '../module'
+import { accentColor, font, leave, number, template, text, textColor, toggle } from '../module'
+import { moves } from '../scripts'
 
 export const button = template({
   id: 'button',
@@ -19,8 +20,9 @@ export const button = template({
     toggle('finger', '손가락 보이기', true),
     leave,
   ],
-  html: `<div class="box"><div class="hold" enter="pop 0.45s" exit="fade 0.3s"><div class="press"><b></b><b></b><p>{{label}}</p><i if="finger"></i></div></div></div>`,
-  css: `.box { position: absolute; inset: 0; display: grid; place-items: center; }
+  html: `<div class="box" fit><div class="hold" enter="pop 0.45s" exit="fade 0.3s"><div class="press"><b></b><b></b><p>{{label}}</p><i if="finger"></i></div></div></div>`,
+  css: `.box > * { contain: layout; }
+.box { position: absolute; inset: var(--pad); display: grid; place-items: center; }
 .press { position: relative; display: grid; place-items: center; min-width: calc(var(--width) * var(--u)); padding: 0.62em 1.3em 0.66em; border-radius: calc(var(--radius) * 0.05em); background: var(--accentColor); color: var(--textColor); font: 700 calc(var(--size) * var(--u)) / 1.2 var(--font); letter-spacing: -0.035em; white-space: nowrap; }
 b { position: absolute; inset: 0; border-radius: inherit; background: var(--accentColor); opacity: 0; }
 p { position: relative; }

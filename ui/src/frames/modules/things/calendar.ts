@@ -1,4 +1,5 @@
-import { accentColor, color, font, leave, moves, number, percent, template, text, textColor } from '../module'
+import { accentColor, color, font, leave, number, percent, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const calendar = template({
   id: 'calendar',
@@ -15,8 +16,8 @@ export const calendar = template({
     number('press', '고를 때', 1.2, [0, 60, 0.05], '초'),
     number('width', '너비', 84, [10, 300, 0.5], '%'),
     textColor('#FFFFFF'),
-    color('cellColor', '칸 색', '#FFFFFF'),
-    percent('cell', '칸의 짙기', 16),
+    color('cellColor', '칸 색', '#0C1F27'),
+    percent('cell', '칸의 짙기', 44),
     accentColor('#FF9A5C'),
     color('chosenColor', '고른 날의 글자 색', '#14323F'),
     font,

@@ -1,4 +1,5 @@
-import { accentColor, font, leave, lines, moves, number, template, text, textColor } from '../module'
+import { accentColor, font, leave, lines, number, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const checklist = template({
   id: 'checklist',

@@ -1,4 +1,5 @@
-import { accentColor, bgColor, color, font, leave, lines, moves, number, template, textColor, typing } from '../module'
+import { accentColor, bgColor, color, font, leave, lines, number, template, textColor } from '../module'
+import { moves, typing } from '../scripts'
 
 export const codeWindow = template({
   id: 'code-window',

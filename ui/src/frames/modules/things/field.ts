@@ -1,17 +1,5 @@
-import {
-  accentColor,
-  bgColor,
-  choice,
-  font,
-  leave,
-  moves,
-  number,
-  template,
-  text,
-  textColor,
-  toggle,
-  typing,
-} from '../module'
+import { accentColor, bgColor, choice, font, leave, number, template, text, textColor, toggle } from '../module'
+import { moves, typing } from '../scripts'
 
 export const field = template({
   id: 'field',

@@ -1,4 +1,5 @@
-import { accentColor, bgColor, font, image, leave, lines, moves, number, template, text, textColor } from '../module'
+import { accentColor, bgColor, font, image, leave, lines, number, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const noticeCard = template({
   id: 'notice-card',

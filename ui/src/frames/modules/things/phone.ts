@@ -1,17 +1,5 @@
-import {
-  accentColor,
-  bgColor,
-  color,
-  font,
-  image,
-  leave,
-  lines,
-  moves,
-  number,
-  template,
-  text,
-  textColor,
-} from '../module'
+import { accentColor, bgColor, color, font, image, leave, lines, number, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const phone = template({
   id: 'phone',

@@ -1,4 +1,5 @@
-import { accentColor, bgColor, font, leave, lines, moves, number, template, textColor } from '../module'
+import { accentColor, bgColor, font, leave, lines, number, template, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const plans = template({
   id: 'plans',
@@ -32,7 +33,7 @@ export const plans = template({
 .plan { flex: 1 1 0; min-width: 0; height: 54%; overflow: hidden; padding: calc(5 * var(--u)); border-radius: calc(4 * var(--u)) calc(4 * var(--u)) 0 0; background: var(--bgColor); color: var(--textColor); font-size: calc(var(--size) * var(--u)); box-shadow: 0 0 calc(5 * var(--u)) rgb(0 0 0 / 0.16); }
 .best { flex-grow: 1.3; height: 74%; background: var(--accentColor); }
 .name { font-size: 0.42em; font-weight: 600; }
-strong { display: block; margin: 0.12em 0 0.2em; font: 700 1em / 1.15 var(--font); letter-spacing: -0.05em; white-space: nowrap; font-variant-numeric: tabular-nums; }
+strong { display: block; margin: 0.12em 0 0.2em; font: 700 0.92em / 1.15 var(--font); letter-spacing: -0.05em; white-space: nowrap; font-variant-numeric: tabular-nums; }
 .best strong { font-size: 1.4em; }
 .note { font-size: 0.36em; font-weight: 500; line-height: 1.4; opacity: 0.75; overflow-wrap: normal; }
 .tall .box, .square .box { flex-direction: column; align-items: stretch; justify-content: center; inset-block: var(--pad-top) var(--pad-bottom); }
@@ -43,6 +44,10 @@ all.forEach((plan, at) => {
   const best = at + 1 === params.best, start = best ? 0.2 : at * 0.08;
   plan.style.transform = 'translateY(' + (1 - out(part(start, 0.7)) + gone * gone) * H * 0.8 + 'px)';
 });
+if (!keep.fitted) {
+  keep.fitted = true;
+  for (const one of $$('strong')) if (one.scrollWidth > one.clientWidth) one.style.fontSize = parseFloat(getComputedStyle(one).fontSize) * one.clientWidth / one.scrollWidth + 'px';
+}
 $$('strong').forEach((one, at) => {
   const value = one.dataset.value, number = Number(value.replace(/[^\\d]/g, '')), k = out(part(0.25 + at * 0.05, 0.6));
   one.textContent = number && k < 1 ? value.replace(/[\\d,]*\\d/, Math.round(number * k).toLocaleString('en')) : value;

@@ -1,4 +1,5 @@
-import { bgColor, color, font, image, leave, lines, moves, number, template, text, textColor } from '../module'
+import { bgColor, color, font, image, leave, lines, number, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const postcard = template({
   id: 'postcard',

@@ -1,4 +1,5 @@
-import { accentColor, font, leave, lines, moves, number, template, text, textColor, color } from '../module'
+import { accentColor, font, leave, lines, number, template, text, textColor, color } from '../module'
+import { moves } from '../scripts'
 
 export const priceTable = template({
   id: 'price-table',

@@ -1,4 +1,5 @@
-import { accentColor, color, leave, moves, number, percent, template } from '../module'
+import { accentColor, color, leave, number, percent, template } from '../module'
+import { moves } from '../scripts'
 
 export const seats = template({
   id: 'seats',

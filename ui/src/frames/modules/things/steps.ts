@@ -1,4 +1,5 @@
-import { choice, color, leave, moves, number, percent, template } from '../module'
+import { choice, color, leave, number, percent, template } from '../module'
+import { moves } from '../scripts'
 
 export const steps = template({
   id: 'steps',

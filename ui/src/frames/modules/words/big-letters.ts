@@ -1,4 +1,5 @@
-import { accentColor, bgColor, font, leave, lines, moves, number, template, toggle } from '../module'
+import { accentColor, bgColor, font, leave, lines, number, template, toggle } from '../module'
+import { moves } from '../scripts'
 
 export const bigLetters = template({
   id: 'big-letters',

@@ -1,4 +1,5 @@
-import { bgColor, choice, font, leave, lines, moves, number, template, textColor, toggle } from '../module'
+import { bgColor, choice, font, leave, lines, number, template, textColor, toggle } from '../module'
+import { moves } from '../scripts'
 
 export const bubble = template({
   id: 'bubble',

@@ -1,4 +1,5 @@
-import { choice, color, font, lines, moves, number, percent, template, text } from '../module'
+import { choice, color, font, lines, number, percent, template, text } from '../module'
+import { moves } from '../scripts'
 
 export const caption = template({
   id: 'caption',

@@ -1,4 +1,5 @@
-import { accentColor, bgColor, choice, font, leave, moves, number, percent, template, text, textColor } from '../module'
+import { accentColor, bgColor, choice, font, leave, number, percent, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const nameStrap = template({
   id: 'name-strap',

@@ -1,4 +1,5 @@
-import { accentColor, choice, font, leave, lines, number, stars, template, text, textColor } from '../module'
+import { accentColor, choice, font, leave, lines, number, template, text, textColor } from '../module'
+import { stars } from '../scripts'
 
 export const quote = template({
   id: 'quote',

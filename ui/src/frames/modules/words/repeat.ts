@@ -1,4 +1,5 @@
-import { accentColor, font, leave, moves, number, percent, template, text, textColor } from '../module'
+import { accentColor, font, leave, number, percent, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const repeat = template({
   id: 'repeat',

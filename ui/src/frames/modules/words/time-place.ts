@@ -1,4 +1,5 @@
-import { choice, comes, coming, font, moves, number, percent, template, text, textColor } from '../module'
+import { choice, comes, coming, font, number, percent, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const timePlace = template({
   id: 'time-place',

@@ -1,4 +1,5 @@
-import { accentColor, font, leave, lines, moves, number, percent, template, text, textColor } from '../module'
+import { accentColor, font, leave, lines, number, percent, template, text, textColor } from '../module'
+import { moves } from '../scripts'
 
 export const wheel = template({
   id: 'wheel',

@@ -13,7 +13,7 @@ const moving = /^(animation|transition)/
 const lineAt = (source: string, at: number) => (at < 0 ? null : source.slice(0, at).split('\n').length)
 
 // `from`: so that the second of two equal ones gets its own line.
-export function cleanMarkup(source: string, warn: (warning: Warning) => void): DocumentFragment {
+export function cleanMarkup(source: string, warn: (warning: Warning) => void = () => {}): DocumentFragment {
   const found = new Map<string, number>()
   const tell = (what: RegExp, message: string) => {
     const rest = found.get(what.source) ?? 0,
@@ -53,7 +53,7 @@ export function cleanStyle({ style }: { style: CSSStyleDeclaration }): string[] 
   return dropped
 }
 
-export function cleanSheet(source: string, warn: (warning: Warning) => void): CSSStyleSheet {
+export function cleanSheet(source: string, warn: (warning: Warning) => void = () => {}): CSSStyleSheet {
   const sheet = new CSSStyleSheet(),
     plain = source.replace(/\/\*[\s\S]*?(\*\/|$)/g, comment => comment.replace(/[^\n]/g, ' '))
   for (const [, name] of plain.matchAll(/@(import|font-face|(?:-webkit-)?keyframes)\b/g))

@@ -2,10 +2,11 @@
 import { fxFor } from '../libs/fx'
 import { mark } from '../parts'
 import { compile, type Host, type Played } from '../host'
-import type { Media, Module, Warning } from '../protocol'
+import type { Field, Media, Module, Warning } from '../protocol'
 import { build, namesIn, type Built, type Making } from './build'
 import { cleanMarkup, cleanSheet } from './clean'
 import type { Scope } from './expression'
+import { fit } from './fit'
 import { looks } from './looks'
 import { back, ease, inSpace, show } from './motion'
 
@@ -14,7 +15,6 @@ export interface Around {
   span: () => number // frames: a clip may become shorter
   font?: string // of the scene
   moving?: ReadonlySet<string> // values that follow curves
-  warn?: (warning: Warning) => void
 }
 
 export class PaneError extends Error {
@@ -30,13 +30,22 @@ export class PaneError extends Error {
 const base = new CSSStyleSheet()
 base.replaceSync(looks)
 
-const smallest = 0.5
 const usual = 'Pretendard, system-ui, sans-serif'
+
+// Texts never reach a style sheet.
+function writeVariables({ style }: HTMLElement, fields: Field[], params: Scope, font?: string) {
+  const own = font ? `"${font}", ${usual}` : usual
+  for (const { key, field_type } of fields) {
+    const value = params[key]
+    if (field_type === 'font') style.setProperty(`--${key}`, value && value !== '시스템' ? `"${value}", ${own}` : own)
+    else if (field_type === 'color' || field_type === 'number') style.setProperty(`--${key}`, `${value ?? ''}`)
+  }
+}
 
 export function playTemplate(module: Module, host: Host, around: Around): Played {
   const { html = '', css = '', js = '', params_schema: fields } = module,
     { width, height, fps, domLayer } = host,
-    { warn = () => {}, moving = new Set() } = around,
+    { moving = new Set() } = around,
     unit = Math.min(width, height) / 100
   const making: Making = {
     fps,
@@ -48,13 +57,15 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
       throw new PaneError('html', (fault as Error).message, at < 0 ? null : html.slice(0, at).split('\n').length)
     },
   }
-  const content = cleanMarkup(html, warn),
+  const content = cleanMarkup(html),
     named = namesIn(content, making),
     tree = domLayer.getRootNode() as ShadowRoot
-  tree.adoptedStyleSheets = [...tree.adoptedStyleSheets, base, cleanSheet(css, warn)]
+  tree.adoptedStyleSheets = [...tree.adoptedStyleSheets, base, cleanSheet(css)]
   const root = document.createElement('div')
   root.className = `stage ${width > height * 1.1 ? 'wide' : height > width * 1.1 ? 'tall' : 'square'}`
   root.setAttribute(mark, '')
+  for (const [name, value] of Object.entries({ '--u': unit, '--w': width, '--h': height }))
+    root.style.setProperty(name, `${value}px`)
   domLayer.append(root)
 
   const shape = { wide: width > height * 1.1, tall: height > width * 1.1 }
@@ -70,19 +81,6 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
     JSON.stringify(
       Object.entries(params).filter(([name]) => !name.startsWith('el_') && (named.has(name) || !moving.has(name))),
     )
-
-  function variables() {
-    const { style } = root
-    for (const [name, value] of Object.entries({ '--u': unit, '--w': width, '--h': height }))
-      style.setProperty(name, `${value}px`)
-    for (const { key, field_type } of fields) {
-      if (!['color', 'number', 'font'].includes(field_type)) continue
-      const value = params[key],
-        own = around.font ? `"${around.font}", ${usual}` : usual
-      const named = field_type === 'font' ? (value && value !== '시스템' ? `"${value}", ${own}` : own) : `${value}`
-      style.setProperty(`--${key}`, named)
-    }
-  }
 
   function rebuild() {
     release()
@@ -104,7 +102,7 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
   return {
     update(next) {
       params = next
-      variables()
+      writeVariables(root, fields, params, around.font)
       const now = textual()
       if (now !== text) rebuild()
       text = now
@@ -119,37 +117,4 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
       root.remove()
     },
   }
-}
-
-// What is centred may also run over at its beginning, where nothing can be scrolled to.
-function overflows(element: HTMLElement): boolean {
-  const { clientWidth, clientHeight, scrollWidth, scrollHeight } = element,
-    { paddingTop, paddingBottom } = getComputedStyle(element),
-    inside = [...element.children].filter(
-      (child): child is HTMLElement => child instanceof HTMLElement && getComputedStyle(child).position !== 'absolute',
-    ),
-    height =
-      Math.max(...inside.map(child => child.offsetTop + child.offsetHeight)) -
-      Math.min(...inside.map(child => child.offsetTop))
-  return (
-    scrollWidth > clientWidth + 1 ||
-    scrollHeight > clientHeight + 1 ||
-    height > clientHeight - parseFloat(paddingTop) - parseFloat(paddingBottom) + 1
-  )
-}
-
-// Everything in it is measured in --u: a smaller one makes all of it smaller.
-function fit(element: HTMLElement, unit: number) {
-  const fits = (part: number) => {
-    element.style.setProperty('--u', `${unit * part}px`)
-    return !overflows(element)
-  }
-  if (fits(1) || !fits(smallest)) return
-  let [low, high] = [smallest, 1]
-  for (let step = 0; step < 6; step++) {
-    const middle = (low + high) / 2
-    if (fits(middle)) low = middle
-    else high = middle
-  }
-  fits(low)
 }

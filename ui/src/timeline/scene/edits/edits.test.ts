@@ -7,6 +7,8 @@ import type { Clip, Edit, Key, MediaParams, Scene } from '../scene'
 import { beatsIn, cutToBeats } from './beats'
 import { roll, slip, split, trim } from './cut'
 import { settled } from './length'
+import { cropToRange } from './crop'
+import { moveLane, stack } from './layers'
 import { newClip } from './media'
 import { duplicate, move, placeClips } from './place'
 import { closeGaps, remove, reorder } from './remove'
@@ -85,6 +87,13 @@ test.each<[string, Edit, string]>([
     'no farther than the source begins',
     roll('b', 'c', -500, ten),
     'C1 hi 70-90 · V1 a 0-60, b 60-61, c 61-180 · A1 a2 0-60, b2 60-61 · A2 song 0-400',
+  ],
+  ['one lane up', stack(['a'], 1), seen(three).replace('V1 a 0-60, b', 'V2 a 0-60 · V1 b')],
+  ['lanes trade places', moveLane('A1', 1), seen(three).replace(/A1 (.*) · A2 (.*)/, 'A1 $2 · A2 $1')],
+  [
+    'only the range',
+    scene => cropToRange({ ...scene, range: [30, 80] }),
+    'C1 hi 40-50 · V1 a 0-30, b 30-50 · A1 a2 0-30, b2 30-50 · A2 song 0-50',
   ],
   [
     'another order',

@@ -1,0 +1,31 @@
+// Parts of templates' scripts. Each script has its own copy, as everybody's would.
+
+// Colours what stands between two stars, once after each change of the texts.
+export const stars = `if (!keep.starred) {
+  keep.starred = true;
+  for (const element of $$('.say')) {
+    const walk = document.createTreeWalker(element, NodeFilter.SHOW_TEXT), texts = [];
+    while (walk.nextNode()) texts.push(walk.currentNode);
+    if (element.textContent.split('*').length % 2 === 0) continue;
+    let strong = false;
+    for (const text of texts) text.replaceWith(...text.data.split('*').map((part, at) => {
+      if (at) strong = !strong;
+      if (!strong || !part) return part;
+      const made = document.createElement('b');
+      made.textContent = part;
+      return made;
+    }));
+  }
+}`
+
+// How far a movement has come that starts `at` and takes `time` seconds, and two ways to move.
+export const moves = `const part = (at, time) => time > 0 ? clamp((t - at) / time, 0, 1) : Number(t >= at);
+const out = k => k < 1 ? 1 - 2 ** (-10 * k) : 1;
+const both = k => k < 0.5 ? 8 * k ** 4 : 1 - (2 - 2 * k) ** 4 / 2;`
+
+// The text as far as it is typed. A Korean letter begins with its first sound.
+export const typing = `const typed = (text, count) => {
+  const all = [...text], whole = Math.floor(count), code = (all[whole] ?? ' ').charCodeAt(0) - 0xac00;
+  const begun = code >= 0 && code < 11172 && count - whole > 0.4;
+  return all.slice(0, whole).join('') + (begun ? 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ'[Math.floor(code / 588)] : '');
+};`

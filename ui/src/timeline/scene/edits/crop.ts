@@ -1,0 +1,31 @@
+// Only the chosen range of the film stays. Locks keep clips from being cut by accident, and this is none.
+import type { Edit, Marker, Scene } from '../scene'
+import { split } from './cut'
+import { shifted } from './shift'
+
+export const cropToRange: Edit = scene => {
+  if (!scene.range) return scene
+  const [from, to] = scene.range
+  const locked = new Set(scene.tracks.flatMap(clip => (clip.locked ? [clip.id] : [])))
+  const free: Scene = { ...scene, tracks: scene.tracks.map(clip => (clip.locked ? { ...clip, locked: false } : clip)) }
+  const all = ({ tracks }: Scene) => tracks.map(({ id }) => id)
+  const cut = [to, from].reduce((scene, at) => split(all(scene), at)(scene), free)
+  const marks = (marks: Marker[]) =>
+    marks.filter(({ frame }) => frame >= from && frame < to).map(mark => ({ ...mark, frame: mark.frame - from }))
+  return {
+    ...cut,
+    range: null,
+    total_frames: to - from,
+    ...(scene.markers && { markers: marks(scene.markers) }),
+    screens: scene.screens
+      .filter(screen => screen.end_frame > from && screen.start_frame < to)
+      .map(screen => ({
+        ...screen,
+        start_frame: Math.max(0, screen.start_frame - from),
+        end_frame: Math.min(to, screen.end_frame) - from,
+      })),
+    tracks: cut.tracks
+      .filter(clip => clip.start_frame >= from && clip.end_frame <= to)
+      .map(clip => shifted(locked.has(clip.id) ? { ...clip, locked: true } : clip, -from)),
+  }
+}

@@ -1,0 +1,48 @@
+// What is said in the open film, what of it can go, and cutting it out.
+import { floating } from '../../kit/floating.svelte'
+import { offer } from '../../kit/offer.svelte'
+import { Pref } from '../../kit/prefs.svelte'
+import { playhead } from '../scene/playhead.svelte'
+import { reel } from '../scene/reel.svelte'
+import { closing, cutOut, joined } from './cutting'
+import { speech } from './speech.svelte'
+import { passagesOf, planned, type Stretch, type Word } from './words'
+
+class Said {
+  readonly passages = $derived(passagesOf(reel.scene, reel.mediaOf, speech.of))
+  readonly words = $derived(this.passages.flatMap(({ words }) => words ?? []))
+  readonly sources = $derived([...new Map(this.passages.map(({ media }) => [media.id, media])).values()])
+
+  // ---- Pauses and fillers
+
+  ways = new Pref('cut-tidy', { pauses: true, fillers: true, longest: 0.6 })
+  spared = $state.raw<ReadonlySet<string>>(new Set()) // the user wants to keep them
+  readonly cuts = $derived(
+    planned(this.passages, { ...this.ways.value, keep: 0.2, spared: this.spared }, reel.scene.fps),
+  )
+  readonly going = $derived(new Set(this.cuts.flatMap(({ words }) => words.map(({ id }) => id))))
+  readonly saved = $derived(
+    joined(this.cuts.map(({ at }) => at)).reduce((sum, [from, to]) => sum + to - from, 0) / reel.scene.fps,
+  )
+  spare(word: Word) {
+    const next = new Set(this.spared)
+    if (!next.delete(word.id)) next.add(word.id)
+    this.spared = next
+  }
+
+  // Every voice is cut with them, or two that were recorded together would come apart.
+  cut(label: string, stretches: Stretch[]) {
+    const { total_frames, fps } = reel.scene
+    const voices = this.passages.filter(({ words }) => words?.length).map(({ clip }) => clip.id)
+    if (!reel.change(label, cutOut(voices, stretches))) return void floating.say('잠긴 클립은 자르지 않습니다')
+    playhead.seek(closing(joined(stretches))(playhead.frame))
+    const shorter = (total_frames - reel.scene.total_frames) / fps
+    offer(`${shorter.toFixed(1)}초 짧아졌습니다`, () => reel.scene, reel.undo)
+  }
+  tidy = () =>
+    this.cut(
+      '쉼과 군말 잘라 내기',
+      this.cuts.map(({ at }) => at),
+    )
+}
+export const said = new Said()

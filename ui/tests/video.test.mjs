@@ -1,0 +1,100 @@
+// A person's first video in the library, in a real browser: added by its address, watched while it is read, and its recipe
+// read beside it. yt-dlp and ffmpeg are real; recogniser and agents play. PAGE_SERVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { installAgents } from '../../app/driver/agent_stand_in.mjs'
+import { faults, page, program, shot, startPages } from './program.mjs'
+import { startService } from './services.mjs'
+import { videoAnswers } from './video-answers.mjs'
+
+const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
+let site
+
+before(async () => {
+  const film = join(home, 'film.mp4')
+  const sources = ['testsrc=s=640x360:r=30:d=8', 'sine=f=220:d=8'].flatMap(each => ['-f', 'lavfi', '-i', each])
+  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', film])
+  site = await startService()
+  for (const method of ['GET', 'HEAD']) site.answers.set(`${method} /kimchi.mp4`, [200, readFileSync(film)])
+
+  const heard = [
+    [0.2, 3, '오늘은 김치찌게를 끓입니다'],
+    [3, 7, '십 분 더 끓입니다'],
+  ]
+  const corrections = [{ idx: 0, fixed: '오늘은 김치찌개를 끓입니다', reason: '오타', sure: true }]
+  const plays = [
+    { program: 'whisper-cli', heard },
+    { program: 'claude', asked: '잘못 들은 말과 오타', steps: [{ pause: 1500 }, { reply: { corrections } }] },
+    ...videoAnswers,
+    { program: 'claude' },
+  ]
+  const env = installAgents(home, { plays }, ['claude', 'whisper-cli'])
+  await startPages('/video', { env })
+  mkdirSync(join(program.data, 'models'), { recursive: true })
+  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+})
+after(() => {
+  site.stop()
+  rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+})
+
+const button = name => page.getByRole('button', { name, exact: true })
+const tab = name => page.getByRole('tab', { name })
+const choose = async name => page.getByRole('menuitem', { name, exact: true }).click()
+const now = () => page.locator('video').evaluate(film => film.currentTime)
+
+test('a video is added, read, and teaches its recipe', { timeout: 180000 }, async () => {
+  await page.getByText('좋은 영상에서 배웁니다').waitFor()
+
+  // What can't be added stays in its field.
+  const field = page.getByLabel('영상 주소')
+  await field.fill('/없는 영상.mp4')
+  await button('분석').click()
+  await page.getByText('영상 파일을 찾을 수 없어요: /없는 영상.mp4').waitFor()
+  assert.equal(await field.inputValue(), '/없는 영상.mp4')
+
+  await field.fill(`${site.address}/kimchi.mp4 #집밥`)
+  await button('종류: 종류 알아서').click()
+  await choose('요리')
+  await field.press('Enter')
+
+  // It shows how far it is, and what is there of it already.
+  await button('kimchi').click()
+  await page.getByText('받아쓴 자막의 오타와 잘못 들은 말을 고치는 중').waitFor()
+  await shot('video-reading')
+  await page.getByRole('heading', { name: '돼지고기 김치찌개' }).waitFor({ timeout: 90000 })
+  await page.getByText('돼지 앞다리살', { exact: true }).waitFor()
+  await page.getByText('오늘은 김치찌개를 끓입니다').waitFor()
+  await shot('video-recipe')
+
+  // A step of the recipe leads to its place.
+  await button('0:04–0:06').click()
+  await page.waitForFunction(() => document.querySelector('video').currentTime > 4.4)
+  await page.keyboard.press('Space')
+  await page.waitForFunction(() => document.querySelector('video').currentTime > 5)
+  await page.keyboard.press('Space')
+  await tab(/^화면/).click()
+  await page.getByRole('button', { name: /^0:02본문/ }).click()
+  assert.ok(Math.abs((await now()) - 2.5) < 0.1)
+
+  await tab('정리').click()
+  await button('꼬리표 더하기').click()
+  await page.keyboard.type('찌개\n')
+  await page.keyboard.press('Escape')
+  await button('찌개 빼기').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByLabel('찾기').fill('찌개')
+  await page.getByRole('link', { name: /kimchi/ }).waitFor()
+  await page.getByLabel('찾기').fill('파스타')
+  await page.getByText('찾는 영상이 없습니다').waitFor()
+
+  // The same address again leads to the video that is there.
+  await field.fill(`${site.address}/kimchi.mp4`)
+  await button('분석').click()
+  await page.getByText('이미 있는 영상입니다').waitFor()
+  assert.deepEqual(faults, [])
+})
