@@ -28,6 +28,7 @@ double measure(StageGpu& gpu, Work&& work) {
     for (int i = 0; i < 12; ++i)
         keep_best(best, [&] {
             const auto made = work();
+            if (made) made->draw(gpu);  // loops draw when somebody needs the pixels
             gpu_finish(gpu, std::chrono::seconds(30));
             if (!made) std::puts(fmt_gpu_resource_error(made.error()).c_str()), std::abort();
         });

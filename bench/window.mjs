@@ -2,12 +2,13 @@
 // one line, and the same window when it gets frames that are drawn already.
 //   node bench/window.mjs build/release/app/driver/app-driver [runs] [start,play,edit,drag,memory,sound]
 // `sound` needs PulseAudio. It takes SOUND_SECONDS (300), `memory` MEMORY_SECONDS (60).
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { startDisplay, startProgram } from '../ui/tests/start.mjs'
+import { pictureAfterSound, startCard } from './together.mjs'
 
 const [, , driver, runs = '5', parts = 'start,play,edit,memory'] = process.argv
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -336,20 +337,8 @@ const measures = {
       `aevalsrc='if(between(mod(t,1),0.5,0.52),0.8*sin(6283*t),0)':s=48000:d=${seconds + 10}`,
       join(projects, 'click.wav'),
     ])
-    const server = `unix:${folder}/sound`
-    const card = spawn(
-      'pulseaudio',
-      [
-        '-n',
-        '--daemonize=no',
-        '--exit-idle-time=-1',
-        '--load=module-null-sink sink_name=silent',
-        `--load=module-native-protocol-unix socket=${folder}/sound auth-anonymous=1`,
-      ],
-      { stdio: 'ignore', env: { ...process.env, HOME: folder, XDG_RUNTIME_DIR: folder } },
-    )
-    env.PULSE_SERVER = server
-    await sleep(1000)
+    const card = await startCard(folder)
+    env.PULSE_SERVER = card.server
     const program = await opened('flash')
     const [x, y] = await run(
       program,
@@ -357,75 +346,9 @@ const measures = {
     )
     await run(program, `document.querySelector('[data-area=viewer] .go').click()`)
     await sleep(3000)
-    const [seen, heard] = ['seen', 'heard'].map(name => join(folder, name))
-    execFileSync(
-      'ffmpeg',
-      [
-        '-v',
-        'error',
-        '-copyts',
-        '-t',
-        String(seconds),
-        '-f',
-        'x11grab',
-        '-framerate',
-        '60',
-        '-video_size',
-        '16x16',
-        '-i',
-        `${env.DISPLAY}+${x},${y}`,
-        '-t',
-        String(seconds),
-        '-f',
-        'pulse',
-        '-i',
-        'silent.monitor',
-        '-map',
-        '0:v',
-        '-vf',
-        `signalstats,metadata=print:key=lavfi.signalstats.YAVG:file=${seen}`,
-        '-fps_mode',
-        'passthrough',
-        '-f',
-        'null',
-        '-',
-        '-map',
-        '1:a',
-        '-af',
-        `asetnsamples=n=96,astats=metadata=1:reset=1,ametadata=print:key=lavfi.astats.Overall.Peak_level:file=${heard}`,
-        '-f',
-        'null',
-        '-',
-      ],
-      { env: { ...process.env, PULSE_SERVER: server } },
-    )
+    const apart = pictureAfterSound({ folder, display: env.DISPLAY, x, y, server: card.server, seconds })
     await end(program)
-    card.kill()
-    const rows = (file, unit) =>
-      [...readFileSync(file, 'utf8').matchAll(/pts:(\d+)[^\n]*\n[^=]*=(\S+)/g)].map(([, time, value]) => [
-        time / unit,
-        Number(value),
-      ])
-    // When a value rises above its limit.
-    const rises = (rows, limit) =>
-      rows.filter(([, value], at) => at && value > limit && !(rows[at - 1][1] > limit)).map(([time]) => time)
-    // The sound's samples follow each other evenly; the times that the recorder gives them jump about.
-    const sounds = rows(heard, 48000),
-      length = 96 / 48000
-    const starts = sounds.map(([time], at) => time - at * length).sort((a, b) => a - b)
-    const start = starts[starts.length >> 1]
-    const clicks = rises(
-      sounds.map(([, value], at) => [start + at * length, value]),
-      -20,
-    )
-    const apart = rises(rows(seen, 1e6), 100)
-      .filter(flash => flash > start + 0.1)
-      .map(
-        flash =>
-          1000 *
-          (flash -
-            clicks.reduce((best, click) => (Math.abs(click - flash) < Math.abs(best - flash) ? click : best), 0)),
-      )
+    card.stop()
     told(`picture after sound, ${apart.length} flashes`, apart, 'ms')
     console.log(`within 40 ms: ${apart.filter(by => Math.abs(by) <= 40).length}`)
   },

@@ -22,6 +22,7 @@ set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${webgpu_folder})
 # Pages that nobody sees have a display of their own; pages play H.264 and AAC through libav.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "ffmpeg, xvfb, gstreamer1.0-plugins-good, gstreamer1.0-libav, espeak-ng")
-# Its software driver serves machines without a GPU; the desktop's keyring holds the keys of services.
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "chromium-common, gnome-keyring | libkf5wallet-bin")
+# Its software driver serves machines without a GPU; videos for the library come by yt-dlp; the desktop's keyring
+# holds the keys of services.
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "chromium-common, yt-dlp, gnome-keyring | libkf5wallet-bin")
 include(CPack)

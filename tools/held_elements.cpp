@@ -2,6 +2,7 @@
 //
 // An element before it, written or by default, is never destroyed when that TRY returns: a lock stays taken.
 // Give the value a name in a line before the braces. cmake/stage.cmake builds the plugin and always uses it.
+#include <algorithm>
 #include <vector>
 
 #include "gcc-plugin.h"
@@ -32,9 +33,16 @@ void refuse(tree leaving) {
 // Where a variable is filled element by element, a flag says that those before are still to be destroyed,
 // should something be thrown.
 std::vector<tree> flags;
+// Of an array it is a counter, which runs down after each element.
+std::vector<tree> counters;
 
-tree visit(tree* at, int*, void*) {
-    if (TREE_CODE(*at) == CONSTRUCTOR) {
+tree visit(tree* at, int* goes_deeper, void* seen) {
+    if (TREE_CODE(*at) == CLEANUP_POINT_EXPR) {
+        const size_t before = flags.size();
+        cp_walk_tree(&TREE_OPERAND(*at, 0), visit, seen, static_cast<hash_set<tree>*>(seen));
+        flags.resize(std::min(before, flags.size()));  // a full array's counter isn't taken back
+        *goes_deeper = 0;
+    } else if (TREE_CODE(*at) == CONSTRUCTOR) {
         bool held = false;
         unsigned index;
         tree value;
@@ -43,9 +51,12 @@ tree visit(tree* at, int*, void*) {
             if (leaving) refuse(leaving);
             held = held || owns(TREE_TYPE(value));
         }
-    } else if (TREE_CODE(*at) == TARGET_EXPR && TARGET_EXPR_CLEANUP(*at) &&
-               TREE_CODE(TREE_TYPE(*at)) == BOOLEAN_TYPE) {
-        flags.push_back(TARGET_EXPR_SLOT(*at));
+    } else if (TREE_CODE(*at) == TARGET_EXPR && TARGET_EXPR_CLEANUP(*at)) {
+        if (TREE_CODE(TREE_TYPE(*at)) == BOOLEAN_TYPE) flags.push_back(TARGET_EXPR_SLOT(*at));
+        if (CLEANUP_EH_ONLY(*at)) counters.push_back(TARGET_EXPR_SLOT(*at));
+    } else if (TREE_CODE(*at) == PREDECREMENT_EXPR &&
+               std::find(counters.begin(), counters.end(), TREE_OPERAND(*at, 0)) != counters.end()) {
+        flags.push_back(TREE_OPERAND(*at, 0));
     } else if (TREE_CODE(*at) == MODIFY_EXPR) {
         std::erase(flags, TREE_OPERAND(*at, 0));
     } else if (TREE_CODE(*at) == RETURN_EXPR && !flags.empty()) {
@@ -58,7 +69,9 @@ void check(void* data, void*) {
     tree function = static_cast<tree>(data);
     if (TREE_CODE(function) != FUNCTION_DECL || !DECL_SAVED_TREE(function)) return;
     flags.clear();
-    cp_walk_tree_without_duplicates(&DECL_SAVED_TREE(function), visit, nullptr);
+    counters.clear();
+    hash_set<tree> seen;
+    cp_walk_tree(&DECL_SAVED_TREE(function), visit, &seen, &seen);
 }
 
 }  // namespace

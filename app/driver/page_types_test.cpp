@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <regex>
+
+#include "base/files.h"
 #include "shell/app.h"
 
 namespace app {
@@ -42,6 +46,31 @@ TEST(PageTypes, GiveEachNameToOneRecord) {
 
     const auto all = page_types(app_commands().rows());
     EXPECT_TRUE(all) << all.error();
+}
+
+size_t count(const std::string& text, std::string_view part) {
+    size_t found = 0;
+    for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++found;
+    return found;
+}
+
+// Else the linker keeps one form for two records of one name, and the other is read into the wrong members.
+TEST(PageTypes, RecordsOfOneSourceLieInItsUnnamedNamespace) {
+    const std::regex described(R"(auto json_record\((\w+)\*\))");
+    size_t looked_at = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(STAGE_SOURCE_DIR "/app")) {
+        if (entry.path().extension() != ".cpp") continue;
+        const std::string text = stage::read_file(entry.path()).value();
+        for (std::sregex_iterator record(text.begin(), text.end(), described), end; record != end; ++record) {
+            const size_t at = text.find("\nstruct " + record->str(1) + " {");
+            if (at == text.npos) continue;  // a header has it
+            const std::string before = text.substr(0, at);
+            EXPECT_GT(count(before, "\nnamespace {"), count(before, "\n}  // namespace\n"))
+                << entry.path() << ": " << record->str(1);
+            ++looked_at;
+        }
+    }
+    EXPECT_GT(looked_at, 20u);
 }
 
 }  // namespace

@@ -14,11 +14,11 @@ using Object = JsonValue::Object;
 namespace {
 
 const JsonValue& timeline_file() {
-    static const JsonValue file = *parse_json(embedded::timeline_tools());
+    static const JsonValue file = embedded_json(embedded::timeline_tools());
     return file;
 }
 const JsonValue& design_file() {
-    static const JsonValue file = *parse_json(embedded::design_tools());
+    static const JsonValue file = embedded_json(embedded::design_tools());
     return file;
 }
 

@@ -1,7 +1,7 @@
 // Finishing of captured pictures, on the graphics card where there is a real one. Both ways look much the
 // same, but aren't equal to the byte: a film is finished by one of them alone.
 //
-// Pictures are blue, green, red and alpha, 8 bits each, rows from the top without padding.
+// Pictures are opaque: blue, green, red and alpha, 8 bits each, rows from the top without padding.
 #pragma once
 
 #include <memory>
@@ -31,7 +31,7 @@ class SubframeAccumulator {
 
   private:
     stage::FrameSize size_;
-    std::vector<float> sums_;  // linear red, green, blue, and alpha
+    std::vector<float> colour_sums_, alpha_sums_;
     uint32_t count_ = 0;
 };
 

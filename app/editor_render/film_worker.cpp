@@ -5,8 +5,7 @@ namespace app {
 using namespace stage;
 using namespace std::chrono_literals;
 
-FilmWorker::FilmWorker(FilmWork work)
-    : work_(std::move(work)), activity_(optics_activity(work_.optics)) {}
+FilmWorker::FilmWorker(FilmWork work) : work_(std::move(work)), activity_(optics_activity(work_.optics)) {}
 
 // ---- For whoever writes the film
 

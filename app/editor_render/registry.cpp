@@ -35,8 +35,7 @@ Result<void, std::string> RenderWorkerRegistry::open_render_window(App& app, con
     }
     const auto built =
         windows->build_render_window(label, "/window/render", size.width, size.height, on_end, painting);
-    return built ? Result<void, std::string>()
-                 : fail(fill("렌더 창을 만들지 못했어요: {}", built.error()));
+    return built ? Result<void, std::string>() : fail(fill("렌더 창을 만들지 못했어요: {}", built.error()));
 }
 
 void RenderWorkerRegistry::close_render_window(App& app, const std::string& label) {
@@ -57,10 +56,11 @@ std::shared_ptr<RenderWorker> RenderWorkerRegistry::find(const std::string& labe
 namespace {
 
 // A name in a module's text says enough: too many layers cost time, too few the picture.
-constexpr std::string_view everywhere[] = {
-    "preserve-3d", "preserve3d", "perspective", "rotateX",         "rotateY",        "rotate3d",
-    "rotationX",   "rotationY",  "translateZ",  "backdrop-filter", "backdropFilter", "matrix3d"};
-constexpr std::string_view in_markup[] = {"flip", "tilt", "swing", "glass"};  // looks and motions of templates
+constexpr std::string_view everywhere[] = {"preserve-3d", "preserve3d",      "perspective",    "rotateX",
+                                           "rotateY",     "rotate3d",        "rotationX",      "rotationY",
+                                           "translateZ",  "backdrop-filter", "backdropFilter", "matrix3d"};
+constexpr std::string_view in_markup[] = {"flip", "tilt", "swing",
+                                          "glass"};  // looks and motions of templates
 constexpr std::string_view in_cameras[] = {"rx", "ry"};
 
 bool has_any(std::string_view text, std::span<const std::string_view> signs) {
@@ -101,19 +101,29 @@ constexpr auto json_record(NextTaskArgs*) {
 void hand_over_picture(Caller& caller, RenderWorker& worker, uint32_t done, uint16_t mark) {
     const std::string& label = caller.window;
     const FrameSize size = worker.capture_size(label);
+    CapturedPixels buffer = worker.take_frame_buffer();
+    if (!buffer.size()) {
+        auto made = CapturedPixels::create(size_t(size.width) * size.height * 4);
+        if (!made) return worker.fail(label, made.error());
+        buffer = *std::move(made);
+    }
     auto pixels = caller.find<RenderWindows>()->webview_capture_pixels(label, size.width, size.height, mark,
-                                                                       worker.take_frame_buffer());
-    if (!pixels) return worker.fail(label, pixels.error());
-    if (!*pixels) return worker.reset(label);
+                                                                       std::move(buffer));
+    // The window shows something else, or has gone: then its owner opens another.
+    if (!pixels || !*pixels) return worker.reset(label);
     worker.deliver_frame(label, done, std::move(**pixels));
 }
 
 std::string task_json(const WorkerTask& task) {
     switch (task.kind) {
-        case WorkerTask::Kind::Mount: return fill(R"({"type":"mount","scene":{}})", *task.scene);
-        case WorkerTask::Kind::Again: return R"({"type":"again"})";
-        case WorkerTask::Kind::Exit: return R"({"type":"exit"})";
-        case WorkerTask::Kind::Frame: break;
+        case WorkerTask::Kind::Mount:
+            return fill(R"({"type":"mount","scene":{}})", *task.scene);
+        case WorkerTask::Kind::Again:
+            return R"({"type":"again"})";
+        case WorkerTask::Kind::Exit:
+            return R"({"type":"exit"})";
+        case WorkerTask::Kind::Frame:
+            break;
     }
     JsonValue::Object json{{"type", "frame"}, {"frame", task.frame}};
     if (task.at) json["at"] = *task.at;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "base/ascii.h"
 #include "base/message.h"
-#include "base/unicode.h"
 #include "editor_render/arguments.h"
 #include "editor_render/pipeline.h"
 #include "media/probe.h"
@@ -33,6 +33,7 @@ double end_of(const AudioClip& clip) {
 
 MediaAnswer<std::optional<MediaRow>> lookup_media_audio_row(const std::string& id) {
     Database database = TRY(open_main_db(TRY(main_db_path())));
+    TRY(database.run(std::string(editor_media_tables)));
     const auto rows =
         TRY(database.query("SELECT name, path, has_audio FROM editor_media WHERE id = ?1", {id}));
     if (rows.empty()) return std::nullopt;
@@ -53,20 +54,21 @@ MediaAnswer<std::vector<ResolvedClip>> resolve_sound_sources(std::span<const Aud
         bool mono;
     };
     std::map<std::string, Source> sources;
-    std::vector<std::string> gone;
+    std::string gone;
+    const auto note = [&](std::string_view name) { gone += (gone.empty() ? "" : ", ") + std::string(name); };
     for (const std::string& id : ids) {
         const auto row = TRY(lookup_media_audio_row(id));
         if (!row) {
-            gone.emplace_back("목록에서 지운 미디어");
+            note("목록에서 지운 미디어");
         } else if (std::error_code error; !fs::is_regular_file(row->path, error)) {
-            gone.push_back(row->name);
+            note(row->name);
         } else if (row->has_audio) {
             const fs::path path = TRY(require_media_with_audio(id));
             const auto probe = probe_media_file(path);
             sources[id] = {path, probe && probe->mono};
         }
     }
-    if (!gone.empty()) return fail(fill("소리 파일을 찾을 수 없어요: {}", join(gone, ", ")));
+    if (!gone.empty()) return fail(fill("소리 파일을 찾을 수 없어요: {}", gone));
     std::vector<ResolvedClip> resolved;
     for (const AudioClip& clip : clips) {
         const auto source = sources.find(clip.media_id);
@@ -108,7 +110,7 @@ RenderResult export_sound_only(RenderEntry& entry, const fs::path& ffmpeg, const
     const std::string graph = build_audio_mix_filter(clips, 0, 0) + std::string(mix_ending);
     TRY(add_filter_graph(command, graph, folder / "mix.txt"));
     command.add({"-map", "[aout]", "-t", fixed_number((spec.to - spec.from) / spec.fps, 6)});
-    const bool wav = to_lower_ascii(output.extension().string()) == ".wav";
+    const bool wav = ascii_lower(output.extension().string()) == ".wav";
     if (wav)
         command.add({"-c:a", "pcm_s16le", "-ar", "48000"});
     else

@@ -81,9 +81,9 @@ struct RenderJob {
     uint32_t done = 0, total = 0;  // frames
     double speed = 0;              // frames a second
     double eta_sec = 0, elapsed_sec = 0;
-    std::string error;
-    std::string encoder;
-    std::string note;  // what went wrong without harm to the film
+    std::string error = {};
+    std::string encoder = {};
+    std::string note = {};  // what went wrong without harm to the film
     bool operator==(const RenderJob&) const = default;
 
     bool is_finished() const { return state != "queued" && state != "running"; }
@@ -97,8 +97,8 @@ constexpr auto json_record(RenderJob*) {
         json_member<&RenderJob::total>("total", Always), json_member<&RenderJob::speed>("speed", Always),
         json_member<&RenderJob::eta_sec>("eta_sec", Always),
         json_member<&RenderJob::elapsed_sec>("elapsed_sec", Always),
-        json_member<&RenderJob::error>("error", Always),
-        json_member<&RenderJob::encoder>("encoder", Always), json_member<&RenderJob::note>("note", Always));
+        json_member<&RenderJob::error>("error", Always), json_member<&RenderJob::encoder>("encoder", Always),
+        json_member<&RenderJob::note>("note", Always));
 }
 
 }  // namespace app

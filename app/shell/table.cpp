@@ -13,6 +13,9 @@
 #include "editor_mcp/commands.h"
 #include "editor_mcp/server.h"
 #include "editor_projects/commands.h"
+#include "editor_render/commands.h"
+#include "editor_render/queue.h"
+#include "editor_render/registry.h"
 #include "editor_sound/commands.h"
 #include "editor_speech/commands.h"
 #include "html_movies/commands.h"
@@ -44,7 +47,7 @@ const CommandTable& app_commands() {
         design_preview_commands, html_movie_commands,    html_render_commands,    html_frame_commands,
         page_reply_commands,     editor_mcp_commands,    agent_account_commands,  agent_chat_commands,
         video_store_commands,    video_job_commands,     editor_project_commands, brand_commands,
-        editor_audio_commands,
+        editor_audio_commands,   editor_render_commands, render_worker_commands,
     };
     static const CommandTable table(lists);
     return table;
@@ -55,9 +58,9 @@ constexpr FolderLife system_life = {.quitting = [](App&) { end_library_tools(); 
 
 // In the folders' own order.
 static const FolderLife* const lives[] = {
-    &system_life,      &agents_life,        &media_life,        &editor_projects_life,
-    &video_store_life, &stage_session_life, &stage_bridge_life, &stage_studio_life,
-    &design_film_life, &editor_audio_life,  &video_jobs_life,   &editor_mcp_life,
+    &system_life,        &agents_life,       &media_life,        &editor_projects_life, &video_store_life,
+    &stage_session_life, &stage_bridge_life, &stage_studio_life, &design_film_life,     &editor_render_life,
+    &editor_audio_life,  &video_jobs_life,   &editor_mcp_life,
 };
 const std::span<const FolderLife* const> folder_lives = lives;
 

@@ -17,7 +17,7 @@ using Object = JsonValue::Object;
 using Array = JsonValue::Array;
 
 const JsonValue& catalogue_file() {
-    static const JsonValue file = *parse_json(embedded::tool_catalogue());
+    static const JsonValue file = embedded_json(embedded::tool_catalogue());
     return file;
 }
 

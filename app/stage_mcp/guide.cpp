@@ -62,7 +62,7 @@ ToolResult<const PartKindRegistry*> kinds() {
 
 // None for a topic without one. Shaders stand in a file of their own.
 std::optional<JsonValue> example_of(std::string_view topic) {
-    const JsonValue examples = *parse_json(embedded::guide_examples());
+    const JsonValue examples = embedded_json(embedded::guide_examples());
     const JsonValue* found = examples.find(topic);
     if (!found) return std::nullopt;
     Array commands = *found->get<Array>();

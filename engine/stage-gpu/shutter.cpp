@@ -71,8 +71,9 @@ Result<void, GpuResourceError> add_shutter_sample(StageGpu& gpu, ShutterAccumula
 
     GpuCommands commands(gpu);
     GpuHandle layout(wgpuComputePipelineGetBindGroupLayout(accumulator.add, 0));
-    const GpuBinding bindings[] = {TRY(commands.parameters(bytes_of(accumulator.count))),
-                                   TRY(sample.texture(gpu)), accumulator.sum};
+    const auto count = TRY(commands.parameters(bytes_of(accumulator.count)));
+    const auto texture = TRY(sample.texture(gpu));
+    const GpuBinding bindings[] = {count, texture, accumulator.sum};
     GpuHandle group = TRY(create_bind_group(commands, layout, bindings));
     WGPUComputePassDescriptor descriptor{.label = "add sample"};
     GpuHandle pass(wgpuCommandEncoderBeginComputePass(commands.encoder, &descriptor));

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Honest pages with long films need a quarter of it.
+// The timeline editor takes an eighth of it while it plays six 4K films at once.
 constexpr uint64_t max_page_memory = uint64_t(4000) << 20;
 constexpr uint64_t fastest_growth = 8 << 20;  // bytes in a millisecond: as fast as memory can be written
 

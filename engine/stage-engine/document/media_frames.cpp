@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/parallel.h"
 #include "stage-core/frame_time.h"
 #include "stage-engine/document/stills.h"
 #include "stage-engine/document/videos.h"
@@ -60,13 +59,11 @@ void end_media_moment(PreparedDocument& document) {
     std::vector<ShownMedia> coming = find_shown_media(*document.checked, {time, time + seconds_ahead});
     std::erase_if(coming, [&](const ShownMedia& media) { return media.start <= time; });
     if (coming.size() > max_media_ahead) coming.resize(max_media_ahead);
-    // The first is needed first, and a still takes much memory while it is opened. But pieces of a recording
-    // with few keyframes take longer to open than to play: waiting for each other they would all come late.
-    for (const ShownMedia& shown : coming) {
-        const bool is_video = shown.media->kind == MediaKind::Video;
-        const bool there = is_video ? read_video_ahead(document, shown) : read_still_ahead(document, shown);
-        if (!there && (!is_video || parallel_threads() < 4)) return;
-    }
+    // One after the other: the first is needed first.
+    for (const ShownMedia& shown : coming)
+        if (!(shown.media->kind == MediaKind::Video ? read_video_ahead(document, shown)
+                                                    : read_still_ahead(document, shown)))
+            return;
 }
 
 Result<MediaFrame, EngineError> load_layer_media_frame(PreparedDocument& document, std::string_view id,

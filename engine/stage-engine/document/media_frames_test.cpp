@@ -81,6 +81,14 @@ TEST(MediaFrames, ARecordingInPiecesIsOpenedOnceForEach) {
     EXPECT_LE(noted.starts(), 1u + 4u);
 }
 
+TEST(MediaFrames, ARecordingThatIsCutAndNotShortenedIsReadOn) {
+    const NotedFfmpeg noted;
+    PreparedDocument document =
+        open(film_of({{"sea", {0, 1}, 0.5}, {"sea", {1, 2}, 1.5}, {"sea", {2, 3}, 2.55}}), noted.ffmpeg);
+    play(document, 0, 80);
+    EXPECT_EQ(noted.starts(), 1u + 1u);
+}
+
 // On a busy machine frames are left out. Starting ffmpeg for each of them would keep the film behind for
 // ever.
 TEST(MediaFrames, AFilmThatFallsBehindIsReadOn) {

@@ -52,6 +52,18 @@ VideoReader& choose_reader(PreparedDocument& document, OpenVideo& video, double 
     return reader;
 }
 
+// A recording that was cut and not shortened goes on where the piece that is shown ends, and so does its
+// decoder. Another one would decode everything since the last keyframe for nothing.
+bool comes_by_itself(const OpenVideo& video, const ShownMedia& coming, const EngineCaches& caches) {
+    constexpr double longest_gap = 0.1;  // seconds that are quickly read over
+    return std::ranges::any_of(video.readers, [&](const VideoReader& reader) {
+        if (reader.shown != caches.moment || reader.recent.empty()) return false;
+        const double left = coming.source_time - reader.recent.front().shown.start;
+        const double gap = left - (coming.start - caches.time);
+        return gap >= 0 && gap < longest_gap;
+    });
+}
+
 // A decoder fills all its threads before it gives a picture. Many at once are sooner there with a few each.
 uint32_t share_of_cores(ptrdiff_t videos) {
     return videos < 3 ? 0 : uint32_t(std::max<ptrdiff_t>(2 * ptrdiff_t(parallel_threads()) / videos, 2));
@@ -99,6 +111,7 @@ bool read_video_ahead(PreparedDocument& document, const ShownMedia& shown, uint3
     if (!video) return true;
     if ((*video)->opening && !(*video)->opening->done()) return false;
     if (!finish_opening(**video, *document.caches.ffmpeg)) return true;
+    if (comes_by_itself(**video, shown, document.caches)) return true;
     VideoReader& reader = choose_reader(document, **video, shown.source_time, true);
     reader.entry.threads = threads;
     reader.wanted = document.caches.moment;

@@ -319,6 +319,10 @@ TEST(Video, IsReadAtSeveralPlaces) {
         EXPECT_EQ(frames_until(*first, (n + 3) / 25.), 3u);
     }
     EXPECT_EQ(frames_until(*first, 0), std::nullopt);
+    // Frames on the way there are read over beforehand, and not when the picture is asked for.
+    while (!start_ahead(*first, 12 / 25.)) std::this_thread::yield();
+    EXPECT_EQ(frames_until(*first, 12 / 25.), 1u);
+    EXPECT_EQ(number_of(*start_video_decoder(*first, 12 / 25.)), 12);
 }
 
 }  // namespace

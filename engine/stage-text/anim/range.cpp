@@ -3,6 +3,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "base/saturate.h"
 #include "stage-text/anim/mix.h"
 #include "stage-text/anim/selector.h"
 
@@ -111,7 +112,7 @@ std::pair<uint32_t, uint32_t> reached_units(const RangeSelector& selector, uint3
     const bool eased = curve.x1 != curve.y1 || curve.x2 != curve.y2;
     if (selector.shape != SelectorShape::Square || selector.random_order || eased) return {0, count};
     const Window window = find_window(selector, count);
-    const auto unit = [&](double at) { return uint32_t(std::clamp<double>(at, 0, count)); };
+    const auto unit = [&](double at) { return std::min(saturate<uint32_t>(at), count); };
     return {unit(std::floor(window.low)), unit(std::ceil(window.high))};
 }
 

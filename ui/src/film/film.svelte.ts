@@ -13,9 +13,11 @@ import {
   listOf,
   partLists,
   partsIn,
+  pathName,
   type Artboard,
   type Layer,
   type Project,
+  type PropPath,
   type Scene,
   type Stored,
   type Value,
@@ -250,9 +252,9 @@ class Film {
     const held = new Map(this.#held)
     const mine: [string, Value][] = []
     for (const command of commands) {
-      const path = command.path as { target: string; prop: string } | undefined
+      const path = command.path as PropPath | undefined
       if (path && (command.op === 'set_prop' || command.op === 'set_key') && command.value !== undefined)
-        mine.push([`${path.target} ${path.prop}`, command.value as Value])
+        mine.push([`${path.target} ${pathName(path)}`, command.value as Value])
     }
     mine.forEach(([path, value]) => held.set(path, value))
     // Before the panels hear of it: the film is drawn anew while they are.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { policy } from './sandbox'
+import { faultText, policy } from './sandbox'
 
 test('a frame reaches pictures and films of one origin, and nothing else', () => {
   const named = (text: string, name: string) => text.match(new RegExp(`${name} ([^;]*)`))?.[1]
@@ -9,4 +9,9 @@ test('a frame reaches pictures and films of one origin, and nothing else', () =>
   expect(named(media, 'connect-src')).toBe("'none'")
   expect(named(policy('x'), 'img-src')).toBe('data: blob:')
   expect(named(policy('x'), 'media-src')).toBe(undefined)
+})
+
+test('a fault that a stranger tells is a short text, whatever it sends', () => {
+  expect(faultText('x'.repeat(1e6))).toHaveLength(500)
+  expect(faultText({ toString: 1, valueOf: 1 })).toBe('')
 })

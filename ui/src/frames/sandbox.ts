@@ -29,6 +29,9 @@ export function policy(hash: string, media = ''): string {
   return `default-src 'none'; script-src 'sha256-${hash}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src ${files}; ${media && `media-src ${files}; `}font-src data: blob:; connect-src 'none'; worker-src 'none'; form-action 'none'; base-uri 'none'`
 }
 
+// What isn't a text may refuse to become one, and its question would wait for ever.
+export const faultText = (fault: unknown) => (typeof fault === 'string' ? fault : '').slice(0, maxError)
+
 interface Waiting {
   done: (answer: any) => void
   refuse: (fault: Error) => void
@@ -64,7 +67,7 @@ export class Sandbox {
     if (!reply || !asked) return // too late, or never asked
     clearTimeout(asked.late)
     this.#waiting.delete(reply.id!)
-    if ('error' in reply) asked.refuse(new Error(String(reply.error).slice(0, maxError)))
+    if ('error' in reply) asked.refuse(new Error(faultText(reply.error)))
     else asked.done(reply.answer)
   }
 

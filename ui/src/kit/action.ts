@@ -17,6 +17,7 @@ export const itemOf = (
   more: Partial<MenuItem> = {},
 ): MenuItem => ({ name, icon, keys, disabled: !(enabled?.() ?? true), run, ...more })
 
+// Where two share their keys, the first that can be done now is meant.
 export function runShortcut<Id extends string>(
   event: KeyboardEvent,
   actions: Readonly<Record<Id, Action>>,
@@ -30,10 +31,11 @@ export function runShortcut<Id extends string>(
     event.target.closest('button, a, [role=slider]')
   )
     return
-  const found = (Object.keys(actions) as Id[]).find(id => {
+  const all = (Object.keys(actions) as Id[]).filter(id => {
     const { keys } = actions[id]
     return keys && pressed(keys, event)
   })
+  const found = all.find(id => actions[id].enabled?.() ?? true) ?? all[0]
   if (!found) return
   event.preventDefault()
   act(found)

@@ -6,6 +6,8 @@ export interface MenuItem {
   icon?: string
   keys?: string
   note?: string // how things stand
+  group?: string // a heading stands where another one begins
+  also?: string // other names under which it is found
   checked?: boolean
   disabled?: boolean
   danger?: boolean

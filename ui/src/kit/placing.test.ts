@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { apply, multiply, ownMatrix, type Point } from './geometry'
 import { handlePoint, snapStep } from './handles'
-import { frameOf, moved, resize } from './placing'
+import { frameOf, grown, moved, resize, together } from './placing'
 
 const placement = { x: 300, y: 200, scaleX: 2, scaleY: 1, rotation: 30, anchorX: 10, anchorY: 20 }
 const parent = ownMatrix({ x: 50, y: 0, scaleX: 0.5, scaleY: 0.5, rotation: 90, anchorX: 0, anchorY: 0 })
@@ -40,4 +40,26 @@ test('a move is the same in the film whatever the parents do', () => {
 test('snapping takes the nearest line', () => {
   expect(snapStep([96, 196], [0, 100, 150], 5)).toEqual({ by: 4, line: 100 })
   expect(snapStep([96, 196], [0, 105], 5)).toBeNull()
+})
+
+test('several grow and turn around one point, whatever they lie in', () => {
+  const about: Point = [120, 40]
+  const middle = (place: typeof placement) => apply(full(place), [place.anchorX, place.anchorY])
+  const [x, y] = middle(placement)
+  close(middle(together(placement, parent, about, { scale: 2 })), [2 * x - about[0], 2 * y - about[1]])
+  const next = together(placement, parent, about, { degrees: 90 })
+  close(middle(next), [about[0] - (y - about[1]), about[1] + (x - about[0])])
+  expect(next.rotation).toBe(120)
+})
+test('what has a size grows by it, and its corners lie where scaling would put them', () => {
+  const frame = frameOf(
+    outline.map(point => apply(full(placement), point)),
+    full(placement),
+  )!
+  const scaled = resize(placement, frame, [1, 1], [200, 300], false)
+  const own = grown(placement, scaled, [100, 50])
+  expect([Math.abs(own.placement.scaleX), Math.abs(own.placement.scaleY)]).toEqual(
+    [2, 1].map(value => expect.closeTo(value)),
+  )
+  close(apply(full(own.placement), own.size), apply(full(scaled), [100, 50]))
 })

@@ -71,6 +71,44 @@ export function turned(placement: Placement, full: Matrix, from: Point, to: Poin
   return { ...placement, rotation: steps ? Math.round(rotation / 15) * 15 : rotation }
 }
 
+// One of several that grow or turn together, around a point of the film.
+export function together(
+  placement: Placement,
+  parent: Matrix,
+  [x, y]: Point,
+  { scale = 1, degrees = 0 }: { scale?: number; degrees?: number },
+): Placement {
+  const back = invert(parent)
+  if (!back) return placement
+  const [dx, dy] = ((at: Point) => [at[0] - x, at[1] - y] as const)(apply(parent, [placement.x, placement.y]))
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180) * scale, Math.sin((degrees * Math.PI) / 180) * scale]
+  const at = apply(back, [x + dx * cos - dy * sin, y + dx * sin + dy * cos])
+  const mirrored = parent[0] * parent[3] - parent[1] * parent[2] < 0
+  return {
+    ...placement,
+    x: at[0],
+    y: at[1],
+    scaleX: placement.scaleX * scale,
+    scaleY: placement.scaleY * scale,
+    rotation: placement.rotation + (mirrored ? -degrees : degrees),
+  }
+}
+
+// What has a size of its own grows by that instead of being scaled: its corners and lines keep theirs.
+export function grown(old: Placement, next: Placement, size: Point): { placement: Placement; size: Point } {
+  const [x, y] = [Math.abs(next.scaleX / old.scaleX), Math.abs(next.scaleY / old.scaleY)]
+  return {
+    size: [size[0] * x, size[1] * y],
+    placement: {
+      ...next,
+      scaleX: next.scaleX / x,
+      scaleY: next.scaleY / y,
+      anchorX: next.anchorX * x,
+      anchorY: next.anchorY * y,
+    },
+  }
+}
+
 // Another anchor, while the picture stays where it is.
 export function anchored(placement: Placement, full: Matrix, parent: Matrix, to: Point): Placement {
   const [own, outer] = [invert(full), invert(parent)]

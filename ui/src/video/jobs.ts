@@ -97,7 +97,7 @@ const textOf = (job: VideoJobEntry) =>
   [titleOf(job), job.neutral_title, job.channel, job.category, domainName(job.domain), ...job.user_tags]
     .join('\n')
     .toLowerCase()
-export function find(jobs: VideoJobEntry[], words: string, order: Order): VideoJobEntry[] {
+export function find(jobs: VideoJobEntry[], words: string, order?: Order): VideoJobEntry[] {
   const wanted = words.toLowerCase().split(/\s+/).filter(Boolean)
   const found = wanted.length
     ? jobs.filter(job => {
@@ -105,7 +105,7 @@ export function find(jobs: VideoJobEntry[], words: string, order: Order): VideoJ
         return wanted.every(word => text.includes(word.replace(/^#(?=.)/, '')))
       })
     : [...jobs]
-  return found.sort(compare[order])
+  return order ? found.sort(compare[order]) : found
 }
 
 // ---- Numbers

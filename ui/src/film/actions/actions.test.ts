@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import source from './actions.ts?raw'
 
-test('no two actions share a shortcut', () => {
+// Arrows move what is selected, or through time.
+test('no two actions share a shortcut but the arrows', () => {
   const keys = [
     ...source.matchAll(
       /(?:keys: |, )'((?:Ctrl\+|Shift\+|Alt\+)*(?:[A-Z\d,.[\]+←→−]|F\d|Space|Home|End|Esc|Delete))'(?=[,) ])/g,
     ),
   ].map(match => match[1])
   expect(keys.length).toBeGreaterThan(30)
-  expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([])
+  expect(keys.filter((key, index) => !/[←→]/.test(key!) && keys.indexOf(key) !== index)).toEqual([])
 })

@@ -134,8 +134,21 @@ const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): Actio
   name,
   icon,
   area: 'viewer',
-  enabled: () => free().length > (mode === 'distribute' ? 2 : 1),
-  run: () => film.change(name, [{ op: 'align_layers', layers: free().map(layer => layer.id), axis, mode }]),
+  enabled: () => free().length > (mode === 'distribute' ? 2 : 0),
+  run: () => {
+    const layers = free().map(layer => layer.id)
+    if (layers.length === 1) carried.viewer?.align(name, axis, mode)
+    else film.change(name, [{ op: 'align_layers', layers, axis, mode }])
+  },
+})
+// Arrows belong to the picture where something is selected, and to time where the timeline was pressed last.
+const inTime = () => !!document.activeElement?.closest('[data-area=timeline]')
+const nudge = (name: string, keys: string, by: [number, number]): Action => ({
+  name,
+  keys,
+  area: 'viewer',
+  enabled: () => free().length > 0 && !player.playing && !inTime(),
+  run: () => carried.viewer?.nudge(by),
 })
 const tool = (tool: Tool, name: string, icon: string, keys?: string): Action => ({
   name,
@@ -224,6 +237,14 @@ export const actions = {
   align_bottom: align('y', 'max', '아래로 맞추기', 'align-end-horizontal'),
   spread_x: align('x', 'distribute', '가로로 고르게 놓기', 'align-horizontal-distribute-center'),
   spread_y: align('y', 'distribute', '세로로 고르게 놓기', 'align-vertical-distribute-center'),
+  nudge_left: nudge('왼쪽으로', '←', [-1, 0]),
+  nudge_right: nudge('오른쪽으로', '→', [1, 0]),
+  nudge_up: nudge('위로', '↑', [0, -1]),
+  nudge_down: nudge('아래로', '↓', [0, 1]),
+  nudge_left_10: nudge('왼쪽으로 10', 'Shift+←', [-10, 0]),
+  nudge_right_10: nudge('오른쪽으로 10', 'Shift+→', [10, 0]),
+  nudge_up_10: nudge('위로 10', 'Shift+↑', [0, -10]),
+  nudge_down_10: nudge('아래로 10', 'Shift+↓', [0, 10]),
   grid: {
     name: '안내선',
     area: 'viewer',

@@ -1,10 +1,11 @@
 // Something from the library on its way to the viewer or the timeline.
 import { drag } from '../../kit/drag'
+import type { Box } from '../../kit/floating.svelte'
 import type { Layer } from '../document/document'
 import { film } from '../film.svelte'
 import { player } from '../playing/player.svelte'
 import type { Spot } from '../edits/place'
-import { editor } from '../ui.svelte'
+import { editor, type TimelineView } from '../ui.svelte'
 
 type Point = [number, number]
 export interface Place {
@@ -12,17 +13,35 @@ export interface Place {
   at?: Point
   time?: number
   layer?: string | null
+  index?: number // how many layers lie below, in the timeline
+  parent?: string
+  line?: number // where it shows that, in the timeline's rows
   element: Element | null
+}
+
+// Between which layers a height of the timeline lies. Keys belong to the layer above them.
+function between({ rows, rowHeight }: TimelineView, y: number): Pick<Place, 'index' | 'parent' | 'line'> {
+  if (!rows.length) return {}
+  const at = Math.min(rows.length, Math.max(0, Math.round(y / rowHeight)))
+  const below = rows.findIndex((row, index) => index >= at && film.layers.has(row.id))
+  const next = film.layers.get(rows[below]?.id ?? '')
+  if (!next) return { index: 0, line: rows.length * rowHeight }
+  return { index: next.board.layers.indexOf(next.layer) + 1, parent: next.layer.parent, line: below * rowHeight }
 }
 
 class Carrying {
   it = $state.raw<{ name: string; icon: string; x: number; y: number } | null>(null)
   over = $state<string | null>(null) // the layer that would take it
+  line = $state<number | null>(null) // between the timeline's rows, where it would lie
   // The viewer says where in the film a point of the page lies, and on which layer; and where the middle of some is.
+  // It moves those that are selected.
   viewer: {
     at(x: number, y: number): Point
     layer(x: number, y: number): string | null
     middle(layers: Layer[]): Point | null
+    box(layer: Layer): Box | null // of what shows, as the layer counts itself
+    nudge(by: Point): void
+    align(label: string, axis: 'x' | 'y', mode: string): void
   } | null = null
 
   place(x: number, y: number): Place {
@@ -37,6 +56,7 @@ class Carrying {
     return {
       area,
       element,
+      ...between(view, y - lanes.top + view.top),
       time: Math.max(
         view.whole.from,
         view.span.from + ((x - lanes.left - padding) / view.width) * (view.span.to - view.span.from),
@@ -63,7 +83,7 @@ class Carrying {
       },
       (kept, moved) => {
         this.it = null
-        this.over = null
+        this.over = this.line = null
         if (kept && moved) drop(this.place(...last))
         else if (moved) cancel()
       },
@@ -73,11 +93,17 @@ class Carrying {
 export const carried = new Carrying()
 
 // The scene under the playhead from a time on: the playhead's, or where something was dropped.
-export function spot({ at, time }: Pick<Place, 'at' | 'time'> = {}): Spot | null {
+export function spot({ at, time, index, parent }: Partial<Place> = {}): Spot | null {
   const [board, { scene }] = [film.board(player.scene), player]
   if (!board || !scene) return null
   const start = scene.source_in ?? 0
   const end = start + scene.range.end - scene.range.start
   const from = time ?? player.boardTime
-  return { board: board.id, range: { start: from < end - 0.05 ? Math.max(start, from) : start, end }, at }
+  return {
+    board: board.id,
+    range: { start: from < end - 0.05 ? Math.max(start, from) : start, end },
+    at,
+    index,
+    parent,
+  }
 }

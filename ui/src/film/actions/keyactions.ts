@@ -3,7 +3,7 @@ import type { MenuEntry } from '../../kit/floating.svelte'
 import type { Action } from './action'
 import { pasteLayers, withChildren } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
-import { partsOf, type Layer, type Owner } from '../document/document'
+import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner } from '../document/document'
 import { removeLayers } from '../edits/edits'
 import { film } from '../film.svelte'
 import {
@@ -19,6 +19,7 @@ import {
 import { keying } from '../keys/keying.svelte'
 import { choiceLabel } from '../document/labels'
 import { newId } from '../edits/parts'
+import { lettersOf } from '../edits/styles'
 import { offerBack } from '../offer.svelte'
 import { player } from '../playing/player.svelte'
 import { samples } from '../keys/samples.svelte'
@@ -43,15 +44,21 @@ async function paste() {
   if ('layers' in copied) {
     const board = film.board(player.scene)
     if (!board) return
-    const { commands, ids } = pasteLayers(copied.layers, board, newId)
+    // Right above what is selected, else on top.
+    const below = Math.max(...selection.layers.map(layer => board.layers.indexOf(layer))) // none: -Infinity
+    const at = below < 0 ? board.layers.length : below + 1
+    const { commands, ids } = pasteLayers(copied.layers, board, newId, at)
     await selection.expect(ids, film.change('레이어 붙이기', commands))
     return
   }
   const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])
   const first = owners[0]
   if (!first) return
-  const commands = pasteKeys(copied.keys, owners, snap(samples.time(first), film.project.fps), (owner, prop) =>
-    tables.of(owner).some(def => def.name === prop && def.animatable),
+  const commands = pasteKeys(
+    copied.keys,
+    owners,
+    snap(samples.time(first), film.project.fps),
+    (owner, prop) => hasLetters(owner, prop) && !!tables.def(owner, prop)?.animatable,
   )
   if (commands.length) await film.change('키 붙이기', commands)
 }
@@ -101,6 +108,10 @@ export const keyMenu = (): MenuEntry[] => {
     { name: '지우기', icon: 'trash-2', keys: 'Delete', danger: true, disabled: !picked.length, run: removeChosenKeys },
   ]
 }
+
+// Letters can only take what other letters did where there are as many.
+const hasLetters = (owner: Owner, name: string) =>
+  (pathOf(owner, name).sub?.end ?? 0) <= (isLayer(owner) ? lettersOf(wordOf(owner.props?.text)).length : 0)
 
 const some = () => keying.some || selection.ids.length > 0
 

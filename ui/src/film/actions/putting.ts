@@ -14,24 +14,27 @@ import { componentId } from '../edits/links'
 import { mediaFacts } from '../files/media.svelte'
 import { openParts } from '../opened.svelte'
 import { newId } from '../edits/parts'
-import { boardLayer, filmSong, mediaLayer, stemOf, titleOf } from '../edits/place'
+import { boardLayer, filmSong, mediaLayer, stemOf, titleOf, type Spot } from '../edits/place'
 import { player } from '../playing/player.svelte'
 import { selection } from '../selection.svelte'
 import { tables } from '../document/tables.svelte'
 import { snap } from '../document/time'
 
-export async function putMedia(list: Media[], place: Pick<Place, 'at' | 'time'> = {}, brought?: Brought) {
+// Each of several lies above the one before it.
+const above = (spot: Spot, count: number): Spot =>
+  spot.index === undefined ? spot : { ...spot, index: spot.index + count }
+export async function putMedia(list: Media[], place: Partial<Place> = {}, brought?: Brought) {
   const where = spot(place)
   if (!where || !list.length) return
   where.range.start = snap(where.range.start, film.project.fps)
   try {
     const made = await Promise.all(
-      list.map(async media => {
+      list.map(async (media, count) => {
         const id = newId('layer')
         return [
           id,
           {
-            ...mediaLayer(media, await mediaFacts.ask(media), where, film.project, id),
+            ...mediaLayer(media, await mediaFacts.ask(media), above(where, count), film.project, id),
             ...(componentId(media) && { name: components.name(media) }),
           },
         ] as const
@@ -52,7 +55,7 @@ export async function putSong(media: Media) {
   const facts = await mediaFacts.ask(media).catch(failure => void floating.complain(refusal(failure).message))
   if (facts) film.change('배경음 깔기', filmSong(media, facts, film.project, film.length, newId))
 }
-export async function putBoard(board: Artboard, place: Pick<Place, 'at' | 'time'> = {}) {
+export async function putBoard(board: Artboard, place: Partial<Place> = {}) {
   const where = spot(place)
   if (where) await film.change(`“${board.name}” 놓기`, [boardLayer(board, where, film.project)])
 }

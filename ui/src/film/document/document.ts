@@ -35,6 +35,10 @@ export interface Part {
   channels?: Channels
   children?: Part[]
 }
+export interface Clip {
+  layer: string
+  inverted?: boolean
+}
 export interface Layer {
   id: string
   name: string
@@ -47,6 +51,7 @@ export interface Layer {
   adjustment?: boolean
   isolate?: boolean
   mask?: { layer: string; mode: string }
+  clips?: Clip[]
   transform_3d?: Record<string, unknown>
   props?: Props
   channels?: Channels
@@ -119,6 +124,12 @@ export const complete = (stored: Stored): Project => ({
 export type Owner = Layer | Part
 export const isLayer = (owner: Owner): owner is Layer => 'range' in owner
 
+export const clipsOf = (layer: Layer): Clip[] => layer.clips ?? []
+// Whose shapes cut a layer: its matte, and what it is clipped by.
+export const cuttersOf = (layer: Layer): string[] => [
+  ...(layer.mask ? [layer.mask.layer] : []),
+  ...clipsOf(layer).map(clip => clip.layer),
+]
 export const listOf = (layer: Layer, list: PartList): Part[] => layer.parts?.[list] ?? []
 
 export function* partsIn(parts: Part[]): Generator<Part> {
@@ -131,7 +142,42 @@ export function* partsOf(layer: Layer): Generator<Part> {
   for (const list of partLists) yield* partsIn(listOf(layer, list))
 }
 
-export const keysOf = (owner: Owner, prop: string): Key[] => owner.channels?.[prop]?.keys ?? []
+// Letters that move by themselves lie beside the layer's own movements. Their properties are named as the program
+// names them: "offset.y[0..2]".
+export interface PropPath {
+  target: string
+  prop: string
+  sub?: { type: 'chars'; start: number; end: number }
+}
+export const pathName = ({ prop, sub }: Pick<PropPath, 'prop' | 'sub'>) =>
+  sub ? `${prop}[${sub.start}..${sub.end}]` : prop
+export function pathOf(owner: { id: string }, name: string): PropPath {
+  const [, prop, start, end] = /^(.+)\[(\d+)\.\.(\d+)\]$/.exec(name) ?? []
+  return prop
+    ? { target: owner.id, prop, sub: { type: 'chars', start: Number(start), end: Number(end) } }
+    : { target: owner.id, prop: name }
+}
+
+// All properties of a layer or part that have keys. Neither ever changes: what was read out of one holds as long.
+const known = new WeakMap<Owner, ReadonlyMap<string, Key[]>>()
+export function keyed(owner: Owner): ReadonlyMap<string, Key[]> {
+  let all = known.get(owner)
+  if (!all) {
+    const letters = (isLayer(owner) && owner.char_channels) || []
+    all = new Map([
+      ...Object.entries(owner.channels ?? {}).flatMap(([name, { keys }]) =>
+        keys.length ? [[name, keys] as const] : [],
+      ),
+      ...letters.map(
+        ({ prop, start, end, keys }) => [pathName({ prop, sub: { type: 'chars', start, end } }), keys] as const,
+      ),
+    ])
+    known.set(owner, all)
+  }
+  return all
+}
+export const keysOf = (owner: Owner, name: string): Key[] =>
+  owner.channels?.[name]?.keys ?? (name.endsWith(']') ? keyed(owner).get(name) : undefined) ?? []
 
 // What a layer is to a person: it gives the icon and the colour.
 export type LayerLook =

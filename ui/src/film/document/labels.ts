@@ -1,10 +1,15 @@
 // Short Korean names of properties, parts and choices. The tables' own labels are whole sentences: they are tips.
+import { pathOf } from './document'
 import labels from './labels.json'
 
 const all = labels as Record<string, string>
 
-export const propLabel = (prop: string, part?: string): string =>
-  (part && (all[`${part}.${prop}`] ?? all[`*.${prop}`])) ?? all[prop] ?? all[`*.${prop}`] ?? prop
+export function propLabel(name: string, part?: string): string {
+  const { prop, sub } = pathOf({ id: '' }, name)
+  const label = (part && (all[`${part}.${prop}`] ?? all[`*.${prop}`])) ?? all[prop] ?? all[`*.${prop}`] ?? prop
+  // "글자 2 · 이동 Y", "글자 1~3 · 회전"
+  return sub ? `글자 ${sub.start + 1}${sub.end > sub.start + 1 ? `~${sub.end}` : ''} · ${label}` : label
+}
 export const choiceLabel = (prop: string, choice: string, part?: string): string =>
   (part && all[`${part}.${prop}=${choice}`]) ?? all[`${prop}=${choice}`] ?? all[`*=${choice}`] ?? choice
 export const partLabel = (kind: string): string => all[kind] ?? kind

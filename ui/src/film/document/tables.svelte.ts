@@ -1,6 +1,6 @@
 // Which properties things have, with units, ranges and choices: read once from the program.
 import { tool } from '../film.svelte'
-import { isLayer, type Owner, type Value } from './document'
+import { isLayer, pathOf, type Owner, type Value } from './document'
 
 export interface Def {
   name: string
@@ -48,7 +48,15 @@ class Tables {
   get textStyles(): Def[] {
     return this.layers.text_styles ?? []
   }
+  get letters(): Def[] {
+    return this.layers.chars ?? []
+  }
   of = (owner: Owner): Def[] =>
     (isLayer(owner) ? this.layers[owner.kind.type] : this.parts.get(owner.kind)?.props) ?? []
+  // Of one property, which may be some letters' own.
+  def(owner: Owner, name: string): Def | undefined {
+    const { prop, sub } = pathOf(owner, name)
+    return (sub ? this.letters : this.of(owner)).find(def => def.name === prop)
+  }
 }
 export const tables = new Tables()

@@ -1,5 +1,5 @@
 // Copied layers, put into an artboard anew: the commands that make them again under other names.
-import { partLists, type Artboard, type Channels, type Layer, type Part } from '../document/document'
+import { clipsOf, partLists, type Artboard, type Channels, type Layer, type Part } from '../document/document'
 import type { Command } from '../document/command'
 
 // The chosen layers with all that hangs on them, the lowest first.
@@ -49,12 +49,13 @@ export function pasteLayers(
   layers: Layer[],
   board: Artboard,
   newId: (start: string) => string,
+  at = board.layers.length, // how many lie below
 ): { commands: Command[]; ids: string[] } {
   const ids = new Map(layers.map(layer => [layer.id, newId('layer')]))
   const there = new Set(board.layers.map(layer => layer.id))
   const find = (id: string | undefined) => id && (ids.get(id) ?? (there.has(id) ? id : undefined))
 
-  const made = layers.flatMap((layer): Command[] => {
+  const made = layers.flatMap((layer, place): Command[] => {
     const id = ids.get(layer.id)!
     const { name, kind, range, blend, adjustment, isolate, transform_3d, props } = layer
     const { continuous_raster, cloud, meta, text_styles } = layer as unknown as Record<string, any>
@@ -76,6 +77,7 @@ export function pasteLayers(
         name,
         kind,
         range,
+        index: at + place,
         blend,
         ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
       },
@@ -93,7 +95,7 @@ export function pasteLayers(
   const joined = layers.flatMap((layer): Command[] => {
     const id = ids.get(layer.id)!
     const [parent, mask] = [find(layer.parent), find(layer.mask?.layer)]
-    const clips = ((layer as unknown as { clips?: { layer: string }[] }).clips ?? []).flatMap(clip => {
+    const clips = clipsOf(layer).flatMap(clip => {
       const other = find(clip.layer)
       return other ? [{ ...clip, layer: other }] : []
     })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { Key, Layer } from '../document/document'
+import type { Key, Layer, PropPath } from '../document/document'
 import { keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
+import { comeIn } from './letters'
 import { needs } from './needs'
 import { turned } from '../document/source'
 
@@ -39,6 +40,20 @@ test('a shorter text loses the movements of characters that it no longer has', (
   expect(commands.map(command => command.op)).toEqual(['clear_channel', 'set_prop'])
   expect(commands[0]).toMatchObject({ path: { sub: { type: 'chars', start: 2, end: 3 } } })
 })
+test('letters come one after another, blanks take no turn', () => {
+  const text = layer({
+    kind: { type: 'text' },
+    props: { text: { text: '가 나다' } },
+    char_channels: [{ prop: 'scale', start: 0, end: 1, keys: [key(0)] }],
+  })
+  const [away, ...made] = comeIn(text, 'fade', 0.1, 0, 4)
+  expect(away).toMatchObject({ op: 'clear_channel', path: { prop: 'scale', sub: { start: 0, end: 1 } } })
+  expect(made.map(({ path, keys }) => [(path as PropPath).sub?.start, (keys as Key[])[0]!.time])).toEqual([
+    [0, 1],
+    [2, 1.1],
+    [3, 1.2],
+  ])
+})
 test('the key button takes away the key of this frame', () => {
   expect(toggleKey(layer(), 'opacity', 1, 2.01, 1 / 60)).toMatchObject([{ op: 'remove_key', time: 2 }])
   expect(toggleKey(layer(), 'opacity', 1, 2.1, 1 / 60)).toMatchObject([{ op: 'set_key', time: 2.1 }])
@@ -51,16 +66,18 @@ test('the first key takes the place of a fixed value, the last one leaves one', 
     { op: 'set_prop', value: 5 },
   ])
 })
-test('moving a bar moves the keys of its parts too', () => {
+test('moving a bar moves the keys of its parts and letters too', () => {
   const moved = moveLayer(
     layer({
+      char_channels: [{ prop: 'offset.y', start: 0, end: 1, keys: [key(2)] }],
       parts: { effects: [{ id: 'glow', kind: 'glow', enabled: true, channels: { size: { keys: [key(3)] } } }] },
     }),
     0.5,
   )
-  expect(moved.map(command => command.op)).toEqual(['set_layer_range', 'set_channel', 'set_channel'])
+  expect(moved.map(command => command.op)).toEqual(['set_layer_range', 'set_channel', 'set_channel', 'set_channel'])
   expect((moved[1]!.keys as Key[]).map(key => key.time)).toEqual([1.5, 2.5])
-  expect(moved[2]).toMatchObject({ path: { target: 'glow', prop: 'size' }, keys: [{ time: 3.5 }] })
+  expect(moved[2]).toMatchObject({ path: { prop: 'offset.y', sub: { start: 0, end: 1 } }, keys: [{ time: 2.5 }] })
+  expect(moved[3]).toMatchObject({ path: { target: 'glow', prop: 'size' }, keys: [{ time: 3.5 }] })
 })
 test('trimming a film skips its beginning', () => {
   const film = layer({ kind: { type: 'media', media: 'm' }, props: { 'media.source_in': 2, 'media.speed': 2 } })

@@ -1,8 +1,10 @@
 // Edits that panels share, as commands. No state: a test can run them.
 import {
   isLayer,
+  keyed,
   keysOf,
   partsOf,
+  pathOf,
   type Key,
   type Layer,
   type Owner,
@@ -18,10 +20,10 @@ const near = 1e-6
 export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
 
 const remap = 'time.remap' // has keys or nothing
-// A property with keys gets one at this time, another its fixed value.
+// A property with keys gets one at this time, another its fixed value. Letters have no fixed ones of their own.
 export function setValue(owner: Owner, prop: string, value: Value, time: number): Command {
-  const path = { target: owner.id, prop }
-  return keysOf(owner, prop).length || prop === remap
+  const path = pathOf(owner, prop)
+  return keysOf(owner, prop).length || prop === remap || path.sub
     ? { op: 'set_key', path, time, value }
     : { op: 'set_prop', path, value }
 }
@@ -39,7 +41,8 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
   ]
 }
 
-// The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one.
+// The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one,
+// but letters have none of their own.
 export const makeWay = (owner: Owner, prop: string): Command[] => [
   ...needs(owner, prop),
   ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length
@@ -47,13 +50,13 @@ export const makeWay = (owner: Owner, prop: string): Command[] => [
     : [{ op: 'reset_prop', path: { target: owner.id, prop } }]),
 ]
 export const holdStill = (owner: Owner, prop: string, value: Value): Command[] => {
-  const path = { target: owner.id, prop }
-  return [{ op: 'clear_channel', path }, ...(prop === remap ? [] : [{ op: 'set_prop', path, value }])]
+  const path = pathOf(owner, prop)
+  return [{ op: 'clear_channel', path }, ...(prop === remap || path.sub ? [] : [{ op: 'set_prop', path, value }])]
 }
 
 // The key button: a key here goes, elsewhere one comes.
 export function toggleKey(owner: Owner, prop: string, value: Value, time: number, half: number): Command[] {
-  const [path, keys] = [{ target: owner.id, prop }, keysOf(owner, prop)]
+  const [path, keys] = [pathOf(owner, prop), keysOf(owner, prop)]
   const here = keyAt(keys, time, half)
   // It goes on playing as it did until they are moved.
   if (prop === remap && !keys.length && isLayer(owner)) {
@@ -79,13 +82,11 @@ export function moveLayer(layer: Layer, by: number): Command[] {
     ...owners
       .filter(owner => !clockOf(layer, owner))
       .flatMap(owner =>
-        Object.entries(owner.channels ?? {})
-          .filter(([, channel]) => channel.keys.length)
-          .map(([prop, channel]) => ({
-            op: 'set_channel',
-            path: { target: owner.id, prop },
-            keys: shifted(channel.keys, by),
-          })),
+        [...keyed(owner)].map(([prop, keys]) => ({
+          op: 'set_channel',
+          path: pathOf(owner, prop),
+          keys: shifted(keys, by),
+        })),
       ),
   ]
 }
@@ -107,7 +108,7 @@ export function removeLayers(layers: Layer[]): Command[] {
     .map(layer => ({ op: 'remove_layer', layer: layer.id, with_children: true }))
 }
 
-export const hasKeys = (owner: Owner) => Object.values(owner.channels ?? {}).some(channel => channel.keys.length)
+export const hasKeys = (owner: Owner) => keyed(owner).size > 0
 // When a layer has keys, in its artboard's time. Layers never change: what was read out of one holds as long.
 const times = new WeakMap<Layer, number[]>()
 export function keyTimes(layer: Layer): number[] {
@@ -115,7 +116,7 @@ export function keyTimes(layer: Layer): number[] {
   if (list) return list
   const all = [layer as Owner, ...partsOf(layer)].filter(hasKeys).flatMap(owner => {
     const clock = clockOf(layer, owner)
-    return Object.values(owner.channels!).flatMap(channel => channel.keys.map(key => fromKeyTime(clock, key.time)))
+    return [...keyed(owner).values()].flatMap(keys => keys.map(key => fromKeyTime(clock, key.time)))
   })
   times.set(layer, (list = [...new Set(all)].sort((a, b) => a - b)))
   return list

@@ -1,6 +1,10 @@
 // Parts that people add by hand, whole: a shape comes with its outline and its fill.
-import { listOf, type Layer, type PartList, type Props } from '../document/document'
+import type { Box } from '../../kit/floating.svelte'
+import { ellipse, transformed, type Path } from '../../kit/paths'
+import type { Point } from '../../kit/geometry'
+import { listOf, type Layer, type PartList, type Props, type Value } from '../document/document'
 import type { Command } from '../document/command'
+import { englishName, groupNames, groupOf } from '../document/effectgroups'
 import { partLabel } from '../document/labels'
 import type { PartDef } from '../document/tables.svelte'
 
@@ -19,6 +23,8 @@ export function shapeCommands(layer: string, source: string, props: Props, fill 
 
 export interface Offer {
   name: string
+  group?: string
+  also?: string
   commands: () => Command[]
 }
 
@@ -27,11 +33,39 @@ const sources = ['shape_rect', 'shape_ellipse', 'shape_polygon', 'shape_star']
 const particles = new Set(['sim_snow', 'sim_rain', 'sim_bubbles', 'sim_foam', 'sim_stars'])
 const hidden = /^(sim_|cloud_|material_)/
 
+// Masks begin as one of these over the whole layer.
+const corners = (points: Point[]): Path => ({ closed: true, points: points.map(pos => ({ pos })) })
+const round =
+  (count: number, inner = 1) =>
+  (width: number, height: number) =>
+    corners(
+      Array.from({ length: count }, (_, index) => {
+        const [angle, far] = [(index / count) * 2 * Math.PI, index % 2 ? inner / 2 : 0.5]
+        return [width * (0.5 + far * Math.sin(angle)), height * (0.5 - far * Math.cos(angle))]
+      }),
+    )
+const masks: [name: string, path: (width: number, height: number) => Path][] = [
+  [
+    '사각형',
+    (width, height) =>
+      corners([
+        [0, 0],
+        [width, 0],
+        [width, height],
+        [0, height],
+      ]),
+  ],
+  ['타원', (width, height) => ellipse([0, 0], [width, height])],
+  ['다각형', round(6)],
+  ['별', round(10, 0.5)],
+]
+
 export function offers(
   layer: Layer,
   list: PartList,
   kinds: Iterable<PartDef>,
   effect: (layer: Layer, kind: string) => Command[],
+  box: () => Box | null = () => null, // what shows of the layer, as it counts itself
 ): Offer[] {
   if (list === 'shapes') {
     if (layer.kind.type !== 'shape') return []
@@ -42,6 +76,16 @@ export function offers(
       : { 'center.x': size('width'), 'center.y': size('height') }
     return sources.map(kind => ({ name: partLabel(kind), commands: () => shapeCommands(layer.id, kind, center) }))
   }
+  if (list === 'masks') {
+    return masks.map(([name, path]) => ({
+      name,
+      commands: () => {
+        const { left, top, right, bottom } = box() ?? { left: 0, top: 0, right: 200, bottom: 200 }
+        const props = { path: transformed(path(right - left, bottom - top), [1, 0, 0, 1, left, top]) as Value }
+        return [{ op: 'add_part', layer: layer.id, list, kind: 'path_mask', props }]
+      },
+    }))
+  }
   if (list !== 'effects') return []
   return [...kinds]
     .filter(
@@ -50,6 +94,11 @@ export function offers(
         (!layers.length || layers.includes(layer.kind.type)) &&
         (particles.has(kind) || !hidden.test(kind)),
     )
-    .map(({ kind }) => ({ name: partLabel(kind), commands: () => effect(layer, kind) }))
-    .sort((a, b) => a.name.localeCompare(b.name, 'ko'))
+    .map(({ kind }) => ({
+      name: partLabel(kind),
+      group: groupOf(kind),
+      also: englishName(kind),
+      commands: () => effect(layer, kind),
+    }))
+    .sort((a, b) => groupNames.indexOf(a.group) - groupNames.indexOf(b.group) || a.name.localeCompare(b.name, 'ko'))
 }

@@ -11,8 +11,11 @@ export interface Facts {
 export interface Spot {
   board: string
   range: Range
-  at?: [number, number]
-} // `at`: the middle, in the film
+  at?: [number, number] // the middle, in the film
+  index?: number // how many layers lie below; without one, all
+  parent?: string
+}
+const among = ({ index, parent }: Spot) => ({ ...(index !== undefined && { index }), ...(parent && { parent }) })
 
 export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')
@@ -24,11 +27,11 @@ export const titleOf = ({ id, path }: Media) =>
 export function mediaLayer(
   media: Media,
   facts: Facts,
-  { board, range, at }: Spot,
+  spot: Spot,
   film: Pick<Project, 'width' | 'height'>,
   id?: string,
 ): Command {
-  const { width, height, duration } = facts
+  const [{ board, range, at }, { width, height, duration }] = [spot, facts]
   const end = media.kind === 'image' || !duration ? range.end : Math.min(range.end, range.start + duration)
   const scale = Math.min(1, film.width / (width || 1), film.height / (height || 1))
   const [x, y] = at ?? [film.width / 2, film.height / 2]
@@ -36,6 +39,7 @@ export function mediaLayer(
     op: 'add_layer',
     ...(id && { id }),
     artboard: board,
+    ...among(spot),
     name: stemOf(titleOf(media)),
     kind: { type: 'media', media: media.id },
     range: { start: range.start, end },
@@ -74,19 +78,20 @@ export function filmSong(
 // Another artboard inside of this one.
 export const boardLayer = (
   inner: { id: string; name: string; width: number; height: number },
-  { board, range, at }: Spot,
+  spot: Spot,
   film: Pick<Project, 'width' | 'height'>,
 ): Command => ({
   op: 'add_layer',
-  artboard: board,
+  artboard: spot.board,
+  ...among(spot),
   name: inner.name,
   kind: { type: 'artboard', artboard: inner.id },
-  range,
+  range: spot.range,
   props: {
     'anchor.x': inner.width / 2,
     'anchor.y': inner.height / 2,
-    'position.x': Math.round(at?.[0] ?? film.width / 2),
-    'position.y': Math.round(at?.[1] ?? film.height / 2),
+    'position.x': Math.round(spot.at?.[0] ?? film.width / 2),
+    'position.y': Math.round(spot.at?.[1] ?? film.height / 2),
   },
 })
 

@@ -1,7 +1,7 @@
 // Which keys are selected, and the one curve that is in hand.
 import { clockOf } from '../document/clocks'
 import { isNumeric, valueAt } from './curves'
-import { isLayer, partsOf, type Key, type Layer, type Owner } from '../document/document'
+import { isLayer, partsOf, pathOf, type Key, type Layer, type Owner } from '../document/document'
 import { film } from '../film.svelte'
 import { chosen, refId, type KeyRef } from './keys'
 import { preview } from '../preview'
@@ -23,7 +23,7 @@ export function lookAhead(channels: { owner: Owner; prop: string; keys: Key[] }[
       .filter(({ keys }) => isNumeric(keys))
       .map(({ owner, prop, keys }) => {
         const time = samples.time(owner)
-        return { op: 'set_key', path: { target: owner.id, prop }, time, value: valueAt(keys, time) }
+        return { op: 'set_key', path: pathOf(owner, prop), time, value: valueAt(keys, time) }
       }),
   )
 }

@@ -1,6 +1,6 @@
 // Edits of many keys at once, as commands. No state: a test can run them.
 import { newInterp, type InterpType } from './curves'
-import { isLayer, keysOf, type Key, type Owner, type Value } from '../document/document'
+import { isLayer, keysOf, pathOf, type Key, type Owner, type Value } from '../document/document'
 import { holdStill, keyAt, makeWay } from '../edits/edits'
 import type { Command } from '../document/command'
 
@@ -34,7 +34,6 @@ export function chosen(refs: KeyRef[], ownerOf: (id: string) => Owner | undefine
   }
   return [...groups.values()].filter(({ picked }) => picked.length)
 }
-const pathOf = ({ owner, prop }: Pick<Chosen, 'owner' | 'prop'>) => ({ target: owner.id, prop })
 
 // How far chosen keys can go towards the start.
 export const earliest = (list: Chosen[]) =>
@@ -55,18 +54,18 @@ export function moveKeys(list: Chosen[], by: number, copy = false): Command[] {
     if (one.picked.length === 1 && keys.length === one.keys.length && !copy)
       return {
         op: 'move_key',
-        path: pathOf(one),
+        path: pathOf(one.owner, one.prop),
         time: one.picked[0]!.time,
         to: Math.max(0, one.picked[0]!.time + by * (one.speed ?? 1)),
       }
-    return { op: 'set_channel', path: pathOf(one), keys }
+    return { op: 'set_channel', path: pathOf(one.owner, one.prop), keys }
   })
 }
 export const removeKeys = (list: Chosen[], now: (one: Chosen) => Value): Command[] =>
   list.flatMap(one =>
     one.picked.length === one.keys.length
       ? holdStill(one.owner, one.prop, now(one))
-      : one.picked.map(({ time }) => ({ op: 'remove_key', path: pathOf(one), time })),
+      : one.picked.map(({ time }) => ({ op: 'remove_key', path: pathOf(one.owner, one.prop), time })),
   )
 
 const plain = new Set(['hold'])
@@ -82,13 +81,15 @@ export const setInterp = (list: Chosen[], type: InterpType): Command[] =>
       .filter(key => canGo(key, type))
       .map(key => ({
         op: 'set_key_interp',
-        path: pathOf(one),
+        path: pathOf(one.owner, one.prop),
         time: key.time,
         interp: newInterp(type, key, one.keys[one.keys.indexOf(key) + 1]),
       })),
   )
 export const setTangent = (list: Chosen[], tangent: string): Command[] =>
-  list.flatMap(one => one.picked.map(({ time }) => ({ op: 'set_key_tangent', path: pathOf(one), time, tangent })))
+  list.flatMap(one =>
+    one.picked.map(({ time }) => ({ op: 'set_key_tangent', path: pathOf(one.owner, one.prop), time, tangent })),
+  )
 
 // Copied keys remember whose they were and how far behind the first one they stood.
 export interface CopiedKeys {
@@ -118,7 +119,7 @@ export function pasteKeys(
     const targets = own && fitting.length === 1 ? [own] : kind === null ? fitting : own ? [own] : fitting.slice(0, 1)
     return targets.flatMap(target => [
       ...makeWay(target, prop),
-      { op: 'paste_keys', path: { target: target.id, prop }, keys, at: at + after },
+      { op: 'paste_keys', path: pathOf(target, prop), keys, at: at + after },
     ])
   })
 }

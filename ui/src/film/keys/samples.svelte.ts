@@ -1,7 +1,8 @@
 // Values of keyed properties under the playhead.
 import { call } from '../../native/native'
 import { clockOf, toKeyTime } from '../document/clocks'
-import { isLayer, keysOf, partsOf, type Owner, type Value } from '../document/document'
+import { isLayer, keysOf, partsOf, pathOf, type Owner, type Value } from '../document/document'
+import { valueAt } from './curves'
 import { hasKeys } from '../edits/edits'
 import { film } from '../film.svelte'
 import { player } from '../playing/player.svelte'
@@ -57,6 +58,10 @@ class Samples {
   }
 
   value(owner: Owner, def: Pick<Def, 'name' | 'default'>): Value {
+    if (pathOf(owner, def.name).sub) {
+      const keys = keysOf(owner, def.name)
+      return film.held(owner.id, def.name) ?? (keys.length ? valueAt(keys, this.time(owner)) : def.default)
+    }
     return (
       film.held(owner.id, def.name) ??
       (keysOf(owner, def.name).length

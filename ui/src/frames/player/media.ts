@@ -24,7 +24,7 @@ export class MediaPicture {
     readonly layer: HTMLElement,
     readonly media: Media,
   ) {
-    this.#still.style.cssText = fill
+    this.#still.style.cssText = `${fill} visibility: hidden` // without a picture views draw its edge
     this.#still.alt = ''
     layer.append(this.#still)
   }

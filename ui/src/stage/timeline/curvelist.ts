@@ -1,9 +1,10 @@
 // The curves of a layer: those of the row in hand have colours, all others stand back.
 import { clockOf } from '../../film/document/clocks'
-import { isLayer, keysOf, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
+import { isLayer, keyed, keysOf, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
 import { partLabel, propLabel } from '../../film/document/labels'
 import { handlesOf, isNumeric, valueAt } from '../../film/keys/curves'
 import { scaleOf, type Curve, type Model } from '../../kit/timeline/graph'
+import { rowOf } from './rows'
 
 export type NumberKey = Key & { value: number }
 export interface PropCurve extends Curve {
@@ -14,14 +15,11 @@ export interface PropCurve extends Curve {
 export const nameOf = ({ owner, prop }: { owner: { id: string }; prop: string }) => `${owner.id} ${prop}`
 
 const model: Model<NumberKey> = { valueAt, handlesOf }
-const rowOf = (prop: string) => prop.replace(/\.[xy]$/, '')
 const hues = ['text-ink', 'media-ink', 'artboard-ink']
 
 export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } | null): PropCurve[] {
   const all = [layer as Owner, ...partsOf(layer)].flatMap(owner =>
-    Object.keys(owner.channels ?? {})
-      .filter(prop => isNumeric(keysOf(owner, prop)))
-      .map(prop => ({ owner, prop })),
+    [...keyed(owner).keys()].filter(prop => isNumeric(keysOf(owner, prop))).map(prop => ({ owner, prop })),
   )
   const active = all.find(({ owner, prop }) => owner.id === wanted?.owner && prop === wanted.prop) ?? all[0]
   const beside = all.filter(({ owner, prop }) => owner === active?.owner && rowOf(prop) === rowOf(active.prop))

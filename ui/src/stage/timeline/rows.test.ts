@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer } from '../../film/document/document'
-import { dropLayer, timelineRows } from './rows'
+import { dropLayer, refsAt, timelineRows, type PropRow } from './rows'
 
 const key = (time: number): Key => ({ time, value: 0, interp: { type: 'linear' } })
 const layer = (id: string, more: Partial<Layer> = {}): Layer => ({
@@ -27,6 +27,17 @@ test('an open layer shows what has keys', () => {
   expect(rows.map(row => (row.kind === 'prop' ? row.name : row.id))).toEqual(['moon', '위치', '바깥 빛 · 크기', 'sky'])
   expect(rows[1]!.kind === 'prop' && rows[1]!.keys.map(key => key.time)).toEqual([0, 1, 2])
   expect(timelineRows([layer('sky'), moon], () => false, 'SK').map(row => row.id)).toEqual(['sky'])
+})
+test('letters that move in one way share a row', () => {
+  const letter = (start: number, prop: string) => ({ prop, start, end: start + 1, keys: [key(start)] })
+  const title = layer('title', { char_channels: [letter(0, 'offset.y'), letter(1, 'offset.y'), letter(0, 'opacity')] })
+  const [head, ...rows] = timelineRows([title], () => true)
+  expect(head).toMatchObject({ opens: true })
+  expect(rows.map(row => row.kind === 'prop' && [row.name, row.keys.length])).toEqual([
+    ['글자 · 이동', 2],
+    ['글자 · 불투명도', 1],
+  ])
+  expect(refsAt(rows[0] as PropRow, 1)).toEqual([{ owner: 'title', prop: 'offset.y[1..2]', time: 1 }])
 })
 
 const [a, b, c] = [layer('a'), layer('b'), layer('c', { parent: 'b' })] as [Layer, Layer, Layer]

@@ -1,6 +1,16 @@
 // The timeline's rows: layers, and below an open one its properties that have keys.
 import { clockOf, fromKeyTime, toKeyTime, type Clock } from '../../film/document/clocks'
-import { isLayer, keysOf, layerTree, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
+import {
+  isLayer,
+  keyed,
+  keysOf,
+  layerTree,
+  partsOf,
+  pathOf,
+  type Key,
+  type Layer,
+  type Owner,
+} from '../../film/document/document'
 import { keyAt, keyTimes } from '../../film/edits/edits'
 import type { KeyRef } from '../../film/keys/keys'
 import { partLabel, propLabel } from '../../film/document/labels'
@@ -38,22 +48,26 @@ function keyedRows(layer: Layer, depth: number): PropRow[] {
   if (!rows || (rows[0] && rows[0].depth !== depth)) known.set(layer, (rows = readRows(layer, depth)))
   return rows
 }
-// .x and .y share a row, as in the inspector.
+// .x and .y share a row, as in the inspector, and so do all letters that move in one way.
+export function rowOf(name: string): string {
+  const { prop, sub } = pathOf({ id: '' }, name)
+  return (sub ? '글자 · ' : '') + prop.replace(/\.[xy]$/, '')
+}
 function readRows(layer: Layer, depth: number): PropRow[] {
   return [layer as Owner, ...partsOf(layer)].flatMap(owner => {
     const clock = clockOf(layer, owner)
     const part = isLayer(owner) ? undefined : owner.kind
     const groups = new Map<string, string[]>()
-    for (const [prop, { keys }] of Object.entries(owner.channels ?? {})) {
-      if (!keys.length) continue
-      const group = prop.replace(/\.[xy]$/, '')
+    for (const prop of keyed(owner).keys()) {
+      const group = rowOf(prop)
       groups.set(group, [...(groups.get(group) ?? []), prop])
     }
     return [...groups].map(([group, props]): PropRow => {
-      const label = propLabel(props[0]!, part).replace(props[0] === group ? /$^/ : / ?[XY]$/, '')
+      const { prop, sub } = pathOf(owner, props[0]!)
+      const label = (sub ? '글자 · ' : '') + propLabel(prop, part).replace(/\.[xy]$/.test(prop) ? / ?[XY]$/ : /$^/, '')
       const times = new Map(
         props
-          .flatMap(prop => owner.channels![prop]!.keys)
+          .flatMap(prop => keysOf(owner, prop))
           .map(key => [key.time, clock ? { ...key, time: fromKeyTime(clock, key.time) } : key]),
       )
       return {

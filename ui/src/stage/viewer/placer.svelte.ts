@@ -1,5 +1,5 @@
 // Drags that move, size, turn and anchor the selected layers: shown live, one edit when they end.
-import type { Layer } from '../../film/document/document'
+import { keysOf, listOf, type Layer, type Value } from '../../film/document/document'
 import { setValue } from '../../film/edits/edits'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
@@ -12,7 +12,7 @@ import { numberText } from '../../kit/expression'
 import { apply, bounds, invert, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
 import { handlePoint, snapStep } from '../../kit/handles'
 import { controls } from './controls.svelte'
-import { anchored, frameOf, moved, resize, turned, type Frame } from '../../kit/placing'
+import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/placing'
 import { placementOf } from './placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
@@ -29,6 +29,12 @@ export function outlineOf(layer: Layer): Point[] | null {
     .filter(entry => liesIn(entry.id, id => id === layer.id))
     .flatMap(entry => entry.points)
   return frameOf(points, fullOf(layer))?.corners ?? null
+}
+
+// The same in the layer's own numbers.
+export function ownBox(layer: Layer) {
+  const [outline, back] = [outlineOf(layer), invert(fullOf(layer))]
+  return outline && back ? bounds(outline.map(point => apply(back, point))) : null
 }
 
 // Where new groups turn: the middle of what shows of these layers, as their parent counts.
@@ -50,6 +56,12 @@ const members = {
   anchorX: 'anchor.x',
   anchorY: 'anchor.y',
 } as const
+// Rectangles, ellipses and surfaces, as long as no drawn shapes take their place.
+function sizeOf(layer: Layer, values: Record<string, Value | undefined>): Point | null {
+  const size = [values['size.width'], values['size.height']]
+  const own = /^(shape|solid)$/.test(layer.kind.type) && !listOf(layer, 'shapes').length
+  return own && size.every(side => typeof side === 'number') ? (size as Point) : null
+}
 const near = 6 // page pixels within which things snap
 
 export interface Shown {
@@ -88,15 +100,31 @@ class Placer {
     })
   })
 
-  #commands(): Command[] {
-    return [...this.#next].flatMap(([id, next]) => {
+  // The box around several.
+  readonly around = $derived(this.shown.length > 1 ? bounds(this.shown.flatMap(({ frame }) => frame.corners)) : null)
+
+  #commands(all: Iterable<[string, Placement]> = this.#next): Command[] {
+    return [...all].flatMap(([id, wanted]) => {
       const layer = film.layer(id)
       if (!layer) return []
-      const old = placementOf(valuesOf(layer))
-      return (Object.entries(members) as [keyof typeof members, string][]).flatMap(([member, prop]) => {
-        const value = Number(next[member].toFixed(member.startsWith('scale') ? 4 : 2))
-        return Math.abs(value - old[member]) > 1e-6 ? [setValue(layer, prop, value, samples.time(layer))] : []
-      })
+      const values = valuesOf(layer)
+      const [old, size] = [placementOf(values), sizeOf(layer, values)]
+      const scaled = Math.abs(wanted.scaleX - old.scaleX) + Math.abs(wanted.scaleY - old.scaleY) > 1e-6
+      const own = size && scaled && old.scaleX && old.scaleY ? grown(old, wanted, size) : null
+      const next = own?.placement ?? wanted
+      const set = (prop: string, value: number) => setValue(layer, prop, value, samples.time(layer))
+      return [
+        ...(own
+          ? ['size.width', 'size.height'].flatMap((prop, axis) => {
+              const side = Number(own.size[axis]!.toFixed(2))
+              return side === size![axis] ? [] : [set(prop, side)]
+            })
+          : []),
+        ...(Object.entries(members) as [keyof typeof members, string][]).flatMap(([member, prop]) => {
+          const value = Number(next[member].toFixed(member.startsWith('scale') ? 4 : 2))
+          return Math.abs(value - old[member]) > 1e-6 ? [set(prop, value)] : []
+        }),
+      ]
     })
   }
   #show(next: [string, Placement][]) {
@@ -116,6 +144,7 @@ class Placer {
     label: string,
     move: (at: Point, event: PointerEvent) => [string, Placement][],
     clicked: () => void = () => {},
+    first: () => Command[] = () => [], // what else the release does, before
   ) {
     drag(
       event,
@@ -127,7 +156,8 @@ class Placer {
         const commands = kept && moved ? this.#commands() : []
         if (kept && !moved) clicked()
         if (commands.length) {
-          await film.change(label, commands)
+          const others = first()
+          await film.change(others.length ? '레이어 복사' : label, [...others, ...commands])
           preview.done()
           await controls.caughtUp()
         } else if (moved) preview.drop()
@@ -160,9 +190,9 @@ class Placer {
     return [x + (nearX?.by ?? 0), y + (nearY?.by ?? 0)]
   }
 
-  move(event: PointerEvent, target: SVGElement, clicked?: () => void) {
-    const start = view.at(event)
-    const layers = selection.layers
+  // Who lies in a selected layer moves with it.
+  #movable = () =>
+    selection.layers
       .filter(layer => !layer.locked && outlineOf(layer) && !(layer.parent && selection.set.has(layer.parent)))
       .map(
         layer =>
@@ -173,6 +203,11 @@ class Placer {
             parent: parentOf(layer),
           },
       )
+
+  move(event: PointerEvent, target: SVGElement, clicked?: () => void) {
+    const start = view.at(event)
+    const layers = this.#movable()
+    let copying = false
     const box = bounds(layers.flatMap(({ layer, frame }) => frame?.corners ?? outlineOf(layer)!))
     const [xs, ys] = [this.lines('x'), this.lines('y')]
     this.#run(
@@ -180,6 +215,7 @@ class Placer {
       target,
       '위치 옮기기',
       (at, event) => {
+        copying = event.altKey
         let [dx, dy] = [Math.round(at[0] - start[0]), Math.round(at[1] - start[1])]
         if (event.shiftKey) Math.abs(dx) > Math.abs(dy) ? (dy = 0) : (dx = 0)
         this.guides = { x: [], y: [] }
@@ -200,19 +236,87 @@ class Placer {
         return next
       },
       clicked,
+      // The copy takes the old place, so that the moved one keeps its keys' names.
+      () => (copying ? layers.map(({ layer }) => ({ op: 'duplicate_layer', layer: layer.id })) : []),
     )
+  }
+
+  // By keys: steps that come while one is on its way are done together after it.
+  #steps: Point = [0, 0]
+  #stepping = false
+  async nudge([x, y]: Point) {
+    this.#steps = [this.#steps[0] + x, this.#steps[1] + y]
+    if (this.#stepping) return
+    this.#stepping = true
+    while (this.#steps.some(Boolean)) {
+      const [by, layers] = [this.#steps, this.#movable()]
+      this.#steps = [0, 0]
+      await this.#shift('위치 옮기기', layers, by)
+      if (layers.some(({ layer }) => keysOf(layer, 'position.x').length + keysOf(layer, 'position.y').length))
+        await controls.caughtUp()
+    }
+    this.#stepping = false
+  }
+  #shift(label: string, layers: Pick<Shown, 'layer' | 'placement' | 'parent'>[], by: Point) {
+    const commands = this.#commands(
+      layers.map(({ layer, placement, parent }) => [layer.id, moved(placement, parent, by)]),
+    )
+    return commands.length ? film.change(label, commands) : null
+  }
+  // One layer alone lines up with the film.
+  align(label: string, axis: 'x' | 'y', mode: string) {
+    const layers = this.#movable()
+    if (!layers.length) return
+    const box = bounds(layers.flatMap(({ layer }) => outlineOf(layer)!))
+    const [low, high, size] =
+      axis === 'x' ? [box.left, box.right, film.project.width] : [box.top, box.bottom, film.project.height]
+    const by = mode === 'min' ? -low : mode === 'max' ? size - high : (size - low - high) / 2
+    this.#shift(label, layers, axis === 'x' ? [by, 0] : [0, by])
   }
 
   size(event: PointerEvent, { layer, frame, placement }: Shown, handle: Point) {
     const straight = Math.abs(frame.full[1]) < 1e-6 && Math.abs(frame.full[2]) < 1e-6
-    const grip = handlePoint(frame, handle)
+    const [grip, size] = [handlePoint(frame, handle), sizeOf(layer, valuesOf(layer))]
     const start = view.at(event)
     this.#run(event, event.currentTarget as SVGElement, '크기 바꾸기', (at, event) => {
       let to: Point = [grip[0] + at[0] - start[0], grip[1] + at[1] - start[1]]
-      if (straight && !event.shiftKey) to = this.snapped(to, event)
+      if (straight && !event.shiftKey) to = this.snapped([Math.round(to[0]), Math.round(to[1])], event)
       const next = resize(placement, frame, handle, to, event.shiftKey, event.altKey)
-      this.told = `${numberText(next.scaleX * 100, 0)}%, ${numberText(next.scaleY * 100, 0)}%`
+      const own = size && grown(placement, next, size).size
+      this.told = own
+        ? `${numberText(own[0], 0)} × ${numberText(own[1], 0)}`
+        : `${numberText(next.scaleX * 100, 0)}%, ${numberText(next.scaleY * 100, 0)}%`
       return [[layer.id, next]]
+    })
+  }
+  // Several grow and turn around what they have in common, and keep their shapes.
+  sizeAll(event: PointerEvent, handle: Point) {
+    const [layers, box] = [this.#movable(), this.around!]
+    const corner = ([x, y]: Point): Point => [x < 0 ? box.left : box.right, y < 0 ? box.top : box.bottom]
+    const [grip, start] = [corner(handle), view.at(event)]
+    this.#run(event, event.currentTarget as SVGElement, '크기 바꾸기', (at, event) => {
+      const fixed: Point = event.altKey
+        ? [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
+        : corner([-handle[0], -handle[1]])
+      const ratio = (axis: 0 | 1) => {
+        const length = grip[axis] - fixed[axis]
+        return length ? (length + at[axis] - start[axis]) / length : 0
+      }
+      const scale = Math.max(0.01, ratio(0), ratio(1))
+      this.told = `${numberText(scale * 100, 0)}%`
+      return layers.map(({ layer, placement, parent }) => [layer.id, together(placement, parent, fixed, { scale })])
+    })
+  }
+  turnAll(event: PointerEvent) {
+    const [layers, { left, top, right, bottom }] = [this.#movable(), this.around!]
+    const middle: Point = [(left + right) / 2, (top + bottom) / 2]
+    const angle = ([x, y]: Point) => (Math.atan2(y - middle[1], x - middle[0]) * 180) / Math.PI
+    const start = angle(view.at(event))
+    this.#run(event, event.currentTarget as SVGElement, '회전', (at, event) => {
+      const by = ((angle(at) - start + 540) % 360) - 180
+      const degrees = event.shiftKey ? Math.round(by / 15) * 15 : by
+      this.told = `${numberText(degrees, 1)}°`
+      return layers.map(({ layer, placement, parent }) => [layer.id, together(placement, parent, middle, { degrees })])
     })
   }
   turn(event: PointerEvent, { layer, frame, placement }: Shown) {

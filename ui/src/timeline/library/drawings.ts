@@ -14,6 +14,7 @@ const drawings: Record<string, string> = {
   'wireframe-slot-box':
     '<rect x="18" y="13" width="60" height="34" class="w" stroke-dasharray="3 2.5"/><path d="M18,13L78,47M78,13L18,47" class="w" opacity=".5"/>',
 
+  caption: `${picture}<path d="M30,36H66M38,42H58" class="t" stroke-width="2.4"/>`,
   'time-place':
     '<text x="14" y="20" class="s">솔섬</text><path d="M14,25H56" class="l"/><text x="13" y="45" class="b">06:10</text>',
   'name-strap':

@@ -86,6 +86,8 @@ export async function removeMedia(item: EditorMediaEntry) {
   const used = reel.scene.tracks.filter(clip => clip.params.media_id === item.id).map(({ id }) => id)
   if (used.length) reel.change(`${quoted(item.name)} 빼기`, remove(used))
   try {
+    // Saved first: only a scene that differs from the saved one brings the file back with its clips.
+    await reel.saving.now()
     await call('editor_media_remove', { id: item.id })
     await reel.readMedia()
   } catch (failure) {

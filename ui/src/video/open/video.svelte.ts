@@ -42,7 +42,7 @@ interface Learned {
   notes?: string[]
   [key: string]: unknown
 }
-export type Record_ = Record<string, unknown>
+export type AgentRecord = Record<string, unknown>
 
 export class OpenVideo {
   result = $state.raw<Result | null>(null)
@@ -105,7 +105,7 @@ export class OpenVideo {
     this.read = true
   }
   // A record that a person has corrected.
-  async save(key: 'video_analysis' | 'motion', record: Record_) {
+  async save(key: 'video_analysis' | 'motion', record: AgentRecord) {
     const { id } = this
     if (key === 'motion') await call('video_save_motion', { id, motion: record })
     else await call('video_save_analysis', { id, analysis: record })

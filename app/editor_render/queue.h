@@ -1,0 +1,40 @@
+// The exports of the timeline: one at a time, the oldest first.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+
+#include "command/life.h"
+#include "editor_render/entry.h"
+
+namespace app {
+
+class EditorRenderQueue {
+  public:
+    explicit EditorRenderQueue(App& app) : app_(app) {}
+
+    RenderJob add(RenderSpec spec);
+    std::vector<RenderJob> list() const;
+    void cancel(const std::string& id);
+    void clear_finished();
+    RenderEntryPtr find(const std::string& id) const;
+
+    // Takes no more work and ends what runs, within that time.
+    void close(std::chrono::milliseconds wait);
+
+  private:
+    void run_render_thread();
+    RenderEntryPtr next_queued_entry();
+    void run(RenderEntry& entry);
+
+    App& app_;
+    mutable std::mutex lock_;  // taken before that of an entry
+    std::condition_variable rests_;
+    std::deque<RenderEntryPtr> entries_;
+    bool active_ = false, closed_ = false;  // active: a thread serves the queue
+};
+std::shared_ptr<EditorRenderQueue> editor_render_queue(App& app);
+
+extern const FolderLife editor_render_life;
+
+}  // namespace app

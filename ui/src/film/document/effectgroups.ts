@@ -1,0 +1,13 @@
+// Effects as lists show them: by what they are for, and found under their English names too.
+const groups: [name: string, kinds: RegExp][] = [
+  ['흐림', /blur/],
+  ['빛과 그림자', /glow|shadow|light|bevel/],
+  ['색과 질감', /contrast|adjust|sharpen|unsharp|noise|texture|mosaic/],
+  ['일렁임과 유리', /^(wave|liquid)/],
+  ['재질', /^material/],
+  ['마스크', /^path_mask/],
+  ['입자', /^sim/],
+]
+export const groupNames = groups.map(([name]) => name)
+export const groupOf = (kind: string) => groups.find(([, kinds]) => kinds.test(kind))?.[0] ?? '그 밖에'
+export const englishName = (kind: string) => kind.replaceAll('_', ' ')

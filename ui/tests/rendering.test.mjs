@@ -1,0 +1,254 @@
+// Films out of scenes, as the real web view draws them: every frame is there once and in its place, with the sound on its
+// sample, whatever happens to the pages that draw. APP_DRIVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { program, startWindow } from './program.mjs'
+
+const width = 640,
+  height = 360,
+  fps = 30
+const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1 << 30 })
+
+// Shows its frame number as cells, the lowest bit first.
+const cell = 40
+const counter = {
+  id: 'counter',
+  kind: 'anim-plugin',
+  params_schema: [],
+  default_params: {},
+  code_js: `const cells = Array.from({ length: 12 }, (_, bit) => {
+  const cell = host.domLayer.appendChild(document.createElement('div'))
+  cell.style.cssText = 'position: absolute; top: 160px; width: ${cell}px; height: ${cell}px; left: ' + (40 + bit * ${cell}) + 'px'
+  return cell
+})
+return {
+  seek(frame) {
+    if (frame === params.fails) throw new Error('그림이 없어요')
+    cells.forEach((cell, bit) => (cell.style.background = (Math.round(frame) >> bit) & 1 ? '#fff' : '#000'))
+  },
+  updateParams(next) {
+    params = { ...params, ...next }
+  },
+  dispose() {
+    cells.forEach(cell => cell.remove())
+  },
+}`,
+}
+const scene = (frames, params = {}) => ({
+  composition: {
+    width,
+    height,
+    fps,
+    total_frames: frames,
+    background_color: '#335577',
+    half_open: true,
+    tracks: [
+      {
+        id: 'a',
+        label: 'a',
+        module_id: 'counter',
+        kind: 'anim-plugin',
+        layer: 1,
+        start_frame: 0,
+        end_frame: frames,
+        muted: false,
+        keyframes: [],
+        transform: null,
+        params,
+      },
+    ],
+  },
+  modules: [counter],
+  media: {},
+})
+const spec = (name, to, more = {}) => ({
+  title: name,
+  output_path: join(program.data, 'films', name),
+  width,
+  height,
+  fps,
+  from: 0,
+  to,
+  codec: 'h264',
+  quality: 80,
+  audio: [],
+  scene: scene(to),
+  ...more,
+})
+
+// The job's last word.
+async function finished(id, seconds = 90) {
+  for (let left = seconds * 10; left > 0; --left) {
+    const job = (await call('editor_render_list')).find(job => job.id === id)
+    if (!['queued', 'running'].includes(job.state)) return job
+    await sleep(100)
+  }
+  assert.fail(`${id} doesn't end`)
+}
+async function exported(given) {
+  const job = await finished((await call('editor_render_enqueue', { spec: given })).id)
+  assert.deepEqual([job.state, job.error, job.done], ['done', '', job.total])
+  return job
+}
+
+// The number that each frame of a film shows.
+function numbers(path) {
+  const row = ffmpeg('-i', path, '-vf', 'crop=640:2:0:180', '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
+  return Array.from({ length: row.length / 1280 }, (_, frame) =>
+    Array.from({ length: 12 }, (_, bit) => +(row[frame * 1280 + 60 + bit * cell] > 128) << bit).reduce((a, b) => a | b),
+  )
+}
+const upTo = count => Array.from({ length: count }, (_, index) => index)
+const left = () => readdirSync(join(program.data, 'films')).filter(name => name.startsWith('.'))
+
+before(() => startWindow())
+
+test('a film has every frame', { timeout: 120000 }, async () => {
+  const { path, encoder } = await exported(spec('numbers.mp4', 300))
+  assert.equal(encoder, 'libx264')
+  assert.deepEqual(numbers(path), upTo(300))
+  assert.deepEqual(left(), [])
+})
+
+// Those below a process, by their names.
+function below(pid, name, all = readdirSync('/proc').filter(entry => +entry)) {
+  const parentOf = id => {
+    try {
+      return +readFileSync(`/proc/${id}/stat`, 'utf8').split(') ')[1].split(' ')[1]
+    } catch {
+      return 0 // it has ended
+    }
+  }
+  const nameOf = id => readFileSync(`/proc/${id}/comm`, 'utf8').trim()
+  const children = all.filter(id => parentOf(id) === pid)
+  return children.flatMap(id => [...(nameOf(id).startsWith(name) ? [+id] : []), ...below(+id, name, all)])
+}
+
+test('pages and their processes may die meanwhile', { timeout: 180000 }, async () => {
+  const own = new Set(below(program.child.pid, 'WebKitWebProces'))
+  const { id } = await call('editor_render_enqueue', { spec: spec('killed.mp4', 600) })
+  const at = async done => {
+    while ((await call('editor_render_list')).find(job => job.id === id).done < done) await sleep(20)
+  }
+  await at(60)
+  process.kill(below(program.child.pid, 'WebKitWebProces').find(page => !own.has(page)), 'SIGKILL')
+  await at(200)
+  process.kill(below(program.child.pid, 'exe')[0], 'SIGKILL')
+  assert.equal((await finished(id)).state, 'done')
+  assert.deepEqual(numbers(join(program.data, 'films/killed.mp4')), upTo(600))
+})
+
+test('sound lies on its sample', { timeout: 120000 }, async () => {
+  // A click after a second, and a low tone for what is ducked.
+  const click = join(program.data, 'click.wav'),
+    tone = join(program.data, 'tone.wav')
+  ffmpeg('-f', 'lavfi', '-i', 'aevalsrc=if(eq(n\\,48000)\\,0.9\\,0):s=48000:d=3', click)
+  ffmpeg('-f', 'lavfi', '-i', 'sine=frequency=200:sample_rate=48000:duration=90', '-ac', '2', tone)
+  const project = 'proj_1'
+  const media = await call('editor_media_import', { projectId: project, paths: [click, tone] })
+  const idOf = name => media.find(item => item.path.endsWith(name)).id
+  const clip = (media_id, at, source_in, source_len, more = {}) => ({
+    ...{ media_id, at, source_in, source_len, speed: 1, volume: 1, fade_in: 0, fade_out: 0 },
+    ...more,
+  })
+  const heard = (path, from, length) => {
+    const bytes = ffmpeg('-i', path, '-f', 'f32le', '-ac', '1', '-ar', '48000', '-')
+    return new Float32Array(bytes.buffer.slice(bytes.byteOffset)).slice(from * 48000, (from + length) * 48000)
+  }
+  const loudest = list => list.reduce((best, value, at) => (Math.abs(value) > Math.abs(list[best]) ? at : best), 0)
+
+  for (const name of ['click.mp4', 'click.wav', 'click.m4a']) {
+    const format = name.endsWith('mp4') ? 'mp4' : 'audio'
+    const { path } = await exported(spec(`out-${name}`, 90, { format, audio: [clip(idOf('click.wav'), 1.5, 0.5, 2)] }))
+    assert.equal(loudest(heard(path, 0, 3)), 96000, name)
+  }
+  // Forty sentences, each with what it does to the tone beneath it; and more clips than one run takes.
+  const gain = Array.from({ length: 40 }, (_, n) => [
+    [2 * n + 0.4, 1],
+    [2 * n + 0.5, 0.1],
+    [2 * n + 1.5, 0.1],
+    [2 * n + 1.6, 1],
+  ]).flat()
+  const ducked = [clip(idOf('tone.wav'), 0, 0, 80, { gain })]
+  const clicks = Array.from({ length: 70 }, (_, n) => clip(idOf('click.wav'), n + 0.1, 0.9, 0.2))
+  const { path } = await exported(spec('mix.wav', 2400, { format: 'audio', audio: [...ducked, ...clicks] }))
+  const level = at => Math.max(...heard(path, at, 0.1))
+  assert.ok(Math.abs(level(60.85) / level(61.7) - 0.1) < 0.01)
+  assert.equal(loudest(heard(path, 61.1, 0.2)), 4800)
+})
+
+const folder = () => join(program.data, 'films')
+const blur = { shutter_samples: 4, shutter_angle: 180 }
+
+test('each form of a film', { timeout: 180000 }, async () => {
+  // Half the frames, smaller, from the middle on.
+  const part = { from: 20, out_fps: 15, out_width: 320, out_height: 180 }
+  const told = path => execFileSync('ffprobe', ['-v', 'error', '-show_streams', path], { encoding: 'utf8' })
+  const half = await exported(spec('half.mp4', 80, part))
+  assert.match(told(half.path), /width=320\nheight=180\n[^]*r_frame_rate=15\/1\n/)
+  const row = ffmpeg('-i', half.path, '-vf', 'scale=640:360:flags=neighbor', '-c:v', 'ffv1', join(folder(), 'large.mkv'))
+  assert.equal(row.length, 0)
+  assert.deepEqual(
+    numbers(join(folder(), 'large.mkv')),
+    upTo(30).map(frame => 20 + 2 * frame),
+  )
+  const gif = await exported(spec('a.gif', 12, { format: 'gif' }))
+  assert.deepEqual(numbers(gif.path), upTo(12))
+
+  const cover = { codec: 'hevc', cover_frame: 5, cover_file: true, optics: { ...blur, grain: 0.04, bloom: 0.3 } }
+  const finished = await exported(spec('cover.mp4', 12, cover))
+  assert.deepEqual([finished.encoder, finished.note], ['libx265 + cpu-optics', ''])
+  assert.match(told(finished.path), /codec_name=hevc[^]*attached_pic=1/)
+  assert.deepEqual(numbers(finished.path), upTo(12)) // a moment of a frame shows the number of the frame
+  assert.deepEqual(numbers(join(folder(), 'cover.jpg')), [5])
+  assert.deepEqual(left(), [])
+})
+
+test('stills', { timeout: 120000 }, async () => {
+  const ask = (more, name = 'editor_stills') => call(name, { scene: scene(100), width, height, ...more })
+  const stills = await ask({ frames: [7, 99, 3], maxSize: 320 })
+  assert.deepEqual(
+    stills.map(({ frame, width, height, url }) => [frame, width, height, url.slice(0, 23)]),
+    [7, 99, 3].map(frame => [frame, 320, 180, 'data:image/jpeg;base64,']),
+  )
+  for (const name of ['still.PNG', 'still.jpg']) {
+    const path = join(folder(), name)
+    assert.equal(await ask({ frame: 77, path, optics: blur }, 'editor_save_still'), path)
+    assert.deepEqual(numbers(path), [77])
+  }
+})
+
+test('what goes wrong leaves nothing behind', { timeout: 180000 }, async () => {
+  const fails = async (given, message) => {
+    const { id } = await call('editor_render_enqueue', { spec: given })
+    const job = await finished(id)
+    assert.deepEqual([job.state, job.error.match(message)?.[0] ?? job.error], ['error', job.error.match(message)?.[0]])
+  }
+  const refused = (given, message) => assert.rejects(call('editor_render_enqueue', { spec: given }), message)
+  await fails(spec('fails.mp4', 200, { scene: scene(200, { fails: 100 }) }), /그림이 없어요/)
+  await refused(spec('a.mp4', 0), /내보낼 구간이 비어 있어요/)
+  await refused(spec('a.m4a', 9, { format: 'audio' }), /내보낼 소리가 없어요/)
+  await refused(spec('cover.mp4', 9, { cover_frame: 1, cover_file: true }), /이미 파일이 있어요: .*cover\.jpg/)
+
+  // Cancelled while it runs, and while it waits.
+  const [first, second] = [
+    await call('editor_render_enqueue', { spec: spec('first.mp4', 900) }),
+    await call('editor_render_enqueue', { spec: spec('second.mp4', 900) }),
+  ]
+  while (!(await call('editor_render_list')).find(job => job.id === first.id).done) await sleep(20)
+  await call('editor_render_cancel', { id: second.id })
+  await call('editor_render_cancel', { id: first.id })
+  assert.equal((await finished(first.id, 3)).state, 'canceled')
+  assert.equal((await finished(second.id, 0.1)).state, 'canceled')
+  assert.deepEqual(
+    readdirSync(folder()).filter(name => /^\.|fails|first|second/.test(name)),
+    [],
+  )
+  await call('editor_render_clear')
+  assert.deepEqual(await call('editor_render_list'), [])
+})
