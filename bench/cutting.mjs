@@ -123,9 +123,9 @@ const measures = {
         params: { media_id },
       })
     const id = await project(program, media => scene([sound(media), flash], length), click)
-    await until('window.hear')
+    await until('!!window.hear')
     await run(`setTimeout(() => location.assign('/editor?project=${id}')); 1`)
-    await until(`document.querySelector('canvas[aria-label="클립"]')`)
+    await until(`!!document.querySelector('canvas[aria-label="클립"]')`)
     await sleep(4000)
     const [x, y] = await run(
       `(() => { const { x, y, width, height } = document.querySelector('.picture').getBoundingClientRect(); return [x + width / 2, y + height / 2].map(Math.round) })()`,

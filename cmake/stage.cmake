@@ -81,6 +81,7 @@ function(stage_fuzzer name)
   target_compile_definitions(${name} PRIVATE STAGE_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
   target_link_options(${name} PRIVATE -Wl,--wrap=__sanitizer_cov_trace_pc)
   foreach(library ${ARG_LINK} ${ARG_COVER})
-    target_compile_options(${library} PRIVATE -fsanitize-coverage=trace-pc)
+    # gcc 12 reports freed text that lies on no heap where the calls for coverage come between.
+    target_compile_options(${library} PRIVATE -fsanitize-coverage=trace-pc -Wno-free-nonheap-object)
   endforeach()
 endfunction()

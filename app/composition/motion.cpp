@@ -8,6 +8,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
+#include "composition/params.h"
 
 namespace app {
 
@@ -34,20 +35,11 @@ struct KeyValue {
     JsonValue value = 0, data = {};  // as a number, and as it is shown where that differs
 };
 
-std::optional<double> read_number(const JsonValue& value) {
-    if (const auto number = value.number()) return number;
-    const auto* text = value.get<std::string>();
-    if (!text) return {};
-    std::string_view digits = trim_white_space(*text);
-    if (digits.starts_with('+') && !digits.starts_with("+-")) digits.remove_prefix(1);
-    return parse_number(digits);
-}
-
 std::optional<KeyValue> read_key_value(const JsonValue& field, const JsonValue& value) {
     const std::string_view type = text_at(field, {"field_type"});
     const auto* text = value.get<std::string>();
     if (type == "number") {
-        const auto number = read_number(value), least = json_at(field, {"min"}).number(),
+        const auto number = read_param_number(value), least = json_at(field, {"min"}).number(),
                    most = json_at(field, {"max"}).number();
         if (!number || !std::isfinite(*number) || number < least || (most && number > most)) return {};
         return KeyValue{*number};

@@ -139,9 +139,8 @@ SceneAnswer<std::string_view> read_type(Field& field, const JsonValue& type) {
 
 std::optional<JsonValue> to_number(const JsonValue& value) {
     if (value.number()) return value;
-    const auto* text = value.get<std::string>();
-    const auto number = text ? parse_number(trim_white_space(*text)) : std::nullopt;
-    if (!number || !std::isfinite(*number)) return {};
+    const auto number = read_param_number(value);
+    if (!number) return {};
     const bool is_whole = std::trunc(*number) == *number && std::abs(*number) < 1e15;
     return is_whole ? JsonValue(int64_t(*number)) : JsonValue(*number);
 }
@@ -292,6 +291,15 @@ SceneAnswer<std::vector<Entry>> list_entries(const JsonValue& schema, std::vecto
 }
 
 }  // namespace
+
+std::optional<double> read_param_number(const JsonValue& value) {
+    if (const auto number = value.number()) return number;
+    const auto* text = value.get<std::string>();
+    if (!text) return {};
+    std::string_view digits = trim_white_space(*text);
+    if (digits.starts_with('+') && !digits.starts_with("+-")) digits.remove_prefix(1);
+    return parse_number(digits);
+}
 
 SceneAnswer<ParamsSchema> validate_params_schema(const JsonValue& schema) {
     ParamsSchema checked;

@@ -2,6 +2,7 @@
 // one is kept.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,5 +17,8 @@ struct ParamsSchema {
     std::vector<std::string> notes = {};  // what was put right, in that order
 };
 SceneAnswer<ParamsSchema> validate_params_schema(const stage::JsonValue& schema);
+
+// A number, or a text that people take for one: " +2.5 ".
+std::optional<double> read_param_number(const stage::JsonValue& value);
 
 }  // namespace app

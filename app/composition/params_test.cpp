@@ -23,7 +23,7 @@ TEST(ParamsSchema, ManyFormsBecomeOne) {
     const std::pair<std::string, std::string> cases[] = {
         {"null", "[]"},
         {"{}", "[]\nparams_schema 가 배열이 아니어서 배열로 바꿨어요"},
-        {R"({"speed":{"type":"Number","default":"3"}})",
+        {R"({"speed":{"type":"Number","default":" +3"}})",
          R"([{"default_value":3,"field_type":"number","key":"speed","label":"speed"}])"
          "\nparams_schema 가 배열이 아니어서 배열로 바꿨어요"
          "\n1번째 값(speed): type → field_type\n1번째 값(speed): default → default_value"

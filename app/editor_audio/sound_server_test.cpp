@@ -22,10 +22,10 @@ class Server : public InFolder {
     }
     ~Server() override { ::unsetenv("PULSE_SERVER"); }
 
-    ChildProcess start() {
+    ChildProcess start(int channels) {
         ChildCommand command{"pulseaudio"};
-        command.add({"-n", "--daemonize=no", "--exit-idle-time=-1",
-                     "--load=module-null-sink sink_name=silent rate=48000"});
+        command.add({"-n", "--daemonize=no", "--exit-idle-time=-1"});
+        command.add({fill("--load=module-null-sink sink_name=silent rate=48000 channels={}", channels)});
         command.add(
             {fill("--load=module-native-protocol-unix socket={}/sound auth-anonymous=1", folder.native())});
         command.environment = {{"HOME", folder}, {"XDG_RUNTIME_DIR", folder}};
@@ -51,7 +51,7 @@ std::vector<double> find_clicks(std::span<const float> heard) {
 
 TEST_F(Server, PlaysClipsAtTheirPlaces) {
     EXPECT_EQ(sound_server().find().error(), "소리 장치가 없어요");
-    std::optional server = start();
+    std::optional server = start(2);
     const auto is_there = [] { return sound_server().find().has_value(); };
     wait_for(is_there);
     EXPECT_EQ(sound_server().find()->rate, 48'000u);
@@ -88,10 +88,10 @@ TEST_F(Server, PlaysClipsAtTheirPlaces) {
     EXPECT_EQ(engine->shared.underruns, 0u);
     EXPECT_EQ(engine->shared.starved_blocks, 0u);
 
-    // The server ends while it plays, and comes back.
+    // The server ends while it plays, and comes back with a card for a whole room.
     server.reset();
     wait_for([&] { return audio_engine_stats(*engine).mode == "fallback"; });
-    server = start();
+    server = start(8);
     wait_for(is_there);
     const uint64_t before = engine->shared.callbacks;
     EXPECT_TRUE(open_audio(*engine, {"main", 2}).native);

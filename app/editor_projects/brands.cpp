@@ -46,6 +46,7 @@ Answer<Brands> list_brands(Database& database) {
         std::string id, text;
         bool is_main = false;
         auto brand = read_columns(row, id, text, is_main) ? parse_json(text) : fail(JsonFault());
+        if (brand && brand->get<std::nullptr_t>()) *brand = JsonValue::Object();
         auto* members = brand ? brand->get<JsonValue::Object>() : nullptr;
         if (!members) continue;
         const std::string logo(text_at(*brand, {"logo"}));

@@ -98,8 +98,9 @@ ToolResult<void> check_video_name(const std::string& name) {
     const size_t dot = name.rfind('.');
     TRY(require(dot != std::string::npos, "파일 확장자를 확인하세요."));
     const std::string extension = name.substr(dot);
-    const bool known =
-        extension == ".mp4" || extension == ".mov" || extension == ".gif" || extension == ".webm";
+    const bool known = extension == ".mp4" || extension == ".mov" || extension == ".gif" ||
+                       extension == ".webm" || extension == ".m4a" || extension == ".wav" ||
+                       extension == ".html";
     return require(known && is_output_name(name, extension), "짧은 영상 이름을 지정하세요.");
 }
 

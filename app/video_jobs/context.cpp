@@ -19,6 +19,7 @@ VideoAnswer<Database> open_videos() {
 
 void write_job_status(const VideoJobContext& job, const std::string& step, const std::string& label,
                       bool done, const std::optional<std::string>& error) {
+    if (job.folder.empty()) return;  // an id that names none
     JsonValue::Object status{{"step", step}, {"label", label}, {"done", done}};
     if (done) status["error"] = error ? JsonValue(*error) : JsonValue();
     (void)write_json_pretty_file(job.folder / "status.json", std::move(status));

@@ -125,5 +125,14 @@ TEST_F(Library, WorkThatNobodyDoesHasFailed) {
     EXPECT_TRUE(json_at(*load_video_enrich(database, "v3"), {"data"}).find("recipe"));
 }
 
+// A folder from elsewhere may have any name.
+TEST_F(Library, AnIdThatNamesNoFolderWritesNothing) {
+    ASSERT_TRUE(insert_video_job_row(database, {.id = "my-film", .source = "a.mp4", .dir = "/a"}));
+    ASSERT_TRUE(recover_video_jobs(app, database));
+    ASSERT_TRUE(video_queue(app).take("my-film"));  // once it is over
+    EXPECT_EQ(entry("my-film").error, "잘못된 작업이에요");
+    EXPECT_FALSE(fs::exists("status.json"));
+}
+
 }  // namespace
 }  // namespace app

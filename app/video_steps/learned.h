@@ -12,10 +12,10 @@ struct LearnedVideo {
     stage::JsonValue job;               // its record
     std::vector<TranscriptLine> lines;  // corrected
     std::string domain;
-    std::vector<std::string> tags = {};  // the user's
-    stage::JsonValue frame_scan = {};    // what each picture shows
-    stage::JsonValue record = {};        // one of those below, or products
-    stage::JsonValue::Array terms = {};  // of the dictionary, heard here
+    std::vector<std::string> tags = {};                    // the user's
+    stage::JsonValue frame_scan = {};                      // what each picture shows
+    stage::JsonValue record = stage::JsonValue::Object();  // one of those below, or products
+    stage::JsonValue::Array terms = {};                    // of the dictionary, heard here
 
     std::string_view title() const;
     // At least `least` seconds.

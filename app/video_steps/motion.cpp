@@ -4,6 +4,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/saturate.h"
 #include "base/unicode.h"
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
@@ -74,7 +75,7 @@ AgentAnswer reverse_engineer_motion_blueprint(const AiClient& client, const Lear
     for (const JsonValue& frame : list_at(video.frame_scan, {"frames"})) frames += frame_line(frame);
     for (const TranscriptLine& line : video.lines)
         speech += fill("[{}s~{}s] {}\n", fixed_number(line.start, 1), fixed_number(line.end, 1), line.text);
-    const auto total = int64_t(std::round(duration * 60));
+    const auto total = saturate<int64_t>(std::round(duration * 60));
     const std::string seconds = fixed_number(duration, 1);
     JsonValue answer = TRY(ask_step(
         client, cine_step,

@@ -154,6 +154,8 @@ TEST_F(Steps, FactsAreSortedByTheDomain) {
     EXPECT_THAT(asked, HasSubstr("사용자가 붙인 태그(여행)"));
     EXPECT_THAT(asked, HasSubstr("참고 정보:\n{\"a\":1}\n"));
     EXPECT_THAT(asked, HasSubstr("(첨부된 스크린샷 이미지를 직접 참고)"));
+    ASSERT_TRUE(build_video_dataset(client, video("other")));
+    EXPECT_THAT(question(), HasSubstr("참고 정보:\n{}\n"));
 }
 
 TEST_F(Steps, PicturesAreReadByTheirNumbers) {

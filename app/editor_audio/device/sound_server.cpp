@@ -159,7 +159,10 @@ class ServerStream : public OutputStream {
 
     AudioAnswer<void> start() {
         const Connection::Locked locked(*connection_);
-        stream_ = pa_stream_new(connection_->context, "Stage", &spec_, nullptr);
+        // The server's own map has the right side elsewhere on 4 and 6 channels, and none for 8.
+        pa_channel_map sides_first;
+        pa_channel_map_init_extend(&sides_first, spec_.channels, PA_CHANNEL_MAP_WAVEEX);
+        stream_ = pa_stream_new(connection_->context, "Stage", &spec_, &sides_first);
         if (!stream_) return fail(last_error());
         pa_stream_set_state_callback(stream_, on_state, this);
         pa_stream_set_write_callback(stream_, on_write, this);

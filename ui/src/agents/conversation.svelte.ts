@@ -67,6 +67,7 @@ export class Conversation {
   #turn = 0 // counts chats: what belongs to an earlier one is dropped
   #saving: Promise<unknown> = Promise.resolve()
   #drawing = false
+  #takes = 0 // ms: to draw the answer as it stands
   #removed = new Set<string>() // soon
 
   constructor(readonly surface: ChatSurface) {
@@ -242,10 +243,16 @@ export class Conversation {
   #draw() {
     if (this.#drawing) return
     this.#drawing = true
-    soon(() => {
+    const draw = () => {
+      const begun = performance.now()
       this.#drawing = false
-      if (this.#answer) this.messages = [...this.messages.slice(0, -1), this.#answer]
-    })
+      if (!this.#answer) return
+      this.messages = [...this.messages.slice(0, -1), this.#answer]
+      soon(() => (this.#takes = performance.now() - begun))
+    }
+    // However long the answer gets, most of the page's time stays with the user.
+    if (this.#takes < 50) soon(draw)
+    else setTimeout(draw, 4 * this.#takes)
   }
   async #finish({ stopped, error }: { stopped: boolean; error: string | null }, now?: number) {
     const answer: Answer = {

@@ -10,8 +10,10 @@ export const domains = {
   cine: '영상분석',
   other: '기타',
 }
-export type Domain = keyof typeof domains
-export const domainName = (domain: string) => domains[domain as Domain] ?? '기타'
+// One whose kind couldn't be told stays "auto".
+export const allDomains = { ...domains, auto: '자동' }
+export type Domain = keyof typeof allDomains
+export const domainName = (domain: string) => allDomains[domain as Domain] ?? '기타'
 
 // "video-progress"
 export interface Progress {
@@ -46,7 +48,11 @@ export function workOn(job: VideoJobEntry, progress?: Progress): Work | null {
   if (job.enrich_state !== 'running') return null
   return { phase: 4, ratio: progress?.ratio ?? null, label: progress?.label ?? job.enrich_label }
 }
+// Some labels count by themselves: "(3/9)".
+export const workText = ({ label, ratio }: Work) =>
+  ratio && !/\d\/\d/.test(label) ? `${label} ${Math.floor(ratio * 100)}%` : label
 export const isLearned = (job: VideoJobEntry) => job.done && job.error === null
+export const lacksOrder = (job: VideoJobEntry) => isLearned(job) && job.enrich_state === 'error'
 export const hasFailed = (job: VideoJobEntry) => job.done && job.error !== null && !job.replaced
 
 export const titleOf = (job: Pick<VideoJobEntry, 'title' | 'source'>) =>

@@ -61,6 +61,7 @@ class Library {
   }
 
   follow(): () => void {
+    this.progress.clear() // nobody has heard how it went on
     this.read()
     const offs = [
       on('video-progress', (event: Progress) => {
@@ -125,7 +126,7 @@ class Library {
   // Once more from the beginning, as they were added. One that can't be added doesn't keep the others from it.
   async again(jobs: VideoJobEntry[]) {
     const groups = new Map<string, VideoJobEntry[]>()
-    for (const job of jobs) {
+    for (const job of jobs.toSorted((a, b) => a.created_at - b.created_at)) {
       const key = JSON.stringify([job.domain, job.user_tags])
       groups.set(key, [...(groups.get(key) ?? []), job])
     }
@@ -143,8 +144,8 @@ class Library {
     }
   }
   // What it teaches is put in order anew; what was heard stays.
-  async relearn(id: string) {
-    await call('video_enrich', { ids: [id] }).catch(failure => floating.complain(refusal(failure).message))
+  async relearn(ids: string[]) {
+    await call('video_enrich', { ids }).catch(failure => floating.complain(refusal(failure).message))
     await this.read()
   }
 }

@@ -10,7 +10,7 @@ const tell = (failure: unknown) => floating.complain(refusal(failure).message)
 
 export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
   ...(isLearned(job)
-    ? [{ name: '다시 정리', icon: 'refresh-cw', disabled: !!workOn(job), run: () => void library.relearn(job.id) }]
+    ? [{ name: '다시 정리', icon: 'refresh-cw', disabled: !!workOn(job), run: () => void library.relearn([job.id]) }]
     : []),
   ...(hasFailed(job) ? [{ name: '다시 분석', icon: 'refresh-cw', run: () => void library.again([job]) }] : []),
   ...(/^https?:/.test(job.source)

@@ -7,6 +7,7 @@ import { leftFloats } from '../../kit/place'
 import { router } from '../../kit/router.svelte'
 import { floating } from '../../kit/floating.svelte'
 import { refusal } from '../../native/errors'
+import { jobs } from '../export/jobs.svelte'
 import { hasCopied, copyClips, pasteClips } from './copy.svelte'
 import { cropToRange } from './edits/crop'
 import { split, trim } from './edits/cut'
@@ -73,7 +74,7 @@ function toEdge(by: 1 | -1) {
   if (next !== undefined) playhead.seek(next)
 }
 // The cut nearest to the playhead gets one.
-export const nearestCut = () =>
+const nearestCut = () =>
   lanesOf(reel.scene)
     .flatMap(({ clips }) => cutsOf(clips))
     .sort((a, b) => Math.abs(a.right.start_frame - playhead.frame) - Math.abs(b.right.start_frame - playhead.frame))[0]
@@ -115,6 +116,7 @@ export const actions = {
   },
   import: { name: '가져오기', icon: 'plus', keys: 'Ctrl+I', run: () => void bringIn() },
   save: { name: '버전으로 저장', icon: 'bookmark', keys: 'Ctrl+S', run: () => void save() },
+  export: { name: '내보내기', keys: 'Ctrl+M', run: jobs.show, enabled: () => reel.scene.tracks.length > 0 },
   undo: { name: '되돌리기', icon: 'undo-2', keys: 'Ctrl+Z', run: reel.undo, enabled: () => reel.undoLabel !== null },
   redo: {
     name: '다시 하기',
@@ -122,6 +124,12 @@ export const actions = {
     keys: 'Ctrl+Shift+Z',
     run: reel.redo,
     enabled: () => reel.redoLabel !== null,
+  },
+  undo_ai: {
+    name: 'AI 작업 되돌리기',
+    icon: 'bot',
+    run: () => void reel.undoAi(),
+    enabled: () => reel.steps.some(({ ai }, at) => ai && at <= reel.at),
   },
 
   select: tool('select', '고르기', 'mouse-pointer-2', 'V'),

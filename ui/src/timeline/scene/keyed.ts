@@ -22,7 +22,7 @@ export interface Keyed {
   keys: ValueKey[]
 }
 
-export const placeNames: Record<Key['prop'], [name: string, unit: Keyed['unit']]> = {
+const placeNames: Record<Key['prop'], [name: string, unit: Keyed['unit']]> = {
   x: ['위치 X', 'px'],
   y: ['위치 Y', 'px'],
   scale: ['크기', 'ratio'],
@@ -39,7 +39,7 @@ const curvesOf = (set: unknown): Curve[] => {
   return version === 1 && Array.isArray(curves) ? curves : []
 }
 // The clip's own curve takes the place of its module's.
-export const curveOf = (clip: Clip, module: TimelineModule | undefined, key: string): Curve | undefined =>
+const curveOf = (clip: Clip, module: TimelineModule | undefined, key: string): Curve | undefined =>
   [...curvesOf(clip.params.__mivexStudio), ...curvesOf(module?.default_params.__mivexMotion)].find(
     ({ kind, id }) => kind === 'param' && id === key,
   )

@@ -28,6 +28,7 @@ class Sound {
   muted = new Pref('cut-muted', false)
   levels = $state.raw<[number, number]>([0, 0])
   pending = $state(0) // sounds that are still being read
+  failed = $state(0) // and those that can't be
   fault = $state<string | null>(null)
   ended = false
 
@@ -71,7 +72,13 @@ class Sound {
     const level = (peak: number | null) => (peak && peak > 0.004 ? Math.min(1, 1 + (20 * Math.log10(peak)) / 48) : 0)
     if (tick.peak[0] || tick.peak[1] || this.levels[0] || this.levels[1])
       this.levels = [level(tick.peak[0]), level(tick.peak[1])]
+    if (this.pending && !tick.pending) void this.#count()
     this.pending = tick.pending
+  }
+
+  async #count() {
+    const { failed_sounds = 0 } = (await call('editor_audio_stats').catch(() => ({}))) as { failed_sounds?: number }
+    this.failed = failed_sounds
   }
 
   // ---- What plays

@@ -1,5 +1,4 @@
 // The frame that shows the open scene, kept up with it.
-import { untrack } from 'svelte'
 import { SceneFrame } from '../../frames/scene'
 import type { Box, Media, Problem, Shading } from '../../frames/player/protocol'
 import { call } from '../../native/native'
@@ -111,7 +110,7 @@ class Picture {
         this.#troubled(await this.#careful(next.scene, () => frame.change(next)))
         this.fault = null
         if (!playhead.playing) frame.show(playhead.frame)
-        await this.#measure()
+        this.#soon()
       } catch (failure) {
         this.fault = refusal(failure).message
       }
@@ -135,10 +134,15 @@ class Picture {
     const at = playhead.frame
     if (!this.frame || playhead.playing) return
     this.frame.show(at)
-    void untrack(this.#measure)
+    this.#soon()
   }
 
-  // Where the selected clips were drawn. Asked behind the picture that shows them.
+  // Where the selected clips were drawn. Asked behind the picture that shows them, once nothing moves.
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #soon() {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(this.#measure, 60)
+  }
   #measure = async () => {
     const { frame } = this
     const wanted = selection.clips.filter(
@@ -155,7 +159,7 @@ class Picture {
   }
   measure = () => {
     void [selection.ids, playhead.playing]
-    void untrack(this.#measure)
+    this.#soon()
   }
 }
 export const picture = new Picture()

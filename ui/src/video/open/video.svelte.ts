@@ -44,9 +44,13 @@ interface Learned {
 }
 export type AgentRecord = Record<string, unknown>
 
+// Corrections that aren't saved, by video: they outlast a look at another one.
+export const drafts = new Map<string, { tab: string; record: AgentRecord }>()
+
 export class OpenVideo {
   result = $state.raw<Result | null>(null)
   learned = $state.raw<Learned>({})
+  trouble = $state('') // what ended its last run
   calls = $state.raw<VideoUsageCall[]>([])
   address = $state<string | null>(null) // of its film
   read = $state(false)
@@ -76,7 +80,9 @@ export class OpenVideo {
       heard: fixed.has(at) ? line.text : '',
     }))
   })
-  notes = $derived([...new Set([...(this.result?.notes ?? []), ...(this.learned.notes ?? [])])])
+  notes = $derived(
+    [...new Set([this.trouble, ...(this.result?.notes ?? []), ...(this.learned.notes ?? [])])].filter(Boolean),
+  )
   frames = $derived(this.learned.frame_scan?.frames ?? [])
   // The still of a second; there is one for each.
   still = (second: number) => {
@@ -87,16 +93,20 @@ export class OpenVideo {
 
   constructor(readonly id: string) {}
 
+  #turn = 0
   load = async () => {
     const { id } = this
+    const turn = ++this.#turn
     try {
       const [result, extra, calls, address] = await Promise.all([
         call('video_result', { id }) as Promise<Result | null>,
-        call('video_extra', { id }) as Promise<{ enrich: { data: Learned } }>,
+        call('video_extra', { id }) as Promise<{ enrich: { error: string | null; data: Learned } }>,
         call('video_usage', { id }),
         call('video_media_url', { id }),
       ])
+      if (turn !== this.#turn) return
       ;[this.result, this.learned, this.calls] = [result, extra.enrich.data, calls]
+      this.trouble = extra.enrich.error ?? ''
       if (this.address !== address) this.address = address
       this.fault = ''
     } catch (failure) {

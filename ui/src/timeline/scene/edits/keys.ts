@@ -1,5 +1,5 @@
 // Keys of position, size, rotation, opacity and volume.
-import { bezierAt, keyedAt } from '../../../frames/player/transform'
+import { bezierAt } from '../../../frames/player/transform'
 import { editClips } from '../clips'
 import type { Bezier, Clip, Edit, Key } from '../scene'
 
@@ -9,41 +9,20 @@ const near = 1e-6
 
 export const keysOf = (clip: Pick<Clip, 'keyframes'>, prop: Prop): Key[] =>
   clip.keyframes.filter(key => key.prop === prop).sort((a, b) => a.frame - b.frame)
-export const keyAt = (clip: Pick<Clip, 'keyframes'>, prop: Prop, frame: number) =>
-  clip.keyframes.find(key => key.prop === prop && Math.abs(key.frame - frame) < 0.5)
-
-const without = (clip: Clip, prop: Prop, frame: number) =>
-  clip.keyframes.filter(key => key.prop !== prop || Math.abs(key.frame - frame) >= 0.5)
 
 // A key that is there keeps its curve.
 export const putKey =
-  (ids: readonly string[], prop: Prop, frame: number, value: number): Edit =>
+  (id: string, prop: Prop, frame: number, value: number): Edit =>
   scene =>
-    editClips(scene, ids, clip => {
-      const old = keyAt(clip, prop, frame)
-      return {
-        ...clip,
-        keyframes: [...without(clip, prop, frame), { ...old, frame: old?.frame ?? frame, prop, value }],
-      }
+    editClips(scene, [id], clip => {
+      const old = clip.keyframes.find(key => key.prop === prop && Math.abs(key.frame - frame) < 0.5)
+      const key: Key = { ...old, frame: old?.frame ?? frame, prop, value }
+      return { ...clip, keyframes: [...clip.keyframes.filter(key => key !== old), key] }
     })
-export const removeKeys =
-  (id: string, keys: readonly { prop: Prop; frame: number }[]): Edit =>
-  scene =>
-    editClips(scene, [id], clip => ({
-      ...clip,
-      keyframes: keys.reduce((left, key) => without({ ...clip, keyframes: left }, key.prop, key.frame), clip.keyframes),
-    }))
-export const bendKey =
-  (id: string, prop: Prop, frame: number, bezier: Bezier): Edit =>
-  scene =>
-    editClips(scene, [id], clip => ({
-      ...clip,
-      keyframes: clip.keyframes.map(key => (key === keyAt(clip, prop, frame) ? { ...key, bezier } : key)),
-    }))
 
 // One way between two keys as two, over a point within it. None where the halves can't be told: the way goes up and down
 // again, and is where it began.
-export function cutBezier([x1, y1, x2, y2]: Bezier, p: number): [Bezier, Bezier] | null {
+function cutBezier([x1, y1, x2, y2]: Bezier, p: number): [Bezier, Bezier] | null {
   let [low, high] = [0, 1]
   for (let step = 0; step < 50; step++) {
     const t = (low + high) / 2
@@ -105,8 +84,3 @@ export const stretched = (keys: readonly Key[], start: number, by: number): Key[
     // Between frames they stay exact, so that the way back leads to the same keys.
     return { ...key, frame: Math.abs(frame - Math.round(frame)) < 1e-4 ? Math.round(frame) : frame }
   })
-
-export const valueAt = (clip: Clip, prop: Prop, frame: number): number | undefined => {
-  const keys = keysOf(clip, prop)
-  return keys.length ? keyedAt(keys, frame) : undefined
-}

@@ -21,11 +21,11 @@ export const setPlace =
     const edits: Edit[] = []
     const both = keysOf(clip, 'scale').length > 0
     if (both && (change.scaleX ?? change.scaleY) !== undefined)
-      edits.push(putKey([id], 'scale', frame, (change.scaleX ?? change.scaleY)!))
+      edits.push(putKey(id, 'scale', frame, (change.scaleX ?? change.scaleY)!))
     for (const prop of keyed) {
       const value = change[prop]
       if (value === undefined || (both && (prop === 'scaleX' || prop === 'scaleY'))) continue
-      if (keysOf(clip, prop).length) edits.push(putKey([id], prop, frame, value))
+      if (keysOf(clip, prop).length) edits.push(putKey(id, prop, frame, value))
       else still[prop] = value
     }
     if (Object.keys(still).length) edits.push(setTransform([id], still))

@@ -1,0 +1,33 @@
+// The open film as unseen pages draw it: with its own clips' modules and media alone.
+import { reel } from '../scene/reel.svelte'
+import type { Optics, Scene } from '../scene/scene'
+import { call } from '../../native/native'
+import { picture } from '../viewer/picture.svelte'
+
+export function toDraw(scene: Scene) {
+  const tracks = scene.tracks.filter(clip => clip.kind !== 'audio')
+  const used = new Set(tracks.flatMap(({ module_id, params }) => [module_id, params.media_id as string]))
+  // Media stand in the fields of modules, too.
+  const text = JSON.stringify(tracks)
+  return {
+    composition: { ...scene, tracks },
+    modules: reel.modules.filter(({ id }) => used.has(id) && !picture.off.includes(id)),
+    media: Object.fromEntries(
+      reel.media
+        .filter(({ id }) => used.has(id) || text.includes(id))
+        .map(({ id, url, kind, missing }) => [id, { url, kind, missing }]),
+    ),
+    shading: 'render',
+  }
+}
+
+export async function stillsOf(
+  scene: Scene,
+  frames: number[],
+  maxSize: number,
+  optics: Partial<Optics> | null = null,
+): Promise<string[]> {
+  const { width, height } = scene
+  const stills = await call('editor_stills', { scene: toDraw(scene), frames, width, height, maxSize, optics })
+  return stills.map(({ url }) => url)
+}

@@ -1,0 +1,55 @@
+// The exports of this run. They go on when their dialog closes, and each one's end is told.
+import { floating } from '../../kit/floating.svelte'
+import { quoted } from '../../kit/korean'
+import type { Commands } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call, on } from '../../native/native'
+
+export type Spec = Commands['editor_render_enqueue']['args']['spec']
+export type Job = Commands['editor_render_enqueue']['reply']
+
+export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+export const isActive = ({ state }: Job) => state === 'queued' || state === 'running'
+
+class Jobs {
+  shown = $state(false) // the dialog
+  show = () => {
+    this.shown = true
+  }
+
+  list = $state.raw<Job[]>([]) // the newest first
+  ended = $state.raw(new Map<string, number>()) // when each one did
+  readonly running = $derived(this.list.find(({ state }) => state === 'running'))
+  #sent = new Map<string, Spec>() // to do it again
+
+  #hear = (job: Job) => {
+    const known = this.list.some(({ id }) => id === job.id)
+    this.list = known ? this.list.map(old => (old.id === job.id ? job : old)) : [job, ...this.list]
+    if (isActive(job) || this.ended.has(job.id)) return
+    this.ended = new Map(this.ended).set(job.id, Date.now())
+    const name = quoted(nameOf(job.path))
+    if (job.state === 'done')
+      floating.say(`${name} 내보냈습니다`, { name: '폴더에서 보기', run: () => this.reveal(job.id) })
+    else if (job.state === 'error') floating.complain(`${name} 내보내지 못했습니다. ${job.error}`)
+  }
+  // While the page is open.
+  follow = () => {
+    void this.read()
+    return on('editor-render://job', this.#hear)
+  }
+  read = async () => {
+    this.list = (await call('editor_render_list').catch(() => [])).toReversed()
+  }
+
+  async start(spec: Spec) {
+    const job = await call('editor_render_enqueue', { spec })
+    this.#sent.set(job.id, spec)
+  }
+  isKnown = ({ id }: Job) => this.#sent.has(id)
+  again = ({ id }: Job) => this.#try(this.start(this.#sent.get(id)!))
+  cancel = (id: string) => this.#try(call('editor_render_cancel', { id }))
+  reveal = (id: string) => this.#try(call('editor_render_reveal', { id }))
+  clear = () => this.#try(call('editor_render_clear').then(this.read))
+  #try = (done: Promise<unknown>) => void done.catch(failure => floating.complain(refusal(failure).message))
+}
+export const jobs = new Jobs()

@@ -1,0 +1,51 @@
+// What a film can become, as people choose it.
+import type { Optics, Scene } from '../scene/scene'
+
+export const formats = [
+  ['h264', 'MP4 · H.264', '.mp4', '어디서나'],
+  ['hevc', 'MP4 · H.265', '.mp4', '더 작게'],
+  ['gif', 'GIF', '.gif', '소리 없음'],
+  ['m4a', '소리 · M4A', '.m4a', '작게'],
+  ['wav', '소리 · WAV', '.wav', '그대로'],
+  ['html', 'HTML', '.html', '브라우저에서 재생'],
+] as const
+export type Format = (typeof formats)[number][0]
+export const extension = (format: Format) => formats.find(([name]) => name === format)![2]
+export const isVideo = (format: Format) => format === 'h264' || format === 'hevc'
+export const isSound = (format: Format) => format === 'm4a' || format === 'wav'
+
+export const qualities = [
+  [50, '확인용'],
+  [72, '보통'],
+  [90, '높음'],
+] as const
+
+// The film's own rate, then the usual ones below it.
+export const rates = ({ fps }: Pick<Scene, 'fps'>): number[] => [
+  fps,
+  ...[60, 50, 30, 25, 24, 15, 12].filter(rate => rate < fps),
+]
+
+// ---- Finishing
+
+export const plain: Optics = {
+  shutter_samples: 0,
+  shutter_angle: 180,
+  bloom: 0,
+  bloom_threshold: 0.72,
+  bloom_radius: 1,
+  lens_distortion: 0,
+  chromatic_aberration: 0,
+  grain: 0,
+  dither: false,
+}
+export const cinematic: Optics = {
+  ...plain,
+  shutter_samples: 6,
+  bloom: 0.35,
+  chromatic_aberration: 0.12,
+  grain: 0.04,
+  dither: true,
+}
+export const finishes = (optics: Partial<Optics> | undefined): optics is Partial<Optics> =>
+  !!optics && Object.entries({ ...plain, ...optics }).some(([name, value]) => value !== plain[name as keyof Optics])

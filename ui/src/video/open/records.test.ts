@@ -1,0 +1,45 @@
+// The records' parts against what agents are asked for.
+import { expect, test } from 'vitest'
+import { choices, kinds, type Part } from './records'
+
+interface Schema {
+  properties?: Record<string, Schema>
+  items?: Schema
+  enum?: string[]
+}
+const files = import.meta.glob<string>('../../../../app/video_steps/data/*.json', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+const steps: Record<string, string> = { video_analysis: 'cine' }
+const schemaOf = (key: string): Schema =>
+  JSON.parse(Object.entries(files).find(([path]) => path.endsWith(`/${steps[key] ?? key}.json`))![1])
+
+const at = (schema: Schema, path: string) =>
+  path ? path.split('.').reduce<Schema | undefined>((each, key) => each?.properties?.[key], schema) : schema
+
+// Names what isn't in the schema, or has other values there.
+function* strangers(schema: Schema, parts: Part[], where: string): Generator<string> {
+  for (const { key, of, group, title, text, from, to, parts: inner } of parts) {
+    const part = at(schema, key)
+    const object = part?.items ?? part
+    if (!part) yield `${where}.${key}`
+    for (const member of [...Object.keys(of ?? {}), ...(title ?? []), group, text, from, to]) {
+      if (!member) continue
+      const found = object?.properties?.[member]
+      if (!found) yield `${where}.${key}.${member}`
+      const values = Object.keys(choices[member] ?? {})
+      if (found?.enum && values.length && found.enum.join() !== values.join()) yield `${member}: ${found.enum}`
+    }
+    if (inner && object) yield* strangers(object, inner, `${where}.${key}`)
+  }
+}
+
+test('records show members that agents answer', () => {
+  for (const { key, title, parts } of kinds) {
+    const schema = schemaOf(key)
+    expect([...strangers(schema, parts, key)]).toEqual([])
+    if (title) expect(schema.properties).toHaveProperty(title)
+  }
+})

@@ -1,0 +1,108 @@
+// A film of half a minute in the program's own window, with real keys and a real pointer: three films, a picture, a song and
+// a title, cut to the beat, with steps undone and an earlier version brought back. APP_DRIVER names the program, PICTURES a
+// folder for a picture of each state.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
+import { before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { program, run, shot, startWindow, until } from './program.mjs'
+
+before(() => startWindow())
+
+const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+const keys = text => program.ask({ do: 'key', keys: text })
+// The middle of the first element with this text that can be seen.
+const place = (selector, text = '') =>
+  until(`(() => {
+    const found = [...document.querySelectorAll(${JSON.stringify(selector)})].find(each => each.textContent.includes(${JSON.stringify(text)}) && each.getClientRects().length)
+    found?.scrollIntoView({ block: 'nearest' })
+    const box = found?.getBoundingClientRect()
+    return box && [box.x + box.width / 2, box.y + box.height / 2]
+  })()`)
+async function click(selector, text, times = 1) {
+  const at = await place(selector, text)
+  const steps = Array.from({ length: times }, () => [
+    [...at, 'down'],
+    [...at, 'up'],
+  ]).flat()
+  await program.ask({ do: 'pointer', steps })
+}
+
+const make = (name, ...options) => {
+  const path = join(program.data, name)
+  execFileSync('ffmpeg', ['-v', 'error', ...options, path])
+  return path
+}
+const film = (name, color) =>
+  make(
+    name,
+    ...['-f', 'lavfi', '-i', `gradients=size=640x360:rate=30:duration=9.7:c0=${color}:c1=black:speed=0.02`],
+    ...['-f', 'lavfi', '-i', 'sine=frequency=220:duration=9.7', '-pix_fmt', 'yuv420p'],
+  )
+
+test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
+  await click('button', '컷 편집')
+  await click('button', '가로')
+  await until(`document.body.innerText.includes('무엇으로 시작할까요?')`)
+  const id = await run(`new URLSearchParams(location.search).get('project')`)
+  const scene = () => call('foundry_get_composition', { jobId: id })
+  const when = async (name, is) => {
+    for (let left = 200; left > 0; --left) {
+      if (is(await scene())) return shot(name, 'main')
+      await sleep(100)
+    }
+    assert.fail(`never so: ${name}`)
+  }
+
+  const song = `aevalsrc='0.8*sin(377*t)*exp(-20*mod(t,0.5))':duration=40`
+  const paths = [
+    film('dawn.mp4', 'orange'),
+    film('deck.mp4', 'teal'),
+    film('isle.mp4', 'purple'),
+    make('map.png', '-f', 'lavfi', '-i', 'color=beige:size=640x360', '-frames:v', '1'),
+    make('song.wav', '-f', 'lavfi', '-i', song),
+  ]
+  await call('editor_media_import', { projectId: id, paths })
+  await run('setTimeout(() => location.reload()); 1')
+  await sleep(500)
+  for (const name of ['dawn', 'deck', 'isle', 'map']) await click('.card', name, 2)
+  await when('cut-placed', ({ tracks }) => tracks.filter(({ kind }) => kind === 'media').length === 4)
+  await keys('Home')
+  await click('.card', 'song', 2)
+  await when('cut-song', ({ tracks }) => tracks.some(({ label }) => label.startsWith('song')))
+
+  // Every cut comes to lie on a beat, of which there are two a second.
+  await click('button', '박자 찾기')
+  await click('button', '맞추기')
+  const onBeats = ({ tracks, fps }) =>
+    tracks
+      .filter(({ kind, start_frame }) => kind === 'media' && start_frame)
+      .every(({ start_frame }) => Math.abs((start_frame / fps) * 2 - Math.round((start_frame / fps) * 2)) < 0.1)
+  await when('cut-beat', onBeats)
+  await keys('ctrl+z')
+  await when('cut-undone', scene => !onBeats(scene))
+  await keys('ctrl+shift+z')
+  await when('cut-redone', onBeats)
+
+  await keys('Home')
+  await click('.card', '글', 2)
+  await when('cut-title', ({ tracks }) => tracks.some(({ module_id }) => module_id === 'basic-text'))
+  await keys('space')
+  await until(`document.querySelector('button.time').textContent.trim() > '0:03'`)
+  await shot('cut-playing', 'main')
+  await keys('space')
+
+  // A version is kept, all is thrown away, and the version brings it back.
+  await keys('ctrl+s')
+  const kept = (await scene()).tracks.length
+  await keys('ctrl+a')
+  await keys('Delete')
+  await when('cut-empty', ({ tracks }) => !tracks.length)
+  await click('[data-action=versions]')
+  const version = `[...document.querySelectorAll('[data-area=library] .list button')].find(each => each.textContent.includes('직접 저장'))`
+  await until(`!!${version}`)
+  await run(`${version}.click(); 1`)
+  await click('button', '이 버전으로 되돌리기')
+  await when('cut-back', ({ tracks }) => tracks.length === kept)
+})
