@@ -79,13 +79,13 @@ Project clips_in_a_row(int count) {
     return project;
 }
 
-// Pieces of one recording, which jump in it back and forth. It has few keyframes.
+// One recording, of which a little is left out between the pieces. It has few keyframes.
 Project interview(int pieces) {
     Project project = film_of({});
     for (int i = 0; i < pieces; ++i) {
         DocLayer layer = clip_layer(project, 0, i);
         layer.range = {10. * i / pieces, 10. * (i + 1) / pieces};
-        layer.props = {{"media.source_in", 7 * i % 10 + 0.5}};
+        layer.props = {{"media.source_in", 1.15 * i + 0.3}};
         add_layer(project, std::move(layer));
     }
     return project;
@@ -183,7 +183,8 @@ double each_frame(Drawing& film) {
     return times[times.size() / 2];
 }
 
-// Plays it by the clock: how many frames there are for each that is shown.
+// Plays it by the clock: how many frames there are for each that is shown. That needs a quiet machine: what
+// keeps all cores busy makes each file open seconds later.
 double played(Drawing& film) {
     constexpr int frames = 300;
     constexpr double rate = 30;

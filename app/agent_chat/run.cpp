@@ -41,8 +41,11 @@ struct Turn {
 
         constexpr size_t around = 100;  // bytes that each event takes besides
         const size_t said = json_text(payload).size() + around;
-        if (said > run.budget.words) return false;
+        const JsonValue* delta = payload.get("delta");
+        const size_t text = delta ? text_at(*delta, {}).size() : 0;
+        if (said > run.budget.words || text > run.budget.text) return false;
         run.budget.words -= said;
+        run.budget.text -= text;
         if (shown <= run.budget.pictures) {
             run.budget.pictures -= shown;
             if (images) *images = std::move(pictures);

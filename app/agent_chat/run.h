@@ -9,7 +9,8 @@ namespace app {
 // What an agent may still add to its conversation: one that prints without end would fill the disk, and then
 // the page that shows it.
 struct ChatBudget {
-    size_t words = 64 << 20;      // hours of writing without a pause
+    size_t text = 2 << 20;        // texts and thoughts: hours of writing without a pause
+    size_t words = 64 << 20;      // with tools and what they gave
     size_t pictures = 256 << 20;  // hundreds of them
 };
 

@@ -69,24 +69,23 @@ Answer<McpStatus> editor_mcp_status(Caller& caller) {
                      .stdio_script = find_stdio_script(),
                      .foreign_address = find_foreign_address(),
                      .frontend_connected = state->frontend_connected,
-                     .active_job_id = state->active_job_id,
-                     .current_frame = state->current_frame,
-                     .view_mode = state->view_mode,
+                     .active_job_id = state->view.active_job_id,
+                     .current_frame = state->view.current_frame,
+                     .view_mode = state->view.view_mode,
                      .tool_count = tools,
                      .recent_calls = {state->recent_calls.begin(), state->recent_calls.end()}};
 }
 
-// What the timeline editor shows. Members that are absent or of another type leave what was.
-Answer<void> editor_mcp_sync_state(Caller& caller, JsonValue payload) {
+Answer<void> editor_mcp_sync_state(Caller& caller, const JsonValue& payload) {
+    sync_editor_state(*editor_mcp_state(caller.app), payload);
+    return {};
+}
+
+Answer<void> editor_mcp_register_builtins(Caller& caller, JsonValue::Array modules) {
     const auto state = editor_mcp_state(caller.app);
     std::lock_guard guard(state->lock);
     state->frontend_connected = true;
-    if (const auto job = text_at(payload, {"active_job_id"}); !job.empty()) state->active_job_id = job;
-    if (const auto* composition = json_at<JsonValue::Object>(payload, {"composition"})) {
-        state->composition = *composition;
-    }
-    state->current_frame = whole_at(payload, {"current_frame"}, state->current_frame);
-    if (const auto* mode = json_at<std::string>(payload, {"view_mode"})) state->view_mode = *mode;
+    if (!modules.empty()) state->builtin_modules = std::move(modules);
     return {};
 }
 
@@ -100,6 +99,7 @@ Answer<void> editor_mcp_clear_logs(Caller& caller) {
 constexpr CommandRow rows[] = {
     row<editor_mcp_status>("editor_mcp_status"),
     row<editor_mcp_sync_state, "payload">("editor_mcp_sync_state"),
+    row<editor_mcp_register_builtins, "modules">("editor_mcp_register_builtins"),
     row<editor_mcp_clear_logs>("editor_mcp_clear_logs"),
 };
 

@@ -5,6 +5,7 @@
 #include "base/json/fault.h"
 #include "base/json/member.h"
 #include "base/message.h"
+#include "editor_mcp/call.h"
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/instructions.h"
 #include "editor_mcp/state.h"
@@ -81,15 +82,15 @@ JsonValue list_tools(const McpCall& call) {
 // What the timeline editor lets agents read, while a project is open there.
 struct McpResource {
     std::string_view uri, name, about, type;
-    std::string (*read)(EditorMcpState& state);
+    std::string (*read)(App& app);
 };
 constexpr McpResource resources[] = {
     {"mivex://editor/scene", "Active Editor Scene Graph JSON",
      "현재 에디터에 열려 있는 전체 마스터 컴포지션(screens, tracks, keyframes, params) JSON",
      "application/json",
-     [](EditorMcpState& state) {
-         std::lock_guard guard(state.lock);
-         return json_text(state.composition, {.pretty = true});
+     [](App& app) {
+         const auto open = open_scene(app);
+         return json_text(open ? *open->composition : JsonValue(), {.pretty = true});
      }},
 };
 
@@ -107,8 +108,7 @@ JsonValue read_resource(const McpCall& call) {
     const std::string_view uri = text_at(call.params, {"uri"});
     const auto* found = std::ranges::find(resources, uri, &McpResource::uri);
     if (call.has_timeline && found != std::end(resources)) {
-        Object content = {
-            {"uri", uri}, {"mimeType", found->type}, {"text", found->read(*editor_mcp_state(call.app))}};
+        Object content = {{"uri", uri}, {"mimeType", found->type}, {"text", found->read(call.app)}};
         return call.result(Object{{"contents", Array{std::move(content)}}});
     }
     const std::string message =
@@ -117,21 +117,29 @@ JsonValue read_resource(const McpCall& call) {
 }
 
 // Agents that know the timeline editor's tools are led to the stage while no project is open there.
-ToolOutcome call_editor_tool(const McpCall& call, std::string_view name, JsonValue args) {
+EditorToolAnswer<EditorToolResult> call_any_tool(const McpCall& call, std::string_view name, JsonValue args) {
+    const auto stage_tool = [&](std::string_view tool,
+                                JsonValue given) -> EditorToolAnswer<EditorToolResult> {
+        return EditorToolResult{
+            .content = TRY(call_stage_tool(call.app, tool, std::move(given), call.endpoint.session)),
+            .summary = std::string(name)};
+    };
     if (!call.has_timeline && name == "get_editor_status") {
-        return call_stage_tool(call.app, "stage_summary", Object(), call.endpoint.session);
+        return stage_tool("stage_summary", Object());
     }
     if (!call.has_timeline && (name == "get_scene_info" || name == "run_command" || name == "use_template")) {
         return fail(
             std::string("이전 편집기 도구입니다. stage_summary로 현재 문서를 확인하고 stage_guide와 "
                         "stage_batch를 사용하세요."));
     }
-    if (!name.starts_with("stage_")) return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
+    if (!name.starts_with("stage_")) {
+        return editor_mcp_call_tool(call.app, name, std::move(args), call.endpoint.session);
+    }
     if (call.is_live() && is_stage_edit_tool(name)) {
         return fail(std::string(
             "라이브 모드에서는 stage_cursor로 그려 주세요. 지원하지 않는 편집은 사용자에게 알려 주세요."));
     }
-    return call_stage_tool(call.app, name, std::move(args), call.endpoint.session);
+    return stage_tool(name, std::move(args));
 }
 
 Object content_of(const ToolItem& item) {
@@ -147,15 +155,15 @@ JsonValue call_tool(const McpCall& call) {
     }
     const JsonValue* given = call.params.find("arguments");
     const auto start = std::chrono::steady_clock::now();
-    const ToolOutcome outcome = call_editor_tool(call, name, given ? *given : JsonValue(Object()));
+    const auto outcome = call_any_tool(call, name, given ? *given : JsonValue(Object()));
     const auto time = std::chrono::steady_clock::now() - start;
-    record_editor_mcp_call(call.app, name, outcome ? name : outcome.error(), outcome.has_value(),
+    record_editor_mcp_call(call.app, name, outcome ? outcome->summary : outcome.error(), outcome.has_value(),
                            uint64_t(std::chrono::duration_cast<std::chrono::milliseconds>(time).count()));
     if (!outcome) {
         return call.result(Object{{"content", Array{content_of(outcome.error())}}, {"isError", true}});
     }
     Array content;
-    for (const ToolItem& item : *outcome) content.push_back(content_of(item));
+    for (const ToolItem& item : outcome->content) content.push_back(content_of(item));
     return call.result(Object{{"content", std::move(content)}});
 }
 

@@ -212,7 +212,7 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
     const size_t stage_tools = stage_tool_catalog().size();
     EXPECT_EQ(listed().size(), stage_tools);
     tell(R"({"composition":{},"current_frame":-3,"view_mode":""})");
-    EXPECT_EQ(editor_mcp_state(app)->current_frame, -3);
+    EXPECT_EQ(editor_mcp_state(app)->view.current_frame, -3);
 
     const JsonValue::Array tools = listed();
     ASSERT_GT(tools.size(), stage_tools);
@@ -226,7 +226,9 @@ TEST_F(Agents, AnOpenTimelineProjectBringsItsTools) {
     EXPECT_THAT(send(R"({"id":1,"method":"resources/list"})"), HasSubstr("mivex://editor/scene"));
     EXPECT_THAT(send(R"({"id":1,"method":"resources/read","params":{"uri":"mivex://editor/scene"}})"),
                 HasSubstr(R"("text":"{}")"));
-    EXPECT_THAT(call("get_scene_info"), HasSubstr("지원하지 않는 에디터 MCP 도구입니다: get_scene_info"));
+    app.events.listen("editor-mcp://rpc", [&](const std::string& json) { reply(*parse_json(json), "{}"); });
+    EXPECT_THAT(call("get_scene_info"), HasSubstr(R"(\"current_frame\": -3)"));
+    EXPECT_EQ(editor_mcp_state(app)->recent_calls.front().summary, "씬 구조 조회 (화면 0개 · 노드 0개)");
 }
 
 TEST_F(Agents, APageThatDoesNotAnswerIsGivenUp) {

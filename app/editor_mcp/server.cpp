@@ -265,9 +265,15 @@ void editor_mcp_server_start(App& app) {
     write_discovery_files(state->server->port());
 }
 
-const FolderLife editor_mcp_life = {.start = [](App& app) {
-    editor_mcp_server_start(app);
-    return Result<void, std::string>();
-}};
+const FolderLife editor_mcp_life = {
+    .start =
+        [](App& app) {
+            editor_mcp_server_start(app);
+            return Result<void, std::string>();
+        },
+    // A page that hangs or was killed has saved nothing of its last seconds.
+    .end = save_editor_copy,
+    .page_ended = [](App& app, const std::string&) { save_editor_copy(app); },
+};
 
 }  // namespace app

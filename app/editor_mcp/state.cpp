@@ -1,9 +1,14 @@
 #include "editor_mcp/state.h"
 
 #include <atomic>
+#include <iostream>
+#include <set>
 
+#include "base/json/member.h"
+#include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
+#include "editor_projects/modules.h"
 
 namespace app {
 
@@ -18,7 +23,80 @@ std::shared_ptr<EditorMcpState> editor_mcp_state(App& app) {
 bool has_timeline_project(App& app) {
     const auto state = editor_mcp_state(app);
     std::lock_guard guard(state->lock);
-    return state->composition != JsonValue();
+    return state->has_project;
+}
+
+Result<OpenScene, std::string> open_scene(App& app) {
+    const auto state = editor_mcp_state(app);
+    OpenScene open;
+    {
+        std::lock_guard guard(state->lock);
+        open = {.composition = state->composition, .view = state->view, .page_push = state->page_push};
+        if (state->composition && state->composition_job_id == state->view.active_job_id) return open;
+    }
+    auto stored = TRY(load_foundry_composition(open.view.active_job_id));
+    open.is_stored = true;
+    open.is_blank = !stored;
+    if (!stored) {
+        stored = blank_composition();
+        (*stored->get<JsonValue::Object>())["job_id"] = open.view.active_job_id;
+    }
+    open.composition = std::make_shared<const JsonValue>(*std::move(stored));
+    return open;
+}
+
+JsonValue::Array editor_modules_snapshot(App& app) {
+    JsonValue::Array modules = load_foundry_modules().value_or(JsonValue::Array());
+    std::set<std::string, std::less<>> ids;
+    for (const JsonValue& module : modules) ids.emplace(text_at(module, {"id"}));
+    const auto state = editor_mcp_state(app);
+    std::lock_guard guard(state->lock);
+    for (const JsonValue& module : state->builtin_modules) {
+        const std::string_view id = text_at(module, {"id"});
+        if (!id.empty() && ids.emplace(id).second) modules.push_back(module);
+    }
+    return modules;
+}
+
+void sync_editor_state(EditorMcpState& state, const JsonValue& payload) {
+    // Made before the lock: a scene can be large.
+    const auto* scene = json_at<JsonValue::Object>(payload, {"composition"});
+    auto composition = scene ? std::make_shared<const JsonValue>(*scene) : nullptr;
+
+    std::lock_guard guard(state.lock);
+    state.frontend_connected = true;
+    EditorView& view = state.view;
+    if (const auto job = text_at(payload, {"active_job_id"}); !job.empty()) view.active_job_id = job;
+    if (composition) {
+        state.composition = std::move(composition);
+        state.composition_job_id = view.active_job_id;
+        state.composition_at = unix_time_ms();
+        state.page_push = uint64_t(whole_at(payload, {"push"}));
+        state.has_project = true;
+    }
+    for (const auto& [name, member] : {std::pair{"selected_track_id", &view.selected_track_id},
+                                       {"active_screen_id", &view.active_screen_id}}) {
+        const JsonValue* told = payload.find(name);
+        if (!told) continue;
+        const auto* id = told->get<std::string>();
+        *member = id ? std::optional(*id) : std::nullopt;
+    }
+    view.current_frame = whole_at(payload, {"current_frame"}, view.current_frame);
+    if (const auto* playing = json_at<bool>(payload, {"playing"})) view.playing = *playing;
+    if (const auto* mode = json_at<std::string>(payload, {"view_mode"})) view.view_mode = *mode;
+}
+
+void save_editor_copy(App& app) {
+    const auto state = editor_mcp_state(app);
+    std::unique_lock guard(state->lock);
+    const auto composition = state->composition;
+    const std::string id = state->composition_job_id;
+    const auto at = int64_t(state->composition_at);
+    guard.unlock();
+    if (!composition) return;
+    if (const auto saved = save_later_composition(id, *composition, at); !saved) {
+        std::cerr << fill("편집 중이던 영상을 저장하지 못했어요: {}\n", saved.error());
+    }
 }
 
 void record_editor_mcp_call(App& app, std::string_view tool, std::string_view summary, bool ok,

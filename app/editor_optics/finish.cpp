@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <memory>
 #include <span>
 
 #include "base/parallel.h"
@@ -138,15 +139,7 @@ void finish_planes(const Planes& picture, const OpticsParams& params, uint8_t* p
 
 }  // namespace
 
-std::shared_ptr<OpticsDevice> optics_device() {
-    return nullptr;
-}
-
-std::string optics_device_name(const OpticsDevice&) {
-    return {};
-}
-
-SubframeAccumulator::SubframeAccumulator(std::shared_ptr<OpticsDevice>, FrameSize size)
+SubframeAccumulator::SubframeAccumulator(FrameSize size)
     : size_(size),
       colour_sums_(size_t(size.width) * size.height * 3),
       alpha_sums_(size_t(size.width) * size.height) {}
@@ -162,7 +155,7 @@ void SubframeAccumulator::push(const uint8_t* pixels) {
     ++count_;
 }
 
-OpticsResult SubframeAccumulator::finish(uint8_t* pixels, const OpticsSpec& optics, uint32_t seed) {
+void SubframeAccumulator::finish(uint8_t* pixels, const OpticsSpec& optics, uint32_t seed) {
     const Planes picture(size_.width, size_.height);
     each_row(size_.height, [&](uint32_t y) {
         const size_t width = size_.width;
@@ -173,18 +166,15 @@ OpticsResult SubframeAccumulator::finish(uint8_t* pixels, const OpticsSpec& opti
             for (int c = 0; c < 3; ++c) rows[c][x] = colours[x * 3 + c];
     });
     finish_planes(picture, resolve_optics_params(optics, seed), pixels);
-    return {};
 }
 
-OpticsResult apply_optics_single_frame(const std::shared_ptr<OpticsDevice>&, FrameSize size, uint8_t* pixels,
-                                       const OpticsSpec& optics, uint32_t seed) {
-    if (!optics_activity(optics).finishes) return {};
+void apply_optics_single_frame(FrameSize size, uint8_t* pixels, const OpticsSpec& optics, uint32_t seed) {
+    if (!optics_activity(optics).finishes) return;
     const Planes picture(size.width, size.height);
     each_row(size.height, [&](uint32_t y) {
         loops().decode_row(pixels + size_t(y) * size.width * 4, srgb_decode_table().data(), picture, y);
     });
     finish_planes(picture, resolve_optics_params(optics, seed), pixels);
-    return {};
 }
 
 }  // namespace app

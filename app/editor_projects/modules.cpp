@@ -82,19 +82,6 @@ ProjectAnswer<JsonValue::Array> list_foundry_modules(Database& database) {
 
 // ---- Saving
 
-// Small letters, digits, "-" and "_"; a "-" for each other character, but none at the ends. Empty when hardly
-// anything is left.
-std::string module_id(std::string_view text) {
-    std::string id;
-    for (char c : trim_white_space(text)) {
-        if ((c & 0xC0) == 0x80) continue;  // the same character goes on
-        id += is_ascii_word(c) || c == '_' ? ascii_lower(c) : '-';
-    }
-    const size_t begin = std::min(id.find_first_not_of('-'), id.size());
-    id = id.substr(begin, id.find_last_not_of('-') + 1 - begin);
-    return id.size() > 2 ? id : "";
-}
-
 ProjectAnswer<std::string> free_module_id(Database& database) {
     for (uint64_t number = unix_time_ms();; ++number) {
         std::string id = fill("custom-mod-{}", number % 100'000);
@@ -174,7 +161,7 @@ ProjectAnswer<std::string> save_foundry_module(Database& database, const JsonVal
     Module module = TRY(read_module(source));
     const auto save = [&]() -> ProjectAnswer<void> {
         Transaction transaction = TRY(Transaction::begin(database));
-        module.id = module_id(text_at(source, {"id"}));
+        module.id = foundry_module_id(text_at(source, {"id"}));
         if (module.id.empty()) module.id = TRY(free_module_id(database));
         if (module.title.empty()) module.title = module.id;
         TRY(write_module(database, module));
@@ -185,6 +172,17 @@ ProjectAnswer<std::string> save_foundry_module(Database& database, const JsonVal
 }
 
 }  // namespace
+
+std::string foundry_module_id(std::string_view text) {
+    std::string id;
+    for (char c : trim_white_space(text)) {
+        if ((c & 0xC0) == 0x80) continue;  // the same character goes on
+        id += is_ascii_word(c) || c == '_' ? ascii_lower(c) : '-';
+    }
+    const size_t begin = std::min(id.find_first_not_of('-'), id.size());
+    id = id.substr(begin, id.find_last_not_of('-') + 1 - begin);
+    return id.size() > 2 ? id : "";
+}
 
 ProjectAnswer<JsonValue::Array> load_foundry_modules() {
     Database database = TRY(open_foundry_db());

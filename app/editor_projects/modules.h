@@ -5,6 +5,10 @@
 
 namespace app {
 
+// The id under which a module is stored: small letters, digits, "-" and "_"; a "-" for each other character,
+// but none at the ends. Empty when hardly anything is left: then it gets a new one.
+std::string foundry_module_id(std::string_view text);
+
 // The newest first.
 ProjectAnswer<stage::JsonValue::Array> load_foundry_modules();
 // Checks and stores a module, in place of one with its id, and answers it as it is listed.

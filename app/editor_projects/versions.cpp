@@ -90,6 +90,14 @@ ProjectAnswer<SavedProject> save_editor_project(Database& database, const std::s
     return saved;
 }
 
+ProjectAnswer<void> save_later_composition(const std::string& id, const JsonValue& scene, int64_t at) {
+    Database database = TRY(open_editor_versions_db());
+    const auto older = TRY(
+        database.query("SELECT 1 FROM foundry_compositions WHERE job_id = ?1 AND updated_at < ?2", {id, at}));
+    if (!older.empty()) TRY(save_editor_project(database, id, scene, false, at));
+    return {};
+}
+
 ProjectAnswer<void> snapshot_editor_version(const std::string& id, const JsonValue& scene) {
     if (!is_store_id(id) || !has_tracks(scene)) return fail("남길 수 없는 내용이에요");
     Database database = TRY(open_editor_versions_db());

@@ -122,14 +122,12 @@ void FilmWorker::deliver_frame(const std::string& label, uint32_t done, Captured
 
 void FilmWorker::finish(uint32_t place, CapturedPixels pixels, Blur* blur) {
     const uint32_t seed = work_.frames[place];
-    Result<void, std::string> done;
     if (blur)
-        done = blur->sums.finish(pixels.data(), work_.optics, seed);
-    else if (activity_.finishes)
-        done = apply_optics_single_frame(work_.device, work_.size, pixels.data(), work_.optics, seed);
+        blur->sums.finish(pixels.data(), work_.optics, seed);
+    else
+        apply_optics_single_frame(work_.size, pixels.data(), work_.optics, seed);
     std::lock_guard guard(lock_);
     blurs_.erase(place);
-    if (!done && !failure_) failure_ = done.error();
     if (place >= taken_) finished_[place] = std::move(pixels);
     changed_.notify_all();
 }

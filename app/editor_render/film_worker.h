@@ -18,7 +18,6 @@ struct FilmWork {
     FrameSelection frames;
     OpticsSpec optics;
     uint32_t ahead = 2;  // how many frames may be drawn before the oldest of them is taken
-    std::shared_ptr<OpticsDevice> device;
 };
 
 class FilmWorker : public RenderWorker {
@@ -52,7 +51,7 @@ class FilmWorker : public RenderWorker {
         Clock::time_point heard = Clock::now();
     };
     struct Blur {
-        explicit Blur(const FilmWork& work) : sums(work.device, work.size) {}
+        explicit Blur(const FilmWork& work) : sums(work.size) {}
         std::mutex lock;
         SubframeAccumulator sums;
         std::set<uint32_t> samples;

@@ -139,7 +139,7 @@ RenderResult write_film(RenderEntry& entry, FilmWorker& worker, FilmWindows& win
     return {};
 }
 
-RenderResult draw_film(RenderEntry& entry, std::shared_ptr<OpticsDevice> device, ChildProcess& encoder) {
+RenderResult draw_film(RenderEntry& entry, ChildProcess& encoder) {
     const RenderSpec& spec = *entry.spec;
     const FrameSize size = {spec.width, spec.height};
     const FrameSelection frames = select_output_frames(spec);
@@ -150,25 +150,24 @@ RenderResult draw_film(RenderEntry& entry, std::shared_ptr<OpticsDevice> device,
                  .size = size,
                  .frames = frames,
                  .optics = spec.optics,
-                 .ahead = frames_ahead(windows_for_all, samples),
-                 .device = std::move(device)});
+                 .ahead = frames_ahead(windows_for_all, samples)});
     FilmWindows windows(entry.app, worker, size, painting_for(spec.scene));
     TRY(windows.open(windows_for_all));
     return write_film(entry, *worker, windows, encoder, frames.count);
 }
 
-RenderResult run_once(RenderEntry& entry, const ChildCommand& command, std::string_view encoder) {
+}  // namespace
+
+RenderResult run_encoder_pipeline(RenderEntry& entry, ChildCommand command, std::string_view encoder) {
+    command.cancel = entry.cancel;
     auto child = start_child(command);
     if (!child) return fail(fill("인코더를 시작하지 못했어요: {}", io_error_text(child.error())));
-    const bool finishes = optics_activity(entry.spec->optics).finishes;
-    const auto device = finishes ? optics_device() : nullptr;
     entry.change([&](RenderJob& job) {
-        job.encoder = !finishes ? std::string(encoder)
-                      : device  ? fill("{} + dawn ({})", encoder, optics_device_name(*device))
-                                : fill("{} + cpu-optics", encoder);
+        const bool finishes = optics_activity(entry.spec->optics).finishes;
+        job.encoder = std::string(encoder) + (finishes ? " + cpu-optics" : "");
         job.done = 0;
     });
-    const RenderResult drawn = draw_film(entry, device, *child);
+    const RenderResult drawn = draw_film(entry, *child);
     clear_frame_streams();
     if (!drawn) child->kill();
     const auto exit = child->wait();
@@ -180,16 +179,6 @@ RenderResult run_once(RenderEntry& entry, const ChildCommand& command, std::stri
     if (!exit) return fail(io_error_text(exit.error()));
     if (!exit->succeeded()) return fail(fill("인코딩에 실패했어요\n{}", error_lines(*exit, 6)));
     return {};
-}
-
-}  // namespace
-
-RenderResult run_encoder_pipeline(RenderEntry& entry, ChildCommand command, std::string_view encoder) {
-    command.cancel = entry.cancel;
-    const RenderResult done = run_once(entry, command, encoder);
-    // All over again: half a film from one device and half from another would show.
-    const bool again = !done && done.error() == optics_lost && !entry.cancel->cancelled();
-    return again ? run_once(entry, command, encoder) : done;
 }
 
 RenderResult run_ffmpeg_to_end(const RenderEntry& entry, ChildCommand command, std::string_view message) {

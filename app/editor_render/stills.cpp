@@ -27,9 +27,6 @@ constexpr auto max_loading = 10s;      // of a page; then its process has gone, 
 constexpr auto max_idle = 240s;        // then the window closes
 constexpr auto look_interval = 500ms;  // for a window that says nothing
 constexpr std::string_view silent_text = "화면을 그리는 창이 응답하지 않아요";
-constexpr std::string_view no_picture_text = "이미지를 만들지 못했어요";
-
-using FinishedStill = Result<StillPicture, std::string>;
 
 struct StillRequest {
     explicit StillRequest(StillQuestion given)
@@ -44,7 +41,7 @@ struct StillRequest {
     size_t drawn = 0;  // frames
     uint32_t sample = 0;
     std::optional<SubframeAccumulator> sums = {};
-    std::vector<std::future<FinishedStill>> pictures = {};
+    std::vector<std::future<StillPicture>> pictures = {};
     std::optional<Result<void, std::string>> end = {};
     std::optional<Clock::time_point> heard = {};  // since it is the first in line
 };
@@ -58,19 +55,17 @@ struct CapturedStill {
     uint32_t frame, max_side;
 };
 
-FinishedStill finish_still(CapturedStill& still) {
+StillPicture finish_still(CapturedStill& still) {
     uint8_t* pixels = still.pixels.data();
-    // A lost graphics card leaves the picture as it was; the processor then does it all.
-    if (still.sums) {
-        TRY(still.sums->finish(pixels, still.optics, still.frame));
-    } else if (!apply_optics_single_frame(optics_device(), still.size, pixels, still.optics, still.frame)) {
-        TRY(apply_optics_single_frame(nullptr, still.size, pixels, still.optics, still.frame));
-    }
+    if (still.sums)
+        still.sums->finish(pixels, still.optics, still.frame);
+    else
+        apply_optics_single_frame(still.size, pixels, still.optics, still.frame);
     return downscale_frame_image(still.frame, still.size, {pixels, still.pixels.size()}, still.max_side);
 }
 
-std::future<FinishedStill> finish_soon(CapturedStill still) {
-    const auto work = std::make_shared<std::packaged_task<FinishedStill()>>(
+std::future<StillPicture> finish_soon(CapturedStill still) {
+    const auto work = std::make_shared<std::packaged_task<StillPicture()>>(
         [still = std::make_shared<CapturedStill>(std::move(still))] { return finish_still(*still); });
     run_on_worker([work] { (*work)(); });
     return work->get_future();
@@ -104,7 +99,7 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
     };
 
     void open_still_window();
-    void forget(const StillRequestPtr& request, Result<void, std::string> end);
+    void forget(StillRequestPtr request, Result<void, std::string> end);
     bool is_ours(const std::string& label) const { return window_ && window_->label == label; }
     bool is_gone() const { return window_->lost && Clock::now() - *window_->lost > max_loading; }
     std::optional<WorkerTask> task_of_first();
@@ -150,7 +145,7 @@ StillPictures StillService::render(StillQuestion question, const CancelToken* ca
     guard.unlock();
     TRY(end);
     std::vector<StillPicture> finished;
-    for (auto& picture : pictures) finished.push_back(TRY(picture.get()));
+    for (auto& picture : pictures) finished.push_back(picture.get());
     return finished;
 }
 
@@ -177,7 +172,7 @@ void StillService::open_still_window() {
     render_workers(app_)->close_render_window(app_, label);
 }
 
-void StillService::forget(const StillRequestPtr& request, Result<void, std::string> end) {
+void StillService::forget(StillRequestPtr request, Result<void, std::string> end) {
     std::erase(requests_, request);
     request->end = std::move(end);
     changed_.notify_all();
@@ -243,7 +238,7 @@ void StillService::deliver_frame(const std::string& label, uint32_t done, Captur
     const StillQuestion& question = request->question;
     request->heard = Clock::now();
     if (request->samples > 1) {
-        if (!request->sums) request->sums.emplace(optics_device(), question.size);
+        if (!request->sums) request->sums.emplace(question.size);
         request->sums->push(pixels.data());
         if (++request->sample < request->samples) return;
     }

@@ -1,5 +1,7 @@
 // Small pictures of the film, and the colours of a frame.
+#include <algorithm>
 #include <array>
+#include <optional>
 
 #include "stage_bridge/bridge.h"
 #include "stage_session/errors.h"
@@ -12,7 +14,7 @@ using namespace stage;
 
 namespace {
 
-constexpr double max_thumbnail_side = 160;
+constexpr double thumbnail_side = 160, max_thumbnail_side = 1920;
 
 using Histogram = std::array<std::array<uint32_t, 256>, 3>;
 
@@ -37,11 +39,14 @@ Answer<T> draw_at(Caller& caller, uint64_t revision,
     return *std::move(drawn);
 }
 
-Answer<PageBytes> stage_scene_thumbnail(Caller& caller, uint64_t revision, int64_t frame) {
+// `side`: of the place that it fills, in pixels.
+Answer<PageBytes> stage_scene_thumbnail(Caller& caller, uint64_t revision, int64_t frame,
+                                        std::optional<double> side) {
+    const double wanted = std::clamp(side.value_or(thumbnail_side), 1.0, max_thumbnail_side);
     std::string picture = TRY(draw_at<std::string>(caller, revision, [&](const Project& project) {
-        const double side = std::max(project.width, project.height);
+        const double whole = std::max(project.width, project.height);
         return stage_request_frame(caller.app, FrameAt{frame, revision}, false,
-                                   std::min(max_thumbnail_side / side, 1.0));
+                                   std::min(wanted / whole, 1.0));
     }));
     return PageBytes{.type = "image/png", .head = std::move(picture)};
 }
@@ -62,7 +67,7 @@ Answer<JsonText> stage_rgb_histogram(Caller& caller, uint64_t revision, int64_t 
 }
 
 constexpr CommandRow rows[] = {
-    row<stage_scene_thumbnail, "revision", "frame">("stage_scene_thumbnail"),
+    row<stage_scene_thumbnail, "revision", "frame", "side">("stage_scene_thumbnail"),
     row<stage_rgb_histogram, "revision", "frame">("stage_rgb_histogram"),
 };
 

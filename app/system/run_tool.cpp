@@ -23,10 +23,14 @@ std::string last_lines(std::string_view text, int count) {
 }
 
 Result<std::string, std::string> run_tool_capture(ChildCommand command, std::string_view label) {
+    return to_utf8(TRY(run_tool(std::move(command), label)).output);
+}
+
+Result<ChildRun, std::string> run_tool(ChildCommand command, std::string_view label) {
     command.output = true;
-    const auto run = run_child(std::move(command));
+    auto run = run_child(std::move(command));
     if (!run) return fail(fill("{}을(를) 실행하지 못했어요: {}", label, run.error().message()));
-    if (run->exit.succeeded()) return to_utf8(run->output);
+    if (run->exit.succeeded()) return *std::move(run);
     return fail(fill("{} 실패\n{}", label, last_lines(to_utf8(run->exit.error_text), 8)));
 }
 

@@ -80,8 +80,14 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_audio(const fs::path& recogn
     const fs::path file = folder / "transcript.json";
     std::error_code ignored;
     fs::remove(file, ignored);  // some failures exit as if all were well, and leave an old one there
-    TRY(run_tool_capture(recogniser_command(recogniser, model, folder), "음성 인식"));
-    std::vector<TranscriptLine> lines = read_lines(TRY(read_transcript(file)));
+    const ChildRun run = TRY(run_tool(recogniser_command(recogniser, model, folder), "음성 인식"));
+    const auto transcript = read_transcript(file);
+    if (!transcript) {
+        // An old version that doesn't know an argument says so only there.
+        std::fputs(fill("whisper-cli: {}\n", last_lines(to_utf8(run.exit.error_text), 1)).c_str(), stderr);
+        return fail(transcript.error());
+    }
+    std::vector<TranscriptLine> lines = read_lines(*transcript);
     drop_silent_lines(lines, folder / "audio.wav");
     if (is_hallucinated_transcript(lines)) lines.clear();
     return lines;

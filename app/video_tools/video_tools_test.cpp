@@ -79,8 +79,11 @@ TEST_F(VideoTools, HearWhatWasSaidAndNothingElse) {
         hear(R"({"offsets": {"from": 6000, "to": 26000}, "text": "Thank you for watching!"})").value(),
         IsEmpty());
     // It exits well and writes nothing: the old transcript isn't the new one.
-    EXPECT_EQ(transcribe_audio(make_program("exit 0"), "model", folder).error(),
-              "음성 인식 결과를 읽지 못했어요");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(
+        transcribe_audio(make_program("echo 'error: unknown argument: -nth' >&2"), "model", folder).error(),
+        "음성 인식 결과를 읽지 못했어요");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "whisper-cli: error: unknown argument: -nth\n");
 }
 
 TEST_F(VideoTools, DownloadTellsHowFarItIsAndWhatWentWrong) {

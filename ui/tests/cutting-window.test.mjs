@@ -20,12 +20,25 @@ const place = (selector, text = '') =>
     const box = found?.getBoundingClientRect()
     return box && [box.x + box.width / 2, box.y + box.height / 2]
   })()`)
-async function click(selector, text, times = 1) {
+async function click(selector, text) {
   const at = await place(selector, text)
-  const steps = Array.from({ length: times }, () => [
-    [...at, 'down'],
-    [...at, 'up'],
-  ]).flat()
+  await program.ask({
+    do: 'pointer',
+    steps: [
+      [...at, 'down'],
+      [...at, 'up'],
+    ],
+  })
+}
+// Out of the library onto the lanes, at a second. They show 4 % and a second more than a film of `length` seconds.
+async function put(name, second, length) {
+  const from = await place('.card', name)
+  const [x, y, width] = await run(
+    `(() => { const { x, y, width } = document.querySelector('canvas[aria-label="클립"]').getBoundingClientRect(); return [x, y, width] })()`,
+  )
+  const to = [x + 16 + (second / (length * 1.04 + 1)) * (width - 32), y + 40]
+  const part = step => from.map((value, axis) => value + ((to[axis] - value) * step) / 8)
+  const steps = [[...from, 'down'], ...Array.from({ length: 8 }, (_, step) => part(step + 1)), [...to, 'up']]
   await program.ask({ do: 'pointer', steps })
 }
 
@@ -66,10 +79,16 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await call('editor_media_import', { projectId: id, paths })
   await run('setTimeout(() => location.reload()); 1')
   await sleep(500)
-  for (const name of ['dawn', 'deck', 'isle', 'map']) await click('.card', name, 2)
-  await when('cut-placed', ({ tracks }) => tracks.filter(({ kind }) => kind === 'media').length === 4)
-  await keys('Home')
-  await click('.card', 'song', 2)
+  const files = count => scene => scene.tracks.filter(({ kind }) => kind === 'media').length === count
+  await put('dawn', 0, 9)
+  await when('cut-first', files(1))
+  await put('deck', 9.7, 9.7)
+  await when('cut-second', files(2))
+  await put('isle', 19.4, 19.4)
+  await when('cut-third', files(3))
+  await put('map', 29.1, 29.1)
+  await when('cut-placed', files(4))
+  await put('song', 0, 34.1)
   await when('cut-song', ({ tracks }) => tracks.some(({ label }) => label.startsWith('song')))
 
   // Every cut comes to lie on a beat, of which there are two a second.
@@ -85,8 +104,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await keys('ctrl+shift+z')
   await when('cut-redone', onBeats)
 
-  await keys('Home')
-  await click('.card', '글', 2)
+  await put('글', 1, 40)
   await when('cut-title', ({ tracks }) => tracks.some(({ module_id }) => module_id === 'basic-text'))
   await keys('space')
   await until(`document.querySelector('button.time').textContent.trim() > '0:03'`)

@@ -138,8 +138,12 @@ test('a cut film', { timeout: 180000 }, async () => {
   await button('처음 화면').click()
   const last = 'V1 0-120 120-240 | A0 0-120 120-240 | V2 40-120 | A1 40-120 | V3 0-180'
   await becomes(last) // at once, not after 2 s
+  const away = await stored()
+  away.tracks.pop()
+  await call('editor_project_save', { id, spec: away, manual: false }) // as a tool does while no page shows it
   await page.locator('.film').filter({ hasText: '컷 편집' }).click()
   await lanes().waitFor()
-  assert.equal(told(await stored()), last)
+  await button('되돌리기: 다른 곳에서 바뀜').click()
+  await becomes(last)
   assert.deepEqual(faults, [])
 })

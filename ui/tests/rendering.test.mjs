@@ -211,7 +211,11 @@ test('each form of a film', { timeout: 180000 }, async () => {
 
 test('stills', { timeout: 120000 }, async () => {
   const ask = (more, name = 'editor_stills') => call(name, { scene: scene(100), width, height, ...more })
-  const stills = await ask({ frames: [7, 99, 3], maxSize: 320 })
+  const [stills, large] = await Promise.all([
+    ask({ frames: [7, 99, 3], maxSize: 320 }),
+    ask({ frames: [8], maxSize: 0 }),
+  ])
+  assert.deepEqual([large[0].frame, large[0].width], [8, 16])
   assert.deepEqual(
     stills.map(({ frame, width, height, url }) => [frame, width, height, url.slice(0, 23)]),
     [7, 99, 3].map(frame => [frame, 320, 180, 'data:image/jpeg;base64,']),

@@ -24,7 +24,7 @@ import {
 } from './document/document'
 import { share } from './document/share'
 
-interface Outcome {
+export interface Outcome {
   revision: number
   label: string
   changes: Change[]

@@ -18,6 +18,13 @@ class Preview {
     this.#next = { commands, transforms }
     if (!this.#busy) this.#work()
   }
+  // Whether an edit can be drawn: shows it, or fails with the reason.
+  async attempt(commands: Command[], frame: number) {
+    const turn = ++this.#turn
+    const args = { revision: film.revision, frame, interactive: true, commands, transforms: [] }
+    const pixels = await call('stage_preview_effect', args, player.picture ?? undefined)
+    if (turn === this.#turn && frame === player.frame) await this.#put(pixels)
+  }
   // The drag was taken back: the film's own frame returns. After an edit it comes by itself.
   drop() {
     this.#next = null
@@ -38,21 +45,27 @@ class Preview {
       const turn = this.#turn
       const args = { revision: film.revision, frame: player.frame, interactive: true, ...asked }
       const pixels = await call('stage_preview_effect', args, player.picture ?? undefined).catch(() => null)
-      if (!pixels || pixels.byteLength < 8 || turn !== this.#turn) continue
       // A drag that ended meanwhile has its own frame on the way.
-      const head = new DataView(pixels)
-      const [width, height] = [head.getUint32(0, true), head.getUint32(4, true)]
-      if (pixels.byteLength === 8 + width * height * 4)
-        await player.screen?.show(new ImageData(new Uint8ClampedArray(pixels, 8), width, height))
-      this.#shown = true
+      if (pixels && turn === this.#turn) await this.#put(pixels)
     }
     this.#busy = false
+  }
+  async #put(pixels: ArrayBuffer) {
+    if (pixels.byteLength < 8) return
+    const head = new DataView(pixels)
+    const [width, height] = [head.getUint32(0, true), head.getUint32(4, true)]
+    if (pixels.byteLength === 8 + width * height * 4)
+      await player.screen?.show(new ImageData(new Uint8ClampedArray(pixels, 8), width, height))
+    this.#shown = true
   }
 }
 export const preview = new Preview()
 
-// The present frame as a small picture, for dialogs.
-export async function stillUrl(): Promise<string | null> {
-  const bytes = await call('stage_scene_thumbnail', { revision: film.revision, frame: player.frame }).catch(() => null)
+// The present frame for a dialog, as large as it shows there.
+export async function stillUrl(width: number): Promise<string | null> {
+  const side = Math.ceil(width * devicePixelRatio)
+  const bytes = await call('stage_scene_thumbnail', { revision: film.revision, frame: player.frame, side }).catch(
+    () => null,
+  )
   return bytes?.byteLength ? URL.createObjectURL(new Blob([bytes], { type: 'image/png' })) : null
 }

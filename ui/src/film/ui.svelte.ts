@@ -49,7 +49,7 @@ class EditorState {
   scope = new Pref('scope', false)
   library = new Pref('library', true)
   shown = new Pref<'media' | 'effects' | 'boards'>('library-tab', 'media') // what the library shows
-  below = new Pref<'history' | 'checks'>('library-below', 'history') // and in its lower half
+  below = new Pref<'history' | 'checks' | 'markers'>('library-below', 'history') // and in its lower half
   agent = new Pref('agent', false) // the conversation beside the film
   libraryOver = $state(false) // opened over the viewer in a small window
   zoom = $state<number | null>(null) // null: the whole picture fits

@@ -1,5 +1,12 @@
 // Colours as documents have them, "#rrggbbaa", and as a picker needs them.
 
+// A fill for new things: the first of these that shows on what lies below.
+const fills = ['#d9d9d9', '#6b8fd6', '#e0a458']
+export function apart(below: string | null): string {
+  const parts = (color: string) => [1, 3, 5].map(at => parseInt(color.slice(at, at + 2), 16))
+  const away = (a: string, b: string) => Math.hypot(...parts(a).map((value, index) => value - parts(b)[index]!))
+  return fills.find(fill => !below || away(fill, below) > 90) ?? fills[0]!
+}
 export interface Hsva {
   h: number
   s: number

@@ -97,12 +97,16 @@ class Library {
   // After files were dropped, the program answers with them instead of asking.
   async bring() {
     const filters = [{ name: '영상', extensions }]
-    const paths = await shell<string[]>('open_files', { title: '영상 고르기', many: true, filters }).catch(failure => {
-      this.adding.fault = refusal(failure).message
-      return []
-    })
-    if (paths.length) this.adding.fault = await this.#analyze(paths, this.adding.domain, [])
+    const asked = shell<string[]>('open_files', { title: '영상 고르기', many: true, filters })
+    const fault = await asked.then(
+      paths => (paths.length ? this.#analyze(paths, this.adding.domain, []) : ''),
+      failure => refusal(failure).message,
+    )
+    // Beside an open video there is no field.
+    if (fault && router.query.size) floating.complain(fault)
+    else this.adding.fault = fault
   }
+  // Answers what is wrong.
   async #analyze(sources: string[], domain: string, tags: string[]): Promise<string> {
     try {
       for (const input of sources.filter(source => !source.startsWith('/'))) {
@@ -110,13 +114,15 @@ class Library {
       }
       const known = new Set(this.jobs?.map(job => job.id))
       const ids = await call('video_analyze_many', { sources, domain, tags })
-      const [there, ...others] = ids.filter(id => known.has(id))
-      if (there)
-        floating.say(others.length ? `${others.length + 1}편은 이미 있는 영상입니다` : '이미 있는 영상입니다', {
-          name: '보기',
-          run: () => this.open(there),
-        })
       await this.read()
+      const there = ids.filter(id => known.has(id))
+      const show = (id: string) => ({ name: '보기', run: () => this.open(id) })
+      if (there.length)
+        floating.say(
+          there.length > 1 ? `${there.length}편은 이미 있는 영상입니다` : '이미 있는 영상입니다',
+          show(there[0]!),
+        )
+      else if (router.query.size) floating.say('영상을 읽기 시작했습니다', show(ids[0]!))
       return ''
     } catch (failure) {
       return refusal(failure).message
@@ -130,18 +136,22 @@ class Library {
       const key = JSON.stringify([job.domain, job.user_tags])
       groups.set(key, [...(groups.get(key) ?? []), job])
     }
-    const start = (group: VideoJobEntry[]) =>
-      this.#analyze(
-        group.map(job => job.source),
-        group[0]!.domain,
-        group[0]!.user_tags,
-      )
-    for (const group of groups.values()) {
-      const fault = await start(group)
-      if (!fault) continue
-      const faults = group.length > 1 ? await Promise.all(group.map(job => start([job]))) : [fault]
-      for (const each of new Set(faults.filter(Boolean).slice(0, 3))) floating.complain(each)
+    const faults = new Set<string>()
+    const start = async (group: VideoJobEntry[]): Promise<string[]> => {
+      const { domain, user_tags: tags } = group[0]!
+      try {
+        return await call('video_analyze_many', { sources: group.map(job => job.source), domain, tags })
+      } catch (failure) {
+        if (group.length === 1) faults.add(refusal(failure).message)
+        else for (const job of group) await start([job])
+        return []
+      }
     }
+    let ids: string[] = []
+    for (const group of groups.values()) ids = await start(group)
+    await this.read()
+    for (const fault of [...faults].slice(0, 3)) floating.complain(fault)
+    if (ids[0] && router.query.get('open') === jobs[0]?.id) this.open(ids[0]) // the new one takes its place
   }
   // What it teaches is put in order anew; what was heard stays.
   async relearn(ids: string[]) {

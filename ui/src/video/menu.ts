@@ -8,6 +8,12 @@ import { library } from './library.svelte'
 
 const tell = (failure: unknown) => floating.complain(refusal(failure).message)
 
+export const copy = (text: string, said = '복사했습니다') =>
+  void navigator.clipboard?.writeText(text).then(
+    () => floating.say(said),
+    () => floating.complain('복사하지 못했습니다'),
+  )
+
 export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
   ...(isLearned(job)
     ? [{ name: '다시 정리', icon: 'refresh-cw', disabled: !!workOn(job), run: () => void library.relearn([job.id]) }]

@@ -467,7 +467,17 @@ export const layerMenu = (layer: Layer): MenuEntry[] => [
   menuItem('rename'),
   menuItem('group'),
   ...(layer.kind.type === 'group' ? [menuItem('ungroup')] : []),
-  ...(isHeard(layer) ? [menuItem('captions')] : []),
+  ...(isHeard(layer)
+    ? [
+        {
+          name: '이 소리만 듣기',
+          icon: 'volume-2',
+          checked: sound.alone?.id === layer.id,
+          run: () => sound.listen(sound.alone?.id === layer.id ? null : layer.id),
+        },
+        menuItem('captions'),
+      ]
+    : []),
   'line',
   menuItem('visible', { name: layer.visible ? '숨기기' : '보이기', icon: layer.visible ? 'eye-off' : 'eye' }),
   menuItem('locked', { name: layer.locked ? '잠금 풀기' : '잠그기' }),

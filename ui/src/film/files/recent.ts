@@ -32,13 +32,14 @@ async function note() {
       return { length: scene.range.end - scene.range.start, picture: url ? await small(url).catch(() => null) : null }
     }),
   )
-  // The forty newest: pictures take room.
-  const all = Object.entries({ ...reels.value, [name]: { scenes: noted, time: Date.now() } })
-    .sort((a, b) => b[1].time - a[1].time)
-    .slice(0, 40)
-  try {
-    reels.value = Object.fromEntries(all)
-  } catch {
-    reels.value = Object.fromEntries(all.slice(0, 5))
+  // The forty newest, or as many as there is room for.
+  const all = Object.entries({ ...reels.value, [name]: { scenes: noted, time: Date.now() } }).sort(
+    (a, b) => b[1].time - a[1].time,
+  )
+  for (let count = 40; count; count >>= 1) {
+    try {
+      reels.value = Object.fromEntries(all.slice(0, count))
+      return
+    } catch {} // full
   }
 }

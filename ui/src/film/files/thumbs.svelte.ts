@@ -18,6 +18,9 @@ function shownBy(scene: Scene): unknown[] {
   return [width, height, background, optics, fonts, ...boards]
 }
 
+// The first page shows them largest: as wide as a scene is long there.
+const side = () => Math.min(960, Math.ceil(480 * devicePixelRatio))
+
 class Thumbs {
   #urls = $state.raw(new Map<string, string>())
   #made = new Map<string, unknown[]>() // what each picture shows
@@ -45,7 +48,7 @@ class Thumbs {
         revision = film.revision
         await new Promise(done => setTimeout(done, this.#made.has(item.scene.id) ? 900 : 60))
       }
-      const bytes = await call('stage_scene_thumbnail', { revision, frame: item.frame }).catch(() => null)
+      const bytes = await call('stage_scene_thumbnail', { revision, frame: item.frame, side: side() }).catch(() => null)
       this.#made.set(item.scene.id, shownBy(item.scene))
       if (!bytes?.byteLength) continue
       const old = this.#urls.get(item.scene.id)

@@ -1,7 +1,8 @@
 // Values of keyed properties under the playhead.
 import { call } from '../../native/native'
 import { clockOf, toKeyTime } from '../document/clocks'
-import { isLayer, keysOf, partsOf, pathOf, type Owner, type Value } from '../document/document'
+import { isLayer, keysOf, partsOf, pathName, pathOf, type Owner, type PropPath, type Value } from '../document/document'
+import type { Command } from '../document/command'
 import { valueAt } from './curves'
 import { hasKeys } from '../edits/edits'
 import { film } from '../film.svelte'
@@ -12,6 +13,7 @@ import type { Def } from '../document/tables.svelte'
 
 class Samples {
   #values = $state.raw(new Map<string, Record<string, Value>>())
+  #live = $state.raw<ReadonlyMap<string, Value>>(new Map())
   #busy = false
   #again = false
 
@@ -57,7 +59,16 @@ class Samples {
     this.#busy = false
   }
 
+  // What a drag on the picture makes of them, as long as it goes on.
+  during(commands: Command[]) {
+    this.#live = new Map(
+      commands.map(({ path, value }) => [`${(path as PropPath).target} ${pathName(path as PropPath)}`, value as Value]),
+    )
+  }
+
   value(owner: Owner, def: Pick<Def, 'name' | 'default'>): Value {
+    const live = this.#live.get(`${owner.id} ${def.name}`)
+    if (live !== undefined) return live
     if (pathOf(owner, def.name).sub) {
       const keys = keysOf(owner, def.name)
       return film.held(owner.id, def.name) ?? (keys.length ? valueAt(keys, this.time(owner)) : def.default)

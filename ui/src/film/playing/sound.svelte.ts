@@ -37,6 +37,10 @@ export const around = (apart: number, period: number): number => apart - Math.ro
 class Sound {
   muted = new Pref('muted', false)
   levels = $state.raw<[number, number]>([0, 0])
+  // One layer heard alone, as long as it is there.
+  #alone = $state<string | null>(null)
+  readonly alone = $derived(this.#alone ? (film.layer(this.#alone) ?? null) : null)
+  listen = (layer: string | null) => void (this.#alone = layer)
   heard = $state(false) // whether the film has any sound
 
   #context: AudioContext | null = null
@@ -51,7 +55,7 @@ class Sound {
 
   // Starts anew after a seek, an edit, and when what plays changes.
   follow = () => {
-    void [film.revision, player.jumps, player.bounds, this.muted.value]
+    void [film.revision, player.jumps, player.bounds, this.muted.value, this.alone?.id]
     const { playing } = player
     // The playhead's place is read once: it mustn't start the sound anew with every frame.
     untrack(() => {
@@ -95,9 +99,11 @@ class Sound {
       : [0, secondsOf(player.frames, fps)]
     const period = bounds[1] - bounds[0]
     const read = async (start: number) => {
-      const bytes = await call('stage_audio', { revision: film.revision, start: Math.round(start * rate) }).catch(
-        () => null,
-      )
+      const bytes = await call('stage_audio', {
+        revision: film.revision,
+        start: Math.round(start * rate),
+        solo: this.alone?.id ?? null,
+      }).catch(() => null)
       return run === this.#run && bytes?.byteLength ? bytes : null
     }
     const still = player.shown

@@ -45,7 +45,7 @@ export function drawRuler(
     pen.fillStyle = color(major ? 'text-3' : 'line-strong')
     pen.fillRect(x, height - (major ? 9 : 4), 1, major ? 9 : 4)
     // The last mark stands at the edge: its text would be cut.
-    if (major && x + 34 < width && x - last > 40) (pen.fillText(text, x + 5, height - 4), (last = x))
+    if (major && x + 37 < width && x - last > 40) (pen.fillText(text, x + 8, height - 4), (last = x)) // beside the playhead's grip
   }
   for (const { time, label: whole, color: own } of marks) {
     const x = Math.round(toX(time, span, width))
@@ -137,6 +137,14 @@ export function drawBar(
   if (peaks) drawWave(pen, peaks, [a, b], y + height / 2, height / 2 - 1, width, color(`${look}-ink`))
   pen.fillStyle = color(`${look}-ink`)
   pen.fillRect(a, y, 2, height)
+  // Pictures hide the colour that tells it.
+  if (on && strip) {
+    pen.beginPath()
+    pen.roundRect(a, y, Math.max(2, b - a), height, 3)
+    pen.strokeStyle = color('accent')
+    pen.lineWidth = 4 // its outer half is cut
+    pen.stroke()
+  }
   pen.restore()
 }
 

@@ -1,5 +1,5 @@
 // What a drawing tool has in hand: shown by the page until it ends as one edit.
-import type { Value } from '../../film/document/document'
+import { listOf, type Value } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
 import { newId } from '../../film/edits/parts'
@@ -13,6 +13,7 @@ import { floating } from '../../kit/floating.svelte'
 import { bending } from './bending.svelte'
 import { controls } from './controls.svelte'
 import { bounds, invert, type Point } from '../../kit/geometry'
+import { apart } from '../../kit/color'
 import { distance, ellipse, smoothed, transformed, type Path } from '../../kit/paths'
 import { placer } from './placer.svelte'
 import { fullOf } from './values.svelte'
@@ -170,6 +171,15 @@ function octant(from: Point, to: Point): Point {
 
 const tidy = (value: number) => Math.round(value * 100) / 100
 
+// The fill of what lies under the middle of a drawing.
+function under(points: number[][]): string | null {
+  const box = bounds(points.map(([x = 0, y = 0]) => [x, y]))
+  const [below] = controls.under([(box.left + box.right) / 2, (box.top + box.bottom) / 2])
+  const layer = film.layer(below?.id ?? '')
+  const fill = layer && listOf(layer, 'shapes').length === 0 ? layer.props?.['fill.color'] : undefined
+  return typeof fill === 'string' ? fill : null
+}
+
 // The same drawings as agents make, turning about their middle.
 async function add(tool: Tool, points: Point[] | Path['points'], closed = false) {
   const [board, scene] = [film.board(player.scene), player.scene]
@@ -186,7 +196,10 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
     find: film.layer,
   }
   const [step] = planned(
-    { base_revision: film.revision, lanes: [{ agent: '', steps: [{ tool, id, points: list, closed }] }] },
+    {
+      base_revision: film.revision,
+      lanes: [{ agent: '', steps: [{ tool, id, points: list, closed, color: apart(under(list)) }] }],
+    },
     place,
   )
   const [layer, ...parts] = step!.commands

@@ -129,8 +129,10 @@ class Placer {
   }
   #show(next: [string, Placement][]) {
     this.#next = new Map(next)
+    const commands = this.#commands()
+    samples.during(commands)
     preview.show(
-      this.#commands(),
+      commands,
       next.flatMap(([id, placement]) => {
         const layer = film.layer(id)
         return layer ? [{ id, matrix: multiply(parentOf(layer), ownMatrix(placement)) }] : []
@@ -161,6 +163,7 @@ class Placer {
           preview.done()
           await controls.caughtUp()
         } else if (moved) preview.drop()
+        samples.during([])
         // The next drag may have begun.
         if (this.#next === mine) this.#next = new Map()
       },

@@ -20,6 +20,7 @@ interface Pushed {
   seek: boolean
   playing: boolean
   view_mode: string
+  push: number // of the scene that it was made out of
 }
 
 const state = () => ({
@@ -31,12 +32,20 @@ const state = () => ({
   view_mode: ui.view,
 })
 
+const keptPushes = 8 // more are never under way
+
 class Agents {
   #sent: Scene | null = null // the scene that the program has
+  // What an agent changed is found by the scene that it began with, which may not be the newest.
+  #pushes = new Map<number, Scene>()
+  #last = Date.now() // so that no page before this one had the same numbers
   #turns = new Turns(async ({ scene, ...rest }: ReturnType<typeof state> & { scene: Scene }) => {
-    const payload = scene === this.#sent ? rest : { ...rest, composition: scene }
-    await call('editor_mcp_sync_state', { payload })
-    this.#sent = scene
+    if (scene === this.#sent) return call('editor_mcp_sync_state', { payload: rest })
+    const push = ++this.#last
+    this.#pushes.set(push, scene)
+    if (this.#pushes.size > keptPushes) this.#pushes.delete(this.#pushes.keys().next().value!)
+    await call('editor_mcp_sync_state', { payload: { ...rest, composition: scene, push } })
+    if (this.#pushes.get(push) === scene) this.#sent = scene
   })
   push = async () => {
     if (reel.id && !reel.failure) await this.#turns.put({ ...state(), scene: reel.scene })
@@ -50,9 +59,10 @@ class Agents {
 
   #take = (pushed: Pushed) => {
     if (pushed.active_job_id !== reel.id) return
-    const base = this.#sent ?? reel.scene
+    const base = this.#pushes.get(pushed.push) ?? reel.scene
     const theirs = takenIn(pushed.composition, base)
-    this.#sent = theirs
+    this.#pushes.set(pushed.push, theirs)
+    this.#sent = null
     reel.change(pushed.reason, mine => merged({ mine, base, theirs }), true)
     if (pushed.selected_track_id && pushed.selected_track_id !== selection.clip?.id)
       selection.only(pushed.selected_track_id)
@@ -63,8 +73,16 @@ class Agents {
     if (pushed.playing !== playhead.playing) playhead.toggle()
   }
 
+  // Agents look for modules too.
+  #listModules = async () => {
+    const { modules } = await import('../../frames/modules')
+    const built = modules.map(module => ({ ...module, is_builtin: true }))
+    await call('editor_mcp_register_builtins', { modules: built })
+  }
+
   follow() {
     this.#sent = null
+    this.#listModules().catch(() => {})
     const offs = [
       on('editor-mcp://state-pushed', this.#take),
       answer('sync', async () => {

@@ -17,6 +17,7 @@ import { beforeQuitting } from '../../native/requests'
 import { floating } from '../../kit/floating.svelte'
 import { settled } from './edits/length'
 import { begun, moved, shownIn, stepped, withoutAi, type History } from './history'
+import { same } from './merge'
 import { listModules, type TimelineModule } from './modules'
 import { blank, opened } from './opening'
 import { Saving } from './saving.svelte'
@@ -68,7 +69,7 @@ class Reel {
   // ---- Opening
 
   async open(id: string) {
-    if (this.id === id && !this.failure) return this.readMedia()
+    if (this.id === id && !this.failure) return this.#again(id)
     await this.leave()
     this.id = null
     this.media = []
@@ -84,6 +85,14 @@ class Reel {
     }
     this.#take(await media)
     this.id = id
+  }
+  // Its steps are still there. Agents may have worked on it while no page showed it.
+  async #again(id: string) {
+    await Promise.all([this.leave(), this.readMedia(), this.readModules()])
+    const stored = (await call('foundry_get_composition', { jobId: id }).catch(() => null)) as Scene | null
+    if (!stored || this.id !== id || this.saving.dirty) return
+    const scene = opened(stored)
+    if (!same(scene, this.scene)) this.change('다른 곳에서 바뀜', () => scene, true)
   }
   // A scene that the program has already, without anything to undo.
   show(scene: Scene) {
@@ -148,6 +157,7 @@ class Reel {
       floating.complain(refusal(failure).message) // edits say what stands in the way
       return false
     }
+    if (ai) this.saving.passed()
     if (scene === before) return false
     this.#set(stepped(this.#history, { label, time: Date.now(), ai, scene }))
     return true

@@ -34,6 +34,10 @@ export class Saving {
     this.#saved = this.#newest = scene
     this.fault = null
   }
+  // Somebody else has saved: also the way back to what was saved here is a change.
+  passed() {
+    this.#saved = null
+  }
   changed(scene: Scene) {
     this.#newest = scene
     this.#timer ??= setTimeout(() => this.now().catch(() => {}), patience)

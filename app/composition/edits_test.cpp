@@ -1,0 +1,227 @@
+// What agents do to scenes.
+#include <gmock/gmock.h>
+
+#include "base/json/member.h"
+#include "composition/clips.h"
+#include "composition/module_check.h"
+#include "composition/screens.h"
+#include "composition/summary.h"
+#include "composition/upsert.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+JsonValue json(std::string_view text) {
+    return parse_json(text).value();
+}
+// The blank scene with these clips.
+EditorScene scene(std::string_view clips = "[]") {
+    EditorScene made = {.composition = blank_composition()};
+    (*made.composition.get<JsonValue::Object>())["tracks"] = json(clips);
+    return made;
+}
+std::vector<std::string> ids(const EditorScene& scene) {
+    std::vector<std::string> found;
+    for (const JsonValue& clip : list_at(scene.composition, {"tracks"}))
+        found.emplace_back(text_at(clip, {"id"}));
+    return found;
+}
+std::string text(const EditAnswer& answer, std::string_view member) {
+    return answer ? json_text(*answer->get(member)) : answer.error();
+}
+
+}  // namespace
+
+TEST(ClipEdits, CopiesAndDeletes) {
+    EditorScene open = scene(R"([{"id":"tr-5"},{"id":"a","label":"Hero","mine":1}])");
+    const auto copied = duplicate_clip(open, "a", (1 << 24) + 5);
+    EXPECT_THAT(ids(open), ElementsAre("tr-5", "a", "tr-6"));  // the clock's name was taken
+    EXPECT_EQ(text(copied, "duplicated_node"), R"x({"id":"tr-6","label":"Hero (Copy)","mine":1})x");
+    EXPECT_EQ(open.view.selected_track_id, "tr-6");
+
+    ASSERT_TRUE(delete_clip(open, "a"));
+    EXPECT_EQ(open.view.selected_track_id, "tr-6");
+    ASSERT_TRUE(delete_clip(open, "tr-6"));
+    EXPECT_EQ(open.view.selected_track_id, std::nullopt);
+    EXPECT_EQ(delete_clip(open, "a").error(), "삭제할 노드 'a' 를 찾지 못했어요");
+}
+
+TEST(ClipEdits, MergesKeysByFrameAndProperty) {
+    const std::string_view clip =
+        R"([{"id":"a","keyframes":[{"frame":30,"prop":"x","value":0.5,"bezier":[0,0,1,1]},{"frame":10,"prop":"y"}]}])";
+    EditorScene open = scene(clip);
+    const auto merged = set_clip_keyframes(
+        open, "a", "MERGE",
+        *json(R"([{"frame":30,"prop":"x","value":1},{"frame":10,"prop":"z","value":2,"bezier":[]},
+                  {"frame":10,"prop":"z","value":3,"bezier":[]}])")
+             .get<JsonValue::Array>());
+    EXPECT_EQ(text(merged, "keyframes"),
+              R"([{"frame":10,"prop":"y"},{"bezier":[],"frame":10,"prop":"z","value":3.0},)"
+              R"({"bezier":[0.16,1.0,0.3,1.0],"frame":30,"prop":"x","value":1.0}])");
+    EXPECT_EQ(text(set_clip_keyframes(open, "a", "replace", {5}), "keyframes"), "[5]");
+    EXPECT_EQ(text(set_clip_keyframes(open, "a", "clear", {5}), "keyframe_count"), "0");
+}
+
+TEST(ClipEdits, ASlotStaysInThePicture) {
+    EditorScene open = scene();
+    const auto made = add_wireframe_slot(
+        open, json(R"({"start_frame":500,"end_frame":400,"x_pct":120,"w_pct":1,"slot_title":"T"})"), 255);
+    EXPECT_EQ(text_at(*made, {"track", "id"}), "wf-slot-ff");
+    EXPECT_EQ(whole_at(*made, {"track", "end_frame"}), 515);
+    EXPECT_EQ(json_text(json_at(*made, {"track", "gizmo_bounds"})),
+              R"({"hPct":36.0,"wPct":4.0,"xPct":95.0,"yPct":16.0})");
+    EXPECT_TRUE(add_wireframe_slot(open, json(R"({"start_frame":9223372036854775807})"), 1));
+}
+
+TEST(Screens, ANewOneFollowsTheLast) {
+    EditorScene open = scene(
+        R"([{"id":"near","layer":0,"end_frame":536},{"id":"early","layer":0,"end_frame":534},{"id":"up","layer":1,"end_frame":540}])");
+    (*open.composition.get<JsonValue::Object>())["fps"] = 30;
+    const auto made = add_screen(open, json(R"({"duration_frames":90.5})"), 7);
+    EXPECT_EQ(text(made, "screen"),
+              R"({"accent":"#71717a","end_frame":720,"id":"screen-7","layout_preset":"3d-showcase",)"
+              R"("name":"Screen 02 · 3d-showcase","notes":"18.0s ~ 24.0s","role":"Wireframe Architecture",)"
+              R"("start_frame":540,"transition_out":"match-cut-flip"})");
+    EXPECT_THAT(ids(open), ElementsAre("near", "early", "up", "wf-7-0", "wf-7-1", "wf-7-2"));
+    const JsonValue::Array& clips = list_at(open.composition, {"tracks"});
+    EXPECT_EQ(whole_at(clips[0], {"end_frame"}), 720);
+    EXPECT_EQ(whole_at(clips[1], {"end_frame"}), 534);
+    EXPECT_EQ(whole_at(clips[2], {"end_frame"}), 540);
+    EXPECT_EQ(text_at(clips[3], {"label"}), "[S2] Chapter Pill Header");
+
+    EXPECT_EQ(text(add_screen(open, json(R"({"layout_preset":"custom"})"), 7), "created_wireframe_track_ids"),
+              "[]");
+    EXPECT_EQ(update_screen(open, "x", {}).error(), "화면 'x' 를 찾지 못했어요");
+    ASSERT_TRUE(delete_screen(open, "screen-7"));
+    EXPECT_THAT(ids(open), ElementsAre("near", "early", "up"));
+    ASSERT_TRUE(delete_screen(open, "screen-8"));
+    EXPECT_EQ(delete_screen(open, "x").error(), "최소 1개의 화면 Artboard는 유지해야 합니다");
+}
+
+TEST(SceneSummary, ListsWhatPlaysAndWhatIsNamed) {
+    EditorScene open = scene(
+        R"([{"id":"hero-1","layer":2,"start_frame":270,"end_frame":540},{"id":"b","label":"Three.js Hero Rig","start_frame":265,"end_frame":300},
+            {"id":"back","module_id":"HERO","layer":0,"muted":1,"keyframes":{}},{"id":"c","start_frame":0,"end_frame":120.0}])");
+    (*open.composition.get<JsonValue::Object>())["screens"] =
+        json(R"([{"id":"s","end_frame":270},{"id":"t"}])");
+    const struct {
+        SceneFilter filter;
+        std::vector<std::string> ids;
+    } cases[] = {{{}, {"hero-1", "b", "back", "c"}},
+                 {{.screen = " s "}, {"b", "back"}},
+                 {{.screen = "S"}, {"hero-1", "b", "back", "c"}},
+                 {{.query = " hErO"}, {"hero-1", "b", "back"}},
+                 {{.screen = "s", .query = "rig"}, {"b"}}};
+    for (const auto& [filter, wanted] : cases) {
+        const JsonValue summary = scene_summary(open.composition, open.view, filter);
+        std::vector<std::string> found;
+        for (const JsonValue& row : list_at(summary, {"nodes"})) found.emplace_back(text_at(row, {"id"}));
+        EXPECT_EQ(found, wanted);
+        EXPECT_EQ(list_at(summary, {"screens"}).size(), 2);
+    }
+}
+
+class Upsert : public testing::Test {
+  protected:
+    EditAnswer put(std::string_view args, std::string_view elements = "") {
+        const JsonValue given = json(args), told = elements.empty() ? JsonValue() : json(elements);
+        return upsert_clip(open, {given, modules, elements.empty() ? nullptr : &told, 9});
+    }
+    const JsonValue::Array modules =
+        *json(R"([{"id":"m","kind":"camera","title":"Title","default_params":{"a":0,"b":2},
+        "params_schema":[{"key":"a"}],"code_js":"params.hidden"}])")
+             .get<JsonValue::Array>();
+    EditorScene open = scene();
+};
+
+TEST_F(Upsert, AddsAClipOfItsModule) {
+    EXPECT_EQ(text(put(R"({"module_id":"m","params":{"a":1}})"), "node"),
+              R"({"end_frame":540,"force_wireframe":false,"gizmo_bounds":null,"id":"tr-9","keyframes":[],)"
+              R"("kind":"camera","label":"Title","layer":90,"locked":false,"module_id":"m","muted":false,)"
+              R"("params":{"a":1,"b":2},"solo":false,"start_frame":0,"transform":{}})");
+    EXPECT_EQ(open.view.selected_track_id, "tr-9");
+    EXPECT_EQ(put("{}").error(), "새 노드를 추가할 때는 module_id 가 필수입니다");
+    EXPECT_THAT(put(R"({"module_id":"x"})").error(), HasSubstr("없는 효과예요: x."));
+    EXPECT_TRUE(put(R"({"module_id":"x","kind":"media","track_id":" own "})"));
+    EXPECT_THAT(ids(open), ElementsAre("tr-9", "own"));
+}
+
+TEST_F(Upsert, PatchesWhatIsGiven) {
+    open = scene(
+        R"([{"id":"a","module_id":"m","muted":true,"layer":3,"params":{"a":0,"b":2},"transform":{"x":0,"y":5}}])");
+    EXPECT_EQ(
+        text(put(R"({"track_id":" a ","muted":false,"layer":1.5,"params":{"a":1},"transform":{"x":10}})"),
+             "node"),
+        R"({"id":"a","layer":3,"module_id":"m","muted":false,"params":{"a":1,"b":2},"transform":{"x":10,"y":5}})");
+    const auto warned = put(R"({"track_id":"a","replace_params":true,"params":{"hidden":1,"wrong":2}})");
+    EXPECT_EQ(json_text(json_at(*warned, {"node", "params"})), R"({"hidden":1,"wrong":2})");
+    EXPECT_THAT(text(warned, "warning"), HasSubstr(R"("ignored_params":["wrong"])"));
+    EXPECT_THAT(text(warned, "warning"), HasSubstr(R"("valid_params":["a","b"])"));
+}
+
+TEST_F(Upsert, ValuesOfElementsAreThePagesBusiness) {
+    open = scene(R"([{"id":"a","module_id":"m"},{"id":"shut","module_id":"m","locked":true}])");
+    const auto refusal = [&](std::string_view args) {
+        const auto checked = check_element_edit(open.composition, json(args));
+        return checked ? "" : checked.error();
+    };
+    EXPECT_EQ(refusal(R"({"track_id":"new"})"), "먼저 클립을 추가한 뒤 내부 요소를 조회해 주세요");
+    EXPECT_EQ(refusal(R"({"track_id":"shut"})"), "잠긴 레이어는 편집할 수 없어요");
+    EXPECT_EQ(refusal(R"({"track_id":"a","module_id":"n"})"), "모듈 변경 후 새 요소를 조회해 주세요");
+    EXPECT_EQ(refusal(R"({"track_id":"a"})"), "");
+
+    const std::string_view args =
+        R"({"track_id":"a","params":{"el_d3__size":"12","el_x1__size":1},"motion_channels":[]})";
+    EXPECT_THAT(element_keys(json(args)), ElementsAre("el_d3__size"));
+    EXPECT_EQ(text(put(args, "[]"), ""), "현재 레이어에 el_d3__size 속성이 없어요");
+    const auto stored = put(args, R"([{"key":"el_d3__size","field_type":"number"}])");
+    ASSERT_TRUE(stored) << stored.error();
+    EXPECT_EQ(json_text(json_at(*stored, {"node", "params", "el_d3__size"})), "12.0");
+    EXPECT_EQ(text(put(R"({"track_id":"shut","motion_channels":null})"), ""),
+              "잠긴 레이어의 모션은 바꿀 수 없어요");
+}
+
+TEST_F(Upsert, AWholeSceneKeepsTheSettingsThatItLacks) {
+    const auto replace = [&](std::string_view args) { return replace_scene(open, json(args), modules); };
+    EXPECT_EQ(replace("{}").error(), "composition JSON 객체가 필요합니다");
+    EXPECT_EQ(replace(R"({"composition":"{}"})").error(), "composition.tracks 배열이 필수입니다");
+    ASSERT_TRUE(
+        replace(R"({"composition":{"fps":30,"tracks":[{"module_id":"m"},{"kind":"media","params":null}]}})"));
+    EXPECT_EQ(json_text(json_at(open.composition, {"tracks"})),
+              R"([{"kind":"camera","module_id":"m","params":{}},{"kind":"media","params":{}}])");
+    EXPECT_EQ(whole_at(open.composition, {"fps"}), 30);
+    EXPECT_EQ(whole_at(open.composition, {"width"}), 1080);
+}
+
+TEST(ModuleCheck, WhatIsDeclaredMustReachTheCode) {
+    const auto check = [](std::string_view curves, std::string_view members) {
+        const auto checked =
+            check_motion_channel_wiring(json(R"({"default_params":{"__mivexMotion":{"curves":)" +
+                                             std::string(curves) + "}}," + std::string(members) + "}"));
+        return checked ? "" : checked.error();
+    };
+    const std::string_view moving = R"([{"id":"a","points":[{"value":1},{"value":2}]}])",
+                           still = R"([{"id":"a","points":[{"value":1},{"value":1}]}])";
+    EXPECT_EQ(check("5", R"("js":"a")"), "모션 채널을 찾을 수 없어요");
+    EXPECT_EQ(check("[]", R"("js":"a")"), "편집할 속성을 params_schema와 motion_channels에 선언해 주세요");
+    EXPECT_EQ(check(moving, R"("js":"b")"), "모션 속성 a를 실제 렌더링 코드에 연결해 주세요");
+    EXPECT_EQ(check(moving, R"("js":"a","kind":"camera")"), "");
+    EXPECT_EQ(check(still, R"("js":"a","kind":"ui-component")"), "");
+    EXPECT_THAT(check(still, R"("js":"a","kind":"camera")"), HasSubstr("코드 안에 고정하지 말고"));
+    EXPECT_THAT(check(still, R"("html":"a enter=")"), HasSubstr("코드 안에 고정하지 말고"));
+}
+
+TEST(ModuleCheck, ProblemsAreToldByPaneAndLine) {
+    const JsonValue reply = json(
+        R"({"problems":[{"pane":"js","line":3,"message":"x"},{"pane":"css","message":"y","loop":true},{"message":"z"}]})");
+    EXPECT_EQ(module_check_problems_text(reply, true)->text, "JS 칸 3번째 줄: x / CSS 칸: y / z");
+    EXPECT_EQ(module_check_problems_text(reply, false)->text, "3번째 줄: x / y / z");
+    EXPECT_TRUE(module_check_problems_text(reply, false)->has_endless_loop);
+    EXPECT_FALSE(module_check_problems_text(json(R"({"problems":[]})"), true));
+}
+
+}  // namespace app

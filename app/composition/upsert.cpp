@@ -1,0 +1,267 @@
+#include "composition/upsert.h"
+
+#include <algorithm>
+
+#include "base/json/member.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "composition/motion.h"
+
+namespace app {
+
+using namespace stage;
+using Object = JsonValue::Object;
+using Array = JsonValue::Array;
+
+namespace {
+
+constexpr std::pair<std::string_view, int64_t> default_layers[] = {
+    {"vfx-shader", 0}, {"three-3d", 1}, {"anim-plugin", 4}, {"transition", 6}, {"camera", 90}};
+constexpr int64_t default_layer = 2, default_length = 540;
+constexpr std::string_view flags[] = {"muted", "locked", "solo", "force_wireframe"};
+
+std::string_view clip_id(const JsonValue& args) {
+    return trim_white_space(text_at(args, {"track_id"}));
+}
+const JsonValue* edited_clip(const JsonValue& composition, const JsonValue& args) {
+    const std::string_view id = clip_id(args);
+    return id.empty() ? nullptr : find_by_id(list_at(composition, {"tracks"}), id);
+}
+
+const JsonValue* module_of(const Array& modules, const JsonValue& id) {
+    const auto found = std::ranges::find_if(modules, [&](const JsonValue& module) {
+        return module.get<Object>() && json_at(module, {"id"}) == id;
+    });
+    return found == modules.end() ? nullptr : &*found;
+}
+
+bool is_element_key(std::string_view key) {
+    if (!key.starts_with("el_")) return false;
+    key.remove_prefix(3);
+    return (key.starts_with('d') || key.starts_with('g')) && key.contains("__");
+}
+
+void overlay(Object& on, const Object& with) {
+    for (const auto& [name, value] : with) on.insert_or_assign(name, value);
+}
+
+// ---- The two ways
+
+void patch_clip(JsonValue& clip, const JsonValue& args, const Array& modules) {
+    const JsonValue old = clip;
+    Object& members = *clip.get<Object>();
+    for (std::string_view name : {"module_id", "kind", "label"}) {
+        if (const auto* text = json_at<std::string>(args, {name})) members[name] = *text;
+    }
+    for (std::string_view name : {"layer", "start_frame", "end_frame"}) {
+        if (const auto number = whole_member(args, name)) members[name] = *number;
+    }
+    for (std::string_view name : flags) {
+        if (const auto* flag = json_at<bool>(args, {name})) members[name] = *flag;
+    }
+    const auto* params = json_at<Object>(args, {"params"});
+    if (params) {
+        Object& own = made_member<Object>(clip, "params");
+        if (flag_at(args, {"replace_params"})) own.clear();
+        overlay(own, *params);
+    }
+    if (json_at(old, {"module_id"}) != json_at(clip, {"module_id"})) {
+        reset_node_override_params(members["params"], module_of(modules, json_at(clip, {"module_id"})));
+    } else if (params) {
+        carry_over_node_overrides(members, old);
+    }
+    if (const auto* change = json_at<Object>(args, {"transform"})) {
+        overlay(made_member<Object>(clip, "transform"), *change);
+    }
+    if (json_at<Object>(args, {"gizmo_bounds"})) members["gizmo_bounds"] = json_at(args, {"gizmo_bounds"});
+    if (json_at<Array>(args, {"keyframes"})) members["keyframes"] = json_at(args, {"keyframes"});
+}
+
+SceneAnswer<JsonValue> new_clip(const EditorScene& scene, const ClipEdit& edit) {
+    const JsonValue& args = edit.args;
+    const auto* module_id = json_at<std::string>(args, {"module_id"});
+    if (!module_id) return fail("새 노드를 추가할 때는 module_id 가 필수입니다");
+    const JsonValue* module = module_of(edit.modules, *module_id);
+    const std::string_view own_kind = text_at(args, {"kind"});
+    if (!module && own_kind != "media" && own_kind != "audio") {
+        return fail(fill("없는 효과예요: {}. list_modules 로 찾거나 save_custom_module 로 먼저 만드세요",
+                         *module_id));
+    }
+    const JsonValue none, &made_of = module ? *module : none;
+    const std::string_view kind = text_at(args, {"kind"}, text_at(made_of, {"kind"}, "ui-component"));
+    const auto* layer = std::ranges::find(default_layers, kind, &std::pair<std::string_view, int64_t>::first);
+
+    Object params;
+    if (const auto* defaults = json_at<Object>(made_of, {"default_params"})) params = *defaults;
+    if (const auto* given = json_at<Object>(args, {"params"})) overlay(params, *given);
+    const auto given_or = [&](std::string_view name, JsonValue otherwise) {
+        const JsonValue* given = args.find(name);
+        return given ? *given : otherwise;
+    };
+    const Array& clips = list_at(scene.composition, {"tracks"});
+    const std::string id(clip_id(args));
+    Object clip = {
+        {"id",
+         id.empty() ? free_id(clips, edit.now, 1 << 24, [](uint64_t n) { return fill("tr-{}", n); }) : id},
+        {"label", text_at(args, {"label"}, text_at(made_of, {"title"}, *module_id))},
+        {"module_id", *module_id},
+        {"kind", kind},
+        {"layer",
+         whole_at(args, {"layer"}, layer == std::end(default_layers) ? default_layer : layer->second)},
+        {"start_frame", whole_at(args, {"start_frame"})},
+        {"end_frame",
+         whole_at(args, {"end_frame"}, whole_at(scene.composition, {"total_frames"}, default_length))},
+        {"params", std::move(params)},
+        {"transform", given_or("transform", Object())},
+        {"gizmo_bounds", given_or("gizmo_bounds", {})},
+        {"keyframes", given_or("keyframes", Array())}};
+    for (std::string_view name : flags) clip[name] = flag_at(args, {name});
+    return clip;
+}
+
+// ---- Values of elements
+
+// Puts them into the clip in their lasting form.
+SceneAnswer<void> set_element_values(JsonValue& clip, const JsonValue& args, const JsonValue& told) {
+    const std::vector<std::string> keys = element_keys(args);
+    const auto* fields = told.get<Array>();
+    if (!fields) return fail("요소 속성을 읽지 못했어요");
+    for (const std::string& key : keys) {
+        const auto field = std::ranges::find_if(
+            *fields, [&](const JsonValue& each) { return text_at(each, {"key"}) == key; });
+        if (field == fields->end()) return fail(fill("현재 레이어에 {} 속성이 없어요", key));
+        const JsonValue* value = json_at(args, {"params"}).find(key);
+        if (!value) continue;
+        const JsonValue point = Object{{"time", 0}, {"ease", "hold"}, {"value", *value}};
+        const JsonValue lasting = TRY(validate_motion_channel_keys(*field, point));
+        const JsonValue* data = lasting.find("data");
+        made_member<Object>(clip, "params")[key] = data ? *data : json_at(lasting, {"value"});
+    }
+    return {};
+}
+
+// ---- Values that a module doesn't read
+
+std::optional<Object> ignored_values(const JsonValue& module, const JsonValue& args) {
+    std::string code;
+    for (std::string_view pane : {"code_js", "html", "css", "js"}) {
+        code += text_at(module, {pane});
+        code += '\n';
+    }
+    Array known;
+    const auto is_known = [&](const std::string& name) { return std::ranges::count(known, JsonValue(name)); };
+    for (const JsonValue& field : list_at(module, {"params_schema"})) {
+        if (const auto* key = json_at<std::string>(field, {"key"})) known.push_back(*key);
+    }
+    if (const auto* defaults = json_at<Object>(module, {"default_params"})) {
+        for (const auto& [name, value] : *defaults) {
+            if (!is_known(name)) known.push_back(name);
+        }
+    }
+    Array ignored;
+    for (const auto& [name, value] : *json_at<Object>(args, {"params"})) {
+        if (!is_known(name) && !code.contains(name)) ignored.push_back(name);
+    }
+    if (ignored.empty()) return std::nullopt;
+    return Object{
+        {"ignored_params", std::move(ignored)},
+        {"valid_params", std::move(known)},
+        {"message",
+         "이 효과는 ignored_params 를 읽지 않아 화면이 바뀌지 않아요. valid_params 의 이름으로 다시 "
+         "보내세요"}};
+}
+
+}  // namespace
+
+std::vector<std::string> element_keys(const JsonValue& args) {
+    std::vector<std::string> keys;
+    if (const auto* params = json_at<Object>(args, {"params"})) {
+        for (const auto& [name, value] : *params) {
+            if (is_element_key(name)) keys.push_back(name);
+        }
+    }
+    for (const JsonValue& channel : list_at(args, {"motion_channels"})) {
+        const std::string_view key = text_at(channel, {"key"});
+        if (is_element_key(key)) keys.emplace_back(key);
+    }
+    return keys;
+}
+
+SceneAnswer<void> check_element_edit(const JsonValue& composition, const JsonValue& args) {
+    const JsonValue* clip = edited_clip(composition, args);
+    if (!clip) return fail("먼저 클립을 추가한 뒤 내부 요소를 조회해 주세요");
+    if (flag_at(*clip, {"locked"}) || flag_at(args, {"locked"}))
+        return fail("잠긴 레이어는 편집할 수 없어요");
+    if (json_at<std::string>(args, {"module_id"}) &&
+        json_at(args, {"module_id"}) != json_at(*clip, {"module_id"})) {
+        return fail("모듈 변경 후 새 요소를 조회해 주세요");
+    }
+    return {};
+}
+
+bool adds_clip(const JsonValue& composition, const JsonValue& args) {
+    return !edited_clip(composition, args);
+}
+
+EditAnswer upsert_clip(EditorScene& scene, const ClipEdit& edit) {
+    const bool is_new = adds_clip(scene.composition, edit.args);
+    if (is_new) {
+        JsonValue made = TRY(new_clip(scene, edit));
+        made_member<Array>(scene.composition, "tracks").push_back(std::move(made));
+    }
+    Array& clips = made_member<Array>(scene.composition, "tracks");
+    JsonValue& clip = is_new ? clips.back() : *find_by_id(clips, clip_id(edit.args));
+    if (!is_new) patch_clip(clip, edit.args, edit.modules);
+
+    const JsonValue* module = module_of(edit.modules, json_at(clip, {"module_id"}));
+    JsonValue extended;  // with the elements' values as its own
+    if (edit.elements) {
+        TRY(set_element_values(clip, edit.args, *edit.elements));
+        if (!module) return fail("속성을 편집할 모듈이 없어요");
+        extended = *module;
+        Array& fields = made_member<Array>(extended, "params_schema");
+        const Array& more = *edit.elements->get<Array>();
+        fields.insert(fields.end(), more.begin(), more.end());
+        module = &extended;
+    }
+    if (edit.args.find("motion_channels") || edit.elements) {
+        if (!is_new && flag_at(clip, {"locked"})) return fail("잠긴 레이어의 모션은 바꿀 수 없어요");
+        TRY(normalize_node_motion_channels((*clip.get<Object>())["params"],
+                                           json_at(edit.args, {"motion_channels"}), module));
+    }
+    const std::string id(text_at(clip, {"id"}));
+    if (!id.empty()) scene.view.selected_track_id = id;
+    Object answer = {{"ok", true}, {"node", clip}};
+    if (module && json_at<Object>(edit.args, {"params"})) {
+        if (auto warning = ignored_values(*module, edit.args)) answer["warning"] = *std::move(warning);
+    }
+    return answer;
+}
+
+EditAnswer replace_scene(EditorScene& scene, const JsonValue& args, const Array& modules) {
+    const JsonValue* given = args.find("composition");
+    if (!given) return fail("composition JSON 객체가 필요합니다");
+    if (!json_at<Array>(*given, {"tracks"})) return fail("composition.tracks 배열이 필수입니다");
+    JsonValue next = *given;
+    Object& members = *next.get<Object>();
+    if (const auto* old = scene.composition.get<Object>()) {
+        for (const auto& [name, value] : *old) {
+            if (!members.contains(name)) members[name] = value;
+        }
+    }
+    Array& clips = *members["tracks"].get<Array>();
+    for (JsonValue& clip : clips) {
+        auto* own = clip.get<Object>();
+        if (!own) continue;
+        if (json_at(clip, {"kind"}) == JsonValue()) {
+            const JsonValue* module = module_of(modules, json_at(clip, {"module_id"}));
+            (*own)["kind"] = module ? json_at(*module, {"kind"}) : JsonValue();
+        }
+        if (json_at(clip, {"params"}) == JsonValue()) (*own)["params"] = Object();
+    }
+    const size_t count = clips.size();
+    scene.composition = std::move(next);
+    return Object{{"ok", true}, {"applied_tracks", count}};
+}
+
+}  // namespace app

@@ -1,0 +1,72 @@
+#include "editor_mcp/call.h"
+
+#include <algorithm>
+
+#include "base/json/member.h"
+#include "base/message.h"
+#include "command/page_requests.h"
+#include "editor_mcp/catalogue.h"
+#include "editor_mcp/state.h"
+#include "editor_mcp/tools/tools.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr EditorToolRow rows[] = {
+    {"get_editor_status", get_editor_status},
+    {"get_scene_info", get_scene_info},
+    {"get_node_info", get_node_info},
+    {"look", look},
+    {"list_modules", list_modules},
+    {"list_projects_and_models", list_projects_and_models},
+    {"get_video_blueprint", get_video_blueprint},
+    {"control_viewport", control_viewport},
+    {"manage_screens", manage_screens},
+    {"create_wireframe_slot", create_wireframe_slot},
+    {"upsert_node", upsert_node},
+    {"delete_node", delete_node},
+    {"set_keyframes", set_keyframes},
+    {"apply_scene_json", apply_scene_json},
+    {"save_custom_module", save_custom_module},
+    {"check_module_code", check_module_code},
+    {"edit_history", edit_history},
+    {"export_project", export_project},
+};
+constexpr std::string_view forwarded[] = {
+    "edit_timeline",  "edit_module_code", "make_versions", "manage_brand", "manage_captions", "manage_media",
+    "manage_project", "manage_sound",     "render_video",  "run_command",  "use_template"};
+
+bool may_call(std::string_view name, const JsonValue& session) {
+    if (!flag_at(session, {"read_only"})) return true;
+    const auto& entries = timeline_tool_entries();
+    const auto entry = std::ranges::find(entries, name, &ToolEntry::name);
+    return entry == entries.end() || entry->reads;
+}
+
+// The page pushes what it shows before it answers. One that doesn't is no reason to fail.
+void refresh_state(App& app) {
+    const auto state = editor_mcp_state(app);
+    std::unique_lock guard(state->lock);
+    const bool has_page = state->frontend_connected;
+    guard.unlock();
+    if (has_page) (void)editor_mcp_rpc(app, "sync", JsonValue::Object(), std::chrono::seconds(3));
+}
+
+}  // namespace
+
+EditorToolReply editor_mcp_call_tool(App& app, std::string_view name, JsonValue args,
+                                     const JsonValue& session) {
+    if (!may_call(name, session)) return fail("읽기 전용 대화에서는 편집할 수 없습니다.");
+    if (!args.get<JsonValue::Object>()) args = JsonValue::Object();
+    refresh_state(app);
+    if (const auto* row = std::ranges::find(rows, name, &EditorToolRow::name); row != std::end(rows)) {
+        return row->run(app, args);
+    }
+    if (std::ranges::count(forwarded, name)) return forward_editor_tool(app, name, std::move(args));
+    return fail(fill("지원하지 않는 에디터 MCP 도구입니다: {}", name));
+}
+
+}  // namespace app

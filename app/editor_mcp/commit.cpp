@@ -1,0 +1,123 @@
+#include "editor_mcp/commit.h"
+
+#include <iostream>
+
+#include "base/message.h"
+#include "command/page_requests.h"
+#include "editor_mcp/state.h"
+#include "editor_projects/projects.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr uint64_t version_interval = 120'000;  // ms
+constexpr int attempts = 3;
+
+// What the edit changed of the view. The rest may have moved on since it was read.
+void take_view(EditorView& now, const EditorView& before, const EditorView& after) {
+    const auto take = [&](auto member) {
+        if (before.*member != after.*member) now.*member = after.*member;
+    };
+    take(&EditorView::selected_track_id);
+    take(&EditorView::active_screen_id);
+    take(&EditorView::current_frame);
+    take(&EditorView::playing);
+    take(&EditorView::view_mode);
+}
+
+struct Committed {
+    std::shared_ptr<const JsonValue> composition;
+    EditorView view;
+    uint64_t page_push = 0;
+};
+
+// None when somebody else was faster.
+std::optional<Committed> store_scene(EditorMcpState& state, const OpenScene& before, EditorScene after) {
+    auto composition = after.composition == *before.composition
+                           ? before.composition
+                           : std::make_shared<const JsonValue>(std::move(after.composition));
+    std::lock_guard guard(state.lock);
+    const bool is_there = state.composition && state.composition_job_id == state.view.active_job_id;
+    if (state.view.active_job_id != before.view.active_job_id ||
+        (before.is_stored ? is_there : state.composition != before.composition)) {
+        return std::nullopt;
+    }
+    if (state.composition != composition) {
+        state.composition = composition;
+        state.composition_job_id = state.view.active_job_id;
+        state.composition_at = unix_time_ms();
+    }
+    take_view(state.view, before.view, after.view);
+    return Committed{composition, state.view, state.page_push};
+}
+
+void tell_pages(App& app, const EditorStep& step, const Committed& now) {
+    app.events.emit("editor-mcp://state-pushed",
+                    json_text(JsonValue::Object{{"reason", step.label},
+                                                {"active_job_id", now.view.active_job_id},
+                                                {"composition", *now.composition},
+                                                {"selected_track_id", or_null(now.view.selected_track_id)},
+                                                {"active_screen_id", or_null(now.view.active_screen_id)},
+                                                {"current_frame", now.view.current_frame},
+                                                {"seek", step.seeks},
+                                                {"playing", now.view.playing},
+                                                {"view_mode", now.view.view_mode},
+                                                {"push", now.page_push}}));
+}
+
+}  // namespace
+
+EditorToolAnswer<JsonValue::Object> commit_editor_composition(App& app, const EditorStep& step,
+                                                              const SceneEdit& edit) {
+    const auto state = editor_mcp_state(app);
+    std::lock_guard turn(state->commit_lock);
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        const OpenScene before = TRY(open_scene(app));
+        EditorScene after = {*before.composition, before.view};
+        JsonValue::Object answer = TRY(edit(after));
+        if (const auto checked = check_composition(after.composition); !checked) {
+            return fail(fill("{}. 아무것도 바꾸지 않았어요", checked.error()));
+        }
+        const auto now = store_scene(*state, before, std::move(after));
+        if (!now) continue;
+        if (step.keeps_history) {
+            const std::string& job = now->view.active_job_id;
+            if (!before.is_blank) snapshot_before_ai_edit(app, job, before.composition.get());
+            if (const auto saved = store_foundry_composition(job, *now->composition); !saved) {
+                std::cerr << fill("{}\n", saved.error());
+                answer["save_error"] = saved.error();
+            }
+        }
+        tell_pages(app, step, *now);
+        return answer;
+    }
+    return fail("조회 중 장면이 바뀌었어요. 다시 조회한 후 편집해 주세요");
+}
+
+void snapshot_before_ai_edit(App& app, const std::string& job_id, const JsonValue* composition) {
+    const uint64_t now = unix_time_ms();
+    const auto state = editor_mcp_state(app);
+    {
+        std::lock_guard guard(state->lock);
+        const auto last = std::exchange(state->last_ai_snapshot, std::pair(job_id, now));
+        if (last && last->first == job_id && now < last->second + version_interval) return;
+    }
+    const auto kept =
+        composition ? snapshot_editor_version(job_id, *composition) : snapshot_foundry_composition(job_id);
+    if (!kept) std::cerr << fill("AI 작업 전 버전을 남기지 못했어요: {}\n", kept.error());
+}
+
+void clear_ai_snapshot_record(App& app) {
+    const auto state = editor_mcp_state(app);
+    std::lock_guard guard(state->lock);
+    state->last_ai_snapshot.reset();
+}
+
+EditorToolResult editor_tool_text_result(const JsonValue& value, std::string summary) {
+    return {.content = {json_text(value, {.pretty = true})}, .summary = std::move(summary)};
+}
+
+}  // namespace app

@@ -1,0 +1,96 @@
+// Tools that the editor's page carries out, as its buttons do.
+#include <algorithm>
+
+#include "base/json/member.h"
+#include "base/message.h"
+#include "command/page_requests.h"
+#include "editor_mcp/commit.h"
+#include "editor_mcp/state.h"
+#include "editor_mcp/tools/output.h"
+#include "editor_mcp/tools/tools.h"
+#include "files/chosen_files.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+enum class Version : uint8_t { Never, Only, Except };  // of the actions named
+struct Forwarded {
+    std::string_view name;
+    int seconds = 60;
+    Version version = Version::Never;
+    std::initializer_list<std::string_view> actions = {};
+
+    bool keeps_version(std::string_view action) const {
+        return version != Version::Never &&
+               (std::ranges::count(actions, action) > 0) == (version == Version::Only);
+    }
+};
+const Forwarded tools[] = {
+    {"edit_timeline", 60, Version::Except, {"lanes", "transitions"}},
+    {"edit_module_code", 60, Version::Only, {"save"}},
+    {"make_versions", 300, Version::Only, {"resize"}},
+    {"manage_brand", 60, Version::Only, {"apply"}},
+    {"manage_captions", 600, Version::Except, {"find_cuts", "transcript"}},
+    {"manage_media", 300, Version::Except, {"list"}},
+    {"manage_project", 60, Version::Only, {"settings", "build_from_video"}},
+    {"manage_sound",
+     600,
+     Version::Except,
+     {"list", "cues", "beats", "voices", "recipes", "favorite", "generate", "save_recipe"}},
+    {"render_video"},
+    {"run_command", 60, Version::Except, {""}},
+    {"use_template", 600},
+};
+constexpr int building_seconds = 600;
+
+std::string action_of(const JsonValue& args) {
+    return std::string(text_at(args, {"action"}, text_at(args, {"command"})));
+}
+
+EditorToolAnswer<OutputRule> output_rule(const JsonValue& args, std::string_view action) {
+    if (action == "still") return OutputRule{.extension = "png", .alternatives = {"jpg", "jpeg"}};
+    const std::string_view format = text_at(args, {"format"}, "mp4");
+    const bool has_cover = flag_at(args, {"cover_file"}) && json_at(args, {"cover_frame"}) != JsonValue();
+    if (format == "mp4") return OutputRule{.extension = "mp4", .has_cover = has_cover};
+    if (format == "audio") return OutputRule{.extension = "m4a", .alternatives = {"wav"}};
+    if (format == "gif" || format == "html") return OutputRule{.extension = format};
+    return fail(fill("format 은 mp4 · gif · audio · html 중 하나예요: {}", format));
+}
+
+// The page gets the name of a file that may be written.
+EditorToolAnswer<void> settle_output(App& app, JsonValue& args, std::string_view action) {
+    const OutputRule rule = TRY(output_rule(args, action));
+    const OpenScene open = TRY(open_scene(app));
+    const auto file = TRY(checked_output_path(args, rule, *open.composition));
+    if (const auto chosen = app.state.find<ChosenFiles>()) chosen->add(file);
+    (*args.get<JsonValue::Object>())["path"] = file.string();
+    return {};
+}
+
+}  // namespace
+
+EditorToolReply forward_editor_tool(App& app, std::string_view name, JsonValue args) {
+    const auto* tool = std::ranges::find(tools, name, &Forwarded::name);
+    const std::string action = action_of(args);
+    if (name == "render_video" && (action == "start" || action == "still"))
+        TRY(settle_output(app, args, action));
+    // Whoever runs a command names it there, not as an action.
+    const std::string_view versioned =
+        name == "run_command" ? text_at(args, {"command"}) : std::string_view(action);
+    if (tool->keeps_version(versioned)) {
+        const OpenScene open = TRY(open_scene(app));
+        if (!open.is_blank) snapshot_before_ai_edit(app, open.view.active_job_id, open.composition.get());
+    }
+    const bool builds = name == "manage_project" && action == "build_from_video";
+    const int seconds = builds ? building_seconds : tool->seconds;
+    const JsonValue answer =
+        TRY(editor_mcp_rpc(app, "editor_tool", JsonValue::Object{{"tool", name}, {"args", std::move(args)}},
+                           std::chrono::seconds(seconds)));
+    return editor_tool_text_result(answer,
+                                   action.empty() ? std::string(name) : fill("{} · {}", name, action));
+}
+
+}  // namespace app

@@ -1,0 +1,140 @@
+#include <algorithm>
+
+#include "base/json/member.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "editor_mcp/commit.h"
+#include "editor_mcp/state.h"
+#include "editor_mcp/tools/tools.h"
+
+namespace app {
+
+using namespace stage;
+using Object = JsonValue::Object;
+using Array = JsonValue::Array;
+
+namespace {
+
+constexpr auto shelf_patience = std::chrono::seconds(5);
+
+std::string_view trimmed_at(const JsonValue& args, std::string_view name) {
+    return trim_white_space(text_at(args, {name}));
+}
+
+// What the user marked and used, as the page keeps it. A list without it is better than none.
+EditorToolAnswer<JsonValue> read_shelf(App& app, const JsonValue& args, const Array& modules) {
+    const auto state = editor_mcp_state(app);
+    std::unique_lock guard(state->lock);
+    const bool has_page = state->frontend_connected;
+    guard.unlock();
+    Object wanted = {{"kind", "effect"}};
+    const std::string_view marked = trimmed_at(args, "set_favorite");
+    if (marked.empty()) {
+        if (!has_page) return JsonValue();
+        return editor_mcp_rpc(app, "shelf", std::move(wanted), shelf_patience).value_or(JsonValue());
+    }
+    if (!find_by_id(modules, marked)) return fail(fill("없는 효과예요: {}", marked));
+    if (!has_page) return fail("앱 창이 열려 있어야 즐겨찾기를 바꿀 수 있어요");
+    wanted["id"] = marked;
+    wanted["on"] = json_at(args, {"favorite"}) != JsonValue(false);
+    return editor_mcp_rpc(app, "shelf", std::move(wanted), shelf_patience);
+}
+
+struct Filter {
+    std::string_view id, kind;
+    std::string query;
+
+    bool takes(const JsonValue& module) const {
+        if (!id.empty() && text_at(module, {"id"}) != id) return false;
+        if (!kind.empty() && text_at(module, {"kind"}) != kind) return false;
+        return query.empty() ||
+               std::ranges::any_of(std::initializer_list<std::string_view>{"id", "title", "description"},
+                                   [&](std::string_view name) {
+                                       return lower_case(text_at(module, {name})).contains(query);
+                                   });
+    }
+};
+
+Object module_row(const JsonValue& module, bool with_code) {
+    Object row;
+    for (std::string_view name :
+         {"id", "kind", "title", "description", "visual_trigger", "params_schema", "default_params"}) {
+        row[name] = json_at(module, {name});
+    }
+    row["is_builtin"] = json_at(module, {"is_builtin"}) != JsonValue(false);
+    const bool is_template = text_at(module, {"format"}) == "html";
+    if (is_template) row["format"] = "html";
+    if (!with_code) return row;
+    if (!is_template) row["code_js"] = json_at(module, {"code_js"});
+    for (std::string_view pane : {"html", "css", "js"}) {
+        if (is_template) row[pane] = text_at(module, {pane});
+    }
+    return row;
+}
+
+// Favourites first, then what was used last; the rest stays as it was.
+struct Listed {
+    Object row;
+    bool is_favorite = false;
+    size_t recent = SIZE_MAX;
+
+    auto place() const { return std::pair(!is_favorite, recent); }
+};
+Listed list_module(const JsonValue& module, bool with_code, const JsonValue& shelf) {
+    Listed listed = {.row = module_row(module, with_code)};
+    const JsonValue& id = listed.row["id"];
+    if (!id.get<std::string>()) return listed;
+    const Array& recent = list_at(shelf, {"recent"});
+    listed.is_favorite = std::ranges::count(list_at(shelf, {"fav"}), id) > 0;
+    const auto used = std::ranges::find(recent, id);
+    if (used != recent.end()) listed.recent = size_t(used - recent.begin()) + 1;
+    if (listed.is_favorite) listed.row["favorite"] = true;
+    if (used != recent.end()) listed.row["recent"] = listed.recent;
+    return listed;
+}
+
+Array ids_with(const Array& rows, std::string_view mark) {
+    Array ids;
+    for (const JsonValue& row : rows) {
+        if (row.find(mark)) ids.push_back(json_at(row, {"id"}));
+    }
+    return ids;
+}
+
+}  // namespace
+
+EditorToolReply list_modules(App& app, const JsonValue& args) {
+    const Array modules = editor_modules_snapshot(app);
+    const Filter filter = {trimmed_at(args, "module_id"), trimmed_at(args, "kind"),
+                           lower_case(trimmed_at(args, "query"))};
+    if (!filter.id.empty() && !find_by_id(modules, filter.id))
+        return fail(fill("없는 모듈이에요: {}", filter.id));
+    const JsonValue shelf = TRY(read_shelf(app, args, modules));
+
+    const bool with_code = !filter.id.empty() || flag_at(args, {"include_code"});
+    const std::string_view only = text_at(args, {"only"});
+    std::vector<Listed> found;
+    for (const JsonValue& module : modules) {
+        if (!filter.takes(module)) continue;
+        Listed listed = list_module(module, with_code, shelf);
+        if (only == "favorites" && !listed.is_favorite) continue;
+        if (only == "recent" && listed.recent == SIZE_MAX) continue;
+        found.push_back(std::move(listed));
+    }
+    std::ranges::stable_sort(found, {}, &Listed::place);
+    Array rows;
+    for (Listed& listed : found) rows.push_back(std::move(listed.row));
+
+    const std::string_view marked = trimmed_at(args, "set_favorite");
+    const std::string_view change = json_at(args, {"favorite"}) == JsonValue(false) ? "빼기" : "넣기";
+    const std::string summary = marked.empty() ? fill("모듈 레지스트리 조회 ({}종)", rows.size())
+                                               : fill("즐겨찾기 {} ({})", change, marked);
+    return editor_tool_text_result(Object{{"favorites", ids_with(rows, "favorite")},
+                                          {"recent", ids_with(rows, "recent")},
+                                          {"total", rows.size()},
+                                          {"modules", rows}},
+                                   summary);
+}
+
+}  // namespace app

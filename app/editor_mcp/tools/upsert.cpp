@@ -1,0 +1,71 @@
+// Whole clips and whole scenes out of an agent's JSON.
+#include "composition/upsert.h"
+
+#include "base/json/member.h"
+#include "base/message.h"
+#include "base/unicode.h"
+#include "command/page_requests.h"
+#include "editor_mcp/commit.h"
+#include "editor_mcp/state.h"
+#include "editor_mcp/tools/tools.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+constexpr auto elements_patience = std::chrono::seconds(12);
+constexpr std::string_view scene_has_changed = "조회 중 장면이 바뀌었어요. 다시 조회한 후 편집해 주세요";
+
+// The values of single elements are known to the page alone. What it told holds for the scene that it saw.
+struct Elements {
+    std::optional<JsonValue> values;
+    OpenScene seen;
+};
+EditorToolAnswer<Elements> ask_for_elements(App& app, const JsonValue& args) {
+    Elements elements;
+    elements.seen = TRY(open_scene(app));
+    const std::vector<std::string> keys = element_keys(args);
+    if (keys.empty()) return elements;
+    const JsonValue& composition = *elements.seen.composition;
+    TRY(check_element_edit(composition, args));
+    const std::string_view id = trim_white_space(text_at(args, {"track_id"}));
+    const JsonValue& clip = *find_by_id(list_at(composition, {"tracks"}), id);
+    elements.values =
+        TRY(editor_mcp_rpc(app, "element_layers",
+                           JsonValue::Object{{"track_id", id},
+                                             {"module_id", json_at(clip, {"module_id"})},
+                                             {"keys", JsonValue::Array(keys.begin(), keys.end())}},
+                           elements_patience));
+    return elements;
+}
+
+}  // namespace
+
+EditorToolReply upsert_node(App& app, const JsonValue& args) {
+    const Elements elements = TRY(ask_for_elements(app, args));
+    const JsonValue::Array modules = editor_modules_snapshot(app);
+    const bool is_new = adds_clip(*elements.seen.composition, args);
+    const JsonValue answer = TRY(commit_editor_composition(
+        app, {is_new ? "클립 추가" : "클립 수정"}, [&](EditorScene& scene) -> EditAnswer {
+            if (elements.values && scene.composition != *elements.seen.composition) {
+                return fail(std::string(scene_has_changed));
+            }
+            return upsert_clip(scene, {.args = args,
+                                       .modules = modules,
+                                       .elements = elements.values ? &*elements.values : nullptr,
+                                       .now = unix_time_ms()});
+        }));
+    return editor_tool_text_result(answer, fill("노드 JSON 패치 ({})", text_at(answer, {"node", "id"})));
+}
+
+EditorToolReply apply_scene_json(App& app, const JsonValue& args) {
+    const JsonValue::Array modules = editor_modules_snapshot(app);
+    const JsonValue answer = TRY(commit_editor_composition(
+        app, {"씬 전체 바꾸기"}, [&](EditorScene& scene) { return replace_scene(scene, args, modules); }));
+    return editor_tool_text_result(
+        answer, fill("마스터 씬 JSON 교체 (트랙 {}개)", whole_at(answer, {"applied_tracks"})));
+}
+
+}  // namespace app

@@ -1,0 +1,89 @@
+#include <algorithm>
+
+#include "base/json/member.h"
+#include "editor_mcp/commit.h"
+#include "editor_mcp/tools/tools.h"
+
+namespace app {
+
+using namespace stage;
+using Object = JsonValue::Object;
+
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> guides[] = {
+    {"show_grid", "showGrid"}, {"show_rulers", "showRulers"}, {"show_safe_zone", "showSafeZone"}};
+bool sets_guides(const JsonValue& args) {
+    return std::ranges::any_of(guides, [&](const auto& each) { return args.find(each.first); });
+}
+
+// Everything else is only shown.
+bool changes_scene(const JsonValue& args) {
+    return json_at<std::string>(args, {"title"}) || json_at<std::string>(args, {"aspect_ratio"}) ||
+           json_at<std::string>(args, {"background_color"}) || whole_member(args, "total_frames") ||
+           sets_guides(args);
+}
+
+void set_guides(Object& scene, const JsonValue& args) {
+    if (!sets_guides(args)) return;
+    JsonValue& own = scene["guides"];
+    if (!own.get<Object>()) own = json_at(blank_composition(), {"guides"});
+    for (const auto& [argument, name] : guides) {
+        if (const auto* flag = json_at<bool>(args, {argument})) (*own.get<Object>())[name] = *flag;
+    }
+}
+
+void set_scene(JsonValue& composition, const JsonValue& args) {
+    if (!composition.get<Object>()) return;
+    Object& scene = *composition.get<Object>();
+    for (std::string_view name : {"title", "aspect_ratio", "background_color"}) {
+        if (const auto* text = json_at<std::string>(args, {name})) scene[name] = *text;
+    }
+    if (const auto* ratio = json_at<std::string>(args, {"aspect_ratio"})) {
+        scene["width"] = *ratio == "16:9" ? 1920 : 1080;
+        scene["height"] = *ratio == "16:9" || *ratio == "1:1" ? 1080 : 1920;
+    }
+    if (const auto frames = whole_member(args, "total_frames")) {
+        scene["total_frames"] = std::clamp<int64_t>(*frames, 60, 3600);
+    }
+    set_guides(scene, args);
+}
+
+void set_view(EditorScene& scene, const JsonValue& args) {
+    EditorView& view = scene.view;
+    const int64_t last = std::max<int64_t>(0, whole_at(scene.composition, {"total_frames"}, 540) - 1);
+    if (const auto frame = whole_member(args, "frame"))
+        view.current_frame = std::clamp<int64_t>(*frame, 0, last);
+    if (const auto* playing = json_at<bool>(args, {"playing"})) view.playing = *playing;
+    if (const auto* mode = json_at<std::string>(args, {"view_mode"})) view.view_mode = *mode;
+    const auto choose = [&](std::optional<std::string>& chosen, std::string_view name) {
+        const auto* id = json_at<std::string>(args, {name});
+        if (id) chosen = id->empty() ? std::nullopt : std::optional(*id);
+    };
+    choose(view.selected_track_id, "selected_track_id");
+    choose(view.active_screen_id, "active_screen_id");
+}
+
+}  // namespace
+
+EditorToolReply control_viewport(App& app, const JsonValue& args) {
+    const EditorStep step = {.label = "화면 설정",
+                             .keeps_history = changes_scene(args),
+                             .seeks = whole_member(args, "frame").has_value()};
+    const auto answer = TRY(commit_editor_composition(app, step, [&](EditorScene& scene) -> EditAnswer {
+        set_scene(scene.composition, args);
+        set_view(scene, args);
+        const EditorView& view = scene.view;
+        return Object{{"ok", true},
+                      {"current_frame", view.current_frame},
+                      {"playing", view.playing},
+                      {"view_mode", view.view_mode},
+                      {"selected_track_id", or_null(view.selected_track_id)},
+                      {"active_screen_id", or_null(view.active_screen_id)},
+                      {"aspect_ratio", json_at(scene.composition, {"aspect_ratio"})},
+                      {"total_frames", json_at(scene.composition, {"total_frames"})}};
+    }));
+    return editor_tool_text_result(answer, "뷰포트/타임라인 제어");
+}
+
+}  // namespace app

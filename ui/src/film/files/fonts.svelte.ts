@@ -1,0 +1,42 @@
+// Fonts of this computer: a film that uses one gets a copy of its file.
+import type { FontCatalogEntry } from '../../native/commands'
+import { call } from '../../native/native'
+import { film, type Outcome } from '../film.svelte'
+
+// The face of a family that a text needs: upright, and nearest to its weight.
+export const faceFor = (faces: FontCatalogEntry[], weight: number): FontCatalogEntry | undefined =>
+  faces.toSorted(
+    (a, b) => Number(a.italic) - Number(b.italic) || Math.abs(a.weight - weight) - Math.abs(b.weight - weight),
+  )[0]
+
+class Installed {
+  #faces = $state.raw<FontCatalogEntry[]>([])
+  #asked = false
+  readonly families = $derived(
+    [...new Set(this.#faces.map(face => face.family))].sort((a, b) => a.localeCompare(b, 'ko')),
+  )
+
+  load = () => {
+    if (this.#asked) return
+    this.#asked = true
+    call('design_fonts_list').then(
+      faces => (this.#faces = faces),
+      () => (this.#asked = false),
+    )
+  }
+  // Answers under which name the film has it.
+  async bring(family: string, weight: number): Promise<string> {
+    const face = faceFor(
+      this.#faces.filter(face => face.family === family),
+      weight,
+    )
+    const reply = await film.turn(
+      baseRevision =>
+        call('design_stage_put_font', { baseRevision, fontId: face?.id ?? family }) as Promise<
+          Outcome & { family: string }
+        >,
+    )
+    return reply.family
+  }
+}
+export const installed = new Installed()

@@ -1,0 +1,94 @@
+// What a hand does a hundred times a day in the film editor: typing from field to field, drags and arrows on the
+// picture, letters that come one by one. PAGE_SERVER names the program that serves the pages.
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import { faults, page, program, startPages } from './program.mjs'
+
+before(() => startPages('/'))
+
+const layers = async () =>
+  (await program.ask({ do: 'call', name: 'stage_document', args: { name: 'stage_read', args: {} } })).document
+    .artboards[0].layers
+const step = label => page.locator('.hist [aria-current=true]', { hasText: label }).waitFor()
+const field = name => page.getByRole('spinbutton', { name, exact: true }).first()
+async function drag([x, y], [toX, toY], keys) {
+  await page.mouse.move(x, y)
+  if (keys) await page.keyboard.down(keys)
+  await page.mouse.down()
+  await page.mouse.move((x + toX) / 2, (y + toY) / 2, { steps: 3 })
+  await page.mouse.move(toX, toY, { steps: 3 })
+  await page.mouse.up()
+  if (keys) await page.keyboard.up(keys)
+}
+const middle = async locator => {
+  const { x, y, width, height } = await locator.boundingBox()
+  return [x + width / 2, y + height / 2]
+}
+
+test('a rectangle is sized, moved by arrows and copied on the picture', { timeout: 120000 }, async () => {
+  await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
+  await page.getByRole('button', { name: /^장면 1/ }).waitFor()
+  const { x, y } = await page.locator('.room canvas').boundingBox()
+  await page.keyboard.press('r')
+  await drag([x + 100, y + 100], [x + 200, y + 180])
+  await step('사각형 그리기')
+  const [drawn] = await layers()
+
+  const [gripX, gripY] = await middle(page.locator('[data-grip="1,1"] .grip'))
+  await drag([gripX, gripY], [gripX + 50, gripY + 40])
+  await step('크기 바꾸기')
+  const [sized] = await layers()
+  assert.ok(sized.props['size.width'] > 1.3 * drawn.props['size.width'])
+  assert.equal(sized.props['scale.x'], undefined)
+
+  await page.keyboard.press('Shift+ArrowRight')
+  await step('위치 옮기기')
+  assert.equal((await layers())[0].props['position.x'], sized.props['position.x'] + 10)
+
+  await drag([x + 150, y + 150], [x + 350, y + 150], 'Alt')
+  await step('레이어 복사')
+  assert.equal((await layers()).length, 2)
+})
+
+test('Tab opens the next field, and a scale keeps its proportion', { timeout: 60000 }, async () => {
+  await field('위치 X').click()
+  await page.keyboard.type('300')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Control+a') // of the field, not of the film
+  await page.keyboard.type('200')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('50')
+  await page.keyboard.press('Enter')
+  await step('크기 X 바꾸기')
+  const changed = (await layers()).filter(({ props }) => props['position.x'] === 300)
+  assert.equal(changed.length, 1)
+  const { 'position.y': y, 'scale.x': width, 'scale.y': height } = changed[0].props
+  assert.deepEqual([y, width, height], [200, 0.5, 0.5])
+})
+
+test('letters come one by one, and go along with their layer', { timeout: 60000 }, async () => {
+  const { x, y } = await page.locator('.room canvas').boundingBox()
+  await page.keyboard.press('t')
+  await page.mouse.click(x + 80, y + 330)
+  await page.getByRole('textbox', { name: '글', exact: true }).waitFor()
+  await page.keyboard.type('가나다')
+  await page.keyboard.press('Escape')
+  await step('글 쓰기')
+  await page.getByRole('button', { name: '글자 움직임' }).click()
+  await page.getByRole('button', { name: '떠오르기' }).click()
+  await step('글자 차례로 떠오르기')
+  await page.getByRole('treeitem', { name: '글자 · 이동' }).waitFor()
+  const starts = async () =>
+    (await layers())
+      .at(-1)
+      .char_channels.filter(({ prop }) => prop === 'opacity')
+      .map(({ keys }) => keys[0].time)
+  const before = await starts()
+  assert.equal(before.length, 3)
+  assert.ok(before[0] < before[1] && before[1] < before[2])
+  await page.getByRole('button', { name: '한 프레임 앞으로' }).click()
+  await page.keyboard.press('[')
+  await step('레이어 옮기기')
+  for (const [index, time] of (await starts()).entries()) assert.ok(time > before[index])
+  assert.deepEqual(faults, [])
+})
