@@ -253,7 +253,7 @@ TEST_F(Timeline, AModuleIsTriedBeforeItIsKept) {
     const std::string module =
         R"({"id":"Mine","title":"T","params_schema":[{"key":"size","field_type":"number","default_value":5}],)"
         R"("motion_channels":[{"key":"size","group":"g","points":[{"time":0,"value":"1","ease":"linear"},)"
-        R"({"time":1,"value":"2","ease":"linear"}]}],"code_js":"params.size; Date.now()")";
+        R"({"time":1,"value":"2","ease":"linear"}]}],"code_js":"params.size + Date.now")";
     replies["check_module"] = *parse_json(R"({"problems":[{"message":"bad"}]})");
     EXPECT_THAT(call("save_custom_module", module + "}"), HasSubstr("저장하지 않았어요. bad — 고쳐서"));
     EXPECT_THAT(asked.back(), HasSubstr(R"("module_id":"Mine","params":{)"));
@@ -270,8 +270,7 @@ TEST_F(Timeline, AModuleIsTriedBeforeItIsKept) {
     EXPECT_NE(json_at(patched, {"module", "default_params", "__mivexMotion"}), JsonValue());
     replies["check_module"] = *parse_json(R"({"problems":[{"message":"bad","loop":true}]})");
     EXPECT_THAT(call("save_custom_module", module + R"(,"force":true})"), HasSubstr("끝나지 않는 되풀이"));
-    call("check_module_code", R"({"code_js":"setTimeout(x)"
-})");
+    call("check_module_code", R"({"code_js":"setTimeout"})");
     EXPECT_EQ(summary, "모듈 코드 검사 (틀린 곳 1개)");
 }
 

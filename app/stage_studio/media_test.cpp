@@ -109,6 +109,9 @@ TEST_F(Media, FramesHaveThumbnailsAndHistograms) {
     stage.add_solid("black", "#000000");
     EXPECT_THAT(call(stage_picture_commands, "stage_scene_thumbnail", at_revision(R"("frame":3)")),
                 StartsWith("\x89PNG"));
+    const std::string wide =
+        call(stage_picture_commands, "stage_scene_thumbnail", at_revision(R"("frame":3,"side":480)"));
+    EXPECT_EQ(wide.substr(16, 4), std::string_view("\0\0\1\xe0", 4));  // PNG's own width
     EXPECT_THAT(call(stage_picture_commands, "stage_rgb_histogram", at_revision(R"("frame":3)")),
                 StartsWith("[[2073600,0,0,"));
     EXPECT_THAT(call(stage_picture_commands, "stage_scene_thumbnail", R"("revision":1,"frame":3)"),

@@ -120,14 +120,14 @@ test('a cut film', { timeout: 180000 }, async () => {
   await shot('title')
 
   // An agent changes the title while the user goes on: both stay.
-  const theirs = await stored()
-  theirs.tracks.at(-1).label = 'agent'
   await page.mouse.click(...(await at(10, 150, 200)))
   await page.keyboard.press('m')
-  const payload = { reason: '클립 수정', active_job_id: id, composition: theirs, current_frame: 0, seek: false }
-  await call('emit', {
-    event: 'editor-mcp://state-pushed',
-    payload: { ...payload, playing: false, view_mode: 'render' },
+  await call('editor_mcp_status')
+  const params = { name: 'upsert_node', arguments: { track_id: title.id, label: 'agent' } }
+  await fetch(new URL('/mcp', (await program.ask({ do: 'info' })).mcp), {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params }),
   })
   await sleep(2500)
   const both = await stored()

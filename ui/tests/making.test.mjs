@@ -139,6 +139,7 @@ test('a film from nothing', { timeout: 240000 }, async () => {
     .first()
     .click()
   await step('위치 키 넣기')
+  await page.getByRole('treeitem', { name: /첫눈/ }).click() // from the timeline, arrows go through time
   for (let count = 0; count < 3; count++) await press('Shift+ArrowRight')
   await drag([0.23, 0.5], [0.5, 0.4])
   await step('위치 옮기기')

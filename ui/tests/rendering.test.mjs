@@ -6,7 +6,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { program, startWindow } from './program.mjs'
+import { program, run, shot, startWindow, until } from './program.mjs'
 
 const width = 640,
   height = 360,
@@ -136,7 +136,10 @@ test('pages and their processes may die meanwhile', { timeout: 180000 }, async (
     while ((await call('editor_render_list')).find(job => job.id === id).done < done) await sleep(20)
   }
   await at(60)
-  process.kill(below(program.child.pid, 'WebKitWebProces').find(page => !own.has(page)), 'SIGKILL')
+  process.kill(
+    below(program.child.pid, 'WebKitWebProces').find(page => !own.has(page)),
+    'SIGKILL',
+  )
   await at(200)
   process.kill(below(program.child.pid, 'exe')[0], 'SIGKILL')
   assert.equal((await finished(id)).state, 'done')
@@ -191,7 +194,15 @@ test('each form of a film', { timeout: 180000 }, async () => {
   const told = path => execFileSync('ffprobe', ['-v', 'error', '-show_streams', path], { encoding: 'utf8' })
   const half = await exported(spec('half.mp4', 80, part))
   assert.match(told(half.path), /width=320\nheight=180\n[^]*r_frame_rate=15\/1\n/)
-  const row = ffmpeg('-i', half.path, '-vf', 'scale=640:360:flags=neighbor', '-c:v', 'ffv1', join(folder(), 'large.mkv'))
+  const row = ffmpeg(
+    '-i',
+    half.path,
+    '-vf',
+    'scale=640:360:flags=neighbor',
+    '-c:v',
+    'ffv1',
+    join(folder(), 'large.mkv'),
+  )
   assert.equal(row.length, 0)
   assert.deepEqual(
     numbers(join(folder(), 'large.mkv')),
@@ -228,13 +239,11 @@ test('stills', { timeout: 120000 }, async () => {
 })
 
 test('what goes wrong leaves nothing behind', { timeout: 180000 }, async () => {
-  const fails = async (given, message) => {
-    const { id } = await call('editor_render_enqueue', { spec: given })
-    const job = await finished(id)
-    assert.deepEqual([job.state, job.error.match(message)?.[0] ?? job.error], ['error', job.error.match(message)?.[0]])
-  }
   const refused = (given, message) => assert.rejects(call('editor_render_enqueue', { spec: given }), message)
-  await fails(spec('fails.mp4', 200, { scene: scene(200, { fails: 100 }) }), /그림이 없어요/)
+  const failing = { spec: spec('fails.mp4', 200, { scene: scene(200, { fails: 100 }) }) }
+  const { state, error } = await finished((await call('editor_render_enqueue', failing)).id)
+  assert.equal(state, 'error')
+  assert.match(error, /그림이 없어요/)
   await refused(spec('a.mp4', 0), /내보낼 구간이 비어 있어요/)
   await refused(spec('a.m4a', 9, { format: 'audio' }), /내보낼 소리가 없어요/)
   await refused(spec('cover.mp4', 9, { cover_frame: 1, cover_file: true }), /이미 파일이 있어요: .*cover\.jpg/)
@@ -255,4 +264,54 @@ test('what goes wrong leaves nothing behind', { timeout: 180000 }, async () => {
   )
   await call('editor_render_clear')
   assert.deepEqual(await call('editor_render_list'), [])
+})
+
+test('from the editor', { timeout: 180000 }, async () => {
+  const film = join(program.data, 'one.mp4'),
+    project = 'proj_2',
+    press = name =>
+      run(`[...document.querySelectorAll('dialog button')].find(b => b.innerText.trim() === '${name}').click()`)
+  const tone = ['-f', 'lavfi', '-i', 'sine=frequency=440:duration=2']
+  ffmpeg(
+    '-f',
+    'lavfi',
+    '-i',
+    `testsrc2=size=${width}x${height}:rate=30:duration=2`,
+    ...tone,
+    '-pix_fmt',
+    'yuv420p',
+    film,
+  )
+  const [{ id }] = await call('editor_media_import', { projectId: project, paths: [film] })
+  const { composition } = scene(60)
+  const [clip] = composition.tracks
+  const tracks = ['media', 'audio'].map(kind => ({
+    ...clip,
+    id: kind,
+    kind,
+    module_id: kind,
+    params: { media_id: id },
+  }))
+  const cut = { ...composition, version: 1, job_id: project, title: '첫 배', guides: {}, screens: [], tracks }
+  await call('editor_project_save', { id: project, spec: cut, manual: true })
+  await run(`location.href = '/editor?project=${project}'`)
+  await until(`document.querySelector('[data-action=export]:not(:disabled)')`)
+  await run(`document.querySelector('[data-action=export]').click()`)
+  await until(`document.querySelector('dialog img')`)
+
+  // Twice with the offered name, one while the other waits: two files.
+  for (const waiting of [1, 2]) {
+    await press('내보내기')
+    await until(`document.querySelectorAll('dialog .job').length === ${waiting}`)
+    await until(`!document.querySelector('dialog [type=submit]').disabled`)
+  }
+  await shot('exporting', 'main')
+  const jobs = await call('editor_render_list')
+  for (const job of jobs) assert.equal((await finished(job.id)).state, 'done')
+  assert.deepEqual(
+    jobs.map(({ path }) => path.split('/').at(-1)),
+    ['첫 배.mp4', '첫 배 (2).mp4'],
+  )
+  const told = execFileSync('ffprobe', ['-v', 'error', '-show_streams', jobs[1].path], { encoding: 'utf8' })
+  assert.match(told, /codec_name=h264[^]*nb_frames=60[^]*codec_name=aac/)
 })

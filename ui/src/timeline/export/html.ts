@@ -63,7 +63,7 @@ export async function htmlOf(scene: Scene): Promise<string> {
     files[media_id] ??=
       mount.media[media_id]?.url ?? (await asData(reel.media.find(item => item.id === media_id)!.url, room))
   const player = await (await fetch('/stage/stage.js')).text()
-  const frame = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(await hashOf(player))}"></head><body><script>${player}</script></body></html>`
+  const frame = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(await hashOf(player))}; media-src data: blob:"></head><body><script>${player}</script></body></html>`
   const script = `(${playFilm.toString()})(${inScript({ mount, sounds, files })})`
   const own = `default-src 'none'; script-src 'sha256-${await hashOf(script)}' 'sha256-${await hashOf(player)}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data: blob:; connect-src data:; frame-src 'self'; base-uri 'none'; form-action 'none'`
   return `<!doctype html>

@@ -11,6 +11,10 @@ export type Job = Commands['editor_render_enqueue']['reply']
 export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const isActive = ({ state }: Job) => state === 'queued' || state === 'running'
 
+// For people: ffmpeg's own words follow the first line.
+export const faultOf = ({ error }: Job) =>
+  error.includes('No space left on device') ? '디스크에 빈 공간이 없어요' : error.split('\n')[0]!
+
 class Jobs {
   shown = $state(false) // the dialog
   show = () => {
@@ -30,7 +34,7 @@ class Jobs {
     const name = quoted(nameOf(job.path))
     if (job.state === 'done')
       floating.say(`${name} 내보냈습니다`, { name: '폴더에서 보기', run: () => this.reveal(job.id) })
-    else if (job.state === 'error') floating.complain(`${name} 내보내지 못했습니다. ${job.error}`)
+    else if (job.state === 'error') floating.complain(`${name} 내보내지 못했습니다. ${faultOf(job)}`)
   }
   // While the page is open.
   follow = () => {

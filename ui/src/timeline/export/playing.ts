@@ -103,6 +103,11 @@ export function playFilm({ mount, sounds, files }: Film) {
   const open = async () => {
     frame.contentWindow!.postMessage('html-port', '*', [port2])
     await ask({ mount })
+    // Films within the file only show themselves while it plays: until they have their first picture.
+    for (let tries = 0; tries < 20; tries++) {
+      await ask({ draw: { frame: 0, speed: 1 } })
+      await new Promise(done => setTimeout(done, 50))
+    }
     await ask({ draw: { frame: 0, speed: 0 } })
     document.documentElement.dataset.ready = ''
   }
