@@ -8,6 +8,7 @@
 #include "agent_chat/tool_lists.h"
 #include "base/json/member.h"
 #include "base/unicode.h"
+#include "editor_mcp/commit.h"
 #include "editor_mcp/json_rpc.h"
 #include "platform/platform.h"
 
@@ -63,6 +64,7 @@ Answer<void> agent_chat_send(Caller& caller, SendRequest request) {
     AgentChatRun run = {caller.app, std::move(request)};
     if (run.request.chat_id) run.store = TRY(open_event_store(*run.request.chat_id));
 
+    clear_ai_snapshot_record(caller.app);  // each wish can be taken back as a whole
     const auto runs = caller.find<AgentRunRegistry>();
     const std::string id = run.request.run_id;
     const uint64_t serial = run.serial = runs->insert(id, run.request.surface);

@@ -26,7 +26,7 @@ struct EditorScene {
 // What an agent is told of its edit. After a failure the scene is thrown away.
 using EditAnswer = SceneAnswer<stage::JsonValue::Object>;
 
-inline stage::JsonValue or_null(const std::optional<std::string>& text) {
+inline stage::JsonValue text_or_null(const std::optional<std::string>& text) {
     return text ? stage::JsonValue(*text) : stage::JsonValue();
 }
 

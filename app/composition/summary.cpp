@@ -65,7 +65,7 @@ Object scene_summary(const JsonValue& composition, const EditorView& view, const
     Object summary = {{"active_job_id", view.active_job_id},
                       {"current_frame", view.current_frame},
                       {"view_mode", view.view_mode},
-                      {"selected_track_id", or_null(view.selected_track_id)},
+                      {"selected_track_id", text_or_null(view.selected_track_id)},
                       {"screens", screens},
                       {"nodes", std::move(clips)}};
     copy_members(summary, composition,

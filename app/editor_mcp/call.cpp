@@ -32,6 +32,7 @@ constexpr EditorToolRow rows[] = {
     {"apply_scene_json", apply_scene_json},
     {"save_custom_module", save_custom_module},
     {"check_module_code", check_module_code},
+    {"get_module_contract", get_module_contract},
     {"edit_history", edit_history},
     {"export_project", export_project},
 };

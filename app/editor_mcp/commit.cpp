@@ -55,17 +55,18 @@ std::optional<Committed> store_scene(EditorMcpState& state, const OpenScene& bef
 }
 
 void tell_pages(App& app, const EditorStep& step, const Committed& now) {
-    app.events.emit("editor-mcp://state-pushed",
-                    json_text(JsonValue::Object{{"reason", step.label},
-                                                {"active_job_id", now.view.active_job_id},
-                                                {"composition", *now.composition},
-                                                {"selected_track_id", or_null(now.view.selected_track_id)},
-                                                {"active_screen_id", or_null(now.view.active_screen_id)},
-                                                {"current_frame", now.view.current_frame},
-                                                {"seek", step.seeks},
-                                                {"playing", now.view.playing},
-                                                {"view_mode", now.view.view_mode},
-                                                {"push", now.page_push}}));
+    app.events.emit(
+        "editor-mcp://state-pushed",
+        json_text(JsonValue::Object{{"reason", step.label},
+                                    {"active_job_id", now.view.active_job_id},
+                                    {"composition", *now.composition},
+                                    {"selected_track_id", text_or_null(now.view.selected_track_id)},
+                                    {"active_screen_id", text_or_null(now.view.active_screen_id)},
+                                    {"current_frame", now.view.current_frame},
+                                    {"seek", step.seeks},
+                                    {"playing", now.view.playing},
+                                    {"view_mode", now.view.view_mode},
+                                    {"push", now.page_push}}));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/instructions.h"
 #include "editor_mcp/state.h"
+#include "foundry/guides.h"
 #include "stage_mcp/catalogue.h"
 #include "stage_mcp/tool_table.h"
 
@@ -92,6 +93,14 @@ constexpr McpResource resources[] = {
          const auto open = open_scene(app);
          return json_text(open ? *open->composition : JsonValue(), {.pretty = true});
      }},
+    {"mivex://editor/modules", "Motion & 3D Module Registry",
+     "사용 가능한 기본 및 커스텀 HTML UI · GSAP · Three.js 3D · 전환 모듈 전체 목록", "application/json",
+     [](App& app) { return json_text(editor_modules_snapshot(app), {.pretty = true}); }},
+    {"mivex://editor/runtime-contract", "Custom Module JS Runtime Contract",
+     "save_custom_module 로 모듈을 쓰는 규약: 새 템플릿 형식(format='html' — HTML 칸 · CSS 칸 · JS 칸, 카드 "
+     "· 표 · "
+     "목록에 먼저 쓰세요)과 code_js 형식(Three.js + GSAP 결정론적 모듈 코드)",
+     "text/markdown", [](App&) { return editor_module_contract_text(false); }},
 };
 
 JsonValue list_resources(const McpCall& call) {

@@ -37,8 +37,8 @@ ProjectAnswer<void> snapshot_foundry_composition(const std::string& id);
 // None where nothing was ever saved. A scene that can't be read is an error: it must not be saved over.
 ProjectAnswer<std::optional<stage::JsonValue>> load_foundry_composition(const std::string& id);
 ProjectAnswer<void> store_foundry_composition(const std::string& id, const stage::JsonValue& scene);
-// Saves what a page hadn't saved when it ended. `at` says when it told of that scene, in milliseconds: one that
-// was saved since, or a project that was deleted, stays as it is.
+// Saves what a page hadn't saved when it ended. `at` says when it told of that scene, in milliseconds: one
+// that was saved since, or a project that was deleted, stays as it is.
 ProjectAnswer<void> save_later_composition(const std::string& id, const stage::JsonValue& scene, int64_t at);
 
 // Forgets the hidden media that no scene and no version names any more; with a project, only its own.

@@ -8,6 +8,7 @@
 #include "command/page_requests.h"
 #include "editor_render/job.h"
 #include "editor_render/registry.h"
+#include "editor_render/stills.h"
 #include "platform/platform.h"
 
 namespace app {
@@ -128,6 +129,9 @@ void EditorRenderQueue::run(RenderEntry& entry) {
     if (done && reveal && platform) (void)platform->reveal(entry.path);  // the film is there all the same
 }
 
-const FolderLife editor_render_life = {.quitting = [](App& app) { editor_render_queue(app)->close(900ms); }};
+const FolderLife editor_render_life = {.quitting = [](App& app) {
+    close_stills(app);  // an export may wait for its cover
+    editor_render_queue(app)->close(900ms);
+}};
 
 }  // namespace app

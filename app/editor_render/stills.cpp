@@ -76,6 +76,7 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
     explicit StillService(App& app) : app_(app) {}
 
     StillPictures render(StillQuestion question, const CancelToken* cancel);
+    void close();
 
     WorkerTask next_task(const std::string& label) override;
     FrameSize capture_size(const std::string&) override;
@@ -109,6 +110,7 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
     std::condition_variable changed_;
     std::deque<StillRequestPtr> requests_;
     std::optional<Window> window_;
+    bool closed_ = false;
 };
 
 // ---- For those who want pictures
@@ -116,6 +118,7 @@ class StillService : public RenderWorker, public std::enable_shared_from_this<St
 StillPictures StillService::render(StillQuestion question, const CancelToken* cancel) {
     const auto request = std::make_shared<StillRequest>(std::move(question));
     std::unique_lock guard(lock_);
+    if (closed_) return stage::fail(std::string(silent_text));
     requests_.push_back(request);
     changed_.notify_all();
     while (!request->end) {
@@ -147,6 +150,14 @@ StillPictures StillService::render(StillQuestion question, const CancelToken* ca
     std::vector<StillPicture> finished;
     for (auto& picture : pictures) finished.push_back(picture.get());
     return finished;
+}
+
+void StillService::close() {
+    std::lock_guard guard(lock_);
+    closed_ = true;
+    window_.reset();
+    while (!requests_.empty()) forget(requests_.front(), stage::fail(std::string(silent_text)));
+    changed_.notify_all();
 }
 
 // In place of the one before.
@@ -267,9 +278,17 @@ StillQuestion still_question(const JsonValue& scene, FrameSize size) {
             .size = size};
 }
 
-StillPictures render_stills(App& app, StillQuestion question, const CancelToken* cancel) {
+static std::shared_ptr<StillService> still_service(App& app) {
     app.state.manage(std::make_shared<StillService>(app));  // keeps the first one
-    return app.state.find<StillService>()->render(std::move(question), cancel);
+    return app.state.find<StillService>();
+}
+
+StillPictures render_stills(App& app, StillQuestion question, const CancelToken* cancel) {
+    return still_service(app)->render(std::move(question), cancel);
+}
+
+void close_stills(App& app) {
+    still_service(app)->close();
 }
 
 StillPicture downscale_frame_image(uint32_t frame, FrameSize size, std::span<const uint8_t> pixels,

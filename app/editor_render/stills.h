@@ -29,6 +29,8 @@ struct StillPicture {
 // One for each frame, in that order. Waits, so never on the main thread; the error is a text for users.
 using StillPictures = stage::Result<std::vector<StillPicture>, std::string>;
 StillPictures render_stills(App& app, StillQuestion question, const stage::CancelToken* cancel = nullptr);
+// Nobody gets another picture, and no thread waits for one.
+void close_stills(App& app);
 
 // At most so long on its longer side.
 StillPicture downscale_frame_image(uint32_t frame, stage::FrameSize size, std::span<const uint8_t> pixels,

@@ -134,6 +134,7 @@ test('a cut film', { timeout: 180000 }, async () => {
   assert.deepEqual([both.tracks.at(-1).label, both.markers.length], ['agent', 1])
 
   // All of it is there after the page was.
+  await page.mouse.click(...(await at(10, 150, 200))) // the agent chose its own clip
   await page.keyboard.press('Control+d')
   await button('처음 화면').click()
   const last = 'V1 0-120 120-240 | A0 0-120 120-240 | V2 40-120 | A1 40-120 | V3 0-180'

@@ -6,7 +6,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { program, run, shot, startWindow, until } from './program.mjs'
+import { openBrowser, page, program, run, shot, startWindow, until } from './program.mjs'
 
 const width = 640,
   height = 360,
@@ -208,6 +208,9 @@ test('each form of a film', { timeout: 180000 }, async () => {
     numbers(join(folder(), 'large.mkv')),
     upTo(30).map(frame => 20 + 2 * frame),
   )
+  // A look that needs layers is painted another way.
+  const layered = { ...scene(30), modules: [{ ...counter, css: '/* perspective */' }] }
+  assert.deepEqual(numbers((await exported(spec('layers.mp4', 30, { scene: layered }))).path), upTo(30))
   const gif = await exported(spec('a.gif', 12, { format: 'gif' }))
   assert.deepEqual(numbers(gif.path), upTo(12))
 
@@ -294,6 +297,7 @@ test('from the editor', { timeout: 180000 }, async () => {
   }))
   const cut = { ...composition, version: 1, job_id: project, title: '첫 배', guides: {}, screens: [], tracks }
   await call('editor_project_save', { id: project, spec: cut, manual: true })
+  await call('editor_render_clear')
   await run(`location.href = '/editor?project=${project}'`)
   await until(`document.querySelector('[data-action=export]:not(:disabled)')`)
   await run(`document.querySelector('[data-action=export]').click()`)
@@ -314,4 +318,32 @@ test('from the editor', { timeout: 180000 }, async () => {
   )
   const told = execFileSync('ffprobe', ['-v', 'error', '-show_streams', jobs[1].path], { encoding: 'utf8' })
   assert.match(told, /codec_name=h264[^]*nb_frames=60[^]*codec_name=aac/)
+
+  // As one file for any browser.
+  const html = join(program.data, 'film.html')
+  await program.ask({ do: 'dialog', paths: [html] })
+  const down = `new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true })`
+  for (let left = 5; left > 0; --left) {
+    await run(`document.querySelector('dialog [aria-label^=형식]').dispatchEvent(${down})`)
+  }
+  await until(`document.querySelector('dialog form').innerText.includes('.html')`)
+  await press('내보내기')
+  await until(`!document.querySelector('dialog form')`)
+  await openBrowser({ width, height })
+  await page.goto(`file://${html}`)
+  await page.waitForFunction(() => 'ready' in document.documentElement.dataset)
+  const seen = join(program.data, 'seen.png')
+  await page.screenshot({ path: seen })
+  const [red, green, blue] = ffmpeg(
+    '-i',
+    seen,
+    '-vf',
+    'crop=9:9:20:180,scale=1:1',
+    '-f',
+    'rawvideo',
+    '-pix_fmt',
+    'rgb24',
+    '-',
+  )
+  assert.ok(red > 200 && green < 60 && blue < 60) // the left edge of the film
 })

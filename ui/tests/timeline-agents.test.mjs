@@ -1,10 +1,12 @@
-// An agent and a person on one cut film at the same time: neither loses anything. PAGE_SERVER names the program.
+// An agent and a person on one cut film at the same time: neither loses anything. PAGE_SERVER and APP_DRIVER name
+// the program.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { faults, page, program, shot, startPages } from './program.mjs'
+import { startProgram } from './start.mjs'
 
 before(() => startPages('/'))
 
@@ -63,5 +65,34 @@ test('an agent works along', { timeout: 180000 }, async () => {
   assert.equal(scene.tracks.length, 1 + Math.floor(edits / 10))
   assert.equal(scene.markers.length, marks)
   await shot('both')
+
+  // The agent goes to another film, and the page with it.
+  const spec = { ...scene, title: 'other', tracks: [] }
+  const other = await call('editor_project_create', { spec })
+  assert.equal((await use('list_projects_and_models', { switch_job_id: other })).active_job_id, other)
+  await page.waitForURL(url => url.searchParams.get('project') === other)
+  await use('upsert_node', { module_id: 'basic-shape' })
+  await sleep(2500)
+  const tracks = async jobId => (await call('foundry_get_composition', { jobId })).tracks.length
+  assert.deepEqual([await tracks(id), await tracks(other)], [scene.tracks.length, 1])
   assert.deepEqual(faults, [])
+})
+
+test('an edit, then quitting at once, and the page has no time to save', { timeout: 60000 }, async () => {
+  const scene = { width: 1920, height: 1080, fps: 60, total_frames: 540, tracks: [], title: 'saved' }
+  const first = await startProgram(process.env.APP_DRIVER, ['--no-window'])
+  const ask = (name, args) => first.ask({ do: 'call', name, args })
+  const id = await ask('editor_project_create', { spec: scene })
+  await sleep(5)
+  const payload = { active_job_id: id, composition: { ...scene, title: 'last' } }
+  await ask('editor_mcp_sync_state', { payload })
+  const ended = new Promise(done => first.child.once('exit', done))
+  await first.ask({ do: 'quit' })
+  first.child.stdin.end()
+  await ended
+
+  const second = await startProgram(process.env.APP_DRIVER, ['--no-window'], {}, first.data)
+  const stored = await second.ask({ do: 'call', name: 'foundry_get_composition', args: { jobId: id } })
+  second.stop()
+  assert.equal(stored.title, 'last')
 })

@@ -28,6 +28,7 @@ EditorToolReply apply_scene_json(App& app, const stage::JsonValue& args);
 // Modules
 EditorToolReply save_custom_module(App& app, const stage::JsonValue& args);
 EditorToolReply check_module_code(App& app, const stage::JsonValue& args);
+EditorToolReply get_module_contract(App& app, const stage::JsonValue& args);
 
 // What the page does
 EditorToolReply edit_history(App& app, const stage::JsonValue& args);

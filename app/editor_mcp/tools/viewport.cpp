@@ -78,8 +78,8 @@ EditorToolReply control_viewport(App& app, const JsonValue& args) {
                       {"current_frame", view.current_frame},
                       {"playing", view.playing},
                       {"view_mode", view.view_mode},
-                      {"selected_track_id", or_null(view.selected_track_id)},
-                      {"active_screen_id", or_null(view.active_screen_id)},
+                      {"selected_track_id", text_or_null(view.selected_track_id)},
+                      {"active_screen_id", text_or_null(view.active_screen_id)},
                       {"aspect_ratio", json_at(scene.composition, {"aspect_ratio"})},
                       {"total_frames", json_at(scene.composition, {"total_frames"})}};
     }));

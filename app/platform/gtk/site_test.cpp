@@ -25,7 +25,8 @@ TEST(Site, ReachesNothingOfOursAndHandsOverByARefusedAddress) {
     setenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS", "1", true);  // it needs user namespaces
     ChildCommand command = {.program = "Xvfb", .output = true};
     command.add({"-displayfd", "1", "-screen", "0", "1200x900x24", "-nolisten", "tcp"});
-    auto display = start_child(command);
+    // As long as the process lives: the desktop's libraries end it when their display goes.
+    auto& display = *new auto(start_child(command));
     ASSERT_TRUE(display);
     std::string number;
     ASSERT_EQ(display->read_line(number, 10s).value(), ChildLine::Read);

@@ -29,4 +29,18 @@ export function mendPresses() {
     },
     true,
   )
+  // What is pressed may take the field away in which somebody writes, as a clip does with the properties of another one. The
+  // web view doesn't tell a field that goes, and its words would be lost: it is left before.
+  addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      const field = document.activeElement
+      const area = target instanceof Element && target.closest('[data-area]')
+      if (area && field?.matches('input, textarea') && field.closest('[data-area]') !== area)
+        (field as HTMLInputElement).blur()
+    },
+    true,
+  )
+  // The system's own drag of a link or picture leads nowhere, and after it the window hears no press until Escape.
+  addEventListener('dragstart', event => event.target instanceof Element && event.preventDefault())
 }

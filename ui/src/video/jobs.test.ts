@@ -60,5 +60,5 @@ test('all words are looked for, in titles, channels and tags', () => {
 })
 
 test('times are told as players tell them', () => {
-  expect([0, 61.9, 3661].map(clock)).toEqual(['0:00', '1:01', '1:01:01'])
+  expect([0, 61.9, 3661, -5].map(clock)).toEqual(['0:00', '1:01', '1:01:01', '0:00'])
 })

@@ -116,7 +116,8 @@ export function find(jobs: VideoJobEntry[], words: string, order?: Order): Video
 
 // ---- Numbers
 
-export const clock = (seconds: number) => {
+export const clock = (time: number) => {
+  const seconds = Math.max(0, time) // agents answer any
   const [hours, minutes, rest] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, Math.floor(seconds) % 60]
   const end = `${rest}`.padStart(2, '0')
   return hours ? `${hours}:${`${minutes}`.padStart(2, '0')}:${end}` : `${minutes}:${end}`

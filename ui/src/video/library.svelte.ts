@@ -1,5 +1,5 @@
 // The library of videos as its page sees it. Events change a row at once; the list is read again when a work has ended.
-import { SvelteMap } from 'svelte/reactivity'
+import { SvelteMap, SvelteSet } from 'svelte/reactivity'
 import { floating } from '../kit/floating.svelte'
 import { Pref } from '../kit/prefs.svelte'
 import { router } from '../kit/router.svelte'
@@ -16,6 +16,7 @@ class Library {
   jobs = $state.raw<VideoJobEntry[] | null>(null)
   fault = $state('')
   progress = new SvelteMap<string, Progress>()
+  looking = new SvelteSet<string>() // videos whose frames are looked at more closely, which their jobs don't tell
   over = $state(false) // files are held over the window
   words = $state('')
   only = $state<Domain | 'failed' | 'waiting' | ''>('')
@@ -152,6 +153,12 @@ class Library {
     await this.read()
     for (const fault of [...faults].slice(0, 3)) floating.complain(fault)
     if (ids[0] && router.query.get('open') === jobs[0]?.id) this.open(ids[0]) // the new one takes its place
+  }
+  async look(id: string, fps: number, startSec: number | null, endSec: number | null) {
+    this.looking.add(id)
+    const asked = call('video_analyze_frames', { id, fps, startSec, endSec })
+    await asked.catch(failure => floating.complain(refusal(failure).message))
+    this.looking.delete(id)
   }
   // What it teaches is put in order anew; what was heard stays.
   async relearn(ids: string[]) {

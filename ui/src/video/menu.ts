@@ -16,7 +16,14 @@ export const copy = (text: string, said = '복사했습니다') =>
 
 export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
   ...(isLearned(job)
-    ? [{ name: '다시 정리', icon: 'refresh-cw', disabled: !!workOn(job), run: () => void library.relearn([job.id]) }]
+    ? [
+        {
+          name: '다시 정리',
+          icon: 'refresh-cw',
+          disabled: !!workOn(job) || library.looking.has(job.id),
+          run: () => void library.relearn([job.id]),
+        },
+      ]
     : []),
   ...(hasFailed(job) ? [{ name: '다시 분석', icon: 'refresh-cw', run: () => void library.again([job]) }] : []),
   ...(/^https?:/.test(job.source)

@@ -6,21 +6,15 @@ import { floating } from '../../kit/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { heardLength, musicKey, type Sound } from '../../sound/sounds'
 import { newClip } from '../scene/edits/media'
-import { endOf } from '../scene/edits/length'
 import { placeClips, type How } from '../scene/edits/place'
 import { importMedia, placeMedia, type Spot } from '../scene/media'
 import type { TimelineModule } from '../scene/modules'
-import { playhead } from '../scene/playhead.svelte'
+import { here, playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import type { ClipKind } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { favourites } from './favourites.svelte'
 
-// Where the playhead stands; on the last picture that means behind it.
-export function here(): number {
-  const end = endOf(reel.scene)
-  return end && playhead.frame === end - 1 ? end : playhead.frame
-}
 // What is put there next follows.
 export function placeHere(items: readonly EditorMediaEntry[], how: How = 'place') {
   const at = here()

@@ -1,7 +1,7 @@
 // Copied clips, also from one project to another while the program runs. Media belong to their project.
 import { shifted } from './edits/shift'
 import { copies, placeClips } from './edits/place'
-import { playhead } from './playhead.svelte'
+import { here } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
@@ -14,6 +14,7 @@ export const hasCopied = () => usable().length > 0
 export const copyClips = () => void (copied = { clips: selection.clips, from: reel.id })
 export function pasteClips() {
   const first = Math.min(...usable().map(clip => clip.start_frame))
-  const clips = copies(usable()).map(clip => shifted(clip, playhead.frame - first))
+  const at = here()
+  const clips = copies(usable()).map(clip => shifted(clip, at - first))
   if (reel.change('붙여넣기', placeClips(clips))) selection.all(clips.map(({ id }) => id))
 }

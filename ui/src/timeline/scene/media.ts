@@ -8,7 +8,7 @@ import { carried } from './carrying.svelte'
 import { placeClips, type How } from './edits/place'
 import { clipsOf } from './edits/media'
 import { remove } from './edits/remove'
-import { playhead } from './playhead.svelte'
+import { here } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
@@ -47,7 +47,7 @@ export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> 
 // One after the other; each film with its sound.
 export function placeMedia(
   items: readonly EditorMediaEntry[],
-  { at = playhead.frame, layer, how = 'place' }: Spot = {},
+  { at = here(), layer, how = 'place' }: Spot = {},
 ) {
   const clips = clipsOf(items, reel.scene.fps, at, layer)
   if (!clips.length) return

@@ -11,10 +11,10 @@ export interface TimelineModule extends Module {
   updated_at?: number
 }
 
-// An own one takes the place of a built-in one with its id.
+// An own one takes the place of a built-in one with its id. Films are cut also while the own ones can't be read.
 export async function listModules(): Promise<TimelineModule[]> {
   const [own, { modules }] = await Promise.all([
-    call('foundry_list_modules') as Promise<TimelineModule[]>,
+    call('foundry_list_modules').catch(() => []) as Promise<TimelineModule[]>,
     import('../../frames/modules'),
   ])
   const taken = new Set(own.map(({ id }) => id))

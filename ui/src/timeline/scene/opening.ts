@@ -1,5 +1,6 @@
 // Scenes as they come in: from the store, from tools, from versions.
 import { endIsIncluded, halfOpen } from '../../frames/player/order'
+import { wholeLength } from './edits/length'
 import type { Scene } from './scene'
 
 // A new project, as the program's own blank scene but for its form.
@@ -46,7 +47,7 @@ function complete(scene: Scene): Scene {
       ? clip
       : { ...clip, params: clip.params ?? {}, keyframes: clip.keyframes ?? [], muted: !!clip.muted },
   )
-  return { ...whole, half_open: scene.half_open, screens: scene.screens ?? [], tracks }
+  return wholeLength({ ...whole, half_open: scene.half_open, screens: scene.screens ?? [], tracks })
 }
 export const opened = (scene: Scene): Scene => halfOpen(complete(scene))
 

@@ -1,5 +1,6 @@
 // Where the film stands, in frames, and playing it.
 import { soon } from '../../kit/canvas'
+import { endOf } from './edits/length'
 import { reel } from './reel.svelte'
 import { sound } from './sound.svelte'
 
@@ -95,3 +96,9 @@ class Playhead {
   }
 }
 export const playhead = new Playhead()
+
+// Where new clips go: where it stands, but on the last picture behind that.
+export function here(): number {
+  const end = endOf(reel.scene)
+  return end && playhead.frame === end - 1 ? end : playhead.frame
+}

@@ -29,6 +29,8 @@ const listMedia = (projectId: string): Promise<EditorMediaEntry[]> =>
     return []
   })
 
+const guarded = '원래 내용을 지키려고 저장을 막았어요'
+
 class Reel {
   #history = $state.raw<History>(begun(blank(''), 0))
   #draft = $state.raw<Scene | null>(null)
@@ -58,7 +60,7 @@ class Reel {
   moduleOf = (clip: Clip): TimelineModule | undefined => this.#modules.get(clip.module_id)
 
   saving = new Saving(async (scene, manual) => {
-    if (this.failure) return
+    if (this.failure) throw new Error(guarded)
     await call('editor_project_save', { id: scene.job_id, spec: scene, manual })
     // Files that clips name again are in the project again.
     const there = new Set(this.media.map(({ id }) => id))
@@ -148,6 +150,7 @@ class Reel {
   // False when it changed nothing.
   change(label: string, edit: Edit, ai = false): boolean {
     this.#draft = null
+    if (this.failure && !ai) floating.complain(guarded)
     if (this.failure || (this.looked && !ai)) return false
     const before = this.scene
     let scene: Scene

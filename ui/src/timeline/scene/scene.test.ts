@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { begun, stepped, withoutAi } from './history'
+import { settled } from './edits/length'
 import { newClip } from './edits/media'
 import { merged } from './merge'
 import { blank, opened, takenIn } from './opening'
@@ -40,6 +41,14 @@ test('old ends are read as they were meant', () => {
   const shown = scene(clip('a', 0, 59), clip('b', 60, 90))
   const given = scene(clip('a', 0, 59), clip('b', 60, 90), clip('c', 90, 99), clip('d', 100, 120))
   expect(takenIn(given, shown).tracks.map(clip => clip.end_frame)).toEqual([59, 90, 100, 120])
+})
+
+test('a film is whole frames long, whoever made it', () => {
+  const given = { ...scene(clip('a', 0, 100.4)), total_frames: 100.4 }
+  expect([opened(given).total_frames, takenIn(given, scene()).total_frames]).toEqual([100, 100])
+  const before = scene(clip('a'))
+  expect(settled(before, given).total_frames).toBe(100)
+  expect(settled(before, { ...before, tracks: [clip('a', 0, 700.6)] }).total_frames).toBe(701)
 })
 
 test('steady work is saved 2 s after its first change, and one save waits for the other', async () => {

@@ -313,8 +313,11 @@ export const facts: Kind = {
   ],
 }
 
-// Words of the program that stand for something.
-const list = (text: string) => Object.fromEntries(text.split(', ').map(each => each.split(': ') as [string, string]))
+// Words of the program that stand for something. An answer may hold any other, "constructor" too.
+const list = (text: string): Record<string, string> => ({
+  __proto__: null,
+  ...Object.fromEntries(text.split(', ').map(each => each.split(': '))),
+})
 export const choices: Record<string, Record<string, string>> = {
   role: list('core_rule: 원칙, error_recipe: 오류 풀기, anti_pattern: 하지 말 것'),
   layout: list(

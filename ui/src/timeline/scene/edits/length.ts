@@ -5,9 +5,15 @@ import { keptTransitions } from './transitions'
 const longest = 2_000_000 // frames
 export const endOf = ({ tracks }: Scene): number => tracks.reduce((end, clip) => Math.max(end, clip.end_frame), 0)
 
+// Agents may count in parts of frames. The list of versions leaves out whatever has such a length.
+export const wholeLength = (scene: Scene): Scene => {
+  const total_frames = Math.max(1, Math.min(longest, Math.round(scene.total_frames)))
+  return total_frames === scene.total_frames ? scene : { ...scene, total_frames }
+}
+
 // What follows from every edit. Those that say how long the film is to be are left alone.
 export const settled = (before: Scene, after: Scene): Scene =>
-  after === before ? after : fitted(before, keptTransitions(after))
+  after === before ? after : wholeLength(fitted(before, keptTransitions(after)))
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
   const [was, is] = [endOf(before), endOf(after)]

@@ -1,0 +1,98 @@
+// A film out of a scene of the timeline at 1920 x 1080, against the slower of its two halves alone: drawing it for an
+// encoder that only swallows, and encoding such frames from a file. Then the same film with all finishing.
+// Usage: node bench/films.mjs build/release/app/driver/app-driver [frames]
+import { execFileSync } from 'node:child_process'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { startDisplay, startProgram } from '../ui/tests/start.mjs'
+
+const [width, height, fps, frames] = [1920, 1080, 30, Number(process.argv[3] ?? 900)]
+const title = {
+  id: 'title',
+  kind: 'anim-plugin',
+  params_schema: [],
+  default_params: {},
+  code_js: `const box = host.domLayer.appendChild(document.createElement('div'))
+box.textContent = 'The first ferry'
+return {
+  seek(frame, progress) {
+    box.style.cssText = 'position: absolute; inset: 0; display: grid; place-items: center; font: 800 160px sans-serif; color: #fff; background: linear-gradient(' + progress * 360 + 'deg, #14304a, #c2603c); letter-spacing: ' + progress * 20 + 'px'
+  },
+  updateParams() {},
+  dispose() {
+    box.remove()
+  },
+}`,
+}
+const clip = {
+  id: 'a',
+  label: 'a',
+  module_id: 'title',
+  kind: 'anim-plugin',
+  layer: 1,
+  start_frame: 0,
+  end_frame: frames,
+}
+const tracks = [{ ...clip, muted: false, keyframes: [], transform: null, params: {} }]
+const composition = { width, height, fps, total_frames: frames, background_color: '#101418', half_open: true, tracks }
+const optics = { bloom: 0.35, lens_distortion: 0.1, chromatic_aberration: 0.12, grain: 0.04, dither: true }
+
+const folder = mkdtempSync(join(tmpdir(), 'films-'))
+const display = await startDisplay('1600x1000')
+
+// Frames a second from the first one on: what the windows take to start is told apart.
+async function exported(env, more = {}) {
+  const program = await startProgram(process.argv[2], [], { ...display.env, ...env })
+  try {
+    const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+    const begun = performance.now()
+    const path = join(folder, 'film.mp4')
+    const spec = { title: '', output_path: path, width, height, fps, from: 0, to: frames, codec: 'h264', quality: 80 }
+    const scene = { composition, modules: [title], media: {} }
+    await call('editor_render_enqueue', { spec: { ...spec, audio: [], scene, ...more } })
+    for (let first = 0; ; await sleep(20)) {
+      const [job] = await call('editor_render_list')
+      if (job.done) first ||= performance.now()
+      if (job.state === 'error') throw new Error(job.error)
+      if (job.state === 'done') return [(performance.now() - first) / 1000, (first - begun) / 1000]
+    }
+  } finally {
+    program.stop()
+  }
+}
+
+function encoded() {
+  const raw = join(folder, 'frames.raw'),
+    ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args])
+  const form = ['-f', 'rawvideo', '-pix_fmt', 'bgra', '-s', `${width}x${height}`, '-r', `${fps}`]
+  ffmpeg('-ss', '1', '-i', join(folder, 'film.mp4'), '-frames:v', '30', ...form, raw)
+  const begun = performance.now()
+  const same = ['-vf', 'scale=out_color_matrix=bt709:out_range=tv,format=yuv420p', '-c:v', 'libx264', '-preset', 'fast']
+  const loops = ['-stream_loop', `${Math.ceil(frames / 30) - 1}`]
+  ffmpeg(...loops, ...form, '-i', raw, ...same, '-crf', '17', '-g', '60', join(folder, 'again.mp4'))
+  return (performance.now() - begun) / 1000
+}
+
+try {
+  const idle = join(folder, 'idle')
+  mkdirSync(idle)
+  writeFileSync(join(idle, 'ffmpeg'), '#!/bin/bash\ncat > /dev/null\ntouch "${@: -1}"\n')
+  chmodSync(join(idle, 'ffmpeg'), 0o755)
+
+  const [film, start] = await exported({})
+  const encoding = encoded()
+  const [drawing] = await exported({ PATH: idle + delimiter + process.env.PATH })
+  const [finished] = await exported({}, { optics })
+  const told = seconds => `${seconds.toFixed(1)} s, ${(frames / seconds).toFixed(1)} frames a second`
+  console.log(`first frame after ${start.toFixed(1)} s`)
+  console.log(`film       ${told(film)}`)
+  console.log(`encoding   ${told(encoding)}`)
+  console.log(`drawing    ${told(drawing)}`)
+  console.log(`finished   ${told(finished)}`)
+  console.log(`film against its slower half: ${(film / Math.max(encoding, drawing)).toFixed(2)} (goal 1.3)`)
+} finally {
+  display.stop()
+  rmSync(folder, { recursive: true, force: true })
+}
