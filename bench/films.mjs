@@ -81,16 +81,16 @@ try {
   writeFileSync(join(idle, 'ffmpeg'), '#!/bin/bash\ncat > /dev/null\ntouch "${@: -1}"\n')
   chmodSync(join(idle, 'ffmpeg'), 0o755)
 
+  const tell = (name, seconds) =>
+    console.log(`${name.padEnd(10)} ${seconds.toFixed(1)} s, ${(frames / seconds).toFixed(1)} frames a second`)
   const [film, start] = await exported({})
-  const encoding = encoded()
-  const [drawing] = await exported({ PATH: idle + delimiter + process.env.PATH })
-  const [finished] = await exported({}, { optics })
-  const told = seconds => `${seconds.toFixed(1)} s, ${(frames / seconds).toFixed(1)} frames a second`
   console.log(`first frame after ${start.toFixed(1)} s`)
-  console.log(`film       ${told(film)}`)
-  console.log(`encoding   ${told(encoding)}`)
-  console.log(`drawing    ${told(drawing)}`)
-  console.log(`finished   ${told(finished)}`)
+  tell('film', film)
+  const encoding = encoded()
+  tell('encoding', encoding)
+  const [drawing] = await exported({ PATH: idle + delimiter + process.env.PATH })
+  tell('drawing', drawing)
+  tell('finished', (await exported({}, { optics }))[0])
   console.log(`film against its slower half: ${(film / Math.max(encoding, drawing)).toFixed(2)} (goal 1.3)`)
 } finally {
   display.stop()

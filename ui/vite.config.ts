@@ -1,11 +1,12 @@
 import { svelte } from '@sveltejs/vite-plugin-svelte'
 import { defineConfig } from 'vitest/config'
+import { licenses } from './licenses.ts'
 
 export default defineConfig({
   publicDir: 'static',
   cacheDir: '../node_modules/.vite',
   server: { fs: { allow: ['..'] } },
-  plugins: [svelte({ compilerOptions: { runes: true } })],
+  plugins: [svelte({ compilerOptions: { runes: true } }), licenses()],
   build: {
     outDir: 'build',
     emptyOutDir: true,

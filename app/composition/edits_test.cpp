@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "base/json/member.h"
+#include "composition/ai_node.h"
 #include "composition/clips.h"
 #include "composition/module_check.h"
 #include "composition/screens.h"
@@ -222,6 +223,24 @@ TEST(ModuleCheck, ProblemsAreToldByPaneAndLine) {
     EXPECT_EQ(module_check_problems_text(reply, false)->text, "3번째 줄: x / y / z");
     EXPECT_TRUE(module_check_problems_text(reply, false)->has_endless_loop);
     EXPECT_FALSE(module_check_problems_text(json(R"({"problems":[]})"), true));
+}
+
+TEST(AiNode, AWholeClipComesOutOfAnything) {
+    const std::string_view empty =
+        R"({"end_frame":180,"force_wireframe":false,"gizmo_bounds":null,"id":"","keyframes":[],"kind":"","label":"",)"
+        R"("layer":2,"module_id":"","muted":false,"params":{},"start_frame":0,"transform":null})";
+    EXPECT_EQ(json_text(read_ai_node({})), empty);
+    EXPECT_EQ(
+        json_text(read_ai_node(json(
+            R"({"layer":3.0,"end_frame":"240","muted":"true","params":"x","params_json":"{","motion_channels":[]})"))),
+        empty);
+    const JsonValue read = read_ai_node(json(
+        R"({"layer":-5,"params_json":" [1] ","params":{},"keyframes":[5,{"value":5,"bezier":[0.2,"x",0.8,1,1]}]})"));
+    EXPECT_EQ(whole_at(read, {"layer"}), -5);
+    EXPECT_EQ(json_text(json_at(read, {"params"})), "[1]");
+    EXPECT_EQ(json_text(json_at(read, {"keyframes"})),
+              R"([{"bezier":[0.16,1.0,0.3,1.0],"frame":0,"prop":"","value":0.0},)"
+              R"({"bezier":[0.2,0.8,1.0,1.0],"frame":0,"prop":"","value":5.0}])");
 }
 
 }  // namespace app

@@ -40,8 +40,9 @@ constexpr std::string_view forwarded[] = {
     "edit_timeline",  "edit_module_code", "make_versions", "manage_brand", "manage_captions", "manage_media",
     "manage_project", "manage_sound",     "render_video",  "run_command",  "use_template"};
 
-bool may_call(std::string_view name, const JsonValue& session) {
+bool may_call(std::string_view name, const JsonValue& args, const JsonValue& session) {
     if (!flag_at(session, {"read_only"})) return true;
+    if (args.find("set_favorite")) return false;  // the one thing that a reading tool changes
     const auto& entries = timeline_tool_entries();
     const auto entry = std::ranges::find(entries, name, &ToolEntry::name);
     return entry == entries.end() || entry->reads;
@@ -60,7 +61,7 @@ void refresh_state(App& app) {
 
 EditorToolReply editor_mcp_call_tool(App& app, std::string_view name, JsonValue args,
                                      const JsonValue& session) {
-    if (!may_call(name, session)) return fail("읽기 전용 대화에서는 편집할 수 없습니다.");
+    if (!may_call(name, args, session)) return fail("읽기 전용 대화에서는 편집할 수 없습니다.");
     if (!args.get<JsonValue::Object>()) args = JsonValue::Object();
     refresh_state(app);
     if (const auto* row = std::ranges::find(rows, name, &EditorToolRow::name); row != std::end(rows)) {

@@ -7,6 +7,8 @@
 #include "editor_mcp/catalogue.h"
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
+#include "editor_mcp/tools/module_trial.h"
+#include "foundry/tasks.h"
 #include "stage_mcp/catalogue.h"
 
 namespace fs = std::filesystem;
@@ -96,11 +98,22 @@ Answer<void> editor_mcp_clear_logs(Caller& caller) {
     return {};
 }
 
+Answer<JsonValue> foundry_synthesize_module(Caller& caller, const std::string& text, const std::string& kind,
+                                            const std::optional<std::string>& job) {
+    ModuleWish wish = {.text = text, .kind = kind, .job = job};
+    for (const JsonValue& module : editor_modules_snapshot(caller.app)) {
+        wish.taken.emplace_back(text_at(module, {"id"}));
+    }
+    return TRY(synthesize_foundry_module(
+        caller.app, wish, [&](const JsonValue& module) { return prerun_module_check(caller.app, module); }));
+}
+
 constexpr CommandRow rows[] = {
     row<editor_mcp_status>("editor_mcp_status"),
     row<editor_mcp_sync_state, "payload">("editor_mcp_sync_state"),
     row<editor_mcp_register_builtins, "modules">("editor_mcp_register_builtins"),
     row<editor_mcp_clear_logs>("editor_mcp_clear_logs"),
+    row<foundry_synthesize_module, "promptText", "kind", "jobId">("foundry_synthesize_module"),
 };
 
 }  // namespace

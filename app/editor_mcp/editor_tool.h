@@ -1,6 +1,6 @@
 // One tool of the timeline editor, as agents call it.
 //
-//     constexpr EditorToolRow rows[] = {{"get_composition", get_composition}, …};
+//     constexpr EditorToolRow rows[] = {{"get_scene_info", get_scene_info}, …};
 #pragma once
 
 #include <span>

@@ -62,14 +62,21 @@ struct McpCall {
     JsonValue result(JsonValue value) const { return jsonrpc_success_response(id, std::move(value)); }
 };
 
+std::string instructions(const McpCall& call) {
+    if (call.is_live()) return std::string(live_instructions);
+    if (!call.has_timeline) return std::string(stage_instructions);
+    std::string text(editor_instructions);
+    text += module_formats_guide();
+    text += code_js_contract();
+    return text;
+}
+
 JsonValue initialize(const McpCall& call) {
     const std::string_view wanted = text_at(call.params, {"protocolVersion"});
     const Object unchanging = {{"listChanged", false}};
     return call.result(Object{
         {"capabilities", Object{{"resources", unchanging}, {"tools", unchanging}}},
-        {"instructions", call.is_live()      ? live_instructions
-                         : call.has_timeline ? editor_instructions
-                                             : stage_instructions},
+        {"instructions", instructions(call)},
         {"protocolVersion", wanted.empty() ? default_protocol : wanted},
         {"serverInfo", Object{{"name", server_name}, {"version", server_version}}},
     });
@@ -80,7 +87,8 @@ JsonValue list_tools(const McpCall& call) {
         {"tools", call.has_timeline ? editor_mcp_tool_catalog() : stage_tool_catalog(call.is_live())}});
 }
 
-// What the timeline editor lets agents read, while a project is open there.
+// What the timeline editor lets agents read. An agent asks for the list once, perhaps before a project is
+// open.
 struct McpResource {
     std::string_view uri, name, about, type;
     std::string (*read)(App& app);
@@ -106,7 +114,7 @@ constexpr McpResource resources[] = {
 JsonValue list_resources(const McpCall& call) {
     Array list;
     for (const McpResource& each : resources) {
-        if (!call.has_timeline) break;
+        if (call.endpoint.stage_mode) break;
         list.push_back(Object{
             {"uri", each.uri}, {"name", each.name}, {"description", each.about}, {"mimeType", each.type}});
     }
@@ -116,7 +124,7 @@ JsonValue list_resources(const McpCall& call) {
 JsonValue read_resource(const McpCall& call) {
     const std::string_view uri = text_at(call.params, {"uri"});
     const auto* found = std::ranges::find(resources, uri, &McpResource::uri);
-    if (call.has_timeline && found != std::end(resources)) {
+    if (!call.endpoint.stage_mode && found != std::end(resources)) {
         Object content = {{"uri", uri}, {"mimeType", found->type}, {"text", found->read(call.app)}};
         return call.result(Object{{"contents", Array{std::move(content)}}});
     }

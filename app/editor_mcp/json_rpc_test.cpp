@@ -70,6 +70,8 @@ TEST_F(Agents, MessagesGetTheirAnswers) {
          R"("protocolVersion":"1999")"},
         {R"({"id":1,"method":"initialize"})", R"("protocolVersion":"2025-03-26")"},
         {R"({"id":1,"method":"resources/read"})", R"("Unknown resource URI: ")"},
+        {R"({"id":1,"method":"resources/list"})", "mivex://editor/runtime-contract"},
+        {R"({"id":1,"method":"resources/list"})", R"("resources":[])", stage},
         {R"({"id":1,"method":"resources/read"})", R"("Unknown resource")", stage},
         {R"({"id":1,"method":"tools/call","params":{"name":"get_editor_status"}})", "Unknown stage tool",
          stage},

@@ -273,7 +273,10 @@ const FolderLife editor_mcp_life = {
         },
     // A page that hangs or was killed has saved nothing of its last seconds.
     .end = save_editor_copy,
-    .page_ended = [](App& app, const std::string&) { save_editor_copy(app); },
+    .page_ended =
+        [](App& app, const std::string& window) {
+            if (window == "main") save_editor_copy(app);
+        },
 };
 
 }  // namespace app

@@ -139,12 +139,15 @@ void finish_planes(const Planes& picture, const OpticsParams& params, uint8_t* p
 
 }  // namespace
 
-SubframeAccumulator::SubframeAccumulator(FrameSize size)
-    : size_(size),
-      colour_sums_(size_t(size.width) * size.height * 3),
-      alpha_sums_(size_t(size.width) * size.height) {}
+SubframeAccumulator::SubframeAccumulator(FrameSize size, std::shared_ptr<OpticsDevice> device)
+    : size_(size), device_(std::move(device)) {
+    if (device_) return;
+    colour_sums_.resize(size_t(size.width) * size.height * 3);
+    alpha_sums_.resize(size_t(size.width) * size.height);
+}
 
-void SubframeAccumulator::push(const uint8_t* pixels) {
+OpticsResult SubframeAccumulator::push(const uint8_t* pixels) {
+    if (device_) return device_->add(sum_, size_, pixels);
     each_row(size_.height, [&](uint32_t y) {
         const size_t width = size_.width, at = y * width;
         optics_accumulate_band({{pixels + at * 4, width * 4},
@@ -153,9 +156,12 @@ void SubframeAccumulator::push(const uint8_t* pixels) {
                                 srgb_decode_table()});
     });
     ++count_;
+    return {};
 }
 
-void SubframeAccumulator::finish(uint8_t* pixels, const OpticsSpec& optics, uint32_t seed) {
+OpticsResult SubframeAccumulator::finish(uint8_t* pixels, const OpticsSpec& optics, uint32_t seed) {
+    const OpticsParams params = resolve_optics_params(optics, seed);
+    if (device_) return device_->finish(sum_, size_, pixels, params);
     const Planes picture(size_.width, size_.height);
     each_row(size_.height, [&](uint32_t y) {
         const size_t width = size_.width;
@@ -165,16 +171,24 @@ void SubframeAccumulator::finish(uint8_t* pixels, const OpticsSpec& optics, uint
         for (size_t x = 0; x < width; ++x)
             for (int c = 0; c < 3; ++c) rows[c][x] = colours[x * 3 + c];
     });
-    finish_planes(picture, resolve_optics_params(optics, seed), pixels);
+    finish_planes(picture, params, pixels);
+    return {};
 }
 
-void apply_optics_single_frame(FrameSize size, uint8_t* pixels, const OpticsSpec& optics, uint32_t seed) {
-    if (!optics_activity(optics).finishes) return;
+OpticsResult apply_optics_single_frame(FrameSize size, uint8_t* pixels, const OpticsSpec& optics,
+                                       uint32_t seed, const std::shared_ptr<OpticsDevice>& device) {
+    if (!optics_activity(optics).finishes) return {};
+    if (device) {
+        OpticsDevice::Sum sum;
+        TRY(device->add(sum, size, pixels));
+        return device->finish(sum, size, pixels, resolve_optics_params(optics, seed));
+    }
     const Planes picture(size.width, size.height);
     each_row(size.height, [&](uint32_t y) {
         loops().decode_row(pixels + size_t(y) * size.width * 4, srgb_decode_table().data(), picture, y);
     });
     finish_planes(picture, resolve_optics_params(optics, seed), pixels);
+    return {};
 }
 
 }  // namespace app

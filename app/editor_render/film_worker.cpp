@@ -111,7 +111,7 @@ void FilmWorker::deliver_frame(const std::string& label, uint32_t done, Captured
     const std::shared_ptr<Blur> blur = found;
     guard.unlock();
     std::unique_lock blurring(blur->lock);
-    blur->sums.push(pixels.data());
+    if (const auto added = blur->sums.push(pixels.data()); !added) return fail(label, added.error());
     blur->samples.insert(*piece % samples);
     if (blur->samples.size() < samples) {
         blurring.unlock();
@@ -122,12 +122,12 @@ void FilmWorker::deliver_frame(const std::string& label, uint32_t done, Captured
 
 void FilmWorker::finish(uint32_t place, CapturedPixels pixels, Blur* blur) {
     const uint32_t seed = work_.frames[place];
-    if (blur)
-        blur->sums.finish(pixels.data(), work_.optics, seed);
-    else
-        apply_optics_single_frame(work_.size, pixels.data(), work_.optics, seed);
+    const OpticsResult done =
+        blur ? blur->sums.finish(pixels.data(), work_.optics, seed)
+             : apply_optics_single_frame(work_.size, pixels.data(), work_.optics, seed, work_.device);
     std::lock_guard guard(lock_);
     blurs_.erase(place);
+    if (!done && !failure_) failure_ = done.error();
     if (place >= taken_) finished_[place] = std::move(pixels);
     changed_.notify_all();
 }

@@ -17,6 +17,7 @@ struct FilmWork {
     stage::FrameSize size;
     FrameSelection frames;
     OpticsSpec optics;
+    std::shared_ptr<OpticsDevice> device = nullptr;  // that finishes them
     uint32_t ahead = 2;  // how many frames may be drawn before the oldest of them is taken
 };
 
@@ -51,7 +52,7 @@ class FilmWorker : public RenderWorker {
         Clock::time_point heard = Clock::now();
     };
     struct Blur {
-        explicit Blur(const FilmWork& work) : sums(work.size) {}
+        explicit Blur(const FilmWork& work) : sums(work.size, work.device) {}
         std::mutex lock;
         SubframeAccumulator sums;
         std::set<uint32_t> samples;

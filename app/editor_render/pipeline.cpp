@@ -139,7 +139,7 @@ RenderResult write_film(RenderEntry& entry, FilmWorker& worker, FilmWindows& win
     return {};
 }
 
-RenderResult draw_film(RenderEntry& entry, ChildProcess& encoder) {
+RenderResult draw_film(RenderEntry& entry, ChildProcess& encoder, std::shared_ptr<OpticsDevice> device) {
     const RenderSpec& spec = *entry.spec;
     const FrameSize size = {spec.width, spec.height};
     const FrameSelection frames = select_output_frames(spec);
@@ -150,24 +150,27 @@ RenderResult draw_film(RenderEntry& entry, ChildProcess& encoder) {
                  .size = size,
                  .frames = frames,
                  .optics = spec.optics,
+                 .device = std::move(device),
                  .ahead = frames_ahead(windows_for_all, samples)});
     FilmWindows windows(entry.app, worker, size, painting_for(spec.scene));
     TRY(windows.open(windows_for_all));
     return write_film(entry, *worker, windows, encoder, frames.count);
 }
 
-}  // namespace
+std::string encoder_label(std::string_view encoder, bool finishes, const OpticsDevice* device) {
+    if (!finishes) return std::string(encoder);
+    return device ? fill("{} + dawn ({})", encoder, device->name()) : fill("{} + cpu-optics", encoder);
+}
 
-RenderResult run_encoder_pipeline(RenderEntry& entry, ChildCommand command, std::string_view encoder) {
-    command.cancel = entry.cancel;
+RenderResult run_once(RenderEntry& entry, const ChildCommand& command, std::string_view encoder,
+                      const std::shared_ptr<OpticsDevice>& device) {
     auto child = start_child(command);
     if (!child) return fail(fill("인코더를 시작하지 못했어요: {}", io_error_text(child.error())));
     entry.change([&](RenderJob& job) {
-        const bool finishes = optics_activity(entry.spec->optics).finishes;
-        job.encoder = std::string(encoder) + (finishes ? " + cpu-optics" : "");
+        job.encoder = encoder_label(encoder, optics_activity(entry.spec->optics).finishes, device.get());
         job.done = 0;
     });
-    const RenderResult drawn = draw_film(entry, *child);
+    const RenderResult drawn = draw_film(entry, *child, device);
     clear_frame_streams();
     if (!drawn) child->kill();
     const auto exit = child->wait();
@@ -179,6 +182,17 @@ RenderResult run_encoder_pipeline(RenderEntry& entry, ChildCommand command, std:
     if (!exit) return fail(io_error_text(exit.error()));
     if (!exit->succeeded()) return fail(fill("인코딩에 실패했어요\n{}", error_lines(*exit, 6)));
     return {};
+}
+
+}  // namespace
+
+RenderResult run_encoder_pipeline(RenderEntry& entry, ChildCommand command, std::string_view encoder) {
+    command.cancel = entry.cancel;
+    const auto device = optics_activity(entry.spec->optics).finishes ? OpticsDevice::find() : nullptr;
+    const RenderResult done = run_once(entry, command, encoder, device);
+    // All over again: half a film from the card and half from the processor would show.
+    const bool again = !done && done.error() == optics_lost && !entry.cancel->cancelled();
+    return again ? run_once(entry, command, encoder, nullptr) : done;
 }
 
 RenderResult run_ffmpeg_to_end(const RenderEntry& entry, ChildCommand command, std::string_view message) {

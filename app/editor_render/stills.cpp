@@ -28,6 +28,8 @@ constexpr auto max_idle = 240s;        // then the window closes
 constexpr auto look_interval = 500ms;  // for a window that says nothing
 constexpr std::string_view silent_text = "화면을 그리는 창이 응답하지 않아요";
 
+using FinishedStill = Result<StillPicture, std::string>;
+
 struct StillRequest {
     explicit StillRequest(StillQuestion given)
         : question(std::move(given)),
@@ -41,7 +43,7 @@ struct StillRequest {
     size_t drawn = 0;  // frames
     uint32_t sample = 0;
     std::optional<SubframeAccumulator> sums = {};
-    std::vector<std::future<StillPicture>> pictures = {};
+    std::vector<std::future<FinishedStill>> pictures = {};
     std::optional<Result<void, std::string>> end = {};
     std::optional<Clock::time_point> heard = {};  // since it is the first in line
 };
@@ -55,17 +57,20 @@ struct CapturedStill {
     uint32_t frame, max_side;
 };
 
-StillPicture finish_still(CapturedStill& still) {
+FinishedStill finish_still(CapturedStill& still) {
     uint8_t* pixels = still.pixels.data();
-    if (still.sums)
-        still.sums->finish(pixels, still.optics, still.frame);
-    else
-        apply_optics_single_frame(still.size, pixels, still.optics, still.frame);
+    if (still.sums) {
+        TRY(still.sums->finish(pixels, still.optics, still.frame));
+    } else if (!apply_optics_single_frame(still.size, pixels, still.optics, still.frame,
+                                          OpticsDevice::find())) {
+        // A lost card leaves the picture as it was.
+        TRY(apply_optics_single_frame(still.size, pixels, still.optics, still.frame));
+    }
     return downscale_frame_image(still.frame, still.size, {pixels, still.pixels.size()}, still.max_side);
 }
 
-std::future<StillPicture> finish_soon(CapturedStill still) {
-    const auto work = std::make_shared<std::packaged_task<StillPicture()>>(
+std::future<FinishedStill> finish_soon(CapturedStill still) {
+    const auto work = std::make_shared<std::packaged_task<FinishedStill()>>(
         [still = std::make_shared<CapturedStill>(std::move(still))] { return finish_still(*still); });
     run_on_worker([work] { (*work)(); });
     return work->get_future();
@@ -148,7 +153,7 @@ StillPictures StillService::render(StillQuestion question, const CancelToken* ca
     guard.unlock();
     TRY(end);
     std::vector<StillPicture> finished;
-    for (auto& picture : pictures) finished.push_back(picture.get());
+    for (auto& picture : pictures) finished.push_back(TRY(picture.get()));
     return finished;
 }
 
@@ -249,8 +254,9 @@ void StillService::deliver_frame(const std::string& label, uint32_t done, Captur
     const StillQuestion& question = request->question;
     request->heard = Clock::now();
     if (request->samples > 1) {
-        if (!request->sums) request->sums.emplace(question.size);
-        request->sums->push(pixels.data());
+        if (!request->sums) request->sums.emplace(question.size, OpticsDevice::find());
+        if (const auto added = request->sums->push(pixels.data()); !added)
+            return forget(request, stage::fail(added.error()));
         if (++request->sample < request->samples) return;
     }
     request->pictures.push_back(finish_soon({std::move(pixels), std::exchange(request->sums, std::nullopt),

@@ -69,6 +69,8 @@ TEST(Words, TokensOfTheRecogniser) {
         ",{}]}");
     EXPECT_THAT(*tokens,
                 ElementsAre(SpeechToken{"[", 1.5}, SpeechToken{"\xec\x95", 1.25}, SpeechToken{"\x88", 0}));
+    EXPECT_THAT(*read_speech_tokens("{\"transcription\":[{\"tokens\":[{\"text\":\"a\tb\n\"}]}]}"),
+                ElementsAre(SpeechToken{"a b ", 0}));
     EXPECT_EQ(read_speech_tokens("{"), std::nullopt);
     EXPECT_THAT(*read_speech_tokens("[]"), IsEmpty());
 }

@@ -76,9 +76,10 @@ void cut_at_pauses(SpeechWord& word, const std::vector<Pause>& pauses) {
 
 std::optional<std::vector<SpeechToken>> read_speech_tokens(std::string_view file) {
     // Tokens cut letters in two, so the file isn't UTF-8: each byte is read as a character of that number.
+    // Tabs and line feeds stand unescaped in what was heard.
     std::string text;
     text.reserve(file.size() + file.size() / 4);
-    for (char c : file) append_char(text, uint8_t(c));
+    for (char c : file) append_char(text, uint8_t(c) < 0x20 ? ' ' : uint8_t(c));
     const auto heard = parse_json(text);
     if (!heard) return std::nullopt;
     std::vector<SpeechToken> tokens;

@@ -22,4 +22,11 @@ TEST(Guides, AgentsAndModelsReadTheSameButForTheirWayToSave) {
     EXPECT_EQ(tools.substr(tools.find(shared)), answer.substr(answer.find(shared)));
 }
 
+TEST(Guides, SomeKindsAreNeverTemplates) {
+    const std::string camera = module_synthesis_guide("camera");
+    EXPECT_THAT(camera, StartsWith("\n- `kind = camera` 는 언제나 `code_js` 형식으로 쓴다.\n\n[새 모듈을"));
+    EXPECT_THAT(camera, Not(HasSubstr(template_format_guide())));
+    EXPECT_EQ(module_synthesis_guide("Camera"), editor_module_contract_text(true));
+}
+
 }  // namespace app

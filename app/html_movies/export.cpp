@@ -124,7 +124,7 @@ HtmlResult<void> Draft::render(const std::string& key) const {
 // A cancelled export stays as it is.
 void Draft::report(const std::function<void(HtmlProgress&)>& change) const {
     std::lock_guard guard(job.status->lock);
-    if (job.status->state != OutputState::Running || !job.status->html) return;
+    if (job.status->state != OutputState::Queued || !job.status->html) return;
     change(*job.status->html);
 }
 
@@ -159,20 +159,18 @@ Result<void, std::string> prepare_html_for_export(App& app, StageOutputJob& job)
     const fs::path projects = job.snapshot->folder();
     const auto cache = stage_project_write_path(projects, "html-cache");
     if (!cache) return fail(cache.error().text());
-    const auto set_preparing = [&](bool preparing) {
+    {
         std::lock_guard guard(job.status->lock);
-        if (job.status->state != OutputState::Running) return;
-        job.status->preparing = preparing;
-        if (preparing) job.status->html = HtmlProgress{.index = 1, .count = drafts.size(), .frames = 1};
-    };
-    set_preparing(true);
+        if (job.status->state != OutputState::Queued) return fail(std::string(html_cancelled));
+        job.status->preparing = true;
+        job.status->html = HtmlProgress{.index = 1, .count = drafts.size(), .frames = 1};
+    }
     auto version = std::make_shared<DocVersion>(*job.snapshot->version);
     for (size_t i = 0; i < drafts.size(); ++i) {
         std::string& path = version->project.media[drafts[i]].path;
         Draft draft = {app, job, projects, *cache, path.substr(draft_begin.size(), 32), {}};
         path = TRY(finish_draft(draft, i, drafts.size()));
     }
-    set_preparing(false);
     auto snapshot = std::make_shared<DocumentSnapshot>(*job.snapshot);
     snapshot->version = std::move(version);
     job.snapshot = std::move(snapshot);

@@ -41,7 +41,7 @@ void start_next_export(DrawingThreadState& state) {
         if (job->status->state != OutputState::Queued) return;
         job->status->state = OutputState::Running;
     }
-    state.running_export = std::make_shared<OutputRun>(job, create_frame_renderer(state.gpu));
+    state.running_export = std::make_shared<OutputRun>(job, state.gpu, create_frame_renderer(state.gpu));
     run_apart(state, start_output, begin_drawing);
 }
 
@@ -52,11 +52,14 @@ void advance_exports(DrawingThreadState& state) {
     if (!state.export_draws) return;
     OutputRun& run = *state.running_export;
     const auto more = advance_output(run);
-    if (more && *more && !run.job->cancelled()) return;
-    if (more && !run.job->cancelled()) return run_apart(state, finish_output, end_export);
-    if (*state.device_lost) {  // nobody is to blame
+    // The viewer may have another device already.
+    if (*state.device_lost || run.gpu != state.gpu) {  // nobody is to blame
         std::lock_guard guard(run.job->status->lock);
         run.job->status->state = OutputState::Cancelling;
+    }
+    if (more && !run.job->cancelled()) {
+        if (!*more) run_apart(state, finish_output, end_export);
+        return;
     }
     if (!more) run.job->fail(more.error());
     state.export_draws = false;

@@ -153,7 +153,8 @@ StageResult<int64_t> select_frame(const DrawingThreadState& state, const FrameSe
                                      "0 이상의 유한한 초를 주세요."});
     }
     const auto& [frame, revision] = std::get<FrameAt>(at);
-    if (revision && (!state.document || state.info.revision != revision)) {
+    // One that can't be drawn is told by whoever draws it: its revision is as it should be.
+    if (revision && state.info.revision != revision) {
         return fail(StageThreadError{"그리기 전에 문서가 변경되었습니다.", "stale_revision",
                                      "stage_summary로 최신 개정을 확인하세요."});
     }

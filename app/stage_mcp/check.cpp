@@ -111,11 +111,16 @@ Result<DocumentFontsPtr, EngineError> document_fonts(const Project& project, con
     return registered;
 }
 
-Result<void, EngineError> check_texts(const Project& project, const fs::path& folder) {
-    const DocumentFontsPtr fonts = TRY(document_fonts(project, folder));
+// The first text that can't be set, with its layer.
+std::optional<Issue> check_texts(const Project& project, const fs::path& folder) {
+    const auto fonts = document_fonts(project, folder);
+    if (!fonts) return Issue{Severity::Error, {}, {}, fmt_engine_error(fonts.error())};
     for (const DocArtboard& artboard : project.artboards) {
-        const std::vector<LayerPtr> layers(artboard.layers.begin(), artboard.layers.end());
-        TRY(prepare_text_layer(*fonts, layers));
+        for (const LayerPtr& layer : artboard.layers) {
+            if (const auto set = prepare_text_layer(**fonts, {&layer, 1}); !set) {
+                return Issue{Severity::Error, layer->id, {}, fmt_engine_error(set.error())};
+            }
+        }
     }
     return {};
 }
@@ -136,9 +141,7 @@ Issues check_engine(const DocVersion& version, const fs::path& projects, Issues 
         std::ranges::none_of(issues, [](const Issue& i) { return i.severity == Severity::Error; });
     std::ranges::move(list_unsupported_features(version, folder), std::back_inserter(issues));
     if (is_sound && std::ranges::find(issues, "fonts", &Issue::prop) == issues.end()) {
-        if (auto set = check_texts(project, folder); !set) {
-            issues.push_back({Severity::Error, {}, {}, fmt_engine_error(set.error())});
-        }
+        if (auto issue = check_texts(project, folder)) issues.push_back(*std::move(issue));
     }
     std::erase_if(issues, [&](const Issue& issue) {
         auto same = std::ranges::find(known, issue);

@@ -34,6 +34,16 @@ using Unused = const T&;
 
 // The first whose words stand in the message.
 constexpr Fix fixes[] = {
+    // Works whatever fonts there are.
+    {"글꼴에서 찾지 못했다",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "set_prop"},
+                       {"path", Object{{"target", target}, {"prop", "text.missing"}}},
+                       {"value", Object{{"text", "notdef"}}}};
+     },
+     "예시는 없는 글자를 빈 네모로 그립니다. 글자를 그대로 보이려면 그 글자가 있는 글꼴 파일을 "
+     "stage_assets에서 "
+     "찾아 add_font로 더하거나 글을 바꾸세요."},
     {"쓰지 않는 미디어",
      [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
          return Object{{"op", "remove_media"}, {"media", target}};

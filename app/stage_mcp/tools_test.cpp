@@ -357,6 +357,23 @@ TEST_F(Tools, ShortenWhatAgentsGet) {
                                                  R"("},"hint":"hint","index":2,"truncated":true})");
 }
 
+TEST_F(Tools, LoseNothingWhenTheProgramIsKilled) {
+    const auto next_start = [&] {
+        EXPECT_TRUE(recover_unsaved_film(session->projects()));
+        return json_text(call("stage_recovery", "{}"));
+    };
+    change("stage_apply", std::string(board));
+    ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
+    EXPECT_EQ(call("stage_list", "{}").find("files")->get<JsonValue::Array>()->size(), 0u);
+    EXPECT_EQ(next_start(), R"({"of":null,"path":"복구.stage.json"})");
+    EXPECT_EQ(next_start(), "null");
+    ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
+    change("stage_save", R"({"path":"a.stage.json"})");
+    ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
+    EXPECT_EQ(next_start(), "null");
+    EXPECT_EQ(error(change("stage_open", R"({"path":"복구.stage.json"})"), "code"), "");
+}
+
 TEST_F(Tools, KeepUnsavedChangesWhenTheProgramEnds) {
     ASSERT_TRUE(save_recovery_copy(*session));
     EXPECT_EQ(call("stage_recovery", "{}"), JsonValue());

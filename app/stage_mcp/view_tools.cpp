@@ -121,6 +121,16 @@ ToolOutcome stage_ui(ToolCall& call) {
         std::chrono::seconds(30))))};
 }
 
+constexpr std::string_view cursor_hint = "편집기와 stage_summary에서 적용 여부를 확인하세요.";
+
+// The plan reached the page, which didn't carry it out. `failed` says why, and at which step.
+ToolError plan_failure(const JsonValue& failed) {
+    const auto* told = failed.get<JsonValue::Object>();
+    JsonValue::Object details = told ? *told : JsonValue::Object{};
+    details["cause"] = text_at(failed, {"code"});
+    return tool_error("cursor_failed", text_at(failed, {"message"}), cursor_hint, std::move(details));
+}
+
 ToolOutcome stage_cursor(ToolCall& call) {
     if (const auto checked = check_plan(call); !checked) return fail(stage_error_reply_text(checked.error()));
     auto reply = editor_mcp_rpc(
@@ -128,8 +138,10 @@ ToolOutcome stage_cursor(ToolCall& call) {
         JsonValue::Object{{"plan", call.args}, {"source", call.context}, {"expires", expiry(24000)}},
         std::chrono::seconds(30));
     if (!reply) {
-        return fail(stage_error_reply_text(tool_error("cursor_failed", reply.error(),
-                                                      "편집기와 stage_summary에서 적용 여부를 확인하세요.")));
+        return fail(stage_error_reply_text(tool_error("cursor_failed", reply.error(), cursor_hint)));
+    }
+    if (const JsonValue* failed = reply->find("failed")) {
+        return fail(stage_error_reply_text(plan_failure(*failed)));
     }
     return std::vector<ToolItem>{stage_edit_reply_text(call.session, json_text(*reply), false)};
 }

@@ -88,7 +88,6 @@ Result<void, EngineError> begin_film(OutputRun& run, Ffmpeg ffmpeg, fs::path sou
 }  // namespace
 
 OutputResult start_output(OutputRun& run) {
-    if (run.job->prepare) TRY(run.job->prepare(*run.job));
     TRY(check_document_assets(run));
     TRY(check_output_folder(run));
     auto folder = make_temp_media_name(run.job->folder / run.job->settings.name);

@@ -11,6 +11,7 @@ namespace app {
 // Held by one thread at a time. Each step fails with the text for its status.
 struct OutputRun {
     std::shared_ptr<StageOutputJob> job;
+    stage::SharedGpu gpu;
     std::shared_ptr<stage::FrameRenderer> renderer;  // its own: the viewer goes on with another one
     bool in_project = false;                         // the output goes to the film's own folder for exports
     std::optional<stage::TempMediaDir> folder = {};

@@ -1,5 +1,8 @@
 #include "stage_session/recovery.h"
 
+#include <condition_variable>
+#include <thread>
+
 #include "base/files.h"
 #include "base/unicode.h"
 #include "files/project_files.h"
@@ -20,9 +23,19 @@ fs::path note_path(const fs::path& projects) {
     return projects.parent_path() / "stage-recovery.json";
 }
 
+fs::path unsaved_path(const fs::path& projects) {
+    return projects.parent_path() / "stage-unsaved.json";
+}
+
+// Null for a film that was never saved.
+JsonValue name_of(const DocumentSnapshot& film) {
+    return film.file ? JsonValue(film.file->filename().native()) : JsonValue();
+}
+
 // intro 복구, intro 복구 2, …
-std::string copy_name(const std::optional<fs::path>& file, int number) {
-    std::string stem = file ? file->filename().native() : "";
+std::string copy_name(const JsonValue& of, int number) {
+    const std::string* file = of.get<std::string>();
+    std::string stem = file ? *file : "";
     stem.resize(std::min(stem.size(), stem.rfind(project_file_ending)));
     // The copy of a copy counts on, and a file name has at most 255 bytes.
     stem.resize(std::min(stem.size(), stem.rfind(mark)));
@@ -51,11 +64,12 @@ Result<TemporaryFile, std::string> write_copy(const DocumentSnapshot& snapshot) 
     return *std::move(file);
 }
 
-Result<std::string, std::string> name_copy(TemporaryFile copy, const DocumentSnapshot& snapshot) {
+Result<void, std::string> name_copy(TemporaryFile copy, const fs::path& projects, const JsonValue& of) {
     for (int number = 1;; ++number) {
-        std::string name = copy_name(snapshot.file, number);
-        auto moved = copy.move_to(snapshot.projects / name);
-        if (moved) return name;
+        const std::string name = copy_name(of, number);
+        const auto moved = copy.move_to(projects / name);
+        if (moved)
+            return write_file(note_path(projects), json_text(JsonValue::Object{{"path", name}, {"of", of}}));
         if (moved.error() != std::errc::file_exists || number == 10000)
             return fail(io_error_text(moved.error()));
     }
@@ -72,10 +86,34 @@ Result<void, std::string> try_recovery_copy(const StageSession& session) {
 Result<void, std::string> save_recovery_copy(const StageSession& session) {
     const SnapshotPtr snapshot = session.snapshot();
     if (!snapshot->dirty) return {};
-    const std::string name = TRY(name_copy(TRY(write_copy(*snapshot)), *snapshot));
-    const JsonValue of = snapshot->file ? JsonValue(snapshot->file->filename().native()) : JsonValue();
-    return write_file(note_path(session.projects()),
-                      json_text(JsonValue::Object{{"path", name}, {"of", of}}));
+    return name_copy(TRY(write_copy(*snapshot)), session.projects(), name_of(*snapshot));
+}
+
+Result<void, std::string> keep_unsaved_film(const DocumentSnapshot& film) {
+    const fs::path path = unsaved_path(film.projects);
+    if (!film.dirty) {
+        std::error_code error;
+        fs::remove(path, error);
+        return {};
+    }
+    auto text = serialize_document(film.document(), *TRY(part_kind_registry()));
+    if (!text) return fail(fmt_save_error(text.error()));
+    return write_file(path, json_text(JsonValue::Object{{"of", name_of(film)}, {"text", *std::move(text)}}));
+}
+
+Result<void, std::string> recover_unsaved_film(const fs::path& projects) {
+    const auto kept = read_file(unsaved_path(projects));
+    const auto film = kept ? parse_json(*kept) : Result<JsonValue, JsonFault>(JsonValue());
+    const JsonValue* text = film ? film->find("text") : nullptr;
+    if (text && text->get<std::string>()) {
+        auto copy = write_temporary(projects, *text->get<std::string>());
+        if (!copy) return fail(io_error_text(copy.error()));
+        const JsonValue* of = film->find("of");
+        TRY(name_copy(*std::move(copy), projects, of ? *of : JsonValue()));
+    }
+    std::error_code error;
+    fs::remove(unsaved_path(projects), error);
+    return {};
 }
 
 JsonValue take_recovered_film(const fs::path& projects) {
@@ -92,16 +130,52 @@ JsonValue take_recovered_film(const fs::path& projects) {
 
 namespace {
 
+void report(const Result<void, std::string>& done) {
+    if (!done) std::fprintf(stderr, "%s\n", done.error().c_str());
+}
+
+// Keeps what is unsaved while the program runs.
+class UnsavedFilm {
+  public:
+    explicit UnsavedFilm(std::shared_ptr<StageSession> session)
+        : thread_([this, session = std::move(session)](std::stop_token stop) { keep(*session, stop); }) {}
+    void stop() {
+        thread_.request_stop();
+        if (thread_.joinable()) thread_.join();
+    }
+
+  private:
+    void keep(const StageSession& session, std::stop_token stop) {
+        SnapshotPtr kept = session.snapshot();
+        std::unique_lock guard(lock_);
+        while (!wake_.wait_for(guard, stop, std::chrono::seconds(3), [&] { return stop.stop_requested(); })) {
+            SnapshotPtr now = session.snapshot();
+            if (now != kept) report(keep_unsaved_film(*now));
+            kept = std::move(now);
+        }
+    }
+
+    std::mutex lock_;
+    std::condition_variable_any wake_;
+    std::jthread thread_;  // the last member: it uses the others
+};
+
 Result<void, std::string> open_film(App& app) {
-    const fs::path data = TRY(app_data_dir());
-    app.state.manage(TRY(StageSession::create(data / "stage-projects")));
+    const fs::path projects = TRY(app_data_dir()) / "stage-projects";
+    report(recover_unsaved_film(projects));
+    app.state.manage(TRY(StageSession::create(projects)));
+    app.state.manage(std::make_shared<UnsavedFilm>(app.state.find<StageSession>()));
     return {};
 }
 
 void keep_changes(App& app) {
     const auto session = app.state.find<StageSession>();
-    const auto saved = session ? save_recovery_copy(*session) : Result<void, std::string>();
-    if (!saved) std::fprintf(stderr, "%s\n", saved.error().c_str());
+    if (!session) return;
+    if (const auto unsaved = app.state.find<UnsavedFilm>()) unsaved->stop();
+    const auto saved = save_recovery_copy(*session);
+    report(saved);
+    std::error_code error;
+    if (saved) fs::remove(unsaved_path(session->projects()), error);
 }
 
 }  // namespace

@@ -12,6 +12,12 @@ stage::Result<void, std::string> save_recovery_copy(const StageSession& session)
 // Whether that could be done now: writes the copy and lets it go.
 stage::Result<void, std::string> try_recovery_copy(const StageSession& session);
 
+// A program can also end without being asked: with its display, or with the power. So what is unsaved is
+// written down a few seconds after each change, out of sight, and goes when the film is saved.
+stage::Result<void, std::string> keep_unsaved_film(const DocumentSnapshot& film);
+// Makes a copy of what is still there at the next start.
+stage::Result<void, std::string> recover_unsaved_film(const std::filesystem::path& projects);
+
 // The copy from the last time: {"path": its name for stage_open, "of": the name of the film, null when that
 // was never saved}. Null when there is none, and for all but the first to ask; it stays among the saved
 // films.

@@ -14,6 +14,7 @@ namespace {
 using namespace std::chrono_literals;
 using stage::JsonValue;
 using testing::HasSubstr;
+using testing::Not;
 namespace fs = std::filesystem;
 
 class Exports : public testing::Test {
@@ -93,6 +94,25 @@ TEST_F(Exports, CanBeCancelledAtAnyTime) {
     EXPECT_THAT(text(tool("stage_render_cancel", "{}")), HasSubstr("취소할 job_id가 필요합니다."));
     EXPECT_THAT(text(tool("stage_render_status", R"({"job_id":1.0})")),
                 HasSubstr("job_id는 양의 정수입니다."));
+}
+
+TEST_F(Exports, ArePreparedBesideARunningOne) {
+    stage.edit(R"({"op":"resize_scene","scene":"one","duration":600,"placement":"push"})");
+    render(R"("name":"long.mp4")");
+    auto job = std::make_shared<StageOutputJob>();
+    job->snapshot = stage.session->snapshot();
+    job->settings.name = "next.mp4";
+    job->folder = stage.folder / "exports";
+    job->prepare = [](StageOutputJob& prepared) -> stage::Result<void, std::string> {
+        std::lock_guard guard(prepared.status->lock);
+        prepared.status->preparing = prepared.status->state == OutputState::Queued;
+        return stage::fail(std::string(prepared.status->preparing ? "no page" : "not queued"));
+    };
+    const std::string failed = text(ended(*render_queue(stage.app)->add(stage.app, std::move(job))));
+    EXPECT_THAT(failed, HasSubstr(R"("error":"no page")"));
+    EXPECT_THAT(failed, Not(HasSubstr(R"("preparing":true)")));
+    EXPECT_TRUE(render_queue(stage.app)->find(1)->status->is_active());
+    render_queue(stage.app)->cancel_all();
 }
 
 TEST_F(Exports, FourAtOnce) {

@@ -5,6 +5,7 @@
 #include "base/sha256.h"
 #include "files/asset_probe.h"
 #include "media/derived.h"
+#include "media/probe.h"
 #include "stage-media/still/decode.h"
 #include "stage-media/video/probe.h"
 #include "stage_studio/commands.h"
@@ -48,6 +49,15 @@ JsonValue number_or_null(double number) {
     return std::isfinite(number) ? JsonValue(number) : JsonValue();
 }
 
+// A clip lasts as long as it can be heard. Encoders fill up the last piece of sound, which makes nothing
+// longer.
+double whole_length(const fs::path& file, const VideoProbe& video) {
+    constexpr double padding = 0.05;
+    if (!video.has_audio) return video.duration;
+    const auto all = probe_media_file(file);
+    return all && all->duration > video.duration + padding ? all->duration : video.duration;
+}
+
 CachedBytes probe_facts(const MediaSource& source, const std::string& stamp) {
     const Ffmpeg ffmpeg = TRY(find_studio_ffmpeg());
     JsonValue::Object facts = {{"duration", 0.0}, {"fps", 0.0},     {"has_audio", false},
@@ -68,7 +78,7 @@ CachedBytes probe_facts(const MediaSource& source, const std::string& stamp) {
     }
     const auto probe = probe_video(ffmpeg, source.path);
     if (!probe) return no_facts();
-    facts["duration"] = number_or_null(probe->duration);
+    facts["duration"] = number_or_null(whole_length(source.path, *probe));
     facts["fps"] = number_or_null(double(probe->rate_num) / probe->rate_den);
     facts["has_audio"] = probe->has_audio;
     facts["width"] = probe->width, facts["height"] = probe->height;
@@ -115,8 +125,13 @@ CachedBytes video_thumbnail(const MediaSource& source, uint32_t tile) {
     if (!info) return no_facts();
     const double time = tile_time(*info, tile);
     auto picture = video_picture(source, time);
+    if (picture || time == 0) return picture;
+    // The sound goes on alone there.
+    const auto video = probe_video(TRY(find_studio_ffmpeg()), source.path);
+    const double last = video ? video->duration - double(video->rate_den) / video->rate_num : 0;
+    if (last > 0 && last < time) picture = video_picture(source, last);
     // In a recording that broke off ffmpeg may find no place near the beginning.
-    return picture || time == 0 ? picture : video_picture(source, 0);
+    return picture ? picture : video_picture(source, 0);
 }
 
 // ---- Commands

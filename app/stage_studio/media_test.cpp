@@ -81,7 +81,7 @@ TEST_F(Media, HaveFactsAndPictures) {
         return call(stage_media_commands, "stage_media_info", fill(R"("media":"{}")", id));
     };
     EXPECT_THAT(info("clip"),
-                StartsWith(R"({"duration":1.0,"fps":30.0,"has_audio":true,"height":180,"stamp":")"));
+                StartsWith(R"({"duration":2.0,"fps":30.0,"has_audio":true,"height":180,"stamp":")"));
     EXPECT_THAT(info("photo"), HasSubstr(R"("width":400)"));
     EXPECT_THAT(info("none"), HasSubstr("등록된 미디어가 없습니다"));
 

@@ -9,6 +9,7 @@
 #include "stage_output/options.h"
 #include "stage_session/film_files.h"
 #include "stage_studio/export_folder.h"
+#include "system/workers.h"
 
 namespace app {
 
@@ -34,6 +35,19 @@ std::shared_ptr<StageOutputStatus> new_status(const StageOutputJob& job) {
     status->duration = time_of_frame(job.snapshot->document().fps, status->frames);
     status->width = settings.width, status->height = settings.height;
     return status;
+}
+
+// A job that is let go of here ends as failed, or stays cancelled.
+void prepare_and_queue(App& app, std::shared_ptr<StageOutputJob> job) {
+    if (job->cancelled()) return;
+    const auto prepared = job->prepare ? job->prepare(*job) : Result<void, std::string>();
+    {
+        std::lock_guard guard(job->status->lock);
+        job->status->preparing = false;
+    }
+    if (!prepared) return job->fail(prepared.error());
+    if (job->cancelled() || queue_stage_output(app, std::move(job))) return;
+    std::fputs("[stage2] 출력 작업 전달 실패: 무대 그리기 스레드가 멈췄다\n", stderr);
 }
 
 }  // namespace
@@ -67,10 +81,24 @@ ToolResult<JsonValue> RenderQueue::add(App& app, std::shared_ptr<StageOutputJob>
     const std::shared_ptr<StageOutputStatus> status = job->status = new_status(*job);
     status->job_id = jobs_.empty() ? 1 : jobs_.back().status->job_id + 1;
     jobs_.push_back({status, job->cancel});
-    if (queue_stage_output(app, std::move(job))) return output_status_json(*status);
-    std::fputs("[stage2] 출력 작업 전달 실패: 무대 그리기 스레드가 멈췄다\n", stderr);
-    return fail(
-        tool_error("renderer_unavailable", "출력 준비 스레드가 종료되었습니다.", "뷰어를 다시 연결하세요."));
+    unprepared_.push_back(std::move(job));
+    if (!std::exchange(preparing_, true))
+        run_on_worker([queue = render_queue(app), &app] { queue->prepare_waiting(app); });
+    return output_status_json(*status);
+}
+
+void RenderQueue::prepare_waiting(App& app) {
+    for (;;) {
+        std::shared_ptr<StageOutputJob> job;
+        {
+            std::lock_guard guard(lock_);
+            preparing_ = !unprepared_.empty();
+            if (!preparing_) return;
+            job = std::move(unprepared_.front());
+            unprepared_.pop_front();
+        }
+        prepare_and_queue(app, std::move(job));
+    }
 }
 
 std::optional<RenderQueue::Entry> RenderQueue::find(uint64_t job_id) {

@@ -25,8 +25,13 @@ class RenderQueue {
     void cancel_all();
 
   private:
+    void prepare_waiting(App& app);
+
     std::mutex lock_;  // then that of one status at a time
     std::deque<Entry> jobs_;
+    // One is prepared at a time, beside an export that is drawn: what they need comes out of one web view.
+    std::deque<std::shared_ptr<StageOutputJob>> unprepared_;
+    bool preparing_ = false;
 };
 std::shared_ptr<RenderQueue> render_queue(App& app);
 

@@ -42,11 +42,26 @@ VideoAnswer<std::optional<JsonValue>> find_fuller_scan(const std::string& id, co
     return scan && scan->get<JsonValue::Object>() ? std::optional(*scan) : std::nullopt;
 }
 
+namespace {
+
+VideoAnswer<JsonValue> see_frames(App& app, const std::string& id, const FoundJob& found,
+                                  const ScanFrameSet& set, const VideoReport& tell) {
+    if (auto known = TRY(find_fuller_scan(id, found.record, set))) return *std::move(known);
+    const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), TRY(video_job_dir(id)), id));
+    JsonValue seen =
+        TRY(analyze_frames_in_batches(client, text_at(found.record, {"title"}), found.domain, set, tell));
+    TRY(store_scan(id, seen));
+    if (set.renewed) set.renewed->keep_new();
+    return seen;
+}
+
+}  // namespace
+
 VideoAnswer<JsonValue> analyze_job_frames(App& app, const std::string& id, const ScanRange& range) {
     const auto folder = TRY(video_job_dir(id));
     auto place = video_queue(app).take(id);
     if (!place) return fail(std::string("앱이 꺼지는 중이에요"));
-    const auto [job, domain] = TRY(find_job(id));
+    const FoundJob found = TRY(find_job(id));
 
     const VideoReport tell = [&](const auto& step, const auto& label, auto ratio) {
         emit_video_progress(app, {id, "enrich", step, label, ratio});
@@ -57,19 +72,12 @@ VideoAnswer<JsonValue> analyze_job_frames(App& app, const std::string& id, const
         emit_video_progress(app, {id, "enrich", "done", label, ratio, true, std::move(error)});
     };
     tell("frames", "사이드카 FFmpeg으로 프레임을 1장씩 추출하는 중...", {});
-    const auto set = extract_scan_frames(folder, job_duration(job), range);
+    const auto set = extract_scan_frames(folder, job_duration(found.record), range);
     if (!set) return end("프레임 추출 실패", set.error()), fail(set.error());
-    auto scan = TRY(find_fuller_scan(id, job, *set));
-    if (!scan) {
-        const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), folder, id));
-        auto seen = analyze_frames_in_batches(client, text_at(job, {"title"}), domain, *set, tell);
-        if (!seen) return end("프레임 이미지 분석 실패", seen.error()), fail(seen.error());
-        TRY(store_scan(id, *seen));
-        if (set->renewed) set->renewed->keep_new();
-        scan = *std::move(seen);
-    }
+    auto scan = see_frames(app, id, found, *set, tell);
+    if (!scan) return end("프레임 이미지 분석 실패", scan.error()), fail(scan.error());
     end(fill("프레임 {}장 이미지 분석 완료", list_at(*scan, {"frames"}).size()));
-    return *std::move(scan);
+    return scan;
 }
 
 }  // namespace app

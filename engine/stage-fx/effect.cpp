@@ -37,7 +37,10 @@ std::string_view EffectParams::text(std::string_view name) const {
 
 Vec4 color_param_linear(const EffectParams& params, std::string_view name) {
     const Rgba color = params.color(name);
-    const auto linear = [](float value) { return float(srgb_to_linear(std::clamp(value, 0.0f, 1.0f))); };
+    const auto linear = [&](float value) {
+        const float encoded = std::clamp(value, 0.0f, 1.0f);
+        return params.gamma ? encoded : float(srgb_to_linear(encoded));
+    };
     return {linear(color.r), linear(color.g), linear(color.b), std::clamp(color.a, 0.0f, 1.0f)};
 }
 

@@ -31,6 +31,8 @@ struct EffectParams {
     std::vector<PropValue> values = {};  // one for each of def->props
     // The transform that the picture has already been through, in document pixels: patterns follow it.
     std::optional<Affine> grid = {};
+    // The pictures hold sRGB-encoded values instead of linear light.
+    bool gamma = false;
 
     // 0, false, transparent black or "" where there is no such value.
     double number(std::string_view name) const;
@@ -129,7 +131,7 @@ std::vector<std::byte> pack(const Block& block) {
     return bytes;
 }
 
-// A colour parameter in linear light with straight alpha.
+// A colour parameter with straight alpha, as the pictures hold colours: in linear light, unless `gamma`.
 Vec4 color_param_linear(const EffectParams& params, std::string_view name);
 
 constexpr double radians_per_degree = 0.017453292519943295;

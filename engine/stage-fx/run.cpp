@@ -153,6 +153,7 @@ Result<PlannedEffect, EffectError> plan_effect(EffectRuntime& runtime, const Eff
     const EffectDef& table = effect.custom ? effect.custom->def : *find_effect_def(def.kind);
     effect.params = TRY(evaluate_effect_params(table, def.node, def.props));
     effect.params.grid = grid;
+    effect.params.gamma = input.picture.representation() == PixelRepresentation::SrgbPremul16F;
     effect.plan = TRY(plan_effect_output(effect, runtime.gpu->limits.maxTextureDimension2D));
     if (effect.custom) TRY(add_frost(effect));
     return effect;

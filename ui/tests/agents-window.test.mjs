@@ -24,6 +24,11 @@ async function use(name, args) {
   assert.ok(!isError, `${name}: ${content[0].text}`)
   return JSON.parse(content.at(-1).text)
 }
+async function refused(name, args) {
+  const { content, isError } = await call(name, args)
+  assert.ok(isError, `${name} wasn't refused: ${content[0].text}`)
+  return JSON.parse(content[0].text).error
+}
 async function look(area) {
   const { content, isError } = await call('stage_screenshot', { area })
   assert.ok(!isError, content[0].text)
@@ -121,7 +126,7 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   await seen
   assert.deepEqual([drawn.applied, drawn.failed], [8, undefined])
   assert.equal(drawn.check?.errors ?? 0, 0)
-  const failed = await use('stage_cursor', {
+  const failed = await refused('stage_cursor', {
     base_revision: drawn.revision,
     lanes: [
       {
@@ -139,10 +144,10 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
       },
     ],
   })
-  assert.deepEqual([failed.applied, failed.failed.lane, failed.failed.step], [0, 1, 1])
+  assert.deepEqual([failed.code, failed.lane, failed.step], ['cursor_failed', 1, 1])
 
   // With its conversation a plan ends that is being drawn.
-  const stopped = use('stage_cursor', {
+  const stopped = refused('stage_cursor', {
     base_revision: drawn.revision,
     lanes: [
       {
@@ -153,11 +158,8 @@ test('an agent works in the open editor', { timeout: 180000 }, async () => {
   })
   await until(`document.querySelector('.cursor')`)
   await run(`hear([['event', 'agent-chat://event', { run_id: 'run', kind: 'done', stopped: true, error: null }]]); 1`)
-  const { applied, failed: why } = await stopped
-  assert.deepEqual(
-    [applied, /중지/.test(why.message), (await use('stage_summary')).revision],
-    [0, true, drawn.revision],
-  )
+  assert.match((await stopped).message, /중지/)
+  assert.equal((await use('stage_summary')).revision, drawn.revision)
 
   // An older plan is carried out unless what it names has changed.
   const edited = await use('stage_apply', {

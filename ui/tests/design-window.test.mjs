@@ -5,7 +5,7 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { program, run, startWindow, until } from './program.mjs'
+import { middleClick, program, run, startWindow, until } from './program.mjs'
 
 before(() => startWindow({ size: '1440x900' }))
 
@@ -86,4 +86,14 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await step('글 쓰기')
   await keys('Control+z')
   await step('옮기기')
+
+  // The middle button only moves the canvas, whatever could be pasted.
+  await keys('Control+a')
+  await keys('Control+c')
+  await program.ask({ do: 'pointer', steps: [at([500, 400])] })
+  middleClick()
+  await sleep(300)
+  await step('옮기기')
+  await keys('Control+v')
+  await step('붙이기')
 })

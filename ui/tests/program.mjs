@@ -62,7 +62,9 @@ export async function startWindow({ env, size = '1600x1000' } = {}) {
 }
 
 // Where the pointer is.
-export const rightClick = () => execFileSync('xdotool', ['click', '3'], { env: { ...process.env, ...display.env } })
+const click = button => execFileSync('xdotool', ['click', button], { env: { ...process.env, ...display.env } })
+export const middleClick = () => click('2')
+export const rightClick = () => click('3')
 export const run = (text, window = 'main') => program.ask({ do: 'script', text, window })
 export async function until(text, window, seconds = 20) {
   let fault = ''

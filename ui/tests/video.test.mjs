@@ -81,6 +81,21 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   await page.getByRole('button', { name: /^0:02본문/ }).click()
   assert.ok(Math.abs((await now()) - 2.5) < 0.1)
 
+  // Escape takes a drag along the strip back, and leaves the video open.
+  const strip = await page.getByRole('slider', { name: '자리' }).boundingBox()
+  await page.mouse.move(strip.x + 10, strip.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(strip.x + strip.width - 10, strip.y + 10, { steps: 3 })
+  assert.ok((await now()) > 7)
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  assert.ok(Math.abs((await now()) - 2.5) < 0.1)
+
+  // A closer look goes on while one reads something else.
+  await button('자세히 보기').click()
+  await tab('정리').click()
+  await tab(/^화면 ?16/).click()
+
   await tab('정리').click()
   await button('꼬리표 더하기').click()
   await page.keyboard.type('찌개\n')

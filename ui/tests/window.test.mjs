@@ -41,6 +41,11 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await until(`window.hear && document.body.innerText.length > 20`)
   await run('window.old = true; setTimeout(() => location.reload(), 50); 1') // the films came after the program
   await until('!window.old')
+  // A link that a hand drags away by mistake doesn't keep the next press from the page.
+  const link = await place('nav a', '디자인')
+  await pointer([[...link, 'down']])
+  for (let by = 10; by <= 150; by += 10) await pointer([[link[0] + by, link[1] + by]])
+  await pointer([[link[0] + 150, link[1] + 150, 'up']])
   await click('a, button', 'hello')
   await until(`document.querySelector('[role=treeitem]')`)
   await program.ask({ do: 'events', wait: 1 })

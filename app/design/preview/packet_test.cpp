@@ -144,6 +144,12 @@ TEST_F(Packets, DrawTheirItems) {
         {"a hard shadow",
          {box(red, effect_scope("'shadow':" + shadow), "1,0,0,1,0,0", "3,2")},
          "rrr...../rrrkk.../..kkk.../........"},
+        {"a grey one, in linear light",
+         {box(red,
+              effect_scope("'shadow':{'offset':[2,1],'color':[0.214,0.214,0.214,1],'radius':0,'spread':0,"
+                           "'behind':false}"),
+              "1,0,0,1,0,0", "3,2")},
+         "rrr...../rrrhh.../..hhh.../........"},
         {"an item's own effect",
          {box(red, "'effect':" + effect("'invert':1"))},
          "cccccccc/cccccccc/cccccccc/cccccccc"},

@@ -65,7 +65,6 @@ TEST(Site, ReachesNothingOfOursAndHandsOverByARefusedAddress) {
     EXPECT_EQ(given.size(), max_site_address);
     EXPECT_THAT(given, testing::StartsWith(
                            "https://hand-over.invalid/?closed,closed,closed,closed,undefined,hello&xxx"));
-    display->kill();
 }
 
 }  // namespace

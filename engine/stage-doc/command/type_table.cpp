@@ -31,7 +31,12 @@ constexpr TypeHelp types[] = {
     {"id", "문서 안의 ID. 소문자, 숫자, -, _", R"("title")"},
     {"ids", "레이어 ID 목록", R"(["a","b"])"},
     {"integer", "0 이상의 정수", "3"},
-    {"interp", "다음 키까지 가는 방법: hold, linear, smooth, bezier, value_curve, elastic",
+    {"interp",
+     "다음 키까지 가는 방법: hold, linear, smooth, bezier, value_curve, elastic, spring, spring_fit. "
+     "방법마다 "
+     "다음 칸을 모두 적고 다른 칸은 적지 않는다. bezier(x1, y1, x2, y2), value_curve(x1, dv1, x2, dv2), "
+     "elastic(amplitude, period, ease: in|out|in_out), spring(mass, stiffness, damping, velocity), "
+     "spring_fit(bounce)",
      R"({"type":"linear"})"},
     {"keys", "키 목록. 키는 {time, value, interp, tangent?}",
      R"([{"time":0,"value":0,"interp":{"type":"linear"}}])"},

@@ -15,21 +15,23 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
     return EffectPlan{.output = input, .pass_through = !changes, .reads = 0};
 }
 
-// Around the grey that people see as the middle, so in sRGB; from linear light to linear light.
-std::vector<float> build_curve(double brightness, double contrast) {
+// Around the grey that people see as the middle, so in sRGB; from what the pictures hold to the same.
+std::vector<float> build_curve(double brightness, double contrast, bool gamma) {
     const double slope = contrast >= 0 ? 1 / (1 - 0.99 * contrast) : 1 + contrast;
     std::vector<float> curve;
     curve.reserve(steps + 1);
     for (int i = 0; i <= steps; ++i) {
-        const double seen = linear_to_srgb(double(i) / steps);
-        curve.push_back(float(srgb_to_linear(std::clamp(slope * (brightness + seen - 0.5) + 0.5, 0.0, 1.0))));
+        const double held = double(i) / steps, seen = gamma ? held : linear_to_srgb(held);
+        const double wanted = std::clamp(slope * (brightness + seen - 0.5) + 0.5, 0.0, 1.0);
+        curve.push_back(float(gamma ? wanted : srgb_to_linear(wanted)));
     }
     return curve;
 }
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
                                       const EffectPlan& plan) {
-    const std::vector<float> curve = build_curve(params.number("brightness"), params.number("contrast"));
+    const std::vector<float> curve =
+        build_curve(params.number("brightness"), params.number("contrast"), params.gamma);
     std::vector<float> curves;
     for (int channel = 0; channel < 3; ++channel) curves.insert(curves.end(), curve.begin(), curve.end());
     return record_ops_pass(run, plan.output, "curve", {input}, {.radius = steps, .a = {}, .b = {}},

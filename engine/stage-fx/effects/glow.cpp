@@ -17,7 +17,7 @@ GlowParams read_params(const EffectParams& params) {
     const std::string_view composite = params.text("composite_original");
     return {.color_a = color_param_linear(params, "color_a"),
             .color_b = color_param_linear(params, "color_b"),
-            .threshold = float(by_alpha ? threshold : srgb_to_linear(threshold)),
+            .threshold = float(by_alpha || params.gamma ? threshold : srgb_to_linear(threshold)),
             .intensity = float(params.number("glow_intensity")),
             .by_alpha = by_alpha,
             .two_colors = params.text("glow_colors") == "a_and_b_colors",

@@ -19,7 +19,7 @@ Result<EffectPlan, EffectError> plan(const EffectParams& params, const PixelRect
 
 Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, const EffectParams& params,
                                       const EffectPlan& plan) {
-    std::vector<float> tables = encoding_tables(params.text("space"));
+    std::vector<float> tables = encoding_tables(params.gamma ? "gamma" : params.text("space"));
     const auto add = [&](std::string_view name, auto&& build) -> uint32_t {
         const double amount = params.number(name);
         if (amount == 0) return 0;

@@ -45,7 +45,7 @@ Result<PassImage, EffectError> record(PassContext& run, const PassImage& input, 
                                       const EffectPlan& plan) {
     static const std::string source =
         std::string(shaders::noise) + std::string(shaders::cells) + std::string(shaders::design_blend);
-    const ByteValues values = byte_values(params.text("space") == "gamma");
+    const ByteValues values = byte_values(params.gamma || params.text("space") == "gamma");
     const std::string_view kind = params.text("noise_type");
     const double limit = std::ceil(std::clamp(params.number("density"), 0.0, 1.0) * 4294967296.0);
     const bool all = limit >= 4294967296.0;

@@ -250,18 +250,27 @@ class OpenDesign {
   // Never over the design's own file: whoever didn't save may have meant it.
   #keepUnsaved = async () => {
     this.typed()
-    if (!this.dirty) return
-    const name = `${nameOf(this.name.replace(/ 복구( \d+)?$/, ''))} 복구`
-    const copy = freeName(
-      name,
-      (await files.list()).map(file => file.name),
-    )
-    await files.write(copy, designText(this.history.design), null)
-    localStorage.setItem('recovered-design', copy)
+    if (this.dirty)
+      localStorage.setItem('recovered-design', await writeCopy(this.name, designText(this.history.design)))
+    localStorage.removeItem('unsaved-design')
+  }
+  // The program can also end without being asked: with its display, or with the power.
+  #kept: Design | null = null
+  #keepWhileOpen = () => {
+    const unsaved = this.dirty ? this.history.design : null
+    if (unsaved === this.#kept) return
+    this.#kept = unsaved
+    if (!unsaved) return localStorage.removeItem('unsaved-design')
+    try {
+      localStorage.setItem('unsaved-design', JSON.stringify({ name: this.name, text: designText(unsaved) }))
+    } catch {
+      // There is room for some millions of letters.
+    }
   }
 
   constructor() {
     beforeQuitting(this.#keepUnsaved)
+    setInterval(this.#keepWhileOpen, 3000)
     fonts.changed(this.#measureAgain)
   }
 }
@@ -273,9 +282,19 @@ export function topFrame(design: Design, id: string | undefined) {
   return top?.kind === 'frame' ? top : undefined
 }
 
+async function writeCopy(of: string, text: string): Promise<string> {
+  const taken = (await files.list()).map(file => file.name)
+  const copy = freeName(`${nameOf(of.replace(/ 복구( \d+)?$/, ''))} 복구`, taken)
+  await files.write(copy, text, null)
+  return copy
+}
+
 // Once, at the next start.
-export function offerRecovered(open: (name: string) => void) {
-  const copy = localStorage.getItem('recovered-design')
+export async function offerRecovered(open: (name: string) => void) {
+  const unsaved = localStorage.getItem('unsaved-design')
+  const { name, text } = unsaved ? (JSON.parse(unsaved) as { name: string; text: string }) : {}
+  const copy = name !== undefined && text ? await writeCopy(name, text) : localStorage.getItem('recovered-design')
+  localStorage.removeItem('unsaved-design')
   localStorage.removeItem('recovered-design')
   if (copy) floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
 }

@@ -41,6 +41,16 @@ export function mendPresses() {
     },
     true,
   )
+  // The middle button moves canvases. On X11 the web view also pastes with it what is selected somewhere, into whatever has
+  // the focus: only text fields want that.
+  addEventListener(
+    'mouseup',
+    event => {
+      const field = event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]')
+      if (event.button === 1 && !field) event.preventDefault()
+    },
+    true,
+  )
   // The system's own drag of a link or picture leads nowhere, and after it the window hears no press until Escape.
   addEventListener('dragstart', event => event.target instanceof Element && event.preventDefault())
 }

@@ -49,13 +49,14 @@ test('a video shows what is being done to it', () => {
 
 test('all words are looked for, in titles, channels and tags', () => {
   const jobs = [
-    job({ id: 'a', title: '김치찌개 10', channel: '부엌', created_at: 1 }),
+    job({ id: 'a', title: '김치찌개 10'.normalize('NFD'), channel: '부엌', created_at: 1 }),
     job({ id: 'b', title: '김치찌개 9', user_tags: ['집밥'], created_at: 2 }),
   ]
   const ids = (words: string, order: 'newest' | 'title') => find(jobs, words, order).map(({ id }) => id)
   expect(ids('', 'newest')).toEqual(['b', 'a'])
   expect(ids('김치 #집밥', 'newest')).toEqual(['b'])
   expect(ids('요리 부엌', 'newest')).toEqual(['a'])
+  expect(ids('찌개 10', 'newest')).toEqual(['a'])
   expect(ids('', 'title')).toEqual(['b', 'a'])
 })
 

@@ -99,12 +99,14 @@ const compare: Record<Order, (a: VideoJobEntry, b: VideoJobEntry) => number> = {
 }
 const letters = new Intl.Collator('ko', { numeric: true })
 
+// Names of files from other systems may have their syllables taken apart.
 const textOf = (job: VideoJobEntry) =>
   [titleOf(job), job.neutral_title, job.channel, job.category, domainName(job.domain), ...job.user_tags]
     .join('\n')
+    .normalize('NFC')
     .toLowerCase()
 export function find(jobs: VideoJobEntry[], words: string, order?: Order): VideoJobEntry[] {
-  const wanted = words.toLowerCase().split(/\s+/).filter(Boolean)
+  const wanted = words.normalize('NFC').toLowerCase().split(/\s+/).filter(Boolean)
   const found = wanted.length
     ? jobs.filter(job => {
         const text = textOf(job)

@@ -10,6 +10,7 @@ import {
   eases,
   max_number,
   presets,
+  titleOf,
   tracks,
   valueOf,
   type Form,
@@ -181,7 +182,7 @@ const tools: Record<string, { takes: Table; run: Run }> = {
       const wanted = name.toLowerCase()
       const nodes = [...nodesIn(design)].filter(
         node =>
-          node.name?.toLowerCase().includes(wanted) ||
+          titleOf(node).toLowerCase().includes(wanted) ||
           node.id.includes(wanted) ||
           (node.kind === 'text' && node.text?.toLowerCase().includes(wanted)),
       )

@@ -40,6 +40,19 @@ test('a key on a fixed value takes its place, also on what was drawn just before
   })
 })
 
+test.each(['star', 'polygon', 'line', 'pen'])('a %s turns about its own middle', tool => {
+  const [layer] = commands({
+    tool,
+    id: 'x',
+    points: [
+      [100, 40],
+      [300, 80],
+    ],
+  })
+  const middle = { 'anchor.x': 200, 'anchor.y': 60, 'position.x': 200, 'position.y': 60 }
+  expect(layer!.props).toEqual(middle)
+})
+
 test('a mask is drawn on the stage and lies in its layer', () => {
   const [mask] = commands({
     tool: 'mask',

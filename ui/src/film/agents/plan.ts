@@ -1,4 +1,5 @@
 // What an agent draws with its cursors, as edits. No state: a test can run it.
+import { bounds } from '../../kit/geometry'
 import { isLayer, type Layer, type Owner, type Range, type Value } from '../document/document'
 import { keyAt, setValue } from '../edits/edits'
 import type { Command } from '../document/command'
@@ -76,8 +77,11 @@ const layer = (step: Step, place: Place, kind: object, props: object): Command =
   range: place.range,
   props,
 })
-// Free shapes lie in a layer whose pixels are the artboard's own: at most four commands, the layer included.
+// Free shapes lie in a layer whose pixels are the artboard's own, and which turns and grows about their middle: at most
+// four commands, the layer included.
 function shape(step: Step, place: Place, source: string, props: object, filled: boolean, ends: object = {}): Command[] {
+  const box = bounds(step.points!.map(([x, y]): Point => [x!, y!]))
+  const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
   const group = `${step.id}-shape`
   const part = (kind: string, props: object, more: object = {}): Command => ({
     op: 'add_part',
@@ -88,7 +92,12 @@ function shape(step: Step, place: Place, source: string, props: object, filled: 
     ...more,
   })
   return [
-    layer(step, place, { type: 'shape', shape: 'rect' }, { 'position.x': 0, 'position.y': 0 }),
+    layer(
+      step,
+      place,
+      { type: 'shape', shape: 'rect' },
+      { 'anchor.x': x, 'anchor.y': y, 'position.x': x, 'position.y': y },
+    ),
     part('shape', {}, { id: group }),
     part(source, props, { parent: group }),
     filled

@@ -203,12 +203,6 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
     place,
   )
   const [layer, ...parts] = step!.commands
-  const props = layer!.props as Record<string, number>
-  if (parts.length) {
-    const box = bounds(points.map(point => (Array.isArray(point) ? point : point.pos)) as Point[])
-    const [x, y] = [tidy((box.left + box.right) / 2), tidy((box.top + box.bottom) / 2)]
-    Object.assign(props, { 'anchor.x': x, 'anchor.y': y, 'position.x': x, 'position.y': y })
-  }
   const made = await film.change(`${layer!.name} 그리기`, [layer!, ...parts])
   if (made) selection.only(id)
   if (tool !== 'pen' && tool !== 'pencil') editor.tool = 'select'

@@ -7,7 +7,7 @@ import { quoted } from '../../kit/korean'
 import { carried } from './carrying.svelte'
 import { placeClips, type How } from './edits/place'
 import { clipsOf } from './edits/media'
-import { remove } from './edits/remove'
+import { removeFile } from './edits/remove'
 import { here } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
@@ -45,10 +45,7 @@ export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> 
 }
 
 // One after the other; each film with its sound.
-export function placeMedia(
-  items: readonly EditorMediaEntry[],
-  { at = here(), layer, how = 'place' }: Spot = {},
-) {
+export function placeMedia(items: readonly EditorMediaEntry[], { at = here(), layer, how = 'place' }: Spot = {}) {
   const clips = clipsOf(items, reel.scene.fps, at, layer)
   if (!clips.length) return
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]!.name)} 놓기`
@@ -83,8 +80,7 @@ export async function relink(item: EditorMediaEntry) {
 }
 // With its clips. Undo brings both back: the file stays known as long as a step names it.
 export async function removeMedia(item: EditorMediaEntry) {
-  const used = reel.scene.tracks.filter(clip => clip.params.media_id === item.id).map(({ id }) => id)
-  if (used.length) reel.change(`${quoted(item.name)} 빼기`, remove(used))
+  reel.change(`${quoted(item.name)} 빼기`, removeFile(item.id))
   try {
     // Saved first: only a scene that differs from the saved one brings the file back with its clips.
     await reel.saving.now()

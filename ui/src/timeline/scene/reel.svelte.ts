@@ -70,9 +70,12 @@ class Reel {
 
   // ---- Opening
 
+  #openings = 0
   async open(id: string) {
     if (this.id === id && !this.failure) return this.#again(id)
+    const opening = ++this.#openings
     await this.leave()
+    if (opening !== this.#openings) return // another one was wanted meanwhile
     this.id = null
     this.media = []
     this.known = new Map()
@@ -80,12 +83,16 @@ class Reel {
     const media = listMedia(id) // before the scene is seen, or its films would come later
     try {
       const [scene] = await Promise.all([call('foundry_get_composition', { jobId: id }), this.readModules()])
+      if (opening !== this.#openings) return
       this.show({ ...opened((scene as Scene | null) ?? blank('새 영상')), job_id: id })
     } catch (failure) {
+      if (opening !== this.#openings) return
       this.show({ ...blank('열 수 없는 프로젝트'), job_id: id })
       this.failure = refusal(failure).message
     }
-    this.#take(await media)
+    const files = await media
+    if (opening !== this.#openings) return
+    this.#take(files)
     this.id = id
   }
   // Its steps are still there. Agents may have worked on it while no page showed it.

@@ -11,7 +11,7 @@ import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
 import { newClip } from './media'
 import { duplicate, move, placeClips } from './place'
-import { closeGaps, remove, reorder } from './remove'
+import { closeGaps, remove, removeFile, reorder } from './remove'
 import { freeze, setSpeed } from './speed'
 import { putTransition } from './transitions'
 import { setRate } from './values'
@@ -169,6 +169,13 @@ const keys: Key[] = [
   { frame: 100, prop: 'x', value: -50 },
   { frame: 33, prop: 'opacity', value: 0.5 },
 ]
+test('a file goes with its own clips only', () => {
+  const other = film('b', 60, 120, { link_id: 'x', params: { media_id: 'n' } })
+  const linked = scene(film('a', 0, 60, { link_id: 'x' }), other, film('c', 120, 180, { locked: true }))
+  expect(seen(removeFile('m')(linked))).toBe('V1 b 60-120, c 120-180')
+  expect(removeFile('gone')(linked)).toBe(linked)
+})
+
 test('a cut keeps the movement, and a speed and back the keys', () => {
   const clip = film('a', 0, 120, { keyframes: keys })
   for (const at of [5, 10, 30, 71, 85, 110]) {

@@ -13,6 +13,13 @@ export const remove =
     const left = { ...scene, tracks: scene.tracks.filter(clip => !gone.includes(clip)) }
     return follows ? closed(left, gone) : left
   }
+// All that shows a file or plays it, but not what the user has linked to that: it may have other files.
+export const removeFile =
+  (media_id: string): Edit =>
+  scene => {
+    const tracks = scene.tracks.filter(clip => clip.locked || clip.params.media_id !== media_id)
+    return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
+  }
 // Stretches that were taken out close up, the last one first. What reaches over a stretch in its lane keeps it open.
 function closed(scene: Scene, gone: readonly Clip[]): Scene {
   const stretches = new Map<string, { from: number; to: number; lanes: Set<string> }>()
