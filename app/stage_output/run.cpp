@@ -117,6 +117,7 @@ OutputResult finish_output(OutputRun& run) {
     if (const auto moved = move_file_no_replace(*finished, target); !moved) {
         return fail(fill("failed to persist temporary file path: {}", io_error_text(moved.error())));
     }
+    run.folder.reset();  // who hears that it is done finds nothing else there
     job.status->path = run.in_project ? "exports/" + job.settings.name : target.string();
     job.status->state = OutputState::Completed;
     return {};

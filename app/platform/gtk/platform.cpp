@@ -1,6 +1,7 @@
 // The main loop, dialogs and pictures of windows.
 #include "platform/gtk/platform.h"
 
+#include <gdk/x11/gdkx.h>
 #include <glib-unix.h>
 
 #include <clocale>
@@ -8,6 +9,7 @@
 #include "base/message.h"
 #include "platform/gtk/page_memory.h"
 #include "platform/gtk/secrets.h"
+#include "system/tools.h"
 
 namespace app {
 
@@ -20,7 +22,14 @@ std::shared_ptr<Platform> create_gtk_platform() {
     std::setlocale(LC_ALL, "");
     std::setlocale(LC_NUMERIC, "C");
     gtk_disable_setlocale();
+    // By this name desktops find the program's entry, and its icon.
+    const std::string name(app_identifier);
+    g_set_prgname(name.c_str());
     if (!gtk_init_check()) return nullptr;
+    GdkDisplay* display = gdk_display_get_default();
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+    if (GDK_IS_X11_DISPLAY(display)) gdk_x11_display_set_program_class(display, name.c_str());
+    G_GNUC_END_IGNORE_DEPRECATIONS
     return std::make_shared<GtkPlatform>();
 }
 

@@ -294,14 +294,14 @@ std::optional<WindowState> GtkPlatform::window_state(const std::string& label) c
     if (GtkWindow* shell = window->window()) {
         gtk_window_get_default_size(shell, &state.outer_width, &state.outer_height);
         state.focused = gtk_window_is_active(shell);
-        state.maximized = gtk_window_is_maximized(shell);
+        state.maximized = state.visible ? gtk_window_is_maximized(shell) : window->settings.maximized;
         state.fullscreen = gtk_window_is_fullscreen(shell);
     }
     return state;
 }
 
 void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
-    const PageWindow* window = find(label);
+    PageWindow* window = find(label);
     if (!window) return;
     GtkWindow* shell = window->window();
     if (!shell) {
@@ -313,9 +313,14 @@ void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
         return;
     }
     switch (action) {
+        // Hidden, it forgets that it was maximised.
         case WindowAction::Show:
+            if (gtk_widget_get_visible(window->shell)) return;
+            if (window->settings.maximized) gtk_window_maximize(shell);
             return gtk_widget_set_visible(window->shell, true);
         case WindowAction::Hide:
+            if (!gtk_widget_get_visible(window->shell)) return;
+            window->settings.maximized = gtk_window_is_maximized(shell);
             return gtk_widget_set_visible(window->shell, false);
         case WindowAction::Focus:
             return gtk_window_unminimize(shell), gtk_window_present(shell);

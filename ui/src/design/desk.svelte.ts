@@ -289,12 +289,16 @@ async function writeCopy(of: string, text: string): Promise<string> {
   return copy
 }
 
+// What the last run had no time to keep. This one writes its own in its place.
+let leftOver = localStorage.getItem('unsaved-design')
+
 // Once, at the next start.
 export async function offerRecovered(open: (name: string) => void) {
-  const unsaved = localStorage.getItem('unsaved-design')
-  const { name, text } = unsaved ? (JSON.parse(unsaved) as { name: string; text: string }) : {}
-  const copy = name !== undefined && text ? await writeCopy(name, text) : localStorage.getItem('recovered-design')
-  localStorage.removeItem('unsaved-design')
+  const unsaved = leftOver
+  leftOver = null
+  const left = unsaved && (JSON.parse(unsaved) as { name: string; text: string })
+  const copy = left ? await writeCopy(left.name, left.text) : localStorage.getItem('recovered-design')
+  if (unsaved === localStorage.getItem('unsaved-design')) localStorage.removeItem('unsaved-design')
   localStorage.removeItem('recovered-design')
   if (copy) floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
 }

@@ -8,6 +8,7 @@ export interface MenuItem {
   note?: string // how things stand
   group?: string // a heading stands where another one begins
   also?: string // other names under which it is found
+  font?: string // in which the name is written
   checked?: boolean
   disabled?: boolean
   danger?: boolean

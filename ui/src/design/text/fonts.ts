@@ -115,6 +115,11 @@ export class Fonts {
     await this.fetchList()
     return [...new Set(this.known.map(face => face.families[0]!))].sort((a, b) => a.localeCompare(b, 'ko'))
   }
+  // Those under which it is known in other languages.
+  otherNames(family: string): string {
+    const faces = this.known.filter(face => face.families[0] === family)
+    return [...new Set(faces.flatMap(face => face.families.slice(1)))].join(' ')
+  }
   // Known only once the system's fonts are listed.
   isMissing(family: string): boolean {
     if (this.known.some(face => face.families.includes(family))) return false
