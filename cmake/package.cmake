@@ -5,24 +5,39 @@ set_target_properties(stage PROPERTIES INSTALL_RPATH "$ORIGIN/../lib/stage")
 install(TARGETS stage DESTINATION bin)
 get_target_property(webgpu_file webgpu IMPORTED_LOCATION)
 install(PROGRAMS ${webgpu_file} DESTINATION lib/stage)
-install(PROGRAMS app/editor_mcp/bridge/mivex-editor-mcp.mjs DESTINATION share/stage/mcp)
+# Comes with all it was built with.
+install(CODE "execute_process(COMMAND \"${CMAKE_STRIP}\" --strip-unneeded
+  \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/lib/stage/libwebgpu_wrapper.so\" COMMAND_ERROR_IS_FATAL ANY)")
+install(FILES app/editor_mcp/bridge/mivex-editor-mcp.mjs DESTINATION share/stage/mcp)
 install(FILES app/shell/desktop/${identifier}.desktop DESTINATION share/applications)
 install(FILES app/shell/desktop/${identifier}.svg DESTINATION share/icons/hicolor/scalable/apps)
+
+# What it is made of, with everybody's terms. The pages bring theirs along.
+set(copyright ${CMAKE_CURRENT_BINARY_DIR}/copyright)
+install(CODE "execute_process(COMMAND \"${PROJECT_SOURCE_DIR}/tools/licenses\" \"${copyright}\" COMMAND_ERROR_IS_FATAL ANY)")
+install(FILES ${copyright} DESTINATION share/doc/stage)
+set(changelog ${CMAKE_CURRENT_BINARY_DIR}/changelog)
+file(WRITE ${changelog} "stage (0.1.0) unstable; urgency=medium\n\n  * First version.\n\n"
+  " -- Stage <stage@example.org>  Fri, 01 Jan 2027 00:00:00 +0000\n")
+execute_process(COMMAND gzip -9nf ${changelog})
+install(FILES ${changelog}.gz DESTINATION share/doc/stage)
 
 set(CPACK_GENERATOR DEB)
 set(CPACK_PACKAGE_NAME stage)
 set(CPACK_PACKAGE_VERSION 0.1.0)
-set(CPACK_PACKAGE_CONTACT "Stage <stage@localhost>")
+set(CPACK_PACKAGE_CONTACT "Stage <stage@example.org>")
 set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Compose motion graphics and video")
+set(CPACK_PACKAGE_DESCRIPTION "An editor for films made of shapes, text, pictures, video and sound, with a\ndesign canvas, a video library, and tools for agents.")
 set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
 set(CPACK_STRIP_FILES ON)
 set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_SECTION video)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${webgpu_folder})
-# Pages that nobody sees have a display of their own; pages play H.264 and AAC through libav.
-set(CPACK_DEBIAN_PACKAGE_DEPENDS "ffmpeg, xvfb, gstreamer1.0-plugins-good, gstreamer1.0-libav, espeak-ng")
-# Its software driver serves machines without a GPU; videos for the library come by yt-dlp; the desktop's keyring
-# holds the keys of services.
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "chromium-common, yt-dlp, gnome-keyring | libkf5wallet-bin")
+# Pages that nobody sees have a display of their own; pages play H.264 and AAC through libav; Chromium's software
+# driver draws films on machines without a GPU.
+set(CPACK_DEBIAN_PACKAGE_DEPENDS "ffmpeg, xvfb, gstreamer1.0-plugins-good, gstreamer1.0-libav, espeak-ng, chromium-common")
+# Videos for the library come by yt-dlp; the desktop's keyring holds the keys of services; its own dialogs need a
+# Korean font.
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "yt-dlp, gnome-keyring | libkf5wallet-bin, fonts-noto-cjk")
 include(CPack)

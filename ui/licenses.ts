@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 
+const apart = ['three'] // within the sandboxed frame's script, which assets.mjs builds
 const folderOf = (file: string) => /^\0?(.*\/node_modules\/(?:@[^/]+\/)?[^/]+)\//.exec(file)?.[1]
 
 function licenseOf(folder: string): string {
@@ -17,7 +18,9 @@ export const licenses = (): Plugin => ({
   name: 'licenses',
   apply: 'build',
   generateBundle() {
-    const folders = new Set([...this.getModuleIds()].flatMap(file => folderOf(file) ?? []))
+    const packages = join(import.meta.dirname, '../node_modules')
+    const used = [...this.getModuleIds()].flatMap(file => folderOf(file) ?? [])
+    const folders = new Set([...used, ...apart.map(name => join(packages, name))])
     const source = [...folders]
       .sort()
       .map(licenseOf)

@@ -137,13 +137,14 @@ Answer<std::vector<StillJson>> editor_stills(Caller& caller, const StillsArgs& a
     std::vector<StillJson> stills;
     for (size_t i = 0; i < pictures.size(); ++i) {
         const auto& [frame, size, pixels] = pictures[i];
-        stills.push_back({frame, size.width, size.height, TRY(jpegs[i])});
+        if (!jpegs[i]) return fail(Refusal(no_picture_text));
+        stills.push_back({frame, size.width, size.height, *jpegs[i]});
     }
     return stills;
 }
 
 Result<std::string, std::string> encode_still(const StillPicture& picture, const fs::path& path) {
-    if (ascii_lower(path.extension().native()) == ".png") return encode_png(picture.size, picture.pixels);
+    if (ascii_lower(path.native()).ends_with(".png")) return encode_png(picture.size, picture.pixels);
     std::string jpeg;
     TRY(append_jpeg(jpeg, picture.size, picture.pixels, 95));
     return jpeg;

@@ -96,7 +96,7 @@ MediaAnswer<std::vector<ResolvedClip>> premix_sound_groups(const RenderEntry& en
         TRY(add_filter_graph(command, build_audio_mix_filter(group, 0, start), folder / "mix.txt"));
         command.add({"-map", "[mix]", "-c:a", "pcm_f32le", "-rf64", "auto", file.native()});
         TRY(run_ffmpeg_to_end(entry, std::move(command), mix_failed));
-        mixes.push_back({AudioClip{.at = start, .source_len = end - start}, file});
+        mixes.push_back({AudioClip{.at = start, .source_len = end - start}, file, false, true});
     }
     return mixes;
 }

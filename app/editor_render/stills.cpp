@@ -71,7 +71,13 @@ FinishedStill finish_still(CapturedStill& still) {
 
 std::future<FinishedStill> finish_soon(CapturedStill still) {
     const auto work = std::make_shared<std::packaged_task<FinishedStill()>>(
-        [still = std::make_shared<CapturedStill>(std::move(still))] { return finish_still(*still); });
+        [still = std::make_shared<CapturedStill>(std::move(still))]() -> FinishedStill {
+            try {
+                return finish_still(*still);
+            } catch (const std::exception&) {  // no memory, most likely
+                return fail(std::string(no_picture_text));
+            }
+        });
     run_on_worker([work] { (*work)(); });
     return work->get_future();
 }

@@ -21,6 +21,8 @@ struct StillQuestion {
 };
 StillQuestion still_question(const stage::JsonValue& scene, stage::FrameSize size);
 
+inline constexpr std::string_view no_picture_text = "이미지를 만들지 못했어요";
+
 struct StillPicture {
     uint32_t frame = 0;
     stage::FrameSize size;

@@ -99,7 +99,8 @@ std::string clip_chain(const ResolvedClip& resolved, double start) {
     chain += fill(",atrim=end_sample={}", clip.fade_out > 0 ? length : length + cut_fade);
     if (resolved.mono) chain += ",pan=stereo|c0=c0|c1=c0";
     chain += fill(",volume={}", fixed_number(std::clamp(clip.volume, 0.0, 4.0), 3));
-    chain += gain_filter(clip.gain) + fade_filters(clip, length);
+    chain += gain_filter(clip.gain);
+    if (!resolved.is_mix) chain += fade_filters(clip, length);
     return chain + fill(",aformat=sample_rates=48000:channel_layouts=stereo,adelay={}S:all=1",
                         to_samples(std::max(clip.at - start, 0.0)));
 }

@@ -45,6 +45,7 @@ struct ResolvedClip {
     AudioClip clip;
     std::filesystem::path path;
     bool mono = false;
+    bool is_mix = false;  // of clips that were faded already
 };
 
 // Its file, where it is there and can be heard.

@@ -4,6 +4,7 @@
 #include "base/message.h"
 #include "base/unicode.h"
 #include "files/chosen_files.h"
+#include "platform/clipboard.h"
 #include "shell/lifecycle.h"
 #include "system/tools.h"
 
@@ -45,6 +46,12 @@ Answer<void> open_external(Caller& caller, const std::string& url) {
     return {};
 }
 
+// The web view's paste event lists no pictures of other programs.
+Answer<PageBytes> clipboard_picture(Caller& caller) {
+    const auto clipboard = caller.app.state.find<Clipboard>();
+    return PageBytes{.type = "image/png", .head = clipboard ? clipboard->picture() : ""};
+}
+
 // Any other page may have less to save.
 Answer<void> app_quit_ready(Caller& caller) {
     if (caller.window == "main") finish_exit(caller.app);
@@ -74,6 +81,7 @@ Answer<std::string> template_soundtrack_path(Caller&, const std::string& templat
 constexpr CommandRow rows[] = {
     row<save_text, "path", "contents">("save_text", Thread::Main),
     row<open_external, "url">("open_external", Thread::Main),
+    row<clipboard_picture>("clipboard_picture"),
     row<app_quit_ready>("app_quit_ready", Thread::Main),
     row<template_soundtrack_path, "templateId">("template_soundtrack_path", Thread::Main),
 };

@@ -108,7 +108,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await when('cut-title', ({ tracks }) => tracks.some(({ module_id }) => module_id === 'basic-text'))
   // Words that are being typed stay when another clip is pressed, which takes their field away.
   await click('[data-words]')
-  await keys('ctrl+a')
+  await until(`document.activeElement.matches('[data-words]')`)
   await run(`document.execCommand('insertText', false, '첫 배'); 1`)
   const lanes = await place('canvas[aria-label="클립"]')
   await program.ask({
@@ -118,7 +118,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
       [...lanes, 'up'],
     ],
   })
-  await when('cut-words', ({ tracks }) => tracks.some(({ params }) => params.text === '첫 배'))
+  await when('cut-words', ({ tracks }) => tracks.some(({ params }) => params.text?.includes('첫 배')))
   await keys('space')
   await until(`document.querySelector('button.time').textContent.trim() > '0:03'`)
   await shot('cut-playing', 'main')

@@ -141,7 +141,9 @@ test('pages and their processes may die meanwhile', { timeout: 180000 }, async (
     'SIGKILL',
   )
   await at(200)
-  process.kill(below(program.child.pid, 'exe')[0], 'SIGKILL')
+  // Another than the one whose page is gone: that ends by itself.
+  const drawing = below(program.child.pid, 'exe').find(one => below(one, 'WebKitWebProces').length)
+  process.kill(drawing, 'SIGKILL')
   assert.equal((await finished(id)).state, 'done')
   assert.deepEqual(numbers(join(program.data, 'films/killed.mp4')), upTo(600))
 })
@@ -329,6 +331,11 @@ test('from the editor', { timeout: 180000 }, async () => {
   await until(`document.querySelector('dialog form').innerText.includes('.html')`)
   await press('내보내기')
   await until(`!document.querySelector('dialog form')`)
+
+  // The first page shows it as it was left.
+  await run(`document.querySelector('[aria-label="처음 화면"]').click()`)
+  await until(`document.querySelector('.film .reel span')?.style.backgroundImage.startsWith('url("data:image/jpeg')`)
+  await shot('home', 'main')
   await openBrowser({ width, height })
   await page.goto(`file://${html}`)
   await page.waitForFunction(() => 'ready' in document.documentElement.dataset)

@@ -1,11 +1,12 @@
 // An agent and a person on one cut film at the same time: neither loses anything. PAGE_SERVER and APP_DRIVER name
 // the program.
 import assert from 'node:assert/strict'
+import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { faults, page, program, run, shot, startPages, startWindow, until } from './program.mjs'
 import { startProgram } from './start.mjs'
 
 before(() => startPages('/'))
@@ -22,8 +23,62 @@ async function connect() {
   return async (name, args = {}) => {
     const { content, isError } = await client.callTool({ name, arguments: args })
     assert.ok(!isError, `${name}: ${content[0].text}`)
-    return JSON.parse(content[0].text)
+    return JSON.parse(content.at(-1).text) // behind a picture
   }
+}
+
+// What only the page can tell or do.
+async function asksThePage(use, track_id) {
+  const { layers } = await use('get_node_info', { track_id, layer_query: '안녕' })
+  assert.ok(layers.rows.length, JSON.stringify(layers))
+  const { layers: element } = await use('get_node_info', { track_id, element_id: layers.rows[0].id })
+  assert.ok(element.fields.length)
+
+  const seek = 'return { seek() {} }'
+  assert.equal((await use('check_module_code', { code_js: seek })).ok, true)
+  const wrong = await use('check_module_code', { code_js: 'return { seek() { missing() } }', track_id })
+  assert.equal(wrong.ok, false)
+  assert.match(wrong.problems[0].message, /missing/)
+
+  const { steps, current_step } = await use('edit_history', { action: 'list' })
+  assert.equal(steps.at(-1).step, current_step)
+  assert.equal((await use('edit_history', { action: 'undo' })).current_step, current_step - 1)
+  assert.equal((await use('edit_history', { action: 'redo' })).current_step, current_step)
+
+  const { modules } = await use('list_modules', { set_favorite: 'basic-shape' })
+  assert.deepEqual([modules[0].id, modules[0].favorite], ['basic-shape', true])
+}
+
+// What the editor's own buttons do.
+async function pressesButtons(use, track_id) {
+  const commands = await use('run_command')
+  assert.ok(commands.some(({ command, enabled }) => command === 'duplicate' && enabled))
+  const { current_step: step } = await use('edit_history')
+  const { lanes } = await use('edit_timeline', { action: 'lanes' })
+  const cut = await use('edit_timeline', { action: 'split', track_ids: [track_id], frame: 50 })
+  assert.equal(cut.new_track_ids.length, 1)
+  const gone = await use('edit_timeline', { action: 'remove', track_ids: cut.new_track_ids })
+  assert.deepEqual(gone.removed_track_ids, cut.new_track_ids)
+  const long = await use('edit_timeline', { action: 'trim', track_ids: [track_id], edge: 'end', to: 120 })
+  assert.equal(long.tracks[0].end_frame, 120)
+  assert.equal((await use('run_command', { command: 'undo' })).changed, true)
+  assert.equal((await use('edit_history', { action: 'undo_ai' })).changed, true)
+  assert.equal((await use('edit_history', { action: 'goto', step })).current_step, step)
+  assert.deepEqual((await use('edit_timeline', { action: 'lanes' })).lanes, lanes)
+
+  const picture = join(import.meta.dirname, 'frame.jpg')
+  const { media, new_track_ids } = await use('manage_media', { action: 'import', paths: [picture], place: true })
+  assert.equal(new_track_ids.length, 1)
+  const removed = await use('manage_media', { action: 'remove', media_ids: [media[0].id] })
+  assert.deepEqual([removed.media, removed.removed_track_ids], [[], new_track_ids])
+
+  const open = (await use('manage_project', { action: 'list' })).open_project_id
+  const made = await use('manage_project', { action: 'create', title: '예시', sample: true, fps: 30 })
+  assert.equal((await use('get_editor_status')).track_count, 2)
+  const { project } = await use('manage_project', { action: 'settings', width: 1080, height: 1920 })
+  assert.equal(project.aspect_ratio, '9:16')
+  await use('manage_project', { action: 'open', project_id: open })
+  await use('manage_project', { action: 'delete', project_id: made.project_id, confirm_title: '예시' })
 }
 
 test('an agent works along', { timeout: 180000 }, async () => {
@@ -66,6 +121,9 @@ test('an agent works along', { timeout: 180000 }, async () => {
   assert.equal(scene.markers.length, marks)
   await shot('both')
 
+  await asksThePage(use, node.id)
+  await pressesButtons(use, node.id)
+
   // The agent goes to another film, and the page with it.
   const spec = { ...scene, title: 'other', tracks: [] }
   const other = await call('editor_project_create', { spec })
@@ -95,4 +153,24 @@ test('an edit, then quitting at once, and the page has no time to save', { timeo
   const stored = await second.ask({ do: 'call', name: 'foundry_get_composition', args: { jobId: id } })
   second.stop()
   assert.equal(stored.title, 'last')
+})
+
+// Pages in a browser have nobody who draws films: only the program's own windows do.
+test('an agent sees the film', { timeout: 90000 }, async () => {
+  program.stop()
+  await startWindow()
+  const spec = { width: 1920, height: 1080, fps: 30, total_frames: 90, tracks: [], title: 'seen' }
+  const id = await call('editor_project_create', { spec })
+  await until(`document.querySelector('button')`)
+  const use = await connect()
+  await run(`history.pushState(null, '', '/editor?project=${id}'); dispatchEvent(new PopStateEvent('popstate'))`)
+  for (let open = false; !open; await sleep(100)) {
+    const { active_job_id, modules } = await use('get_editor_status')
+    open = active_job_id === id && modules.builtin > 0
+  }
+  await use('upsert_node', { module_id: 'basic-shape', end_frame: 90 })
+  const one = await use('look', { frame: 30 })
+  assert.deepEqual([one.captured_frames, one.image_width, one.image_height], [[30], 768, 432])
+  const strip = await use('look', { mode: 'frames', frame_count: 3 })
+  assert.deepEqual([strip.captured_frames, strip.image_width, strip.image_height], [[0, 44, 89], 1200, 225])
 })

@@ -7,6 +7,7 @@
 #include <clocale>
 
 #include "base/message.h"
+#include "platform/gtk/clipboard.h"
 #include "platform/gtk/page_memory.h"
 #include "platform/gtk/secrets.h"
 #include "system/tools.h"
@@ -38,6 +39,7 @@ GtkPlatform::GtkPlatform() : feed([this] { on_main([this] { deliver_messages(); 
 int GtkPlatform::run(App& application, PageHost page_host) {
     app = &application;
     app->state.manage(create_secret_service());
+    app->state.manage(create_gtk_clipboard([this](std::function<void()> work) { on_main(std::move(work)); }));
     host = std::move(page_host);
     app->events.set_pages([this](PageMessage message) { feed.push(std::move(message)); });
     register_schemes();

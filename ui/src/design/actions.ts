@@ -6,6 +6,8 @@ import { leftFloats } from '../kit/place'
 import { offer } from '../kit/offer.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
+import { bending } from './canvas/bending.svelte'
+import { canBend } from './canvas/outline'
 import { moved } from './canvas/placing'
 import { view } from './canvas/view.svelte'
 import { writing } from './canvas/writing.svelte'
@@ -216,6 +218,7 @@ export const actions = {
     run: desk.redo,
     enabled: () => desk.history.future.length > 0,
   },
+  redo_too: { name: '다시 하기', keys: 'Ctrl+Y', run: desk.redo, enabled: () => desk.history.future.length > 0 },
 
   select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
   hand: tool('hand', '화면 옮기기', 'hand', 'H'),
@@ -235,6 +238,16 @@ export const actions = {
     keys: 'Enter',
     run: () => writing.open(free()[0]!),
     enabled: () => desk.nodes.length === 1 && desk.nodes[0]!.kind === 'text' && free().length === 1,
+  },
+  bend: {
+    name: '점 고치기',
+    icon: 'pen-tool',
+    keys: 'Enter',
+    run: () => {
+      ui.tool = 'select'
+      bending.open(free()[0]!)
+    },
+    enabled: () => desk.nodes.length === 1 && canBend(desk.nodes[0]) && free().length === 1 && !bending.node,
   },
   copy: { name: '복사', icon: 'copy', keys: 'Ctrl+C', run: copy, enabled: some },
   cut: {
@@ -305,6 +318,8 @@ export const actions = {
   actual: { name: '실제 크기', keys: 'Ctrl+0', run: () => view.zoomTo(1) },
   zoom_in: { name: '크게', keys: '+', run: () => view.zoomBy(1.5) },
   zoom_out: { name: '작게', keys: '−', run: () => view.zoomBy(1 / 1.5) },
+  zoom_in_too: { name: '크게', keys: 'Ctrl++', run: () => view.zoomBy(1.5) },
+  zoom_out_too: { name: '작게', keys: 'Ctrl+−', run: () => view.zoomBy(1 / 1.5) },
   grid: { name: '격자', icon: 'grid-3x3', run: () => (ui.grid.value = !ui.grid.value), on: () => ui.grid.value },
   snapping: {
     name: '달라붙기',
@@ -373,6 +388,7 @@ export const nodeMenu = (): MenuEntry[] => {
     menuItem('cut'),
     menuItem('paste', { keys: 'Ctrl+V' }),
     menuItem('duplicate'),
+    ...(action('bend').enabled!() ? [menuItem('bend')] : []),
     'line',
     menuItem('group'),
     menuItem('enframe'),

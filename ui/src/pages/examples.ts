@@ -1,5 +1,5 @@
 // The films that come along, as the first page shows them until they are opened.
-import type { Reel } from '../film/files/recent'
+import type { Reel } from '../kit/reels'
 
 const reel = (...scenes: [picture: string, length: number][]): Reel['scenes'] =>
   scenes.map(([picture, length]) => ({ length, picture: `/studio-examples/${picture}.jpg` }))

@@ -15,12 +15,13 @@ class Player {
   fault = $state.raw<{ key: string; text: string } | null>(null)
   #volume = new Pref('sound-volume', 0.7)
   #repeat = new Pref('sound-repeat', false)
-  #audio = new Audio()
+  #audio: HTMLAudioElement | null = null // one for each sound: what the last one still tells is heard by nobody
   #frame = 0
   #address = ''
 
-  constructor() {
-    const audio = this.#audio
+  // The web view refuses one in five large files that it plays when asked again.
+  #open(bytes: ArrayBuffer, tries = 5) {
+    const audio = new Audio()
     audio.volume = this.#volume.value
     audio.loop = this.#repeat.value
     audio.onplay = () => {
@@ -37,32 +38,49 @@ class Player {
     }
     audio.onseeked = () => (this.at = audio.currentTime)
     audio.onloadedmetadata = () => {
-      if (Number.isFinite(audio.duration)) this.length = audio.duration
+      if (Number.isFinite(audio.duration) && audio.duration > 0) this.length = audio.duration
     }
     audio.onerror = () => {
-      if (this.sound) this.#fail('이 소리를 틀 수 없습니다')
+      const wanted = !audio.paused
+      this.#close() // so that the next press tries again
+      if (tries === 1) return this.#fail('이 소리를 틀 수 없습니다')
+      this.#open(bytes, tries - 1)
+      if (wanted) this.#start()
     }
+    this.#address = audio.src = URL.createObjectURL(new Blob([bytes], { type: audioType(bytes) }))
+    this.#audio = audio
+  }
+  #close() {
+    const audio = this.#audio
+    this.#audio = null
+    this.playing = false
+    cancelAnimationFrame(this.#frame)
+    if (!audio) return
+    audio.onplay = audio.onpause = audio.onended = audio.onseeked = audio.onloadedmetadata = audio.onerror = null
+    audio.pause()
+    audio.removeAttribute('src')
+    audio.load() // lets go of the device
+    URL.revokeObjectURL(this.#address)
   }
   get volume() {
     return this.#volume.value
   }
   set volume(value: number) {
-    this.#volume.value = this.#audio.volume = Math.min(1, Math.max(0, value))
+    this.#volume.value = Math.min(1, Math.max(0, value))
+    if (this.#audio) this.#audio.volume = this.#volume.value
   }
   get repeat() {
     return this.#repeat.value
   }
   set repeat(value: boolean) {
-    this.#repeat.value = this.#audio.loop = value
+    this.#repeat.value = value
+    if (this.#audio) this.#audio.loop = value
   }
 
   async play(sound: Sound) {
     this.fault = null
-    if (this.sound?.key === sound.key && this.#audio.src) {
-      return this.#start()
-    }
-    this.#audio.pause()
-    this.#audio.removeAttribute('src')
+    if (this.sound?.key === sound.key && this.#audio) return this.#start()
+    this.#close()
     this.sound = sound
     this.at = 0
     this.length = sound.seconds
@@ -70,8 +88,8 @@ class Player {
     try {
       const bytes = (await call('sound_bytes', { key: sound.key })) as ArrayBuffer
       if (this.sound !== sound) return
-      URL.revokeObjectURL(this.#address)
-      this.#address = this.#audio.src = URL.createObjectURL(new Blob([bytes], { type: audioType(bytes) }))
+      this.#close() // a second press may have been as quick
+      this.#open(bytes)
       this.#start()
       waves.learn(sound, bytes)
     } catch (failure) {
@@ -82,7 +100,7 @@ class Player {
     }
   }
   pause() {
-    this.#audio.pause()
+    this.#audio?.pause()
   }
   toggle(sound = this.sound) {
     if (!sound) return
@@ -90,26 +108,26 @@ class Player {
     else this.play(sound)
   }
   seek(seconds: number) {
-    if (!this.#audio.src) return
+    if (!this.#audio) return
     this.#audio.currentTime = this.at = Math.min(this.length, Math.max(0, seconds))
   }
   // It has been deleted.
   forget(key: string) {
     if (this.sound?.key !== key) return
     this.sound = null
-    this.#audio.pause()
-    this.#audio.removeAttribute('src')
+    this.#close()
   }
 
   // Why it can't be played is told by the element itself.
-  #start = () => this.#audio.play().catch(() => {})
+  #start = () => this.#audio?.play().catch(() => {})
   #fail(text: string) {
     this.playing = false
     this.fault = { key: this.sound!.key, text }
   }
   #follow = () => {
     cancelAnimationFrame(this.#frame)
-    this.at = this.#audio.currentTime
+    this.at = this.#audio?.currentTime ?? 0
+    this.length = Math.max(this.length, this.at) // files may not know how long they are
     if (this.playing) this.#frame = requestAnimationFrame(this.#follow)
   }
 }

@@ -3,7 +3,7 @@ import { soon } from '../../kit/canvas'
 import { drag } from '../../kit/drag'
 import { numberText } from '../../kit/expression'
 import { bounds, invert, turn, type Point } from '../../kit/geometry'
-import { handlePoint, snapStep } from '../../kit/handles'
+import { handlePoint } from '../../kit/handles'
 import { clock } from '../clock.svelte'
 import { desk } from '../desk.svelte'
 import { boxOnCanvas, cornerOf, cornersOnCanvas, identity, placeOfWay, union, type Box } from '../document/boxes'
@@ -14,7 +14,7 @@ import { touchedBy } from '../picture/pick'
 import { free } from '../selection'
 import { ui } from '../ui.svelte'
 import { moved, resized, scaled, stretched, turned } from './placing'
-import { aroundIn, gapsBetween, guideOf, type Around, type Gap, type Guide } from './snapping'
+import { aroundIn, gapsBetween, guideOf, snapBox, type Around, type Gap, type Guide } from './snapping'
 import { view } from './view.svelte'
 
 const near = 6 // page pixels within which things snap
@@ -27,11 +27,6 @@ const kinds: Record<DrawingTool, string> = {
   star: '별',
   frame: '프레임',
 }
-const lines = (boxes: readonly Box[], axis: 'x' | 'y') =>
-  boxes.flatMap(box => {
-    const [low, length] = axis === 'x' ? [box.x, box.w] : [box.y, box.h]
-    return [low, low + length / 2, low + length]
-  })
 const whole = (value: number) => Math.round(value)
 
 type Surface = Element & GlobalEventHandlers
@@ -86,21 +81,19 @@ class Hand {
     )
   }
 
-  // The step that brings a box to lines nearby, else to whole pixels.
-  #snap(box: Box, others: readonly Box[], parent: Box | null, by: Point, event: PointerEvent): Point {
+  // The step that brings a box to lines nearby, and always to whole pixels.
+  #snap(box: Box, around: Around, by: Point, event: PointerEvent): Point {
     const next = { ...box, x: box.x + by[0], y: box.y + by[1] }
+    const { parent, others } = around
     const all = parent ? [parent, ...others] : others
     this.guides = []
     this.gaps = []
     const result: Point = [whole(next.x) - box.x, whole(next.y) - box.y]
     if (!ui.snapping.value || event.ctrlKey) return result
     const reach = near / view.now.zoom
-    const [x, y] = [
-      snapStep([next.x, next.x + next.w], lines(all, 'x'), reach),
-      snapStep([next.y, next.y + next.h], lines(all, 'y'), reach),
-    ]
-    if (x) result[0] = by[0] + x.by
-    if (y) result[1] = by[1] + y.by
+    const [x, y] = [snapBox(next, around, 'x', reach), snapBox(next, around, 'y', reach)]
+    if (x) result[0] = whole(next.x + x.by) - box.x
+    if (y) result[1] = whole(next.y + y.by) - box.y
     const there = { ...box, x: box.x + result[0], y: box.y + result[1] }
     this.guides = [...(x ? [guideOf('x', x.line, there, all)] : []), ...(y ? [guideOf('y', y.line, there, all)] : [])]
     if (ui.measuring.value && parent)
@@ -109,7 +102,7 @@ class Hand {
   }
   // The same for one point in hand.
   #snapPoint(point: Point, around: Around, event: PointerEvent): Point {
-    const [x, y] = this.#snap({ x: 0, y: 0, w: 0, h: 0 }, around.others, around.parent, point, event)
+    const [x, y] = this.#snap({ x: 0, y: 0, w: 0, h: 0 }, around, point, event)
     this.gaps = []
     return [x, y]
   }
@@ -132,10 +125,9 @@ class Hand {
     const travels = home?.kind !== 'group' && ids.every(id => nodeOf(design, id)!.kind !== 'frame' || home)
     const skip = new Set(ids)
     const { time } = clock
-    const [corner, back] = [
-      cornerOf(nodeOf(design, ids[0]!)!),
-      invert(placeOfWay(wayTo(design, ids[0]!).slice(0, -1))) ?? identity,
-    ]
+    const corner = cornerOf(nodeOf(design, ids[0]!)!)
+    const place = placeOfWay(wayTo(design, ids[0]!).slice(0, -1))
+    const back = invert(place)
     this.#run(
       event,
       target,
@@ -143,8 +135,13 @@ class Hand {
       (at, event) => {
         let by: Point = [at[0] - start[0], at[1] - start[1]]
         if (event.shiftKey) by = Math.abs(by[0]) > Math.abs(by[1]) ? [by[0], 0] : [0, by[1]]
-        by = this.#snap(box, around.others, around.parent, by, event)
+        by = this.#snap(box, around, by, event)
         if (event.shiftKey) by[Math.abs(at[0] - start[0]) > Math.abs(at[1] - start[1]) ? 1 : 0] = 0
+        // What is turned has its own corner on whole pixels, not that of the box around it.
+        const step = turn(back ?? identity, by).map((value, axis) =>
+          Math.abs(value) < 1e-6 ? 0 : whole(corner[axis]! + value) - corner[axis]!,
+        ) as Point
+        if (back) by = turn(place, step)
         const commands: Command[] = event.altKey
           ? [{ op: 'duplicate' as const, ids, by }]
           : [...moved(design, ids, by, time)]
@@ -152,8 +149,7 @@ class Hand {
           const into = frameAt(design, at, skip)
           if (into !== (home?.id ?? null)) commands.push({ op: 'move', ids, parent: into })
         }
-        const step = turn(back, by)
-        this.told = corner.map((value, axis) => numberText(value + step[axis]!, 0)).join(', ')
+        this.told = corner.map((value, axis) => numberText(value + step[axis]!)).join(', ')
         return commands
       },
       clicked,
@@ -189,7 +185,7 @@ class Hand {
       const size = commands.find(command => command.op === 'resize')
       if (size?.op === 'resize') {
         const { w, h } = { ...boxOnCanvas(design, size.id), ...size }
-        this.told = `${numberText(w, 0)} × ${numberText(h, 0)}`
+        this.told = `${numberText(w)} × ${numberText(h)}`
       }
       return commands
     })

@@ -5,7 +5,7 @@ import { edit } from '../document/edit'
 import type { Design, Node } from '../document/schema'
 import { wayTo } from '../document/tree'
 import { chosenOf, moved, resized, scaled, stretched, turned } from './placing'
-import { gapsBetween } from './snapping'
+import { gapsBetween, snapBox } from './snapping'
 
 const design: Design = {
   format: 1,
@@ -61,7 +61,7 @@ test.each([
     ] as Point
   }
   const [middle, grip] = [corner(design, [0, 0]), corner(design, handle)]
-  const to: Point = [grip[0] + (grip[0] - middle[0]) * 0.5, grip[1] + (grip[1] - middle[1]) * 0.5]
+  const to: Point = [grip[0] + (grip[0] - middle[0]) * 0.4, grip[1] + (grip[1] - middle[1]) * 0.4]
   const next = edit(design, resized(design, id, handle, to, false, false)).design
   close(corner(next, handle), to)
   close(corner(next, [-handle[0], -handle[1]]), corner(design, [-handle[0], -handle[1]]))
@@ -106,4 +106,11 @@ test('distances to what is around and to what is beside', () => {
     { axis: 'x', from: 30, to: 100, at: 20 },
   ])
   expect(gapsBetween(box, { x: 50, y: 10, w: 5, h: 5 }, ['x'])).toEqual([{ axis: 'x', from: 30, to: 50, at: 20 }])
+})
+
+test("a neighbour's edge wins over the middle of the frame", () => {
+  const around = { parent: { x: 0, y: 0, w: 201, h: 100 }, others: [{ x: 40, y: 0, w: 57, h: 10 }] }
+  const box = { x: 99, y: 50, w: 30, h: 10 }
+  expect(snapBox(box, around, 'x', 6)).toEqual({ by: -2, line: 97 })
+  expect(snapBox({ ...box, x: 102 }, { ...around, others: [] }, 'x', 6)).toEqual({ by: -1.5, line: 100.5 })
 })

@@ -134,7 +134,15 @@ export function resized(
     const scale = hx && hy ? Math.max(w / box.w, h / box.h) : hx ? w / box.w : h / box.h
     ;[w, h] = [box.w * scale, box.h * scale]
   }
-  const size: Command = { op: 'resize', id, ...((hx || even) && { w: round(w) }), ...((hy || even) && { h: round(h) }) }
+  // Whole pixels, also on both sides of a middle that stays.
+  const fit = (length: number, before: number, side: number) =>
+    middle || !side ? before + 2 * Math.round((length - before) / 2) : Math.round(length)
+  const size: Command = {
+    op: 'resize',
+    id,
+    ...((hx || even) && { w: round(fit(w, box.w, hx)) }),
+    ...((hy || even) && { h: round(fit(h, box.h, hy)) }),
+  }
   // The program grows it from its top left: it then goes to where the fixed point was.
   const after = nodeOf(edit(design, [size]).design, id)!
   const [before, now] = [

@@ -1,5 +1,6 @@
 // What a drag on the canvas snaps to, and the lines and distances that tell of it.
 import { apply, multiply } from '../../kit/geometry'
+import { snapStep } from '../../kit/handles'
 import { boxAround, boxOf, boxOnCanvas, cornersOf, placeOf, placeOfWay, type Box } from '../document/boxes'
 import { childrenOf, type Design } from '../document/schema'
 import { wayTo } from '../document/tree'
@@ -28,6 +29,26 @@ export function aroundIn(design: Design, parent: string | null, moving: readonly
   }
   const frame = way.findLast(node => node.kind === 'frame')
   return { parent: frame ? boxOnCanvas(design, frame.id) : null, others }
+}
+
+// The step that brings a box to a line nearby: to an edge before a middle, so that neighbours meet also where the middle of
+// their frame is.
+export function snapBox(box: Box, { parent, others }: Around, axis: 'x' | 'y', reach: number) {
+  const [start, length] = axis === 'x' ? (['x', 'w'] as const) : (['y', 'h'] as const)
+  const all = parent ? [parent, ...others] : others
+  const ends: [number, number] = [box[start], box[start] + box[length]]
+  return (
+    snapStep(
+      ends,
+      all.flatMap(other => [other[start], other[start] + other[length]]),
+      reach,
+    ) ??
+    snapStep(
+      ends,
+      all.map(other => other[start] + other[length] / 2),
+      reach,
+    )
+  )
 }
 
 // A line that a box snapped to, as long as what it joins.

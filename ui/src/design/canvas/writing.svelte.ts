@@ -11,7 +11,7 @@ import type { Text } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { layOut } from '../text/layout'
 import { ui } from '../ui.svelte'
-import { inLine, marked, offsetOf, placeAt, standAt, wordAt } from './letters'
+import { inLine, marked, offsetOf, placeAt, roundSize, standAt, wordAt } from './letters'
 import { view } from './view.svelte'
 
 class Writing {
@@ -75,7 +75,7 @@ class Writing {
     const parent = frameAt(design, at)
     const back = parent === null ? null : invert(placeOnCanvas(design, parent))
     const [x, y] = back ? apply(back, at) : at
-    const size = Math.max(8, Math.round(24 / view.now.zoom)) // as large as it is read
+    const size = roundSize(24 / view.now.zoom) // as large as it is read
     const boxed = width > 20
     const style = { 'font.size': size, ...(boxed && { 'text.box': 'auto_height' as const }) }
     this.#new = {

@@ -1,11 +1,13 @@
 // Copying, cutting, pasting and removing, of keys or of layers, and what is done to chosen keys.
 import type { MenuEntry } from '../../kit/floating.svelte'
+import { call } from '../../native/native'
 import type { Action } from './action'
 import { pasteLayers, withChildren } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
 import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner } from '../document/document'
 import { removeLayers } from '../edits/edits'
 import { film } from '../film.svelte'
+import { imports } from '../files/imports.svelte'
 import {
   canGo,
   copyKeys,
@@ -26,6 +28,7 @@ import { samples } from '../keys/samples.svelte'
 import { selection } from '../selection.svelte'
 import { tables } from '../document/tables.svelte'
 import { snap } from '../document/time'
+import { putMedia } from './putting'
 import { editor } from '../ui.svelte'
 
 let copied: { keys: CopiedKeys[] } | { layers: Layer[] } | null = null
@@ -38,8 +41,17 @@ const chosenLayers = () => {
 function copy() {
   if (keying.some) copied = { keys: copyKeys(keying.list) }
   else if (selection.layer) copied = { layers: chosenLayers() }
+  else return
+  // Takes the place of what other programs have copied.
+  const names = selection.layers.map(({ name }) => name).join('\n')
+  navigator.clipboard?.writeText(names).catch(() => {})
 }
 async function paste() {
+  const png = await call('clipboard_picture')
+  if (png.byteLength) {
+    const brought = await imports.bytes([new File([png], '그림.png', { type: 'image/png' })])
+    return putMedia(brought.media, {}, brought)
+  }
   if (!copied) return
   if ('layers' in copied) {
     const board = film.board(player.scene)

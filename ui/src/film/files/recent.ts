@@ -1,12 +1,9 @@
 // What the first page shows of films that aren't open: their scenes and small pictures, noted when they were.
 import { film } from '../film.svelte'
 import { Pref } from '../../kit/prefs.svelte'
+import { noteReel, type Reel } from '../../kit/reels'
 import { thumbs } from './thumbs.svelte'
 
-export interface Reel {
-  scenes: { length: number; picture: string | null }[]
-  time: number
-}
 export const reels = new Pref<Record<string, Reel>>('reels', {})
 
 async function small(url: string): Promise<string | null> {
@@ -32,14 +29,5 @@ async function note() {
       return { length: scene.range.end - scene.range.start, picture: url ? await small(url).catch(() => null) : null }
     }),
   )
-  // The forty newest, or as many as there is room for.
-  const all = Object.entries({ ...reels.value, [name]: { scenes: noted, time: Date.now() } }).sort(
-    (a, b) => b[1].time - a[1].time,
-  )
-  for (let count = 40; count; count >>= 1) {
-    try {
-      reels.value = Object.fromEntries(all.slice(0, count))
-      return
-    } catch {} // full
-  }
+  noteReel(reels, name, noted)
 }

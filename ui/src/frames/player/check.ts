@@ -5,15 +5,14 @@ import { Picture } from './picture'
 import type { Check, Checked, Problem, Warning } from './protocol'
 import { cleanMarkup, cleanSheet } from './template/clean'
 
-const length = 240 // frames
-const usual = [0, 1, 30, 60, 120, 180, 239]
+const usual = [0, 1, 30, 60, 120, 180] // and the last
 const maxFrames = 60
 
 // Styles that were set again stand in another order.
 const lookOf = (root: Element) =>
   root.innerHTML.replace(/ style="([^"]*)"/g, (_, style: string) => style.split(/;\s*/).sort().join(';'))
 
-export async function check({ module, params, frames }: Check, beside: Picture): Promise<Checked> {
+export async function check({ module, params, frames, length = 240 }: Check, beside: Picture): Promise<Checked> {
   const warnings: Warning[] = [],
     problems: Problem[] = []
   const warn = (warning: Warning) => void warnings.push(warning)
@@ -29,7 +28,7 @@ export async function check({ module, params, frames }: Check, beside: Picture):
   picture.stage.style.opacity = '0' // nobody is to see it
   const wanted = frames?.length
     ? frames.slice(0, maxFrames).map(frame => Math.min(length - 1, Math.max(0, frame)))
-    : usual
+    : [...usual.filter(frame => frame < length - 1), length - 1]
   const looks = new Map<number, string>(),
     checked: number[] = []
   try {

@@ -99,6 +99,7 @@ export interface Check {
   module: Module
   params: Record<string, unknown>
   frames?: number[] // else some that show its beginning, middle and end
+  length?: number // of its clip, in frames
 }
 export interface Checked {
   problems: Problem[]

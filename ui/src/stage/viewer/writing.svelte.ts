@@ -13,6 +13,7 @@ import { drag } from '../../kit/drag'
 import { floating } from '../../kit/floating.svelte'
 import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
+import { beforeQuitting } from '../../native/requests'
 import { controls } from './controls.svelte'
 import { drafts } from './drafts.svelte'
 import type { Matrix, Point } from '../../kit/geometry'
@@ -32,6 +33,10 @@ class Writing {
   over = $state(false) // it only stays until the film shows it
   early = '' // on a busy machine the first keys come before the pointer's release
   #before = ''
+
+  constructor() {
+    beforeQuitting(() => this.end())
+  }
 
   // A click writes in one line, a dragged box breaks lines at its width.
   begin(event: PointerEvent, surface: SVGElement) {

@@ -1,39 +1,30 @@
 // Notes what the first page shows of the open project.
-import { sourceTime } from '../../frames/player/source'
-import { fillings } from './fillings.svelte'
+import { noteReel, type Reel } from '../../kit/reels'
+import { stillsOf } from '../export/drawing'
 import { lanesOf } from './lanes'
 import { cutReels } from './projects'
 import { reel } from './reel.svelte'
-import type { Clip } from './scene'
 
-function pictureOf(clip: Clip): string | null {
-  const media = reel.mediaOf(clip)
-  const seconds = (clip.end_frame - clip.start_frame) / reel.scene.fps
-  const tile = media && fillings.tile(media, sourceTime(clip, seconds / 2, 0))
-  if (!tile) return null
-  const canvas = document.createElement('canvas')
-  ;[canvas.width, canvas.height] = [tile.width, tile.height]
-  canvas.getContext('2d')!.drawImage(tile, 0, 0)
-  return canvas.toDataURL('image/jpeg', 0.72)
-}
+const mostPictures = 12
 
-// Pictures are a nicety: no fault of theirs may hold anybody up.
-export function noteProject() {
+// Pictures are a nicety: no fault of theirs may hold anybody up, and they come when the first page is seen already.
+export async function noteProject() {
   const { id, scene } = reel
   if (!id || reel.failure || !scene.tracks.length) return
-  try {
-    const films = lanesOf(scene).findLast(({ media }) => media)?.clips ?? []
-    const shown = films.slice(0, 12).map(clip => ({
-      length: (clip.end_frame - clip.start_frame) / scene.fps,
-      picture: pictureOf(clip),
+  const noted = cutReels.value[id]?.scenes
+  if (reel.steps.length === 1 && noted?.every(({ picture }) => picture)) return
+  // The lowest films tell the story; without any, the lowest pictures do. The middle of each stands for it.
+  const lanes = lanesOf(scene).filter(({ kind }) => kind === 'picture')
+  const clips = (lanes.findLast(({ media }) => media) ?? lanes.at(-1))?.clips.slice(0, mostPictures) ?? []
+  const spans = clips.length ? clips : [{ start_frame: 0, end_frame: scene.total_frames }]
+  const note = (pictures: (string | null)[]) => {
+    const scenes: Reel['scenes'] = spans.map(({ start_frame, end_frame }, index) => ({
+      length: (end_frame - start_frame) / scene.fps,
+      picture: pictures[index] ?? null,
     }))
-    const scenes = shown.length ? shown : [{ length: scene.total_frames / scene.fps, picture: null }]
-    // The forty newest: pictures take room.
-    const all = Object.entries({ ...cutReels.value, [id]: { scenes, time: Date.now() } })
-      .sort((a, b) => b[1].time - a[1].time)
-      .slice(0, 40)
-    cutReels.value = Object.fromEntries(all)
-  } catch {
-    // The list does without.
+    noteReel(cutReels, id, scenes)
   }
+  note(noted?.length === spans.length ? noted.map(({ picture }) => picture) : [])
+  const middles = spans.map(({ start_frame, end_frame }) => Math.floor((start_frame + end_frame) / 2))
+  await stillsOf(scene, middles, 240).then(note, () => {})
 }

@@ -4,7 +4,7 @@ import { call } from '../../native/native'
 import { floating } from '../../kit/floating.svelte'
 import { router } from '../../kit/router.svelte'
 import { Pref } from '../../kit/prefs.svelte'
-import type { Reel } from '../../film/files/recent'
+import type { Reel } from '../../kit/reels'
 import { blank } from './opening'
 
 // Their length and small pictures, by id, as they were when somebody last had them open.

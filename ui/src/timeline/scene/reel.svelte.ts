@@ -154,8 +154,9 @@ class Reel {
   preview(edit: Edit | null) {
     this.#draft = edit ? settled(this.scene, edit(this.scene)) : null
   }
+  byAgent = false // while an agent presses a button
   // False when it changed nothing.
-  change(label: string, edit: Edit, ai = false): boolean {
+  change(label: string, edit: Edit, ai = this.byAgent): boolean {
     this.#draft = null
     if (this.failure && !ai) floating.complain(guarded)
     if (this.failure || (this.looked && !ai)) return false
@@ -185,7 +186,7 @@ class Reel {
   }
   undoAi() {
     const scene = withoutAi(this.#history)
-    return !!scene && this.change('AI 작업 되돌리기', () => scene)
+    return !!scene && this.change('AI 작업 되돌리기', () => scene, false)
   }
 }
 export const reel = new Reel()

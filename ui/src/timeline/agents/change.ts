@@ -1,0 +1,55 @@
+// An agent's edit of the film. It is told what stands in its way, and what has changed.
+import { lanesOf } from '../scene/lanes'
+import { reel } from '../scene/reel.svelte'
+import type { Clip, Edit, Scene } from '../scene/scene'
+
+export const rowOf = ({ id, label, module_id, start_frame, end_frame, link_id, muted, locked }: Clip) => ({
+  id,
+  label,
+  module_id,
+  start_frame,
+  end_frame,
+  ...(link_id && { link_id }),
+  ...(muted && { muted }),
+  ...(locked && { locked }),
+})
+
+function difference(before: Scene, after: Scene) {
+  const old = new Set(before.tracks)
+  const known = new Set(before.tracks.map(({ id }) => id))
+  const left = new Set(after.tracks.map(({ id }) => id))
+  const tracks = lanesOf(after).flatMap(({ id: lane, clips }) =>
+    clips.filter(clip => !old.has(clip)).map(clip => ({ ...rowOf(clip), lane })),
+  )
+  return {
+    changed: before !== after,
+    tracks,
+    new_track_ids: tracks.flatMap(({ id }) => (known.has(id) ? [] : [id])),
+    removed_track_ids: [...known].filter(id => !left.has(id)),
+    total_frames: after.total_frames,
+  }
+}
+
+export function change(label: string, edit: Edit) {
+  if (reel.failure) throw new Error(reel.failure)
+  const before = reel.scene
+  const after = edit(before) // here, since its refusals are for the agent and not for the user
+  reel.change(label, () => after, true)
+  return difference(before, reel.scene)
+}
+export const inTurn =
+  (edits: readonly Edit[]): Edit =>
+  scene =>
+    edits.reduce((scene, edit) => edit(scene), scene)
+
+// By the editor's own buttons, which tell the user what stands in the way.
+export function pressed(press: () => unknown) {
+  const before = reel.scene
+  reel.byAgent = true
+  try {
+    press()
+  } finally {
+    reel.byAgent = false
+  }
+  return difference(before, reel.scene)
+}

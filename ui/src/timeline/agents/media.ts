@@ -1,0 +1,78 @@
+// The project's files.
+import { call } from '../../native/native'
+import type { EditorMediaEntry } from '../../native/commands'
+import type { How } from '../scene/edits/place'
+import { importMedia, placeMedia, removeMedia } from '../scene/media'
+import { reel } from '../scene/reel.svelte'
+import { pressed } from './change'
+
+interface Args {
+  action: string
+  paths?: string[]
+  place?: boolean
+  media_ids?: string[]
+  path?: string
+  at?: number
+  layer?: number
+  how?: How
+}
+
+const rowOf = ({ id, kind, name, path, duration, width, height, fps, has_audio, missing }: EditorMediaEntry) => ({
+  ...{ id, kind, name, path, duration, width, height, fps, has_audio },
+  ...(missing && { missing }),
+})
+const list = () => ({ media: reel.media.map(rowOf) })
+
+function chosen({ media_ids = [] }: Args): EditorMediaEntry[] {
+  if (!media_ids.length) throw new Error('media_ids 를 적어 주세요')
+  return media_ids.map(id => {
+    const item = reel.media.find(item => item.id === id)
+    if (!item) throw new Error(`없는 파일이에요: ${id}`)
+    return item
+  })
+}
+const place = (items: readonly EditorMediaEntry[], { at, layer, how }: Args) =>
+  pressed(() =>
+    placeMedia(items, {
+      ...(at !== undefined && { at: Math.max(0, Math.round(at)) }),
+      ...(layer !== undefined && { layer }),
+      ...(how && { how }),
+    }),
+  )
+
+async function bringIn(args: Args) {
+  const { paths = [] } = args
+  if (!paths.length) throw new Error('paths 를 적어 주세요')
+  const items = await importMedia(paths)
+  const failed = paths.filter(path => !items.some(item => item.path === path))
+  if (!items.length) throw new Error(`가져오지 못했어요: ${failed.join(', ')}`)
+  return { media: items.map(rowOf), ...(failed.length && { failed }), ...(args.place && place(items, args)) }
+}
+async function relink(args: Args) {
+  const [item] = chosen(args)
+  if (!args.path) throw new Error('path 를 적어 주세요')
+  const found = await call('editor_media_relink', { id: item!.id, path: args.path })
+  await reel.readMedia()
+  return { media: [rowOf(found)] }
+}
+async function remove(args: Args) {
+  const before = reel.scene.tracks
+  for (const item of chosen(args)) {
+    let done: Promise<void> | undefined
+    pressed(() => (done = removeMedia(item)))
+    await done
+    if (reel.media.some(({ id }) => id === item.id)) throw new Error(`목록에서 빼지 못했어요: ${item.name}`)
+  }
+  const left = new Set(reel.scene.tracks.map(({ id }) => id))
+  return { ...list(), removed_track_ids: before.flatMap(({ id }) => (left.has(id) ? [] : [id])) }
+}
+
+export function manageMedia(args: Args) {
+  if (args.action === 'list') return list()
+  if (reel.failure) throw new Error(reel.failure)
+  if (args.action === 'import') return bringIn(args)
+  if (args.action === 'place') return place(chosen(args), args)
+  if (args.action === 'relink') return relink(args)
+  if (args.action === 'remove') return remove(args)
+  throw new Error(`모르는 action 이에요: ${args.action}`)
+}

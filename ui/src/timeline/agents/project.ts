@@ -1,0 +1,143 @@
+// Projects: their list, new ones, and what the open one says about itself.
+import { router } from '../../kit/router.svelte'
+import { call } from '../../native/native'
+import { setLength } from '../scene/edits/length'
+import { newClip } from '../scene/edits/media'
+import { setRate, setScene } from '../scene/edits/values'
+import { agents } from '../scene/agents.svelte'
+import { blank, ratioOf } from '../scene/opening'
+import { reel } from '../scene/reel.svelte'
+import type { ClipKind, Edit, Guides, Scene } from '../scene/scene'
+import { change, inTurn } from './change'
+
+interface Args {
+  action: string
+  project_id?: string
+  module_id?: string
+  title?: string
+  sample?: boolean
+  width?: number
+  height?: number
+  fps?: number
+  total_frames?: number
+  background_color?: string
+  accent_color?: string
+  guides?: Partial<Guides>
+  confirm_title?: string
+}
+
+async function list() {
+  return { open_project_id: reel.id, projects: await call('editor_project_list') }
+}
+
+// ---- Opening
+
+const patience = 20000 // ms
+
+// What agents ask next is asked of that project.
+async function open(id: string) {
+  router.go(`/editor?project=${encodeURIComponent(id)}`)
+  for (const end = Date.now() + patience; reel.id !== id;) {
+    if (Date.now() > end) throw new Error('프로젝트가 열리지 않았어요')
+    await new Promise(done => setTimeout(done, 50))
+  }
+  if (reel.failure) throw new Error(reel.failure)
+  await agents.push()
+  const { title, width, height, fps, total_frames } = reel.scene
+  return { project_id: id, title, width, height, fps, total_frames }
+}
+async function known(id: string | undefined) {
+  const project = (await call('editor_project_list')).find(project => project.id === id)
+  if (!project) throw new Error(`없는 프로젝트예요: ${id ?? ''}`)
+  return project
+}
+
+// Something to look at and to change: a shape, and words above it.
+function example(scene: Scene): Scene {
+  const tracks = ['basic-shape', 'basic-text'].flatMap((id, at) => {
+    const module = reel.modules.find(module => module.id === id)
+    if (!module) return []
+    const clip = newClip(module.kind as ClipKind, id, module.title, 0, scene.total_frames)
+    return [{ ...clip, layer: 1 + at, params: structuredClone(module.default_params) }]
+  })
+  return { ...scene, tracks }
+}
+async function create(args: Args) {
+  const scene = settings(args)(blank('새 영상'))
+  return open(await call('editor_project_create', { spec: args.sample ? example(scene) : scene }))
+}
+
+// ---- Settings
+
+const even = (value: number) => Math.max(16, Math.min(8192, 2 * Math.round(value / 2)))
+
+function settings(args: Args): Edit {
+  const { title, width, height, fps, total_frames, background_color, accent_color, guides } = args
+  for (const value of [width, height, fps, total_frames])
+    if (value !== undefined && !Number.isFinite(value)) throw new Error('크기 · fps · 길이는 숫자여야 해요')
+  if (fps !== undefined && (fps < 1 || fps > 240)) throw new Error('fps 는 1 ~ 240 이어야 해요')
+  const size: Edit = scene => {
+    const [wide, high] = [even(width ?? scene.width), even(height ?? scene.height)]
+    return setScene({ width: wide, height: high, aspect_ratio: ratioOf(wide, high) })(scene)
+  }
+  const plain = {
+    ...(title !== undefined && { title }),
+    ...(background_color !== undefined && { background_color }),
+    ...(accent_color !== undefined && { accent_color }),
+  }
+  return inTurn([
+    ...(Object.keys(plain).length ? [setScene(plain)] : []),
+    ...(width !== undefined || height !== undefined ? [size] : []),
+    ...(fps !== undefined ? [setRate(fps)] : []),
+    ...(total_frames !== undefined ? [setLength(total_frames)] : []),
+    ...(guides ? [(scene: Scene) => setScene({ guides: { ...scene.guides, ...guides } })(scene)] : []),
+  ])
+}
+function set(args: Args) {
+  const { changed } = change('프로젝트 설정', settings(args))
+  const { tracks: _, screens: __, ...project } = reel.scene
+  return { changed, project }
+}
+
+// ---- Keeping and deleting
+
+async function save() {
+  if (reel.failure) throw new Error(reel.failure)
+  await reel.saving.now(true)
+  return { saved: true, versions: await call('editor_version_list', { id: reel.id! }) }
+}
+async function remove({ project_id, confirm_title }: Args) {
+  const { id, title: stored } = await known(project_id)
+  const title = id === reel.id ? reel.scene.title : stored
+  if (confirm_title !== title)
+    throw new Error(`사용자가 지우라고 했을 때만, confirm_title 에 제목을 그대로 적어 주세요: ${title}`)
+  if (id === reel.id) {
+    await reel.remove()
+    router.go('/')
+  } else await call('editor_project_delete', { id })
+  return { deleted: id }
+}
+async function removeModule({ module_id }: Args) {
+  const module = reel.modules.find(({ id }) => id === module_id)
+  if (!module || module.is_builtin) throw new Error(`직접 만든 효과가 아니에요: ${module_id ?? ''}`)
+  if (reel.scene.tracks.some(clip => clip.module_id === module.id))
+    throw new Error(`쓰는 클립이 있어 지울 수 없어요: ${module.title}`)
+  await call('foundry_delete_module', { id: module.id })
+  await reel.readModules()
+  return { deleted: module.id }
+}
+
+const does: Record<string, (args: Args) => unknown> = {
+  list,
+  create,
+  open: async ({ project_id }) => open((await known(project_id)).id),
+  settings: set,
+  save,
+  delete: remove,
+  delete_module: removeModule,
+}
+export function manageProject(args: Args) {
+  const run = Object.hasOwn(does, args.action) && does[args.action]
+  if (!run) throw new Error(`이 화면에서는 할 수 없는 action 이에요: ${args.action}`)
+  return run(args)
+}

@@ -1,0 +1,7 @@
+// Which modules the user likes and used last. Agents set a mark when the user asks for it.
+import { favourites } from '../library/favourites.svelte'
+
+export function shelf({ id, on = true }: { id?: string; on?: boolean }) {
+  if (id) favourites.like(id, on)
+  return { fav: favourites.liked, recent: favourites.recent }
+}

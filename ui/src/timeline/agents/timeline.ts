@@ -1,0 +1,239 @@
+// What a person does by dragging on the lanes, to the frame.
+import { cropToRange } from '../scene/edits/crop'
+import { roll, slip, split, trim } from '../scene/edits/cut'
+import { moveLane, stack } from '../scene/edits/layers'
+import { setLength } from '../scene/edits/length'
+import { duplicate, move, type How } from '../scene/edits/place'
+import { closeGaps, remove, reorder } from '../scene/edits/remove'
+import { freeze, ramps, setSpeed, type Speed } from '../scene/edits/speed'
+import { cutsOf, putTransition, transitions } from '../scene/edits/transitions'
+import { nameLane, putMarker, removeMarker, setLane, setRange } from '../scene/edits/values'
+import { lanesOf } from '../scene/lanes'
+import { lengthOf } from '../scene/media'
+import { playhead } from '../scene/playhead.svelte'
+import { reel } from '../scene/reel.svelte'
+import type { Clip, Edit, Transition } from '../scene/scene'
+import { selection } from '../scene/selection.svelte'
+import { change, inTurn, rowOf } from './change'
+import { setValues, type Values } from './values'
+
+interface Args extends Values {
+  action: string
+  track_ids?: string[]
+  by?: number
+  to?: number
+  from?: number
+  frame?: number
+  length?: number
+  edge?: 'start' | 'end'
+  ripple?: boolean
+  how?: How
+  layer_by?: number
+  index?: number
+  speed?: number
+  ramp?: string
+  ramp_points?: [number, number][]
+  reverse?: boolean
+  freeze?: boolean
+  lane?: string
+  name?: string
+  color?: string
+  remove?: boolean
+  kind?: Transition['kind']
+  dir?: Transition['dir']
+  frames?: number
+  all?: boolean
+}
+const numbers = ['by', 'to', 'from', 'frame', 'length', 'layer_by', 'index', 'speed', 'frames'] as const
+
+// ---- What is meant
+
+function chosen({ track_ids }: Args): Clip[] {
+  const ids = track_ids ?? selection.ids
+  if (!ids.length) throw new Error('track_ids 를 적거나 에디터에서 클립을 골라 주세요')
+  const clips = new Map(reel.scene.tracks.map(clip => [clip.id, clip]))
+  return ids.map(id => {
+    const clip = clips.get(id)
+    if (!clip) throw new Error(`없는 클립이에요: ${id}`)
+    return clip
+  })
+}
+const idsOf = (args: Args) => chosen(args).map(({ id }) => id)
+const startOf = (clips: readonly Clip[]) => Math.min(...clips.map(clip => clip.start_frame))
+const frameOf = ({ frame }: Args) => Math.round(frame ?? playhead.frame)
+function needed(value: number | undefined, name: string): number {
+  if (value === undefined) throw new Error(`${name} 을(를) 적어 주세요`)
+  return value
+}
+function laneOf(wanted: string | undefined): string {
+  const lanes = lanesOf(reel.scene)
+  const lane = lanes.find(({ id }) => id === wanted) ?? lanes.find(({ name }) => name === wanted)
+  if (!lane) throw new Error(`없는 줄이에요: ${wanted ?? ''}`)
+  return lane.id
+}
+
+// ---- Edits
+
+function moved(args: Args): Edit {
+  const clips = chosen(args)
+  const { to, by = 0, layer_by, how = 'place' } = args
+  const layers = new Map(layer_by ? clips.map(({ id, layer }) => [id, Math.max(0, layer + layer_by)]) : [])
+  return move(
+    clips.map(({ id }) => id),
+    { by: to === undefined ? by : to - startOf(clips), layers, how },
+  )
+}
+function trimmed(args: Args): Edit {
+  const { edge = 'end', by, to, length, ripple = false } = args
+  const at = edge === 'start' ? 'start_frame' : 'end_frame'
+  // Linked clips that end together are trimmed together: once.
+  const apart = new Map(chosen(args).map(clip => [clip.link_id ? `${clip.link_id} ${clip[at]}` : clip.id, clip]))
+  const wayOf = (clip: Clip) => {
+    if (by !== undefined) return by
+    if (to !== undefined) return to - clip[at]
+    const more = needed(length, 'by, to, length 가운데 하나') - (clip.end_frame - clip.start_frame)
+    return edge === 'start' ? -more : more
+  }
+  return inTurn([...apart.values()].map(clip => trim(clip.id, { edge, by: wayOf(clip), ripple }, lengthOf)))
+}
+function copied(args: Args): Edit {
+  const clips = chosen(args)
+  const ids = clips.map(({ id }) => id)
+  const { to, how = 'place' } = args
+  return to === undefined ? duplicate(ids) : move(ids, { by: to - startOf(clips), how, copy: true })
+}
+function sped(args: Args): Edit {
+  const { speed, ramp, ramp_points: points, reverse } = args
+  if (args.freeze)
+    return freeze(chosen(args).find(({ kind }) => kind === 'media')?.id ?? '', frameOf(args), args.length)
+  const wanted: Speed = { ...(speed !== undefined && { speed }), ...(reverse !== undefined && { reverse }) }
+  if (ramp !== undefined && ramp !== 'none' && !Object.hasOwn(ramps, ramp)) throw new Error(`없는 ramp 예요: ${ramp}`)
+  if (ramp !== undefined) wanted.ramp = ramps[ramp]?.points ?? null
+  if (points) {
+    const isRight = ([at, speed]: [number, number], index: number) =>
+      at >= (points[index - 1]?.[0] ?? 0) && at <= 1 && speed >= 0.1 && speed <= 10
+    if (points.length < 2 || points.length > 32 || !points.every(isRight))
+      throw new Error('ramp_points 는 [위치 0 ~ 1, 배속 0.1 ~ 10] 을 위치 순서로 2 ~ 32개 적어 주세요')
+    wanted.ramp = points
+  }
+  return setSpeed(idsOf(args), wanted)
+}
+function laneSet({ lane, name, muted, locked, index }: Args): Edit {
+  const id = laneOf(lane)
+  const edits: Edit[] = []
+  if (name !== undefined) edits.push(nameLane(id, name))
+  if (muted !== undefined || locked !== undefined)
+    edits.push(setLane(id, { ...(muted !== undefined && { muted }), ...(locked !== undefined && { locked }) }))
+  // With each step it takes the name of the place that it comes to.
+  const from = Number(id.slice(1))
+  const to = index === undefined ? from : Math.max(1, Math.min(lanesOf(reel.scene).length, Math.round(index) + 1))
+  const by = to > from ? 1 : -1
+  for (let at = from; at !== to; at += by) edits.push(moveLane(`${id[0]}${at}`, by))
+  return inTurn(edits)
+}
+function marked(args: Args): Edit {
+  const frame = frameOf(args)
+  const old = reel.scene.markers?.find(marker => marker.frame === frame)
+  if (args.remove && !old) throw new Error(`마커가 없는 프레임이에요: ${frame}`)
+  if (args.remove) return removeMarker(old!)
+  const { label = old?.label ?? '마커', color = old?.color ?? '#E4B383' } = args
+  return putMarker({ frame, label, color }, old)
+}
+function ranged({ from, to }: Args): Edit {
+  if (from === undefined && to === undefined) return setRange(null)
+  const { total_frames: total } = reel.scene
+  const [first, end] = [Math.max(0, Math.round(from ?? 0)), Math.min(total, Math.round(to ?? total))]
+  if (first >= end) throw new Error('from 은 to 보다 앞이어야 해요')
+  return setRange([first, end])
+}
+function cropped(): Edit {
+  if (!reel.scene.range) throw new Error('먼저 action=range 로 구간을 정해 주세요')
+  return cropToRange
+}
+
+const cuts = (lane?: string) =>
+  lanesOf(reel.scene).flatMap(({ id, clips }) =>
+    lane && id !== lane ? [] : cutsOf(clips).map(cut => ({ ...cut, lane: id })),
+  )
+function joined(args: Args): Edit {
+  const { track_ids, all, lane, kind, frames, dir } = args
+  const there = cuts(lane === undefined ? undefined : laneOf(lane))
+  const at = frameOf(args)
+  const way = ({ right }: { right: Clip }) => Math.abs(right.start_frame - at)
+  const wanted = all
+    ? there
+    : track_ids?.length
+      ? there.filter(({ right }) => right.id === track_ids.at(-1))
+      : there.sort((a, b) => way(a) - way(b)).slice(0, 1)
+  if (!wanted.length)
+    throw new Error('맞닿은 두 클립 사이에만 전환을 넣을 수 있어요. action=transitions 로 컷을 보세요')
+  if (kind !== undefined && !Object.hasOwn(transitions, kind)) throw new Error(`없는 전환이에요: ${kind}`)
+  const given = { ...(kind && { kind }), ...(frames !== undefined && { frames }), ...(dir && { dir }) }
+  return putTransition(
+    wanted.map(({ right }) => right.id),
+    args.remove ? null : given,
+  )
+}
+
+const edits: Record<string, [label: string, edit: (args: Args) => Edit]> = {
+  move: ['클립 옮기기', moved],
+  trim: ['클립 다듬기', trimmed],
+  roll: [
+    '경계 옮기기',
+    args => {
+      const [left, right] = chosen(args)
+      if (!right) throw new Error('track_ids 에 [왼쪽, 오른쪽] 을 적어 주세요')
+      return roll(left!.id, right.id, needed(args.by, 'by'), lengthOf)
+    },
+  ],
+  slip: ['안쪽 밀기', args => slip(idsOf(args), needed(args.by, 'by'), lengthOf)],
+  split: ['자르기', args => split(args.track_ids ? idsOf(args) : reel.scene.tracks.map(({ id }) => id), frameOf(args))],
+  remove: ['클립 지우기', args => remove(idsOf(args), { ripple: !!args.ripple })],
+  duplicate: ['복제', copied],
+  speed: ['빠르기', sped],
+  reorder: ['순서 바꾸기', args => reorder(idsOf(args)[0]!, Math.max(0, needed(args.index, 'index')))],
+  stack: ['겹친 순서 바꾸기', args => stack(idsOf(args), needed(args.by, 'by') > 0 ? 1 : -1)],
+  close_gaps: ['빈틈 메우기', ({ lane }) => closeGaps(lane === undefined ? undefined : laneOf(lane))],
+  lane: ['줄 바꾸기', laneSet],
+  set: ['클립 속성', args => setValues(idsOf(args), args)],
+  marker: ['마커', marked],
+  range: ['재생 구간', ranged],
+  crop_to_range: ['구간만 남기기', cropped],
+  length: ['영상 길이', ({ length }) => setLength(length)],
+  transition: ['컷 전환', joined],
+}
+
+// ---- Answers
+
+function lanes() {
+  const { fps, total_frames, markers = [], range = null } = reel.scene
+  const all = lanesOf(reel.scene).map(({ id, name, kind, layer, clips }) => ({
+    lane: id,
+    name,
+    kind,
+    layer,
+    tracks: clips.map(rowOf),
+  }))
+  return { fps, total_frames, current_frame: playhead.frame, selected: selection.ids, markers, range, lanes: all }
+}
+const listTransitions = () => ({
+  cuts: cuts().map(({ lane, left, right }) => ({
+    lane,
+    frame: right.start_frame,
+    track_ids: [left.id, right.id],
+    transition: right.transition_in ?? null,
+  })),
+  kinds: Object.entries(transitions).map(([kind, { name, dirs }]) => ({ kind, name, ...(dirs && { dirs }) })),
+})
+
+export function editTimeline(args: Args) {
+  for (const name of numbers)
+    if (args[name] !== undefined && !Number.isFinite(args[name])) throw new Error(`${name} 은(는) 숫자여야 해요`)
+  if (args.action === 'lanes') return lanes()
+  if (args.action === 'transitions') return listTransitions()
+  const found = Object.hasOwn(edits, args.action) && edits[args.action]
+  if (!found) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const answer = change(found[0], found[1](args))
+  if (args.action === 'crop_to_range') playhead.seek(0)
+  return answer
+}

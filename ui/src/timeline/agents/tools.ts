@@ -1,0 +1,18 @@
+// What agents do by the editor's own means. Each tool has a file; what has none can't be done yet.
+import { runCommand } from './commands'
+import { manageMedia } from './media'
+import { manageProject } from './project'
+import { editTimeline } from './timeline'
+
+const tools: Record<string, (args: any) => unknown> = {
+  run_command: runCommand,
+  edit_timeline: editTimeline,
+  manage_media: manageMedia,
+  manage_project: manageProject,
+}
+
+export function editorTool({ tool, args }: { tool: string; args: unknown }) {
+  const run = Object.hasOwn(tools, tool) && tools[tool]
+  if (!run) throw new Error(`이 화면에서는 아직 할 수 없는 도구예요: ${tool}`)
+  return run(args ?? {})
+}

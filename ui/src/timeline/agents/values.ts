@@ -1,0 +1,76 @@
+// What agents set of clips: the inspector's values.
+import { isSound, linkedWith } from '../scene/clips'
+import { setPlace, type Place } from '../scene/edits/transform'
+import { link, lockClips, setClips, setLook, setParams, setTransform } from '../scene/edits/values'
+import { placeOf, setPlaceValue } from '../scene/fields'
+import type { Edit, Look, Transform } from '../scene/scene'
+import { playhead } from '../scene/playhead.svelte'
+import { inTurn } from './change'
+
+export interface Values {
+  label?: string
+  muted?: boolean
+  locked?: boolean
+  solo?: boolean
+  linked?: boolean
+  volume?: number
+  fade_in?: number
+  fade_out?: number
+  fit?: 'contain' | 'cover'
+  look?: Partial<Look>
+  transform?: Partial<Place & Pick<Transform, 'blendMode'>>
+}
+
+const looks = 'brightness contrast saturate hue blur radius cropL cropT cropR cropB'.split(' ')
+const places = 'x y scaleX scaleY rotation opacity anchorX anchorY'.split(' ')
+const blends = ['normal', 'multiply', 'screen', 'overlay', 'plus-lighter']
+function checked(given: object, names: readonly string[]) {
+  for (const [name, value] of Object.entries(given))
+    if (!names.includes(name) || !Number.isFinite(value)) throw new Error(`쓸 수 없는 값이에요: ${name}`)
+}
+const limited = (value: number, most: number) => {
+  if (!Number.isFinite(value)) throw new Error('음량과 페이드는 숫자여야 해요')
+  return Math.max(0, Math.min(most, value))
+}
+
+// Of a film its sound is meant, which is a clip of its own.
+const loudness =
+  (ids: readonly string[], volume: number): Edit =>
+  scene => {
+    const linked = new Set(linkedWith(scene, ids))
+    const sounds = scene.tracks.filter(clip => linked.has(clip.id) && isSound(clip))
+    if (!sounds.length) throw new Error('소리가 없는 클립이에요')
+    const at = playhead.frame
+    return inTurn(sounds.map(clip => setPlaceValue(clip, placeOf(clip, 'volume', at), at, volume)))(scene)
+  }
+
+export function setValues(ids: readonly string[], values: Values): Edit {
+  const { label, muted, solo, locked, linked, volume, fade_in, fade_out, fit, look, transform } = values
+  const plain = {
+    ...(label !== undefined && { label }),
+    ...(muted !== undefined && { muted }),
+    ...(solo !== undefined && { solo }),
+    ...(fade_in !== undefined && { fade_in: Math.round(limited(fade_in, Infinity)) }),
+    ...(fade_out !== undefined && { fade_out: Math.round(limited(fade_out, Infinity)) }),
+  }
+  const edits: Edit[] = []
+  if (locked === false) edits.push(lockClips(ids, false)) // first: locked clips take nothing else
+  if (Object.keys(plain).length) edits.push(setClips(ids, plain))
+  if (volume !== undefined) edits.push(loudness(ids, limited(volume, 4)))
+  if (fit) edits.push(setParams(ids, { fit }))
+  if (look) {
+    checked(look, looks)
+    edits.push(setLook(ids, look))
+  }
+  if (transform) {
+    const { blendMode, ...place } = transform
+    checked(place, places)
+    if (blendMode !== undefined && !blends.includes(blendMode)) throw new Error(`없는 blendMode 예요: ${blendMode}`)
+    edits.push(...ids.map(id => setPlace(id, playhead.frame, place)))
+    if (blendMode) edits.push(setTransform(ids, { blendMode }))
+  }
+  if (linked !== undefined) edits.push(link(ids, linked))
+  if (locked) edits.push(lockClips(ids, true))
+  if (!edits.length) throw new Error('바꿀 속성을 적어 주세요')
+  return inTurn(edits)
+}
