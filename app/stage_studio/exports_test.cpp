@@ -13,6 +13,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using stage::JsonValue;
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 namespace fs = std::filesystem;
@@ -94,6 +95,20 @@ TEST_F(Exports, CanBeCancelledAtAnyTime) {
     EXPECT_THAT(text(tool("stage_render_cancel", "{}")), HasSubstr("취소할 job_id가 필요합니다."));
     EXPECT_THAT(text(tool("stage_render_status", R"({"job_id":1.0})")),
                 HasSubstr("job_id는 양의 정수입니다."));
+}
+
+TEST_F(Exports, EndAsCancelledWhenTheViewerGetsAnotherDevice) {
+    stage.edit(R"({"op":"resize_scene","scene":"one","duration":600,"placement":"push"})");
+    const JsonValue running = render(R"("name":"long.mp4")");
+    while (*tool("stage_render_status", R"({"job_id":1})").find("written")->get<uint64_t>() < 5) {
+        std::this_thread::sleep_for(10ms);
+    }
+    stage.bridge->send([](DrawingThreadState& state) {
+        *state.device_lost = true;
+        EXPECT_TRUE(frame_renderer(state));
+    });
+    EXPECT_THAT(text(ended(running)),
+                AllOf(HasSubstr(R"("status":"cancelled")"), HasSubstr(R"("error":null)")));
 }
 
 TEST_F(Exports, ArePreparedBesideARunningOne) {
