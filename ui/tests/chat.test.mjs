@@ -144,6 +144,7 @@ test(
     await new Promise(done => child.once('exit', done))
     await page.goto('about:blank')
     await start('--data', data)
+    await page.getByRole('dialog', { name: '되살린 영상' }).getByRole('button', { name: '나중에' }).click()
     // Another address is another origin, which doesn't remember what was open.
     await page.getByRole('button', { name: '에이전트', exact: true }).click()
     await page.getByRole('button', { name: /지난 대화/ }).click()

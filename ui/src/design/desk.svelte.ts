@@ -175,6 +175,7 @@ class OpenDesign {
     this.#saved = this.history.design
     this.#hash = hash
     this.#name(file)
+    this.#keepWhileOpen()
   }
   #name(file: string | null) {
     this.file = file
@@ -220,6 +221,7 @@ class OpenDesign {
     this.#hash = hash
     this.#saved = design
     this.#name(target)
+    this.#keepWhileOpen()
     import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(target, design)).catch(() => {})
   }
   // Over whatever the file has become meanwhile.
