@@ -1,5 +1,7 @@
 #include "system/run_tool.h"
 
+#include <sys/wait.h>
+
 #include "base/message.h"
 #include "base/unicode.h"
 
@@ -26,11 +28,21 @@ Result<std::string, std::string> run_tool_capture(ChildCommand command, std::str
     return to_utf8(TRY(run_tool(std::move(command), label)).output);
 }
 
+std::optional<std::string> start_failure(const ChildExit& exit) {
+    const int code = WIFEXITED(exit.status) ? WEXITSTATUS(exit.status) : 0;
+    if (code != 126 && code != 127) return std::nullopt;
+    return std::make_error_code(code == 126 ? std::errc::permission_denied
+                                            : std::errc::no_such_file_or_directory)
+        .message();
+}
+
 Result<ChildRun, std::string> run_tool(ChildCommand command, std::string_view label) {
     command.output = true;
     auto run = run_child(std::move(command));
     if (!run) return fail(fill("{}을(를) 실행하지 못했어요: {}", label, run.error().message()));
     if (run->exit.succeeded()) return *std::move(run);
+    if (const auto error = start_failure(run->exit))
+        return fail(fill("{}을(를) 실행하지 못했어요: {}", label, *error));
     return fail(fill("{} 실패\n{}", label, last_lines(to_utf8(run->exit.error_text), 8)));
 }
 

@@ -101,6 +101,7 @@ VideoAnswer<DownloadedVideo> download_video(const VideoDownload& download,
         is_refused |= line.contains("does not pass filter");
     });
     if (!exit) return fail(fill("yt-dlp를 실행하지 못했어요: {}", exit.error().message()));
+    if (const auto error = start_failure(*exit)) return fail(fill("yt-dlp를 실행하지 못했어요: {}", *error));
     if (!exit->succeeded()) return fail(failure_text(download, to_utf8(exit->error_text)));
     if (is_refused) return fail(std::string("실시간 방송과 24시간이 넘는 영상은 분석할 수 없어요"));
     JsonValue info = read_video_info(download.folder);

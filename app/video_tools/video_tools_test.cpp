@@ -113,6 +113,8 @@ TEST_F(VideoTools, DownloadTellsHowFarItIsAndWhatWentWrong) {
         download("echo 'WARNING: Your yt-dlp version (2023.03.04) is older than 90 days!' >&2; exit 1")
             .error(),
         testing::HasSubstr("brew upgrade yt-dlp"));
+    EXPECT_EQ(download("exec /no/python3").error(),
+              "yt-dlp를 실행하지 못했어요: No such file or directory");  // its script needs one
 }
 
 // ---- Pictures
