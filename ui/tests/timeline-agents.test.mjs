@@ -146,7 +146,6 @@ test('an edit, then quitting at once, and the page has no time to save', { timeo
   await ask('editor_mcp_sync_state', { payload })
   const ended = new Promise(done => first.child.once('exit', done))
   await first.ask({ do: 'quit' })
-  first.child.stdin.end()
   await ended
 
   const second = await startProgram(process.env.APP_DRIVER, ['--no-window'], {}, first.data)
