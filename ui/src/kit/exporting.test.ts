@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileStem, sizes } from './settings'
+import { fileStem, sizes } from './exporting'
 
 test('sizes keep the shape and are even', () => {
   expect(sizes({ width: 1920, height: 1080 })).toEqual([
