@@ -5,6 +5,7 @@
 #include "design/store/export.h"
 #include "design/store/row.h"
 #include "design/store/upload.h"
+#include "stage-media/still/encode.h"
 
 namespace app {
 
@@ -27,6 +28,16 @@ constexpr auto json_record(DesignWrite*) {
     return json_members(
         "DesignWrite", json_member<&DesignWrite::name>("name", Required),
         json_member<&DesignWrite::base_hash>("baseHash", Always, or_null<json_form<std::string>>));
+}
+
+struct WebpArgs {
+    uint32_t width = 0, height = 0;
+    int quality = 0;  // 1 to 100
+};
+constexpr auto json_record(WebpArgs*) {
+    return json_members("WebpArgs", json_member<&WebpArgs::width>("width", Required),
+                        json_member<&WebpArgs::height>("height", Required),
+                        json_member<&WebpArgs::quality>("quality", Required));
 }
 
 struct CollectArgs {
@@ -155,6 +166,17 @@ Answer<CollectedAssets> design_assets_gc(Caller&, const CollectArgs& args) {
     return TRY(collect_assets(TRY(design_root()), args.keep, args.dry_run));
 }
 
+// The web view writes PNG and JPEG alone.
+Answer<PageBytes> design_webp(Caller&, Upload upload) {
+    const auto [width, height, quality] = TRY(read_design_args<WebpArgs>(upload));
+    const std::string pixels = TRY(read_raw_body(std::move(upload), export_size_error()));
+    auto picture = encode_webp({width, height},
+                               {reinterpret_cast<const uint8_t*>(pixels.data()), pixels.size()}, quality);
+    if (!picture)
+        return fail(DesignError("bad_size", "그림이 WebP로 만들기에 너무 커요. 배율을 줄여 주세요."));
+    return PageBytes{.head = *std::move(picture)};
+}
+
 // False when the person cancelled.
 Answer<bool> design_export_save(Caller& caller, Upload upload) {
     const std::string name = TRY(read_design_args<DesignName>(upload)).name;
@@ -177,6 +199,7 @@ constexpr CommandRow rows[] = {
     design_row<design_asset_put>("design_asset_put", max_asset_bytes),
     design_row<design_asset_get, "hash">("design_asset_get"),
     design_row<design_assets_gc>("design_assets_gc"),
+    design_row<design_webp>("design_webp", max_export_bytes),
     design_row<design_export_save>("design_export_save", max_export_bytes),
 };
 

@@ -4,10 +4,12 @@
 
 #include <jpeglib.h>
 #include <png.h>
+#include <webp/encode.h>
 
 #include <algorithm>
 #include <csetjmp>
 #include <cstdlib>
+#include <memory>
 #include <vector>
 
 namespace stage {
@@ -122,6 +124,16 @@ Result<void, std::string> append_jpeg(std::string& out, FrameSize size, std::spa
     }
     out.append(reinterpret_cast<char*>(writer.bytes), writer.size);
     return {};
+}
+
+Result<std::string, std::string> encode_webp(FrameSize size, std::span<const uint8_t> pixels, int quality) {
+    if (!check_frame_bytes(size, pixels.size())) return fail(size_text(size, pixels.size()));
+    uint8_t* bytes = nullptr;
+    const size_t length = WebPEncodeRGBA(pixels.data(), int(size.width), int(size.height),
+                                         int(size.width) * 4, float(std::clamp(quality, 1, 100)), &bytes);
+    const std::unique_ptr<uint8_t, decltype(&WebPFree)> owner(bytes, WebPFree);
+    if (!length) return fail(std::string("the picture can't be encoded"));
+    return std::string(reinterpret_cast<char*>(bytes), length);
 }
 
 }  // namespace stage

@@ -18,4 +18,7 @@ Result<std::string, std::string> encode_png(FrameSize size, std::span<const uint
 Result<void, std::string> append_jpeg(std::string& out, FrameSize size, std::span<const uint8_t> pixels,
                                       int quality);
 
+// 8-bit RGBA with straight alpha; quality as above. At most 16383 pixels a side.
+Result<std::string, std::string> encode_webp(FrameSize size, std::span<const uint8_t> pixels, int quality);
+
 }  // namespace stage

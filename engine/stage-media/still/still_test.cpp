@@ -416,6 +416,9 @@ TEST(Stills, WrittenPicturesAreReadAgain) {
     auto image = decode("a.png", *encode_png({width, height}, pixels));
     EXPECT_EQ(image->pixels, pixels);
     EXPECT_FALSE(encode_png({width, height + 1}, pixels));
+    const auto webp = decode("a.webp", *encode_webp({width, height}, pixels, 100));
+    EXPECT_EQ(webp->pixels.size(), pixels.size());
+    EXPECT_FALSE(encode_webp({width, height + 1}, pixels, 100));
     std::string header(64, 'h');
     EXPECT_TRUE(append_jpeg(header, {width, height}, pixels, 0));
     EXPECT_EQ(header.substr(0, 67), std::string(64, 'h') + "\xff\xd8\xff");

@@ -34,12 +34,12 @@ class View {
     const { zoom } = this.sight
     return [a * zoom, b * zoom, c * zoom, d * zoom, ...this.toPage([e, f])]
   }
-  // A corner list for SVG, on half pixels: lines stay sharp.
+  // A corner list for SVG, in the middle of pixels: lines stay sharp.
   polygon = (points: readonly Point[]) =>
     points
       .map(point =>
         this.toPage(point)
-          .map(value => Math.round(value * 2) / 2)
+          .map(value => Math.round(value) + 0.5)
           .join(),
       )
       .join(' ')

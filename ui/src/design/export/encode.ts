@@ -8,6 +8,7 @@ import { edges, inkInParent, joinedBox } from '../picture/ink'
 import type { Box } from '../picture/path'
 import { type Drawn, paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
+import { upload } from '../../native/native'
 
 const max_side = 16_000,
   max_area = 150_000_000 // px of a picture
@@ -112,7 +113,15 @@ function shownBox(canvas: OffscreenCanvas, least: Box): Box {
   return box as Box
 }
 
-export async function bytesOf(canvas: OffscreenCanvas, type: string, quality?: number): Promise<ArrayBuffer> {
+export async function bytesOf(canvas: OffscreenCanvas, type: string, quality = 0.94): Promise<ArrayBuffer> {
+  const { width, height } = canvas
+  // The web view has no encoder for these.
+  if (type === 'webp')
+    return upload('design_webp', canvas.getContext('2d')!.getImageData(0, 0, width, height).data.buffer, {
+      width,
+      height,
+      quality: Math.round(quality * 100),
+    })
   const file = await canvas.convertToBlob({ type: `image/${type}`, quality })
   if (file.type !== `image/${type}`) throw new Error(`${type.toUpperCase()} 그림은 여기서 만들 수 없습니다`)
   return file.arrayBuffer()
@@ -156,10 +165,10 @@ export async function renderNode(
   const { only, node } = alone(design, id)
   const own = edges(boxInParent(node))
   const shot = { scale, time, source: design, background: type === 'jpeg' ? white : undefined }
-  if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, inkInParent(node), shot)).canvas, type, 0.94)
+  if (node.kind !== 'frame') return bytesOf((await takeInk(only, own, inkInParent(node), shot)).canvas, type)
   const camera = new Camera(false)
   try {
-    return await bytesOf(await camera.take(only, own, shot), type, 0.94)
+    return await bytesOf(await camera.take(only, own, shot), type)
   } finally {
     camera.close()
   }
