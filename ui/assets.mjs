@@ -22,6 +22,9 @@ for (const [from, to] of [
     '@fontsource-variable/jetbrains-mono/files/jetbrains-mono-latin-wght-normal.woff2',
     'jetbrains-mono/jetbrains-mono-latin-wght-normal.woff2',
   ],
+  ['@fontsource-variable/noto-serif-kr/LICENSE', 'noto-serif-kr/LICENSE'],
+  ['@fontsource-variable/noto-serif-kr/files', 'noto-serif-kr/files'],
+  ['@fontsource-variable/noto-serif-kr/index.css', 'noto-serif-kr/index.css'],
 ])
   cpSync(join(packages, from), join(studio, to), { recursive: true })
 // Text must never show in another font first.

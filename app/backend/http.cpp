@@ -203,7 +203,10 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
     // Redirects that lead nowhere end with a status too.
     const bool has_reply = status >= 200 && !(status >= 300 && status <= 399 && wrong);
     if (wrong && !has_reply) return fail(std::move(fault));
-    return HttpReply{int(status), reason_of(int(status)), std::move(receiver.body), std::move(fault)};
+    const char* type = nullptr;
+    curl_easy_getinfo(curl.get(), CURLINFO_CONTENT_TYPE, &type);
+    return HttpReply{int(status), reason_of(int(status)), std::move(receiver.body), std::move(fault),
+                     type ? type : ""};
 }
 
 }  // namespace app

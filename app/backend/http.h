@@ -39,7 +39,8 @@ struct HttpReply {
     int status = 0;
     std::string reason;  // the status in words; empty for one without any
     std::string body;
-    std::string cut = {};  // why the body ended too early
+    std::string cut = {};   // why the body ended too early
+    std::string type = {};  // "Content-Type", as the service calls it
 
     bool is_good() const { return status >= 200 && status <= 299; }
     std::string status_text() const;  // "404 Not Found"

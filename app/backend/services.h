@@ -14,6 +14,7 @@ struct ServiceAddresses {
     std::string backend = "https://backend.invalid";
     std::string speech_model =
         "https://huggingface.co/ggerganov/whisper.cpp/resolve/main/ggml-large-v3-turbo-q5_0.bin";
+    std::string video_site = "https://www.youtube.com", reels = "https://www.instagram.com";
 };
 // Tests and drivers put stand-ins in their place, before anything asks for them.
 inline ServiceAddresses& service_addresses() {
@@ -26,6 +27,8 @@ inline bool take_service_address(std::string_view option, std::string_view url) 
         {"--voice", &ServiceAddresses::voice},
         {"--backend", &ServiceAddresses::backend},
         {"--speech-model", &ServiceAddresses::speech_model},
+        {"--video-site", &ServiceAddresses::video_site},
+        {"--reels", &ServiceAddresses::reels},
     };
     for (const auto& [name, address] : options) {
         if (option == name && !url.empty()) return service_addresses().*address = url, true;

@@ -51,7 +51,7 @@ int main(int count, char** arguments) {
         } else {
             std::cerr << "app-driver [--no-window] [--data FOLDER] [--film NAME] [--one-line] [--voice URL] "
                          "[--backend URL]\n"
-                         "           [--speech-model URL] | --page-types\n";
+                         "           [--speech-model URL] [--video-site URL] [--reels URL] | --page-types\n";
             return 2;
         }
     }

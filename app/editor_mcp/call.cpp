@@ -33,6 +33,7 @@ constexpr EditorToolRow rows[] = {
     {"save_custom_module", save_custom_module},
     {"check_module_code", check_module_code},
     {"get_module_contract", get_module_contract},
+    {"ai_invoke_editor_agent", ai_invoke_editor_agent},
     {"edit_history", edit_history},
     {"export_project", export_project},
 };

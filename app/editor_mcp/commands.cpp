@@ -8,6 +8,8 @@
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/module_trial.h"
+#include "foundry/from_video.h"
+#include "foundry/scene_patch.h"
 #include "foundry/tasks.h"
 #include "stage_mcp/catalogue.h"
 
@@ -98,14 +100,42 @@ Answer<void> editor_mcp_clear_logs(Caller& caller) {
     return {};
 }
 
+// ---- What models make: their modules are tried by the page
+
+ModuleTrial page_trial(Caller& caller) {
+    return [&app = caller.app](const JsonValue& module) { return prerun_module_check(app, module); };
+}
+
 Answer<JsonValue> foundry_synthesize_module(Caller& caller, const std::string& text, const std::string& kind,
                                             const std::optional<std::string>& job) {
-    ModuleWish wish = {.text = text, .kind = kind, .job = job};
-    for (const JsonValue& module : editor_modules_snapshot(caller.app)) {
-        wish.taken.emplace_back(text_at(module, {"id"}));
-    }
-    return TRY(synthesize_foundry_module(
-        caller.app, wish, [&](const JsonValue& module) { return prerun_module_check(caller.app, module); }));
+    const ModuleWish wish = {
+        .text = text, .kind = kind, .job = job, .builtin = editor_modules_snapshot(caller.app)};
+    return TRY(synthesize_foundry_module(caller.app, wish, page_trial(caller)));
+}
+
+Answer<JsonValue> foundry_generate_from_video(Caller& caller, const std::string& job,
+                                              const JsonValue::Array& modules) {
+    return TRY(generate_foundry_composition(caller.app, job, modules, page_trial(caller)));
+}
+
+Answer<JsonValue> foundry_ai_patch_node(Caller& caller, const std::optional<std::string>& job,
+                                        const JsonValue& node, const JsonValue& module,
+                                        const JsonValue::Array& modules, const JsonValue& canvas,
+                                        const std::string& text) {
+    const NodeWish wish = {.node = node,
+                           .module = module,
+                           .canvas = canvas,
+                           .text = text,
+                           .job = foundry_job(job),
+                           .builtin = modules};
+    return TRY(patch_foundry_node(caller.app, wish, page_trial(caller)));
+}
+
+Answer<JsonValue> foundry_ai_patch_scene(Caller& caller, const std::optional<std::string>& job,
+                                         const JsonValue& scene, const JsonValue::Array& modules,
+                                         const std::string& text) {
+    const SceneWish wish = {.scene = scene, .text = text, .job = foundry_job(job), .builtin = modules};
+    return TRY(patch_foundry_scene(caller.app, wish, page_trial(caller)));
 }
 
 constexpr CommandRow rows[] = {
@@ -114,6 +144,10 @@ constexpr CommandRow rows[] = {
     row<editor_mcp_register_builtins, "modules">("editor_mcp_register_builtins"),
     row<editor_mcp_clear_logs>("editor_mcp_clear_logs"),
     row<foundry_synthesize_module, "promptText", "kind", "jobId">("foundry_synthesize_module"),
+    row<foundry_generate_from_video, "jobId", "builtinCatalog">("foundry_generate_from_video"),
+    row<foundry_ai_patch_node, "jobId", "node", "moduleMeta", "builtinCatalog", "canvasMeta", "instruction">(
+        "foundry_ai_patch_node"),
+    row<foundry_ai_patch_scene, "jobId", "scene", "builtinCatalog", "instruction">("foundry_ai_patch_scene"),
 };
 
 }  // namespace

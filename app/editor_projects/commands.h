@@ -7,6 +7,7 @@ namespace app {
 
 extern const std::span<const CommandRow> editor_project_commands;
 extern const std::span<const CommandRow> brand_commands;
+extern const std::span<const CommandRow> template_commands;
 
 // Forgets media that were taken out of their projects, once nothing can bring their clips back.
 extern const FolderLife editor_projects_life;

@@ -205,4 +205,10 @@ ProjectAnswer<void> remove_foundry_module(const std::string& id) {
     return {};
 }
 
+ProjectAnswer<void> count_module_reuse(const std::string& id) {
+    Database database = TRY(open_foundry_db());
+    TRY(database.query("UPDATE foundry_modules SET reuse_count = reuse_count + 1 WHERE id = ?1", {id}));
+    return {};
+}
+
 }  // namespace app

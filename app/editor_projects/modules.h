@@ -14,5 +14,7 @@ ProjectAnswer<stage::JsonValue::Array> load_foundry_modules();
 // Checks and stores a module, in place of one with its id, and answers it as it is listed.
 ProjectAnswer<stage::JsonValue> save_foundry_module_and_reload(const stage::JsonValue& module);
 ProjectAnswer<void> remove_foundry_module(const std::string& id);
+// Once more a scene was made with it.
+ProjectAnswer<void> count_module_reuse(const std::string& id);
 
 }  // namespace app

@@ -19,7 +19,7 @@ struct CodeFix {
     stage::JsonValue module = {};          // whose code it is, for the model to read
     stage::JsonValue::Object panes = {};   // of a template, as they are now
     std::optional<std::string> pane = {};  // which of them is changed
-    std::string code, language = "javascript";
+    std::string code = {}, language = "javascript";
     std::optional<LineRange> lines = {};
     std::string instruction = {};
 };

@@ -1,7 +1,8 @@
 // What the timeline editor has models do with modules. Whoever asks waits, perhaps for minutes.
 #pragma once
 
-#include "agents/ai_client.h"
+#include "foundry/answer_schemas.h"
+#include "foundry/asking.h"
 #include "foundry/code_fix.h"
 #include "foundry/module_answer.h"
 
@@ -10,20 +11,15 @@ namespace app {
 // A new module after a sentence.
 struct ModuleWish {
     std::string text, kind = "ui-component";
-    std::optional<std::string> job = {};  // the analysed video that it is to look like
-    std::vector<std::string> taken = {};  // ids that it must not get
+    std::optional<std::string> job = {};   // the analysed video that it is to look like
+    stage::JsonValue::Array builtin = {};  // the page's modules, whose ids it must not get
 };
 std::string module_wish_prompt(const ModuleWish& wish);
-const stage::JsonValue& foundry_module_output_schema();
 // Answers the stored module, with `check_notes` where its trial left some.
 SceneAnswer<stage::JsonValue> synthesize_foundry_module(App& app, const ModuleWish& wish,
                                                         const ModuleTrial& trial);
 
 SceneAnswer<stage::JsonValue::Object> fix_module_code_with_ai(App& app, const CodeFix& fix,
                                                               const std::optional<std::string>& job);
-
-// Pictures of an analysed video, for models to look at. `frames` says how many single ones it has.
-std::vector<ReferenceImage> foundry_reference_images(const std::filesystem::path& job_folder,
-                                                     uint32_t frames);
 
 }  // namespace app

@@ -25,7 +25,8 @@ TEST(FoundryTasks, AWishBecomesAModuleOfItsOwn) {
             "motion_channels":[{"key":"size","group":"g","points":[]}]})"));
     App app;
     const auto accepts = [](const JsonValue&) { return std::optional(JsonValue(JsonValue::Object())); };
-    const ModuleWish wish = {.text = "반짝이는 카드", .taken = {"glow", "glow-2"}};
+    const ModuleWish wish = {.text = "반짝이는 카드",
+                             .builtin = {*parse_json(R"({"id":"glow"})"), *parse_json(R"({"id":"glow-2"})")}};
     const auto made = synthesize_foundry_module(app, wish, accepts);
     ASSERT_TRUE(made) << made.error();
     EXPECT_EQ(text_at(*made, {"id"}), "glow-3");

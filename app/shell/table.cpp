@@ -47,7 +47,7 @@ const CommandTable& app_commands() {
         design_preview_commands, html_movie_commands,    html_render_commands,    html_frame_commands,
         page_reply_commands,     editor_mcp_commands,    agent_account_commands,  agent_chat_commands,
         video_store_commands,    video_job_commands,     editor_project_commands, brand_commands,
-        editor_audio_commands,   editor_render_commands, render_worker_commands,
+        editor_audio_commands,   editor_render_commands, render_worker_commands,  template_commands,
     };
     static const CommandTable table(lists);
     return table;

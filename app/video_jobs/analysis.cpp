@@ -14,7 +14,9 @@
 #include "system/tools.h"
 #include "video_jobs/enrichment.h"
 #include "video_jobs/speech.h"
+#include "video_steps/groups.h"
 #include "video_steps/moments.h"
+#include "video_steps/products.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
@@ -150,6 +152,18 @@ VideoAnswer<void> choose_moments(Analysis& run, const AiClient& client) {
     return {};
 }
 
+VideoAnswer<void> find_products(Analysis& run, const AiClient& client) {
+    const size_t all = run.moments.size();
+    std::vector<std::function<VideoAnswer<JsonValue>()>> tasks;
+    for (const JsonValue& moment : run.moments)
+        tasks.push_back([&] { return find_moment_products(client, run.about(), moment); });
+    run.moments = TRY(ask_in_groups<JsonValue>(moment_products_step.at_once, tasks, [&](size_t begun) {
+        report_analysis_step(run.job, "vision", fill("장면을 보고 상품을 찾는 중 ({}/{})", begun, all),
+                             double(begun) / double(all));
+    }));
+    return {};
+}
+
 // ---- The result
 
 std::string_view client_name(const AiClient& client) {
@@ -195,6 +209,7 @@ VideoAnswer<void> store(const Analysis& run, const JsonValue& result) {
     return change_video_enrich_data(database, run.job.id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         data["corrections"] = run.corrections;
         data.erase("skips");  // they name lines of the transcript before this one
+        data.erase("items");  // and these its moments
         return {};
     });
 }
@@ -213,8 +228,10 @@ VideoAnswer<void> ingest_video_source(const VideoJobContext& job, const std::str
     TRY(take_apart(run));
     const AiClient client = TRY(new_ai_client(key, job.folder, job.id));
     TRY(correct(run, client));
-    if (TRY(classify_video_content(client, job.id, run.about())) == "fashion")
+    if (TRY(classify_video_content(client, job.id, run.about())) == "fashion") {
         TRY(choose_moments(run, client));
+        TRY(find_products(run, client));
+    }
     const JsonValue result = result_of(run, client);
     TRY(store(run, result));
 

@@ -9,8 +9,15 @@
 #include "platform/secrets.h"
 #include "system/markers.h"
 #include "video_jobs/add.h"
+#include "video_jobs/ads.h"
+#include "video_jobs/channels.h"
+#include "video_jobs/cleanup.h"
+#include "video_jobs/comments.h"
+#include "video_jobs/export.h"
 #include "video_jobs/frame_analysis.h"
 #include "video_jobs/library.h"
+#include "video_jobs/polish.h"
+#include "video_jobs/products.h"
 #include "video_jobs/requests.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
@@ -133,6 +140,76 @@ Answer<void> video_save_motion(Caller&, const std::string& id, const JsonValue& 
     return save_record(id, "motion", motion, "올바른 모션 템플릿 형식이 아니에요");
 }
 
+// ---- The dataset of all videos
+
+Answer<FinalPolishReport> video_final_polish(Caller& caller) {
+    return TRY(polish_final_datasets(caller.app));
+}
+
+Answer<FinalPreview> video_final_preview(Caller&, const std::string& id) {
+    return TRY(preview_final_dataset(id));
+}
+
+Answer<std::string> video_export(Caller& caller) {
+    const fs::path file = TRY(export_video_datasets());
+    // The page names the file in any case.
+    if (const auto platform = caller.find<Platform>()) (void)platform->reveal(file);
+    return file.native();
+}
+
+// ---- Channels, and what the site says
+
+Answer<ChannelDetail> video_channel_fetch(Caller& caller, const std::string& input) {
+    return TRY(fetch_channel(caller.app, input));
+}
+
+Answer<JsonValue> video_comments_fetch(Caller& caller, const std::string& id) {
+    TRY(video_job_dir(id));
+    return TRY(summarize_video_comments(caller.app, id));
+}
+
+Answer<CommentCounts> video_comments_fetch_missing(Caller& caller) {
+    return TRY(fetch_missing_comments(caller.app));
+}
+
+Answer<AdCounts> video_detect_ads(Caller& caller) {
+    return TRY(detect_ads(caller.app));
+}
+
+Answer<void> video_set_ad(Caller&, const std::string& id, bool ad) {
+    TRY(set_ad(id, ad));
+    return {};
+}
+
+// ---- Products
+
+Answer<size_t> video_dict_expand(Caller& caller) {
+    return TRY(expand_dictionary(caller.app));
+}
+
+Answer<LookStatus> video_look_status(Caller&) {
+    return TRY(look_status());
+}
+
+Answer<LookCounts> video_look_fill(Caller& caller) {
+    return TRY(fill_looks(caller.app));
+}
+
+// ---- Space
+
+Answer<CleanupSummary> video_cleanup_preview(Caller& caller) {
+    return TRY(preview_cleanup(caller.app));
+}
+
+Answer<CleanupSummary> video_cleanup_run(Caller& caller) {
+    return TRY(run_cleanup(caller.app));
+}
+
+Answer<void> video_put_away(Caller& caller, const std::vector<std::string>& ids) {
+    TRY(put_failed_videos_away(caller.app, ids));
+    return {};
+}
+
 // ---- A key for models. It lies in the desktop's keyring; a marker tells that there is one.
 
 constexpr const char* key_account = "anthropic_api_key";
@@ -166,6 +243,20 @@ constexpr CommandRow rows[] = {
     row<video_enrich, "ids">("video_enrich"),
     row<video_save_analysis, "id", "analysis">("video_save_analysis"),
     row<video_save_motion, "id", "motion">("video_save_motion"),
+    row<video_final_polish>("video_final_polish"),
+    row<video_final_preview, "id">("video_final_preview"),
+    row<video_export>("video_export"),
+    row<video_channel_fetch, "input">("video_channel_fetch"),
+    row<video_comments_fetch, "id">("video_comments_fetch"),
+    row<video_comments_fetch_missing>("video_comments_fetch_missing"),
+    row<video_detect_ads>("video_detect_ads"),
+    row<video_set_ad, "id", "ad">("video_set_ad"),
+    row<video_dict_expand>("video_dict_expand"),
+    row<video_look_status>("video_look_status"),
+    row<video_look_fill>("video_look_fill"),
+    row<video_cleanup_preview>("video_cleanup_preview"),
+    row<video_cleanup_run>("video_cleanup_run"),
+    row<video_put_away, "ids">("video_put_away"),
     row<video_key_save, "key">("video_key_save"),
     row<video_key_clear>("video_key_clear"),
 };

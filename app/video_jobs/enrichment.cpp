@@ -1,15 +1,22 @@
 #include "video_jobs/enrichment.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
+#include "video_jobs/ads.h"
+#include "video_jobs/comments.h"
 #include "video_jobs/frame_analysis.h"
+#include "video_jobs/polish.h"
+#include "video_jobs/products.h"
 #include "video_jobs/speech.h"
 #include "video_steps/learned.h"
+#include "video_steps/terms.h"
 #include "video_steps/transcript_steps.h"
+#include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
@@ -54,12 +61,42 @@ VideoAnswer<JsonValue> scan_frames_with_ai(Enrichment& run) {
     return scan;
 }
 
+VideoAnswer<JsonValue> learn_terms(Enrichment& run) {
+    const size_t count = TRY(extract_brand_terms(run.client, run.job.id, run.video));
+    run.notes.push_back(fill("브랜드 · 용어 {}개를 사전에 넣었어요", count));
+    return JsonValue();
+}
+
+VideoAnswer<JsonValue> find_heard_terms(Enrichment& run) {
+    Database database = TRY(open_videos());
+    for (JsonValue& term : TRY(load_job_dictionary_terms(database, run.job.id)))
+        run.video.terms.push_back(std::move(term));
+    return JsonValue();
+}
+
+VideoAnswer<JsonValue> find_product_pictures(Enrichment& run) {
+    TRY(cut_products_out(run.job, run.client, run.video, run.report));
+    return JsonValue();
+}
+
+VideoAnswer<JsonValue> learn_products(Enrichment& run) {
+    {
+        // What the facts are made of when the check fails.
+        Database database = TRY(open_videos());
+        const JsonValue known = TRY(load_video_enrich(database, run.job.id));
+        if (const auto* items = json_at<JsonValue::Object>(known, {"data", "items"}))
+            run.video.record = *items;
+    }
+    return check_products(run.job, run.client, run.video, run.report);
+}
+
 template <auto step>
 VideoAnswer<JsonValue> learn(Enrichment& run) {
     return step(run.client, run.video);
 }
 
-// One step of a run. Its failure leaves `failure` among the notes, and what was known before stays.
+// One step of a run. Its failure leaves `failure` among the notes, and what was known before stays; without
+// such a text it ends the run.
 struct EnrichStep {
     std::string_view domain;  // whose videos take it; empty: all but fashion's
     const char* step;         // for the program; empty: nothing is told
@@ -67,12 +104,18 @@ struct EnrichStep {
     const char* state;        // in the job's row; empty: it stays
     VideoAnswer<JsonValue> (*run)(Enrichment&);
     std::string_view failure;
-    std::string_view key;                     // of what was learned
+    std::string_view key = {};                // of what was learned; empty: it is kept elsewhere
     JsonValue LearnedVideo::*seen = nullptr;  // where later steps find it
 };
 constexpr EnrichStep enrich_steps[] = {
     {"", "vision", "", "1프레임씩 이미지 · 화면 자막 분석 중", scan_frames_with_ai,
      "프레임별 이미지 분석 실패: {}", "frame_scan", &LearnedVideo::frame_scan},
+    {"fashion", "terms", "브랜드와 패션 용어를 찾아 미국 · 일본 자료로 확인하는 중", "브랜드 · 용어 확인 중",
+     learn_terms, "브랜드 · 용어 확인 실패: {}"},
+    {"fashion", "", "", "", find_heard_terms, ""},
+    {"fashion", "", "", "", find_product_pictures, ""},
+    {"fashion", "verify", "상품 정보를 미국 · 일본 자료로 교차 확인하는 중", "상품 보강 중", learn_products,
+     "상품 보강 실패: {}", "items", &LearnedVideo::record},
     {"fashion", "", "", "", scan_frames_with_ai, "프레임별 이미지 분석 실패: {}", "frame_scan",
      &LearnedVideo::frame_scan},
     {"cine", "cine",
@@ -101,6 +144,7 @@ bool applies(const EnrichStep& step, std::string_view domain) {
 }
 
 VideoAnswer<void> keep(Enrichment& run, const EnrichStep& step, JsonValue learned) {
+    if (step.key.empty()) return {};
     if (step.seen) run.video.*step.seen = learned;
     return run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
         data[step.key] = std::move(learned);
@@ -117,6 +161,7 @@ VideoAnswer<void> carry_out(Enrichment& run, const EnrichStep& step) {
     if (*step.state) TRY(run.set_state("running", step.step, step.state));
     auto learned = step.run(run);
     if (learned) return keep(run, step, *std::move(learned));
+    if (step.failure.empty()) return fail(std::move(learned).error());
     run.notes.push_back(fill(step.failure, truncate_chars(learned.error(), 200)));
     return {};
 }
@@ -147,13 +192,7 @@ VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string
 
 VideoAnswer<std::vector<std::string>> load_user_tags(const std::string& id) {
     Database database = TRY(open_videos());
-    const auto job = TRY(load_video_job(database, id, JobState::Any));
-    std::vector<std::string> tags;
-    if (!job) return tags;
-    for (const JsonValue& tag : list_at(*job, {"user_tags"})) {
-        if (const auto* text = tag.get<std::string>()) tags.push_back(*text);
-    }
-    return tags;
+    return load_video_job_tags(database, id);
 }
 
 VideoAnswer<void> prepare(Enrichment& run, Corrections wanted) {
@@ -178,6 +217,36 @@ VideoAnswer<void> prepare(Enrichment& run, Corrections wanted) {
     return {};
 }
 
+// ---- What follows once all is learned
+
+// A failure is only logged.
+struct FollowUp {
+    VideoAnswer<void> (*run)(const VideoJobContext&);
+    std::string_view failure;  // for the job and the reason
+};
+constexpr FollowUp follow_ups[] = {
+    {[](const VideoJobContext& job) -> VideoAnswer<void> {
+         TRY(summarize_video_comments(job.app, job.id, JobState::Any));
+         return {};
+     },
+     "댓글을 가져오지 못했어요 ({}): {}\n"},
+    {[](const VideoJobContext& job) -> VideoAnswer<void> {
+         check_paid_promotion_flag(job.id, JobState::Any);
+         return {};
+     },
+     ""},
+    {[](const VideoJobContext& job) -> VideoAnswer<void> {
+         TRY(polish_final_dataset(job.app, job.id, JobState::Any));
+         return {};
+     },
+     "최종 데이터셋을 다듬지 못했어요 ({}): {}\n"},
+    {[](const VideoJobContext& job) -> VideoAnswer<void> {
+         TRY(mark_transcript_skips(job.app, job.id, JobState::Any));
+         return {};
+     },
+     "자막을 표시하지 못했어요 ({}): {}\n"},
+};
+
 }  // namespace
 
 VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClient& client,
@@ -194,7 +263,13 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
         data["notes"] = run.notes;
         return {};
     }));
-    return run.set_state("done", "done", "정리가 끝났어요");
+    TRY(run.set_state("done", "done", "정리가 끝났어요"));
+    for (const FollowUp& next : follow_ups) {
+        if (job.is_over()) break;
+        const auto done = next.run(job);
+        if (!done) std::fputs(fill(next.failure, job.id, done.error()).c_str(), stderr);
+    }
+    return {};
 }
 
 }  // namespace app

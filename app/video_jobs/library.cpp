@@ -28,7 +28,6 @@ namespace {
 VideoAnswer<void> import_result(Database& database, const NewVideoJob& job, JsonValue result) {
     // A copied folder names the job that it came from, and would take its place.
     auto& members = *result.get<JsonValue::Object>();
-    if (!members.contains("id")) return fail(std::string("결과에 작업 id가 없어요"));
     members["id"] = job.id;
     members["dir"] = job.dir;
     members["frames_dir"] = job.dir + "/frames";
@@ -49,7 +48,11 @@ VideoAnswer<void> import_folder(Database& database, const std::string& id, const
     if (const auto* title = json_at<std::string>(*meta, {"title"}))
         TRY(set_video_job_title(database, id, *title));
     auto result = read_json_file_value(folder / "result.json");
-    if (result && result->get<JsonValue::Object>()) return import_result(database, job, *std::move(result));
+    if (result && result->get<JsonValue::Object>()) {
+        const auto imported = import_result(database, job, *std::move(result));
+        // One that can't be taken in is a failed job, and no reason to show none of the others.
+        return imported ? imported : finish_video_job(database, id, imported.error(), job.created_at);
+    }
     const auto status = read_json_file_value(folder / "status.json");
     const std::string error(status ? text_at(*status, {"error"}, "결과가 없어요") : "결과가 없어요");
     return finish_video_job(database, id, error, job.created_at);

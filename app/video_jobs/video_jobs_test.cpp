@@ -105,6 +105,8 @@ TEST_F(Library, TakesInFoldersFromElsewhere) {
     EXPECT_EQ(entry("v2").error, "망가짐");
     ASSERT_TRUE(write_file(add_folder("v3", "{}") / "result.json", "[1]"));
     EXPECT_EQ(entry("v3").error, "결과가 없어요");
+    ASSERT_TRUE(write_file(add_folder("v5", "{}") / "result.json", R"({"title": "이름 없는"})"));
+    EXPECT_EQ(entry("v5").title, "이름 없는");
     // One that is being made isn't from elsewhere.
     const auto place = video_queue(app).try_take("v4");
     add_folder("v4", "{}");

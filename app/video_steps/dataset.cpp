@@ -5,6 +5,7 @@
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
 #include "video_store/domains.h"
+#include "video_store/items.h"
 
 namespace app {
 
@@ -35,11 +36,6 @@ JsonValue schema_of(const VideoDomain& domain) {
     tags["properties"] = std::move(groups);
     tags["required"] = std::move(names);
     return schema;
-}
-
-std::string item_label(const JsonValue& item) {
-    return std::string(trim_white_space(
-        fill("{} {} ({})", text_at(item, {"brand"}), text_at(item, {"name"}), text_at(item, {"category"}))));
 }
 
 std::string moment_line(const JsonValue& moment) {

@@ -22,7 +22,9 @@ struct AiStep {
     std::string_view text() const;  // the prompt, with "{}" for each value
 };
 extern const AiStep correct_step, classify_step, moments_step, frames_step, cine_step, motion_step,
-    skill_step, recipe_step, tech_step, dataset_step;
+    skill_step, recipe_step, tech_step, dataset_step, comments_step, ad_step, moment_products_step,
+    boxes_step, verify_step, terms_step, related_terms_step, dict_terms_step, look_step, final_step,
+    marks_step;
 
 struct StepInput {
     std::string prompt;

@@ -16,6 +16,17 @@ STEP_DATA(skill)
 STEP_DATA(recipe)
 STEP_DATA(tech)
 STEP_DATA(dataset)
+STEP_DATA(comments)
+STEP_DATA(ad)
+STEP_DATA(moment_products)
+STEP_DATA(boxes)
+STEP_DATA(verify)
+STEP_DATA(terms)
+STEP_DATA(related_terms)
+STEP_DATA(dict_terms)
+STEP_DATA(look)
+STEP_DATA(final)
+STEP_DATA(marks)
 
 #undef STEP_DATA
 
@@ -36,5 +47,20 @@ const AiStep recipe_step = {"recipe", "레시피 정리 (재료 · 단계)", rec
 const AiStep tech_step = {"tech", "제품 · 사양 정리 (공식 자료 확인)", tech_prompt, tech_schema, 1, true};
 const AiStep dataset_step = {"dataset", "스크린샷 비전 · 온스크린 자막 · 분류 정리", dataset_prompt,
                              dataset_schema};
+const AiStep comments_step = {"comments", "댓글 정리", comments_prompt, comments_schema};
+const AiStep ad_step = {"ad", "광고 영상 판별", ad_prompt, ad_schema};
+const AiStep moment_products_step = {"vision", "상품 찾기 {}~{}", moment_products_prompt,
+                                     moment_products_schema, 4};
+const AiStep boxes_step = {"verify", "상품 위치 표시 (프레임 {}장)", boxes_prompt, boxes_schema, 4};
+const AiStep verify_step = {"verify", "상품 보강 · 미국·일본 자료 ({}개)", verify_prompt, verify_schema, 1,
+                            true};
+const AiStep terms_step = {"terms", "브랜드·용어 뽑기와 확인", terms_prompt, terms_schema, 1, true};
+const AiStep related_terms_step = {
+    "terms", "뜻풀이 속 말 풀이 {}단계 ({}개)", related_terms_prompt, related_terms_schema, 1, true};
+const AiStep dict_terms_step = {"dict", "뜻풀이 속 말 찾기 ({}개 항목)", dict_terms_prompt,
+                                dict_terms_schema};
+const AiStep look_step = {"look", "상품 생김새 ({}개)", look_prompt, look_schema, 3};
+const AiStep final_step = {"final", "최종 데이터셋 다듬기", final_prompt, final_schema};
+const AiStep marks_step = {"marks", "자막 표시 {}~{}줄", marks_prompt, marks_schema};
 
 }  // namespace app

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/json/member.h"
 
 namespace app {
 
@@ -32,6 +33,11 @@ std::optional<std::string> parse_youtube_video_id(std::string_view text) {
     text.remove_prefix(begin);
     const size_t length = size_t(std::ranges::find_if_not(text, is_id_char) - text.begin());
     return length == 11 ? std::optional(std::string(text.substr(0, length))) : std::nullopt;
+}
+
+std::string video_address(const stage::JsonValue& job) {
+    const std::string_view page = stage::text_at(job, {"webpage_url"});
+    return std::string(page.empty() ? stage::text_at(job, {"source"}) : page);
 }
 
 }  // namespace app

@@ -127,6 +127,12 @@ Answer<JsonValue> video_extra(Caller&, const std::string& id) {
                              {"embeds", embeds}};
 }
 
+Answer<JsonValue> video_dict(Caller&) {
+    Database database = TRY(open_main_db(TRY(main_db_path())));
+    const std::vector<JsonValue> entries = TRY(list_dict_entries(database));
+    return JsonValue::Array(entries.begin(), entries.end());
+}
+
 // ---- Categories
 
 Answer<JsonValue> video_categories(Caller&) {
@@ -142,6 +148,7 @@ constexpr CommandRow rows[] = {
     row<video_channels>("video_channels"),
     row<video_channel, "id">("video_channel"),
     row<video_extra, "id">("video_extra"),
+    row<video_dict>("video_dict"),
     row<video_usage, "id">("video_usage"),
     row<video_usage_summary>("video_usage_summary"),
     row<video_settings>("video_settings"),

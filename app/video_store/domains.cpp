@@ -207,6 +207,10 @@ const VideoDomain& dataset_domain(std::string_view id) {
     return subject_or(id, "fashion");
 }
 
+const VideoDomain& knowledge_domain(std::string_view id) {
+    return id == "auto" ? *find_domain("other") : dataset_domain(id);
+}
+
 const VideoDomain& transcript_domain(std::string_view id) {
     return subject_or(id, "other");
 }

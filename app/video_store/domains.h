@@ -29,6 +29,7 @@ bool is_video_domain(std::string_view id);
 // Any text has a domain: what isn't one, and "auto" but for its name, counts as
 std::string_view domain_display_name(std::string_view id);  // "fashion"
 const VideoDomain& dataset_domain(std::string_view id);     // "fashion"
+const VideoDomain& knowledge_domain(std::string_view id);   // "fashion", but "auto" as "other"
 const VideoDomain& transcript_domain(std::string_view id);  // "other"
 
 }  // namespace app

@@ -5,6 +5,7 @@
 #include "base/json/member.h"
 #include "system/workers.h"
 #include "video_store/addresses.h"
+#include "video_store/job_rows.h"
 #include "video_store/marks.h"
 
 namespace app {
@@ -24,22 +25,13 @@ FROM video_jobs j LEFT JOIN video_enrich e ON e.job_id = j.id
              FROM claude_calls GROUP BY job_id) c ON c.job_id = j.id
 ORDER BY j.created_at DESC)";
 
-std::vector<std::string> read_tags(const std::string& text) {
-    std::vector<std::string> tags;
-    const JsonValue list = parse_json(text).value_or(JsonValue());
-    for (const JsonValue& tag : list_at(list, {})) {
-        if (const auto* name = tag.get<std::string>()) tags.push_back(*name);
-    }
-    return tags;
-}
-
 VideoAnswer<VideoJobEntry> video_job_list_row(const SqlRow& row) {
     VideoJobEntry job;
     std::string tags;
     TRY(read_row(row, job.id, job.title, job.created_at, job.done, job.error, job.label, job.step,
                  job.item_count, job.enrich_state, job.enrich_label, job.channel, job.source, job.cost,
                  job.tokens, job.domain, tags, job.local_at));
-    job.user_tags = read_tags(tags);
+    job.user_tags = read_video_tags(tags);
     return job;
 }
 
@@ -51,7 +43,8 @@ std::string video_key(const std::string& source) {
 void mark_replaced(std::vector<VideoJobEntry>& newest_first) {
     std::unordered_set<std::string> later;
     for (VideoJobEntry& job : newest_first) {
-        job.replaced = !later.insert(video_key(job.source)).second && job.error;
+        job.replaced |= !later.insert(video_key(job.source)).second;
+        job.replaced &= job.error.has_value();
     }
 }
 

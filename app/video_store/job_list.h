@@ -33,7 +33,7 @@ struct VideoJobEntry {
     std::string neutral_title;
     bool polished = false, marked = false;
     int64_t local_at = 0, final_changed_at = 0;
-    // A failed one whose video was added again later.
+    // A failed one that the user put away, or whose video was added again later.
     bool replaced = false;
     // For pages, filled by whoever answers them.
     std::string thumb, channel_key;

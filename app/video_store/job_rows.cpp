@@ -1,6 +1,6 @@
 #include "video_store/job_rows.h"
 
-#include "base/json/value.h"
+#include "base/json/member.h"
 
 namespace app {
 
@@ -44,6 +44,22 @@ VideoAnswer<void> set_video_job_title(Database& database, const std::string& id,
 VideoAnswer<void> set_video_job_tags(Database& database, const std::string& id,
                                      const std::vector<std::string>& tags) {
     return change(database, "UPDATE video_jobs SET user_tags = ?2 WHERE id = ?1", {id, tags_text(tags)});
+}
+
+VideoAnswer<std::vector<std::string>> load_video_job_tags(Database& database, const std::string& id) {
+    const auto rows = TRY(query_videos(database, "SELECT user_tags FROM video_jobs WHERE id = ?1", {id}));
+    std::string tags;
+    if (!rows.empty()) TRY(read_row(rows[0], tags));
+    return read_video_tags(tags);
+}
+
+std::vector<std::string> read_video_tags(const std::string& text) {
+    std::vector<std::string> tags;
+    const JsonValue list = parse_json(text).value_or(JsonValue());
+    for (const JsonValue& tag : list_at(list, {})) {
+        if (const auto* name = tag.get<std::string>()) tags.push_back(*name);
+    }
+    return tags;
 }
 
 VideoAnswer<void> finish_video_job(Database& database, const std::string& id,

@@ -20,6 +20,9 @@ VideoAnswer<void> set_video_job_step(Database& database, const std::string& id, 
 VideoAnswer<void> set_video_job_title(Database& database, const std::string& id, const std::string& title);
 VideoAnswer<void> set_video_job_tags(Database& database, const std::string& id,
                                      const std::vector<std::string>& tags);
+VideoAnswer<std::vector<std::string>> load_video_job_tags(Database& database, const std::string& id);
+// As the row has them.
+std::vector<std::string> read_video_tags(const std::string& text);
 // The analysis is over, well or with an error.
 VideoAnswer<void> finish_video_job(Database& database, const std::string& id,
                                    const std::optional<std::string>& error, int64_t finished_at);

@@ -29,6 +29,7 @@ SELECT
   COALESCE(json_extract(data, '$.final.v'), 0) >= 2,
   json_extract(data, '$.skips.v') IS NOT NULL,
   COALESCE(MAX(json_extract(data, '$.final.at'), json_extract(data, '$.comments.at'), 0), 0),
+  json_extract(data, '$.put_away') IS 1,
   job_id
 FROM e)";
 
@@ -57,7 +58,8 @@ void forget_video_marks(const std::string& job) {
 VideoAnswer<void> read_video_marks(const SqlRow& marks, VideoJobEntry& to) {
     return read_row(marks, to.category, to.vector_count, to.vector_at, to.vector_v, to.ad, to.ad_checked,
                     to.ad_by, to.comments_at, to.likes, to.comment_count, to.comments_v, to.dataset_key,
-                    to.vectors_key, to.neutral_title, to.polished, to.marked, to.final_changed_at);
+                    to.vectors_key, to.neutral_title, to.polished, to.marked, to.final_changed_at,
+                    to.replaced);
 }
 
 }  // namespace app

@@ -56,6 +56,18 @@ std::optional<TranscriptLine> next_spoken_transcript_line(std::span<const JsonVa
     return std::nullopt;
 }
 
+std::string words_around(std::span<const TranscriptLine> lines, double start, double end) {
+    constexpr double margin = 2;
+    std::string words;
+    bool is_first = true;
+    for (const TranscriptLine& line : lines) {
+        if (!(line.end >= start - margin && line.start <= end + margin)) continue;
+        if (!std::exchange(is_first, false)) words += ' ';
+        words += line.text;
+    }
+    return words;
+}
+
 bool is_hallucinated_transcript(std::span<const TranscriptLine> lines) {
     return (lines.size() == 1 || lines.size() == 2) && std::ranges::all_of(lines, is_filler);
 }

@@ -18,6 +18,9 @@ std::vector<TranscriptLine> collect_transcript_lines(const stage::JsonValue& job
 // The next entry that says something, trimmed; `entries` moves behind it.
 std::optional<TranscriptLine> next_spoken_transcript_line(std::span<const stage::JsonValue>& entries);
 
+// What is said in a stretch of the video and two seconds around it, as one text.
+std::string words_around(std::span<const TranscriptLine> lines, double start, double end);
+
 // One or two long lines with what a recogniser makes up where nobody speaks.
 bool is_hallucinated_transcript(std::span<const TranscriptLine> lines);
 

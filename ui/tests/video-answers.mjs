@@ -236,7 +236,61 @@ const labels = {
 }
 
 export const datasets = Object.fromEntries(Object.entries(facts).map(([domain, tags]) => [domain, dataset(tags)]))
+const jacket = { brand: '들판', name: '워크 재킷', material: '면 트윌' }
+const source = { title: '들판 보관소', url: 'https://field.example/jacket', country: '일본' }
+const entry = (kind, name, meaning, more) => ({
+  kind,
+  name,
+  meaning,
+  category: kind === 'brand' ? '워크웨어' : '소재',
+  sources: [source],
+  status: '확인됨',
+  ...more,
+})
+// The products of a fashion video, and what the dictionary says of it.
+const productAnswers = [
+  answers('위 프레임(1초 간격으로 뽑은 화면)', {
+    items: [
+      { ...jacket, category: '아우터', color: '남색', frame_second: 1, confidence: 0.9, box: [0.1, 0.1, 0.6, 0.9] },
+      {
+        name: '치노 바지',
+        category: '하의',
+        color: '베이지',
+        frame_second: 2,
+        confidence: 0.6,
+        box: [0.3, 0.4, 0.7, 1],
+      },
+    ],
+  }),
+  answers('찾은 상품이다. 여기서', {
+    entries: [
+      entry('brand', '들판', '면 트윌로 워크웨어를 만드는 곳.', {
+        country: '일본',
+        said: ['들판'],
+        related: ['면 트윌'],
+      }),
+      entry('term', '체인스티치', '고리를 이어 박는 봉제.', { said: ['체인 스티치'] }),
+    ],
+  }),
+  answers('사전 항목으로 만들어라', { entries: [entry('term', '면 트윌', '사선 무늬로 짠 면.', { for: '면 트윌' })] }),
+  answers('상품 목록이다. 미국', {
+    items: [
+      {
+        ...jacket,
+        n: 0,
+        model: 'W-01',
+        era: '1950년대',
+        facts: ['주머니가 셋이다.'],
+        sources: [source],
+        status: '확인됨',
+      },
+      { n: 1, name: '치노 바지', status: '확인 필요' },
+    ],
+  }),
+  answers('사진이 한 장씩 있다', { items: [{ n: 0, look: '남색 면 재킷' }, { n: 1 }] }),
+]
 export const videoAnswers = [
+  ...productAnswers,
   // The last kind has no name, so its words are in every such question.
   ...Object.entries(labels)
     .sort(([, a], [, b]) => b.length - a.length)

@@ -114,11 +114,12 @@ test('videos of each kind are read to their end', async () => {
   for (const job of await library.jobs()) {
     assert.deepEqual([job.error, job.enrich_state, job.user_tags], [null, 'done', ['집밥']], job.domain)
     const learned = library.learned(job.id)
-    assert.deepEqual(learned.notes, [])
+    assert.deepEqual(learned.notes, job.domain === 'fashion' ? ['브랜드 · 용어 2개를 사전에 넣었어요'] : [])
     assert.equal(learned.frame_scan.frames.length, 6)
     // All that was answered is kept, and nothing of other kinds.
     const holds = (record, answer) => assert.deepEqual(record, { ...record, ...answer })
     holds(learned.dataset, datasets[job.domain])
+    assert.deepEqual([learned.final.v, learned.skips.lines], [2, heard.length])
     for (const [domain, key] of Object.entries(keys)) {
       if (domain === job.domain) holds(learned[key], records[domain])
       else assert.ok(!(key in learned), `${job.domain}: ${key}`)
@@ -133,6 +134,12 @@ test('videos of each kind are read to their end', async () => {
     job.transcript.map(line => line.text),
     heard.map(line => line[2]),
   )
+  const preview = await library.call('video_final_preview', { id: ids.food })
+  assert.deepEqual([preview.polished, preview.dataset.recipe.dish], [true, records.food.dish])
+  const lines = readFileSync(await library.call('video_export'), 'utf8')
+    .trimEnd()
+    .split('\n')
+  assert.equal(lines.length, Object.keys(datasets).length)
   assert.equal((await fetch(await library.call('video_media_url', { id: ids.food }))).status, 200)
   // The same film again is the one that is there.
   assert.equal(await library.call('video_analyze', { source: `${site.address}/film.mp4?food` }), ids.food)
@@ -222,6 +229,37 @@ test('a step that fails leaves a note, and the others go on', async () => {
   await library.jobs(([job]) => job.enrich_state === 'done')
   assert.deepEqual(library.learned(id).notes, [])
   assert.ok(library.learned(id).recipe)
+})
+
+test('products of fashion videos are checked, described and explained', async () => {
+  // A page on this machine, which no model may have the program open.
+  const pages = { n: 0, name: '워크 재킷', product_pages: [`${site.address}/inner`] }
+  const verifies = { program: 'claude', asked: '상품 목록이다. 미국', steps: [{ reply: { items: [pages] } }] }
+  const library = await openLibrary([verifies, ...videoAnswers])
+  assert.deepEqual(await library.call('video_dict'), [])
+  assert.equal(await library.call('video_dict_expand'), 0)
+  const [id] = await library.call('video_analyze_many', { sources: [film], domain: 'fashion' })
+  await library.jobs()
+  const { items } = library.learned(id)
+  assert.deepEqual([Object.keys(items), items.m0i0.refs, items.m0i0.group], [['m0i0'], [], '들판워크재킷'])
+  assert.ok(!site.asked.some(({ name }) => name === 'GET /inner'))
+
+  const dictionary = await library.call('video_dict')
+  assert.deepEqual(
+    dictionary.map(entry => [entry.name, entry.videos, entry.related.map(link => link.name)]),
+    [
+      ['들판', 1, ['면 트윌']],
+      ['면 트윌', 0, []],
+      ['체인스티치', 1, []],
+    ],
+  )
+  assert.deepEqual(await library.call('video_look_status'), { missing: 1, total: 1 })
+  assert.deepEqual(await library.call('video_look_fill'), { done: 1, total: 1, empty: 0 })
+  assert.equal(library.learned(id).items.m0i0.look, '남색 면 재킷')
+  assert.deepEqual(await library.call('video_look_status'), { missing: 0, total: 1 })
+  rmSync(join(library.home, '.local/bin/claude'))
+  for (const name of ['video_look_fill', 'video_dict_expand'])
+    assert.match(await refusal(library, name), /에이전트|CLI/)
 })
 
 // Why the program doesn't do what it is asked.

@@ -12,6 +12,12 @@ import { startService } from './services.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
+const title = { id: 'a', label: '끓는 글', module_id: 'basic-text', kind: 'ui-component', layer: 2 }
+const built = {
+  title: '찌개 한 그릇',
+  ...{ width: 1920, height: 1080, fps: 60, total_frames: 480 },
+  tracks: [{ ...title, start_frame: 0, end_frame: 480, params_json: '{"text":"보글보글"}' }],
+}
 let site
 
 before(async () => {
@@ -30,6 +36,7 @@ before(async () => {
     { program: 'whisper-cli', heard },
     { program: 'claude', asked: '잘못 들은 말과 오타', steps: [{ pause: 1500 }, { reply: { corrections } }] },
     ...videoAnswers,
+    { program: 'claude', asked: '모션 아키텍트', steps: [{ pause: 500 }, { reply: built }] },
     { program: 'claude' },
   ]
   const env = installAgents(home, { plays }, ['claude', 'whisper-cli'])
@@ -111,5 +118,13 @@ test('a video is added, read, and teaches its recipe', { timeout: 180000 }, asyn
   await field.fill(`${site.address}/kimchi.mp4`)
   await button('분석').click()
   await page.getByText('이미 있는 영상입니다').waitFor()
+
+  // Another film is made as this one is.
+  await button('보기').click()
+  await button('이 짜임으로 만들기').click()
+  await page.getByText('만드는 중').waitFor()
+  await page.getByText('찌개 한 그릇').first().waitFor()
+  await page.keyboard.press('End')
+  await shot('video-built')
   assert.deepEqual(faults, [])
 })

@@ -3,6 +3,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/unicode.h"
 #include "command/page_requests.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
@@ -70,6 +71,20 @@ EditorToolAnswer<void> settle_output(App& app, JsonValue& args, std::string_view
     return {};
 }
 
+// Several films go into one folder. The page learns which names are taken there: nothing is replaced.
+EditorToolAnswer<void> settle_folder(JsonValue& args) {
+    const std::filesystem::path folder(text_at(args, {"folder"}));
+    if (!folder.is_absolute()) return fail(std::string("folder 는 절대 경로여야 해요"));
+    JsonValue::Array taken;
+    std::error_code error;
+    for (std::filesystem::directory_iterator at(folder, error), end; !error && at != end; at.increment(error))
+        if (std::string name = at->path().filename(); is_utf8(name)) taken.push_back(std::move(name));
+    if (error && error != std::errc::no_such_file_or_directory)
+        return fail(fill("폴더를 열지 못했어요: {}", error.message()));
+    (*args.get<JsonValue::Object>())["taken"] = std::move(taken);
+    return {};
+}
+
 }  // namespace
 
 EditorToolReply forward_editor_tool(App& app, std::string_view name, JsonValue args) {
@@ -77,6 +92,7 @@ EditorToolReply forward_editor_tool(App& app, std::string_view name, JsonValue a
     const std::string action = action_of(args);
     if (name == "render_video" && (action == "start" || action == "still"))
         TRY(settle_output(app, args, action));
+    if (name == "make_versions" && action == "export") TRY(settle_folder(args));
     // Whoever runs a command names it there, not as an action.
     const std::string_view versioned =
         name == "run_command" ? text_at(args, {"command"}) : std::string_view(action);

@@ -7,6 +7,7 @@
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/accounts.h"
+#include "editor_mcp/tools/projects.h"
 #include "editor_mcp/tools/tools.h"
 #include "editor_projects/projects.h"
 #include "media/server.h"
@@ -26,8 +27,9 @@ JsonValue as_json(const T& value) {
     return parse_json(out.take()).value_or(JsonValue());
 }
 
-// Without a page this is all that happens; an open one goes there, and tells of it.
-EditorToolAnswer<void> switch_project(App& app, const std::string& id) {
+}  // namespace
+
+EditorToolAnswer<void> switch_editor_project(App& app, const std::string& id, std::string_view label) {
     if (!is_store_id(id)) return fail("잘못된 프로젝트예요");
     const auto scene = TRY(load_foundry_composition(id));
     if (scene) TRY(check_composition(*scene));  // one that can't be shown isn't opened
@@ -36,12 +38,10 @@ EditorToolAnswer<void> switch_project(App& app, const std::string& id) {
     state->view = {.active_job_id = id, .view_mode = state->view.view_mode};
     guard.unlock();
     app.events.emit("editor-mcp://switch-project", json_text(Object{{"job_id", id}}));
-    const EditorStep opened = {.label = "프로젝트 열기", .keeps_history = false, .seeks = true};
+    const EditorStep opened = {.label = label, .keeps_history = false, .seeks = true};
     TRY(commit_editor_composition(app, opened, [](EditorScene&) -> EditAnswer { return Object(); }));
     return {};
 }
-
-}  // namespace
 
 JsonValue account_pool_report() {
     const auto store = load_cli_accounts();
@@ -62,7 +62,7 @@ EditorToolReply list_projects_and_models(App& app, const JsonValue& args) {
         return fail("모델과 응답 강도는 사용자가 채팅 입력창에서 직접 선택합니다.");
     }
     const std::string wanted(trim_white_space(text_at(args, {"switch_job_id"})));
-    if (!wanted.empty()) TRY(switch_project(app, wanted));
+    if (!wanted.empty()) TRY(switch_editor_project(app, wanted, "프로젝트 열기"));
 
     Database database = TRY(open_main_db(TRY(main_db_path())));
     const auto jobs = query_video_job_list(database);

@@ -30,6 +30,9 @@ EditorToolReply save_custom_module(App& app, const stage::JsonValue& args);
 EditorToolReply check_module_code(App& app, const stage::JsonValue& args);
 EditorToolReply get_module_contract(App& app, const stage::JsonValue& args);
 
+// What models do in minutes
+EditorToolReply ai_invoke_editor_agent(App& app, const stage::JsonValue& args);
+
 // What the page does
 EditorToolReply edit_history(App& app, const stage::JsonValue& args);
 EditorToolReply export_project(App& app, const stage::JsonValue& args);

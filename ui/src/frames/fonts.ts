@@ -14,7 +14,14 @@ const sheets = [
       `@font-face { font-family: "JetBrains Mono"; font-weight: 100 800; src: url(jetbrains-mono-latin-wght-normal.woff2) format("woff2") }`,
     base: `${folder}jetbrains-mono/`,
   },
+  {
+    name: /Noto Serif KR/,
+    load: async () => (await fetch(`${folder}noto-serif-kr/index.css`)).text(),
+    base: `${folder}noto-serif-kr/`,
+  },
 ]
+// As people and films name them.
+export const ownFonts = ['Pretendard', 'JetBrains Mono', 'Noto Serif KR']
 
 // Of a rule without ranges all letters count.
 export function holds(rule: string, letters: Set<number>): boolean {

@@ -10,7 +10,7 @@
 // Places are pixels of the scene. `frame.size` is how many of the display one of them takes.
 import type { Scene } from '../timeline/scene/scene'
 import * as answers from './answers'
-import { fontsFor } from './fonts'
+import { fontsFor, ownFonts } from './fonts'
 import { guardScript, newQuestion } from './guard'
 import type {
   Box,
@@ -56,7 +56,7 @@ export class SceneFrame {
   #guarded = new WeakMap<Module, Module>()
   #question = newQuestion()
   #letters = new Set<string>()
-  #mono = false
+  #families = new Set(['Pretendard'])
   #wanted: Draw | undefined
   #drawing = false
 
@@ -108,7 +108,7 @@ export class SceneFrame {
       scene,
       modules: this.#needed().map(module => this.#guard(module)),
       media,
-      fonts: (await this.#fonts([scene.tracks, this.#needed()])) ?? '',
+      fonts: (await this.#fonts([scene.tracks, scene.font_family, this.#needed()])) ?? '',
       shading,
       question: this.#question,
       patience,
@@ -125,7 +125,7 @@ export class SceneFrame {
     const change: Change = differences(before, this.shown)
     const modules = this.#needed().filter(module => !known.has(module))
     if (modules.length) change.modules = modules.map(module => this.#guard(module))
-    const fonts = await this.#fonts([change.clips, change.modules])
+    const fonts = await this.#fonts([change.clips, change.scene?.font_family, change.modules])
     if (fonts !== undefined) change.fonts = fonts
     return Object.keys(change).length ? answers.problems(await this.#ask({ change })) : []
   }
@@ -232,14 +232,13 @@ export class SceneFrame {
   // Nothing when the fonts that are there hold all letters.
   async #fonts(shown: unknown[]): Promise<string | undefined> {
     const text = JSON.stringify(shown)
-    const before = this.#letters.size
+    const before = this.#letters.size + this.#families.size
     for (const letter of text) this.#letters.add(letter)
-    const narrow = !this.#mono && /JetBrains Mono/.test(text)
-    this.#mono ||= narrow
-    const names = this.#mono ? 'Pretendard JetBrains Mono' : 'Pretendard'
-    if (this.#letters.size === before && !narrow) return undefined
+    for (const family of ownFonts) if (text.includes(family)) this.#families.add(family)
+    if (this.#letters.size + this.#families.size === before) return undefined
+    const sheet = await fontsFor([...this.#families, ...this.#letters].join(''))
     // Films name the font as people do.
-    return (await fontsFor(names + [...this.#letters].join(''))).replaceAll('Pretendard Variable', 'Pretendard')
+    return sheet.replaceAll(/(Pretendard|Noto Serif KR) Variable/g, '$1')
   }
 }
 

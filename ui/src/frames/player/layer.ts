@@ -94,7 +94,8 @@ export function place({ box, clip }: Layer, at: Transform, fade: number) {
   style.opacity = `${at.opacity * fade}`
   const look = clip.look ?? {},
     { cropL, cropT, cropR, cropB, radius = 0 } = look
-  style.filter = filters(look)
+  const ground = clip.params?.ground === true ? look.blur : 0
+  style.filter = ground ? `${filters({ ...look, blur: 0 })} ${groundFilter(ground)}` : filters(look)
   const cropped = [cropT, cropR, cropB, cropL].map(share)
   style.clipPath =
     radius || cropped.some(Boolean) ? `inset(${cropped.map(part => `${part}%`).join(' ')} round ${radius}px)` : ''
@@ -130,12 +131,12 @@ const shelf = svg('svg', { width: 0, height: 0, style: 'position: absolute' })
 const maxFilters = 100
 
 // Each strength has a filter of its own: browsers may go on using one whose parts have changed.
-function filter(name: string, make: () => Element): string {
+function filter(name: string, make: () => Element | Element[]): string {
   const id = name.replaceAll('.', '-')
   if (!shelf.isConnected) document.body.append(shelf)
   if (!shelf.querySelector(`#${id}`)) {
     const region = { x: '-20%', y: '-20%', width: '140%', height: '140%' }
-    shelf.append(svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, make()))
+    shelf.append(svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, ...[make()].flat()))
     if (shelf.childElementCount > maxFilters) shelf.firstElementChild!.remove()
   }
   return `url(#${id})`
@@ -154,3 +155,9 @@ export function smearFilter(...given: [x: number, y: number]): string {
   const strength = given.map(size => rounded(size, 10)).join(' ')
   return filter(`smear${strength.replace(' ', '-')}`, () => svg('feGaussianBlur', { stdDeviation: strength }))
 }
+// The blurred ground of a film reaches the picture's edges. There a plain blur lets shine through what lies behind it.
+const groundFilter = (blur: number) =>
+  filter(`ground${rounded(blur, 10)}`, () => [
+    svg('feGaussianBlur', { stdDeviation: blur }),
+    svg('feComponentTransfer', {}, svg('feFuncA', { type: 'linear', slope: 0, intercept: 1 })),
+  ])

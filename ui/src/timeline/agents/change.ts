@@ -14,7 +14,7 @@ export const rowOf = ({ id, label, module_id, start_frame, end_frame, link_id, m
   ...(locked && { locked }),
 })
 
-function difference(before: Scene, after: Scene) {
+export function difference(before: Scene, after: Scene) {
   const old = new Set(before.tracks)
   const known = new Set(before.tracks.map(({ id }) => id))
   const left = new Set(after.tracks.map(({ id }) => id))

@@ -5,9 +5,10 @@ import { setLength } from '../scene/edits/length'
 import { newClip } from '../scene/edits/media'
 import { setRate, setScene } from '../scene/edits/values'
 import { agents } from '../scene/agents.svelte'
-import { blank, ratioOf } from '../scene/opening'
+import { blank, opened, ratioOf } from '../scene/opening'
 import { reel } from '../scene/reel.svelte'
 import type { ClipKind, Edit, Guides, Scene } from '../scene/scene'
+import { buildFromVideo } from '../words/video'
 import { change, inTurn } from './change'
 
 interface Args {
@@ -35,7 +36,7 @@ async function list() {
 const patience = 20000 // ms
 
 // What agents ask next is asked of that project.
-async function open(id: string) {
+export async function open(id: string) {
   router.go(`/editor?project=${encodeURIComponent(id)}`)
   for (const end = Date.now() + patience; reel.id !== id;) {
     if (Date.now() > end) throw new Error('프로젝트가 열리지 않았어요')
@@ -127,12 +128,23 @@ async function removeModule({ module_id }: Args) {
   return { deleted: module.id }
 }
 
+// After the analysed video that is open as a film, or is named.
+async function buildAfter({ project_id }: Args) {
+  const id = project_id ?? reel.id!
+  await reel.saving.now()
+  const { composition, created_module_ids, skipped_modules, reused_count } = await buildFromVideo(id)
+  await reel.readModules()
+  if (id === reel.id) change('영상으로 씬 짜기', () => ({ ...opened(composition), job_id: id }))
+  return { ...(await open(id)), created_module_ids, skipped_modules, reused_count }
+}
+
 const does: Record<string, (args: Args) => unknown> = {
   list,
   create,
   open: async ({ project_id }) => open((await known(project_id)).id),
   settings: set,
   save,
+  build_from_video: buildAfter,
   delete: remove,
   delete_module: removeModule,
 }

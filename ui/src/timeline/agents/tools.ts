@@ -1,14 +1,24 @@
 // What agents do by the editor's own means. Each tool has a file; what has none can't be done yet.
+import { manageBrand } from './brand'
+import { manageCaptions } from './captions'
 import { runCommand } from './commands'
 import { manageMedia } from './media'
 import { manageProject } from './project'
+import { manageSound } from './sound'
+import { useTemplate } from './templates'
 import { editTimeline } from './timeline'
+import { makeVersions } from './versions'
 
 const tools: Record<string, (args: any) => unknown> = {
+  manage_brand: manageBrand,
+  make_versions: makeVersions,
   run_command: runCommand,
   edit_timeline: editTimeline,
   manage_media: manageMedia,
   manage_project: manageProject,
+  manage_captions: manageCaptions,
+  manage_sound: manageSound,
+  use_template: useTemplate,
 }
 
 export function editorTool({ tool, args }: { tool: string; args: unknown }) {

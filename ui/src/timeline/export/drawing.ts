@@ -4,7 +4,7 @@ import type { Optics, Scene } from '../scene/scene'
 import { call } from '../../native/native'
 import { picture } from '../viewer/picture.svelte'
 
-export function toDraw(scene: Scene) {
+export function toDraw(scene: Scene, media = reel.media) {
   const tracks = scene.tracks.filter(clip => clip.kind !== 'audio')
   const used = new Set(tracks.flatMap(({ module_id, params }) => [module_id, params.media_id as string]))
   // Media stand in the fields of modules, too.
@@ -13,7 +13,7 @@ export function toDraw(scene: Scene) {
     composition: { ...scene, tracks },
     modules: reel.modules.filter(({ id }) => used.has(id) && !picture.off.includes(id)),
     media: Object.fromEntries(
-      reel.media
+      media
         .filter(({ id }) => used.has(id) || text.includes(id))
         .map(({ id, url, kind, missing }) => [id, { url, kind, missing }]),
     ),

@@ -48,6 +48,7 @@ class Jobs {
   async start(spec: Spec) {
     const job = await call('editor_render_enqueue', { spec })
     this.#sent.set(job.id, spec)
+    return job
   }
   isKnown = ({ id }: Job) => this.#sent.has(id)
   again = ({ id }: Job) => this.#try(this.start(this.#sent.get(id)!))

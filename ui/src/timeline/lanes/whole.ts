@@ -1,4 +1,5 @@
 // The whole film in one strip: the pictures of its lowest films, else the colours of what it has.
+import { isLogo } from '../../brand/logo'
 import { sourceTime } from '../../frames/player/source'
 import type { Color } from '../../kit/timeline/draw'
 import type { EditorMediaEntry } from '../../native/commands'
@@ -16,7 +17,7 @@ export function drawWhole(
   color: Color,
 ) {
   pen.clearRect(0, 0, width, height)
-  const films = tracks.filter(clip => clip.kind === 'media')
+  const films = tracks.filter(clip => clip.kind === 'media' && !isLogo(clip))
   const shown = films.length ? films : tracks.filter(clip => clip.kind !== 'audio')
   for (const clip of [...shown].sort((a, b) => a.layer - b.layer)) {
     const [a, b] = [Math.round(xOf(clip.start_frame)), Math.round(xOf(clip.end_frame)) - 1]

@@ -5,7 +5,8 @@ import { call } from '../../native/native'
 import { floating } from '../../kit/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { heardLength, musicKey, type Sound } from '../../sound/sounds'
-import { newClip } from '../scene/edits/media'
+import { usedSound } from '../direction/recent'
+import { clipsOf, newClip } from '../scene/edits/media'
 import { placeClips, type How } from '../scene/edits/place'
 import { importMedia, placeMedia, type Spot } from '../scene/media'
 import type { TimelineModule } from '../scene/modules'
@@ -58,7 +59,11 @@ export async function placeSound(sound: Sound, spot: Spot = {}) {
   try {
     const { path } = await call('sound_get', { key, count: true })
     const [item] = await importMedia([path])
-    if (item) placeMedia([{ ...item, name: sound.title }], { ...spot, at })
+    if (!item) return
+    const clips = clipsOf([{ ...item, name: sound.title }], reel.scene.fps, at)
+    const noted = clips.map(clip => ({ ...clip, sound: { role: sound.kind, key } }))
+    if (reel.change(`${quoted(sound.title)} 놓기`, placeClips(noted, spot.how))) selection.only(noted[0]!.id)
+    usedSound(sound.key)
   } catch (failure) {
     floating.complain(refusal(failure).message)
   }

@@ -8,6 +8,7 @@ import { router } from '../../kit/router.svelte'
 import { floating } from '../../kit/floating.svelte'
 import { refusal } from '../../native/errors'
 import { jobs } from '../export/jobs.svelte'
+import { forms } from '../format/forms.svelte'
 import { hasCopied, copyClips, pasteClips } from './copy.svelte'
 import { cropToRange } from './edits/crop'
 import { split, trim } from './edits/cut'
@@ -117,6 +118,12 @@ export const actions = {
   import: { name: '가져오기', icon: 'plus', keys: 'Ctrl+I', run: () => void bringIn() },
   save: { name: '버전으로 저장', icon: 'bookmark', keys: 'Ctrl+S', run: () => void save() },
   export: { name: '내보내기', keys: 'Ctrl+M', run: jobs.show, enabled: () => reel.scene.tracks.length > 0 },
+  forms: {
+    name: '다른 비율 · 다른 시작',
+    icon: 'copy',
+    run: forms.show,
+    enabled: () => !!reel.id && reel.scene.tracks.length > 0,
+  },
   undo: { name: '되돌리기', icon: 'undo-2', keys: 'Ctrl+Z', run: reel.undo, enabled: () => reel.undoLabel !== null },
   redo: {
     name: '다시 하기',

@@ -6,6 +6,8 @@ import { beatsIn, type Beats } from './edits/beats'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 
+const least = 0.12 // of certainty: below it, beats are a guess
+
 class Music {
   #found = $state.raw<ReadonlyMap<string, Beats | null>>(new Map()) // by media; null: it has none
   finding = $state<string | null>(null)
@@ -24,7 +26,8 @@ class Music {
     const id = clip.params.media_id as string
     this.finding = id
     try {
-      const beats = (await call('editor_beats', { id })) as Beats | null
+      const found = (await call('editor_beats', { id })) as Beats | null
+      const beats = found && found.sure >= least ? found : null
       this.#found = new Map([...this.#found, [id, beats]])
       if (!beats) floating.say('이 소리에서는 박자를 찾지 못했습니다')
     } catch (failure) {

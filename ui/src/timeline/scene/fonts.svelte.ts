@@ -1,4 +1,5 @@
-// The fonts of this computer, asked for once.
+// The fonts of the program and of this computer, asked for once.
+import { ownFonts } from '../../frames/fonts'
 import { call } from '../../native/native'
 
 class Fonts {
@@ -8,7 +9,7 @@ class Fonts {
     if (this.#asked) return
     this.#asked = true
     call('editor_fonts').then(
-      names => (this.names = names),
+      names => (this.names = [...new Set([...ownFonts, ...names])].sort()),
       () => {},
     )
   }

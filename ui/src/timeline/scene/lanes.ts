@@ -1,6 +1,6 @@
 // The lanes in which clips are seen: one for each layer that has any, captions above, then pictures, then sounds.
 import { isCaption, isSound } from './clips'
-import type { Clip, Scene } from './scene'
+import type { Clip, Scene, SoundNote } from './scene'
 
 export type LaneKind = 'caption' | 'picture' | 'sound'
 export interface Lane {
@@ -19,12 +19,15 @@ export const laneKey = (clip: Clip) => `${laneKind(clip)} ${clip.layer}`
 const letters = { caption: 'C', picture: 'V', sound: 'A' } as const
 const byTime = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
+const roleNames: Record<SoundNote['role'], string> = { voice: '말소리', bgm: '음악', sfx: '효과음' }
 // Only music lasts so long.
 const isLong = ({ source_span = 0 }: Clip) => source_span >= 15
 
 function usualName(kind: LaneKind, clips: readonly Clip[]): string {
   const all = (kind: Clip['kind']) => clips.every(clip => clip.kind === kind)
   if (kind === 'caption') return '자막'
+  const role = clips[0]!.sound?.role
+  if (kind === 'sound' && role && clips.every(({ sound }) => sound?.role === role)) return roleNames[role]
   if (kind === 'sound')
     return clips.some(clip => clip.link_id) ? '영상 소리' : clips.some(clip => isLong(clip)) ? '음악' : '소리'
   return clips.some(clip => clip.kind === 'media')

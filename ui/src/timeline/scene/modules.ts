@@ -11,6 +11,18 @@ export interface TimelineModule extends Module {
   updated_at?: number
 }
 
+// As models read of them: without their code.
+export const described = ({ id, kind, title, visual_trigger, params_schema, default_params }: Described) => ({
+  id,
+  kind,
+  title,
+  visual_trigger,
+  params_schema,
+  default_params,
+})
+type Described = Pick<TimelineModule, 'id' | 'kind' | 'title' | 'visual_trigger' | 'params_schema' | 'default_params'>
+export const builtinCatalog = async () => (await import('../../frames/modules')).modules.map(described)
+
 // An own one takes the place of a built-in one with its id. Films are cut also while the own ones can't be read.
 export async function listModules(): Promise<TimelineModule[]> {
   const [own, { modules }] = await Promise.all([

@@ -28,6 +28,8 @@ export interface Scene {
   brand_id?: string
   font_family?: string
   source_audio_linked?: boolean
+  captions?: { chars: number; single: boolean } // how what is said was divided into captions
+  corrections?: Record<string, string> // of what was heard, by the ids of the transcript's words
 }
 
 export interface Guides {
@@ -81,6 +83,24 @@ export interface Clip {
   source_offset?: number // seconds into its source, or its module's time, where it begins
   source_span?: number // seconds of the source that it plays; of a module its whole time, also when the clip was cut
   clip_markers?: Marker[]
+  sound?: SoundNote
+}
+
+// What is known of a sound that was laid, or listened to.
+export interface SoundNote {
+  role: 'sfx' | 'bgm' | 'voice'
+  laid?: boolean // by the editor itself: laying that kind anew takes its place
+  key?: string // in the sound library
+  trigger?: string // the effect that it goes with
+  cue?: string // the clip of that effect
+  said?: [from: number, to: number][] // seconds of its source in which somebody speaks; none: all of it
+  duck?: Duck // this music gives way to speech
+  tail?: number // frames of the film behind all but this music
+}
+export interface Duck {
+  level: number // what is left of it, 0 to 1
+  attack: number // seconds
+  release: number
 }
 
 // Per cent of the picture.

@@ -1,6 +1,7 @@
 // Stretches of speech that go from the film. The speech and the pictures that belong to it are cut; all else goes on over
 // the cuts and ends as much earlier, so that music doesn't jump and captions stay on their words.
-import { linkedWith } from '../scene/clips'
+import { withoutCuts } from '../captions/clips'
+import { isCaption, linkedWith } from '../scene/clips'
 import { split } from '../scene/edits/cut'
 import { withEnds } from '../scene/edits/source'
 import type { Clip, Edit, Scene } from '../scene/scene'
@@ -68,7 +69,11 @@ export const cutOut =
     return {
       ...cut,
       total_frames: Math.max(1, at(total_frames)),
-      tracks: cut.tracks.flatMap(clip => (clip.locked ? clip : (shortened(clip, stretches, at, scene.fps) ?? []))),
+      tracks: cut.tracks.flatMap(clip => {
+        const rest = clip.locked ? clip : shortened(clip, stretches, at, scene.fps)
+        if (!rest || rest === clip) return rest ?? []
+        return (isCaption(clip) ? withoutCuts(clip, rest, stretches, at, scene.fps) : rest) ?? []
+      }),
       ...(markers && { markers: markers.map(mark => ({ ...mark, frame: at(mark.frame) })) }),
       ...(range && { range: at(range[1]) > at(range[0]) ? ([at(range[0]), at(range[1])] as const) : null }),
       screens: screens

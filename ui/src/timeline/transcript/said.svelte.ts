@@ -31,10 +31,12 @@ class Said {
   }
 
   // Every voice is cut with them, or two that were recorded together would come apart.
+  get voices(): string[] {
+    return this.passages.filter(({ words }) => words?.length).map(({ clip }) => clip.id)
+  }
   cut(label: string, stretches: Stretch[]) {
     const { total_frames, fps } = reel.scene
-    const voices = this.passages.filter(({ words }) => words?.length).map(({ clip }) => clip.id)
-    if (!reel.change(label, cutOut(voices, stretches))) return void floating.say('잠긴 클립은 자르지 않습니다')
+    if (!reel.change(label, cutOut(this.voices, stretches))) return void floating.say('잠긴 클립은 자르지 않습니다')
     playhead.seek(closing(joined(stretches))(playhead.frame))
     const shorter = (total_frames - reel.scene.total_frames) / fps
     offer(`${shorter.toFixed(1)}초 짧아졌습니다`, () => reel.scene, reel.undo)

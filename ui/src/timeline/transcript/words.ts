@@ -6,7 +6,9 @@ import type { Clip, Scene } from '../scene/scene'
 export interface Word {
   is: 'word' | 'filler' | 'pause'
   id: string // the same as long as its sound stays, wherever its clip goes
-  text: string
+  text: string // as it was corrected; none when its neighbours tell it too
+  heard: string
+  speech: string // the file in which it is said
   from: number // frames of the film, also between two
   to: number
 }
@@ -42,7 +44,11 @@ export function isFiller(text: string): boolean {
 
 const least = 0.4 // seconds: shorter ones aren't heard as pauses
 
-export function wordsOf(clip: Clip, heard: SpeechTranscript, fps: number): Word[] {
+export type Corrections = NonNullable<Scene['corrections']>
+const none: Corrections = {}
+
+export function wordsOf(clip: Clip, heard: SpeechTranscript, fps: number, corrections = none): Word[] {
+  const speech = `${clip.params.media_id}`
   const times = [sourceTime(clip, 0, 0), sourceTime(clip, (clip.end_frame - clip.start_frame) / fps, 0)]
   const [first, last] = [Math.min(...times), Math.max(...times)]
   const place = (start: number, end: number) => {
@@ -51,36 +57,44 @@ export function wordsOf(clip: Clip, heard: SpeechTranscript, fps: number): Word[
   }
   const said = heard.words
     .filter(({ start, end }) => (start + end) / 2 > first && (start + end) / 2 < last)
-    .map(({ text, start, end }): Word => ({
-      is: isFiller(text) ? 'filler' : 'word',
-      id: `${clip.params.media_id} ${start}`,
-      text: text.trim(),
-      ...place(start, end),
-    }))
+    .map(({ text, start, end }): Word => {
+      const id = `${speech} ${start}`
+      const corrected = corrections[id]
+      return {
+        is: corrected === undefined && isFiller(text) ? 'filler' : 'word',
+        id,
+        text: corrected ?? text.trim(),
+        heard: text.trim(),
+        speech,
+        ...place(start, end),
+      }
+    })
   const pauses = heard.pauses
     .map(([start, end]) => [Math.max(start, first), Math.min(end, last)] as const)
     .filter(([start, end]) => end - start >= least)
     .map(([start, end]): Word => ({
       is: 'pause',
-      id: `${clip.params.media_id} pause ${start}`,
+      id: `${speech} pause ${start}`,
       text: '',
+      heard: '',
+      speech,
       ...place(start, end),
     }))
   return [...said, ...pauses].sort((a, b) => a.from + a.to - b.from - b.to)
 }
 
 // Clips that didn't change keep theirs.
-const kept = new WeakMap<Clip, { heard: SpeechTranscript; fps: number; words: Word[] }>()
-function keptWords(clip: Clip, heard: SpeechTranscript, fps: number): Word[] {
+const kept = new WeakMap<Clip, { heard: SpeechTranscript; fps: number; corrections: Corrections; words: Word[] }>()
+function keptWords(clip: Clip, heard: SpeechTranscript, fps: number, corrections = none): Word[] {
   const known = kept.get(clip)
-  if (known?.heard === heard && known.fps === fps) return known.words
-  const words = wordsOf(clip, heard, fps)
-  kept.set(clip, { heard, fps, words })
+  if (known?.heard === heard && known.fps === fps && known.corrections === corrections) return known.words
+  const words = wordsOf(clip, heard, fps, corrections)
+  kept.set(clip, { heard, fps, corrections, words })
   return words
 }
 
 export const passagesOf = (
-  { tracks, fps }: Scene,
+  { tracks, fps, corrections }: Scene,
   mediaOf: (clip: Clip) => EditorMediaEntry | undefined,
   heard: (media: EditorMediaEntry) => SpeechTranscript | undefined,
 ): Passage[] =>
@@ -91,7 +105,7 @@ export const passagesOf = (
       const media = mediaOf(clip)
       if (!media?.has_audio || media.missing) return []
       const known = heard(media)
-      return [{ clip, media, words: known ? keptWords(clip, known, fps) : null }]
+      return [{ clip, media, words: known ? keptWords(clip, known, fps, corrections) : null }]
     })
 
 // Where some text is said, as the first and the last of the words.

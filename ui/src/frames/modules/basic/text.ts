@@ -14,6 +14,9 @@ import {
 } from '../module'
 import { stars } from '../scripts'
 
+// Here one chooses how far pieces move, and how long after one another.
+const far = comes.replaceAll(/(enter|exit)Time}}s/g, '$&' + ' each {{each}}s by {{distance}}u')
+
 export const basicText = template({
   id: 'basic-text',
   kind: 'ui-component',
@@ -41,14 +44,20 @@ export const basicText = template({
       percent('bgOpacity', '까는 색의 짙기', 0),
       number('radius', '모서리', 2, [0, 50, 0.1], '%'),
     ),
-    ...section('움직임', choice('by', '나누기', ['통째로', '낱말마다', '글자마다'])),
+    ...section(
+      '움직임',
+      choice('by', '나누기', ['통째로', '줄마다', '낱말마다', '글자마다']),
+      number('each', '하나씩 늦게', 0.03, [0, 5, 0.01], '초'),
+      number('distance', '움직이는 거리', 4, [0, 100, 0.5], '%'),
+    ),
     ...coming(),
   ],
   html: `<div class="box" fit class:left="align == '왼쪽'" class:right="align == '오른쪽'" class:top="place == '위'" class:bottom="place == '아래'">
   <div class="back" class:boxed="bgOpacity > 0">
-    <p class="say" if="by == '통째로'" ${comes}>{{text}}</p>
-    <p class="say" if="by == '낱말마다'" split="words" ${comes}>{{text}}</p>
-    <p class="say" if="by == '글자마다'" split="chars" ${comes}>{{text}}</p>
+    <p class="say" if="by == '통째로'" ${far}>{{text}}</p>
+    <p class="say" if="by == '줄마다'" each="line in text | lines" ${far}>{{line}}</p>
+    <p class="say" if="by == '낱말마다'" split="words" ${far}>{{text}}</p>
+    <p class="say" if="by == '글자마다'" split="chars" ${far}>{{text}}</p>
   </div>
 </div>`,
   css: `.box > * { contain: layout; }

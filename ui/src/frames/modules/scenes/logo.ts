@@ -1,4 +1,4 @@
-import { accentColor, choice, font, image, leave, number, template, text, textColor } from '../module'
+import { accentColor, choice, color, font, image, leave, number, template, text, textColor, toggle } from '../module'
 import { moves } from '../scripts'
 
 export const logo = template({
@@ -12,18 +12,20 @@ export const logo = template({
     image('logo', '로고'),
     text('name', '이름', '솔섬 여행'),
     text('call', '부르는 말', '첫 배 타기'),
+    toggle('words', '글 보이기', true),
     choice('form', '짜임', ['가운데', '한 줄']),
     choice('back', '로고 바탕', ['둥근 네모', '동그라미', '없음']),
     number('size', '로고 크기', 34, [1, 150, 0.5], '%'),
     number('nameSize', '이름 크기', 12, [1, 60, 0.1], '%'),
     textColor('#14323F'),
     accentColor('#FF9A5C'),
+    color('letterColor', '첫 글자 색', '#14323F'),
     font,
     leave,
   ],
   html: `<div class="box" fit exit="fade 0.3s" class:row="form == '한 줄'">
   <div class="logo" class:circle="back == '동그라미'" class:bare="back == '없음'"><img if="logo" src="{{logo}}"><b if="!logo"></b></div>
-  <div class="words"><p class="name" if="name" enter="rise 0.5s at 0.25s by 4u">{{name}}</p><p class="call" if="call" enter="fade 0.5s at 0.55s">{{call}}</p></div>
+  <div class="words" if="words"><p class="name" if="name" enter="rise 0.5s at 0.25s by 4u">{{name}}</p><p class="call" if="call" enter="fade 0.5s at 0.55s">{{call}}</p></div>
 </div>`,
   css: `.box > * { contain: layout; }
 .box { position: absolute; inset: var(--pad); display: flex; flex-direction: column; align-items: center; justify-content: center; gap: calc(5 * var(--u)); color: var(--textColor); text-align: center; }
@@ -33,7 +35,7 @@ export const logo = template({
 .bare { background: none; }
 img { width: 66%; height: 66%; object-fit: contain; }
 .bare img { width: 100%; height: 100%; }
-b { font: 700 calc(var(--size) * 0.56 * var(--u)) / 1 var(--font); }
+b { font: 700 calc(var(--size) * 0.56 * var(--u)) / 1 var(--font); color: var(--letterColor); }
 .name { font: 700 calc(var(--nameSize) * var(--u)) / 1.2 var(--font); letter-spacing: -0.04em; overflow-wrap: normal; }
 .call { margin-top: 0.5em; font-size: calc(var(--nameSize) * 0.46 * var(--u)); font-weight: 600; opacity: 0.85; }`,
   js: `${moves}

@@ -5,49 +5,99 @@ export const bigLetters = template({
   id: 'big-letters',
   kind: 'ui-component',
   title: '큰 글자',
-  description: '낱말이 하나씩 화면을 가득 채웁니다. 바탕과 글자의 색이 번갈아 바뀝니다',
+  description:
+    '낱말이 하나씩 화면을 가득 채웁니다. 바탕과 글자의 색이 번갈아 바뀌고, 끝에 한 문장으로 모일 수 있습니다',
   visual_trigger: '알림, 짧은 구호, 박자에 맞춘 말',
   tags: ['글', '제목', '알림', '박자'],
   params_schema: [
     lines('words', '낱말', '오늘\n배는\n쉼'),
-    number('every', '하나의 길이', 0.83, [0.1, 10, 0.01], '초'),
+    number('every', '하나의 길이', 0.83, [0.1, 10, 0.001], '초'),
     accentColor('#FF9A5C', '바탕색'),
     bgColor('#14323F', '글자 색'),
     toggle('swap', '번갈아 바꾸기', true),
     font,
-    number('size', '꽉 찬 정도', 94, [20, 120], '%'),
+    number('fill', '꽉 찬 정도', 100, [20, 120], '%'),
+    toggle('gather', '끝에 문장으로 모으기', false),
+    number('size', '문장의 글자 크기', 41, [5, 100, 0.5], '%'),
+    number('foot', '문장 아래 남길 자리', 30, [0, 100], '%'),
     leave,
   ],
   html: `<div class="all" exit="fade 0.2s">
-  <div class="word" each="word in words | lines | limit: 12"><p>{{word}}</p></div>
+  <p each="word in words | lines | limit: 12">{{word}}</p>
 </div>`,
-  css: `.all, .word { position: absolute; inset: 0; }
-.word { display: grid; place-items: center; overflow: hidden; background: var(--accentColor); color: var(--bgColor); }
+  css: `.all { position: absolute; inset: 0; overflow: hidden; background: var(--accentColor); color: var(--bgColor); }
 .odd { background: var(--bgColor); color: var(--accentColor); }
-p { display: grid; place-items: center; font: 700 100px / 1 var(--font); white-space: nowrap; letter-spacing: -0.04em; }
-span { display: block; letter-spacing: 0; }`,
+p { position: absolute; inset: 0; white-space: pre; font: 700 1000px / 1 var(--font); letter-spacing: -0.07em; }
+p.set span { position: absolute; left: 0; top: 0; transform-origin: 0 0; }`,
   js: `${moves}
-const words = $$('.word');
-if (!keep.sizes) {
-  keep.sizes = words.map(word => {
-    const p = word.firstElementChild, letters = [...p.textContent].filter(letter => letter.trim());
-    // 한글 몇 자는 칸에 하나씩 놓고, 나머지는 한 줄로 둔다
-    if (letters.length > 1 && letters.length < 7 && letters.every(one => /[가-힣]/.test(one))) {
-      const across = W > H * 1.1 ? Math.min(letters.length, 4) : letters.length < 3 && H > W * 1.1 ? 1 : 2, down = Math.ceil(letters.length / across);
-      p.style.gridTemplateColumns = 'repeat(' + across + ', auto)';
-      p.replaceChildren(...letters.map(letter => Object.assign(document.createElement('span'), { textContent: letter })));
-      return Math.min(W / across / 0.93, H / down / 0.98);
-    }
-    return Math.min(W / p.offsetWidth * 100, H / 0.92);
+const all = $('.all'), words = $$('p'), count = words.length, wide = W > H * 1.1, tall = H > W * 1.1;
+
+// 한글은 글자마다, 나머지는 낱말마다 따로 놓인다. 너비는 글자 크기를 1로 센다
+if (!keep.words) {
+  keep.words = words.map(word => {
+    const said = word.textContent.trim(), letters = /^[가-힣\\s]+$/.test(said);
+    word.textContent = '';
+    const cells = said.split(letters ? /(\\s+)|/ : /(\\s+)/).filter(Boolean).flatMap(text => {
+      const cell = Object.assign(document.createElement('span'), { textContent: text });
+      word.append(cell);
+      return text.trim() ? [cell] : [];
+    });
+    const placed = cells.map(cell => ({ cell, x: cell.offsetLeft / 1000, w: cell.offsetWidth / 1000 }));
+    word.classList.add('set');
+    return { letters, cells: placed, w: placed.at(-1).x + placed.at(-1).w };
   });
 }
-const now = Math.min(words.length - 1, Math.floor(t / params.every + 1e-6));
-words.forEach((word, at) => {
-  word.classList.toggle('odd', params.swap && at % 2 > 0);
-  word.style.visibility = at === now ? 'visible' : 'hidden';
-  const since = t - at * params.every, last = at === words.length - 1 && at > 0, p = word.firstElementChild;
-  p.style.fontSize = keep.sizes[at] * params.size / 100 + 'px';
+// 화면을 채울 때: 글자 수에 따라 줄을 나눈다
+const filled = ({ letters, cells }, rests) => {
+  const n = cells.length, across = !letters ? 1 : wide ? n < 5 ? n : Math.ceil(n / 2) : n < 3 ? tall ? 1 : n : n < 9 && (tall || n < 5) ? 2 : 3;
+  const down = Math.ceil(n / across), widest = Math.max(...cells.map(({ w }) => w + 0.07));
+  const size = Math.min(W / across * (n < 2 && letters && tall ? H > W * 1.5 ? 1.06 : 1 : 0.94) / (letters ? 1 : widest), H / down * 0.97) * params.fill / 100;
+  const low = rests && n < 2 && letters && tall ? H - size * 0.52 : 0;
+  return cells.map((cell, at) => ({ size, x: W * (at % across + 0.5) / across, y: low || H * (Math.floor(at / across) + 0.5) / down }));
+};
+// 문장일 때: 낱말마다 한 줄, 넓은 화면과 긴 문장은 이어 쓴다. 아래 자리는 비운다
+const sentence = () => {
+  const left = 6.6 * u, top = (H > W * 1.5 ? 5.7 : 3.5) * u, most = W - 2 * left;
+  for (let size = params.size * u; ; size *= 0.97) {
+    const rows = [];
+    for (const word of keep.words) {
+      const row = rows.at(-1), joined = row && row.w + 0.2 + word.w;
+      if (row && (wide || !tall && count > 3) && joined * size <= most) {
+        row.words.push([word, row.w + 0.2]);
+        row.w = joined;
+      } else rows.push({ words: [[word, 0]], w: word.w });
+    }
+    const fits = rows.every((row, at) => {
+      const low = top + (at + 1) * size * 1.06 > H - params.foot * u;
+      return row.w * size <= (low && wide ? W * 0.45 : most) && (!low || wide && top + (at + 1) * size * 1.06 < H);
+    });
+    if (fits || size < 5 * u) return new Map(rows.flatMap((row, at) => row.words.map(([word, x]) => [word, { size, x: left + x * size, y: top + (at + 0.53) * size * 1.06 }])));
+  }
+};
+const now = Math.min(count - 1, Math.floor(t / params.every + 1e-6)), joins = params.gather ? both(part(count * params.every, 0.5)) : 0;
+all.classList.toggle('odd', params.swap && (params.gather ? count - 1 - now : now) % 2 > 0);
+const small = joins > 0 && sentence();
+
+words.forEach((element, at) => {
+  const word = keep.words[at], last = at === count - 1, since = t - at * params.every;
+  element.style.visibility = at === now || joins > 0 ? 'visible' : 'hidden';
+  if (at !== now && !joins) return;
   // 마지막 낱말은 내려앉고, 나머지는 조금씩 가까워진다
-  p.style.transform = last ? 'translateY(' + -(1 - out(clamp(since / 0.5, 0, 1))) * 14 * u + 'px)' : 'scale(' + (1.04 - 0.04 * clamp(since / params.every, 0, 1)) + ')';
+  const rests = last && (count > 1 || params.gather), drop = rests ? (1 - out(part(at * params.every, 0.5))) * 14 * u : 0;
+  const near = rests ? 1 : 1.04 - 0.04 * clamp(since / params.every, 0, 1), big = filled(word, rests);
+  word.cells.forEach(({ cell, x, w }, index) => {
+    let { size, x: cx, y: cy } = big[index];
+    cx = W / 2 + (cx - W / 2) * near;
+    cy = H / 2 + (cy - H / 2) * near - drop;
+    size *= near;
+    if (small) {
+      const to = small.get(word), go = last ? joins : 1;
+      cx += (to.x + (x + w / 2) * to.size - cx) * go;
+      cy += (to.y - (last ? 0 : (1 - joins) * H * 0.6) - cy) * go;
+      size += (to.size - size) * go;
+    }
+    // 자간이 오른쪽에만 붙는다
+    cell.style.transform = 'translate(' + (cx - (w + 0.07) / 2 * size) + 'px,' + (cy - size * 0.5) + 'px) scale(' + size / 1000 + ')';
+  });
 });`,
 })

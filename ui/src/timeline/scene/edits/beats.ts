@@ -25,6 +25,12 @@ export function beatsIn(clip: Clip, { bpm, offset }: Beats, fps: number): { fram
   })
 }
 
+// Every so many beats, counted from the beginning of a bar.
+export function everyBeat(beats: readonly { frame: number; bar: boolean }[], every: number): number[] {
+  const bar = beats.findIndex(({ bar }) => bar)
+  return beats.filter((_, at) => (((at - bar) % every) + every) % every === 0).map(({ frame }) => frame)
+}
+
 // Each film and picture ends on the beat nearest to its end, as far as its source reaches, and what follows comes along.
 export const cutToBeats =
   (beats: readonly number[], lengthOf: LengthOf): Edit =>

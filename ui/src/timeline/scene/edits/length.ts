@@ -1,5 +1,6 @@
 // How long the film is. It follows its last clip, unless the user has made it longer.
 import type { Scene } from '../scene'
+import { followSpeech } from './ducking'
 import { keptTransitions } from './transitions'
 
 const longest = 2_000_000 // frames
@@ -13,7 +14,7 @@ export const wholeLength = (scene: Scene): Scene => {
 
 // What follows from every edit. Those that say how long the film is to be are left alone.
 export const settled = (before: Scene, after: Scene): Scene =>
-  after === before ? after : wholeLength(fitted(before, keptTransitions(after)))
+  after === before ? after : wholeLength(fitted(before, followSpeech(before, keptTransitions(after))))
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
   const [was, is] = [endOf(before), endOf(after)]

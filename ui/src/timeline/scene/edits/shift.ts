@@ -24,7 +24,12 @@ export function alongWith({ tracks }: Scene, by: ReadonlyMap<string, number>): M
   const speech = tracks.filter(clip => moves.has(clip.id) && (clip.kind === 'audio' || clip.kind === 'media'))
   for (const clip of tracks) {
     if (!isCaption(clip) || moves.has(clip.id)) continue
-    const said = speech.find(one => one.start_frame <= clip.start_frame && clip.start_frame < one.end_frame)
+    const said = speech.find(
+      one =>
+        one.start_frame <= clip.start_frame &&
+        clip.start_frame < one.end_frame &&
+        (!clip.params.speech || clip.params.speech === one.params.media_id),
+    )
     if (said) moves.set(clip.id, moves.get(said.id)!)
   }
   for (const clip of tracks) if (clip.locked) moves.delete(clip.id)

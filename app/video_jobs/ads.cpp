@@ -1,0 +1,131 @@
+#include "video_jobs/ads.h"
+
+#include "base/json/member.h"
+#include "base/unicode.h"
+#include "video_steps/viewers.h"
+#include "video_store/addresses.h"
+#include "video_store/enrich_data.h"
+#include "video_store/job_list.h"
+#include "video_tools/site_page.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+struct JudgedVideo {
+    JsonValue job, data;
+};
+
+VideoAnswer<std::optional<JudgedVideo>> find_video(const std::string& id, JobState state) {
+    Database database = TRY(open_videos());
+    auto job = TRY(load_video_job(database, id, state));
+    if (!job) return std::nullopt;
+    const JsonValue enrich = TRY(load_video_enrich(database, id));
+    return JudgedVideo{*std::move(job), json_at(enrich, {"data"})};
+}
+
+std::optional<bool> flag_or_none(const JsonValue& value) {
+    const bool* flag = value.get<bool>();
+    return flag ? std::optional(*flag) : std::nullopt;
+}
+
+bool is_by_user(const JsonValue& data) {
+    return text_at(data, {"ad", "by"}) == "user";
+}
+
+// Older data has it among the facts.
+std::optional<bool> earlier_judgement(const JsonValue& data) {
+    const auto own = flag_or_none(json_at(data, {"ad", "value"}));
+    return own ? own : flag_or_none(json_at(data, {"dataset", "ad"}));
+}
+
+JsonValue::Object ad_record(const char* by, std::string_view reason, std::optional<bool> value,
+                            JsonValue paid) {
+    JsonValue::Object record{{"by", by}, {"reason", reason}, {"paid", std::move(paid)}};
+    if (value) record["value"] = *value;
+    return record;
+}
+
+// Once the site has answered: `paid` is null when it hasn't.
+JsonValue::Object record_of_check(const JsonValue& data, const JsonValue& paid) {
+    if (paid == JsonValue(true)) return ad_record("youtube", "유튜브 '유료 프로모션 포함' 표시", true, paid);
+    const auto judged = earlier_judgement(data);
+    if (!judged) return ad_record("auto", "", {}, paid);
+    const std::string_view own = text_at(data, {"ad", "reason"}),
+                           reason = own.empty() ? text_at(data, {"dataset", "ad_reason"}) : own;
+    return ad_record("auto", truncate_chars(reason, 200), judged, paid);
+}
+
+// The record is made of what is stored by then: asking takes seconds, and a mark that the user made meanwhile
+// stays. Gives the judgement that stands.
+template <class MakeRecord>
+VideoAnswer<std::optional<bool>> store_unless_users(const std::string& id, const MakeRecord& make) {
+    std::optional<bool> standing;
+    Database database = TRY(open_videos());
+    TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
+        const JsonValue known = data;
+        if (!is_by_user(known)) data["ad"] = make(known);
+        standing = flag_or_none(json_at(data["ad"], {"value"}));
+        return {};
+    }));
+    return standing;
+}
+
+VideoAnswer<std::optional<bool>> ask_model(App& app, const std::string& id) {
+    const auto video = TRY(find_video(id, JobState::Finished));
+    if (!video) return std::nullopt;
+    const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), TRY(video_job_dir(id)), id));
+    const JsonValue answer = TRY(judge_advertisement(
+        client, {std::string(text_at(video->job, {"title"})), std::string(text_at(video->job, {"channel"})),
+                 json_at(video->data, {"dataset"})}));
+    return store_unless_users(id, [&](const JsonValue& data) {
+        return ad_record("auto", text_at(answer, {"reason"}), flag_at(answer, {"ad"}),
+                         json_at(data, {"ad", "paid"}));
+    });
+}
+
+}  // namespace
+
+std::optional<bool> check_paid_promotion_flag(const std::string& id, JobState state) {
+    const auto video = find_video(id, state);
+    if (!video || !*video) return std::nullopt;
+    const JsonValue& data = (*video)->data;
+    if (is_by_user(data)) return flag_or_none(json_at(data, {"ad", "value"}));
+    const auto site_id = parse_youtube_video_id(video_address((*video)->job));
+    const std::optional<bool> paid = site_id ? read_paid_promotion(*site_id) : false;
+    if (!paid && !earlier_judgement(data)) return std::nullopt;
+    return store_unless_users(id,
+                              [&](const JsonValue& data) {
+                                  return record_of_check(data, paid ? JsonValue(*paid) : JsonValue());
+                              })
+        .value_or(std::nullopt);
+}
+
+VideoAnswer<AdCounts> detect_ads(App& app) {
+    std::vector<VideoJobEntry> jobs;
+    {
+        Database database = TRY(open_videos());
+        jobs = TRY(query_video_job_list(database));
+    }
+    AdCounts counts;
+    for (const VideoJobEntry& job : jobs) {
+        if (job.enrich_state != "done" || (job.ad != -1 && job.ad_checked)) continue;
+        if (video_queue(app).is_closed()) return fail(std::string("앱이 꺼지는 중이에요"));
+        std::optional<bool> is_ad = check_paid_promotion_flag(job.id);
+        if (!is_ad) is_ad = TRY(ask_model(app, job.id));
+        counts.checked += is_ad.has_value();
+        counts.ads += is_ad.value_or(false);
+    }
+    return counts;
+}
+
+VideoAnswer<void> set_ad(const std::string& id, bool is_ad) {
+    TRY(video_job_dir(id));
+    Database database = TRY(open_videos());
+    return put_video_enrich_data(database, id, "ad",
+                                 JsonValue::Object{{"value", is_ad}, {"by", "user"}, {"reason", ""}});
+}
+
+}  // namespace app

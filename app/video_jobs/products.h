@@ -1,0 +1,44 @@
+// Products of fashion videos: what a job's own run does with them, and what the user asks of the whole
+// library.
+#pragma once
+
+#include "agents/ai_client.h"
+#include "video_jobs/context.h"
+#include "video_steps/learned.h"
+
+namespace app {
+
+// Places the products in the video's pictures and cuts them out, into "crops".
+VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& client,
+                                   const LearnedVideo& video, const VideoReport& report);
+
+// What the web says of them, by the items' keys, with pictures of shops.
+VideoAnswer<stage::JsonValue> check_products(const VideoJobContext& job, const AiClient& client,
+                                             const LearnedVideo& video, const VideoReport& report);
+
+// Has the web explain what the dictionary's own entries name. How many entries are new.
+VideoAnswer<size_t> expand_dictionary(App& app);
+
+struct LookStatus {
+    uint64_t missing = 0, total = 0;
+};
+constexpr auto json_record(LookStatus*) {
+    using stage::json_member, stage::Required;
+    return stage::json_members("LookStatus", json_member<&LookStatus::missing>("missing", Required),
+                               json_member<&LookStatus::total>("total", Required));
+}
+VideoAnswer<LookStatus> look_status();
+
+struct LookCounts {
+    uint64_t done = 0, total = 0, empty = 0;
+};
+constexpr auto json_record(LookCounts*) {
+    using stage::json_member, stage::Required;
+    return stage::json_members("LookCounts", json_member<&LookCounts::done>("done", Required),
+                               json_member<&LookCounts::total>("total", Required),
+                               json_member<&LookCounts::empty>("empty", Required));
+}
+// Describes all products that have no look yet, after a photo. Tells of it by "video-look-progress".
+VideoAnswer<LookCounts> fill_looks(App& app);
+
+}  // namespace app

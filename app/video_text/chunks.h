@@ -1,0 +1,42 @@
+// What a video teaches, as short texts that can be found one by one.
+#pragma once
+
+#include "base/json/record.h"
+
+namespace app {
+
+struct VideoChunk {
+    std::string id;  // the same for the same data, so that what was computed from a text can stay
+    std::string kind, label, text;
+    bool operator==(const VideoChunk&) const = default;
+};
+constexpr auto json_record(VideoChunk*) {
+    using stage::json_member, stage::Required;
+    return stage::json_members("VideoChunk", json_member<&VideoChunk::id>("id", Required),
+                               json_member<&VideoChunk::kind>("kind", Required),
+                               json_member<&VideoChunk::label>("label", Required),
+                               json_member<&VideoChunk::text>("text", Required));
+}
+
+using VideoChunks = std::vector<VideoChunk>;
+
+// Drops one without text, and all beyond 400. Long labels and texts are cut.
+void push_video_chunk(VideoChunks& chunks, std::string id, std::string_view kind, std::string_view label,
+                      std::string_view text);
+
+// Trimmed; those that are empty then are left out.
+std::string join_nonblank_parts(std::initializer_list<std::string_view> parts, std::string_view separator);
+// The texts of a list.
+std::string string_items_joined(const stage::JsonValue& list, std::string_view separator = ", ");
+
+// The parts of a video's knowledge in their order; `data` is what was learned of it.
+void add_item_chunks(VideoChunks& chunks, const stage::JsonValue& job, const stage::JsonValue& data);
+void add_recipe_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_product_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_skill_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_motion_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_cine_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_comment_chunks(VideoChunks& chunks, const stage::JsonValue& data);
+void add_term_chunks(VideoChunks& chunks, const std::vector<stage::JsonValue>& terms);
+
+}  // namespace app

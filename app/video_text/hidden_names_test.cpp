@@ -1,0 +1,80 @@
+#include "video_text/hidden_names.h"
+
+#include "base/json/value.h"
+#include "video_store/jobs.h"
+#include "video_store/test_videos.h"
+#include "video_text/clean_rules.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+using testing::ElementsAre;
+
+TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
+    const struct {
+        std::vector<std::string> names;
+        std::string_view text, clean;
+    } cases[] = {
+        {{"Acme", "Acme Studio"}, "Acme Studio 셔츠, AcmeStudio 바지, acme   STUDIO", "셔츠, 바지, "},
+        {{"Acme"}, "Beta x Acme (공식) 협업", "Beta 협업"},
+        {{"Acme"}, "ACME× Beta", "Beta"},
+        {{"Acme"}, "【Acme】 신상", "신상"},
+        {{"아크미"}, "아크미에서는 새 옷, 아크미의 옷", "새 옷, 옷"},
+        {{"Acme"}, "Max Acme 셔츠, Acme Xenon, Acme X1", "Max 셔츠, Xenon, X1"},
+        {{"아크미"}, "아크미가방과 아크미가죽", "가방과 가죽"},
+        {{"C++ (a|b)*"}, "C++ (a|b)* 와 C", "와 C"},
+        {{"Straße"}, "Beim STRASSE TV", "Beim TV"},
+        // Blanks at a line's beginning are code.
+        {{"Acme"}, "a  b\n    if  x:\n\t\tAcme  y", "a b\n    if x:\n\t\t y"},
+        {{"  "}, "a  b", "a  b"},
+        {{}, "a  b", "a  b"},
+        {{"Art"}, "Smart, Artist, ARTIST, art, ArtStudio, TheArt와", "Smart, Artist, ARTIST, , Studio, The"},
+        // What is left may make the name again.
+        {{"아크미"}, "아크아크미미 옷", "옷"},
+    };
+    for (const auto& [names, text, clean] : cases)
+        EXPECT_EQ(scrub_hidden_names(compile_hidden_name_filter(names), text), clean) << text;
+}
+
+TEST(HiddenNames, AThousandTakeNoTime) {
+    std::vector<std::string> names;
+    for (int i = 0; i < 1500; ++i) names.push_back("채널" + std::to_string(i * 7919) + " 스튜디오");
+    std::string text;
+    for (int i = 0; i < 150; ++i) text += "셀비지 데님은 물이 잘 빠진다. ";
+    const auto start = std::chrono::steady_clock::now();
+    const HiddenNameFilter filter = compile_hidden_name_filter(names);
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(scrub_hidden_names(filter, text), text);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+}
+
+TEST(ChannelNames, HaveVariants) {
+    EXPECT_THAT(
+        channel_name_variants({" Style Lab (공식) ", "Style Lab", "A"}, {"@stylelab_tv", "@@ab", "@c"}),
+        ElementsAre("Style Lab (공식)", "Style Lab", "stylelab_tv", "stylelab", "ab"));
+    EXPECT_THAT(channel_name_variants({"스타일채널(공식)"}, {"내 옷 티비"}),
+                ElementsAre("스타일채널(공식)", "스타일채널", "내 옷 티비", "내 옷"));
+}
+
+TEST(Facts, StayUnlessDroppedOrSelling) {
+    const auto data = parse_json(R"({"final": {"drop_facts": [0, 0, "2", -1, 5]}, "dataset": {"facts": [
+        {"text": "a"}, {"text": "b"}, 7, {"about": "블프", "text": "d"}, {"text": "3 팩 상품"}, {"text": "f"},
+        {"text": "팩 구성"}]}})");
+    std::vector<size_t> kept;
+    for (const KeptFact& fact : kept_dataset_facts(*data)) kept.push_back(fact.number);
+    EXPECT_THAT(kept, ElementsAre(1, 2, 6));
+}
+
+using HiddenNameTable = TestVideos;
+
+TEST_F(HiddenNameTable, HoldsNamesOfAllVideos) {
+    ASSERT_TRUE(store_video_result(database, JsonValue::Object{{"id", "v1"}, {"channel", "옷장 [공식]"}}));
+    ASSERT_TRUE(add_hidden_names(database, {" 김진행 ", "x", std::string(61, 'a'), "김진행"}, "mcp"));
+    ASSERT_TRUE(add_hidden_names(database, {"김진행", "옷장"}, "auto"));
+    EXPECT_THAT(*load_hidden_names(database), testing::UnorderedElementsAre("김진행", "옷장", "옷장 [공식]"));
+    EXPECT_EQ(database.query("SELECT source FROM hide_names WHERE name = '김진행'")->front().front(),
+              SqlValue("mcp"));
+}
+
+}  // namespace
+}  // namespace app

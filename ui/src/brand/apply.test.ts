@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { modules } from '../frames/modules'
+import { newClip } from '../timeline/scene/edits/media'
+import { blank } from '../timeline/scene/opening'
+import type { Clip, ClipKind, Params, Scene } from '../timeline/scene/scene'
+import { applyBrand } from './apply'
+import { contrast } from './contrast'
+import { newKit, readKit, type Kit } from './kit'
+import { cornerOf } from './logo'
+
+const clip = (id: string, layer: number, params: Params = {}, kind: ClipKind = 'ui-component'): Clip => ({
+  ...newClip(kind, id, id, 0, 90),
+  id: `${id}-${layer}`,
+  layer,
+  params,
+})
+const scene = (...tracks: Clip[]): Scene => ({ ...blank('시험'), total_frames: 90, tracks })
+const all = () =>
+  scene(
+    ...modules.map(({ id, kind }, at) => ({
+      ...clip(id, at, {}, kind as ClipKind),
+      start_frame: at * 90,
+      end_frame: at * 90 + 90,
+    })),
+  )
+
+const kits: Record<string, Partial<Kit['colors']>> = {
+  night: {},
+  paper: { background: '#F3EEE4', text: '#23201C', accent: '#C4432B', second: '#2F5D8A' },
+  faint: { background: '#FFFFFF', text: '#EEEEEE', accent: '#FFF4D0', second: '#F0F0FF' }, // nothing of it can be read
+}
+const kitOf = (name: string): Kit => ({ ...newKit(), id: name, colors: { ...newKit().colors, ...kits[name] } })
+
+// Letters and what lies behind them, in a module of each sort.
+const pairs: [module: string, letters: string, ground: string | null][] = [
+  ['basic-text', 'textColor', null],
+  ['basic-text', 'accentColor', null],
+  ['counter', 'textColor', null],
+  ['quote', 'accentColor', null],
+  ['notice-card', 'textColor', 'bgColor'],
+  ['ticket', 'textColor', 'paperColor'],
+  ['button', 'textColor', 'accentColor'],
+  ['calendar', 'textColor', 'cellColor'],
+  ['big-letters', 'bgColor', 'accentColor'],
+  ['drawers', 'textColor', 'bgColor'],
+]
+test.each(Object.keys(kits))('every word can be read in the colours of %s, and a second time changes nothing', name => {
+  const { scene: next, said } = applyBrand(all(), kitOf(name), { modules })
+  for (const [module, letters, ground] of pairs) {
+    const { params } = next.tracks.find(({ module_id }) => module_id === module)!
+    const behind = ground ? params[ground] : next.background_color
+    expect(contrast(`${params[letters]}`, `${behind}`), `${module} ${letters}`).toBeGreaterThanOrEqual(3)
+  }
+  expect(said.length > 0).toBe(name !== 'night')
+  expect(applyBrand(next, kitOf(name), { modules }).scene).toEqual(next)
+})
+
+test('words over a film stay light, those over a ground go by it; keyed and locked things stay', () => {
+  const film = { ...clip('media', 1, { media_id: 'm' }, 'media'), end_frame: 45 }
+  const over = { ...clip('time-place', 2), end_frame: 45 }
+  const beside = { ...clip('time-place', 3), start_frame: 45 }
+  const locked = { ...clip('bubble', 4), locked: true }
+  const keyed = clip('wheel', 5, {
+    __mivexStudio: {
+      version: 1,
+      curves: [{ id: 'textColor', group: '', kind: 'param', dataType: 'color', points: [] }],
+    },
+  })
+  const { scene: next, said } = applyBrand(scene(film, over, beside, locked, keyed), kitOf('paper'), { modules })
+  const color = (at: number) => next.tracks[at]!.params.textColor
+  expect([color(1), color(2), color(4)]).toEqual(['#F3EEE4', '#23201C', undefined])
+  expect(next.tracks[3]).toBe(locked)
+  expect(said).toContain('움직이는 색 1개는 그대로 두었습니다')
+})
+
+test('fonts that are missing are told, the logo goes to its corner, is moved and taken away', () => {
+  const kit = { ...kitOf('night'), font: '없는 글꼴', body_font: 'Pretendard', logo: '/l.svg' }
+  const logo = { media_id: 'logo1', width: 200, height: 100 }
+  const wishes = { modules, fonts: ['Nanum'], colors: false }
+  const first = applyBrand(scene(clip('basic-text', 1, { font: 'Nanum' }), clip('logo', 2)), kit, {
+    ...wishes,
+    logo,
+    corner: 'right-top',
+  })
+  expect(first.said).toEqual(['없는 글꼴 글꼴이 이 컴퓨터에 없어 전 글꼴을 그대로 두었습니다'])
+  expect(first.scene.tracks.map(({ params }) => params.font ?? params.logo ?? params.media_id)).toEqual([
+    'Nanum',
+    'logo1',
+    'logo1',
+  ])
+  expect(first.scene.background_color).toBe('#F6F5F2')
+  const { x, y } = first.scene.tracks[2]!.transform!
+  expect(x! > 0 && y! < 0).toBe(true)
+  const other = applyBrand(first.scene, kit, { ...wishes, logo: { ...logo, media_id: 'logo2' } }).scene
+  expect([cornerOf(other), other.tracks.length, other.tracks[2]!.params.media_id]).toEqual(['right-top', 3, 'logo2'])
+  expect(applyBrand(other, kit, { ...wishes, corner: 'none' }).scene.tracks).toHaveLength(2)
+})
+
+test('a stored kit may lack anything', () => {
+  const kit = readKit({
+    id: 'a',
+    name: '가',
+    colors: { accent: '#abcdef', text: 'red' },
+    words: ['말', 3, ''],
+    extra: 1,
+  })
+  expect(kit).toMatchObject({
+    id: 'a',
+    colors: { accent: '#ABCDEF', text: '#F9ECD9' },
+    words: ['말'],
+    avoid: [],
+    extra: 1,
+  })
+})

@@ -1,0 +1,180 @@
+// A brand's colours, fonts and logo on a scene. Colours go by what they are for; a pair that couldn't be read gets one
+// that can.
+import { ownFonts } from '../frames/fonts'
+import { mix } from '../kit/color'
+import { isCaption, isMedia } from '../timeline/scene/clips'
+import type { TimelineModule } from '../timeline/scene/modules'
+import type { Clip, Params, Scene } from '../timeline/scene/scene'
+import { clearer, contrast, lightness, readable, readableOn } from './contrast'
+import type { Kit, KitColors } from './kit'
+import { isLogo, withLogo, type Corner, type Logo } from './logo'
+import { grounds, smallWords, usesOf, type Role, type Use } from './uses'
+
+type Module = Pick<TimelineModule, 'id' | 'params_schema' | 'default_params'>
+
+export interface Wishes {
+  modules: readonly Module[] // those of the clips
+  fonts?: readonly string[] // installed ones; not given: all count as such
+  logo?: Logo | null // the brand's, as the project knows it
+  corner?: Corner | 'none' // not given: a logo stays where it is
+  size?: number // of the logo, % of the short side
+  colors?: boolean
+  letters?: boolean // its fonts
+}
+export interface Applied {
+  scene: Scene
+  said: string[] // what became otherwise than the kit says, for people
+}
+
+export function applyBrand(scene: Scene, kit: Kit, wishes: Wishes): Applied {
+  const { modules, fonts, logo, corner, size, colors = true, letters = true } = wishes
+  const known = new Map(modules.map(module => [module.id, module]))
+  const said: string[] = []
+  let next: Scene = { ...scene, ...(kit.id && { brand_id: kit.id }) }
+  if (colors) next = coloured(next, kit.colors, known, said)
+  if (letters) next = lettered(next, kit, known, fonts, said)
+  if (kit.logo && kit.logo_missing && corner !== 'none') said.push('로고 파일을 찾을 수 없어 로고는 그대로 두었습니다')
+  return { scene: withLogo(next, logo ?? null, corner, size), said }
+}
+
+// ---- Colours
+
+const dark = '#303030' // what films are, for words that were light on them, and for dark ones
+const bright = '#E6E6E6'
+
+const hex = (value: unknown): string | null =>
+  typeof value === 'string' && /^#[0-9a-f]{6}([0-9a-f]{2})?$/i.test(value) ? value : null
+const same = (a: string, b: string) => a.slice(0, 7).toUpperCase() === b.slice(0, 7).toUpperCase()
+function vivid(color: string): boolean {
+  const parts = [1, 3, 5].map(at => parseInt(color.slice(at, at + 2), 16))
+  return Math.max(...parts) - Math.min(...parts) > 64
+}
+
+function coloured(scene: Scene, kit: KitColors, modules: Map<string, Module>, said: string[]): Scene {
+  const drawn = new Map<Clip, Clip>()
+  const below: { clip: Clip; ground: string | null }[] = [] // what fills the picture; null: a film
+  let changed = 0
+  let moving = 0
+
+  const upwards = scene.tracks
+    .map((clip, at) => ({ clip, at }))
+    .sort((a, b) => a.clip.layer - b.clip.layer || a.at - b.at)
+  for (const { clip } of upwards) {
+    if (isMedia(clip)) {
+      if (clip.kind === 'media' && !isLogo(clip)) below.push({ clip, ground: null })
+      continue
+    }
+    const module = modules.get(clip.module_id)
+    if (!module || clip.locked) continue
+    const lies = below.findLast(({ clip: other }) => meets(other, clip))
+    const ground = lies ? lies.ground : isCaption(clip) ? null : kit.background
+    const { params, unreadable, keyed } = recoloured(clip, module, scene, kit, ground)
+    changed += unreadable
+    moving += keyed
+    drawn.set(clip, { ...clip, params })
+    const filled = fills(clip, module, params, scene)
+    if (filled) below.push({ clip, ground: filled })
+  }
+  if (changed) said.push(`읽히지 않는 색 ${changed}곳은 읽히는 색으로 바꾸었습니다`)
+  if (moving) said.push(`움직이는 색 ${moving}개는 그대로 두었습니다`)
+  return {
+    ...scene,
+    background_color: kit.background,
+    accent_color: kit.accent,
+    tracks: scene.tracks.map(clip => drawn.get(clip) ?? clip),
+  }
+}
+
+// Most of the shorter one's time.
+function meets(a: Clip, b: Clip): boolean {
+  const both = Math.min(a.end_frame, b.end_frame) - Math.max(a.start_frame, b.start_frame)
+  return both * 2 > Math.min(a.end_frame - a.start_frame, b.end_frame - b.start_frame)
+}
+function fills(clip: Clip, module: Module, params: Params, { width, height }: Scene): string | null {
+  const color = hex(params[grounds[clip.module_id] ?? 'bgColor'])
+  if (grounds[clip.module_id]) return color
+  const unit = Math.min(width, height) / 100
+  const side = (key: string) => Number(params[key] ?? module.default_params[key] ?? 0) * unit
+  const whole = clip.module_id === 'basic-shape' && side('width') >= width * 0.9 && side('height') >= height * 0.9
+  return whole ? color : null
+}
+
+function recoloured(
+  clip: Clip,
+  module: Module,
+  scene: Scene,
+  kit: KitColors,
+  ground: string | null,
+): { params: Params; unreadable: number; keyed: number } {
+  const valueOf = (key: string) => clip.params[key] ?? module.default_params[key]
+  const keys = module.params_schema.filter(field => field.field_type === 'color').map(({ key }) => key)
+  const moved = new Set(
+    [clip.params.__mivexStudio, clip.params.__mivexMotion].flatMap(all => all?.curves ?? []).map(({ id }) => id),
+  )
+  const params: Params = { ...clip.params }
+  let unreadable = 0
+  let keyed = 0
+  for (const [key, use] of usesOf(clip.module_id, keys, valueOf('bgOpacity') !== 0)) {
+    const old = hex(valueOf(key))
+    if (!old) continue
+    if (moved.has(key)) {
+      keyed++
+      continue
+    }
+    const film = lightness(old) > 0.25 ? dark : bright
+    const behind = ((use.on && hex(params[use.on] ?? valueOf(use.on))) || ground || film).slice(0, 7)
+    const wanted = wantedFor(use.role, old, behind, scene, kit)
+    const color = readableOn(behind, wanted, leastFor(use))
+    if (color !== wanted[0]) unreadable++
+    params[key] = color + old.slice(7)
+  }
+  return { params, unreadable, keyed }
+}
+
+// Letters must be read; of buttons and bars it is enough that they are seen.
+const leastFor = ({ role, words }: Use) => (role === 'text' || words ? readable : role === 'accent' ? 1.02 : 1)
+
+// Cards stand out from the film's ground, always to the light side.
+function cardOf({ background, text }: KitColors): string {
+  if (lightness(background) < 0.3) return text
+  const white = '#FFFFFF'
+  return contrast(white, background) > 1.06
+    ? white
+    : mix(`${background}ff`, `${text}ff`, 0.08).slice(0, 7).toUpperCase()
+}
+
+// The best first.
+function wantedFor(role: Role, old: string, behind: string, scene: Scene, kit: KitColors): string[] {
+  const { background, text, accent, second } = kit
+  if (role === 'text') return [text, background].sort((a, b) => contrast(b, behind) - contrast(a, behind))
+  if (role === 'accent') return clearer(accent, behind)
+  if (role === 'second') return clearer(second, behind)
+  if (role === 'background') return [background]
+  if (same(old, scene.background_color)) return [background]
+  if (role === 'card') return [cardOf(kit)]
+  return [same(old, scene.accent_color) || vivid(old) ? accent : text]
+}
+
+// ---- Fonts
+
+const shipped = [...ownFonts, '시스템']
+
+function lettered(
+  scene: Scene,
+  kit: Kit,
+  modules: Map<string, Module>,
+  installed: readonly string[] | undefined,
+  said: string[],
+): Scene {
+  const usable = (font: string) => !!font && (!installed || installed.includes(font) || shipped.includes(font))
+  for (const font of new Set([kit.font, kit.body_font]))
+    if (font && !usable(font)) said.push(`${font} 글꼴이 이 컴퓨터에 없어 전 글꼴을 그대로 두었습니다`)
+  const [title, body] = [kit.font, kit.body_font || kit.font].map(font => (usable(font) ? font : null))
+  const tracks = scene.tracks.map(clip => {
+    const fields = modules.get(clip.module_id)?.params_schema.filter(field => field.field_type === 'font') ?? []
+    const font = smallWords.has(clip.module_id) ? body : title
+    if (!fields.length || !font || clip.locked || fields.every(({ key }) => clip.params[key] === font)) return clip
+    return { ...clip, params: { ...clip.params, ...Object.fromEntries(fields.map(({ key }) => [key, font])) } }
+  })
+  return { ...scene, ...(body && { font_family: body }), tracks }
+}

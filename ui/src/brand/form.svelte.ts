@@ -1,0 +1,82 @@
+// The kits as they are being written. What wasn't saved waits here, also while another page is open.
+import { refusal } from '../native/errors'
+import { shell } from '../native/native'
+import { floating } from '../kit/floating.svelte'
+import { quoted } from '../kit/korean'
+import { newKit, type Kit } from './kit'
+import { kits } from './kits.svelte'
+
+const fresh = '' // the id of one that isn't stored yet
+
+class Form {
+  #chosen = $state<string | null>(null) // null: nobody chose yet
+  #drafts = $state.raw<ReadonlyMap<string, Kit>>(new Map())
+  fault = $state('') // why it wasn't saved
+  busy = $state(false)
+
+  readonly id = $derived(this.#known(this.#chosen) ? this.#chosen! : (kits.list[0]?.id ?? fresh))
+  readonly stored = $derived(kits.list.find(({ id }) => id === this.id))
+  readonly kit = $derived(this.#drafts.get(this.id) ?? this.stored ?? newKit())
+  readonly dirty = $derived(this.#drafts.has(this.id))
+  isDirty = (id: string) => this.#drafts.has(id)
+  shown = (kit: Kit) => this.#drafts.get(kit.id!) ?? kit
+
+  #known(id: string | null) {
+    return id === fresh || kits.list.some(kit => kit.id === id)
+  }
+  choose(id: string = fresh) {
+    this.#chosen = id
+    this.fault = ''
+  }
+  set(change: Partial<Kit>) {
+    this.fault = ''
+    this.#drafts = new Map(this.#drafts).set(this.id, { ...this.kit, ...change })
+  }
+  #drop(id: string) {
+    const drafts = new Map(this.#drafts)
+    drafts.delete(id)
+    this.#drafts = drafts
+  }
+
+  async #try(does: () => Promise<void>) {
+    if (this.busy) return
+    this.busy = true
+    try {
+      await does()
+    } catch (failure) {
+      this.fault = refusal(failure).message
+    } finally {
+      this.busy = false
+    }
+  }
+  save = () =>
+    this.#try(async () => {
+      const { id, kit } = this
+      const saved = await kits.save(kit)
+      if (this.#drafts.get(id) === kit) this.#drop(id)
+      if (this.id === id) this.#chosen = saved.id!
+    })
+  // Nothing asks: it can come back as it was.
+  remove = () =>
+    this.#try(async () => {
+      const { id, stored } = this
+      if (!stored) return this.#drop(id)
+      await kits.remove(id)
+      this.#drop(id)
+      this.#chosen = null
+      const back = async () => {
+        await kits.save(stored)
+        if (stored.main) await kits.use(id)
+        this.choose(id)
+      }
+      floating.say(`${quoted(stored.name)} 지웠습니다`, { name: '되돌리기', run: () => void this.#try(back) })
+    })
+  use = () => this.#try(async () => void (await kits.use(this.id)))
+  pickLogo = () =>
+    this.#try(async () => {
+      const filters = [{ name: '로고', extensions: ['png', 'svg', 'jpg', 'jpeg', 'webp'] }]
+      const [path] = await shell<string[]>('open_files', { title: '로고 고르기', many: false, filters })
+      if (path) this.set({ logo: await kits.keepLogo(path), logo_missing: false })
+    })
+}
+export const form = new Form()

@@ -1,0 +1,64 @@
+// How one brand looks and speaks.
+export interface Kit {
+  id?: string // none: it was never saved
+  name: string
+  logo: string // the file's path; "": none
+  colors: KitColors
+  font: string // of titles
+  body_font: string
+  voice: string
+  words: string[] // those it uses, and those it never does
+  avoid: string[]
+  handle: string
+  cta: string
+  // Told by the program
+  main?: boolean
+  logo_missing?: boolean
+}
+export interface KitColors {
+  background: string // "#RRGGBB", as all of them
+  text: string
+  accent: string
+  second: string
+}
+
+export const newKit = (): Kit => ({
+  name: '',
+  logo: '',
+  colors: { background: '#14323F', text: '#F9ECD9', accent: '#FF9A5C', second: '#7FB7B0' },
+  font: 'Pretendard',
+  body_font: 'Pretendard',
+  voice: '',
+  words: [],
+  avoid: [],
+  handle: '',
+  cta: '',
+})
+
+export const isColor = (value: unknown): value is string =>
+  typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value.trim())
+const textOf = (value: unknown, usual = '') => (typeof value === 'string' ? value : usual)
+const textsOf = (value: unknown) =>
+  Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string' && !!one.trim()) : []
+
+// What is stored may come from anywhere; what is missing stands as in a new one.
+export function readKit(stored: unknown): Kit {
+  const from = { ...(stored as Record<string, unknown>) }
+  const usual = newKit()
+  const colors = { ...(from.colors as Record<string, unknown>) }
+  const color = (name: keyof KitColors) =>
+    isColor(colors[name]) ? colors[name].trim().toUpperCase() : usual.colors[name]
+  return {
+    ...from, // also what others wrote there
+    name: textOf(from.name),
+    logo: textOf(from.logo),
+    colors: { background: color('background'), text: color('text'), accent: color('accent'), second: color('second') },
+    font: textOf(from.font, usual.font),
+    body_font: textOf(from.body_font, usual.body_font),
+    voice: textOf(from.voice),
+    words: textsOf(from.words),
+    avoid: textsOf(from.avoid),
+    handle: textOf(from.handle),
+    cta: textOf(from.cta),
+  }
+}

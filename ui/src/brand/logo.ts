@@ -1,0 +1,68 @@
+// A brand's logo in a corner of the film: a clip over all others, as long as the film.
+import { newClip } from '../timeline/scene/edits/media'
+import type { Clip, Scene } from '../timeline/scene/scene'
+
+export type Corner = 'left-top' | 'right-top' | 'left-bottom' | 'right-bottom'
+export interface Logo {
+  media_id: string
+  width: number
+  height: number
+}
+
+export const usualSize = 14 // % of the short side
+const layer = 80 // below cameras alone
+
+export const isLogo = (clip: Clip) => clip.params.brand_logo !== undefined
+export const cornerOf = ({ tracks }: Scene): Corner | undefined =>
+  tracks.find(isLogo)?.params.brand_logo as Corner | undefined
+
+// Wide logos and tall ones seem as large as square ones. On tall pictures phones draw their own things at the edges.
+export function logoPlace(
+  { width, height }: Scene,
+  logo: Pick<Logo, 'width' | 'height'>,
+  corner: Corner,
+  size: number,
+) {
+  const unit = Math.min(width, height) / 100
+  const form = Math.min(6, Math.max(1 / 3, logo.width / logo.height || 1))
+  const [wide, high] = [size * unit * Math.sqrt(form), (size * unit) / Math.sqrt(form)]
+  const tall = height > width * 1.1
+  const [side, top, bottom] = tall ? [7, 12, 18] : [7, 7, 7]
+  const [across, down] = corner.split('-')
+  const x = width / 2 - side * unit - wide / 2
+  return {
+    x: Math.round(across === 'left' ? -x : x),
+    y: Math.round(down === 'top' ? top * unit + high / 2 - height / 2 : height / 2 - bottom * unit - high / 2),
+    widthPct: (wide / width) * 100,
+    heightPct: (high / height) * 100,
+  }
+}
+
+// `logo` null: the picture stays that is there. `corner` undefined: so does its place.
+export function withLogo(scene: Scene, logo: Logo | null, corner?: Corner | 'none', size?: number): Scene {
+  const old = scene.tracks.find(isLogo)
+  const others = scene.tracks.filter(clip => !isLogo(clip))
+  if (corner === 'none') return old ? { ...scene, tracks: others } : scene
+  const at = corner ?? cornerOf(scene)
+  const media_id = logo?.media_id ?? (old?.params.media_id as string | undefined)
+  const tracks = logo ? others.map(clip => named(clip, logo)) : others
+  if (!at || !media_id) return { ...scene, tracks: old ? [...tracks, old] : tracks }
+  const form = logo ?? (old!.params.logo_form as { width: number; height: number })
+  const large = size ?? (old?.params.logo_size as number | undefined) ?? usualSize
+  const clip: Clip = {
+    ...(old ?? newClip('media', 'media', '로고', 0, scene.total_frames)),
+    layer: old?.layer ?? layer,
+    transform: { ...old?.transform, ...logoPlace(scene, form, at, large) },
+    params: {
+      ...old?.params,
+      media_id,
+      brand_logo: at,
+      logo_size: large,
+      logo_form: { width: form.width, height: form.height },
+    },
+  }
+  return { ...scene, tracks: [...tracks, clip] }
+}
+// Modules that show a logo show this one.
+const named = (clip: Clip, { media_id }: Logo): Clip =>
+  clip.module_id === 'logo' && !clip.locked ? { ...clip, params: { ...clip.params, logo: media_id } } : clip

@@ -1,0 +1,54 @@
+// A brand on a project: its logo becomes one of the project's files.
+import { ownFonts } from '../frames/fonts'
+import { floating } from '../kit/floating.svelte'
+import { quoted } from '../kit/korean'
+import { refusal } from '../native/errors'
+import { call } from '../native/native'
+import { reel } from '../timeline/scene/reel.svelte'
+import { applyBrand, type Wishes } from './apply'
+import type { Kit } from './kit'
+import { isLogo, type Logo } from './logo'
+
+// Null: the kit has none, or its file has gone.
+export async function logoIn(projectId: string, { logo, logo_missing }: Kit): Promise<Logo | null> {
+  if (!logo || logo_missing) return null
+  const there = (await call('editor_media_list', { projectId })).find(({ path, missing }) => path === logo && !missing)
+  const entry = there ?? (await call('editor_media_import', { projectId, paths: [logo] }))[0]
+  return entry ? { media_id: entry.id, width: entry.width, height: entry.height } : null
+}
+
+export type Chosen = Pick<Wishes, 'corner' | 'size' | 'colors' | 'letters'>
+
+// One undo step of the open project. Answers what became otherwise than the kit says.
+export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise<string[]> {
+  if (reel.failure || !reel.id) throw new Error(reel.failure ?? '열린 프로젝트가 없어요')
+  const { id } = reel
+  const shows =
+    (chosen.corner && chosen.corner !== 'none') ||
+    reel.scene.tracks.some(clip => isLogo(clip) || clip.module_id === 'logo')
+  const [logo, fonts] = await Promise.all([shows ? logoIn(id, kit) : null, call('editor_fonts').catch(() => undefined)])
+  if (logo) await reel.readMedia()
+  if (reel.id !== id) throw new Error('다른 프로젝트가 열렸어요')
+  const wishes = { ...chosen, modules: reel.modules, logo, ...(fonts && { fonts: [...ownFonts, ...fonts] }) }
+  let said: string[] = []
+  reel.change(
+    `${kit.name} 입히기`,
+    scene => {
+      const applied = applyBrand(scene, kit, wishes)
+      said = applied.said
+      return applied.scene
+    },
+    ai,
+  )
+  return said
+}
+
+// As a person asks for it, who reads what came of it.
+export async function applyByHand(kit: Kit, chosen: Chosen) {
+  try {
+    const said = await applyToOpen(kit, chosen)
+    floating.say([`${quoted(kit.name)} 입혔습니다`, ...said].join('. '), { name: '되돌리기', run: reel.undo })
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+}

@@ -1,0 +1,84 @@
+// What the colours of modules are for. They are known by their fields' keys, also in modules that users write.
+import type { KitColors } from './kit'
+
+// `text` are letters, `card` lies behind them; `own` goes by what it was.
+export type Role = keyof KitColors | 'card' | 'own'
+export interface Use {
+  role: Role
+  on?: string | null // the key of the colour behind it; null: what lies below the clip
+  words?: boolean // also letters have it
+}
+
+// Grounds of words, the first that a module has.
+const cards = ['bgColor', 'paperColor', 'cellColor']
+
+const usual: Record<string, Use> = {
+  textColor: { role: 'text' },
+  accentColor: { role: 'accent' },
+  bgColor: { role: 'card' },
+  paperColor: { role: 'card' },
+  cellColor: { role: 'card' },
+  secondColor: { role: 'second' },
+  nameColor: { role: 'second', words: true },
+  barColor: { role: 'second' },
+  haloColor: { role: 'second' },
+  lineColor: { role: 'text' },
+  dotColor: { role: 'text' },
+}
+
+// Where a built-in module uses them otherwise.
+const special: Record<string, Record<string, Use>> = {
+  'big-letters': { accentColor: { role: 'accent', on: null }, bgColor: { role: 'text', on: 'accentColor' } },
+  button: { textColor: { role: 'text', on: 'accentColor' } },
+  calendar: { chosenColor: { role: 'text', on: 'accentColor' } },
+  'price-table': { bestColor: { role: 'text', on: 'accentColor' } },
+  areas: {
+    beforeColor: { role: 'background' },
+    textColor: { role: 'text', on: 'beforeColor' },
+    bgColor: { role: 'accent' },
+    afterTextColor: { role: 'text', on: 'bgColor' },
+    accentColor: { role: 'second' },
+  },
+  drawers: { bgColor: { role: 'background' } },
+  'island-map': {
+    bgColor: { role: 'second' },
+    textColor: { role: 'text', on: 'landColor' },
+    lineColor: { role: 'text', on: 'landColor' },
+  },
+  logo: { letterColor: { role: 'text', on: 'accentColor' } },
+  phone: { bgColor: { role: 'second' } },
+  light: { bgColor: { role: 'background' } },
+  'code-window': { bgColor: { role: 'background' } },
+  'basic-shape': { bgColor: { role: 'own' } },
+  'basic-path': { strokeColor: { role: 'accent' } },
+  'basic-pattern': { color: { role: 'accent' } },
+  caption: { color: { role: 'text' }, activeColor: { role: 'accent', words: true } },
+}
+const accentedWords = new Set('basic-text counter wheel quote repeat code-window bubble'.split(' '))
+
+// Those that fill the picture, so that others lie on them, with the colour that is seen most.
+export const grounds: Record<string, string> = {
+  'big-letters': 'accentColor',
+  drawers: 'bgColor',
+  'island-map': 'bgColor',
+  light: 'bgColor',
+  areas: 'beforeColor',
+}
+
+// By key, what lies behind others first. `seen`: whether a card shows.
+export function usesOf(module: string, keys: readonly string[], seen: boolean): [string, Use][] {
+  const card = seen ? cards.find(key => keys.includes(key)) : undefined
+  const uses = keys.flatMap((key): [string, Use][] => {
+    const use = special[module]?.[key] ?? usual[key]
+    if (!use) return []
+    const words = use.words || (key === 'accentColor' && accentedWords.has(module))
+    const on = use.on !== undefined ? use.on : key === card ? null : card
+    return [[key, { role: use.role, ...(on && { on }), ...(words && { words }) }]]
+  })
+  return uses.sort(([, a], [, b]) => Number(!!a.on) - Number(!!b.on))
+}
+
+// Small words take the brand's second font.
+export const smallWords = new Set(
+  'caption notice-card code-window checklist field calendar price-table ticket plans gauge bars'.split(' '),
+)

@@ -1,0 +1,92 @@
+// What the page has chosen so far. Words stay when another template is looked at.
+import { readKit, type Kit } from '../brand/kit'
+import { kits } from '../brand/kits.svelte'
+import type { Media } from '../frames/player/protocol'
+import { floating } from '../kit/floating.svelte'
+import { Pref } from '../kit/prefs.svelte'
+import { router } from '../kit/router.svelte'
+import { refusal } from '../native/errors'
+import { call } from '../native/native'
+import { buildTemplate } from './build'
+import { templates } from './films'
+import type { Ratio, Template } from './form'
+import { makeFilm } from './make'
+import { usualKit } from './usual'
+import { readValues, samplePicture } from './values'
+
+const chosen = new Pref('template', templates[0]!.id)
+const sounds = new Pref('template-sounds', { music: true, sfx: true })
+const brand = new Pref<string | null>('template-brand', null) // null: the main one; "": none
+
+class Desk {
+  values = $state.raw<Record<string, Record<string, string>>>({}) // by template and place
+  ratios = $state.raw<Record<string, Ratio>>({})
+  pictures = $state.raw<Record<string, Media>>({}) // samples and the user's own, as this page can show them
+  busy = $state(false)
+
+  readonly template: Template = $derived(templates.find(({ id }) => id === chosen.value) ?? templates[0]!)
+  readonly ratio = $derived(this.ratios[this.template.id] ?? this.template.ratio)
+  readonly own = $derived(this.values[this.template.id] ?? {})
+  readonly kit: Kit | undefined = $derived(
+    brand.value === null
+      ? (kits.list.find(({ main }) => main) ?? kits.list[0])
+      : kits.list.find(({ id }) => id === brand.value),
+  )
+  readonly look = $derived(this.kit ?? usualKit)
+  readonly said = $derived(readValues(this.template, this.own, this.kit))
+  readonly choice = $derived({ said: this.said, ratio: this.ratio, kit: this.look })
+  readonly scene = $derived(buildTemplate(this.template, this.choice).scene)
+
+  get sounds() {
+    return sounds.value
+  }
+  hear = (change: Partial<typeof sounds.value>) => (sounds.value = { ...sounds.value, ...change })
+  choose = (id: string) => (chosen.value = id)
+  wear = (id: string) => (brand.value = id)
+  form = (ratio: Ratio) => (this.ratios = { ...this.ratios, [this.template.id]: ratio })
+  write(slot: string, value: string) {
+    this.values = { ...this.values, [this.template.id]: { ...this.own, [slot]: value } }
+  }
+
+  // The frames that draw reach nothing: pictures come to them as data.
+  async show(name: string, read: () => Promise<string>) {
+    if (!name || this.pictures[name]) return
+    const url = await read().catch(() => '')
+    this.pictures = { ...this.pictures, [name]: { url, kind: 'image', missing: !url } }
+  }
+  showSamples() {
+    const names = templates.flatMap(({ slots }) =>
+      Object.values(slots).flatMap(({ kind, sample }) => (kind === 'picture' && sample ? [sample as string] : [])),
+    )
+    for (const name of new Set(names))
+      void this.show(samplePicture(name), () => dataOf(`/studio-templates/${name}.jpg`))
+  }
+  async put(slot: string, path: string) {
+    await this.show(path, async () => (await call('brand_logo', { path, copy: false })).url)
+    this.write(slot, path)
+  }
+
+  make = async () => {
+    this.busy = true
+    try {
+      const { template, own: values, kit, ratio } = this
+      const { id, said } = await makeFilm(template, { values, kit: kit && readKit(kit), ratio, ...this.sounds })
+      router.go(`/editor?project=${id}`)
+      if (said.length) floating.say(`소리 ${said.length}개는 넣지 못했습니다`)
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+    this.busy = false
+  }
+}
+export const desk = new Desk()
+
+async function dataOf(address: string): Promise<string> {
+  const blob = await (await fetch(address)).blob()
+  return new Promise((done, fail) => {
+    const reader = new FileReader()
+    reader.onload = () => done(reader.result as string)
+    reader.onerror = fail
+    reader.readAsDataURL(blob)
+  })
+}

@@ -1,0 +1,90 @@
+// Three words, three beats, each as big as the screen. Then quiet, and the reason.
+import { beats, ofBrand, rows, sound, template, words, type Scene, type Slots } from '../form'
+import { fade, part, text } from '../pieces'
+
+const b = beats(72),
+  chord = 2.67 // how long the music's last one is heard
+
+// The music ends on an even beat, so the sentence stands for one or two of them before its reason comes.
+const quiet = (count: number) => (count % 2 ? 1 : 2)
+
+const slots = {
+  words: rows('글', ['오늘', '배는', '쉼'], '쉼', '토요일'),
+  reason: words(
+    '까닭',
+    '바람 14 m/s\n내일 아침에 다시 알립니다',
+    '감기',
+    '엘리베이터를 고치는 동안\n뒤쪽 계단을 이용해 주세요',
+  ),
+  name: ofBrand.name,
+  logo: ofBrand.logo,
+} satisfies Slots
+
+const beat = (name: string, at: number): Scene<typeof slots> => ({
+  name,
+  seconds: say => (say.words[at] ? b(1) : 0),
+  sounds: [sound('sub-bass')],
+  pieces: ({ say, c, at: place }) =>
+    at
+      ? []
+      : [
+          part(
+            'big-letters',
+            {
+              words: say.words.slice(0, 5).join('\n'),
+              every: b(1),
+              gather: true,
+              ...place(
+                { size: 41, foot: 30 },
+                { f: { size: 30, foot: 24 }, s: { size: 23, foot: 24 }, w: { size: 40 } },
+              ),
+              bgColor: c.onAccent,
+            },
+            { until: Infinity },
+          ),
+        ],
+})
+
+export const notice = template({
+  id: 'notice',
+  name: '알림',
+  about: '화면만 한 낱말이 박자마다 하나씩 나오고, 조용해지면 까닭을 말합니다',
+  ratio: '9:16',
+  music: 'bgm:calm',
+  cover: '까닭',
+  slots,
+  scenes: [
+    beat('첫 말', 0),
+    beat('둘째 말', 1),
+    beat('셋째 말', 2),
+    beat('넷째 말', 3),
+    beat('다섯째 말', 4),
+    {
+      name: '까닭',
+      seconds: say => b(quiet(say.words.length)) + chord,
+      sounds: ({ say }) => [sound('ding', b(quiet(say.words.length)))],
+      pieces({ say, c, at }) {
+        const from = b(quiet(say.words.length)),
+          mark = at({ r: 8, b: 9, w: 13, h: 13 }, { f: { b: 6 }, s: { b: 6 } })
+        return [
+          text(say.reason, {
+            ...at(
+              { x: 8.7, r: 24, b: 8.7, size: 5.8, h: 24 },
+              { f: { b: 6, size: 5, h: 18 }, s: { b: 6, size: 5, h: 16 }, w: { x: 88 } },
+            ),
+            plain: true,
+            leading: 140,
+            color: c.onAccent,
+            comes: fade(0.4),
+            from,
+          }),
+          part(
+            'logo',
+            { logo: say.logo, name: say.name, words: false, size: 13, accentColor: c.onAccent, letterColor: c.accent },
+            { ...mark, from, fadeIn: 0.4, skip: 1 },
+          ),
+        ]
+      },
+    },
+  ],
+})

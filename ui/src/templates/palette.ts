@@ -1,0 +1,36 @@
+// The colours of a film by what they are for, so that every brand can wear every template. Text stands only on a colour on
+// which it can be read.
+import { clearer, contrast, lightness, readableOn } from '../brand/contrast'
+import type { KitColors } from '../brand/kit'
+import { mix } from '../kit/color'
+
+export interface Palette extends KitColors {
+  onAccent: string
+  onSecond: string
+  mark: string // the accent where it is text on the background
+  quiet: string // the second colour where it is text on the background
+  card: string // of bubbles and cards, which lie on everything
+  deep: string // a ground below the background
+}
+
+export function paletteOf({ background, text: wanted, accent, second }: KitColors): Palette {
+  const text = readableOn(background, [wanted])
+  const on = (ground: string) => {
+    const [first, other] = [background, text].sort((a, b) => contrast(b, ground) - contrast(a, ground))
+    return readableOn(ground, [first!, other!])
+  }
+  const pale = lightness(background) > 0.4
+  const shade = pale ? 0.07 : 0.38
+  return {
+    background,
+    text,
+    accent,
+    second,
+    onAccent: on(accent),
+    onSecond: on(second),
+    mark: readableOn(background, [...clearer(accent, background), text]),
+    quiet: readableOn(background, [...clearer(second, background), text]),
+    card: pale ? '#FFFFFF' : text,
+    deep: mix(`${background}ff`, '#000000ff', shade).slice(0, 7).toUpperCase(),
+  }
+}

@@ -1,0 +1,186 @@
+// What scenes are put together from: words, pictures, grounds, and any module of the library.
+import type { Piece, State, Keyed, Timing, Ease } from './form'
+import type { Spot } from './place'
+
+export const lines = (text: string) =>
+  text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+// One word a line.
+export const stacked = (text: string) => text.split(/\s+/).filter(Boolean).join('\n')
+// About how wide a text is, in its own letters' size.
+export const ems = (text: string) =>
+  Math.max(
+    0,
+    ...text
+      .split('\n')
+      .map(line =>
+        [...line].reduce(
+          (sum, letter) =>
+            sum +
+            (/[가-힣一-鿿ぁ-ヿ]/.test(letter) ? 0.9 : letter === ' ' ? 0.25 : /[A-ZMmWw@%]/.test(letter) ? 0.68 : 0.52),
+          0,
+        ),
+      ),
+  )
+// The largest size, up to `most`, at which no line is wider.
+export const sizeFor = (text: string, width: number, most: number) => Math.min(most, width / Math.max(0.1, ems(text)))
+
+// ---- How things come. `each`: how long after one another lines come; `words`, `letters`: those instead.
+
+export interface Coming {
+  kind: string
+  time: number
+  by?: number
+  each?: number
+  part?: '줄마다' | '낱말마다' | '글자마다'
+}
+const coming =
+  (kind: string) =>
+  (
+    time = 0.5,
+    { by, lines, words, letters }: { by?: number; lines?: number; words?: number; letters?: number } = {},
+  ): Coming => {
+    const each = lines ?? words ?? letters
+    return {
+      kind,
+      time,
+      ...(by !== undefined && { by }),
+      ...(each !== undefined && {
+        each,
+        part: lines !== undefined ? '줄마다' : words !== undefined ? '낱말마다' : '글자마다',
+      }),
+    }
+  }
+export const rise = coming('떠오르기')
+export const drop = coming('내려오기')
+export const fade = coming('흐려지기')
+export const strike = coming('줄어들기')
+export const pop = coming('튀어나오기')
+export const wipe = coming('닦아내기')
+export const fromRight = coming('왼쪽으로')
+export const fromLeft = coming('오른쪽으로')
+
+// Keys of a piece that comes, goes or moves on its way: `moved({ scale: 1.15 }, {}, 0.3)`.
+export const moved = (from: State, to: State, time: number, ease: Ease = 'out', at = 0): Keyed[] => [
+  [at, from],
+  [at + time, to, ease],
+]
+
+// ---- Words
+
+export interface Words extends Spot, Timing {
+  size: number
+  color?: string
+  accent?: string // of what stands between *stars*
+  plain?: boolean // in the font of running text
+  weight?: number
+  leading?: number // %
+  spacing?: number // %
+  align?: 'left' | 'center' | 'right'
+  rows?: number // how many lines have room, unless `h` tells it; a longer text becomes smaller
+  comes?: Coming
+  shadow?: number // %
+}
+const sides = { left: '왼쪽', center: '가운데', right: '오른쪽' }
+
+export function text(said: string, words: Words): Piece | undefined {
+  if (!said.trim()) return undefined
+  const { size, color, accent, plain, weight, align, rows, comes, shadow, x, r, w, dx, y, b, h, dy, ...timing } = words
+  const { leading = plain ? 130 : 114, spacing = plain ? -1 : -4.5 } = words
+  const centred = x === undefined && r === undefined
+  const way = align ?? (centred ? 'center' : x === undefined ? 'right' : 'left')
+  const count = rows ?? lines(said).length
+  const high = h ?? (y !== undefined && b !== undefined ? undefined : (count * size * leading) / 100)
+  const spot: Spot = { dx, dy, y, b, h: high, w, x, r }
+  if (w === undefined) Object.assign(spot, { x: x ?? 6, r: r ?? 6 })
+  return {
+    ...timing,
+    module: 'basic-text',
+    label: timing.label ?? lines(said).join(' ').replaceAll('*', ''),
+    spot,
+    own: true,
+    room: true,
+    params: {
+      text: said,
+      size,
+      leading,
+      spacing,
+      weight: weight ?? (plain ? 500 : 700),
+      align: sides[way],
+      place: y !== undefined ? '위' : b !== undefined ? '아래' : '가운데',
+      ...(color && { textColor: color }),
+      ...(accent && { accentColor: accent }),
+      ...(plain && { font: 'plain' }),
+      ...(shadow && { shadow }),
+      enterKind: comes?.kind ?? '없음',
+      ...(comes && { enterTime: comes.time }),
+      ...(comes?.by !== undefined && { distance: comes.by }),
+      ...(comes?.part && { by: comes.part, each: comes.each }),
+    },
+  }
+}
+
+// ---- Pictures and grounds
+
+export interface Photo extends Spot, Timing {
+  bright?: number // 1: as it is
+  contrast?: number
+  blur?: number
+  zoom?: number
+  toward?: [x: number, y: number] // what `zoom` and keys grow around, 0 to 1
+  round?: number
+}
+// It covers its spot, which is the whole picture unless told.
+export function photo(
+  media: string,
+  { bright, contrast, blur, round, zoom, toward, x, r, w, dx, y, b, h, dy, ...timing }: Photo = {},
+): Piece | undefined {
+  if (!media) return undefined
+  const look = { brightness: bright, contrast, blur, radius: round }
+  return {
+    ...timing,
+    module: 'media',
+    label: timing.label ?? '사진',
+    spot: { x, r, w, dx, y, b, h, dy },
+    own: true,
+    params: { media_id: media, fit: 'cover' },
+    look: Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined)) as Record<string, number>,
+    ...(zoom && { scale: zoom }),
+    ...(toward && { anchor: toward }),
+  }
+}
+
+export interface Shape extends Spot, Timing {
+  color: string
+  round?: number
+  form?: string
+}
+export const shape = ({ color, round = 0, form, x, r, w, dx, y, b, h, dy, ...timing }: Shape): Piece => ({
+  fadeOut: 0,
+  label: '바탕',
+  ...timing,
+  module: 'basic-shape',
+  spot: { x, r, w, dx, y, b, h, dy },
+  params: { bgColor: color, radius: round, ...(form && { shape: form }) },
+})
+export const ground = (color: string, timing: Timing = {}): Piece => shape({ ...timing, color })
+
+// ---- Anything else
+
+// Draws over the whole picture, its middle at the spot's; with `own` within the spot. Colours that aren't told follow the
+// palette by their names.
+export function part(
+  module: string,
+  params: Record<string, unknown>,
+  { x, r, w, dx, y, b, h, dy, own, ...timing }: Spot & Timing & { own?: boolean } = {},
+): Piece {
+  return { ...timing, module, params, spot: { x, r, w, dx, y, b, h, dy }, ...(own && { own }) }
+}
+export const camera = (name: string, params: Record<string, unknown> = {}, timing: Timing = {}): Piece =>
+  part(`cam-${name}`, params, { fadeOut: 0, ...timing })
+
+// Pieces that move as one: with the same keys around the same point, and the same turn.
+export const together = (timing: Timing, ...pieces: (Piece | undefined)[]): (Piece | undefined)[] =>
+  pieces.map(piece => piece && { ...piece, ...timing, keys: [...(piece.keys ?? []), ...(timing.keys ?? [])] })

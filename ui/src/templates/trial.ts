@@ -1,0 +1,64 @@
+// Templates as the sheet of their makers and the tests try them: with other words, brands and forms.
+import { newKit, type Kit } from '../brand/kit'
+import { buildTemplate } from './build'
+import { templates } from './films'
+import type { Ratio, Slot, Template } from './form'
+import { readValues } from './values'
+
+export const kits: Record<string, Kit> = {
+  usual: { ...newKit(), name: '솔섬 여행', font: 'Noto Serif KR', cta: '첫 배 타기', handle: '@solseom' },
+  book: {
+    ...newKit(),
+    name: '파도책방',
+    cta: '첫 장 읽기',
+    handle: '@padobooks',
+    font: 'Noto Serif KR',
+    colors: { background: '#F3EEE4', text: '#23201C', accent: '#C4432B', second: '#9DB7CF' },
+  },
+  win: {
+    ...newKit(),
+    name: '겨울 캠페인',
+    cta: '함께하기',
+    handle: '@winter',
+    colors: { background: '#1B2450', text: '#FFFFFF', accent: '#FFD166', second: '#8FA8FF' },
+  },
+}
+
+export const sets = ['short', 'long', 'english'] as const
+export type WordSet = (typeof sets)[number]
+const english = ['Book your seat', 'before Friday night']
+
+export function wordsOf({ slots }: Template, set: WordSet): Record<string, string | string[]> {
+  const of = ({ sample, short, long }: Slot) => {
+    const many = Array.isArray(sample)
+    const said =
+      set === 'short'
+        ? short
+        : set === 'long'
+          ? long
+          : /\p{Script=Hangul}/u.test(`${sample}`)
+            ? english.slice(0, many ? 1 : `${sample}`.split('\n').length).join('\n')
+            : ''
+    return !said ? sample : many ? (set === 'short' ? [said] : sample.map(() => said)) : said
+  }
+  return Object.fromEntries(
+    Object.entries(slots).flatMap(([key, slot]) => (slot.kind === 'picture' || slot.brand ? [] : [[key, of(slot)]])),
+  )
+}
+
+interface Wish {
+  ratio?: Ratio
+  words?: WordSet | Record<string, unknown>
+  kit?: string
+}
+export function drawn(id: string, { ratio, words = {}, kit: name = 'usual' }: Wish) {
+  const template = templates.find(template => template.id === id)
+  if (!template) throw new Error(`${id}: ${templates.map(({ id }) => id)}`)
+  const kit = kits[name]!
+  const said = readValues(template, typeof words === 'string' ? wordsOf(template, words) : words, kit)
+  const { scene } = buildTemplate(template, { said, ratio: ratio ?? template.ratio, kit })
+  const pictures = Object.values(template.slots).flatMap(({ kind, sample }) =>
+    kind === 'picture' && sample ? [sample as string] : [],
+  )
+  return { scene, pictures }
+}

@@ -1,0 +1,60 @@
+// The captions of the open film: how they look, how they are divided, and making them out of what is said.
+import type { Field } from '../../frames/player/protocol'
+import { offer } from '../../kit/offer.svelte'
+import { Pref } from '../../kit/prefs.svelte'
+import { captionModule } from '../scene/clips'
+import { reel } from '../scene/reel.svelte'
+import { said } from '../transcript/said.svelte'
+import { captionsOf } from './clips'
+import { clearCaptions, divide, divisionOf, putCaptions, restyle, type Look } from './edits'
+import { usualDivision, type Division } from './lines'
+
+const own = ['text', 'times'] // what each caption says
+
+class Captions {
+  readonly all = $derived(captionsOf(reel.shown))
+  readonly module = $derived(reel.modules.find(({ id }) => id === captionModule))
+  readonly fields: readonly Field[] = $derived(
+    (this.module?.params_schema ?? []).filter(({ key }) => !own.includes(key)),
+  )
+  // Of new films: as the user made them last.
+  #look = new Pref<Look>('cut-caption-look', {})
+  #division = new Pref<Division>('cut-caption-lines', usualDivision)
+
+  readonly division = $derived(this.all.length ? divisionOf(reel.shown) : this.#division.value)
+  // null: they differ.
+  readonly look: Record<string, string | number | null> = $derived.by(() => {
+    const usual = this.module?.default_params ?? {}
+    const every = this.all.length ? this.all.map(({ params }) => params as Look) : [this.#look.value]
+    return Object.fromEntries(
+      this.fields.map(({ key }) => {
+        const values = new Set(every.map(params => params[key] ?? (usual[key] as string | number)))
+        return [key, values.size === 1 ? [...values][0]! : null]
+      }),
+    )
+  })
+
+  get usual(): Look {
+    return this.#look.value
+  }
+  readonly live = (look: Look) => reel.preview(this.all.length ? restyle(look) : null)
+  restyle(look: Look) {
+    this.#look.value = { ...this.#look.value, ...look }
+    if (this.all.length) reel.change('자막 모양 바꾸기', restyle(look))
+  }
+  readonly liveDivision = (change: Partial<Division>) =>
+    reel.preview(this.all.length ? divide({ ...divisionOf(reel.scene), ...change }) : null)
+  divide(change: Partial<Division>) {
+    const division = { ...this.division, ...change }
+    this.#division.value = division
+    if (this.all.length) reel.change('자막 다시 나누기', divide(division))
+  }
+
+  // Corrections stay, for they belong to what was heard.
+  make = () => reel.change('자막 넣기', putCaptions(said.words, this.division, this.#look.value))
+  clear = () => {
+    const { length } = this.all
+    if (reel.change('자막 지우기', clearCaptions)) offer(`자막 ${length}줄을 지웠습니다`, () => reel.scene, reel.undo)
+  }
+}
+export const captions = new Captions()

@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest'
+import type { SpeechTranscript } from '../../native/commands'
+import { newClip } from '../scene/edits/media'
+import { move } from '../scene/edits/place'
+import { blank } from '../scene/opening'
+import type { Clip, Scene } from '../scene/scene'
+import { cutOut } from '../transcript/cutting'
+import { wordsOf } from '../transcript/words'
+import { captionsOf, spokenIn } from './clips'
+import { correct, divide, putCaptions, restyle, rewrite } from './edits'
+import { linesOf, usualDivision } from './lines'
+
+const fps = 10
+const voice = (more: Partial<Clip> = {}): Clip => ({
+  ...newClip('audio', 'audio', 'voice', 0, 400),
+  id: 'voice',
+  source_offset: 0,
+  source_span: 40,
+  params: { media_id: 'm' },
+  ...more,
+})
+// A word each half second, the third one and then every tenth behind a second of silence.
+const heardOf = (text: string): SpeechTranscript => {
+  let at = 0
+  const words = text.split(' ').map(text => {
+    if (text === '/') at += 1
+    const word = { text, start: at, end: at + 0.5 }
+    if (text !== '/') at += 0.5
+    return word
+  })
+  return { seconds: 40, pauses: [], words: words.filter(({ text }) => text !== '/') }
+}
+const heardIn = (scene: Scene, heard: SpeechTranscript) =>
+  scene.tracks.filter(({ kind }) => kind === 'audio').flatMap(clip => wordsOf(clip, heard, fps, scene.corrections))
+const told = (scene: Scene) => captionsOf(scene).map(({ params }) => params.text)
+
+function film(text: string) {
+  const heard = heardOf(text)
+  const bare: Scene = { ...blank(''), fps, total_frames: 400, tracks: [voice()] }
+  return { heard, scene: putCaptions(heardIn(bare, heard), usualDivision, { size: 9 })(bare) }
+}
+
+test('captions end with sentences and breaths, and none holds a last word alone', () => {
+  const lines = (text: string, chars = 14) =>
+    linesOf(heardIn({ ...blank(''), fps, tracks: [voice()] }, heardOf(text)), { chars, single: false }, fps).map(line =>
+      line.map(({ text }) => text).join(' '),
+    )
+  expect(lines('등대 불은 내가 끄고, 첫 배는 내가 보내지. 서른한 해째야. / 하루도 안 / 빠졌어')).toEqual([
+    '등대 불은 내가 끄고,',
+    '첫 배는 내가 보내지.',
+    '서른한 해째야.',
+    '하루도 안',
+    '빠졌어',
+  ])
+  expect(lines('가나다라 마바사아 자차카타 파하')).toEqual(['가나다라 마바사아', '자차카타 파하'])
+  expect(lines('The light goes out when the first ferry leaves the harbour')).toEqual([
+    'The light goes out',
+    'when the first ferry',
+    'leaves the harbour',
+  ])
+  expect(lines('아주아주아주아주아주아주아주긴낱말 하나', 8)).toEqual(['아주아주아주아주아주아주아주긴낱말', '하나'])
+})
+
+test('each word has its time, and fillers are not read', () => {
+  const { scene } = film('어 첫 배는 내가 보내지.')
+  const [caption, ...more] = captionsOf(scene)
+  expect(more).toEqual([])
+  expect(caption!.params).toMatchObject({ text: '첫 배는 내가 보내지.', times: '0-0.5 0.5-1 1-1.5 1.5-2', size: 9 })
+  expect([caption!.start_frame, caption!.end_frame]).toEqual([5, 25])
+})
+
+test('what was corrected stays under another look, other lines, and new captions', () => {
+  const { heard, scene } = film('첫 베는 네 가 보내지. 서른한 해째야.')
+  const words = heardIn(scene, heard)
+  const right = [
+    correct(words.slice(1, 2), '배는'),
+    correct(words.slice(2, 4), '내가'),
+    (scene: Scene) => rewrite(captionsOf(scene)[1]!.id, '서른두 해째야.', heardIn(scene, heard))(scene),
+  ].reduce((scene, edit) => edit(scene), scene)
+  expect(told(right)).toEqual(['첫 배는 내가 보내지.', '서른두 해째야.'])
+  const styled = restyle({ style: '상자' })(right)
+  const short = divide({ chars: 6, single: false })(styled)
+  expect(told(short)).toEqual(['첫 배는', '내가', '보내지.', '서른두', '해째야.'])
+  expect(captionsOf(short).every(({ params }) => params.style === '상자' && params.size === 9)).toBe(true)
+  expect(told(divide(usualDivision)(short))).toEqual(told(right))
+  expect(told(putCaptions(heardIn(short, heard), usualDivision, {})(short))).toEqual(told(right))
+  // Without words it is again as it was heard.
+  expect(told(correct(heardIn(right, heard).slice(2, 4), ' ')(right))[0]).toBe('첫 배는 네 가 보내지.')
+})
+
+test('a caption that is written anew keeps the times of its other words', () => {
+  const { scene } = film('첫 배는 보내지.')
+  const { id } = captionsOf(scene)[0]!
+  const times = (text: string) => captionsOf(rewrite(id, text, [])(scene))[0]!.params.times
+  expect(times('첫 배를 보내지.')).toBe('0-0.5 0.5-1 1-1.5')
+  expect(times('첫 배는 내가 보내지.')).toMatch(/^0-0.5 0.5-0.7\d+ 0.7\d+-1 1-1.5$/)
+  expect(times('첫 배는\n보내지.')).toBe('0-0.5 0.5-1 1-1.5')
+  expect(times('첫 보내지.')).toBe('0-0.5 1-1.5')
+})
+
+test('20 pieces go from an interview, then it is moved: each word lies where it is said', () => {
+  const text = Array.from({ length: 70 }, (_, at) => `말${at}${at % 7 === 6 ? '.' : ''}`).join(' ')
+  const { heard, scene } = film(text)
+  // Every third word goes, also from within captions.
+  const words = heardIn(scene, heard)
+  const gone = words.filter((_, at) => at % 3 === 1 && at < 60)
+  const cut = cutOut(
+    ['voice'],
+    gone.map(({ from, to }) => [Math.round(from), Math.round(to)]),
+  )(scene)
+  const pieces = cut.tracks.filter(({ kind }) => kind === 'audio')
+  expect(pieces.length).toBeGreaterThan(19)
+  const later = move(
+    pieces.map(({ id }) => id),
+    { by: 7 },
+  )(cut)
+  for (const scene of [cut, later]) {
+    const said = heardIn(scene, heard).sort((a, b) => a.from - b.from)
+    const read = captionsOf(scene).flatMap(clip => spokenIn(clip, fps))
+    expect(read.map(({ text }) => text)).toEqual(said.map(({ text }) => text))
+    read.forEach((word, at) => expect(Math.abs(word.from - said[at]!.from)).toBeLessThan(0.05))
+  }
+})

@@ -1,0 +1,106 @@
+// Captions as clips, each with the times of its words: these are told in seconds from the clip's start.
+import { captionModule, isCaption } from '../scene/clips'
+import { newClip } from '../scene/edits/media'
+import type { Clip, Scene } from '../scene/scene'
+import type { Stretch } from '../transcript/words'
+import { widthOf, type Spoken } from './lines'
+
+export const captionsOf = ({ tracks }: Scene) => tracks.filter(isCaption).sort((a, b) => a.start_frame - b.start_frame)
+
+// A line's end belongs to the word behind it.
+export const wordsOf = (text: string): string[] => text.replace(/\s*\n\s*/g, '\n').match(/\n?\S+/g) ?? []
+// Kana and ideographs stand without blanks between them.
+const close = /[\u3040-\u30ff\u3400-\u9fff、。，！？]/
+const isClose = (before: string, after: string) => close.test(before.at(-1)!) && close.test(after[0]!)
+
+// Words of unknown times share a stretch by their letters.
+export function spread(texts: readonly string[], { from, to, speech }: Omit<Spoken, 'text'>): Spoken[] {
+  const shares = texts.map(text => widthOf(text) + 1)
+  const all = shares.reduce((sum, share) => sum + share, 0)
+  let at = from
+  return texts.map((text, index) => {
+    const word = { text, from: at, to: at + ((to - from) * shares[index]!) / all, speech }
+    at = word.to
+    return word
+  })
+}
+
+export function spokenIn(clip: Clip, fps: number): Spoken[] {
+  const texts = wordsOf(`${clip.params.text ?? ''}`)
+  const speech = `${clip.params.speech ?? ''}`
+  const times = `${clip.params.times ?? ''}`
+    .trim()
+    .split(/\s+/)
+    .map(time => time.split('-').map(Number))
+  if (times.length !== texts.length || !times.flat().every(Number.isFinite))
+    return spread(texts, { from: clip.start_frame, to: clip.end_frame, speech })
+  const zero = clip.start_frame - (clip.source_offset ?? 0) * fps
+  const at = (seconds: number) => zero + seconds * fps
+  return texts.map((text, index) => {
+    const [from, to = times[index + 1]?.[0]] = times[index]!
+    return { text, from: at(from!), to: to === undefined ? clip.end_frame : at(to), speech }
+  })
+}
+
+// The same clip, in which other words are said.
+export function telling(clip: Clip, words: readonly Spoken[], fps: number): Clip {
+  const joined: Spoken[] = []
+  for (const word of words) {
+    const last = joined.at(-1)
+    if (last && isClose(last.text, word.text))
+      joined[joined.length - 1] = { ...last, text: last.text + word.text, to: word.to }
+    else joined.push(word)
+  }
+  const text = joined
+    .map(({ text }) => text)
+    .join(' ')
+    .replaceAll(' \n', '\n')
+    .trim()
+  const time = (frame: number) => Math.max(0, Math.round(((frame - clip.start_frame) / fps) * 1000) / 1000)
+  const times = joined.map(({ from, to }) => `${time(from)}-${time(to)}`).join(' ')
+  const { source_offset: _, source_span: __, ...rest } = clip
+  const speech = words[0]?.speech
+  return { ...rest, label: text, params: { ...clip.params, text, times, ...(speech && { speech }) } }
+}
+
+const soon = 0.7 // seconds: a caption stays until the next one if that follows so soon
+const least = 0.8 // seconds to read one
+const layer = 8 // above all pictures
+
+// `like`: the caption whose look and place it takes over.
+export function captionOf(
+  line: readonly Spoken[],
+  next: readonly Spoken[] | undefined,
+  like: Clip | undefined,
+  { fps, total_frames }: Scene,
+): Clip {
+  const start = Math.round(line[0]!.from)
+  const follows = next ? Math.round(next[0]!.from) : total_frames
+  const end = Math.ceil(line.at(-1)!.to - 1e-3)
+  const until = follows - end < soon * fps ? follows : Math.max(end, start + Math.round(least * fps))
+  const fresh = newClip('anim-plugin', captionModule, '', start, Math.max(start + 1, Math.min(until, follows)))
+  const { id, start_frame, end_frame } = fresh
+  return telling(like ? { ...like, id, start_frame, end_frame, keyframes: [] } : { ...fresh, layer }, line, fps)
+}
+
+// A caption of which stretches go; `at` says where frames go. `rest`: the clip as it is without them. What isn't said any
+// more isn't read either.
+export function withoutCuts(
+  clip: Clip,
+  rest: Clip,
+  stretches: readonly Stretch[],
+  at: (frame: number) => number,
+  fps: number,
+): Clip | null {
+  const words = spokenIn(clip, fps)
+  const left = words.filter(word => {
+    const middle = (word.from + word.to) / 2
+    return !stretches.some(([from, to]) => from <= middle && middle < to)
+  })
+  if (!left.length) return words.length ? null : rest
+  return telling(
+    rest,
+    left.map(word => ({ ...word, from: at(word.from), to: at(word.to) })),
+    fps,
+  )
+}

@@ -1,0 +1,159 @@
+// What is done to all captions of a film, and to what they say.
+import { isCaption, mapClips, newId } from '../scene/clips'
+import { setParams } from '../scene/edits/values'
+import type { Clip, Edit, Scene } from '../scene/scene'
+import type { Word } from '../transcript/words'
+import { captionOf, captionsOf, spokenIn, spread, telling, wordsOf } from './clips'
+import { linesOf, usualDivision, type Division, type Spoken } from './lines'
+
+export type Look = Partial<Record<string, string | number>>
+
+export const divisionOf = (scene: Scene): Division => ({ ...usualDivision, ...scene.captions })
+const middle = ({ from, to }: { from: number; to: number }) => (from + to) / 2
+
+// New captions take the places of the old ones. Each looks like the one that lay there.
+function replaced(scene: Scene, words: readonly Spoken[], division: Division, look: Look): Scene {
+  const old = captionsOf(scene)
+  const locked = old.filter(clip => clip.locked)
+  const free = words.filter(
+    word => !locked.some(clip => clip.start_frame <= middle(word) && middle(word) < clip.end_frame),
+  )
+  const lines = linesOf(free, division, scene.fps)
+  const ids = new Set<string>()
+  let place = 0
+  const made = lines.map((line, at): Clip => {
+    while (old[place + 1] && old[place + 1]!.start_frame <= line[0]!.from + 0.5) place++
+    const like = old[place]
+    const clip = captionOf(line, lines[at + 1], like && { ...like, locked: false }, scene)
+    const id = like && !like.locked && !ids.has(like.id) ? like.id : newId('caption')
+    ids.add(id)
+    return { ...clip, id, params: { ...look, ...clip.params } }
+  })
+  const others = scene.tracks.filter(clip => !isCaption(clip) || clip.locked)
+  return {
+    ...scene,
+    captions: division,
+    tracks: [...others, ...made.filter(clip => clip.end_frame > clip.start_frame)],
+  }
+}
+
+// Fillers are spoken, but nobody wants to read them. A word that tells its neighbours too lasts as long as they.
+function readable(heard: readonly Word[]): Spoken[] {
+  const words: Word[] = []
+  for (const word of [...heard].sort((a, b) => a.from - b.from)) {
+    const last = words.at(-1)
+    if (word.is !== 'word') continue
+    if (word.text) words.push(word)
+    else if (last?.speech === word.speech) words[words.length - 1] = { ...last, to: word.to }
+  }
+  return words.flatMap(word => spread(wordsOf(word.text), word))
+}
+// Out of all that was heard.
+export const putCaptions =
+  (heard: readonly Word[], division: Division, look: Look): Edit =>
+  scene =>
+    replaced(scene, readable(heard), division, look)
+// Out of the captions themselves: what was corrected in them stays.
+export const divide =
+  (division: Division): Edit =>
+  scene =>
+    replaced(
+      scene,
+      captionsOf(scene).flatMap(clip => (clip.locked ? [] : spokenIn(clip, scene.fps))),
+      division,
+      {},
+    )
+
+export const restyle =
+  (look: Look): Edit =>
+  scene =>
+    setParams(
+      captionsOf(scene).map(({ id }) => id),
+      look,
+    )(scene)
+export const clearCaptions: Edit = scene => {
+  const tracks = scene.tracks.filter(clip => !isCaption(clip) || clip.locked)
+  return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
+}
+
+// ---- Corrections
+
+// Other words over the same time: as many go each to its own, else neighbours share.
+export function shared<Old extends { from: number; to: number }>(old: readonly Old[], texts: readonly string[]) {
+  const fewer = Math.min(old.length, texts.length)
+  return Array.from({ length: fewer }, (_, at) => {
+    const part = <T>(all: readonly T[]) =>
+      all.slice(Math.floor((at * all.length) / fewer), Math.floor(((at + 1) * all.length) / fewer))
+    return { old: part(old), texts: part(texts) }
+  })
+}
+const retold = (old: readonly Omit<Spoken, 'text'>[], texts: readonly string[]): Spoken[] =>
+  shared(old, texts).flatMap(({ old, texts }) =>
+    spread(texts, { from: old[0]!.from, to: old.at(-1)!.to, speech: old[0]!.speech }),
+  )
+
+// What was heard is kept under the new words. Without any it is as it was heard.
+function noted(scene: Scene, heard: readonly Word[], texts: readonly string[], back: boolean): Scene {
+  if (!heard.length) return scene
+  const corrections = { ...scene.corrections }
+  for (const { id } of heard) {
+    if (back) delete corrections[id]
+    else corrections[id] = ''
+  }
+  if (!back) for (const { old, texts: own } of shared(heard, texts)) corrections[old[0]!.id] = own.join(' ').trim()
+  return { ...scene, corrections }
+}
+
+// Words of the transcript, and with them the captions in which they are read.
+export const correct =
+  (heard: readonly Word[], text: string): Edit =>
+  scene => {
+    const typed = wordsOf(text.replace(/\s+/g, ' '))
+    const back = !typed.length
+    const texts = back ? heard.flatMap(word => wordsOf(word.heard)) : typed
+    const next = noted(scene, heard, texts, back)
+    const [from, to] = [heard[0]!.from, heard.at(-1)!.to]
+    const own = retold(heard, texts)
+    const isMeant = (word: Spoken) => from <= middle(word) && middle(word) <= to
+    const captions = captionsOf(scene).filter(
+      ({ start_frame, end_frame, params, locked }) =>
+        !locked && start_frame < to && end_frame > from && (!params.speech || params.speech === heard[0]!.speech),
+    )
+    const told = captions.map((clip, at): [string, Clip | null] => {
+      const [first, end] = [at ? clip.start_frame : -Infinity, captions[at + 1]?.start_frame ?? Infinity]
+      const words = [
+        ...spokenIn(clip, scene.fps).filter(word => !isMeant(word)),
+        ...own.filter(word => first <= middle(word) && middle(word) < end),
+      ].sort((a, b) => a.from - b.from)
+      return [clip.id, words.length ? telling(clip, words, scene.fps) : null]
+    })
+    const changed = new Map(told)
+    return {
+      ...next,
+      tracks: next.tracks.flatMap(clip => (changed.has(clip.id) ? (changed.get(clip.id) ?? []) : clip)),
+    }
+  }
+
+// A caption is written anew. Words that are still there keep their times; `heard`: what is said meanwhile.
+export const rewrite =
+  (id: string, text: string, heard: readonly Word[]): Edit =>
+  scene => {
+    const clip = scene.tracks.find(clip => clip.id === id)
+    if (!clip || clip.locked) return scene
+    const [old, texts] = [spokenIn(clip, scene.fps), wordsOf(text)]
+    let [first, last] = [0, 0] // how many stay before and behind
+    const most = Math.min(old.length, texts.length)
+    while (first < most && old[first]!.text === texts[first]) first++
+    while (last < most - first && old.at(-1 - last)!.text === texts.at(-1 - last)) last++
+    // A new word between others takes its time from a neighbour.
+    if (first + last === old.length && texts.length > old.length) first ? first-- : last--
+    const [changed, words] = [old.slice(first, old.length - last), texts.slice(first, texts.length - last)]
+    if (!changed.length && !words.length) return scene
+    const own = changed.length
+      ? retold(changed, words)
+      : spread(words, { from: clip.start_frame, to: clip.end_frame, speech: `${clip.params.speech ?? ''}` })
+    const isMeant = (word: Word) =>
+      changed.length > 0 && changed[0]!.from - 0.5 <= middle(word) && middle(word) <= changed.at(-1)!.to + 0.5
+    const next = telling(clip, [...old.slice(0, first), ...own, ...old.slice(old.length - last)], scene.fps)
+    return mapClips(noted(scene, heard.filter(isMeant), words, false), one => (one === clip ? next : one))
+  }

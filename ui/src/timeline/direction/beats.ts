@@ -1,0 +1,26 @@
+// The beats of the film's music, for cuts that follow them.
+import { music } from '../scene/beats.svelte'
+import type { Beats } from '../scene/edits/beats'
+import { reel } from '../scene/reel.svelte'
+import type { Clip } from '../scene/scene'
+
+// Music that was laid as such, else the longest sound that belongs to no film.
+export function musicIn(tracks: readonly Clip[], ids?: readonly string[]): Clip | undefined {
+  const sounds = tracks.filter(clip => clip.kind === 'audio' && !clip.muted && (!ids?.length || ids.includes(clip.id)))
+  const rank = ({ sound, link_id }: Clip) => (sound ? Number(sound.role === 'bgm') * 2 : link_id ? 0 : 1)
+  const length = (clip: Clip) => clip.end_frame - clip.start_frame
+  return [...sounds].sort((a, b) => rank(b) - rank(a) || length(b) - length(a)).find(clip => ids?.length || rank(clip))
+}
+
+export interface Rhythm extends Beats {
+  clip: Clip
+  beats: { frame: number; bar: boolean }[]
+}
+export async function rhythm(ids?: readonly string[]): Promise<Rhythm> {
+  const clip = musicIn(reel.scene.tracks, ids)
+  if (!clip) throw new Error('음악이 없어요. 먼저 bgm 으로 깔거나 add 로 놓아 주세요')
+  if (!music.of(clip)) await music.find(clip)
+  const found = music.of(clip)
+  if (!found) throw new Error('이 음악에서는 박자를 찾지 못했어요')
+  return { ...found, clip, beats: music.beats(clip) }
+}

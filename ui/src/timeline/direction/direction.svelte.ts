@@ -1,0 +1,230 @@
+// Lays sound over the open film: voices, music, effects, or all of them in one step that can be undone.
+import { refusal } from '../../native/errors'
+import type { SoundRecipe } from '../../native/commands'
+import { call } from '../../native/native'
+import { library } from '../../sound/library.svelte'
+import { voices } from '../../sound/voices.svelte'
+import { stillsOf } from '../export/drawing'
+import { duckMusic } from '../scene/edits/ducking'
+import { settled } from '../scene/edits/length'
+import { reel } from '../scene/reel.svelte'
+import type { Duck, Edit, Scene } from '../scene/scene'
+import { speech } from '../transcript/speech.svelte'
+import { cuesOf, type Density } from './cues'
+import { bringSounds } from './finding'
+import { keyOf, putEffects, putMusic, withoutMusic, type Music } from './put'
+import { relay, soundClip, type Role } from './laying'
+import { linesOf, starts, type Line } from './lines'
+import { moodOf, toneOf } from './mood'
+import { learn, remember } from './learning'
+import { effectsOf } from './pairs'
+import { noteSpeech, unknownSounds } from './speech'
+
+export interface Wish extends Music {
+  density?: Density
+  lines?: { text: string; at?: number }[]
+  voice?: string // id; else the one that was chosen last
+  speed?: number
+  gap?: number // seconds between two lines
+}
+// What there is to do once all has been found. What couldn't be had is told, and the rest is done.
+interface Part {
+  edit: Edit
+  faults: string[]
+}
+const nothing = (...faults: string[]): Part => ({ edit: scene => scene, faults })
+
+const inTurn =
+  (edits: readonly Edit[]): Edit =>
+  scene =>
+    edits.reduce((scene, edit) => settled(scene, edit(scene)), scene)
+
+// ---- Effects
+
+async function effects(scene: Scene, { density = 'normal', volume }: Wish): Promise<Part> {
+  await learn(reel.scene).catch(() => {})
+  const recipes = (await call('sound_recipes').catch(() => [])) as SoundRecipe[]
+  const wanted = effectsOf(cuesOf(scene, reel.moduleOf, density), recipes)
+  const { found, faults } = await bringSounds(
+    scene.job_id,
+    wanted.map(({ key }) => key),
+  )
+  const all = volume === undefined ? wanted : wanted.map(effect => ({ ...effect, volume }))
+  return { edit: putEffects(found, all), faults }
+}
+
+// ---- Music
+
+const looks = 5 // pictures of the film
+async function seenMood(scene: Scene): Promise<string> {
+  const frames = Array.from({ length: looks }, (_, at) => Math.floor(((at + 0.5) / looks) * scene.total_frames))
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = 16
+  const pen = canvas.getContext('2d', { willReadFrequently: true })!
+  const pixels: number[] = []
+  for (const url of await stillsOf(scene, frames, 64)) {
+    const image = new Image()
+    image.src = url
+    await image.decode()
+    pen.drawImage(image, 0, 0, 16, 16)
+    pixels.push(...pen.getImageData(0, 0, 16, 16).data)
+  }
+  return moodOf(scene, toneOf(pixels))
+}
+// Where a picture can't be had, its ground says what it is like.
+const groundMood = (scene: Scene) => {
+  const value = parseInt(scene.background_color.slice(1, 7), 16) || 0
+  return moodOf(scene, toneOf([value >> 16, (value >> 8) & 255, value & 255, 255]))
+}
+
+async function music(scene: Scene, wish: Wish): Promise<Part> {
+  const mood = wish.key ? undefined : (wish.mood ?? (await seenMood(scene).catch(() => groundMood(scene))))
+  const wanted: Music = { ...wish, ...(mood && { mood }) }
+  const key = keyOf(wanted, withoutMusic(scene))
+  const { found, faults } = await bringSounds(scene.job_id, [key])
+  const sound = found.get(key)
+  return sound ? { edit: putMusic(sound, wanted), faults } : nothing(...faults)
+}
+
+// ---- Voices
+
+const breath = 0.35 // seconds
+
+async function read(lines: readonly Line[], { voice, speed }: Wish, alone: boolean): Promise<[Line, string][]> {
+  await Promise.all([library.list ?? library.read(), voices.known || voices.read()])
+  // Nobody wants a machine's voice in a film without having asked for it.
+  if (!voice && !alone && !library.list?.eleven)
+    throw refusal('ElevenLabs 키가 없어 목소리는 넣지 않았습니다. 소리 화면의 ‘연결’에서 넣을 수 있습니다')
+  const reader = voice ?? voices.chosen?.id
+  if (!reader) throw refusal(voices.fault || '읽을 목소리가 없습니다')
+  const all: [Line, string][] = []
+  const { turn } = direction
+  for (const line of lines) {
+    if (direction.turn !== turn) break // each line may cost money
+    direction.read = [all.length, lines.length]
+    const ask = { kind: 'voice', text: line.text, voice: reader, ...(speed && { speed }) }
+    const { sound } = await call('sound_make', { ask })
+    all.push([line, sound.key])
+  }
+  direction.read = null
+  void library.read()
+  return all
+}
+async function voice(scene: Scene, wish: Wish, alone: boolean): Promise<Part> {
+  const own = wish.lines?.filter(({ text }) => text.trim()).map(({ text, at = 0 }) => ({ text, at: Math.round(at) }))
+  const lines = own ?? linesOf(scene, reel.moduleOf)
+  if (!lines.length) return nothing(...(alone ? ['읽을 글이 없습니다'] : []))
+  try {
+    const said = await read(lines, wish, alone)
+    const { found, faults } = await bringSounds(
+      scene.job_id,
+      said.map(([, key]) => key),
+    )
+    const there = said.flatMap(([{ at }, key]) => {
+      const sound = found.get(key)
+      return sound ? [{ at, sound, frames: Math.ceil(sound.media.duration * scene.fps) }] : []
+    })
+    const gap = Math.round((wish.gap ?? breath) * scene.fps)
+    const at = starts(there, { gap, end: scene.total_frames, early: Math.round(scene.fps) })
+    const clips = there.map(({ sound }, index) =>
+      soundClip(sound, { role: 'voice', at: at[index]!, laid: true, volume: wish.volume }, scene),
+    )
+    return clips.length ? { edit: relay('voice', clips), faults } : nothing(...faults)
+  } catch (failure) {
+    return nothing(refusal(failure).message)
+  }
+}
+
+// ---- Speech in the film's own sounds
+
+async function listen(scene: Scene): Promise<Part> {
+  const media = new Set(unknownSounds(scene).flatMap(clip => reel.mediaOf(clip) ?? []))
+  const faults = new Set<string>()
+  for (const item of media) {
+    if (!item.has_audio || item.missing) continue
+    if (!speech.hasWords(item)) await speech.hear(item)
+    // One reason for all files is told once.
+    if (!speech.hasWords(item) && speech.fault) faults.add(speech.fault.replace(`${item.name}: `, ''))
+  }
+  return {
+    edit: noteSpeech(reel.mediaOf, speech.of),
+    faults: [...faults].map(fault => `영상의 말소리에 맞춰 음악을 낮추지 못했습니다. ${fault}`),
+  }
+}
+
+// ---- Together
+
+export type Kind = Role | 'all'
+const names: Record<Kind, string> = { all: '소리 깔기', voice: '목소리 깔기', bgm: '음악 깔기', sfx: '효과음 깔기' }
+
+class Direction {
+  working = $state<Kind | 'duck' | null>(null)
+  read = $state.raw<[done: number, all: number] | null>(null) // lines, while a voice reads
+  turn = 0 // another one once the work is stopped
+
+  async #run(kind: Kind | 'duck', label: string, plan: (scene: Scene) => Promise<Part>): Promise<string[]> {
+    if (reel.failure) throw refusal(reel.failure)
+    if (this.working) throw refusal('소리를 깔고 있습니다')
+    const turn = ++this.turn
+    const { id, byAgent } = reel
+    this.working = kind
+    try {
+      const { edit, faults } = await plan(reel.scene)
+      if (turn !== this.turn || id !== reel.id) return []
+      await reel.readMedia()
+      reel.change(label, edit, byAgent)
+      remember(reel.scene)
+      return faults
+    } finally {
+      if (turn === this.turn) this.working = this.read = null
+    }
+  }
+  // What has been found by then stays in the library; the film doesn't change.
+  stop = () => {
+    this.turn++
+    this.working = this.read = null
+  }
+
+  // Answers what couldn't be done. `without`: kinds that are left out of all.
+  lay = (kind: Kind, wish: Wish = {}, without: readonly Role[] = []): Promise<string[]> =>
+    this.#run(kind, names[kind], async start => {
+      const parts: Part[] = []
+      // Each sees what those before it have done: music is as long as the film that a voice has made longer.
+      const next = async (part: (scene: Scene) => Promise<Part>) => {
+        const scene = inTurn(parts.map(({ edit }) => edit))(start)
+        parts.push(await part(scene))
+      }
+      const wants = (role: Role) => (kind === role || kind === 'all') && !without.includes(role)
+      if (wants('bgm')) await next(listen)
+      // A film in which people speak needs no other voice.
+      const speaks = (scene: Scene) => scene.tracks.some(({ sound }) => sound?.role === 'voice' && !sound.laid)
+      if (wants('voice'))
+        await next(async scene =>
+          kind === 'all' && speaks(scene) && !wish.lines ? nothing() : voice(scene, wish, kind === 'voice'),
+        )
+      if (wants('bgm')) await next(scene => music(scene, wish))
+      if (wants('sfx')) await next(scene => effects(scene, wish))
+      return { edit: inTurn(parts.map(({ edit }) => edit)), faults: parts.flatMap(({ faults }) => faults) }
+    })
+
+  // `voiceIds`: clips that are to be taken for speech.
+  duck = (
+    duck: Duck,
+    { musicIds, voiceIds = [] }: { musicIds?: readonly string[]; voiceIds?: readonly string[] } = {},
+  ) =>
+    this.#run('duck', '말할 때 음악 낮추기', async scene => {
+      const { edit, faults } = voiceIds.length ? nothing() : await listen(scene)
+      const named: Edit = scene => ({
+        ...scene,
+        tracks: scene.tracks.map(clip =>
+          voiceIds.includes(clip.id) && clip.kind === 'audio' && clip.sound?.role !== 'voice'
+            ? { ...clip, sound: { ...clip.sound, role: 'voice' as const } }
+            : clip,
+        ),
+      })
+      const lowered: Edit = scene =>
+        duckMusic(musicIds ?? scene.tracks.flatMap(({ id, sound }) => (sound?.role === 'bgm' ? [id] : [])), duck)(scene)
+      return { edit: inTurn([...(voiceIds.length ? [named] : []), edit, lowered]), faults }
+    })
+}
+export const direction = new Direction()

@@ -1,0 +1,36 @@
+// Sounds of the library become files of a project. Built-in ones are made when first asked for.
+import { refusal } from '../../native/errors'
+import { call } from '../../native/native'
+import type { Found } from './laying'
+
+export interface Brought {
+  found: ReadonlyMap<string, Found> // by key
+  faults: string[]
+}
+
+export async function bringSounds(projectId: string, keys: Iterable<string>): Promise<Brought> {
+  const faults: string[] = []
+  const wanted = [...new Set(keys)]
+  const sounds = await Promise.all(
+    wanted.map(key =>
+      call('sound_get', { key, count: true }).catch(failure => {
+        faults.push(`${key}: ${refusal(failure).message}`)
+        return null
+      }),
+    ),
+  )
+  // What the project has already isn't taken twice.
+  const media = await call('editor_media_list', { projectId })
+  const known = new Map(media.filter(({ missing }) => !missing).map(item => [item.path, item]))
+  const paths = [...new Set(sounds.flatMap(sound => (sound && !known.has(sound.path) ? [sound.path] : [])))]
+  const added = paths.length ? await call('editor_media_import', { projectId, paths }) : []
+  for (const item of added) known.set(item.path, item)
+  const found = new Map<string, Found>()
+  sounds.forEach((sound, at) => {
+    const media = sound && known.get(sound.path)
+    const key = wanted[at]!
+    if (media) found.set(key, { media, key, title: sound.title, hit: sound.hit })
+    else if (sound) faults.push(`${sound.title}: 가져오지 못했어요`)
+  })
+  return { found, faults }
+}

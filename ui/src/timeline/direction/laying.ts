@@ -1,0 +1,84 @@
+// Sounds of the library as clips: an effect's strongest moment falls on its frame, all else begins there.
+import type { EditorMediaEntry } from '../../native/commands'
+import { newClip } from '../scene/edits/media'
+import type { Clip, Edit, Scene, SoundNote } from '../scene/scene'
+
+export type Role = SoundNote['role']
+
+// A sound that the project has.
+export interface Found {
+  media: EditorMediaEntry
+  key: string
+  title: string
+  hit: number // seconds to its strongest moment
+}
+export interface Spot {
+  role: Role
+  at: number // frame
+  volume?: number
+  fade_in?: number // seconds
+  fade_out?: number
+  offset_ms?: number // later than `at`
+  trigger?: string
+  cue?: string
+  laid?: boolean
+}
+
+export const usualVolume: Record<Role, number> = { voice: 1, bgm: 0.6, sfx: 0.7 }
+
+// Effects and music end with the film; what is said is always heard to its end.
+export function soundClip(found: Found, spot: Spot, { fps, total_frames }: Pick<Scene, 'fps' | 'total_frames'>): Clip {
+  const { role, at, volume = usualVolume[role], offset_ms = 0, trigger, cue, laid } = spot
+  const lead = role === 'sfx' ? found.hit * fps : 0
+  const exact = at + (offset_ms / 1000) * fps - lead
+  // A part of a frame is cut off only where the sound still swells.
+  const start = Math.max(0, lead < 2 ? Math.round(exact) : Math.ceil(exact - 1e-6))
+  const from = lead < 2 && start > 0 ? 0 : Math.max(0, start - exact) / fps
+  const whole = Math.max(1, Math.floor((found.media.duration - from) * fps + 1e-3))
+  const end = role === 'voice' ? start + whole : Math.max(start + 1, Math.min(start + whole, total_frames))
+  const isCut = role === 'bgm' && end - start < whole - fps / 2
+  const fades = { fade_in: spot.fade_in ?? 0, fade_out: spot.fade_out ?? (isCut ? 1.5 : 0) }
+  return {
+    ...newClip('audio', 'audio', found.title, start, end),
+    params: { media_id: found.media.id, volume },
+    source_offset: from,
+    source_span: (end - start) / fps,
+    ...(fades.fade_in && { fade_in: Math.round(fades.fade_in * fps) }),
+    ...(fades.fade_out && { fade_out: Math.round(fades.fade_out * fps) }),
+    sound: { role, key: found.key, ...(laid && { laid }), ...(trigger && { trigger }), ...(cue && { cue }) },
+  }
+}
+
+const meet = (a: Clip, b: Clip) => a.start_frame < b.end_frame && b.start_frame < a.end_frame
+
+// Each on the first lane that has room and holds nothing but its kind.
+export const addSounds =
+  (clips: readonly Clip[]): Edit =>
+  scene => {
+    const lanes = new Map<number, Clip[]>()
+    for (const clip of scene.tracks)
+      if (clip.kind === 'audio') lanes.set(clip.layer, [...(lanes.get(clip.layer) ?? []), clip])
+    const added = clips.map(clip => {
+      const fits = (lane: readonly Clip[]) =>
+        lane.every(other => other.sound?.role === clip.sound?.role && !meet(other, clip))
+      let layer = 0
+      while (!fits(lanes.get(layer) ?? [])) layer++
+      const next = { ...clip, layer }
+      lanes.set(layer, [...(lanes.get(layer) ?? []), next])
+      return next
+    })
+    return added.length ? { ...scene, tracks: [...scene.tracks, ...added] } : scene
+  }
+
+// What was laid before of that kind goes. Locked ones stay, and nothing is laid over them anew.
+export const relay =
+  (role: Role, clips: readonly Clip[]): Edit =>
+  scene => {
+    const isOld = ({ sound }: Clip) => sound?.role === role && !!sound.laid
+    const kept = scene.tracks.filter(clip => isOld(clip) && clip.locked)
+    const isTaken = (clip: Clip) =>
+      kept.some(old => (role === 'sfx' ? old.start_frame === clip.start_frame : meet(old, clip)))
+    const tracks = scene.tracks.filter(clip => !isOld(clip) || clip.locked)
+    const rest = tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
+    return addSounds(clips.filter(clip => !isTaken(clip)))(rest)
+  }

@@ -1,0 +1,69 @@
+// What a voice reads: the film's own texts, one after the other with pauses between them.
+import { isCaption } from '../scene/clips'
+import type { TimelineModule } from '../scene/modules'
+import type { Clip, Scene } from '../scene/scene'
+
+export interface Line {
+  text: string
+  at: number // frame from which it may be read
+}
+
+// Words on screens and tickets are to be seen, not heard.
+const unread = new Set([
+  'code-window',
+  'phone',
+  'field',
+  'button',
+  'plans',
+  'price-table',
+  'seats',
+  'calendar',
+  'ticket',
+])
+
+// Of the others the first text that has words, unless more belongs to the sentence.
+const sentences: Record<string, string[]> = { counter: ['value', 'unit', 'words'], wheel: ['words', 'rest'] }
+
+function textOf(clip: Clip, module: TimelineModule | undefined): string {
+  const textOf = (key: string) =>
+    `${clip.params[key] ?? module?.default_params[key] ?? ''}`.replaceAll('*', '').replace(/\s+/g, ' ').trim()
+  const whole = sentences[clip.module_id]
+  // "4,180" and "명이": one word
+  if (whole)
+    return whole
+      .map(textOf)
+      .filter(Boolean)
+      .join(' ')
+      .replace(/(\d) (?=\p{L})/gu, '$1')
+  const fields = module?.params_schema.filter(({ field_type: type }) => type === 'string' || type === 'textarea') ?? []
+  return fields.map(({ key }) => textOf(key)).find(text => /\p{L}{2}/u.test(text)) ?? ''
+}
+
+export function linesOf({ tracks, fps }: Scene, moduleOf: (clip: Clip) => TimelineModule | undefined): Line[] {
+  const lines = tracks
+    .filter(clip => !clip.muted && !['audio', 'media', 'camera'].includes(clip.kind))
+    .filter(clip => !isCaption(clip) && !unread.has(clip.module_id))
+    .map(clip => ({ text: textOf(clip, moduleOf(clip)), at: clip.start_frame + Math.round(0.2 * fps) }))
+    .filter(({ text }) => text)
+    .sort((a, b) => a.at - b.at)
+  return lines.filter(({ text }, at) => text !== lines[at - 1]?.text)
+}
+
+// When each is read: never before the one before it has ended, and rather a little `early` than beyond the film's end.
+// All are frames.
+export function starts(
+  lines: readonly { at: number; frames: number }[],
+  { gap, end, early }: { gap: number; end: number; early: number },
+): number[] {
+  const latest: number[] = []
+  for (let at = lines.length - 1, most = end; at >= 0; at--) {
+    latest[at] = most - lines[at]!.frames
+    most = latest[at]! - gap
+  }
+  let free = 0
+  return lines.map(({ at, frames }, index) => {
+    const start = Math.max(free, at - early, Math.min(at, latest[index]!))
+    free = start + frames + gap
+    return start
+  })
+}

@@ -1,0 +1,46 @@
+// A film's music, and effects on its moments, as one edit each.
+import { musicKey } from '../../sound/sounds'
+import { duckMusic } from '../scene/edits/ducking'
+import { endOf } from '../scene/edits/length'
+import type { Edit, Scene } from '../scene/scene'
+import { relay, soundClip, type Found, type Spot } from './laying'
+
+export type Music = Partial<Pick<Spot, 'volume' | 'fade_in' | 'fade_out'>> & {
+  mood?: string
+  key?: string // instead of a mood: one sound of the library
+}
+export interface Effect extends Pick<Spot, 'volume' | 'offset_ms' | 'trigger' | 'cue'> {
+  key: string
+  frame: number
+}
+
+// Built-in music is made as long as the film, with an ending.
+export const keyOf = ({ mood = 'bright', key }: Music, { total_frames, fps }: Pick<Scene, 'total_frames' | 'fps'>) =>
+  key ?? musicKey(mood, total_frames / fps)
+
+// The film as long as it would be without the music that was laid for it: that may have been longer once.
+export function withoutMusic(scene: Scene): Scene {
+  const old = scene.tracks.find(({ sound, locked }) => sound?.role === 'bgm' && sound.laid && !locked)
+  const rest = relay('bgm', [])(scene)
+  const end = endOf(rest)
+  return old && end ? { ...rest, total_frames: end + (old.sound!.tail ?? 0) } : rest
+}
+// Under speech it is lower, and follows when that moves.
+export const putMusic =
+  (found: Found, { volume, fade_in, fade_out }: Music): Edit =>
+  before => {
+    const scene = withoutMusic(before)
+    const clip = soundClip(found, { role: 'bgm', at: 0, laid: true, volume, fade_in, fade_out }, scene)
+    const tail = Math.max(0, scene.total_frames - endOf(scene))
+    return duckMusic([clip.id])(relay('bgm', [tail ? { ...clip, sound: { ...clip.sound!, tail } } : clip])(scene))
+  }
+export const putEffects =
+  (found: ReadonlyMap<string, Found>, effects: readonly Effect[]): Edit =>
+  scene =>
+    relay(
+      'sfx',
+      effects.flatMap(({ key, frame, ...rest }) => {
+        const sound = found.get(key)
+        return sound ? [soundClip(sound, { role: 'sfx', at: frame, laid: true, ...rest }, scene)] : []
+      }),
+    )(scene)

@@ -1,0 +1,100 @@
+// Music that gives way to speech: keys of its loudness, which go along when the speech moves.
+import { sourceTime } from '../../../frames/player/source'
+import { editClips, mapClips } from '../clips'
+import type { Bezier, Clip, Duck, Edit, Key, Scene } from '../scene'
+
+export const usualDuck: Duck = { level: 0.2, attack: 0.25, release: 0.6 }
+const breath = 0.5 // seconds: music that comes back between two sentences only draws attention
+const straight: Bezier = [0, 0, 1, 1]
+
+type Stretch = [from: number, to: number] // frames, also between two
+
+// ---- Where somebody speaks
+
+function stretchesOf(clip: Clip, fps: number): Stretch[] {
+  const { start_frame: start, end_frame: end } = clip
+  const said = clip.sound?.said
+  if (!said) return [[start, end]]
+  const length = end - start
+  const [a, b] = [sourceTime(clip, 0, 0), sourceTime(clip, length / fps, 0)]
+  if (a === b) return []
+  const frameOf = (seconds: number) => start + Math.max(0, Math.min(1, (seconds - a) / (b - a))) * length
+  return said
+    .map(([from, to]): Stretch => [frameOf(from), frameOf(to)])
+    .map(([from, to]): Stretch => [Math.min(from, to), Math.max(from, to)])
+    .filter(([from, to]) => to > from)
+}
+const isHeard = ({ kind, muted }: Clip) => kind === 'audio' && !muted
+export const speechIn = ({ tracks, fps }: Scene): Stretch[] =>
+  tracks.flatMap(clip => (isHeard(clip) && clip.sound?.role === 'voice' ? stretchesOf(clip, fps) : []))
+
+// ---- Loudness
+
+function joined(stretches: readonly Stretch[], gap: number): Stretch[] {
+  const all: Stretch[] = []
+  for (const [from, to] of [...stretches].sort((a, b) => a[0] - b[0])) {
+    const last = all.at(-1)
+    if (last && from - last[1] <= gap) last[1] = Math.max(last[1], to)
+    else all.push([from, to])
+  }
+  return all
+}
+
+// It is down when the first word is heard, and rises after the last one.
+export function duckKeys(clip: Clip, speech: readonly Stretch[], { level, attack, release }: Duck, fps: number): Key[] {
+  const { start_frame: start, end_frame: end } = clip
+  const [down, up] = [Math.max(1, attack * fps), Math.max(1, release * fps)]
+  const key = (frame: number, value: number): Key => ({ frame, prop: 'volume', value, bezier: straight })
+  return joined(speech, down + up + breath * fps)
+    .filter(([from, to]) => to + up > start && from - down < end)
+    .flatMap(([from, to]) => {
+      // What the music's own ends cut off of a slope is cut off of its height.
+      const fall = (frame: number) => 1 - (1 - level) * Math.min(1, Math.max(0, (frame - from + down) / down))
+      const rise = (frame: number) => level + (1 - level) * Math.min(1, Math.max(0, (frame - to) / up))
+      const [first, second] = [Math.max(start, from - down), Math.max(start, from)]
+      const [third, last] = [Math.min(end, to), Math.min(end, to + up)]
+      return [
+        ...(first < second ? [key(first, fall(first))] : []),
+        ...(second < end ? [key(second, second < to ? fall(second) : rise(second))] : []),
+        ...(third > second && third < end ? [key(third, level)] : []),
+        ...(last > Math.max(second, third) ? [key(last, rise(last))] : []),
+      ]
+    })
+    .map(key => ({ ...key, frame: Math.round(key.frame), value: Math.round(key.value * 1e4) / 1e4 }))
+}
+
+const volumes = ({ keyframes }: Clip) => keyframes.filter(({ prop }) => prop === 'volume')
+const text = (keys: readonly Key[]) => JSON.stringify(keys.map(({ frame, value }) => [frame, value]))
+
+function ducked(clip: Clip, speech: readonly Stretch[], duck: Duck, fps: number): Clip {
+  const keys = duckKeys(clip, speech, duck, fps)
+  if (text(keys) === text(volumes(clip)) && clip.sound?.duck === duck) return clip
+  const others = clip.keyframes.filter(({ prop }) => prop !== 'volume')
+  return { ...clip, keyframes: [...others, ...keys], sound: { role: 'bgm', ...clip.sound, duck } }
+}
+export const duckMusic =
+  (ids: readonly string[], duck: Duck = usualDuck): Edit =>
+  scene => {
+    const speech = speechIn(scene)
+    return editClips(scene, ids, clip => ducked(clip, speech, duck, scene.fps))
+  }
+
+// After any edit. Keys that the user has changed are the user's from then on.
+export function followSpeech(before: Scene, after: Scene): Scene {
+  if (after.tracks === before.tracks || !after.tracks.some(({ sound }) => sound?.duck)) return after
+  const old = new Map(before.tracks.map(clip => [clip.id, clip]))
+  const speech = speechIn(after)
+  return mapClips(after, clip => {
+    const duck = clip.sound?.duck
+    if (!duck || clip.locked) return clip
+    const next = ducked(clip, speech, duck, after.fps)
+    const was = old.get(clip.id)
+    if (next === clip || !was || !isSame(was.sound?.duck, duck) || before.fps !== after.fps) return next
+    const stays = was.start_frame === clip.start_frame && was.end_frame === clip.end_frame
+    if (!stays || text(volumes(was)) === text(volumes(clip))) return next
+    const { duck: _, ...sound } = clip.sound!
+    return { ...clip, sound }
+  })
+}
+const isSame = (a: Duck | undefined, b: Duck) =>
+  a?.level === b.level && a.attack === b.attack && a.release === b.release

@@ -1,0 +1,82 @@
+// How a film begins: the words and the picture of its first seconds, and the same film with others.
+import type { EditorMediaEntry } from '../../../native/commands'
+import { isLogo } from '../../../brand/logo'
+import type { Module } from '../../../frames/player/protocol'
+import { isCaption, isMedia, mapClips } from '../clips'
+import type { Clip, Edit, Scene } from '../scene'
+import { split } from './cut'
+
+export const hookSeconds = 3
+
+export interface Hook {
+  words?: { clip: Clip; key: string; text: string }
+  film?: Clip
+}
+export interface Opening {
+  text?: string
+  media?: EditorMediaEntry
+}
+type ModuleOf = (clip: Clip) => Pick<Module, 'params_schema' | 'default_params'> | undefined
+
+// The first words that a module shows; texts with a description are data.
+function wordsOf(clip: Clip, module: ReturnType<ModuleOf>) {
+  const fields = module?.params_schema.filter(({ field_type }) => field_type === 'string' || field_type === 'textarea')
+  for (const { key, description } of fields ?? []) {
+    const text = clip.params[key] ?? module!.default_params[key]
+    if (description || typeof text !== 'string' || !/\p{L}/u.test(text)) continue
+    const size = Number(clip.params.size ?? module!.default_params.size ?? 0) || 1
+    return { clip, key, text, room: size * text.length }
+  }
+  return undefined
+}
+
+// Of words that begin together those count that take most room, and of pictures the lowest.
+export function hookOf(scene: Scene, moduleOf: ModuleOf): Hook {
+  const first = scene.tracks
+    .filter(clip => clip.start_frame < hookSeconds * scene.fps && !clip.muted && clip.kind !== 'audio')
+    .sort((a, b) => a.start_frame - b.start_frame)
+  const words = first
+    .filter(clip => !isMedia(clip) && clip.kind !== 'camera' && !isCaption(clip))
+    .flatMap(clip => wordsOf(clip, moduleOf(clip)) ?? [])
+    .sort((a, b) => a.clip.start_frame - b.clip.start_frame || b.room - a.room)[0]
+  const film = first
+    .filter(clip => clip.kind === 'media' && !isLogo(clip) && !clip.params.ground)
+    .sort((a, b) => a.start_frame - b.start_frame || a.layer - b.layer)[0]
+  return { ...(words && { words }), ...(film && { film }) }
+}
+
+// Only the first seconds get the other picture; its ground, if it has one, goes along.
+export const withOpening =
+  ({ words, film }: Hook, { text, media }: Opening): Edit =>
+  scene => {
+    let next = scene
+    if (text !== undefined) {
+      if (!words) throw new Error(`첫 ${hookSeconds}초에 글이 없어요. 글을 먼저 놓아 주세요`)
+      next = mapClips(next, clip =>
+        clip.id === words.clip.id ? { ...clip, params: { ...clip.params, [words.key]: text } } : clip,
+      )
+    }
+    if (!media) return next
+    if (!film) throw new Error(`첫 ${hookSeconds}초에 영상이나 사진이 없어요`)
+    if (media.kind === 'audio') throw new Error(`영상이나 사진이 아니에요: ${media.name}`)
+    const seconds = media.kind === 'video' ? Math.min(hookSeconds, media.duration) : hookSeconds
+    const same = next.tracks.filter(
+      clip =>
+        clip.kind === 'media' && clip.params.media_id === film.params.media_id && clip.start_frame === film.start_frame,
+    )
+    const ids = same.map(({ id }) => id)
+    const end = Math.max(film.start_frame + 1, Math.round(seconds * scene.fps))
+    next = split(ids, end)(next)
+    return mapClips(next, clip => (ids.includes(clip.id) ? showing(clip, media, scene.fps) : clip))
+  }
+
+function showing(clip: Clip, media: EditorMediaEntry, fps: number): Clip {
+  const { speed: _, ramp: __, reverse: ___, freeze: ____, ...params } = clip.params
+  const { source_offset: _____, source_span: ______, ...rest } = clip
+  return {
+    ...rest,
+    label: media.name,
+    params: { ...params, media_id: media.id },
+    ...(media.kind === 'video' && { source_offset: 0, source_span: (clip.end_frame - clip.start_frame) / fps }),
+  }
+}

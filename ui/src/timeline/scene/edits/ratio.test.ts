@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest'
+import { withLogo } from '../../../brand/logo'
+import { transformAt } from '../../../frames/player/transform'
+import { blank } from '../opening'
+import type { Clip, Scene } from '../scene'
+import { apart, type Places, type Rect } from './apart'
+import { newClip } from './media'
+import { reshape, sizeFor, type Filling } from './ratio'
+
+const film = { width: 1920, height: 1080 }
+const clip = (id: string, params = {}, more: Partial<Clip> = {}): Clip => ({
+  ...newClip('ui-component', 'words', id, 0, 90),
+  id,
+  params,
+  ...more,
+})
+const media = (id: string, more: Partial<Clip> = {}) =>
+  clip(id, { media_id: id }, { kind: 'media', module_id: 'media', ...more })
+
+// Words as modules lay them: as wide as they are, or broken where the picture ends; `at` is where in it, from 0 to 1.
+function places(scene: Scene): Places {
+  const { width, height } = scene
+  const unit = Math.min(width, height) / 100
+  return new Map(
+    scene.tracks.flatMap((clip): [string, Rect][] => {
+      const { x, y, scaleX, widthPct, heightPct } = transformAt(clip, 45)
+      let box = [(width * widthPct) / 100, (height * heightPct) / 100] as const
+      let middle = [width / 2, height / 2] as const
+      if (clip.params.size) {
+        const [wide, high] = clip.params.size as [number, number]
+        const [across, down] = clip.params.at as [number, number]
+        const fits = Math.min(wide * unit, width - 12 * unit)
+        box = [fits, (high * unit * wide * unit) / fits]
+        middle = [
+          6 * unit + fits / 2 + (width - 12 * unit - fits) * across,
+          6 * unit + box[1] / 2 + (height - 12 * unit - box[1]) * down,
+        ]
+      }
+      const [cx, cy] = [0, 1].map(side => {
+        const all = side ? height : width
+        return all / 2 + (side ? y : x) + (middle[side]! - all / 2) * scaleX
+      }) as [number, number]
+      const [half, tall] = [(box[0] * scaleX) / 2, (box[1] * scaleX) / 2]
+      return [[clip.id, { left: cx - half, right: cx + half, top: cy - tall, bottom: cy + tall }]]
+    }),
+  )
+}
+const into = (scene: Scene, ratio: string, filling?: Filling) => {
+  const next = reshape(
+    sizeFor(ratio, scene)!,
+    clip => (clip.id === 'film' ? film : { width: 800, height: 800 }),
+    filling,
+  )(scene)
+  return apart(scene, places(scene), next, places(next))
+}
+
+const wide = withLogo(
+  {
+    ...blank('넓은 영상'),
+    total_frames: 90,
+    tracks: [
+      media('film', { layer: 1 }),
+      clip('title', { size: [120, 14], at: [0, 0.12] }),
+      clip('story', { size: [60, 30], at: [0, 0.6] }),
+      media('portrait', { transform: { x: 440, y: 80, scaleX: 0.5, scaleY: 0.5 } }),
+      clip('card', { size: [50, 16], at: [0, 1] }),
+      clip('on card', { size: [40, 8], at: [0.04, 0.95] }),
+      clip('later', { size: [160, 40], at: [0.5, 0.5] }, { start_frame: 90, end_frame: 180 }),
+    ],
+  },
+  { media_id: 'logo', width: 100, height: 100 },
+  'right-top',
+)
+
+test.each(['9:16', '1:1', '16:9', '4:5', '1080x1440'])('in %s all words and pictures are inside and apart', ratio => {
+  const next = into(wide, ratio)
+  const at = places(next)
+  const seen = next.tracks.filter(clip => clip.id !== 'film' && !clip.params.ground)
+  for (const one of seen) {
+    const { left, top, right, bottom } = at.get(one.id)!
+    expect(Math.min(left, top, next.width - right, next.height - bottom), `${one.id} lies inside`).toBeGreaterThan(10)
+    for (const other of seen) {
+      if (one === other || one.end_frame <= other.start_frame || other.end_frame <= one.start_frame) continue
+      if ([one, other].every(({ id }) => id.endsWith('card'))) continue
+      const rect = at.get(other.id)!
+      const across = Math.min(right, rect.right) - Math.max(left, rect.left)
+      const down = Math.min(bottom, rect.bottom) - Math.max(top, rect.top)
+      expect(Math.min(across, down), `${one.id} lies beside ${other.id}`).toBeLessThanOrEqual(1)
+    }
+  }
+  const [card, on] = [at.get('card')!, at.get('on card')!]
+  expect(on.left >= card.left - 8 && on.right <= card.right + 8 && on.bottom <= card.bottom + 8).toBe(true)
+  if (ratio === '16:9')
+    expect(next.tracks).toEqual(wide.tracks.map(clip => (clip.id === 'film' ? expect.anything() : clip)))
+})
+
+test('films cover the picture as long as half of them is seen, else they lie on a blurred ground, which goes again', () => {
+  const fits = (scene: Scene) =>
+    scene.tracks
+      .filter(({ kind, label }) => kind === 'media' && label.startsWith('film'))
+      .map(({ params }) => params.fit)
+  const tall = into(wide, '9:16')
+  expect([fits(tall), fits(into(wide, '1:1')), fits(into(tall, '16:9'))]).toEqual([
+    ['cover', 'contain'],
+    ['cover'],
+    ['cover'],
+  ])
+  expect([fits(into(wide, '9:16', 'cover')), fits(into(wide, '9:16', 'fit'))]).toEqual([['cover'], ['contain']])
+  expect(tall.tracks[0]!.layer).toBeLessThan(1)
+})
+
+test('only forms that films can have', () => {
+  const sizes = ['9:16', '4:5', '1080x1441', '0:1', '99:1', '16', '9x9'].map(ratio => sizeFor(ratio, film))
+  expect(sizes.map(size => size && `${size.width} ${size.height}`)).toEqual([
+    '1080 1920',
+    '1080 1350',
+    '1080 1442',
+    null,
+    null,
+    null,
+    null,
+  ])
+})

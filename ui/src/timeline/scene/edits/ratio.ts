@@ -1,0 +1,181 @@
+// The same film in another form. Modules lay themselves out anew; what lies in the picture by its own place keeps its size
+// and its distance to the nearer edge; films fill the picture or get a blurred ground. What then lies over one another is
+// parted by apart.ts.
+import { isLogo, logoPlace, usualSize, type Corner } from '../../../brand/logo'
+import { transformAt } from '../../../frames/player/transform'
+import { isSound, newId } from '../clips'
+import { ratioOf } from '../opening'
+import type { Clip, Edit, Key, MediaParams, Transform } from '../scene'
+
+export interface Size {
+  width: number
+  height: number
+}
+export type Filling = 'auto' | 'cover' | 'blur' | 'fit'
+export type SizeOf = (clip: Clip) => Size | undefined // of a clip's film or picture
+
+const even = (value: number) => Math.max(16, Math.min(8192, 2 * Math.round(value / 2)))
+
+// "4:5" with the film's own short side, or "1080x1440".
+export function sizeFor(wanted: string, scene: Size): Size | null {
+  const [, wide, sign, high] = wanted.trim().match(/^(\d+(?:\.\d+)?)\s*([:x×])\s*(\d+(?:\.\d+)?)$/i) ?? []
+  const [a, b] = [Number(wide), Number(high)]
+  if (!sign || !(a > 0 && b > 0) || a / b > 8 || b / a > 8) return null
+  if (sign !== ':') return a >= 16 && b >= 16 && a <= 8192 && b <= 8192 ? { width: even(a), height: even(b) } : null
+  const short = Math.min(scene.width, scene.height)
+  return a > b
+    ? { width: even((short * a) / b), height: even(short) }
+    : { width: even(short), height: even((short * b) / a) }
+}
+
+// ---- One side of something that lies in the picture
+
+// Near an edge it stays as far from it; else where it was, in parts of the picture.
+function centre(from: number, old: { all: number; size: number }, next: { all: number; size: number }, unit: number) {
+  const [before, behind] = [from - old.size / 2, old.all - from - old.size / 2]
+  const share = before + behind ? before / (before + behind) : 0.5
+  if (share < 0.25) return before * unit + next.size / 2
+  if (share > 0.75) return next.all - behind * unit - next.size / 2
+  return (next.all - next.size) * share + next.size / 2
+}
+
+const shown = (box: Size, film: Size | undefined, fit: string): Size => {
+  if (!film?.width || !film.height || fit === 'cover') return box
+  const by = Math.min(box.width / film.width, box.height / film.height)
+  return { width: film.width * by, height: film.height * by }
+}
+const stretchKeys = (keys: readonly Key[], across: number, down: number): Key[] =>
+  keys.map(key =>
+    key.prop === 'x' || key.prop === 'y' ? { ...key, value: key.value * (key.prop === 'x' ? across : down) } : key,
+  )
+
+interface Change {
+  from: Size
+  to: Size
+  unit: number // how much longer a hundredth of the short side becomes
+}
+const boxOf = (transform: Partial<Transform> | null, { width, height }: Size): Size => ({
+  width: (width * (transform?.widthPct ?? 100)) / 100,
+  height: (height * (transform?.heightPct ?? 100)) / 100,
+})
+
+// A clip with a box of its own, or a picture that doesn't reach from edge to edge.
+function moved(clip: Clip, size: Size, { from, to, unit }: Change): Clip {
+  if (from.width === to.width && from.height === to.height) return clip
+  const { x = 0, y = 0, scaleX = 1, scaleY = 1 } = clip.transform ?? {}
+  const room = Math.min(1, to.width / (size.width * scaleX * unit), to.height / (size.height * scaleY * unit))
+  const next = { width: size.width * unit * room, height: size.height * unit * room }
+  const at = (place: number, side: keyof Size, scale: number) =>
+    Math.round(
+      centre(
+        from[side] / 2 + place,
+        { all: from[side], size: size[side] * scale },
+        { all: to[side], size: next[side] * scale },
+        unit,
+      ) -
+        to[side] / 2,
+    )
+  return {
+    ...clip,
+    keyframes: stretchKeys(clip.keyframes, to.width / from.width, to.height / from.height),
+    transform: {
+      ...clip.transform,
+      x: at(x, 'width', scaleX),
+      y: at(y, 'height', scaleY),
+      widthPct: (next.width / to.width) * 100,
+      heightPct: (next.height / to.height) * 100,
+    },
+  }
+}
+// One as large as the picture.
+function spread(clip: Clip, { from, to }: Change): Clip {
+  const [across, down] = [to.width / from.width, to.height / from.height]
+  const { x = 0, y = 0 } = clip.transform ?? {}
+  if (!x && !y && !clip.keyframes.some(({ prop }) => prop === 'x' || prop === 'y')) return clip
+  return {
+    ...clip,
+    keyframes: stretchKeys(clip.keyframes, across, down),
+    transform: { ...clip.transform, x: Math.round(x * across), y: Math.round(y * down) },
+  }
+}
+
+// ---- Films
+
+const isGround = (clip: Clip) => clip.params.ground === true
+
+// Half of a film must be seen, or it is shown whole.
+function fillingFor(film: Size | undefined, { width, height }: Size, wanted: Filling): 'cover' | 'contain' | 'blur' {
+  if (wanted !== 'auto') return wanted === 'fit' ? 'contain' : wanted
+  if (!film?.width || !film.height) return 'cover'
+  const by = film.width / film.height / (width / height)
+  return Math.min(by, 1 / by) >= 0.5 ? 'cover' : 'blur'
+}
+const groundOf = (clip: Clip, layer: number, unit: number): Clip => {
+  const { link_id: _, ...rest } = clip
+  return {
+    ...rest,
+    id: newId('media'),
+    label: `${clip.label} 바탕`,
+    layer,
+    transform: null,
+    keyframes: [],
+    look: { ...clip.look, blur: Math.round(3.5 * unit), brightness: 0.72 },
+    params: { ...clip.params, fit: 'cover', ground: true },
+  }
+}
+
+function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling): { clip: Clip; blurred: boolean } {
+  const { from, to } = change
+  const { fit = 'contain' } = clip.params as MediaParams
+  const size = sizeOf(clip)
+  const seen = shown(boxOf(clip.transform, from), size, fit)
+  const { scaleX = 1, scaleY = 1 } = clip.transform ?? {}
+  const whole = seen.width * scaleX > from.width * 0.95 || seen.height * scaleY > from.height * 0.95
+  if (!whole) return { clip: moved(clip, seen, change), blurred: false }
+  const filling = fillingFor(size, to, wanted)
+  const { widthPct: _, heightPct: __, ...transform } = clip.transform ?? {}
+  const next = spread({ ...clip, transform: clip.transform && transform }, change)
+  return {
+    clip: { ...next, params: { ...clip.params, fit: filling === 'cover' ? 'cover' : 'contain' } },
+    blurred: filling === 'blur',
+  }
+}
+
+// Where a film or picture is seen, at the middle of its time. Its box may be larger.
+export function pictureRect(clip: Clip, scene: Size, size: Size | undefined) {
+  const { fit = 'contain' } = clip.params as MediaParams
+  const at = transformAt(clip, (clip.start_frame + clip.end_frame) / 2)
+  const seen = shown(boxOf(at, scene), size, fit)
+  const [x, y] = [scene.width / 2 + at.x, scene.height / 2 + at.y]
+  const [half, tall] = [(seen.width * at.scaleX) / 2, (seen.height * at.scaleY) / 2]
+  return { left: x - half, right: x + half, top: y - tall, bottom: y + tall }
+}
+
+// ---- All
+
+export const reshape =
+  (to: Size, sizeOf: SizeOf, filling: Filling = 'auto'): Edit =>
+  scene => {
+    const from = { width: scene.width, height: scene.height }
+    const change = { from, to, unit: Math.min(to.width, to.height) / Math.min(from.width, from.height) }
+    const grounds: Clip[] = []
+    const below = Math.min(1, ...scene.tracks.filter(clip => !isSound(clip)).map(({ layer }) => layer)) - 1
+    const tracks = scene.tracks
+      .filter(clip => !isGround(clip))
+      .map(clip => {
+        if (isSound(clip) || clip.kind === 'camera') return clip
+        if (isLogo(clip)) {
+          const { brand_logo, logo_size = usualSize, logo_form } = clip.params
+          const place = logoPlace({ ...scene, ...to }, logo_form as Size, brand_logo as Corner, logo_size as number)
+          return { ...clip, transform: { ...clip.transform, ...place } }
+        }
+        if (clip.kind === 'media') {
+          const { clip: next, blurred } = film(clip, change, sizeOf, filling)
+          if (blurred) grounds.push(groundOf(next, below, Math.min(to.width, to.height) / 100))
+          return next
+        }
+        const box = boxOf(clip.transform, from)
+        return box.width < from.width || box.height < from.height ? moved(clip, box, change) : spread(clip, change)
+      })
+    return { ...scene, ...to, aspect_ratio: ratioOf(to.width, to.height), tracks: [...grounds, ...tracks] }
+  }

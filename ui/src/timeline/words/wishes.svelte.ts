@@ -1,0 +1,120 @@
+// What is asked of the film in words. A model answers in minutes: meanwhile the user works on, and what he does stays.
+import { refusal } from '../../native/errors'
+import { call } from '../../native/native'
+import { floating } from '../../kit/floating.svelte'
+import { quoted } from '../../kit/korean'
+import { offer } from '../../kit/offer.svelte'
+import { placeModuleHere } from '../library/place'
+import { setClips } from '../scene/edits/values'
+import { merged, same } from '../scene/merge'
+import { builtinCatalog, described, type TimelineModule } from '../scene/modules'
+import { takenIn } from '../scene/opening'
+import { reel } from '../scene/reel.svelte'
+import type { Clip, Scene } from '../scene/scene'
+
+export class Wish {
+  text = $state('')
+  busy = $state(false)
+  fault = $state('') // why the last one wasn't fulfilled
+  lines = 0 // that show it now
+
+  constructor(private fulfil: (text: string) => Promise<void>) {}
+  async ask() {
+    const text = this.text.trim()
+    if (!text || this.busy) return
+    this.busy = true
+    this.fault = ''
+    try {
+      await this.fulfil(text)
+      if (this.text.trim() === text) this.text = ''
+    } catch (failure) {
+      this.fault = refusal(failure).message
+      if (!this.lines) floating.complain(this.fault)
+    }
+    this.busy = false
+  }
+}
+// They outlive the panels that show them.
+const wishes = new Map<string, Wish>()
+function wish(key: string, fulfil: (text: string) => Promise<void>): Wish {
+  const kept = wishes.get(key) ?? new Wish(fulfil)
+  wishes.set(key, kept)
+  return kept
+}
+
+function tell(changed: boolean, summary: string) {
+  if (changed) offer(summary || '말한 대로 바꿨습니다', () => reel.scene, reel.undo)
+  else floating.say(summary || '바뀐 것이 없습니다')
+}
+const elsewhere = '그동안 다른 프로젝트를 열어서 바꾸지 않았습니다'
+
+// ---- The film
+
+interface ScenePatch {
+  summary: string
+  composition: Scene
+  skipped_modules: { id: string; title: string; reason: string }[]
+}
+export const filmWish = (project: string) =>
+  wish(`film ${project}`, async instruction => {
+    await reel.saving.now() // the program keeps a version of what it has
+    const base = reel.scene
+    const patch = (await call('foundry_ai_patch_scene', {
+      jobId: project,
+      scene: base,
+      builtinCatalog: await builtinCatalog(),
+      instruction,
+    })) as ScenePatch
+    if (reel.id !== project) return // it is stored there
+    await reel.readModules()
+    const theirs = { ...takenIn(patch.composition, base), updated_at: base.updated_at }
+    tell(
+      reel.change('말로 영상 바꾸기', mine => merged({ mine, base, theirs }), true),
+      patch.summary,
+    )
+    for (const { id, title, reason } of patch.skipped_modules)
+      floating.complain(`새 모듈 ${quoted(title || id)} 쓰지 못했습니다. ${reason}`)
+  })
+
+// ---- A clip
+
+export const clipWish = (project: string, id: string) =>
+  wish(`clip ${project} ${id}`, async instruction => {
+    const { width, height, fps, total_frames, aspect_ratio } = reel.scene
+    const base = reel.scene.tracks.find(clip => clip.id === id)!
+    const module = reel.moduleOf(base)
+    const { patched_node, summary } = (await call('foundry_ai_patch_node', {
+      jobId: project,
+      node: base,
+      moduleMeta: module ? described(module) : { id: base.module_id },
+      builtinCatalog: await builtinCatalog(),
+      canvasMeta: { width, height, fps, total_frames, aspect_ratio },
+      instruction,
+    })) as { patched_node: Clip; summary: string }
+    if (reel.id !== project) throw new Error(elsewhere)
+    await reel.readModules()
+    const changes = Object.entries(patched_node).filter(([name, value]) => !same(value, base[name as keyof Clip]))
+    tell(reel.change('말로 클립 바꾸기', setClips([id], Object.fromEntries(changes)), true), summary)
+  })
+
+// ---- A new module
+
+// On a shelf of one kind it is of that kind.
+const kindOf = (shelf: readonly TimelineModule[]) =>
+  shelf[0] && shelf.every(({ kind }) => kind === shelf[0]!.kind) ? shelf[0].kind : 'ui-component'
+
+let shelf: readonly TimelineModule[] = []
+export function moduleWish(shown: readonly TimelineModule[]) {
+  shelf = shown
+  return wish('module', async promptText => {
+    const made = (await call('foundry_synthesize_module', { promptText, kind: kindOf(shelf), jobId: reel.id })) as {
+      id: string
+      check_notes?: string[]
+    }
+    await reel.readModules()
+    const module = reel.modules.find(({ id }) => id === made.id)
+    if (!module) return
+    const text = [`모듈 ${quoted(module.title)} 만들었습니다`, ...(made.check_notes ?? [])].join('. ')
+    floating.say(text, { name: '놓기', run: () => placeModuleHere(module) })
+  })
+}

@@ -1,0 +1,27 @@
+// Films made after videos of the library. A model works on one for minutes, whatever page is open.
+import { SvelteSet } from 'svelte/reactivity'
+import { floating } from '../../kit/floating.svelte'
+import { router } from '../../kit/router.svelte'
+import { refusal } from '../../native/errors'
+import { buildFromVideo } from '../../timeline/words/video'
+
+export const building = new SvelteSet<string>() // videos
+
+export const openBuilt = (id: string) => router.go(`/editor?project=${encodeURIComponent(id)}`)
+
+export async function rebuild(id: string) {
+  if (building.has(id)) return
+  building.add(id)
+  const here = router.path + router.query
+  try {
+    const { skipped_modules } = await buildFromVideo(id)
+    // Who has gone elsewhere isn't called away.
+    if (router.path + router.query === here) openBuilt(id)
+    else floating.say('영상의 짜임으로 새 영상을 만들었습니다', { name: '열기', run: () => openBuilt(id) })
+    for (const { id, title, reason } of skipped_modules)
+      floating.complain(`새 모듈을 쓰지 못했습니다: ${title || id}. ${reason}`)
+  } catch (failure) {
+    floating.complain(refusal(failure).message)
+  }
+  building.delete(id)
+}
