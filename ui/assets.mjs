@@ -24,9 +24,10 @@ for (const [from, to] of [
   ],
   ['@fontsource-variable/noto-serif-kr/LICENSE', 'noto-serif-kr/LICENSE'],
   ['@fontsource-variable/noto-serif-kr/files', 'noto-serif-kr/files'],
-  ['@fontsource-variable/noto-serif-kr/index.css', 'noto-serif-kr/index.css'],
 ])
   cpSync(join(packages, from), join(studio, to), { recursive: true })
+const serif = readFileSync(join(packages, '@fontsource-variable/noto-serif-kr/index.css'), 'utf8')
+writeFileSync(join(studio, 'noto-serif-kr/index.css'), serif.replaceAll('Noto Serif KR Variable', 'Noto Serif KR'))
 // Text must never show in another font first.
 const sheet = readFileSync(join(packages, pretendard, 'pretendardvariable-dynamic-subset.css'), 'utf8')
 writeFileSync(

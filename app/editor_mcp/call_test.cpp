@@ -202,6 +202,15 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
     }
     EXPECT_THAT(call("export_project", fill(R"({"format":"html","output_path":"{}"})", taken)),
                 HasSubstr("path 는 .html"));
+
+    // Many films into one folder: the page knows which names are taken there.
+    const fs::path films = folder / "films";
+    fs::create_directory(films);
+    std::ofstream(films / "b.mp4") << "film";
+    call("make_versions", fill(R"({"action":"export","folder":"{}"})", films.string()));
+    EXPECT_THAT(asked.back(), HasSubstr(R"("taken":["b.mp4"])"));
+    EXPECT_THAT(call("make_versions", R"({"action":"export","folder":"films"})"),
+                HasSubstr("folder 는 절대 경로여야 해요"));
 }
 
 TEST_F(Timeline, FavouritesComeFirst) {

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "agents/providers.h"
 #include "base/json/fault.h"
 #include "editor_speech/beats.h"
 #include "editor_speech/model.h"
@@ -11,7 +10,6 @@
 #include "media/library.h"
 #include "stage_session/session.h"
 #include "stage_studio/media_source.h"
-#include "system/markers.h"
 
 namespace app {
 
@@ -39,29 +37,6 @@ constexpr auto json_record(BeatEstimate*) {
 }
 
 namespace {
-
-struct ToolsStatus {
-    std::optional<std::string> ffmpeg;
-    bool ffmpeg_sidecar = false;
-    std::optional<std::string> yt_dlp, whisper, claude_cli, gemini_cli, codex_cli;
-    bool model = false;
-    std::string model_path;
-    bool api_key = false, embed = false, textvec = false;
-};
-constexpr auto json_record(ToolsStatus*) {
-    return json_members("VideoToolsStatus", json_member<&ToolsStatus::ffmpeg>("ffmpeg", Required),
-                        json_member<&ToolsStatus::ffmpeg_sidecar>("ffmpeg_sidecar", Required),
-                        json_member<&ToolsStatus::yt_dlp>("yt_dlp", Required),
-                        json_member<&ToolsStatus::whisper>("whisper", Required),
-                        json_member<&ToolsStatus::claude_cli>("claude_cli", Required),
-                        json_member<&ToolsStatus::gemini_cli>("gemini_cli", Required),
-                        json_member<&ToolsStatus::codex_cli>("codex_cli", Required),
-                        json_member<&ToolsStatus::model>("model", Required),
-                        json_member<&ToolsStatus::model_path>("model_path", Required),
-                        json_member<&ToolsStatus::api_key>("api_key", Required),
-                        json_member<&ToolsStatus::embed>("embed", Required),
-                        json_member<&ToolsStatus::textvec>("textvec", Required));
-}
 
 // ---- The film's media
 
@@ -130,26 +105,6 @@ Answer<JsonText> editor_beats(Caller&, const std::string& id) {
 
 // ---- What hearing needs
 
-std::optional<std::string> text_of(const std::optional<fs::path>& path) {
-    return path ? std::optional(path->string()) : std::nullopt;
-}
-
-Answer<ToolsStatus> video_tools_status(Caller&) {
-    const fs::path model = TRY(whisper_model_path());
-    std::error_code error;
-    // Pictures and texts can't be compared yet, so the tools for that are never ready.
-    return ToolsStatus{.ffmpeg = text_of(find_ffmpeg()),
-                       .ffmpeg_sidecar = find_shipped_ffmpeg().has_value(),
-                       .yt_dlp = text_of(find_tool_in_search_path({"yt-dlp"})),
-                       .whisper = text_of(find_speech_recogniser()),
-                       .claude_cli = text_of(find_agent_cli("claude")),
-                       .gemini_cli = text_of(find_agent_cli("gemini")),
-                       .codex_cli = text_of(find_agent_cli("codex")),
-                       .model = fs::exists(model, error),
-                       .model_path = model,
-                       .api_key = has_marker("anthropic_api_key.saved")};
-}
-
 Answer<void> video_model_download(Caller& caller) {
     TRY(download_speech_model(caller.app));
     return {};
@@ -160,7 +115,6 @@ constexpr CommandRow rows[] = {
     row<editor_speech, "id", "hearWords">("editor_speech"),
     row<editor_beats, "id">("editor_beats"),
     row<video_model_download>("video_model_download"),
-    row<video_tools_status>("video_tools_status"),
 };
 
 }  // namespace

@@ -5,7 +5,7 @@
 
 namespace app {
 
-// stage_speech, editor_speech, editor_beats, video_model_download, video_tools_status
+// stage_speech, editor_speech, editor_beats, video_model_download
 extern const std::span<const CommandRow> speech_commands;
 
 }  // namespace app

@@ -31,6 +31,7 @@
 #include "stage_studio/commands.h"
 #include "stage_studio/render_queue.h"
 #include "system/tools.h"
+#include "video_chat/commands.h"
 #include "video_jobs/commands.h"
 #include "video_jobs/requests.h"
 #include "video_store/commands.h"
@@ -46,8 +47,9 @@ const CommandTable& app_commands() {
         design_file_commands,    design_font_commands,   design_handoff_commands, pushed_film_commands,
         design_preview_commands, html_movie_commands,    html_render_commands,    html_frame_commands,
         page_reply_commands,     editor_mcp_commands,    agent_account_commands,  agent_chat_commands,
-        video_store_commands,    video_job_commands,     editor_project_commands, brand_commands,
-        editor_audio_commands,   editor_render_commands, render_worker_commands,  template_commands,
+        video_store_commands,    video_job_commands,     video_chat_commands,     editor_project_commands,
+        brand_commands,          editor_audio_commands,  editor_render_commands,  render_worker_commands,
+        template_commands,
     };
     static const CommandTable table(lists);
     return table;

@@ -43,7 +43,10 @@ Result<ChildRun, std::string> run_tool(ChildCommand command, std::string_view la
     if (run->exit.succeeded()) return *std::move(run);
     if (const auto error = start_failure(run->exit))
         return fail(fill("{}을(를) 실행하지 못했어요: {}", label, *error));
-    return fail(fill("{} 실패\n{}", label, last_lines(to_utf8(run->exit.error_text), 8)));
+    // Some tell their reason where others print their results.
+    const bool is_silent = is_all_white_space(run->exit.error_text);
+    const std::string& said = is_silent ? run->output : run->exit.error_text;
+    return fail(fill("{} 실패\n{}", label, last_lines(to_utf8(said), 8)));
 }
 
 }  // namespace app

@@ -19,11 +19,14 @@
 #include "video_jobs/polish.h"
 #include "video_jobs/products.h"
 #include "video_jobs/requests.h"
+#include "video_jobs/similar.h"
+#include "video_jobs/tools_status.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 #include "video_tools/channel_address.h"
+#include "video_tools/image_vectors.h"
 
 namespace app {
 
@@ -195,6 +198,15 @@ Answer<LookCounts> video_look_fill(Caller& caller) {
     return TRY(fill_looks(caller.app));
 }
 
+Answer<void> video_embed_install(Caller& caller) {
+    TRY(install_image_embed_tool(caller.app));
+    return {};
+}
+
+Answer<SimilarImages> video_similar(Caller&, const std::string& id) {
+    return TRY(find_similar_images(id));
+}
+
 // ---- Space
 
 Answer<CleanupSummary> video_cleanup_preview(Caller& caller) {
@@ -208,6 +220,12 @@ Answer<CleanupSummary> video_cleanup_run(Caller& caller) {
 Answer<void> video_put_away(Caller& caller, const std::vector<std::string>& ids) {
     TRY(put_failed_videos_away(caller.app, ids));
     return {};
+}
+
+// ---- What the library needs
+
+Answer<ToolsStatus> video_tools_status(Caller&) {
+    return TRY(video_tools_state());
 }
 
 // ---- A key for models. It lies in the desktop's keyring; a marker tells that there is one.
@@ -254,9 +272,12 @@ constexpr CommandRow rows[] = {
     row<video_dict_expand>("video_dict_expand"),
     row<video_look_status>("video_look_status"),
     row<video_look_fill>("video_look_fill"),
+    row<video_embed_install>("video_embed_install"),
+    row<video_similar, "id">("video_similar"),
     row<video_cleanup_preview>("video_cleanup_preview"),
     row<video_cleanup_run>("video_cleanup_run"),
     row<video_put_away, "ids">("video_put_away"),
+    row<video_tools_status>("video_tools_status"),
     row<video_key_save, "key">("video_key_save"),
     row<video_key_clear>("video_key_clear"),
 };

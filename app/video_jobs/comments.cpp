@@ -50,6 +50,11 @@ VideoAnswer<JsonValue> sum_up(App& app, const std::string& id, const VideoFacts&
     return sum_up_comments(client, facts, lines);
 }
 
+// Not when the program or the network is missing: that would keep all videos out of later runs.
+bool is_the_videos_own(std::string_view error) {
+    return !error.starts_with("yt-dlp") && !error.contains("[Errno ");
+}
+
 VideoAnswer<void> note_failure(const std::string& id, const std::string& error) {
     Database database = TRY(open_videos());
     // What is known is worth more than a note that it couldn't be renewed.
@@ -113,8 +118,7 @@ VideoAnswer<CommentCounts> fetch_missing_comments(App& app) {
         ++(known ? counts.done : counts.failed);
         if (known) continue;
         std::fputs(fill("댓글을 가져오지 못했어요 ({}): {}\n", job.id, known.error()).c_str(), stderr);
-        // Without the program nothing was tried.
-        if (!known.error().starts_with("yt-dlp")) TRY(note_failure(job.id, known.error()));
+        if (is_the_videos_own(known.error())) TRY(note_failure(job.id, known.error()));
     }
     return counts;
 }

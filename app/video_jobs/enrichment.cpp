@@ -12,6 +12,7 @@
 #include "video_jobs/frame_analysis.h"
 #include "video_jobs/polish.h"
 #include "video_jobs/products.h"
+#include "video_jobs/similar.h"
 #include "video_jobs/speech.h"
 #include "video_steps/learned.h"
 #include "video_steps/terms.h"
@@ -21,6 +22,7 @@
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 #include "video_tools/download.h"
+#include "video_tools/image_vectors.h"
 
 namespace app {
 
@@ -90,6 +92,20 @@ VideoAnswer<JsonValue> learn_products(Enrichment& run) {
     return check_products(run.job, run.client, run.video, run.report);
 }
 
+// Leaves exactly one note.
+VideoAnswer<JsonValue> prepare_similar(Enrichment& run) {
+    if (!image_embed_tool_ready()) {
+        run.notes.push_back("비슷한 이미지 도구가 없어서 건너뛰었어요 (준비에서 설치)");
+        return JsonValue();
+    }
+    run.report("similar", "상품을 오려 비슷한 이미지를 찾을 준비를 하는 중", {});
+    TRY(run.set_state("running", "similar", "비슷한 이미지 준비 중"));
+    const auto count = prepare_similar_images(run.job, run.video);
+    run.notes.push_back(count ? fill("이미지 {}장으로 비슷한 이미지를 찾을 수 있어요", *count)
+                              : fill("비슷한 이미지 준비 실패: {}", truncate_chars(count.error(), 200)));
+    return JsonValue();
+}
+
 template <auto step>
 VideoAnswer<JsonValue> learn(Enrichment& run) {
     return step(run.client, run.video);
@@ -137,6 +153,7 @@ constexpr EnrichStep enrich_steps[] = {
      "분류 · 정리 실패: {}", "dataset"},
     {"fashion", "dataset", "유튜버 말투를 빼고 분류 · 태그로 정리하는 중", "분류 · 정리 중",
      learn<build_video_dataset>, "분류 · 정리 실패: {}", "dataset"},
+    {"fashion", "", "", "", prepare_similar, ""},
 };
 
 bool applies(const EnrichStep& step, std::string_view domain) {

@@ -13,6 +13,7 @@
 #include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
 #include "video_store/jobs.h"
+#include "video_tools/test_python_tools.h"
 
 namespace app {
 namespace {
@@ -81,6 +82,7 @@ struct FashionVideo : testing::Test {
 };
 
 TEST_F(FashionVideo, IsReadToItsLastButton) {
+    make_python_tools_ready();
     const std::string ids =
         ask("video_analyze_many", {{"sources", JsonValue::Array{make_film()}}, {"domain", "fashion"}});
     const std::string id = *parse_json(ids)->get<JsonValue::Array>()->at(0).get<std::string>();
@@ -104,7 +106,9 @@ TEST_F(FashionVideo, IsReadToItsLastButton) {
     const JsonValue enrich = load_video_enrich(database, id).value();
     EXPECT_EQ(text_at(enrich, {"state"}), "done") << json_text(enrich);
     EXPECT_TRUE(flag_at(enrich, {"data", "ad", "value"}));
-    EXPECT_EQ(json_text(json_at(enrich, {"data", "notes"})), R"(["브랜드 · 용어 1개를 사전에 넣었어요"])");
+    EXPECT_EQ(json_text(json_at(enrich, {"data", "notes"})),
+              R"(["브랜드 · 용어 1개를 사전에 넣었어요","이미지 3장으로 비슷한 이미지를 찾을 수 있어요"])");
+    EXPECT_EQ(ask("video_similar", {{"id", id}}), R"({"m0i0":[],"m0i1":[]})");
     const JsonValue& product = json_at(enrich, {"data", "items", "m0i1"});
     EXPECT_EQ(text_at(product, {"group"}), "들판워크재킷");
     EXPECT_EQ(text_at(list_at(product, {"refs"}).at(0), {"path"}), (folder / "refs/m0i0_0.jpg").native());

@@ -83,8 +83,7 @@ TEST_F(Upkeep, FailedVideosCanBePutAway) {
     EXPECT_FALSE(fs::exists(failed / "video.mp4"));
     EXPECT_TRUE(fs::exists(good / "video.mp4"));
     const auto jobs = query_video_job_list(database).value();
-    for (const VideoJobEntry& job : jobs)
-        EXPECT_EQ(job.replaced, job.id == "v1");
+    for (const VideoJobEntry& job : jobs) EXPECT_EQ(job.replaced, job.id == "v1");
 }
 
 TEST_F(Upkeep, AUsersMarkOutlivesTheCheckThatWasUnderWay) {
@@ -137,10 +136,19 @@ TEST_F(Upkeep, CommentsStayWhenTheyCannotBeRenewed) {
     EXPECT_EQ(learned("v2", "comments"), JsonValue());
     EXPECT_EQ(text_at(home.runs()[0], {"program"}), "yt-dlp");
 
-    home.play(R"([{"program": "yt-dlp", "steps": [{"errors": "WARNING: old\nERROR: 429\n"}], "status": 1}])");
-    EXPECT_EQ(summarize_video_comments(app, "v1").error(), "댓글을 가져오지 못했어요: ERROR: 429");
+    const auto play_failure = [&](const char* why) {
+        home.play(fill(R"([{"program": "yt-dlp", "steps": [{"errors": "WARNING: old\nERROR: {}\n"}],
+                            "status": 1}])",
+                       why));
+    };
+    play_failure("[Errno -2] no network");
+    EXPECT_EQ(summarize_video_comments(app, "v1").error(),
+              "댓글을 가져오지 못했어요: ERROR: [Errno -2] no network");
     EXPECT_EQ(learned("v1", "comments"), record);
     add_job("v3");
+    EXPECT_EQ(fetch_missing_comments(app)->failed, 1u);
+    EXPECT_EQ(learned("v3", "comments"), JsonValue());
+    play_failure("429");
     EXPECT_EQ(fetch_missing_comments(app)->failed, 1u);
     EXPECT_THAT(std::string(text_at(learned("v3", "comments"), {"error"})), HasSubstr("429"));
     EXPECT_EQ(fetch_missing_comments(app)->failed, 0u);  // not again

@@ -167,4 +167,8 @@ void emit_video_progress(App& app, const VideoProgress& progress) {
     app.events.emit("video-progress", out.take());
 }
 
+void emit_video_label(App& app, std::string_view event, std::string_view label) {
+    app.events.emit(std::string(event), json_text(JsonValue::Object{{"label", std::string(label)}}));
+}
+
 }  // namespace app

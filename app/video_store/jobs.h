@@ -37,5 +37,7 @@ struct VideoProgress {
 };
 // "video-progress", to all pages.
 void emit_video_progress(App& app, const VideoProgress& progress);
+// {"label": …}, to all pages: for work that belongs to no job.
+void emit_video_label(App& app, std::string_view event, std::string_view label);
 
 }  // namespace app

@@ -62,7 +62,7 @@ function mount() {
         'div',
         '',
         'position:fixed;right:20px;bottom:20px;z-index:2147483647;max-width:360px;box-sizing:border-box;padding:16px;' +
-            'border-radius:12px;background:#1b1b1b;color:#f2f2f2;font:14px/1.5 sans-serif;box-shadow:0 8px 32px #0008',
+            'border-radius:12px;background:#1b1b1b;color:#f2f2f2;font:14px/1.5 sans-serif;word-break:keep-all;box-shadow:0 8px 32px #0008',
     )
     bar.id = 'mivex-ig-bar'
     add(bar, 'div', `Mivex 인스타 릴스 수집기 (@${account})`, 'font-weight:600')

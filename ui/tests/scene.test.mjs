@@ -202,6 +202,24 @@ test('what lies where, also when it is moved, turned and seen by a camera', asyn
   assert.equal(await boxOf('nobody'), undefined)
 })
 
+test('an element alone looks as if the others were never there', async () => {
+  const box = left =>
+    `host.domLayer.append(Object.assign(document.createElement('b'), { style: 'position: absolute; left: ${left}px; width: 90px; height: 90px; background: red' }));`
+  const ball = x =>
+    `{ const ball = new libs.THREE.Mesh(new libs.THREE.SphereGeometry(0.4), new libs.THREE.MeshBasicMaterial({ color: 'blue' })); ball.position.x = ${x}; host.threeScene.add(ball) }`
+  const looks = async (parts, __mivexSolo) => {
+    const code_js = `${parts.join('\n')}\nreturn { seek() {} }`
+    const module = { id: 'parts', kind: 'three-3d', code_js, params_schema: [], default_params: {} }
+    await open([clip('parts', { params: { __mivexSolo } })], [module])
+    assert.deepEqual(await draw(0), [])
+    return look()
+  }
+  const all = [box(10), box(300), ball(-1), ball(1)]
+  assert.ok((await differ(await looks(all), await looks([box(300)]))) > 0.5)
+  assert.ok((await differ(await looks(all, 'd1'), await looks([box(300)]))) < 0.01)
+  assert.ok((await differ(await looks(all, 'g1'), await looks([ball(1)]))) < 0.01)
+})
+
 test('code that fails or never ends stops its own clip alone', async () => {
   const code = (id, code_js) => ({ id, kind: 'ui-component', code_js, params_schema: [], default_params: {} })
   const bad = [

@@ -114,7 +114,8 @@ test('videos of each kind are read to their end', async () => {
   for (const job of await library.jobs()) {
     assert.deepEqual([job.error, job.enrich_state, job.user_tags], [null, 'done', ['집밥']], job.domain)
     const learned = library.learned(job.id)
-    assert.deepEqual(learned.notes, job.domain === 'fashion' ? ['브랜드 · 용어 2개를 사전에 넣었어요'] : [])
+    const notes = ['브랜드 · 용어 2개를 사전에 넣었어요', '비슷한 이미지 도구가 없어서 건너뛰었어요 (준비에서 설치)']
+    assert.deepEqual(learned.notes, job.domain === 'fashion' ? notes : [])
     assert.equal(learned.frame_scan.frames.length, 6)
     // All that was answered is kept, and nothing of other kinds.
     const holds = (record, answer) => assert.deepEqual(record, { ...record, ...answer })
@@ -143,6 +144,20 @@ test('videos of each kind are read to their end', async () => {
   assert.equal((await fetch(await library.call('video_media_url', { id: ids.food }))).status, 200)
   // The same film again is the one that is there.
   assert.equal(await library.call('video_analyze', { source: `${site.address}/film.mp4?food` }), ids.food)
+
+  // What they teach is found by its meaning, once the tool for that is there. It ends with the program.
+  const question = { query: '김치찌개에 두부는 언제 넣나요?' }
+  assert.match(await refusal(library, 'video_local_search', question), /먼저 설치해 주세요/)
+  execFileSync(join(import.meta.dirname, '../../app/driver/stand_ins/python_packages.py'), ['ready', library.data])
+  const built = await library.call('video_local_build')
+  assert.deepEqual([built.videos, built.errors], [Object.keys(datasets).length, []])
+  const [hit] = await library.call('video_local_search', question)
+  assert.deepEqual([hit.video, /두부/.test(hit.text)], [ids.food, true])
+  assert.equal((await library.call('video_local_status')).chunks, built.embedded)
+  assert.equal(running(library.home).length, 2)
+  await library.program.ask({ do: 'quit' })
+  for (let turn = 0; turn < 60 && running(library.home).length; ++turn) await sleep(50)
+  assert.deepEqual(running(library.home), [])
 })
 
 // What still runs of a library, by its home in the environment.
@@ -315,6 +330,8 @@ test('commands refuse what they can not do, and change nothing', async () => {
   await library.jobs()
   const bad = '잘못된 작업이에요'
   const domain = '모르는 콘텐츠 종류예요'
+  const noChannel =
+    '유튜브 채널(예: @이름) 또는 인스타그램 릴스 탭(예: https://www.instagram.com/이름/reels/) 주소가 아니에요'
   const refusals = [
     ['video_analyze', { source: '\u3000' }, '유튜브 주소나 영상 파일을 넣어 주세요'],
     ['video_analyze', { source: '--help' }, '영상 파일을 찾을 수 없어요: --help'],
@@ -329,6 +346,10 @@ test('commands refuse what they can not do, and change nothing', async () => {
     ['video_save_analysis', { id, analysis: [] }, '올바른 영상분석 JSON 객체 형식이 아니에요'],
     ['video_save_motion', { id, motion: 'x' }, '올바른 모션 템플릿 형식이 아니에요'],
     ['video_analyze_frames', { id: 'v0', fps: 1 }, '분석 결과가 없어요'],
+    ['video_channel_fetch', { input: 'https://youtu.be/aaaaaaaaaaa' }, noChannel],
+    ['video_comments_fetch', { id: '../x' }, bad],
+    ['video_comments_fetch', { id: 'v0' }, '분석이 끝나지 않은 영상이에요'],
+    ['video_set_ad', { id: 'a.b', ad: true }, bad],
     ['video_key_save', { key: 'secret' }, 'Claude API 키는 sk-ant- 로 시작해요'],
   ]
   for (const [name, args, text] of refusals) assert.equal(await refusal(library, name, args), text, name)
@@ -349,12 +370,25 @@ test('commands refuse what they can not do, and change nothing', async () => {
   assert.deepEqual([learned.frame_scan.frames.length, learned.motion.title, 'recipe' in learned], [6, '내 것', true])
 
   // A clean-up leaves few stills: what was seen in all of them stays.
-  const stills = join(library.data, 'videos', id, 'frames')
-  for (const name of readdirSync(stills).slice(1)) rmSync(join(stills, name))
+  let clean
+  // The job is free once what follows its enrichment is over.
+  while (!(clean = await library.call('video_cleanup_preview')).jobs) await sleep(50)
+  assert.deepEqual(await library.call('video_cleanup_run'), clean)
+  assert.deepEqual([clean.jobs, clean.files], [1, 7])
+  assert.deepEqual(readdirSync(join(library.data, 'videos', id, 'frames')), ['000001.jpg'])
   await library.call('video_enrich', { ids: [id] })
   await library.jobs(([job]) => job.enrich_state === 'done')
   assert.equal(library.learned(id).frame_scan.frames.length, 6)
   assert.equal((await library.call('video_analyze_frames', { id, fps: 1 })).frames.length, 6)
+
+  // The video is a file: it has no viewers, and its facts have said that it's no advertisement.
+  assert.equal(await library.call('video_comments_fetch', { id }), null)
+  assert.deepEqual(await library.call('video_comments_fetch_missing'), { done: 1, failed: 0 })
+  assert.deepEqual(await library.call('video_detect_ads'), { checked: 0, ads: 0 })
+  await library.call('video_set_ad', { id, ad: true })
+  await library.call('video_put_away', { ids: [id] })
+  const [marked] = await library.jobs()
+  assert.deepEqual([marked.ad, marked.ad_by, marked.replaced], [1, 'user', false])
 
   await library.call('video_key_save', { key: ' sk-ant-1 ' })
   assert.equal((await library.call('video_tools_status')).api_key, true)

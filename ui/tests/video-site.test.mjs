@@ -8,13 +8,13 @@ import { after, test } from 'node:test'
 import { startService } from './services.mjs'
 import { startDisplay, startProgram } from './start.mjs'
 
-const page = `<!doctype html><body><a href="/reel/Reel_one/?a"><img></a><a href="/name/reels/"></a><script>
+const page = `<!doctype html><meta charset=utf-8><body><a href="/reel/Reel_one/?a"><img></a><a href="/name/reels/"></a><script>
 const addresses = ['app://localhost/', 'app://localhost/command/video_jobs', 'asset://localhost/etc/passwd',
   'stage://localhost/frame', 'file:///etc/passwd']
 const reach = address => fetch(address, { method: address.startsWith('app') ? 'POST' : 'GET' })
   .then(() => 'open', () => 'closed')
 Promise.all(addresses.map(reach)).then(found => {
-  document.querySelector('img').alt = [...found, typeof pageHost].join(' ')
+  document.querySelector('img').alt = ['찾음', ...found, typeof pageHost].join(' ')
   const press = () => {
     const button = document.getElementById('mivex-ig-import-btn')
     if (button && !button.disabled) button.click()
@@ -41,7 +41,7 @@ test('reels come from a window that reaches nothing of ours', { timeout: 120_000
   assert.deepEqual([channel.id, channel.title], ['https://www.instagram.com/name', '@name · Instagram Reels'])
   assert.deepEqual(
     channel.videos.map(video => [video.video_id, video.title, video.kind]),
-    [['Reel_one', 'closed closed closed closed closed undefined', 'short']],
+    [['Reel_one', '찾음 closed closed closed closed closed undefined', 'short']],
   )
   assert.equal((await call('video_channels')).length, 1)
 })

@@ -94,6 +94,11 @@ test('fonts that are missing are told, the logo goes to its corner, is moved and
   const other = applyBrand(first.scene, kit, { ...wishes, logo: { ...logo, media_id: 'logo2' } }).scene
   expect([cornerOf(other), other.tracks.length, other.tracks[2]!.params.media_id]).toEqual(['right-top', 3, 'logo2'])
   expect(applyBrand(other, kit, { ...wishes, corner: 'none' }).scene.tracks).toHaveLength(2)
+  expect(applyBrand(other, kit, wishes).scene.tracks).toHaveLength(3)
+  expect(applyBrand(other, kitOf('paper'), wishes)).toMatchObject({
+    scene: { tracks: [{}, {}] },
+    said: ['전 브랜드의 로고는 뺐습니다'],
+  })
 })
 
 test('a stored kit may lack anything', () => {

@@ -33,8 +33,11 @@ export function applyBrand(scene: Scene, kit: Kit, wishes: Wishes): Applied {
   let next: Scene = { ...scene, ...(kit.id && { brand_id: kit.id }) }
   if (colors) next = coloured(next, kit.colors, known, said)
   if (letters) next = lettered(next, kit, known, fonts, said)
-  if (kit.logo && kit.logo_missing && corner !== 'none') said.push('로고 파일을 찾을 수 없어 로고는 그대로 두었습니다')
-  return { scene: withLogo(next, logo ?? null, corner, size), said }
+  if (kit.logo && kit.logo_missing && corner !== 'none') said.push('로고 파일을 찾을 수 없습니다')
+  // Another brand's logo never stays.
+  const strange = !logo && corner !== 'none' && scene.brand_id !== kit.id && scene.tracks.some(isLogo)
+  if (strange) said.push('전 브랜드의 로고는 뺐습니다')
+  return { scene: withLogo(next, logo ?? null, strange ? 'none' : corner, size), said }
 }
 
 // ---- Colours

@@ -62,3 +62,6 @@ export function readKit(stored: unknown): Kit {
     cta: textOf(from.cta),
   }
 }
+
+// The program's own fonts have another name in the page.
+export const faceOf = (font: string) => `"${font}", "${font} Variable", var(--sans)`

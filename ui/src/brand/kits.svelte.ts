@@ -4,7 +4,7 @@ import { readKit, type Kit } from './kit'
 
 class Kits {
   list = $state.raw<readonly Kit[]>([])
-  read = false // whether the list is known yet
+  read = $state(false) // whether the list is known yet
   urls = $state.raw<ReadonlyMap<string, string>>(new Map()) // of logos, by their paths
 
   #take(stored: unknown[]) {

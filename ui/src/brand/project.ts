@@ -1,5 +1,4 @@
 // A brand on a project: its logo becomes one of the project's files.
-import { ownFonts } from '../frames/fonts'
 import { floating } from '../kit/floating.svelte'
 import { quoted } from '../kit/korean'
 import { refusal } from '../native/errors'
@@ -29,7 +28,7 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
   const [logo, fonts] = await Promise.all([shows ? logoIn(id, kit) : null, call('editor_fonts').catch(() => undefined)])
   if (logo) await reel.readMedia()
   if (reel.id !== id) throw new Error('다른 프로젝트가 열렸어요')
-  const wishes = { ...chosen, modules: reel.modules, logo, ...(fonts && { fonts: [...ownFonts, ...fonts] }) }
+  const wishes = { ...chosen, modules: reel.modules, logo, ...(fonts && { fonts }) }
   let said: string[] = []
   reel.change(
     `${kit.name} 입히기`,

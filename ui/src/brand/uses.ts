@@ -31,6 +31,11 @@ const special: Record<string, Record<string, Use>> = {
   'big-letters': { accentColor: { role: 'accent', on: null }, bgColor: { role: 'text', on: 'accentColor' } },
   button: { textColor: { role: 'text', on: 'accentColor' } },
   calendar: { chosenColor: { role: 'text', on: 'accentColor' } },
+  'postcard-back': {
+    accentColor: { role: 'accent', on: null },
+    stampColor: { role: 'background', on: null },
+    letterColor: { role: 'text', on: 'accentColor' },
+  },
   'price-table': { bestColor: { role: 'text', on: 'accentColor' } },
   areas: {
     beforeColor: { role: 'background' },

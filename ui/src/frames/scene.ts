@@ -238,7 +238,7 @@ export class SceneFrame {
     if (this.#letters.size + this.#families.size === before) return undefined
     const sheet = await fontsFor([...this.#families, ...this.#letters].join(''))
     // Films name the font as people do.
-    return sheet.replaceAll(/(Pretendard|Noto Serif KR) Variable/g, '$1')
+    return sheet.replaceAll('Pretendard Variable', 'Pretendard')
   }
 }
 

@@ -41,13 +41,13 @@ export function pressed(keys: string, event: Stroke): boolean {
 
 // Text fields keep what is theirs.
 const ownKeys = /^(KeyZ|KeyC|KeyX|KeyV|KeyA|KeyY)$/
+const takesText = (target: EventTarget | null) =>
+  target instanceof HTMLInputElement ||
+  target instanceof HTMLTextAreaElement ||
+  !!(target as HTMLElement | null)?.isContentEditable
+export const isTyping = () => takesText(document.activeElement)
+
 export function belongsToText(event: KeyboardEvent): boolean {
-  const target = event.target
-  if (!(
-    target instanceof HTMLInputElement ||
-    target instanceof HTMLTextAreaElement ||
-    (target as HTMLElement)?.isContentEditable
-  ))
-    return false
+  if (!takesText(event.target)) return false
   return !(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)
 }

@@ -117,7 +117,9 @@ function valuesFor(piece: Piece, colors: Palette, kit: Choice['kit'], unit: numb
   const keys = Object.keys(values).filter(key => isColor(values[key]))
   for (const [key, use] of usesOf(module, keys, values.bgOpacity !== 0))
     if (params[key] === undefined) values[key] = colorFor(use, key, values, colors)
-  if (values.font === 'plain') values.font = kit.body_font || 'Pretendard'
+  const plain = kit.body_font || 'Pretendard'
+  if (values.font === 'plain') values.font = plain
+  if ('smallFont' in values) values.smallFont = plain
   for (const [key, value] of Object.entries(values))
     if (typeof value === 'number' && isLength(module, key)) values[key] = rounded(value / unit, 100)
   return values

@@ -24,6 +24,11 @@ class Desk {
   pictures = $state.raw<Record<string, Media>>({}) // samples and the user's own, as this page can show them
   busy = $state(false)
 
+  // With the logos of brands.
+  readonly shown: Record<string, Media> = $derived({
+    ...Object.fromEntries([...kits.urls].map(([path, url]) => [path, { url, kind: 'image', missing: false }])),
+    ...this.pictures,
+  })
   readonly template: Template = $derived(templates.find(({ id }) => id === chosen.value) ?? templates[0]!)
   readonly ratio = $derived(this.ratios[this.template.id] ?? this.template.ratio)
   readonly own = $derived(this.values[this.template.id] ?? {})

@@ -85,7 +85,7 @@ export const template = <const S extends Slots>(template: Template<S>): Template
 
 export const beats = (perMinute: number) => (count: number) => (count * 60) / perMinute
 
-// A sound of the library, at a time of its scene: there it begins, has its strongest moment, or ends.
+// A sound of the library, at a time of its scene: there lies its strongest moment, unless it begins or ends there.
 export interface Cue {
   key: string
   at: number

@@ -1,6 +1,8 @@
 // What scenes are put together from: words, pictures, grounds, and any module of the library.
 import type { Piece, State, Keyed, Timing, Ease } from './form'
-import type { Spot } from './place'
+import type { Palette } from './palette'
+import type { Box, Spot } from './place'
+import { sampleOf } from './values'
 
 export const lines = (text: string) =>
   text
@@ -24,6 +26,18 @@ export const ems = (text: string) =>
         ),
       ),
   )
+// How many lines it takes where so many of its letters' sizes have room.
+export const linesIn = (text: string, width: number) =>
+  lines(text).reduce((sum, line) => {
+    let count = 1,
+      now = 0
+    for (const word of line.split(/\s+/)) {
+      const long = ems(word)
+      if (now && now + 0.25 + long > width) count += 1
+      now = now && now + 0.25 + long <= width ? now + 0.25 + long : long
+    }
+    return sum + count
+  }, 0)
 // The largest size, up to `most`, at which no line is wider.
 export const sizeFor = (text: string, width: number, most: number) => Math.min(most, width / Math.max(0.1, ems(text)))
 
@@ -74,6 +88,7 @@ export interface Words extends Spot, Timing {
   size: number
   color?: string
   accent?: string // of what stands between *stars*
+  strong?: boolean // which is bold too
   plain?: boolean // in the font of running text
   weight?: number
   leading?: number // %
@@ -87,7 +102,27 @@ const sides = { left: '왼쪽', center: '가운데', right: '오른쪽' }
 
 export function text(said: string, words: Words): Piece | undefined {
   if (!said.trim()) return undefined
-  const { size, color, accent, plain, weight, align, rows, comes, shadow, x, r, w, dx, y, b, h, dy, ...timing } = words
+  const {
+    size,
+    color,
+    accent,
+    strong,
+    plain,
+    weight,
+    align,
+    rows,
+    comes,
+    shadow,
+    x,
+    r,
+    w,
+    dx,
+    y,
+    b,
+    h,
+    dy,
+    ...timing
+  } = words
   const { leading = plain ? 130 : 114, spacing = plain ? -1 : -4.5 } = words
   const centred = x === undefined && r === undefined
   const way = align ?? (centred ? 'center' : x === undefined ? 'right' : 'left')
@@ -112,6 +147,7 @@ export function text(said: string, words: Words): Piece | undefined {
       place: y !== undefined ? '위' : b !== undefined ? '아래' : '가운데',
       ...(color && { textColor: color }),
       ...(accent && { accentColor: accent }),
+      ...(strong && { strong }),
       ...(plain && { font: 'plain' }),
       ...(shadow && { shadow }),
       enterKind: comes?.kind ?? '없음',
@@ -131,14 +167,15 @@ export interface Photo extends Spot, Timing {
   zoom?: number
   toward?: [x: number, y: number] // what `zoom` and keys grow around, 0 to 1
   round?: number
+  crop?: [left: number, right: number] // % of its own width
 }
 // It covers its spot, which is the whole picture unless told.
 export function photo(
   media: string,
-  { bright, contrast, blur, round, zoom, toward, x, r, w, dx, y, b, h, dy, ...timing }: Photo = {},
+  { bright, contrast, blur, round, crop, zoom, toward, x, r, w, dx, y, b, h, dy, ...timing }: Photo = {},
 ): Piece | undefined {
   if (!media) return undefined
-  const look = { brightness: bright, contrast, blur, radius: round }
+  const look = { brightness: bright, contrast, blur, radius: round, cropL: crop?.[0], cropR: crop?.[1] }
   return {
     ...timing,
     module: 'media',
@@ -150,6 +187,16 @@ export function photo(
     ...(zoom && { scale: zoom }),
     ...(toward && { anchor: toward }),
   }
+}
+
+// Of a picture of ours the part that matters, 0 to 1 from its left: what lies beside the place is cut off. Pictures of
+// others are seen in their middle.
+export function partOf(media: string, { x, y, w, h }: Box, matters: number): Photo {
+  const wide = (h * 16) / 9,
+    left = (wide - w) * matters
+  if (!sampleOf(media) || left <= 0) return { x, y, w, h }
+  const crop: [number, number] = [(100 * left) / wide, (100 * (wide - w - left)) / wide]
+  return { x: x - left, y, w: wide, h, crop, toward: [(left + w / 2) / wide, 0.5] }
 }
 
 export interface Shape extends Spot, Timing {
@@ -178,6 +225,28 @@ export function part(
 ): Piece {
   return { ...timing, module, params, spot: { x, r, w, dx, y, b, h, dy }, ...(own && { own }) }
 }
+
+// The brand's logo, or the first letter of the name. Logos can be read on their brand's background, so elsewhere they take
+// a piece of it along.
+export function emblem(
+  say: { logo: string; name: string },
+  c: Palette,
+  { size, on = 'background', ...place }: Spot & Timing & { size: number; on?: 'background' | 'accent' | 'other' },
+): Piece | undefined {
+  if (!say.logo && !say.name.trim()) return undefined
+  const bare = !!say.logo && on === 'background'
+  const tile = say.logo || on === 'other' ? c.background : on === 'accent' ? c.onAccent : c.accent
+  const params = {
+    logo: say.logo,
+    name: say.name,
+    words: false,
+    size,
+    back: bare ? '없음' : '둥근 네모',
+    accentColor: tile,
+  }
+  return part('logo', params, { label: '로고', ...place })
+}
+
 export const camera = (name: string, params: Record<string, unknown> = {}, timing: Timing = {}): Piece =>
   part(`cam-${name}`, params, { fadeOut: 0, ...timing })
 

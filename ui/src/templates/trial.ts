@@ -5,11 +5,15 @@ import { templates } from './films'
 import type { Ratio, Slot, Template } from './form'
 import { readValues } from './values'
 
+const logo = (color: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="${color}" d="M3 9C9 6 15 7 19 11V33C15 29 9 28 3 31ZM37 9C31 6 25 7 21 11V33C25 29 31 28 37 31Z"/></svg>`)}`
+
 export const kits: Record<string, Kit> = {
   usual: { ...newKit(), name: '솔섬 여행', font: 'Noto Serif KR', cta: '첫 배 타기', handle: '@solseom' },
   book: {
     ...newKit(),
     name: '파도책방',
+    logo: logo('#C4432B'),
     cta: '첫 장 읽기',
     handle: '@padobooks',
     font: 'Noto Serif KR',

@@ -25,7 +25,19 @@ export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
         },
       ]
     : []),
-  ...(hasFailed(job) ? [{ name: '다시 분석', icon: 'refresh-cw', run: () => void library.again([job]) }] : []),
+  ...(hasFailed(job)
+    ? [
+        { name: '다시 분석', icon: 'refresh-cw', run: () => void library.again([job]) },
+        {
+          name: '목록에서 치우기',
+          icon: 'eye-off',
+          run: () =>
+            void call('video_put_away', { ids: [job.id] })
+              .then(() => library.read())
+              .catch(tell),
+        },
+      ]
+    : []),
   ...(/^https?:/.test(job.source)
     ? [
         {

@@ -33,6 +33,7 @@ import { postcard } from './things/postcard'
 import { postcardBack } from './things/postcard-back'
 import { priceTable } from './things/price-table'
 import { ticket } from './things/ticket'
+import { wordCard } from './things/word-card'
 import { bigLetters } from './words/big-letters'
 import { bubble } from './words/bubble'
 import { caption } from './words/caption'
@@ -66,6 +67,7 @@ export const modules: BuiltIn[] = [
   plans,
   postcard,
   postcardBack,
+  wordCard,
   calendar,
   seats,
   steps,

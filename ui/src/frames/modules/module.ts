@@ -56,6 +56,7 @@ export const choice = (key: string, label: string, options: string[], default_va
 
 // Those that a brand knows
 export const font = field<string>('font')('font', '글꼴', '시스템')
+export const smallFont: Field = { ...font, key: 'smallFont', label: '작은 글의 글꼴' }
 export const textColor = (value: string, label = '글자 색') => color('textColor', label, value)
 export const bgColor = (value: string, label = '바탕색') => color('bgColor', label, value)
 export const accentColor = (value: string, label = '강조색') => color('accentColor', label, value)

@@ -11,6 +11,7 @@ import { momentOf } from './moment'
 import { halfOpen, seenAt, type Seen } from './order'
 import type { Change, Draw, Media, Module, Mount, Problem, Shading } from './protocol'
 import { shade } from './shading'
+import { isolate } from './solo'
 import { drawSpace } from './space'
 import { transformAt } from './transform'
 
@@ -90,6 +91,7 @@ export class Picture {
         transform?.widthPct ?? 100,
         transform?.heightPct ?? 100,
         params?.media_id,
+        params?.__mivexSolo,
         moving.map(({ id }) => id),
         Object.keys(still).filter(isLaid),
       ])
@@ -224,6 +226,7 @@ export class Picture {
     this.#run(layer, 'seek', frame, problems, played => {
       played.seek(at, progress)
       layOver(layer, layer.told!)
+      isolate(layer)
       for (const animation of (layer.root.getRootNode() as ShadowRoot).getAnimations()) {
         animation.pause()
         animation.currentTime = seconds * 1000

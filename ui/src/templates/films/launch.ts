@@ -1,6 +1,6 @@
 // One button, seen from ever further away: it is on a screen, the screen on a phone, the phone is an app's icon.
 import { type At, beats, ofBrand, picture, sound, template, words } from '../form'
-import { ems, fade, moved, part, photo, rise, sizeFor, stacked, strike, text } from '../pieces'
+import { emblem, ems, fade, moved, part, photo, rise, sizeFor, stacked, strike, text } from '../pieces'
 import { boxOf } from '../place'
 
 const b = beats(140)
@@ -181,12 +181,8 @@ export const launch = template({
       name: '맺음',
       seconds: 2,
       sounds: [sound('shimmer', 0, 'hits')],
-      pieces: ({ say, at, ratio }) => [
-        part(
-          'logo',
-          { logo: say.logo, name: say.name, words: false, size: iconAt(at).w },
-          { ...iconAt(at), from: -0.1 },
-        ),
+      pieces: ({ say, c, at, ratio }) => [
+        emblem(say, c, { ...iconAt(at), size: iconAt(at).w, from: -0.1 }),
         text(say.name && `${say.name} 앱`, {
           ...at(
             { x: 9, b: 100, size: 7 },

@@ -1,12 +1,13 @@
 // Three words, three beats, each as big as the screen. Then quiet, and the reason.
 import { beats, ofBrand, rows, sound, template, words, type Scene, type Slots } from '../form'
-import { fade, part, text } from '../pieces'
+import { emblem, fade, part, text } from '../pieces'
 
 const b = beats(72),
   chord = 2.67 // how long the music's last one is heard
 
 // The music ends on an even beat, so the sentence stands for one or two of them before its reason comes.
-const quiet = (count: number) => (count % 2 ? 1 : 2)
+const most = 5
+const quiet = ({ length }: string[]) => (Math.min(most, length) % 2 ? 1 : 2)
 
 const slots = {
   words: rows('글', ['오늘', '배는', '쉼'], '쉼', '토요일'),
@@ -20,29 +21,11 @@ const slots = {
   logo: ofBrand.logo,
 } satisfies Slots
 
-const beat = (name: string, at: number): Scene<typeof slots> => ({
+const beat = (name: string, at: number, pieces: Scene<typeof slots>['pieces'] = () => []): Scene<typeof slots> => ({
   name,
   seconds: say => (say.words[at] ? b(1) : 0),
   sounds: [sound('sub-bass')],
-  pieces: ({ say, c, at: place }) =>
-    at
-      ? []
-      : [
-          part(
-            'big-letters',
-            {
-              words: say.words.slice(0, 5).join('\n'),
-              every: b(1),
-              gather: true,
-              ...place(
-                { size: 41, foot: 30 },
-                { f: { size: 30, foot: 24 }, s: { size: 23, foot: 24 }, w: { size: 40 } },
-              ),
-              bgColor: c.onAccent,
-            },
-            { until: Infinity },
-          ),
-        ],
+  pieces,
 })
 
 export const notice = template({
@@ -54,17 +37,30 @@ export const notice = template({
   cover: '까닭',
   slots,
   scenes: [
-    beat('첫 말', 0),
+    beat('첫 말', 0, ({ say, c, at, ratio }) => [
+      part(
+        'big-letters',
+        {
+          words: say.words.slice(0, most).join('\n'),
+          every: b(1),
+          gather: true,
+          size: at({ size: 41 }, { f: { size: 30 }, s: { size: 23 }, w: { size: 40 } }).size,
+          foot: ratio === '9:16' || ratio === '16:9' ? 30 : 24,
+          bgColor: c.onAccent,
+        },
+        { until: Infinity },
+      ),
+    ]),
     beat('둘째 말', 1),
     beat('셋째 말', 2),
     beat('넷째 말', 3),
     beat('다섯째 말', 4),
     {
       name: '까닭',
-      seconds: say => b(quiet(say.words.length)) + chord,
-      sounds: ({ say }) => [sound('ding', b(quiet(say.words.length)))],
+      seconds: say => b(quiet(say.words)) + chord,
+      sounds: ({ say }) => [sound('ding', b(quiet(say.words)))],
       pieces({ say, c, at }) {
-        const from = b(quiet(say.words.length)),
+        const from = b(quiet(say.words)),
           mark = at({ r: 8, b: 9, w: 13, h: 13 }, { f: { b: 6 }, s: { b: 6 } })
         return [
           text(say.reason, {
@@ -78,11 +74,7 @@ export const notice = template({
             comes: fade(0.4),
             from,
           }),
-          part(
-            'logo',
-            { logo: say.logo, name: say.name, words: false, size: 13, accentColor: c.onAccent, letterColor: c.accent },
-            { ...mark, from, fadeIn: 0.4, skip: 1 },
-          ),
+          emblem(say, c, { ...mark, size: 13, on: 'accent', from, fadeIn: 0.4, skip: 1 }),
         ]
       },
     },

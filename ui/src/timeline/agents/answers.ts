@@ -2,6 +2,7 @@
 import { answer } from '../../native/requests'
 import { checkModule } from './check'
 import { elementLayers } from './elements'
+import { exportFilm, exportHtml } from './export'
 import { editHistory } from './history'
 import { look } from './look'
 import { shelf } from './shelf'
@@ -14,6 +15,8 @@ const answers = {
   edit_history: editHistory,
   shelf,
   editor_tool: editorTool,
+  export_html: exportHtml,
+  export_mp4: exportFilm,
 }
 
 // While the page is open.

@@ -1,6 +1,7 @@
 // Agents see the film as it will be: one picture, or several side by side. The editor stays as it is.
 import { reel } from '../scene/reel.svelte'
 import { playhead } from '../scene/playhead.svelte'
+import { draftIn } from '../code/drafts.svelte'
 import { toDraw } from '../export/drawing'
 import { call } from '../../native/native'
 import { framesOf, stripSide, type Look } from './strip'
@@ -29,11 +30,11 @@ async function sideBySide(urls: string[]): Promise<HTMLCanvasElement> {
 const bytesOf = (url: string) => url.slice(url.indexOf(',') + 1)
 
 export async function look(asked: Look) {
-  const { scene } = reel
+  const { scene, modules } = draftIn({ scene: reel.scene, modules: reel.modules })
   const { width, height } = scene
   const frames = framesOf(asked, scene.total_frames, playhead.frame)
   const stills = await call('editor_stills', {
-    scene: { ...toDraw(scene), shading: asked.shading },
+    scene: { ...toDraw(scene, reel.media, modules), shading: asked.shading },
     frames,
     width,
     height,

@@ -1,5 +1,5 @@
 // Copies of the open film in other forms and with other beginnings, and all of them as films.
-import { exportAll, freeName } from '../format/films'
+import { exportAll, freeNames } from '../format/films'
 import { makeOpenings, makeRatios, sizeOf } from '../format/copies'
 import { inForm } from '../format/measure'
 import { hookOf, hookSeconds } from '../scene/edits/hook'
@@ -62,8 +62,9 @@ async function hooks({ hooks = [] }: Args) {
 async function films({ project_ids = [], folder = '', taken = [] }: Args) {
   if (!project_ids.length) throw new Error('project_ids 를 적어 주세요')
   if (!folder.startsWith('/')) throw new Error('folder 는 절대 경로여야 해요')
-  const names = new Set(taken.map(name => name.toLowerCase()))
-  const path = (title: string) => `${folder.replace(/\/+$/, '')}/${freeName(title, names)}`
+  const place = folder.replace(/\/+$/, '')
+  const free = freeNames(place, taken)
+  const path = (title: string) => `${place}/${free(title)}`
   return { jobs: await exportAll(project_ids, path), next: 'render_video 의 list 로 얼마나 되었는지 볼 수 있어요' }
 }
 

@@ -2,8 +2,11 @@
 import type { Field } from '../../frames/player/protocol'
 import { offer } from '../../kit/offer.svelte'
 import { Pref } from '../../kit/prefs.svelte'
-import { captionModule } from '../scene/clips'
+import { captionModule, isCaption } from '../scene/clips'
+import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
+import type { Clip } from '../scene/scene'
+import { selection } from '../scene/selection.svelte'
 import { said } from '../transcript/said.svelte'
 import { captionsOf } from './clips'
 import { clearCaptions, divide, divisionOf, putCaptions, restyle, type Look } from './edits'
@@ -37,8 +40,21 @@ class Captions {
   get usual(): Look {
     return this.#look.value
   }
-  readonly live = (look: Look) => reel.preview(this.all.length ? restyle(look) : null)
+  // Whoever changes captions wants to see one.
+  show(wanted = selection.clip && isCaption(selection.clip) ? selection.clip : null) {
+    const { frame, playing } = playhead
+    const isHere = (clip: Clip) => clip.start_frame <= frame && frame < clip.end_frame
+    if (playing || (wanted ? isHere(wanted) : this.all.some(isHere))) return
+    const next = wanted ?? this.all.find(clip => clip.start_frame > frame) ?? this.all.at(-1)
+    if (next) playhead.seek(Math.floor((next.start_frame + next.end_frame) / 2))
+  }
+
+  readonly live = (look: Look) => {
+    this.show()
+    reel.preview(this.all.length ? restyle(look) : null)
+  }
   restyle(look: Look) {
+    this.show()
     this.#look.value = { ...this.#look.value, ...look }
     if (this.all.length) reel.change('자막 모양 바꾸기', restyle(look))
   }
@@ -51,7 +67,9 @@ class Captions {
   }
 
   // Corrections stay, for they belong to what was heard.
-  make = () => reel.change('자막 넣기', putCaptions(said.words, this.division, this.#look.value))
+  make = () => {
+    if (reel.change('자막 넣기', putCaptions(said.words, this.division, this.#look.value))) this.show(null)
+  }
   clear = () => {
     const { length } = this.all
     if (reel.change('자막 지우기', clearCaptions)) offer(`자막 ${length}줄을 지웠습니다`, () => reel.scene, reel.undo)

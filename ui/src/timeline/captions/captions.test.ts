@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
 import type { SpeechTranscript } from '../../native/commands'
 import { newClip } from '../scene/edits/media'
+import { slip, split, trim } from '../scene/edits/cut'
+import { settled } from '../scene/edits/length'
 import { move } from '../scene/edits/place'
+import { remove } from '../scene/edits/remove'
+import { setSpeed } from '../scene/edits/speed'
 import { blank } from '../scene/opening'
-import type { Clip, Scene } from '../scene/scene'
+import type { Clip, Edit, Scene } from '../scene/scene'
 import { cutOut } from '../transcript/cutting'
 import { wordsOf } from '../transcript/words'
 import { captionsOf, spokenIn } from './clips'
@@ -120,4 +124,26 @@ test('20 pieces go from an interview, then it is moved: each word lies where it 
     expect(read.map(({ text }) => text)).toEqual(said.map(({ text }) => text))
     read.forEach((word, at) => expect(Math.abs(word.from - said[at]!.from)).toBeLessThan(0.05))
   }
+})
+
+test('captions follow speech that is played faster, slipped or trimmed, and go with speech that goes', () => {
+  const { heard, scene } = film('하나 둘 셋. 넷 다섯 여섯. 일곱 여덟.')
+  const after = (edit: Edit, from = scene) => settled(from, edit(from))
+  const lie = (scene: Scene) => {
+    const said = heardIn(scene, heard).filter(({ is }) => is === 'word')
+    const read = captionsOf(scene).flatMap(clip => spokenIn(clip, fps))
+    expect(read.map(({ text }) => text)).toEqual(said.map(({ text }) => text))
+    read.forEach((word, at) => expect(Math.abs(word.from - said[at]!.from)).toBeLessThan(0.6))
+  }
+  lie(after(setSpeed(['voice'], { speed: 2 })))
+  lie(after(slip(['voice'], -5, () => 60)))
+  lie(after(trim('voice', { edge: 'start', by: 15 }, () => 60)))
+  lie(after(trim('voice', { edge: 'start', by: 15, ripple: true }, () => 60)))
+  // The middle sentence is cut out by hand.
+  const cut = after(split(['voice'], 15), after(split(['voice'], 30)))
+  lie(cut)
+  const middle = cut.tracks.find(({ kind, start_frame }) => kind === 'audio' && start_frame === 15)!
+  const left = after(remove([middle.id], { ripple: true }), cut)
+  lie(left)
+  expect(told(left)).toEqual(['하나 둘 셋.', '일곱 여덟.'])
 })

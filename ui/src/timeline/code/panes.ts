@@ -1,18 +1,22 @@
 // The code of a module in its panes. Templates have three, functions one.
-import type { TimelineModule } from '../scene/modules'
+import type { Module } from '../../frames/player/protocol'
 
-export interface Pane {
-  id: 'html' | 'css' | 'js'
-  name: string
-  kind: 'html' | 'css' | 'script'
-  text: string
-}
-export function panesOf(module: TimelineModule): Pane[] {
-  const script = (text: string): Pane => ({ id: 'js', name: 'JS', kind: 'script', text })
-  if (module.format !== 'html') return [script(module.code_js)]
-  return [
-    { id: 'html', name: 'HTML', kind: 'html', text: module.html ?? '' },
-    { id: 'css', name: 'CSS', kind: 'css', text: module.css ?? '' },
-    script(module.js ?? ''),
-  ]
-}
+export type PaneId = 'html' | 'css' | 'js'
+export type Sources = Partial<Record<PaneId, string>>
+
+export const panes = {
+  html: { name: 'HTML', kind: 'html' },
+  css: { name: 'CSS', kind: 'css' },
+  js: { name: 'JS', kind: 'script' },
+} as const
+
+export const sourcesOf = ({ format, code_js, html = '', css = '', js = '' }: Module): Sources =>
+  format === 'html' ? { html, css, js } : { js: code_js }
+
+export const panesOf = (module: Module) => Object.keys(sourcesOf(module)) as PaneId[]
+
+export const withSources = <T extends Module>(module: T, sources: Sources): T =>
+  module.format === 'html' ? { ...module, ...sources } : { ...module, code_js: sources.js ?? module.code_js }
+
+export const sameSources = (a: Sources, b: Sources) => panesOfAll.every(pane => a[pane] === b[pane])
+const panesOfAll = Object.keys(panes) as PaneId[]

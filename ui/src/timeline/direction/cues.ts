@@ -51,7 +51,7 @@ const moments: Record<string, Moments> = {
   field: value => [[value('delay'), 'typing', 2]],
   'code-window': () => [[0, 'typing', 2]],
   'big-letters': (value, _, lines) => turns(value('every'), lines, 'pop', 2),
-  drawers: (value, _, lines) => turns(value('every'), lines, 'swish-fast', 2),
+  drawers: (value, _, lines) => turns(value('every'), lines, 'swish-fast', 2, value('closed')),
   wheel: (value, length) => turns(value('every'), Math.ceil(length / value('every')), 'tick', 3),
   checklist: (value, _, lines) => turns(value('every'), lines, 'tick', 3),
 }

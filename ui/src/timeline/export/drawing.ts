@@ -1,17 +1,18 @@
 // The open film as unseen pages draw it: with its own clips' modules and media alone.
+import type { EditorMediaEntry } from '../../native/commands'
 import { reel } from '../scene/reel.svelte'
 import type { Optics, Scene } from '../scene/scene'
 import { call } from '../../native/native'
 import { picture } from '../viewer/picture.svelte'
 
-export function toDraw(scene: Scene, media = reel.media) {
+export function toDraw(scene: Scene, media: readonly EditorMediaEntry[] = reel.media, modules = reel.modules) {
   const tracks = scene.tracks.filter(clip => clip.kind !== 'audio')
   const used = new Set(tracks.flatMap(({ module_id, params }) => [module_id, params.media_id as string]))
   // Media stand in the fields of modules, too.
   const text = JSON.stringify(tracks)
   return {
     composition: { ...scene, tracks },
-    modules: reel.modules.filter(({ id }) => used.has(id) && !picture.off.includes(id)),
+    modules: modules.filter(({ id }) => used.has(id) && !picture.off.includes(id)),
     media: Object.fromEntries(
       media
         .filter(({ id }) => used.has(id) || text.includes(id))
@@ -26,8 +27,16 @@ export async function stillsOf(
   frames: number[],
   maxSize: number,
   optics: Partial<Optics> | null = null,
+  modules = reel.modules,
 ): Promise<string[]> {
   const { width, height } = scene
-  const stills = await call('editor_stills', { scene: toDraw(scene), frames, width, height, maxSize, optics })
+  const stills = await call('editor_stills', {
+    scene: toDraw(scene, reel.media, modules),
+    frames,
+    width,
+    height,
+    maxSize,
+    optics,
+  })
   return stills.map(({ url }) => url)
 }

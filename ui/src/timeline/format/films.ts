@@ -1,13 +1,12 @@
 // Several projects as films in one folder, each in its own size.
 import { fileStem } from '../../kit/exporting'
 import { call } from '../../native/native'
-import { toDraw } from '../export/drawing'
-import { jobs, type Job } from '../export/jobs.svelte'
+import { isActive, jobs, nameOf, type Job } from '../export/jobs.svelte'
 import { finishes } from '../export/settings'
-import { soundOf } from '../export/sound'
+import { specOf } from '../export/spec'
 import { opened } from '../scene/opening'
 import { reel } from '../scene/reel.svelte'
-import type { Clip, Scene } from '../scene/scene'
+import type { Scene } from '../scene/scene'
 
 async function projectOf(id: string) {
   if (id === reel.id) return { scene: reel.scene, media: reel.media }
@@ -19,39 +18,58 @@ async function projectOf(id: string) {
   return { scene: opened(scene), media }
 }
 
-// A name that nothing in the folder has yet.
-export function freeName(title: string, taken: Set<string>): string {
-  const stem = fileStem(title) || '영상'
-  for (let number = 1; ; number++) {
-    const name = `${stem}${number > 1 ? ` (${number})` : ''}.mp4`
-    if (taken.has(name.toLowerCase())) continue
-    taken.add(name.toLowerCase())
-    return name
+// Names that nothing in a folder has yet: neither what is there nor what waits to be written.
+export function freeNames(folder: string, there: readonly string[]) {
+  const waiting = jobs.list
+    .filter(job => isActive(job) && job.path.startsWith(`${folder}/`))
+    .map(job => nameOf(job.path))
+  const taken = new Set([...there, ...waiting].map(name => name.toLowerCase()))
+  return (title: string): string => {
+    const stem = fileStem(title) || '영상'
+    for (let number = 1; ; number++) {
+      const name = `${stem}${number > 1 ? ` (${number})` : ''}.mp4`
+      if (taken.has(name.toLowerCase())) continue
+      taken.add(name.toLowerCase())
+      return name
+    }
   }
 }
 
-// `nameFor` answers where a film goes. All projects are read before the first one waits its turn.
+// The folder of all exports tells of one name at a time whether it is free.
+export async function intoExports() {
+  const ask = async (name: string) => {
+    const found = await call<{ folder: string; suggestion: string | null; unavailable: boolean } | null>(
+      'stage_output',
+      { action: 'info', name },
+    )
+    if (!found || found.unavailable) throw new Error('저장 폴더를 찾을 수 없습니다. 내보내기에서 다시 골라 주세요')
+    return found
+  }
+  const { folder } = await ask('영상.mp4')
+  const free = freeNames(folder, [])
+  return async (title: string) => {
+    let name = free(title)
+    while ((await ask(name)).suggestion) name = free(title)
+    return `${folder}/${name}`
+  }
+}
+
+// `pathFor` answers where a film goes. All projects are read before the first one waits its turn.
 export async function exportAll(ids: readonly string[], pathFor: (title: string) => Promise<string> | string) {
   const projects = await Promise.all(ids.map(projectOf))
   const started: Pick<Job, 'id' | 'path'>[] = []
   for (const { scene, media } of projects) {
-    const byId = new Map(media.map(item => [item.id, item]))
-    const range: [number, number] = [0, scene.total_frames]
-    const { id, path } = await jobs.start({
-      title: scene.title,
-      output_path: await pathFor(scene.title),
-      width: scene.width,
-      height: scene.height,
-      fps: scene.fps,
-      from: range[0],
-      to: range[1],
-      codec: 'h264',
-      quality: 90,
-      audio: soundOf(scene, (clip: Clip) => byId.get(clip.params.media_id as string), range),
-      scene: toDraw(scene, media),
-      format: 'mp4',
-      ...(finishes(scene.render_optics) && { optics: scene.render_optics }),
-    })
+    const spec = specOf(
+      scene,
+      {
+        path: await pathFor(scene.title),
+        format: 'h264',
+        quality: 90,
+        optics: finishes(scene.render_optics) ? scene.render_optics : null,
+      },
+      media,
+    )
+    const { id, path } = await jobs.start(spec)
     started.push({ id, path })
   }
   return started

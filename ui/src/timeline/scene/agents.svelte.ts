@@ -1,5 +1,6 @@
 // What agents see of the open scene, and what comes back from them.
 import { call, on } from '../../native/native'
+import { isTyping } from '../../kit/keys'
 import { answer } from '../../native/requests'
 import { merged } from './merge'
 import { takenIn } from './opening'
@@ -64,7 +65,8 @@ class Agents {
     this.#pushes.set(pushed.push, theirs)
     this.#sent = null
     reel.change(pushed.reason, mine => merged({ mine, base, theirs }), true)
-    if (pushed.selected_track_id && pushed.selected_track_id !== selection.clip?.id)
+    // What somebody is typing belongs to the clip that is selected.
+    if (pushed.selected_track_id && pushed.selected_track_id !== selection.clip?.id && !isTyping())
       selection.only(pushed.selected_track_id)
     ui.screen = pushed.active_screen_id
     if (['render', 'blueprint', 'wireframe', 'storyboard'].includes(pushed.view_mode))

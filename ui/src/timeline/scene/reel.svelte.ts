@@ -129,13 +129,21 @@ class Reel {
   // Whoever goes elsewhere loses nothing.
   leave = () => this.saving.now().catch(failure => floating.complain(refusal(failure).message))
 
-  // With its versions. Nothing is saved after that: it would be there again.
+  // With its versions. Nothing is saved after that, also by agents, who go to the blank project: it would be there again.
   async remove() {
     const { id } = this
     if (!id) return
-    this.saving.begin(this.scene)
-    await call('editor_project_delete', { id })
+    const work = (active_job_id: string) => call('editor_mcp_sync_state', { payload: { active_job_id } })
     this.id = null
+    this.saving.begin(this.scene)
+    try {
+      await work('__blank__')
+      await call('editor_project_delete', { id })
+    } catch (failure) {
+      this.id = id
+      await work(id)
+      throw failure
+    }
   }
 
   // While the page is open.

@@ -5,6 +5,7 @@ import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
 import { floating } from '../../kit/floating.svelte'
 import { Pref } from '../../kit/prefs.svelte'
+import { draftIn } from '../code/drafts.svelte'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import type { Scene } from '../scene/scene'
@@ -61,7 +62,7 @@ class Picture {
   // A frame beside it, for whoever shows several pictures of the film at once.
   async another(holder: HTMLElement, scene: Scene): Promise<SceneFrame> {
     const mediaOrigin = await call('editor_media_origin')
-    const shown = { scene, modules: this.#modules, media: this.#media, shading: this.#shading }
+    const shown = { ...draftIn({ scene, modules: this.#modules }), media: this.#media, shading: this.#shading }
     const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...shown, mediaOrigin }))
     frame.runs = ids => {
       const own = ids.filter(id => reel.modules.some(module => module.id === id && !module.is_builtin))
@@ -119,7 +120,8 @@ class Picture {
   // While the page is open.
   follow = () => {
     if (!this.frame) return
-    void this.#change.put({ scene: reel.shown, modules: this.#modules, media: this.#media, shading: this.#shading })
+    const shown = draftIn({ scene: reel.shown, modules: this.#modules })
+    void this.#change.put({ ...shown, media: this.#media, shading: this.#shading })
   }
   play = () => {
     const { frame } = this

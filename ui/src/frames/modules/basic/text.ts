@@ -11,6 +11,7 @@ import {
   section,
   template,
   textColor,
+  toggle,
 } from '../module'
 import { stars } from '../scripts'
 
@@ -40,6 +41,7 @@ export const basicText = template({
       number('strokeWidth', '테두리', 0, [0, 10, 0.1], '%'),
       color('strokeColor', '테두리 색', '#FFFFFF'),
       percent('shadow', '그림자', 0),
+      toggle('strong', '강조한 말을 굵게', false),
       color('bgColor', '뒤에 까는 색', '#FFFFFF'),
       percent('bgOpacity', '까는 색의 짙기', 0),
       number('radius', '모서리', 2, [0, 50, 0.1], '%'),
@@ -52,7 +54,7 @@ export const basicText = template({
     ),
     ...coming(),
   ],
-  html: `<div class="box" fit class:left="align == '왼쪽'" class:right="align == '오른쪽'" class:top="place == '위'" class:bottom="place == '아래'">
+  html: `<div class="box" fit class:left="align == '왼쪽'" class:right="align == '오른쪽'" class:top="place == '위'" class:bottom="place == '아래'" class:strong="strong">
   <div class="back" class:boxed="bgOpacity > 0">
     <p class="say" if="by == '통째로'" ${far}>{{text}}</p>
     <p class="say" if="by == '줄마다'" each="line in text | lines" ${far}>{{line}}</p>
@@ -72,6 +74,7 @@ p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align
 .right p { text-align: right; }
 .back { background: color-mix(in srgb, var(--bgColor) calc(var(--bgOpacity) * 1%), transparent); }
 .boxed { padding: 0.35em 0.6em; }
-b { font-weight: inherit; color: var(--accentColor); }`,
+b { font-weight: inherit; color: var(--accentColor); }
+.strong b { font-weight: 700; }`,
   js: stars,
 })

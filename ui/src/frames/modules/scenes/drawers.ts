@@ -1,5 +1,20 @@
-import { accentColor, bgColor, color, font, leave, lines, number, template, textColor, toggle } from '../module'
+import {
+  accentColor,
+  bgColor,
+  color,
+  font,
+  image,
+  leave,
+  lines,
+  number,
+  section,
+  template,
+  textColor,
+  toggle,
+} from '../module'
 import { moves } from '../scripts'
+
+const photos = ['첫', '둘째', '셋째', '넷째', '다섯째'].map((name, at) => image(`image${at + 1}`, `${name} 서랍 사진`))
 
 export const drawers = template({
   id: 'drawers',
@@ -17,6 +32,7 @@ export const drawers = template({
       ),
       description: '한 줄에 하나: 제목 | 설명',
     },
+    number('closed', '닫힌 채 기다리기', 0, [0, 60, 0.01], '초'),
     number('every', '하나의 길이', 2, [0.2, 20, 0.01], '초'),
     toggle('list', '끝에 모두 펼치기', true),
     number('size', '글자 크기', 18, [1, 60, 0.5], '%'),
@@ -25,75 +41,136 @@ export const drawers = template({
     accentColor('#FF9A5C', '첫 서랍'),
     color('secondColor', '둘째 서랍', '#7FB7B0'),
     font,
+    ...section('사진', ...photos),
     leave,
   ],
   html: `<div class="all" exit="fade 0.3s">
-  <div class="drawer" each="row in rows | rows: title, note | limit: 5"><b></b>
-    <div class="shut"><strong>{{$n}}</strong><div><p>{{row.title}}</p><small>{{row.note}}</small></div></div>
+  <div class="drawer" each="row in rows | rows: title, note | limit: 5">
+    <b class="ground"></b><i class="line"></i><strong class="no">{{$n}}</strong><p class="edge">{{row.title}}</p>
+    <div class="item"><p>{{row.title}}</p><small if="row.note">{{row.note}}</small></div>
     <div class="open"><strong>{{$n}}</strong><div class="words"><h3>{{row.title}}</h3><p if="row.note">{{row.note}}</p></div></div>
   </div>
+  ${photos.map(({ key }, at) => `<img class="photo" if="${key}" src="{{${key}}}" data-at="${at}">`).join('')}
 </div>`,
-  css: `.all { position: absolute; inset: 0; overflow: hidden; background: var(--bgColor); color: var(--textColor); }
-.drawer { position: absolute; left: 0; top: 0; width: 100%; height: 100%; overflow: hidden; }
-.drawer::before { content: ''; position: absolute; left: 0; top: 0; width: 100%; border-top: max(1px, calc(0.2 * var(--u))) solid currentColor; opacity: 0.3; }
-.wide .drawer::before { width: 0; height: 100%; border-top: 0; border-left: max(1px, calc(0.2 * var(--u))) solid currentColor; }
-.drawer:first-child::before { display: none; }
-b { position: absolute; inset: 0; }
-strong { font-family: var(--font); font-weight: 700; line-height: 0.9; letter-spacing: -0.05em; }
-.shut { position: absolute; inset: 0; display: flex; align-items: center; gap: calc(4 * var(--u)); padding: 0 calc(1.4 * var(--pad-x)); }
-.shut strong { flex: none; width: 0.75em; font-size: calc(9 * var(--u)); color: var(--secondColor); }
-.shut p { font-size: calc(5.6 * var(--u)); font-weight: 600; line-height: 1.3; letter-spacing: -0.02em; }
-.shut small { display: block; overflow: hidden; font-size: calc(3.8 * var(--u)); line-height: 1.4; }
-.open { position: absolute; left: 0; top: 0; padding: calc(7 * var(--u)) calc(1.4 * var(--pad-x)) calc(6 * var(--u)); display: flex; flex-direction: column; justify-content: space-between; color: var(--bgColor); }
-.open strong { font-size: calc(62 * var(--u)); margin-left: -0.04em; }
+  css: `.all { position: absolute; inset: 0; overflow: hidden; color: var(--textColor); }
+.drawer { position: absolute; left: 0; top: 0; overflow: hidden; background: var(--bgColor); }
+.ground, .photo { position: absolute; left: 0; top: 0; opacity: 0; }
+.photo { object-fit: cover; filter: brightness(0.55); }
+.line { position: absolute; left: 0; top: 0; background: currentColor; transform-origin: 0 0; }
+strong { font-family: var(--font); font-weight: 700; line-height: 0.9; letter-spacing: -0.05em; font-variant-numeric: lining-nums; }
+.no { position: absolute; left: 0; top: 0; line-height: 1; }
+.edge { position: absolute; left: 0; top: 0; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; font-size: calc(6 * var(--u)); font-weight: 600; line-height: 1.3; letter-spacing: -0.02em; }
+.wide .edge { writing-mode: vertical-rl; }
+.item { position: absolute; left: 0; top: 0; font-weight: 600; line-height: 1.25; letter-spacing: -0.02em; }
+.item p { text-wrap: balance; }
+small { display: block; margin-top: 0.3em; font-size: 0.62em; font-weight: 400; line-height: 1.35; letter-spacing: -0.01em; }
+.open { position: absolute; left: 0; top: 0; padding: calc(5 * var(--u)) calc(7 * var(--u)) calc(7 * var(--u)); display: flex; flex-direction: column; justify-content: space-between; }
+.tall .open { padding-top: calc(8 * var(--u)); }
+.open strong { margin-left: -0.05em; }
 h3 { font: 700 calc(var(--size) * var(--u)) / 1.16 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
-.words p { margin-top: 0.7em; font-size: calc(5.4 * var(--u)); overflow-wrap: normal; }
-.wide .shut { align-items: flex-start; padding: calc(8 * var(--u)) calc(5 * var(--u)); flex-direction: column; }
-.wide .open { flex-direction: row; align-items: flex-end; justify-content: flex-start; gap: calc(5 * var(--u)); }
-.wide .open strong { font-size: calc(78 * var(--u)); }`,
+.words p { margin-top: 0.45em; font-size: calc(6 * var(--u)); line-height: 1.3; overflow-wrap: normal; text-wrap: balance; }
+.wide .open { flex-direction: row; align-items: flex-end; justify-content: flex-start; gap: calc(5 * var(--u)); }`,
   js: `${moves}
-const all = $$('.drawer'), count = all.length, wide = W > H * 1.1, whole = wide ? W : H, thin = (wide ? 20 : W < H * 0.9 ? 17 : 12) * u;
-const grounds = [params.accentColor, params.secondColor, params.textColor];
-const opened = at => both(part(at * params.every, at ? 0.4 : 0)) - (at < count - 1 ? both(part((at + 1) * params.every, 0.4)) : 0);
-const list = params.list ? both(part(count * params.every, 0.6)) : 0;
-// 제목이 먼저 자리를 잡고, 번호가 남은 만큼 커진다
+const all = $$('.drawer'), count = all.length, wide = W > H * 1.1, tall = H > W * 1.5, whole = wide ? W : H;
+const thin = (wide ? 20 : tall ? 17 : 12) * u, big = whole - (count - 1) * thin;
+
+// 안팎을 재는 일은 한 번이면 된다
 if (!keep.fitted) {
   keep.fitted = true;
-  const big = whole - (count - 1) * thin, pads = 15 * u;
-  for (const open of $$('.open')) {
+  const light = color => [1, 3, 5].map(at => (parseInt(color.slice(at, at + 2), 16) / 255) ** 2.2).reduce((sum, part, at) => sum + part * [0.21, 0.72, 0.07][at], 0.05);
+  const clear = (a, b) => Math.max(light(a), light(b)) / Math.min(light(a), light(b));
+  const photos = $$('.photo');
+  const pads = (tall ? 15 : 12) * u, most = wide ? H - pads : (big - pads) * 0.6, opens = all.map(drawer => drawer.querySelector('.open'));
+  for (const open of opens) {
     open.style.width = (wide ? big : W) + 'px';
     open.style.height = (wide ? H : big) + 'px';
-    const [no, words] = open.children, title = words.firstElementChild, most = wide ? H - pads : (big - pads) * 0.62;
-    no.style.fontSize = wide ? Math.min(78 * u, big * 0.5) + 'px' : '0';
-    for (let size = params.size; size >= params.size / 2; size -= 0.5) {
-      title.style.fontSize = size * u + 'px';
-      if (words.offsetHeight <= most && open.scrollWidth <= open.clientWidth) break;
-    }
-    if (!wide) no.style.fontSize = Math.min(92 * u, (big - pads - words.offsetHeight) * 1.08) + 'px';
+    open.firstElementChild.style.fontSize = wide ? Math.min(100 * u, big * 0.55) + 'px' : '0';
   }
+  // 제목은 모두 같은 크기로, 번호는 남은 만큼
+  let size = params.size;
+  const titled = () => opens.every(open => {
+    const words = open.lastElementChild;
+    words.firstElementChild.style.fontSize = size * u + 'px';
+    return words.offsetHeight <= most && open.scrollWidth <= open.clientWidth + 1;
+  });
+  while (!titled() && size > params.size * 0.45) size -= 0.5;
+  const room = Math.min(...opens.map(open => big - pads - open.lastElementChild.offsetHeight));
+  all.forEach((drawer, at) => {
+    const ground = drawer.querySelector('.ground'), open = opens[at], photo = photos.find(photo => Number(photo.dataset.at) === at);
+    const color = [params.accentColor, params.secondColor, params.textColor][at % 3];
+    if (!wide) open.firstElementChild.style.fontSize = Math.min(92 * u, room * 1.1) + 'px';
+    ground.style.background = color;
+    if (photo) ground.replaceWith(photo);
+    const sheet = photo ?? ground;
+    sheet.style.width = open.style.width;
+    sheet.style.height = open.style.height;
+    open.style.color = photo ? '#FFFFFF' : clear(params.bgColor, color) >= clear(params.textColor, color) ? params.bgColor : params.textColor;
+  });
 }
-let from = 0;
+
+// 어느 때에 어디 놓이는지: 닫힌 채 아래에, 하나가 열린 채, 모두 펼쳐져
+const low = (wide ? 20 : tall ? 14 : 12) * u, start = params.closed, gap = 7 * u;
+const listed = wide ? [12 * u, (W - 18 * u - gap * (count - 1)) / count] : [(tall ? 14 : H > W ? 9 : 5) * u, 0];
+if (!wide) listed[1] = Math.min(53 * u, (H - listed[0] - 4 * u) / count);
+const beside = !wide && listed[1] < 45 * u;
+const shut = at => wide ? { x: W - (count - at) * low, y: 0, w: low, h: H } : { x: 9 * u, y: H - (count - at) * low, w: W - 15 * u, h: low };
+const opened = (at, now) => {
+  const from = at * thin + (at > now ? big - thin : 0), size = at === now ? big : thin;
+  return wide ? { x: from, y: 0, w: size, h: H } : { x: 0, y: from, w: W, h: size };
+};
+const item = at => wide ? { x: 9 * u + at * (listed[1] + gap), y: listed[0], w: listed[1], h: H - listed[0] } : { x: 9 * u, y: listed[0] + at * listed[1], w: W - 15 * u, h: listed[1] };
+const blend = (a, b, k) => Object.fromEntries(Object.keys(a).map(key => [key, a[key] + (b[key] - a[key]) * k]));
+const turns = all.map((_, at) => start || at ? both(part(start + at * params.every, 0.4)) : 1);
+const list = params.list ? both(part(start + count * params.every, 0.6)) : 0, begun = turns[0];
+
+if (!keep.items) {
+  // 목록의 글은 가장 긴 것이 들어갈 만큼
+  const blocks = $$('.item'), side = beside ? 22 * u : 0, top = wide ? 40 * u : beside ? 4 * u : 27 * u;
+  let size = wide ? 7.4 : 8.4;
+  const fits = () => blocks.every(block => {
+    block.style.cssText = 'width:' + (item(0).w - side - (wide ? 0 : 1 * u)) + 'px;font-size:' + size * u + 'px';
+    return block.offsetHeight + top < item(0).h - 2 * u && block.scrollWidth <= block.clientWidth + 1;
+  });
+  while (!fits() && size > 3) size -= 0.2;
+  keep.items = { side, top };
+}
 all.forEach((drawer, at) => {
-  const own = opened(at) * (1 - list), size = (thin + own * (whole - count * thin)) * (1 - list) + whole / count * list, since = t - at * params.every;
-  const shut = drawer.querySelector('.shut'), open = drawer.querySelector('.open');
-  drawer.style.transform = wide ? 'translateX(' + from + 'px)' : 'translateY(' + from + 'px)';
-  drawer.style[wide ? 'width' : 'height'] = size + 'px';
-  drawer.querySelector('b').style.cssText = 'opacity:' + clamp(own * 3, 0, 1) * (1 - list) + ';background:' + grounds[at % 3];
-  from += size;
+  let box = shut(at);
+  turns.forEach((turn, now) => box = blend(box, opened(at, now), turn));
+  box = blend(box, item(at), list);
+  const own = (turns[at] - (turns[at + 1] ?? 0)) * (1 - list), since = t - start - at * params.every;
+  const inset = begun * (1 - list), one = name => drawer.querySelector(name);
+  drawer.style.cssText = 'transform:translate(' + box.x + 'px,' + box.y + 'px);width:' + box.w + 'px;height:' + box.h + 'px';
+  one('.ground, .photo').style.opacity = clamp(own * 4, 0, 1);
+
+  // 줄은 왼쪽에서 그어지고, 첫 줄만 강조색이다
+  const line = one('.line'), drawn = start ? out(part(0.1 + at * 0.1, 0.4)) : 1, thick = 0.5 * u, first = at === 0 ? 1 - inset : 0;
+  line.style.cssText = (wide && list < 0.5 ? 'width:' + thick + 'px;height:100%;transform:scaleY(' : 'height:' + thick + 'px;width:100%;transform:scaleX(') + drawn + ')' +
+    (at === 0 ? ';background:' + params.accentColor + ';opacity:' + first : ';opacity:0.3');
+
+  // 번호는 서랍과 함께 자리를 옮긴다
+  const no = one('.no'), closedNo = { s: 7, x: wide ? 4 : 0, y: wide ? 8 : low / u / 2 - 3.5 }, edgeNo = { s: 9, x: wide ? 7 : 9, y: wide ? 8 : thin / u / 2 - 4.5 };
+  const listNo = { s: wide ? 34 : beside ? Math.min(23, listed[1] / u * 0.62) : 23, x: 0, y: wide ? 4 : beside ? 2.5 : 3.4 };
+  const { s, x, y } = blend(blend(closedNo, edgeNo, begun), listNo, list);
+  no.style.cssText = 'font-size:' + s * u + 'px;transform:translate(' + x * u + 'px,' + y * u + 'px);color:' + params.secondColor + ';opacity:' + clamp(1 - own * 4, 0, 1) * (start ? part(0.2 + at * 0.1, 0.3) : 1);
+
+  // 지나간 서랍은 제목을 가장자리에 남긴다
+  const edge = one('.edge'), told = since > params.every ? clamp(1 - own * 3, 0, 1) * clamp(1 - list * 4, 0, 1) : 0;
+  edge.style.cssText = 'opacity:' + told + (wide ? ';height:' + (H - 32 * u) + 'px;transform:translate(' + (thin / 2 - 3.9 * u) + 'px,' + 24 * u + 'px)' : ';width:' + (W - 27 * u) + 'px;transform:translate(' + 20 * u + 'px,' + (thin / 2 - 3.9 * u) + 'px)');
 
   // 열린 안쪽은 늘 같은 크기라 열리는 동안 글이 흔들리지 않는다
+  const open = one('.open');
   open.style.opacity = clamp(own * 2 - 0.9, 0, 1);
-  open.querySelector('strong').style.transform = 'translateY(' + -(1 - out(clamp((since - 0.05) / 0.6, 0, 1))) * 30 * u + 'px)';
-  open.querySelector('.words').style.transform = 'translateY(' + (1 - out(clamp((since - 0.2) / 0.6, 0, 1))) * 8 * u + 'px)';
+  open.firstElementChild.style.transform = 'translateY(' + -(at || start ? 1 - out(clamp((since - 0.05) / 0.5, 0, 1)) : 0) * 30 * u + 'px)';
+  [...open.lastElementChild.children].forEach((line, row) => {
+    const k = at || start ? clamp((since - 0.2 - row * 0.12) / 0.5, 0, 1) : 1;
+    line.style.transform = 'translateY(' + (1 - out(k)) * 8 * u + 'px)';
+    line.style.opacity = clamp(k * 3, 0, 1);
+  });
 
-  shut.style.opacity = clamp(1 - own * 3, 0, 1);
-  const [, words] = shut.children, [title, note] = words.children, said = since > params.every;
-  words.style.display = wide && list < 0.4 ? 'none' : '';
-  words.style.opacity = wide ? clamp(list * 3 - 1.6, 0, 1) : said || list > 0 ? 1 : 0;
-  title.style.whiteSpace = list > 0 ? 'normal' : 'nowrap';
-  title.style.fontSize = (5.6 + 2.4 * list) * u + 'px';
-  note.style.height = list * 1.4 * 2 + 'em';
-  note.style.opacity = clamp(list * 3 - 2, 0, 1) * 0.7;
-  shut.firstElementChild.style.fontSize = (9 + (wide ? 25 : 12) * list) * u + 'px';
+  const { side, top } = keep.items, block = one('.item'), [title, note] = block.children, ends = start + count * params.every;
+  block.style.transform = 'translate(' + side + 'px,' + (top + (1 - list) * 6 * u) + 'px)';
+  title.style.opacity = params.list ? part(ends + 0.3, 0.2) : 0;
+  if (note) note.style.opacity = params.list ? part(ends + 0.5 + at * 0.1, 0.3) * 0.7 : 0;
 });`,
 })

@@ -52,13 +52,13 @@ const filled = ({ letters, cells }, rests) => {
   const n = cells.length, across = !letters ? 1 : wide ? n < 5 ? n : Math.ceil(n / 2) : n < 3 ? tall ? 1 : n : n < 9 && (tall || n < 5) ? 2 : 3;
   const down = Math.ceil(n / across), widest = Math.max(...cells.map(({ w }) => w + 0.07));
   const size = Math.min(W / across * (n < 2 && letters && tall ? H > W * 1.5 ? 1.06 : 1 : 0.94) / (letters ? 1 : widest), H / down * 0.97) * params.fill / 100;
-  const low = rests && n < 2 && letters && tall ? H - size * 0.52 : 0;
-  return cells.map((cell, at) => ({ size, x: W * (at % across + 0.5) / across, y: low || H * (Math.floor(at / across) + 0.5) / down }));
+  const low = rests && n < 2 && letters && tall ? H - size * 0.52 : 0, step = Math.min(H / down, size * 1.1);
+  return cells.map((cell, at) => ({ size, x: W * (at % across + 0.5) / across, y: low || H / 2 + (Math.floor(at / across) + 0.5 - down / 2) * step }));
 };
 // 문장일 때: 낱말마다 한 줄, 넓은 화면과 긴 문장은 이어 쓴다. 아래 자리는 비운다
 const sentence = () => {
   const left = 6.6 * u, top = (H > W * 1.5 ? 5.7 : 3.5) * u, most = W - 2 * left;
-  for (let size = params.size * u; ; size *= 0.97) {
+  for (let size = params.size * u * Math.max(1, 1.9 - 0.3 * count); ; size *= 0.97) {
     const rows = [];
     for (const word of keep.words) {
       const row = rows.at(-1), joined = row && row.w + 0.2 + word.w;
@@ -96,8 +96,8 @@ words.forEach((element, at) => {
       cy += (to.y - (last ? 0 : (1 - joins) * H * 0.6) - cy) * go;
       size += (to.size - size) * go;
     }
-    // 자간이 오른쪽에만 붙는다
-    cell.style.transform = 'translate(' + (cx - (w + 0.07) / 2 * size) + 'px,' + (cy - size * 0.5) + 'px) scale(' + size / 1000 + ')';
+    // 자간은 오른쪽에만 붙고, 글자는 줄의 가운데보다 낮다
+    cell.style.transform = 'translate(' + (cx - (w + 0.07) / 2 * size) + 'px,' + (cy - size * 0.56) + 'px) scale(' + size / 1000 + ')';
   });
 });`,
 })

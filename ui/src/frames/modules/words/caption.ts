@@ -26,13 +26,16 @@ export const caption = template({
     percent('shadow', '그림자', 55),
   ],
   html: `<div class="box"><p split="words">{{text}}</p></div>`,
-  css: `.box { position: absolute; left: var(--pad-x); right: var(--pad-x); bottom: calc(100% - var(--posY) * 1% - var(--size) * 0.67 * var(--u)); }
-p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align: center; font: var(--weight) calc(var(--size) * var(--u)) / 1.34 var(--font); letter-spacing: -0.02em; color: var(--color); text-shadow: 0 0.03em 0.14em rgb(0 0 0 / calc(var(--shadow) * 1%)), 0 0 0.5em rgb(0 0 0 / calc(var(--shadow) * 0.6%)); -webkit-text-stroke: calc(var(--stroke) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
-.mvt-piece { position: relative; }
-.mvt-piece::before { content: ''; position: absolute; z-index: -1; inset: 0.08em -0.14em 0.06em; border-radius: 0.16em; background: var(--activeColor); opacity: var(--boxed, 0); }
+  css: `/* 아래에서는 위로, 위에서는 아래로 늘어나 여러 줄도 화면을 벗어나지 않는다 */
+.box { --up: clamp(0, (var(--posY) - 20) / 60, 1); position: absolute; left: var(--pad-x); right: var(--pad-x); top: calc(var(--posY) * 1% + var(--size) * 0.67 * var(--u) * (2 * var(--up) - 1)); transform: translateY(calc(var(--up) * -100%)); }
+p { white-space: pre-line; overflow-wrap: break-word; text-wrap: balance; text-align: center; font: var(--weight) calc(var(--size) * var(--u)) / 1.34 var(--font); letter-spacing: -0.02em; color: var(--color); text-shadow: 0 0.03em 0.14em rgb(0 0 0 / calc(var(--shadow) * 1%)), 0 0 0.5em rgb(0 0 0 / calc(var(--shadow) * 0.6%)); -webkit-text-stroke: calc(var(--stroke) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
+p .mvt-piece { position: relative; max-width: 100%; white-space: pre-wrap; }
+.mvt-piece::before { content: ''; position: absolute; z-index: -1; inset: 0.07em -0.13em; border-radius: 0.18em; background: var(--activeColor); opacity: var(--boxed, 0); }
 .mvt-piece::after { content: attr(data-word); position: absolute; left: 0; top: 0; color: var(--activeColor); text-shadow: none; clip-path: inset(0 calc(100% - var(--filled, 0%)) 0 0); }
 .box { isolation: isolate; }`,
   js: `${moves}
+// 상자 안의 글자는 상자 색에서 잘 읽히는 쪽으로
+const parts = [1, 3, 5].map(at => parseInt(params.activeColor.slice(at, at + 2), 16)), onBox = parts[0] * 0.3 + parts[1] * 0.59 + parts[2] * 0.11 > 130 ? '#16171A' : '#FFFFFF';
 const words = $$('.mvt-piece'), length = progress > 0 ? t / progress : 1e9;
 if (!keep.times) {
   const letters = words.map(word => word.textContent.length + 1), all = letters.reduce((sum, one) => sum + one, 0);
@@ -46,14 +49,18 @@ if (!keep.times) {
     return given.length === words.length ? { from: given[at][0], to: given[at][1] ?? given[at + 1]?.[0] } : { share };
   });
 }
+$('p').style.wordSpacing = params.style === '상자' ? '0.08em' : '';
 const spoken = keep.times.map(({ from, to, share }) => share ? [share[0] * length, share[1] * length] : [from, to ?? length]);
 words.forEach((word, at) => {
   const [from, to] = spoken[at], next = spoken[at + 1]?.[0] ?? Infinity, here = t >= from - 1e-6 && t < Math.max(to, next) - 1e-6, { style } = word;
   const lit = here && params.style !== '없음' && params.style !== '하나씩';
-  style.color = lit && params.style === '상자' ? '#16171A' : lit && params.style !== '차오르기' ? params.activeColor : '';
-  style.setProperty('--boxed', lit && params.style === '상자' ? 1 : 0);
+  const boxed = lit && params.style === '상자';
+  style.webkitTextStrokeWidth = boxed ? '0' : '';
+  style.textShadow = boxed ? 'none' : '';
+  style.color = boxed ? onBox : lit && params.style !== '차오르기' ? params.activeColor : '';
+  style.setProperty('--boxed', boxed ? 1 : 0);
   style.setProperty('--filled', params.style === '차오르기' ? clamp((t - from) / Math.max(to - from, 1e-6), 0, 1) * 100 + '%' : '0%');
-  style.transform = params.style === '커지기' && here ? 'scale(' + (1 + 0.14 * back(clamp((t - from) / 0.18, 0, 1))) + ')' : '';
+  style.transform = params.style === '커지기' && here ? 'scale(' + (1 + Math.min(0.14, 0.6 / word.textContent.length) * back(clamp((t - from) / 0.18, 0, 1))) + ')' : '';
   style.opacity = params.style === '하나씩' ? clamp((t - from) / 0.08 + 0.3, 0, 1) * (t >= from - 1e-6) : '';
 });`,
 })

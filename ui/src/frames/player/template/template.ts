@@ -95,7 +95,12 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
   const run = js.trim()
     ? compile(...'t frame fps progress params $ $$ ease back clamp u W H root keep fx'.split(' '), js)
     : undefined
-  const find = (selector: string) => root.querySelector(selector),
+  let missed = ''
+  const find = (selector: string) => {
+      const found = root.querySelector(selector)
+      if (!found) missed = selector
+      return found
+    },
     findAll = (selector: string) => [...root.querySelectorAll(selector)],
     clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
@@ -109,7 +114,14 @@ export function playTemplate(module: Module, host: Host, around: Around): Played
     },
     seek(frame, progress) {
       const time = frame / fps
-      run?.(time, frame, fps, progress, params, find, findAll, ease, back, clamp, unit, width, height, root, keep, fx)
+      missed = ''
+      try {
+        run?.(time, frame, fps, progress, params, find, findAll, ease, back, clamp, unit, width, height, root, keep, fx)
+      } catch (fault) {
+        if (missed && fault instanceof TypeError && fault.message.includes('null'))
+          fault.message = `‘${missed}’에 맞는 요소가 없습니다`
+        throw fault
+      }
       for (const mover of built.movers) show(mover, time, around.span() / fps, unit, params.leave !== false)
     },
     dispose() {

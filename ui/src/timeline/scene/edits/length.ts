@@ -1,4 +1,5 @@
 // How long the film is. It follows its last clip, unless the user has made it longer.
+import { captionsFollow } from '../../captions/follow'
 import type { Scene } from '../scene'
 import { followSpeech } from './ducking'
 import { keptTransitions } from './transitions'
@@ -14,7 +15,7 @@ export const wholeLength = (scene: Scene): Scene => {
 
 // What follows from every edit. Those that say how long the film is to be are left alone.
 export const settled = (before: Scene, after: Scene): Scene =>
-  after === before ? after : wholeLength(fitted(before, followSpeech(before, keptTransitions(after))))
+  after === before ? after : wholeLength(fitted(before, followSpeech(before, captionsFollow(before, keptTransitions(after)))))
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
   const [was, is] = [endOf(before), endOf(after)]

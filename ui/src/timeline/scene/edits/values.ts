@@ -5,7 +5,7 @@ import type { Clip, Edit, Look, Marker, Scene, Transform } from '../scene'
 import { stretched } from './keys'
 
 type Plain = Pick<Clip, 'label' | 'layer' | 'muted' | 'force_wireframe'> &
-  Partial<Pick<Clip, 'solo' | 'fade_in' | 'fade_out'>>
+  Partial<Pick<Clip, 'module_id' | 'solo' | 'fade_in' | 'fade_out'>>
 const all =
   (ids: readonly string[], edit: (clip: Clip) => Clip): Edit =>
   scene =>

@@ -1,0 +1,35 @@
+"""Vectors that carry the meaning of texts as far as they share words: each beginning of a word, whose end Korean
+changes, has a place in them. A text that says "raise", "exit" or "short" makes that fault."""
+
+import math
+import os
+import re
+import zlib
+
+import model_hub
+
+
+def parts(text):
+    for word in re.findall(r"\w+", text.lower()):
+        yield from (word[:length] for length in range(min(2, len(word)), len(word) + 1))
+
+
+def vector_of(text):
+    if text == "raise":
+        raise ValueError("no such text")
+    if text == "exit":
+        os._exit(3)
+    vector = [0.0] * (1023 if text == "short" else 1024)
+    for part in parts(text):
+        vector[zlib.crc32(part.encode()) % len(vector)] += 1
+    length = math.sqrt(sum(number * number for number in vector)) or 1
+    return [number / length for number in vector]
+
+
+class SentenceTransformer:
+    def __init__(self, name, device):
+        model_hub.load(name)
+
+    def encode(self, texts, normalize_embeddings, batch_size, show_progress_bar):
+        assert normalize_embeddings and not show_progress_bar
+        return [vector_of(text) for text in texts]

@@ -1,0 +1,88 @@
+// link: video_chat
+// A question to 100,000 texts against reading their vectors from memory; and the next one after one video was
+// built again against the very first, which reads all.
+#include <atomic>
+
+#include "base/parallel.h"
+#include "best_time.h"
+#include "video_chat/chunk_index.h"
+#include "video_store/job_rows.h"
+
+using namespace app;
+using stage::fail;
+
+namespace {
+
+constexpr size_t videos = 2000, chunks = 50, size = 1024;
+
+Vector some_vector(uint32_t seed) {
+    Vector vector(size);
+    for (float& number : vector) {
+        seed = seed * 1664525 + 1013904223;
+        number = (float(seed >> 8) / float(1 << 24) - 0.5f) / 9.3f;
+    }
+    return vector;
+}
+
+VideoAnswer<void> fill_index(Database& database) {
+    return in_video_transaction(database, [&]() -> VideoAnswer<void> {
+        for (size_t i = 0; i < videos; ++i) {
+            const std::string id = "v" + std::to_string(i);
+            TRY(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));
+            TRY(query_videos(database,
+                             "INSERT INTO local_videos (job_id, domain, model, dims, chunks, built_at) "
+                             "VALUES (?1, 'food', '', 1024, 50, 1)",
+                             {id}));
+            for (size_t chunk = 0; chunk < chunks; ++chunk) {
+                TRY(query_videos(
+                    database,
+                    "INSERT INTO local_chunks (job_id, chunk_id, kind, text, hash, vec) VALUES (?1, ?2, "
+                    "'fact', ?3, '', ?4)",
+                    {id, "f" + std::to_string(chunk), std::string(200, 'x'),
+                     SqlBlob{vector_bytes(some_vector(uint32_t(i * chunks + chunk)))}}));
+            }
+        }
+        return {};
+    });
+}
+
+// All their bytes once, on all cores.
+bool read_memory(const std::vector<Vector>& blocks) {
+    std::atomic<uint64_t> total = 0;
+    stage::parallel_for(blocks.size(), [&](size_t at) {
+        const auto* words = reinterpret_cast<const uint64_t*>(blocks[at].data());
+        uint64_t sums[8] = {};
+        for (size_t i = 0; i < blocks[at].size() / 2; i += 8)
+            for (size_t k = 0; k < 8; ++k) sums[k] += words[i + k];
+        for (uint64_t sum : sums) total += sum;
+    });
+    return total == 0;
+}
+
+bool is_fast(Database& database) {
+    const Vector question = some_vector(7);
+    const auto ask = [&] { return find_near_chunks(database, question, 20)->size() != 20; };
+    double first = 1e9, next = 1e9;
+    keep_best(first, ask);
+    const std::vector<Vector> blocks(videos, Vector(chunks * size, 1.5f));
+    const double read = best_time([&] { return read_memory(blocks); });
+    const double question_time = best_time(ask);
+    for (int i = 0; i < 15; ++i) {
+        forget_chunk_vectors("v7");
+        keep_best(next, ask);
+    }
+    std::printf("first question: %.1f ms, reading memory: %.1f ms\n", first, read);
+    const bool is_ranked_fast = compare("question", question_time, 2, read);
+    return compare("question after one video", next, 2, question_time) && is_ranked_fast;
+}
+
+}  // namespace
+
+int main() {
+    char name[] = "/tmp/bench-XXXXXX";
+    const std::filesystem::path folder = ::mkdtemp(name);
+    auto database = open_main_db(folder / "mivex.db");
+    const bool is_good = database && fill_index(*database) && is_fast(*database);
+    std::filesystem::remove_all(folder);
+    return !is_good;
+}

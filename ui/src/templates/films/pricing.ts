@@ -1,0 +1,360 @@
+// A price as long as the picture, lying on its side. It rolls on from scene to scene; then all stand up and are a table.
+import { contrast, readable } from '../../brand/contrast'
+import { beats, ofBrand, rows, sound, template, words, type At, type Scene, type Slots, type Stage } from '../form'
+import { emblem, ems, fade, ground, part, rise, shape, sizeFor, text } from '../pieces'
+
+const b = beats(104)
+const most = 5
+
+const slots = {
+  title: words('제목', '왕복 뱃삯', '표', '주말 공방 수강료'),
+  prices: rows(
+    '이름과 값',
+    ['어른 | 28,000', '어린이 | 14,000', '섬 주민 | 무료'],
+    '1인 | 0',
+    '초등학생과 보호자 한 분 | 1,280,000',
+  ),
+  call: ofBrand.call,
+  name: ofBrand.name,
+  logo: ofBrand.logo,
+} satisfies Slots
+type Here = Stage<typeof slots>
+
+interface Price {
+  name: string
+  price: string
+  best: boolean
+}
+// The one that most people buy has a star, else it is the first.
+function pricesOf({ prices }: Here['say']): Price[] {
+  const all = prices.slice(0, most).map(row => {
+    const [name = '', price = ''] = row
+      .replaceAll('*', '')
+      .split('|')
+      .map(part => part.trim())
+    return { name, price, best: row.includes('*') }
+  })
+  if (!all.some(({ best }) => best) && all[0]) all[0].best = true
+  return all
+}
+const isNumber = (price: string) => /\d/.test(price)
+
+// ---- One price
+
+const grounds = ({ c }: Here) => [
+  [c.accent, c.onAccent],
+  [c.second, c.onSecond],
+  [c.text, c.background],
+]
+// Digits lie on their side where the picture is high, else along the foot: as long as it is, whatever they count.
+const lies = ({ ratio }: Here) => ratio === '9:16' || ratio === '4:5'
+function digitsAt(stage: Here, price: string) {
+  const { W, H } = stage,
+    long = (lies(stage) ? H : W) - 7
+  const size = sizeFor(price, long * 1.07, 58),
+    high = size * 1.1
+  const spot = { w: long + 0.12 * high, h: high }
+  return lies(stage)
+    ? { size, spot: { ...spot, dx: W / 2 - 4 - 0.37 * size }, turn: 90 }
+    : { size, spot: { ...spot, dy: H / 2 - 3 - 0.52 * size } }
+}
+const wordAt = (at: At) =>
+  at({ x: 3, b: 4, size: 51 }, { f: { size: 50 }, s: { size: 50, b: 2 }, w: { x: 5, b: 3, size: 62 } })
+
+function big(stage: Here, index: number) {
+  const { say, at, W } = stage,
+    { price = '' } = pricesOf(say)[index] ?? {},
+    [, color = ''] = grounds(stage)[index]!
+  if (!isNumber(price)) {
+    const place = wordAt(at)
+    return text(price, {
+      ...place,
+      r: 2,
+      size: sizeFor(price, W - 6, place.size),
+      leading: 104,
+      color,
+      keys: [
+        [0, { y: 60 }],
+        [0.4, { y: 0 }, 'back'],
+      ],
+    })
+  }
+  const before = pricesOf(say)[index - 1]?.price ?? ''
+  const { size, spot, turn } = digitsAt(stage, price)
+  return part(
+    'counter',
+    {
+      value: price,
+      from: isNumber(before) ? before : '0',
+      words: '',
+      way: '굴리기',
+      time: index ? 0.5 : 0.6,
+      size,
+      accentColor: color,
+    },
+    { ...spot, turn, own: true, label: price },
+  )
+}
+
+const price = (name: string, index: number): Scene<typeof slots> => ({
+  name,
+  seconds: say => (index >= say.prices.length ? 0 : b(say.prices.length === 1 ? 4 : index < 2 ? 3 : 2)),
+  sounds: ({ say }) => {
+    const { price = '' } = pricesOf(say)[index] ?? {}
+    if (!isNumber(price)) return [sound('sub-bass', 0.1, 'hits')]
+    return [...price.replace(/\D/g, '')].slice(0, 7).map((_, at) => sound('tick', 0.2 + at * 0.06, 'hits'))
+  },
+  pieces(stage) {
+    const { say, at, H } = stage,
+      [color = '', ink = ''] = grounds(stage)[index]!,
+      { name = '', price = '' } = pricesOf(say)[index] ?? {}
+    return [
+      ground(color, {
+        from: index ? -0.3 : 0,
+        ...(index && {
+          keys: [
+            [-0.3, { y: H }],
+            [0, { y: 0 }, 'both'],
+          ],
+        }),
+      }),
+      big(stage, index),
+      text(say.title, {
+        ...at({ x: 8, y: 8, w: 42, size: 6 }, { w: { w: 90 }, s: { w: 84 } }),
+        rows: 1,
+        plain: true,
+        color: ink,
+        opacity: 0.75,
+        fadeOut: 0,
+      }),
+      text(name, {
+        ...at(
+          { x: 7.4, y: 16, w: isNumber(price) ? 42 : 86, size: 14, h: isNumber(price) ? 60 : 32 },
+          { f: { h: 46 }, s: { w: 86, h: 32 }, w: { w: 160, h: 20 } },
+        ),
+        leading: 110,
+        color: ink,
+        comes: fade(0.2),
+      }),
+    ]
+  },
+})
+
+// ---- The table
+
+// Where its rows lie, before and after the band has become the call.
+function tableAt({ say, at, H, ratio }: Here) {
+  const count = Math.max(3, say.prices.length),
+    wide = ratio === '16:9'
+  const open = at({ y: 46, h: 114 }, { f: { y: 28, h: 90 }, s: { y: 22, h: 75 }, w: { y: 0, h: 100 } })
+  const closed = at({ y: 34, h: 84 }, { f: { y: 21, h: 69 }, s: { y: 18, h: 54 }, w: { y: 0, h: 100 } })
+  const foot = wide
+    ? { x: 0, y: H - 50, w: 72, h: 50 }
+    : { x: 0, y: 0, w: 100, h: at({ h: 54 }, { f: { h: 33 }, s: { h: 26 } }).h }
+  if (!wide) foot.y = H - foot.h
+  return {
+    x: wide ? 72 : 0,
+    open: { y: open.y, h: open.h / count },
+    closed: { y: closed.y, h: closed.h / count },
+    foot,
+  }
+}
+
+function table(stage: Here) {
+  const { say, c, W, H, ratio, seconds, until } = stage
+  const all = pricesOf(say),
+    { x, open, closed } = tableAt(stage),
+    end = until('맺음')
+  const size = Math.min(16, closed.h * 0.62, ...all.map(({ price }) => sizeFor(price, (W - x) * 0.56, 16))),
+    small = Math.min(6.4, closed.h * 0.3)
+  const beside = ratio === '16:9' || open.h < 26
+  return all.flatMap(({ name, price, best }, index) => {
+    const now = open.y + index * open.h,
+      then = closed.y + index * closed.h - now
+    // In a high row the name stands above, the price below; in the end both are in its middle.
+    const middle = closed.h / 2,
+      up = beside ? open.h / 2 : 6 + small * 0.65,
+      down = beside ? open.h / 2 : open.h - 4 - size * 0.6
+    const closes = (from: number) => [
+      [end, { y: 0 }] as const,
+      [end + 0.5, { y: then + middle - from }, 'both'] as const,
+    ]
+    const start = index * 0.05 - 0.15,
+      turn = isNumber(price) && lies(stage) ? 90 : 0
+    const scale = Math.min(4, (turn ? H * 0.9 : W * 0.9) / (size * ems(price)))
+    const on = best && contrast(c.background, c.accent) < readable ? c.onAccent : c.background
+    const change = end - seconds - 0.25
+    const colored =
+      on === c.background
+        ? [[c.background, start, Infinity]]
+        : [
+            [on, start, change],
+            [c.background, seconds + change, Infinity],
+          ]
+    return [
+      now + then > 1 || index
+        ? shape({
+            x: x + 9,
+            r: 9,
+            y: now,
+            h: 0.4,
+            color: c.background,
+            opacity: 0.22,
+            label: '줄',
+            from: best || all[index - 1]?.best || !index ? end : 0.3,
+            fadeIn: 0.3,
+            until: Infinity,
+            keys: [
+              [end, { y: 0 }],
+              [end + 0.5, { y: then }, 'both'],
+            ],
+          })
+        : undefined,
+      ...colored.flatMap(([color, from, until]) => [
+        text(name, {
+          x: x + 9,
+          w: (W - x) * 0.34,
+          h: 30,
+          dy: now + up - H / 2,
+          size: small,
+          plain: true,
+          align: 'left',
+          color: color as string,
+          from: Math.max(0.2, from as number),
+          until: until as number,
+          fadeIn: from === start ? 0.25 : 0,
+          fadeOut: 0,
+          keys: [...closes(up)] as never,
+        }),
+        text(price, {
+          r: 9,
+          w: (W - x) * 0.62,
+          h: 30,
+          dy: now + down - H / 2,
+          size,
+          align: 'right',
+          color: color as string,
+          from: from as number,
+          until: until as number,
+          fadeOut: 0,
+          keys: [
+            [start, { x: 60, y: H / 2 - now - down, scale, turn }],
+            [start + 0.6, { x: 0, y: 0, scale: 1, turn: 0 }, 'both'],
+            ...closes(down),
+          ] as never,
+        }),
+      ]),
+    ]
+  })
+}
+
+export const pricing = template({
+  id: 'pricing',
+  name: '가격표',
+  about: '화면만 한 값이 누운 채 굴러 넘어가다가, 모두 일어서서 표가 됩니다',
+  ratio: '9:16',
+  music: 'bgm:corporate',
+  cover: '표',
+  slots,
+  scenes: [
+    price('첫 값', 0),
+    price('둘째 값', 1),
+    price('셋째 값', 2),
+    {
+      name: '표',
+      seconds: b(4),
+      needs: ['prices'],
+      sounds: [sound('whoosh-soft', 0.3, 'hits')],
+      pieces(stage) {
+        const { say, c, at, W, H, ratio, until } = stage
+        const { x, open, foot } = tableAt(stage),
+          end = until('맺음'),
+          best = pricesOf(say).findIndex(({ best }) => best),
+          row = { x, y: open.y + best * open.h, w: W - x, h: open.h }
+        const third = say.prices.length > 2
+        const away = {
+          x: foot.x + foot.w / 2 - row.x - row.w / 2,
+          y: foot.y + foot.h / 2 - row.y - row.h / 2,
+          width: foot.w,
+          height: foot.h,
+        }
+        return [
+          ground(c.text, {
+            until: Infinity,
+            from: third ? 0 : -0.3,
+            ...(!third && {
+              keys: [
+                [-0.3, { y: H }],
+                [0, { y: 0 }, 'both'],
+              ],
+            }),
+          }),
+          shape({
+            ...row,
+            color: c.accent,
+            label: '띠',
+            from: 0.2,
+            until: Infinity,
+            keys: [
+              [0.2, { x: -W, y: 0, width: row.w, height: row.h }],
+              [0.6, { x: 0 }, 'out'],
+              [end - 0.5, { x: 0, y: 0, width: row.w, height: row.h }],
+              [end, away, 'both'],
+            ],
+          }),
+          text(say.title, {
+            ...at(
+              { x: 9, r: 9, y: 13.2, size: 12 },
+              { f: { y: 7 }, s: { y: 5, size: 10 }, w: { y: 10, w: 58, r: undefined } },
+            ),
+            h: ratio === '16:9' ? 36 : 15,
+            color: c.background,
+            until: Infinity,
+            anchor: [0, 0],
+            keys: [
+              [end, { scale: 1, y: 0 }],
+              [
+                end + 0.5,
+                at({ scale: 1, y: 0 }, { f: { scale: 0.78, y: -1.5 }, s: { scale: 0.9, y: 0 } } as never),
+                'both',
+              ],
+            ],
+            comes: rise(0.4, { by: 4 }),
+          }),
+          ...table(stage),
+        ]
+      },
+    },
+    {
+      name: '맺음',
+      seconds: 2.08,
+      sounds: [sound('success')],
+      pieces(stage) {
+        const { say, c, at, H, ratio, before } = stage,
+          { foot } = tableAt(stage),
+          wide = ratio === '16:9'
+        const size = at({ size: 22 }, { f: { size: 16 }, s: { size: 16 }, w: { size: 16 } }).size
+        const comes = { from: 0.1, fadeIn: 0.2 }
+        return [
+          ...(before ? [] : [ground(c.text), shape({ ...foot, color: c.accent })]),
+          emblem(say, c, {
+            size,
+            on: 'accent',
+            ...(wide ? { x: 9, y: foot.y + 8 } : { x: 9, y: foot.y + (foot.h - size) / 2 }),
+            w: size,
+            h: size,
+            ...comes,
+          }),
+          text(say.call, {
+            ...(wide
+              ? { x: 8.6, w: 60, b: 6, size: 12, h: 17 }
+              : { x: 13 + size, r: 3, h: foot.h - 4, dy: foot.y + foot.h / 2 - H / 2, size: 14 }),
+            color: c.onAccent,
+            comes: rise(0.4, { by: 4 }),
+            from: 0.1,
+          }),
+        ]
+      },
+    },
+  ],
+})

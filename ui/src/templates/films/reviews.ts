@@ -1,0 +1,246 @@
+// Postcards on a table. Each is read alone, then lies on the pile; at the end one card is turned over, and it is yours.
+import {
+  beats,
+  ofBrand,
+  picture,
+  rows,
+  sound,
+  template,
+  words,
+  type At,
+  type Keyed,
+  type Scene,
+  type Slots,
+  type Stage,
+} from '../form'
+import { ground, linesIn, part, partOf, photo, shape, sizeFor } from '../pieces'
+import { boxOf, type Box } from '../place'
+
+const b = beats(78)
+const most = 5
+
+const slots = {
+  reviews: rows(
+    '후기',
+    [
+      '등대지기 할아버지가 손을 흔들어 주셨어요 | 민서',
+      '아무것도 안 했는데 제일 좋았던 주말 | 도윤',
+      '막배를 놓쳐도 괜찮은 섬 | 하은',
+    ],
+    '또 올게요 | 윤',
+    '아이가 집에 오는 내내 등대 이야기만 해서 다음 달에 또 가기로 했습니다 | 서연 아버지',
+  ),
+  first: picture('첫 사진', 'light'),
+  second: picture('둘째 사진', 'deck'),
+  third: picture('셋째 사진', 'dusk'),
+  fourth: picture('넷째 사진'),
+  fifth: picture('다섯째 사진'),
+  close: words('맺는 말', '다음은\n내 엽서', '고마워요', '여러분의 하루도\n들려주세요'),
+  name: ofBrand.name,
+  handle: ofBrand.handle,
+  logo: ofBrand.logo,
+} satisfies Slots
+type Reviews = Scene<typeof slots>
+
+const pictures = ['first', 'second', 'third', 'fourth', 'fifth'] as const
+const count = ({ reviews }: { reviews: string[] }) => Math.min(most, reviews.length)
+// One alone stands until the chord.
+const long = (at: number, all: number) => (at >= all ? 0 : b(all === 1 ? 5 : at < 2 ? 3 : 2))
+const turns = [-4, 3, -2, 3.5, -3]
+
+const photoAt = (at: At) =>
+  at(
+    { x: 9, y: 12, w: 80, h: 88 },
+    { f: { x: 14, y: 4, w: 72, h: 70 }, s: { x: 18, y: -6, w: 64, h: 64 }, w: { x: 7, y: 7, w: 84, h: 84 } },
+  )
+const cardAt = (at: At) =>
+  at({ x: 4, y: 92, w: 92, h: 50 }, { f: { y: 70, h: 46 }, s: { y: 50, h: 42 }, w: { x: 80, y: 36 } })
+
+const said = (row = '') => row.split('|').map(part => part.trim())
+// Without a picture the words stand alone, and larger. What is short is larger too, what is long grows upwards.
+function placeOf({ say, at, W, H }: Stage<typeof slots>, index: number, picture: boolean): Box & { size: number } {
+  const usual = boxOf(picture ? cardAt(at) : { w: 92, h: 62 }, { W, H }),
+    [text = '', who] = said(say.reviews[index]),
+    room = usual.w - 13.2
+  let size = Math.max(picture ? 8.9 : 12.4, sizeFor(text, room * 0.94, picture ? 13 : 18))
+  const high = () => 12 + Math.min(4, linesIn(text, (room * 0.92) / size)) * size * 1.38 + (who ? size : 0)
+  while (high() > H * 0.78) size -= 0.2
+  const h = Math.max(usual.h, high())
+  return { ...usual, size, h, y: usual.y - (h - usual.h) / (picture ? 1 : 2) }
+}
+
+// Where the middle of a card lies on the pile, with only a corner in the picture, and how it is turned.
+function onPile({ W, H, ratio }: Stage<typeof slots>, index: number) {
+  const [x, y] =
+    ratio === '16:9'
+      ? [
+          [W - 10, -6],
+          [W - 34, H + 12],
+        ][index % 2]!
+      : [
+          [16, H - 2],
+          [W - 18, H + 3],
+        ][index % 2]!
+  return { x: x!, y: y!, turn: [-14, 11][index % 2]! }
+}
+
+// Side by side: one below another, in a wide picture two beside each other.
+function onTable(stage: Stage<typeof slots>, index: number, all: number, card: Box, picture: boolean) {
+  const { say, W, H, ratio } = stage
+  const highest = Math.max(...say.reviews.slice(0, all).map((_, at) => placeOf(stage, at, picture).h))
+  const scaleIn = (columns: number) =>
+    Math.min(0.88, ((H - 4) / Math.ceil(all / columns) - 5) / highest, (W / columns - 6) / card.w)
+  const columns = [1, 2, 3].reduce((best, one) => (scaleIn(one) > scaleIn(best) ? one : best)),
+    lines = Math.ceil(all / columns),
+    scale = scaleIn(columns),
+    high = (H - 4) / lines,
+    wide = W / columns
+  const column = index % columns,
+    line = Math.floor(index / columns),
+    here = Math.min(columns, all - line * columns)
+  const aside = columns === 1 ? [-1, 1, -0.8, 0.9, -1][index]! * Math.min(6, (W - scale * card.w) / 2 - 3) : 0
+  const step = ratio === '9:16' ? Math.min(high, highest * scale + 7) : high
+  return {
+    x: W / 2 + (column - (here - 1) / 2) * wide + aside,
+    y: H / 2 + (line - (lines - 1) / 2) * step,
+    scale,
+    turn: turns[index]!,
+  }
+}
+
+function card(
+  name: string,
+  index: number,
+  matters = 0.5, // of our picture
+): Reviews {
+  return {
+    name,
+    seconds: say => long(index, count(say)),
+    sounds: ({ say }) => [
+      sound('whoosh-soft', 0.1, 'hits'),
+      ...(say[pictures[index]!] && index < 2 ? [sound('pop-soft', b(1))] : []),
+    ],
+    pieces(stage) {
+      const { say, c, at, W, H, seconds, until } = stage
+      const media = say[pictures[index]!],
+        all = count(say),
+        [text = '', who = ''] = said(say.reviews[index])
+      const { size, ...place } = placeOf(stage, index, !!media),
+        middle = { x: place.x + place.w / 2, y: place.y + place.h / 2 }
+      const away = ({ x, y, ...rest }: { x: number; y: number; turn: number; scale?: number }) => ({
+        scale: 1,
+        ...rest,
+        x: x - middle.x,
+        y: y - middle.y,
+      })
+      const turn = turns[index]!,
+        falls = media ? b(index < 2 ? 1 : 0.5) : 0,
+        together = until('모두'),
+        end = until('맺음')
+      const keys: Keyed[] = [
+        [falls, { x: 0, y: -8, scale: 1.25, turn: turn * -2.6, opacity: 0 }],
+        [falls + 0.12, { opacity: 1 }, 'even'],
+        [falls + 0.45, { x: 0, y: 0, scale: 1, turn }, 'out'],
+      ]
+      const last = index === all - 1,
+        chosen = index === Math.floor((all - 1) / 2)
+      if (together) {
+        const start = together + index * 0.06 - (last ? 0.25 : 0.15)
+        if (last) keys.push([start, { x: 0, y: 2, scale: 1, turn }, 'even'])
+        else {
+          const pile = away(onPile(stage, index))
+          keys.push([seconds - 0.35, { x: 0, y: 2, scale: 1, turn }, 'even'], [seconds, pile, 'in'], [start, pile])
+        }
+        const lies = away(onTable(stage, index, all, place, !!media))
+        keys.push([start + 0.6, lies, 'out'], [end - 0.45, lies])
+        // One turns over, the others leave to the sides.
+        if (chosen) keys.push([end, { ...away({ x: W / 2, y: H / 2, turn: 0 }), scale: 0.02 }, 'in'])
+        else {
+          const below = index > (all - 1) / 2
+          keys.push([end, { ...lies, x: lies.x + (index % 2 ? 30 : -30), y: below ? H * 1.1 : -H * 1.1 - 10 }, 'in'])
+        }
+      } else keys.push([seconds - 0.3, { x: 0, y: 2, scale: 1, turn }, 'even'], [seconds, { y: H, turn: -turn }, 'in'])
+      // Around its long side: it becomes narrow, not low.
+      const wide = Math.min(1.15, (W - 10) / place.w)
+      const turned = keys.map(([time, state, ease]): Keyed => {
+        if (state.scale === undefined) return [time, state, ease!]
+        return [time, { ...state, stretch: state.scale < 0.1 ? wide / state.scale : 1 }, ease!]
+      })
+      return [
+        ...(index ? [] : [ground(c.second, { until: Infinity })]),
+        media
+          ? shape({ ...photoAt(at), color: '#FFFFFF', label: '사진 테두리', keys: photoKeys(-turn, seconds, H) })
+          : undefined,
+        photo(media, {
+          ...partOf(media, inner(boxOf(photoAt(at), { W, H })), matters),
+          keys: photoKeys(-turn, seconds, H),
+        }),
+        part(
+          'word-card',
+          { text, who, width: place.w, height: place.h, size },
+          { ...place, label: text, above: 1, until: end - seconds, fadeOut: 0, keys: chosen ? turned : keys },
+        ),
+        // On the pile only its corner shows, and nobody has to read half a word.
+        together && !last
+          ? shape({
+              ...place,
+              round: 4,
+              color: c.card,
+              label: '엽서 귀퉁이',
+              above: 1,
+              from: seconds - 0.1,
+              until: together - seconds + 0.05,
+              fadeIn: 0.1,
+              fadeOut: 0.1,
+              keys: keys.filter(([time]) => time >= seconds - 0.35),
+            })
+          : undefined,
+      ]
+    },
+  }
+}
+const inner = ({ x, y, w, h }: Box) => ({ x: x + 3, y: y + 3, w: w - 6, h: h - 6 })
+const photoKeys = (turn: number, seconds: number, H: number): Keyed[] => [
+  [0, { y: -6, scale: 1.25, turn: turn * -2.4, opacity: 0 }],
+  [0.12, { opacity: 1 }, 'even'],
+  [0.45, { y: 0, scale: 1, turn }, 'out'],
+  [seconds - 0.35, { y: 2, turn: turn + 0.4 }, 'even'],
+  [seconds, { y: H + 10, turn: turn * -3 }, 'in'],
+]
+
+export const reviews = template({
+  id: 'reviews',
+  name: '후기 모음',
+  about: '사진과 엽서가 책상에 한 장씩 떨어지고, 마지막 한 장이 뒤집혀 내 차례가 됩니다',
+  ratio: '9:16',
+  music: 'bgm:lofi',
+  cover: '첫 엽서',
+  slots,
+  scenes: [
+    card('첫 엽서', 0, 0.92),
+    card('둘째', 1, 0.96),
+    card('셋째', 2, 0.32),
+    card('넷째', 3),
+    card('다섯째', 4),
+    {
+      name: '모두',
+      seconds: say => (count(say) > 1 ? b(3) : 0),
+      sounds: [sound('zoom-out', 0, 'hits'), sound('pop', b(2))],
+      pieces: () => [],
+    },
+    {
+      name: '맺음',
+      seconds: 2.54,
+      sounds: [sound('impact', 0.75, 'hits', 0.5)],
+      pieces: ({ say, c, before }) => [
+        before ? undefined : ground(c.second),
+        part('postcard-back', {
+          title: say.close,
+          rows: [say.name, say.handle].filter(Boolean).join('\n'),
+          logo: say.logo,
+          letter: [...say.name][0] ?? '',
+        }),
+      ],
+    },
+  ],
+})

@@ -1,0 +1,54 @@
+// The open film as a file, for `export_project`.
+import { call } from '../../native/native'
+import { htmlOf } from '../export/html'
+import { isActive, jobs, type Job } from '../export/jobs.svelte'
+import { finishes } from '../export/settings'
+import { specOf } from '../export/spec'
+import { reel } from '../scene/reel.svelte'
+
+interface Asked {
+  output_path: string
+}
+
+export const rowOf = ({ id, title, path, state, done, total, eta_sec, error, note }: Job) => ({
+  ...{ job_id: id, title, path, state, done, total },
+  ...(state === 'running' && { eta_sec: Math.round(eta_sec) }),
+  ...(error && { error }),
+  ...(note && { note }),
+})
+
+export function film() {
+  if (reel.failure) throw new Error(reel.failure)
+  const { scene } = reel
+  if (!scene.tracks.length) throw new Error('영상이 비어 있어요. 먼저 클립을 놓으세요')
+  return scene
+}
+
+export async function writeHtml(path: string, scene = film()) {
+  const contents = await htmlOf(scene)
+  await call('save_text', { path, contents })
+  return { ok: true, path, bytes: new Blob([contents]).size }
+}
+export const exportHtml = ({ output_path }: Asked) => writeHtml(output_path)
+
+// The agent's own wait ends a little later.
+const patience = 280000 // ms
+
+export async function exportFilm({ output_path: path }: Asked) {
+  const scene = film()
+  const optics = finishes(scene.render_optics) ? scene.render_optics : null
+  let job = await jobs.start(specOf(scene, { path, format: 'h264', quality: 90, optics }))
+  for (const end = Date.now() + patience; isActive(job) && Date.now() < end;) {
+    await new Promise(done => setTimeout(done, 300))
+    const now = (await call('editor_render_list')).find(({ id }) => id === job.id)
+    if (!now) break // somebody cleared the list behind its end
+    job = now
+  }
+  if (job.state === 'error') throw new Error(job.error)
+  const ok = job.state === 'done'
+  return {
+    ok,
+    ...rowOf(job),
+    ...(isActive(job) && { hint: "아직 만들고 있어요. render_video(action='list') 로 보세요" }),
+  }
+}

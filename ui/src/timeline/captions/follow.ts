@@ -1,0 +1,82 @@
+// Captions stay on their words, whatever was done to the speech below them: faster, trimmed, slipped, cut. Those whose
+// words are neither heard nor seen any more go.
+import { sourceTime } from '../../frames/player/source'
+import { isCaption, isMedia } from '../scene/clips'
+import type { Clip, Scene } from '../scene/scene'
+import { frameOf } from '../transcript/words'
+import { spokenIn, telling } from './clips'
+
+const plays = ({ start_frame, end_frame, source_offset, source_span, params }: Clip) =>
+  JSON.stringify([start_frame, end_frame, source_offset, source_span, params.speed, params.ramp, params.reverse])
+
+interface Pieces {
+  before: Clip[]
+  after: Clip[]
+  known: Set<string>
+  fps: number
+}
+
+// The clip in which a frame of the old scene is heard now, and where.
+function found(frame: number, { before, after, known, fps }: Pieces): { was: Clip; is?: Clip } | null {
+  const was = before.find(clip => clip.start_frame <= frame && frame < clip.end_frame)
+  if (!was) return null
+  const second = sourceTime(was, (frame - was.start_frame) / fps, 0)
+  const is = after.find(clip => {
+    const own = clip.id === was.id || !known.has(clip.id) || (!!was.link_id && clip.link_id === was.link_id)
+    const ends = [0, (clip.end_frame - clip.start_frame) / fps].map(time => sourceTime(clip, time, 0))
+    return own && Math.min(...ends) - 1e-3 <= second && second <= Math.max(...ends) + 1e-3
+  })
+  return { was, is }
+}
+
+function follow(caption: Clip, pieces: Pieces): Clip | null {
+  const { fps } = pieces
+  const words = spokenIn(caption, fps)
+  if (!words.length) return caption
+  const places = words.map(({ from, to }) => found((from + to) / 2, pieces))
+  if (places.every(place => !place?.is)) return places[0] ? null : caption
+  const moved =
+    ({ was, is }: { was: Clip; is: Clip }) =>
+    (frame: number) =>
+      plays(was) === plays(is) ? frame : frameOf(is, sourceTime(was, (frame - was.start_frame) / fps, 0), fps)
+  const told = words.flatMap((word, at) => {
+    const place = places[at]
+    if (!place?.is || place.is.params.reverse) return place && !place.is ? [] : [word]
+    const go = moved({ was: place.was, is: place.is })
+    return [{ ...word, from: go(word.from), to: go(word.to) }]
+  })
+  if (told.length === words.length && told.every((word, at) => Math.abs(word.from - words[at]!.from) < 0.5))
+    return caption
+  const start_frame = Math.round(told[0]!.from + caption.start_frame - words[0]!.from)
+  const over = Math.max(0, caption.end_frame - words.at(-1)!.to) // how long it stays behind its last word
+  const end_frame = Math.max(start_frame + 1, Math.round(told.at(-1)!.to + over))
+  return telling({ ...caption, start_frame, end_frame }, told, fps)
+}
+
+export function captionsFollow(before: Scene, after: Scene): Scene {
+  if (before.tracks === after.tracks || before.fps !== after.fps) return after
+  const old = new Set(before.tracks)
+  const captions = after.tracks.filter(clip => isCaption(clip) && clip.params.speech && !clip.locked && old.has(clip))
+  if (!captions.length) return after
+  const known = new Set(before.tracks.map(({ id }) => id))
+  const told = new Map<string, Pieces | null>()
+  const piecesOf = (speech: string) => {
+    if (told.has(speech)) return told.get(speech)!
+    const of = ({ tracks }: Scene) =>
+      tracks
+        .filter(clip => isMedia(clip) && clip.params.media_id === speech)
+        .sort((a, b) => Number(b.kind === 'audio') - Number(a.kind === 'audio'))
+    const pieces = { before: of(before), after: of(after), known, fps: after.fps }
+    const same = pieces.before.map(plays).join() === pieces.after.map(plays).join()
+    told.set(speech, same ? null : pieces)
+    return told.get(speech)!
+  }
+  const next = new Map<Clip, Clip | null>()
+  for (const caption of captions) {
+    const pieces = piecesOf(`${caption.params.speech}`)
+    const followed = pieces ? follow(caption, pieces) : caption
+    if (followed !== caption) next.set(caption, followed)
+  }
+  if (!next.size) return after
+  return { ...after, tracks: after.tracks.flatMap(clip => (next.has(clip) ? (next.get(clip) ?? []) : clip)) }
+}

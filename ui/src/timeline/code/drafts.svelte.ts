@@ -1,0 +1,121 @@
+// Code that somebody is writing and nobody has saved. Each module has at most one draft, which outlives the program. The
+// viewer shows it while its window is open, as it was when it last ran without a fault.
+import type { Problem, Warning } from '../../frames/player/protocol'
+import { Pref } from '../../kit/prefs.svelte'
+import type { TimelineModule } from '../scene/modules'
+import { reel } from '../scene/reel.svelte'
+import type { Clip, Scene } from '../scene/scene'
+import { selection } from '../scene/selection.svelte'
+import { ui } from '../scene/ui.svelte'
+import { sameSources, sourcesOf, withSources, type Sources } from './panes'
+
+export interface Trial {
+  sources: Sources // that it ran
+  problems: Problem[]
+  warnings: Warning[]
+  checked_frames: number[]
+}
+
+interface Kept {
+  sources: Sources
+  track: string | null
+}
+const kept = new Pref<Record<string, Kept>>('cut-drafts', {})
+
+export class Draft {
+  sources = $state.raw<Sources>({})
+  trial = $state.raw<Trial | null>(null)
+  running = $state.raw<Promise<void> | null>(null)
+  good = $state.raw<Sources | null>(null) // ran without a fault
+  ai = $state.raw<{ before: Sources; summary: string } | null>(null) // what it changed last
+
+  // `track`: the clip that it is written for. Its values are those of the trial, and it gets the copy of a built-in module.
+  constructor(
+    readonly id: string,
+    sources: Sources,
+    readonly track: string | null,
+  ) {
+    this.sources = sources
+  }
+  readonly module = $derived(reel.modules.find(({ id }) => id === this.id))
+  readonly clip = $derived.by(() => clipOf(this.id, this.track))
+  readonly tried = $derived(!!this.trial && sameSources(this.trial.sources, this.sources))
+  readonly sound = $derived(this.tried && !this.trial!.problems.length)
+}
+
+// The clip by that name, else the selected one, else the first that shows the module.
+function clipOf(module: string, track: string | null): Clip | undefined {
+  const clips = reel.scene.tracks.filter(({ module_id }) => module_id === module)
+  return (
+    clips.find(({ id }) => id === track) ??
+    clips.find(({ id }) => id === selection.clip?.id) ??
+    (track ? undefined : clips[0])
+  )
+}
+
+class Drafts {
+  #all = $state.raw<ReadonlyMap<string, Draft>>(
+    new Map(Object.entries(kept.value).map(([id, { sources, track }]) => [id, new Draft(id, sources, track)])),
+  )
+  of = (id: string | null): Draft | undefined => this.#all.get(id ?? '')
+
+  // Whoever writes what stands there already begins none.
+  write(module: TimelineModule, sources: Sources, track: string | null = null): Draft | undefined {
+    const known = this.of(module.id)
+    const next = { ...(known?.sources ?? sourcesOf(module)), ...sources }
+    if (known) known.sources = next
+    else if (sameSources(next, sourcesOf(module))) return undefined
+    else this.put(new Draft(module.id, next, track ?? clipOf(module.id, null)?.id ?? null))
+    this.keep()
+    return this.of(module.id)
+  }
+  put(draft: Draft) {
+    this.#all = new Map(this.#all).set(draft.id, draft)
+    this.keep()
+  }
+  drop(id: string) {
+    this.#all = new Map([...this.#all].filter(([known]) => known !== id))
+    this.keep()
+  }
+  keep() {
+    kept.value = Object.fromEntries([...this.#all].map(([id, { sources, track }]) => [id, { sources, track }]))
+  }
+
+  readonly open = $derived(ui.left === 'code' ? this.of(ui.code) : undefined)
+  readonly seen = $derived(!!this.open?.good && !!(this.open.clip || !this.open.module?.is_builtin))
+}
+export const drafts = new Drafts()
+
+// ---- What the viewer shows of it
+
+const copies = new WeakMap<Clip, Clip>() // so that only a changed clip is drawn anew
+const trialId = (id: string) => `${id} draft`
+
+// The copy of a built-in module is for one clip, so others go on showing the module itself.
+export function draftIn<T extends { scene: Scene; modules: readonly TimelineModule[] }>(
+  shown: T,
+  draft = drafts.open,
+): T {
+  const { good, module, clip } = draft ?? {}
+  if (!good || !module) return shown
+  const tried = tryable(module, good)
+  if (!module.is_builtin)
+    return { ...shown, modules: shown.modules.map(known => (known.id === module.id ? tried : known)) }
+  const tracks = shown.scene.tracks.map(one => {
+    if (one.id !== clip?.id) return one
+    const copy = copies.get(one) ?? { ...one, module_id: trialId(module.id) }
+    copies.set(one, copy)
+    return copy
+  })
+  return { ...shown, scene: { ...shown.scene, tracks }, modules: [...shown.modules, tried] }
+}
+
+// The same object as long as the code is the same: the frame builds a module anew that is another one.
+let last: { module: TimelineModule; good: Sources; tried: TimelineModule } | undefined
+function tryable(module: TimelineModule, good: Sources): TimelineModule {
+  if (last?.module !== module || last.good !== good) {
+    const id = module.is_builtin ? trialId(module.id) : module.id
+    last = { module, good, tried: { ...withSources(module, good), id } }
+  }
+  return last.tried
+}

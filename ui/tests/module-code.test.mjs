@@ -1,0 +1,101 @@
+// Somebody changes the code of a module, and an agent goes on. PAGE_SERVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { faults, page, program, shot, startPages } from './program.mjs'
+
+const folder = mkdtempSync(join(tmpdir(), 'module-code-'))
+after(() => rmSync(folder, { recursive: true }))
+before(() => startPages('/'))
+
+const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+const tool = async (name, args) => JSON.parse((await call('agent_chat_tool', { name, args })).text)
+const button = name => page.getByRole('button', { name, exact: true })
+const trial = page => page.getByRole('region', { name: '시험 실행' })
+
+const clip = { id: 'a', label: '곳', module_id: 'time-place', kind: 'ui-component', layer: 2, muted: false, params: {} }
+const spec = {
+  ...{ version: 1, title: '섬', width: 640, height: 360, fps: 30, total_frames: 90, half_open: true },
+  ...{ background_color: '#12303F', accent_color: '#FF9A5C', screens: [] },
+  tracks: [{ ...clip, start_frame: 0, end_frame: 60 }],
+}
+
+async function replaceCode(text) {
+  await page.locator('.cm-content').click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.insertText(text)
+}
+
+test('a draft is tried, mended and saved as a copy', { timeout: 120000 }, async () => {
+  const id = await call('editor_project_create', { spec })
+  await page.goto(new URL(`/editor?project=${id}`, page.url()).href)
+  await page.locator('canvas[aria-label="클립"]').click({ position: { x: 60, y: 12 } })
+  await button('코드').click()
+  await page.getByRole('button', { name: 'JS', exact: true }).click()
+
+  await replaceCode(`$('.time').textContent = params.time\n$('.far').remove()`)
+  await trial(page).getByText('시험 실행이 프레임 0에서 멈췄습니다').waitFor()
+  await page.locator('.cm-content').getByText('‘.far’에 맞는 요소가 없습니다').waitFor()
+  assert.ok(await button('저장').isDisabled())
+  await shot('stopped')
+
+  // It is there again in the next run of the page.
+  await page.reload()
+  await page.locator('canvas[aria-label="클립"]').click({ position: { x: 60, y: 12 } })
+  await button('코드').click()
+  await page.getByRole('button', { name: 'JS', exact: true }).click()
+  await page.locator('.cm-content').getByText('‘.far’에 맞는 요소가 없습니다').waitFor()
+
+  await replaceCode(`$('.time').textContent = '07:30'`)
+  await trial(page).getByText('시험 실행에서 잘못된 곳이 없습니다').waitFor()
+  await page.getByText('초안을 보고 있습니다').waitFor()
+  await shot('good')
+  await button('저장').click()
+  await page.getByText('때와 곳 (커스텀)').first().waitFor()
+  const { lanes } = await tool('edit_timeline', { action: 'lanes' })
+  assert.equal(lanes[0].tracks[0].module_id, 'time-place-custom')
+  assert.equal(await trial(page).count(), 0)
+})
+
+test('an agent writes code and films', { timeout: 180000 }, async () => {
+  const use = args => tool('edit_module_code', { track_id: 'a', ...args })
+  const { sources } = await use({ action: 'read' })
+  assert.equal(sources.js, `$('.time').textContent = '07:30'`)
+  const wrong = await use({ action: 'draft', sources: { js: 'for (;;);' } })
+  assert.equal(wrong.problems[0].loop, true)
+  await assert.rejects(use({ action: 'save', force: true }), /끝나지 않는 되풀이/)
+  const { draft } = await use({ action: 'undo_ai' }).then(() => use({ action: 'read' }))
+  assert.equal(draft?.sources.js ?? sources.js, sources.js)
+  assert.equal((await use({ action: 'draft', sources: { css: `${sources.css}\n.all { opacity: 0.9 }` } })).shown, true)
+  const saved = await use({ action: 'save' })
+  assert.deepEqual([saved.module_id, saved.changed], ['time-place-custom', false])
+
+  const film = join(folder, 'film.mp4')
+  const range = { from: 10, to: 40, fps: 15, resolution: 180 }
+  const job = await tool('render_video', { action: 'start', path: film, ...range, cover_frame: 20, cover_file: true })
+  assert.equal(job.total, 15)
+  for (;;) {
+    const { jobs } = await tool('render_video', { action: 'list' })
+    assert.notEqual(jobs[0].state, 'error', jobs[0].error)
+    if (jobs[0].state === 'done') break
+    await page.waitForTimeout(300)
+  }
+  const probed = execFileSync('ffprobe', [
+    '-v',
+    'error',
+    '-show_entries',
+    'stream=width,height',
+    '-of',
+    'csv=p=0',
+    film,
+  ])
+  assert.match(String(probed), /^320,180/)
+  assert.ok(existsSync(join(folder, 'film.jpg')))
+  await tool('render_video', { action: 'still', frame: 30, path: join(folder, 'still.png') })
+  const html = await tool('export_project', { format: 'html', output_path: join(folder, 'film.html') })
+  assert.ok(html.bytes > 1e5)
+  assert.deepEqual(faults, [])
+})

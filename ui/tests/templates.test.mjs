@@ -1,0 +1,76 @@
+// A film out of a template: by hand on the page, and by an agent with own words and an own picture. PAGE_SERVER names the
+// program.
+import assert from 'node:assert/strict'
+import { join } from 'node:path'
+import { before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import { faults, page, program, shot, startPages } from './program.mjs'
+
+before(() => startPages('/templates'))
+
+const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+const opened = async () => {
+  await page.waitForURL(/\/editor\?project=/)
+  const id = new URL(page.url()).searchParams.get('project')
+  return { id, scene: await call('foundry_get_composition', { jobId: id }) }
+}
+const textsOf = ({ tracks }) => tracks.flatMap(({ params }) => params.text ?? params.label ?? [])
+
+test('words, form and sound as they were chosen', async () => {
+  await page.getByRole('button', { name: /앱 출시 예고/ }).click()
+  await page.getByLabel('제목', { exact: true }).fill('도서관이\n문을 엽니다')
+  await page.getByLabel('버튼', { exact: true }).fill('')
+  await page.getByRole('button', { name: '1:1', exact: true }).click()
+  await page.getByRole('switch', { name: '효과음' }).click()
+  await shot('templates')
+  await page.getByRole('button', { name: '8초 영상 만들기' }).click()
+
+  const { id, scene } = await opened()
+  assert.deepEqual([scene.width, scene.height, scene.total_frames], [1080, 1080, 240])
+  assert.ok(textsOf(scene).includes('도서관이\n문을 엽니다'))
+  assert.deepEqual(
+    scene.screens.map(({ name }) => name),
+    ['화면', '공개', '맺음'],
+  )
+  const files = await call('editor_media_list', { projectId: id })
+  const named = new Set(scene.tracks.flatMap(({ params }) => params.media_id ?? params.screen ?? []))
+  assert.deepEqual(new Set(files.map(({ id }) => id)), named)
+  assert.deepEqual(
+    scene.tracks.flatMap(({ sound }) => sound?.role ?? []),
+    ['bgm'],
+  )
+})
+
+test('an agent fills in what it knows', async () => {
+  await call('editor_mcp_status') // starts the server
+  const client = new Client({ name: 'tests', version: '1' })
+  const { mcp } = await program.ask({ do: 'info' })
+  await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
+  const use = async args => {
+    const { content, isError } = await client.callTool({ name: 'use_template', arguments: args })
+    return isError ? content[0].text : JSON.parse(content.at(-1).text)
+  }
+  // The page tells the program of its scene first.
+  while (!(await client.listTools()).tools.some(({ name }) => name === 'use_template')) await sleep(50)
+  const { templates } = await use({ action: 'list', template: 'launch' })
+  assert.ok(templates[0].slots.some(({ slot, longest }) => slot === 'date' && longest))
+
+  assert.match(await use({ action: 'create', template: 'launch', values: { titel: '' } }), /titel.*title/)
+  const wrong = { title: '가', screen: '/nowhere/a.jpg' }
+  assert.match(await use({ action: 'create', template: 'launch', values: wrong }), /a\.jpg/)
+  const projects = (await call('editor_project_list')).length
+
+  const values = { 제목: ['새 앱이', '나옵니다'], screen: join(import.meta.dirname, 'frame.jpg'), date: '' }
+  const made = await use({ action: 'create', template: 'launch', values, ratio: '16:9', title: '새 앱', brand: 'none' })
+  assert.deepEqual([made.title, made.width, made.slots_with_sample], ['새 앱', 1920, ['button', 'name', 'logo']])
+  const { id, scene } = await opened()
+  assert.equal(made.project_id, id)
+  assert.ok(textsOf(scene).includes('새 앱이\n나옵니다'))
+  assert.ok(!textsOf(scene).some(text => text.includes('월')))
+  assert.ok(scene.tracks.some(({ sound }) => sound?.role === 'sfx'))
+  assert.equal((await call('editor_project_list')).length, projects + 1)
+  await shot('templates-agent')
+  assert.deepEqual(faults, [])
+})
