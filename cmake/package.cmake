@@ -37,7 +37,7 @@ set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${webgpu_folder})
 # Pages that nobody sees have a display of their own; pages play H.264 and AAC through libav; Chromium's software
 # driver draws films on machines without a GPU.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "ffmpeg, xvfb, gstreamer1.0-plugins-good, gstreamer1.0-libav, espeak-ng, chromium-common")
-# Videos for the library come by yt-dlp; the desktop's keyring holds the keys of services; its own dialogs need a
-# Korean font.
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "yt-dlp, gnome-keyring | libkf5wallet-bin, fonts-noto-cjk")
+# Videos for the library come by yt-dlp, and the tools that search it want an environment; the desktop's keyring holds
+# the keys of services; its own dialogs need a Korean font.
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "yt-dlp, python3-venv, gnome-keyring | libkf5wallet-bin, fonts-noto-cjk")
 include(CPack)

@@ -204,8 +204,8 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
                 HasSubstr("path 는 .html"));
 
     // Many films into one folder: the page knows which names are taken there.
-    const fs::path films = folder / "films";
-    fs::create_directory(films);
+    const std::filesystem::path films = folder / "films";
+    std::filesystem::create_directory(films);
     std::ofstream(films / "b.mp4") << "film";
     call("make_versions", fill(R"({"action":"export","folder":"{}"})", films.string()));
     EXPECT_THAT(asked.back(), HasSubstr(R"("taken":["b.mp4"])"));
@@ -215,7 +215,7 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
 
 TEST_F(Timeline, FavouritesComeFirst) {
     const JsonValue modules = *parse_json(
-        R"([{"id":"a","title":"One"},{"id":"b","title":"Two","format":"html","html":"<b>"},{"id":"c"},{"id":"a"},{"id":""}])");
+        R"([{"id":"a","title":"One"},{"id":"b","title":"Two","tags":["Card"],"format":"html","html":"<b>"},{"id":"c"},{"id":"a"},{"id":""}])");
     ask("editor_mcp_register_builtins", {{"modules", modules}}, editor_mcp_commands);
     ask("editor_mcp_register_builtins", {{"modules", JsonValue::Array()}}, editor_mcp_commands);
     replies["shelf"] = *parse_json(R"({"fav":["c"],"recent":["x","b"]})");
@@ -227,6 +227,7 @@ TEST_F(Timeline, FavouritesComeFirst) {
     };
     EXPECT_EQ(listed("{}"), "cba");
     EXPECT_EQ(listed(R"({"query":" TWO"})"), "b");
+    EXPECT_EQ(listed(R"({"query":"card"})"), "b");
     EXPECT_EQ(listed(R"({"only":"favorites"})"), "c");
     EXPECT_THAT(call("list_modules", R"({"module_id":"b"})"), HasSubstr(R"("html": "<b>")"));
     EXPECT_EQ(call("list_modules", R"({"module_id":"x"})"), "없는 모듈이에요: x");

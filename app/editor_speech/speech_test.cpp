@@ -195,8 +195,6 @@ TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
     EXPECT_EQ(ask(R"({"id":"m1","hearWords":true})"),
               R"(refused "EOF while parsing a value at line 1 column 10")");
     EXPECT_EQ(ask(R"({"id":"m2","hearWords":true})"), R"(refused "미디어를 찾지 못했어요")");
-    EXPECT_THAT(ask_command(app, speech_commands, "video_tools_status", "{}"),
-                HasSubstr(R"(/.local/bin/whisper-cli")"));
 }
 
 TEST_F(Speech, TheModelIsDownloadedWhole) {

@@ -82,7 +82,11 @@ struct FashionVideo : testing::Test {
 };
 
 TEST_F(FashionVideo, IsReadToItsLastButton) {
+    const std::string agent = (home.folder / ".local/bin/claude").native();
+    EXPECT_THAT(ask("video_tools_status"), HasSubstr("\"claude_cli\":\"" + agent + "\""));
+    EXPECT_THAT(ask("video_tools_status"), HasSubstr(R"("embed":false,"textvec":false)"));
     make_python_tools_ready();
+    EXPECT_THAT(ask("video_tools_status"), HasSubstr(R"("embed":true,"textvec":true)"));
     const std::string ids =
         ask("video_analyze_many", {{"sources", JsonValue::Array{make_film()}}, {"domain", "fashion"}});
     const std::string id = *parse_json(ids)->get<JsonValue::Array>()->at(0).get<std::string>();

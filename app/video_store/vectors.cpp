@@ -5,6 +5,11 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/simd.h"
+
+#define SIMD_FILE "video_store/dot_product.inc"
+#include "base/simd_sets.inc"
+
 namespace app {
 
 static_assert(std::endian::native == std::endian::little, "vectors are stored as they lie in memory");
@@ -19,32 +24,8 @@ Vector vector_from_bytes(std::string_view bytes) {
     return vector;
 }
 
-// Four numbers, as each processor adds them at once.
-using Four = float __attribute__((vector_size(16)));
-
-static Four four_products(const float* a, const float* b) {
-    Four left, right;
-    std::memcpy(&left, a, sizeof left);
-    std::memcpy(&right, b, sizeof right);
-    return left * right;
-}
-
 float dot_product(std::span<const float> a, std::span<const float> b) {
-    const size_t size = std::min(a.size(), b.size());
-    // One sum would wait for each addition; four side by side are as fast as the memory.
-    Four first = {}, second = {}, third = {}, fourth = {};
-    size_t at = 0;
-    for (; at + 16 <= size; at += 16) {
-        const float *left = a.data() + at, *right = b.data() + at;
-        first += four_products(left, right);
-        second += four_products(left + 4, right + 4);
-        third += four_products(left + 8, right + 8);
-        fourth += four_products(left + 12, right + 12);
-    }
-    const Four sums = (first + second) + (third + fourth);
-    float sum = (sums[0] + sums[1]) + (sums[2] + sums[3]);
-    for (; at < size; ++at) sum += a[at] * b[at];
-    return sum;
+    return SIMD_CHOOSE(dot_product)(a.data(), b.data(), std::min(a.size(), b.size()));
 }
 
 std::vector<RankedVector> keep_best(std::vector<RankedVector> ranked, size_t most) {

@@ -48,11 +48,13 @@ struct Filter {
     bool takes(const JsonValue& module) const {
         if (!id.empty() && text_at(module, {"id"}) != id) return false;
         if (!kind.empty() && text_at(module, {"kind"}) != kind) return false;
-        return query.empty() ||
-               std::ranges::any_of(std::initializer_list<std::string_view>{"id", "title", "description"},
-                                   [&](std::string_view name) {
-                                       return lower_case(text_at(module, {name})).contains(query);
-                                   });
+        if (query.empty()) return true;
+        std::string words;
+        for (std::string_view name : {"id", "title", "description"}) {
+            words += fill("{}\n", text_at(module, {name}));
+        }
+        for (const JsonValue& tag : list_at(module, {"tags"})) words += fill("{}\n", text_at(tag, {}));
+        return lower_case(words).contains(query);
     }
 };
 

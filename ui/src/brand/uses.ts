@@ -30,6 +30,8 @@ const usual: Record<string, Use> = {
 const special: Record<string, Record<string, Use>> = {
   'big-letters': { accentColor: { role: 'accent', on: null }, bgColor: { role: 'text', on: 'accentColor' } },
   button: { textColor: { role: 'text', on: 'accentColor' } },
+  'typed-button': { labelColor: { role: 'text', on: 'accentColor' } },
+  'ticket-stub': { accentColor: { role: 'background', on: null } },
   calendar: { chosenColor: { role: 'text', on: 'accentColor' } },
   'postcard-back': {
     accentColor: { role: 'accent', on: null },

@@ -11,8 +11,10 @@ import { isColor, type Kit } from '../brand/kit'
 import { usesOf, type Use } from '../brand/uses'
 import {
   forms,
+  type At,
   type Cue,
   type Ease,
+  type Form,
   type Piece,
   type Ratio,
   type Said,
@@ -291,7 +293,7 @@ function stageOf(parts: Part[], at: number, { said, ratio, kit }: Choice): Stage
     seconds: parts[at]!.seconds,
     ...(at && { before: parts[at - 1]!.name }),
     until: scene => Math.max(0, (parts.find(({ name }) => name === scene)?.at ?? 0) - parts[at]!.at),
-    at: (usual, other) => ({ ...usual, ...other[forms[ratio]] }),
+    at: ((usual: object, other: Partial<Record<Form, object>>) => ({ ...usual, ...other[forms[ratio]] })) as At,
   }
 }
 

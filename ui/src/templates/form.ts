@@ -58,7 +58,10 @@ export interface Stage<S extends Slots> extends Size {
 }
 // A layout, and what is otherwise in other forms.
 export type Layout = Spot & { size?: number; rows?: number }
-export type At = <T extends Layout>(usual: T, other: Partial<Record<Form, Layout>>) => T & Layout
+export interface At {
+  <T extends Layout>(usual: T, other: Partial<Record<Form, Layout>>): T & Layout
+  (usual: State, other: Partial<Record<Form, State>>): State // of keys
+}
 // The ratios' forms: tall, four to five, square, wide.
 export type Form = 'p' | 'f' | 's' | 'w'
 export const forms: Record<Ratio, Form> = { '9:16': 'p', '4:5': 'f', '1:1': 's', '16:9': 'w' }

@@ -7,6 +7,7 @@ import type { VideoJobEntry } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on, shell } from '../native/native'
 import { pictureAddress } from '../native/pictures'
+import { channels } from './channels/channels.svelte'
 import { furthest, hasFailed, isLearned, readSources, workOn, type Domain, type Order, type Progress } from './jobs'
 
 const extensions = 'mp4 mov mkv webm m4v avi'.split(' ')
@@ -17,6 +18,7 @@ class Library {
   fault = $state('')
   progress = new SvelteMap<string, Progress>()
   looking = new SvelteSet<string>() // videos whose frames are looked at more closely, which their jobs don't tell
+  asking = new SvelteSet<string>() // videos whose comments are being fetched
   over = $state(false) // files are held over the window
   words = $state('')
   only = $state<Domain | 'failed' | 'waiting' | ''>('')
@@ -91,16 +93,22 @@ class Library {
     const { sources, tags } = readSources(text)
     if (!sources.length || this.adding.busy) return
     this.adding.busy = true
-    this.adding.fault = await this.#analyze(sources, domain, tags)
+    // A channel brings a list to choose from.
+    const channel = sources.length === 1 && (await call('video_is_channel', { input: sources[0]! }).catch(() => false))
+    if (!channel) this.adding.fault = await this.analyze(sources, domain, tags)
     this.adding.busy = false
     if (!this.adding.fault && this.adding.text === text) this.adding.text = ''
+    if (channel) {
+      router.go('/video?channels')
+      channels.fetch(sources[0]!)
+    }
   }
   // After files were dropped, the program answers with them instead of asking.
   async bring() {
     const filters = [{ name: '영상', extensions }]
     const asked = shell<string[]>('open_files', { title: '영상 고르기', many: true, filters })
     const fault = await asked.then(
-      paths => (paths.length ? this.#analyze(paths, this.adding.domain, []) : ''),
+      paths => (paths.length ? this.analyze(paths, this.adding.domain, []) : ''),
       failure => refusal(failure).message,
     )
     // Beside an open video there is no field.
@@ -108,10 +116,10 @@ class Library {
     else this.adding.fault = fault
   }
   // Answers what is wrong.
-  async #analyze(sources: string[], domain: string, tags: string[]): Promise<string> {
+  async analyze(sources: string[], domain: string, tags: string[]): Promise<string> {
     try {
       for (const input of sources.filter(source => !source.startsWith('/'))) {
-        if (await call('video_is_channel', { input })) return `채널이 아니라 영상의 주소를 넣어 주세요: ${input}`
+        if (await call('video_is_channel', { input })) return `채널은 하나씩 넣어 주세요: ${input}`
       }
       const known = new Set(this.jobs?.map(job => job.id))
       const ids = await call('video_analyze_many', { sources, domain, tags })

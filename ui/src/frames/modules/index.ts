@@ -33,6 +33,8 @@ import { postcard } from './things/postcard'
 import { postcardBack } from './things/postcard-back'
 import { priceTable } from './things/price-table'
 import { ticket } from './things/ticket'
+import { ticketStub } from './things/ticket-stub'
+import { typedButton } from './things/typed-button'
 import { wordCard } from './things/word-card'
 import { bigLetters } from './words/big-letters'
 import { bubble } from './words/bubble'
@@ -59,9 +61,11 @@ export const modules: BuiltIn[] = [
   repeat,
   field,
   button,
+  typedButton,
   phone,
   noticeCard,
   ticket,
+  ticketStub,
   checklist,
   priceTable,
   plans,

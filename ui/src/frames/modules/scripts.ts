@@ -29,3 +29,15 @@ export const typing = `const typed = (text, count) => {
   const begun = code >= 0 && code < 11172 && count - whole > 0.4;
   return all.slice(0, whole).join('') + (begun ? 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ'[Math.floor(code / 588)] : '');
 };`
+
+// The path of a ticket's bars, always the same ones.
+export const barcode = `const barcode = (width, height) => {
+  let x = 0, seed = 7, path = '';
+  while (x < width - 1) {
+    seed = seed * 16807 % 2147483647;
+    const wide = Math.min([1, 1, 2, 3][seed % 4], width - x);
+    path += 'M' + x + ' 0h' + wide + 'v' + height + 'h' + -wide + 'Z';
+    x += wide + [1, 1.6, 2][(seed >> 5) % 3];
+  }
+  return path;
+};`

@@ -1,7 +1,8 @@
 // A price as long as the picture, lying on its side. It rolls on from scene to scene; then all stand up and are a table.
 import { contrast, readable } from '../../brand/contrast'
-import { beats, ofBrand, rows, sound, template, words, type At, type Scene, type Slots, type Stage } from '../form'
+import { beats, ofBrand, rows, sound, template, words, type Scene, type Slots, type Stage } from '../form'
 import { emblem, ems, fade, ground, part, rise, shape, sizeFor, text } from '../pieces'
+import type { Spot } from '../place'
 
 const b = beats(104)
 const most = 5
@@ -48,39 +49,55 @@ const grounds = ({ c }: Here) => [
 ]
 // Digits lie on their side where the picture is high, else along the foot: as long as it is, whatever they count.
 const lies = ({ ratio }: Here) => ratio === '9:16' || ratio === '4:5'
+// One or two digits are no length: they stand like a word.
+const rolls = (stage: Here, price: string) => isNumber(price) && (!lies(stage) || ems(price) > 1.7)
 function digitsAt(stage: Here, price: string) {
   const { W, H } = stage,
     long = (lies(stage) ? H : W) - 7
-  const size = sizeFor(price, long * 1.07, 58),
+  const size = sizeFor(price, long * 1.07, 56),
     high = size * 1.1
-  const spot = { w: long + 0.12 * high, h: high }
+  const spot: Spot = { w: long + 0.12 * high, h: high }
   return lies(stage)
-    ? { size, spot: { ...spot, dx: W / 2 - 4 - 0.37 * size }, turn: 90 }
+    ? { size, spot: { ...spot, dx: W / 2 - 3 - 0.37 * size }, turn: 90 }
     : { size, spot: { ...spot, dy: H / 2 - 3 - 0.52 * size } }
 }
-const wordAt = (at: At) =>
-  at({ x: 3, b: 4, size: 51 }, { f: { size: 50 }, s: { size: 50, b: 2 }, w: { x: 5, b: 3, size: 62 } })
+// Words stand at the foot.
+function wordAt({ at, W }: Here, price: string) {
+  const place = at({ x: 3, b: 4, size: 51 }, { f: { size: 50 }, s: { size: 50, b: 2 }, w: { x: 5, b: 3, size: 62 } })
+  return { ...place, size: sizeFor(price, W - 6, isNumber(price) ? 90 : place.size) }
+}
+// Its middle.
+function bigAt(stage: Here, price: string) {
+  const { W, H } = stage
+  if (rolls(stage, price)) {
+    const { size, spot, turn = 0 } = digitsAt(stage, price)
+    return { size, turn, x: W / 2 + (spot.dx ?? 0), y: H / 2 + (spot.dy ?? 0) }
+  }
+  const { x, b, size } = wordAt(stage, price)
+  return { size, turn: 0, x: x + (ems(price) * size) / 2, y: H - b - 0.52 * size }
+}
 
 function big(stage: Here, index: number) {
-  const { say, at, W } = stage,
-    { price = '' } = pricesOf(say)[index] ?? {},
+  const { say } = stage,
+    prices = pricesOf(say),
+    { price = '' } = prices[index] ?? {},
     [, color = ''] = grounds(stage)[index]!
-  if (!isNumber(price)) {
-    const place = wordAt(at)
+  // The last of them goes into the table itself.
+  const goes = index === Math.min(3, prices.length) - 1 ? { until: startOf(index), fadeOut: 0 } : {}
+  if (!rolls(stage, price))
     return text(price, {
-      ...place,
+      ...wordAt(stage, price),
       r: 2,
-      size: sizeFor(price, W - 6, place.size),
       leading: 104,
       color,
       keys: [
         [0, { y: 60 }],
         [0.4, { y: 0 }, 'back'],
       ],
+      ...goes,
     })
-  }
-  const before = pricesOf(say)[index - 1]?.price ?? ''
-  const { size, spot, turn } = digitsAt(stage, price)
+  const before = prices[index - 1]?.price ?? '',
+    { size, spot, turn } = digitsAt(stage, price)
   return part(
     'counter',
     {
@@ -92,9 +109,11 @@ function big(stage: Here, index: number) {
       size,
       accentColor: color,
     },
-    { ...spot, turn, own: true, label: price },
+    { ...spot, turn, own: true, label: price, ...goes },
   )
 }
+// When it leaves for its row.
+const startOf = (index: number) => index * 0.05 - 0.15
 
 const price = (name: string, index: number): Scene<typeof slots> => ({
   name,
@@ -129,7 +148,7 @@ const price = (name: string, index: number): Scene<typeof slots> => ({
       }),
       text(name, {
         ...at(
-          { x: 7.4, y: 16, w: isNumber(price) ? 42 : 86, size: 14, h: isNumber(price) ? 60 : 32 },
+          { x: 7.4, y: 16, w: rolls(stage, price) ? 42 : 86, size: 14, h: rolls(stage, price) ? 60 : 32 },
           { f: { h: 46 }, s: { w: 86, h: 32 }, w: { w: 160, h: 20 } },
         ),
         leading: 110,
@@ -144,7 +163,7 @@ const price = (name: string, index: number): Scene<typeof slots> => ({
 
 // Where its rows lie, before and after the band has become the call.
 function tableAt({ say, at, H, ratio }: Here) {
-  const count = Math.max(3, say.prices.length),
+  const count = Math.max(2, Math.min(most, say.prices.length)),
     wide = ratio === '16:9'
   const open = at({ y: 46, h: 114 }, { f: { y: 28, h: 90 }, s: { y: 22, h: 75 }, w: { y: 0, h: 100 } })
   const closed = at({ y: 34, h: 84 }, { f: { y: 21, h: 69 }, s: { y: 18, h: 54 }, w: { y: 0, h: 100 } })
@@ -165,8 +184,13 @@ function table(stage: Here) {
   const all = pricesOf(say),
     { x, open, closed } = tableAt(stage),
     end = until('맺음')
-  const size = Math.min(16, closed.h * 0.62, ...all.map(({ price }) => sizeFor(price, (W - x) * 0.56, 16))),
-    small = Math.min(6.4, closed.h * 0.3)
+  const room = W - x - 18,
+    size = Math.min(
+      all.length > 2 ? 16 : 22,
+      closed.h * 0.62,
+      ...all.map(({ price }) => sizeFor(price, room * 0.58, 22)),
+    ),
+    small = Math.min(6.4, closed.h * 0.4)
   const beside = ratio === '16:9' || open.h < 26
   return all.flatMap(({ name, price, best }, index) => {
     const now = open.y + index * open.h,
@@ -176,12 +200,24 @@ function table(stage: Here) {
       up = beside ? open.h / 2 : 6 + small * 0.65,
       down = beside ? open.h / 2 : open.h - 4 - size * 0.6
     const closes = (from: number) => [
-      [end, { y: 0 }] as const,
-      [end + 0.5, { y: then + middle - from }, 'both'] as const,
+      [end - 0.15, { y: 0 }] as const,
+      [end + 0.35, { y: then + middle - from }, 'both'] as const,
     ]
-    const start = index * 0.05 - 0.15,
-      turn = isNumber(price) && lies(stage) ? 90 : 0
-    const scale = Math.min(4, (turn ? H * 0.9 : W * 0.9) / (size * ems(price)))
+    // From where it was read; those that have rolled on come back from the right.
+    const start = startOf(index),
+      big = bigAt(stage, price),
+      scale = index < 3 ? big.size / size : 1,
+      aside = (room * 0.35 - (ems(price) * size) / 2) * scale // of its words from their box's middle
+    const begin = {
+      x:
+        big.x -
+        (W - 9 - room * 0.35) -
+        (big.turn ? 0 : aside) +
+        (index === Math.min(3, all.length) - 1 ? 0 : W * (big.turn ? 0.7 : 1.05)),
+      y: index < 3 ? big.y - now - down - (big.turn ? aside : 0) : 0,
+      scale,
+      turn: index < 3 ? big.turn : 0,
+    }
     const on = best && contrast(c.background, c.accent) < readable ? c.onAccent : c.background
     const change = end - seconds - 0.25
     const colored =
@@ -205,15 +241,15 @@ function table(stage: Here) {
             fadeIn: 0.3,
             until: Infinity,
             keys: [
-              [end, { y: 0 }],
-              [end + 0.5, { y: then }, 'both'],
+              [end - 0.15, { y: 0 }],
+              [end + 0.35, { y: then }, 'both'],
             ],
           })
         : undefined,
       ...colored.flatMap(([color, from, until]) => [
         text(name, {
           x: x + 9,
-          w: (W - x) * 0.34,
+          w: room * 0.38,
           h: 30,
           dy: now + up - H / 2,
           size: small,
@@ -228,7 +264,7 @@ function table(stage: Here) {
         }),
         text(price, {
           r: 9,
-          w: (W - x) * 0.62,
+          w: room * 0.7,
           h: 30,
           dy: now + down - H / 2,
           size,
@@ -237,11 +273,7 @@ function table(stage: Here) {
           from: from as number,
           until: until as number,
           fadeOut: 0,
-          keys: [
-            [start, { x: 60, y: H / 2 - now - down, scale, turn }],
-            [start + 0.6, { x: 0, y: 0, scale: 1, turn: 0 }, 'both'],
-            ...closes(down),
-          ] as never,
+          keys: [[start, begin], [start + 0.6, { x: 0, y: 0, scale: 1, turn: 0 }, 'both'], ...closes(down)] as never,
         }),
       ]),
     ]
@@ -271,7 +303,8 @@ export const pricing = template({
           end = until('맺음'),
           best = pricesOf(say).findIndex(({ best }) => best),
           row = { x, y: open.y + best * open.h, w: W - x, h: open.h }
-        const third = say.prices.length > 2
+        const third = say.prices.length > 2,
+          closer = ratio === '4:5' ? { scale: 0.78, y: -1.5 } : { scale: ratio === '1:1' ? 0.9 : 1, y: 0 }
         const away = {
           x: foot.x + foot.w / 2 - row.x - row.w / 2,
           y: foot.y + foot.h / 2 - row.y - row.h / 2,
@@ -313,11 +346,7 @@ export const pricing = template({
             anchor: [0, 0],
             keys: [
               [end, { scale: 1, y: 0 }],
-              [
-                end + 0.5,
-                at({ scale: 1, y: 0 }, { f: { scale: 0.78, y: -1.5 }, s: { scale: 0.9, y: 0 } } as never),
-                'both',
-              ],
+              [end + 0.5, closer, 'both'],
             ],
             comes: rise(0.4, { by: 4 }),
           }),
@@ -334,7 +363,7 @@ export const pricing = template({
           { foot } = tableAt(stage),
           wide = ratio === '16:9'
         const size = at({ size: 22 }, { f: { size: 16 }, s: { size: 16 }, w: { size: 16 } }).size
-        const comes = { from: 0.1, fadeIn: 0.2 }
+        const comes = { from: 0.25, fadeIn: 0.2 }
         return [
           ...(before ? [] : [ground(c.text), shape({ ...foot, color: c.accent })]),
           emblem(say, c, {
@@ -351,7 +380,7 @@ export const pricing = template({
               : { x: 13 + size, r: 3, h: foot.h - 4, dy: foot.y + foot.h / 2 - H / 2, size: 14 }),
             color: c.onAccent,
             comes: rise(0.4, { by: 4 }),
-            from: 0.1,
+            from: 0.25,
           }),
         ]
       },

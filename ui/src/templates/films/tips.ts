@@ -1,6 +1,6 @@
 // A chest of drawers. One opens, pushes the others shut, and at the end all stand open as a list.
 import { beats, ofBrand, picture, rows, sound, template, words, type Piece, type Scene, type Stage } from '../form'
-import { drop, emblem, part, text } from '../pieces'
+import { drop, emblem, lines, part, sizeFor, text } from '../pieces'
 
 const b = beats(120),
   each = b(4)
@@ -31,28 +31,28 @@ const names = ['하나', '둘', '셋', '넷', '다섯']
 const pictures = ['photo1', 'photo2', 'photo3', 'photo4', 'photo5'] as const
 
 // All drawers are one thing, from the first scene to the end.
-const chest = ({ say, at }: Here, closed: number): Piece | undefined =>
-  say.tips.length
-    ? part(
-        'drawers',
-        {
-          rows: say.tips.slice(0, names.length).join('\n'),
-          closed,
-          every: each,
-          size: at({ size: 18.5 }, { f: { size: 14.5 }, s: { size: 11.5 }, w: { size: 14.5 } }).size,
-          ...Object.fromEntries(pictures.map((slot, index) => [`image${index + 1}`, say[slot]])),
-        },
-        { until: Infinity },
-      )
-    : undefined
+function chest({ say, at }: Here): Piece | undefined {
+  const count = Math.min(names.length, say.tips.length),
+    closed = say.title ? each : 0
+  if (!count) return undefined
+  const params = {
+    rows: say.tips.slice(0, count).join('\n'),
+    closed,
+    every: each,
+    size: at({ size: 18.5 }, { f: { size: 14.5 }, s: { size: 11.5 }, w: { size: 14.5 } }).size,
+    ...Object.fromEntries(pictures.map((slot, index) => [`image${index + 1}`, say[slot]])),
+  }
+  return part('drawers', params, { from: -closed - count * each, above: 1 })
+}
 
 const drawer = (name: string, index: number): Scene<typeof slots> => ({
   name,
   seconds: ({ tips }) => (tips[index] ? each : 0),
   sounds: [sound('whoosh-soft', 0.2, 'hits')],
-  pieces: stage => {
-    void stage.say[pictures[index]!]
-    return [!index && !stage.say.title ? chest(stage, 0) : undefined]
+  // The chest draws it. Its picture is asked for here, where it is seen.
+  pieces({ say }) {
+    void say[pictures[index]!]
+    return []
   },
 })
 
@@ -69,26 +69,27 @@ export const tips = template({
       name: '제목',
       seconds: ({ title }) => (title ? each : 0),
       sounds: [0.05, 0.15, 0.25].map(at => sound('pop-soft', at)),
-      pieces(stage) {
-        const { say, at, W, H, ratio } = stage,
-          count = Math.min(names.length, say.tips.length),
+      pieces({ say, at, W, H, ratio }) {
+        const count = Math.min(names.length, say.tips.length),
           wide = ratio === '16:9'
         const closed = count * (wide ? 20 : ratio === '9:16' ? 14 : 12)
         const { size, x, y } = at(
           { x: 6, y: 6, size: 41 },
           { f: { y: 4, size: 27 }, s: { y: 5, size: 26 }, w: { y: 2, size: 29 } },
         )
+        const title = ratio === '1:1' ? say.title.replace('\n', ' ') : say.title,
+          w = W - x - (wide ? closed + 4 : 4),
+          h = H - y - (wide ? 4 : closed + 2)
         return [
-          text(ratio === '1:1' ? say.title.replace('\n', ' ') : say.title, {
-            ...{ size, x, y },
-            w: W - x! - (wide ? closed + 4 : 4),
-            h: H - y! - (wide ? 4 : closed + 2),
+          text(title, {
+            ...{ x, y, w, h },
+            // A short one is larger.
+            size: Math.max(size, Math.min(h / lines(title).length / 1.04, sizeFor(title, w - 2, 1.5 * size))),
             leading: 104,
             comes: drop(0.45, { by: 12, lines: 0.1 }),
             until: 0.4,
             fadeOut: 0,
           }),
-          chest(stage, each),
         ]
       },
     },
@@ -97,16 +98,16 @@ export const tips = template({
       name: '모두',
       seconds: 4,
       sounds: [sound('ding', b(4))],
-      pieces: ({ say, c, at }) => {
-        const mark = at(
-          { r: 6, y: 18, w: 15, h: 15 },
-          {
-            f: { y: undefined, b: 3, w: 9, h: 9 },
-            s: { y: undefined, b: 3, w: 9, h: 9 },
-            w: { y: undefined, r: undefined, x: 9, b: 7 },
-          },
-        )
-        return [emblem(say, c, { ...mark, size: mark.w, from: b(4), fadeIn: 0.2 })]
+      pieces(stage) {
+        const { say, c, ratio } = stage
+        // Beside the first tip, or at the foot where the rows are low.
+        const mark =
+          ratio === '16:9'
+            ? { x: 9, b: 7, w: 15 }
+            : ratio === '9:16' && say.tips.length < 4
+              ? { r: 6, y: 18, w: 15 }
+              : { r: 6, b: 3, w: 9 }
+        return [chest(stage), emblem(say, c, { ...mark, above: 1, h: mark.w, size: mark.w, from: b(4), fadeIn: 0.2 })]
       },
     },
   ],

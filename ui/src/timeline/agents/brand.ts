@@ -6,6 +6,7 @@ import { applyToOpen } from '../../brand/project'
 import { ownFonts } from '../../frames/fonts'
 import { call } from '../../native/native'
 import { reel } from '../scene/reel.svelte'
+import { actionOf } from './actions'
 import { difference } from './change'
 
 interface Args extends Partial<
@@ -51,7 +52,9 @@ async function save(args: Args) {
   const texts = ['name', 'font', 'body_font', 'voice', 'words', 'avoid', 'handle', 'cta'] as const
   const kit: Kit = { ...old, colors: colorsOf(args.colors ?? {}, old.colors) }
   for (const member of texts) if (args[member] !== undefined) Object.assign(kit, { [member]: args[member] })
-  if (args.logo_path !== undefined) kit.logo = args.logo_path.trim() && (await kits.keepLogo(args.logo_path.trim()))
+  const logo = args.logo_path?.trim()
+  if (logo && !logo.startsWith('/')) throw new Error('logo_path 는 절대 경로여야 해요')
+  if (logo !== undefined) kit.logo = logo && (await kits.keepLogo(logo))
   let saved = await kits.save(kit)
   if (args.main && !saved.main) saved = (await kits.use(saved.id!)).find(({ id }) => id === saved.id)!
   const fonts = await call('editor_fonts').catch(() => null)
@@ -95,7 +98,6 @@ async function remove({ brand, confirm_name }: Args) {
 
 const does: Record<string, (args: Args) => unknown> = { list, save, apply, remove }
 export function manageBrand(args: Args) {
-  const run = Object.hasOwn(does, args.action) && does[args.action]
-  if (!run) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(does, args.action)
   return run(args)
 }

@@ -8,6 +8,7 @@ import { said } from '../transcript/said.svelte'
 import { speech } from '../transcript/speech.svelte'
 import { closing, cutOut, joined } from '../transcript/cutting'
 import { planned, type Cut, type Stretch, type Word } from '../transcript/words'
+import { actionOf } from './actions'
 import { change, inTurn } from './change'
 
 interface Args {
@@ -165,7 +166,6 @@ const actions: Record<string, (args: Args) => unknown> = {
 }
 export function manageCaptions(args: Args) {
   if (reel.failure) throw new Error(reel.failure)
-  const run = Object.hasOwn(actions, args.action) && actions[args.action]
-  if (!run) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(actions, args.action)
   return run(args)
 }

@@ -1,4 +1,5 @@
 // The code window for agents: they read a module, put a draft into it, and save or drop that.
+import { actionOf } from './actions'
 import { difference } from './change'
 import { drafts, type Draft } from '../code/drafts.svelte'
 import { discard, openCode, propose, save, undoAi } from '../code/keeping'
@@ -149,7 +150,6 @@ const does: Record<string, (args: Args) => unknown> = {
   close,
 }
 export function editModuleCode(args: Args) {
-  const run = Object.hasOwn(does, args.action) && does[args.action]
-  if (!run) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(does, args.action)
   return run(args)
 }

@@ -8,6 +8,7 @@ import { toDraw } from '../export/drawing'
 import { cropToRange } from '../scene/edits/crop'
 import { playhead } from '../scene/playhead.svelte'
 import type { Optics, Scene } from '../scene/scene'
+import { actionOf } from './actions'
 import { film, rowOf, writeHtml } from './export'
 
 interface Args extends Partial<Optics> {
@@ -117,7 +118,7 @@ async function list() {
 }
 async function cancel({ job_id }: Args) {
   const job = (await call('editor_render_list')).find(({ id }) => id === job_id)
-  if (!job) throw new Error(`없는 job_id 예요: ${job_id ?? ''}. action='list' 로 보세요`)
+  if (!job) throw new Error(`그런 작업이 없어요. action='list' 의 job_id 를 적으세요`)
   if (!isActive(job)) return { canceled: false, ...rowOf(job) }
   await call('editor_render_cancel', { id: job.id })
   return { canceled: true, job_id: job.id }
@@ -140,7 +141,6 @@ async function still(args: Args) {
 
 const does: Record<string, (args: Args) => unknown> = { start, list, cancel, clear, still }
 export function renderVideo(args: Args) {
-  const run = Object.hasOwn(does, args.action) && does[args.action]
-  if (!run) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(does, args.action)
   return run(args)
 }

@@ -21,7 +21,7 @@ async function list() {
 }
 
 function goTo(step: number) {
-  if (!reel.steps[step]) throw new Error(`없는 단계예요: ${step}`)
+  if (!reel.steps[step]) throw new Error(`없는 단계예요: ${step}. action='list' 의 step 을 적으세요`)
   reel.jump(step)
 }
 function undoAi() {
@@ -29,7 +29,8 @@ function undoAi() {
 }
 async function restore(version: number) {
   const { versions: known } = await list()
-  if (!known.some(({ id }) => id === version)) throw new Error(`없는 버전이에요: ${version}`)
+  if (!known.some(({ id }) => id === version))
+    throw new Error(`없는 버전이에요: ${version}. action='list' 의 versions[].id 를 적으세요`)
   await versions.look(version)
   if (ui.version === version) await versions.restore()
   else throw new Error('버전을 읽지 못했어요')

@@ -27,7 +27,7 @@ function chosen({ media_ids = [] }: Args): EditorMediaEntry[] {
   if (!media_ids.length) throw new Error('media_ids 를 적어 주세요')
   return media_ids.map(id => {
     const item = reel.media.find(item => item.id === id)
-    if (!item) throw new Error(`없는 파일이에요: ${id}`)
+    if (!item) throw new Error(`없는 파일이에요: ${id}. action='list' 로 찾으세요`)
     return item
   })
 }
@@ -45,7 +45,10 @@ async function bringIn(args: Args) {
   if (!paths.length) throw new Error('paths 를 적어 주세요')
   const items = await importMedia(paths)
   const failed = paths.filter(path => !items.some(item => item.path === path))
-  if (!items.length) throw new Error(`가져오지 못했어요: ${failed.join(', ')}`)
+  if (!items.length)
+    throw new Error(
+      `가져오지 못했어요: ${failed.join(', ')}. 이 컴퓨터에 있는 영상 · 사진 · 소리 파일의 절대 경로를 적으세요`,
+    )
   return { media: items.map(rowOf), ...(failed.length && { failed }), ...(args.place && place(items, args)) }
 }
 async function relink(args: Args) {

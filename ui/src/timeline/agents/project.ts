@@ -9,6 +9,7 @@ import { blank, opened, ratioOf } from '../scene/opening'
 import { reel } from '../scene/reel.svelte'
 import type { ClipKind, Edit, Guides, Scene } from '../scene/scene'
 import { buildFromVideo } from '../words/video'
+import { actionOf } from './actions'
 import { change, inTurn } from './change'
 
 interface Args {
@@ -49,7 +50,7 @@ export async function open(id: string) {
 }
 async function known(id: string | undefined) {
   const project = (await call('editor_project_list')).find(project => project.id === id)
-  if (!project) throw new Error(`없는 프로젝트예요: ${id ?? ''}`)
+  if (!project) throw new Error(`없는 프로젝트예요: ${id ?? ''}. action='list' 로 찾으세요`)
   return project
 }
 
@@ -149,7 +150,6 @@ const does: Record<string, (args: Args) => unknown> = {
   delete_module: removeModule,
 }
 export function manageProject(args: Args) {
-  const run = Object.hasOwn(does, args.action) && does[args.action]
-  if (!run) throw new Error(`이 화면에서는 할 수 없는 action 이에요: ${args.action}`)
+  const run = actionOf(does, args.action)
   return run(args)
 }

@@ -20,6 +20,7 @@ import { lengthOf } from '../scene/media'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import { selection } from '../scene/selection.svelte'
+import { actionOf } from './actions'
 import { change, difference, pressed } from './change'
 
 interface Args extends Wish {
@@ -51,7 +52,7 @@ interface Args extends Wish {
 }
 
 function needed<T>(value: T | undefined, name: string): T {
-  if (value === undefined || value === '') throw new Error(`${name} 을(를) 적어 주세요`)
+  if (value === undefined || value === '') throw new Error(`적어 주세요: ${name}`)
   return value
 }
 const clamped = (value: number, [low, high]: [number, number]) => Math.max(low, Math.min(high, value))
@@ -119,7 +120,7 @@ const recipeList = async ({ trigger, triggers = [] }: Args) => {
 async function saveRecipe(args: Args) {
   const { key, trigger, triggers = [], volume, offset_ms = 0, pinned = false } = args
   const wanted = [...new Set([...triggers, ...(trigger ? [trigger] : [])])]
-  if (!wanted.length) throw new Error('trigger 을(를) 적어 주세요')
+  if (!wanted.length) throw new Error('적어 주세요: trigger')
   const sound_key = (await call('sound_get', { key: needed(key, 'key'), count: false })).key
   const pair = { sound_key, gain: volume ?? 0.7, offset_ms, kept: 1, removed: 0, pinned }
   await call('sound_learn', { items: wanted.map(trigger_id => ({ ...pair, trigger_id })) })
@@ -207,7 +208,7 @@ async function makeMontage(args: Args) {
   const ids = args.track_ids ?? selection.ids
   const known = new Set(reel.scene.tracks.map(({ id }) => id))
   const missing = ids.find(id => !known.has(id))
-  if (missing) throw new Error(`없는 클립이에요: ${missing}`)
+  if (missing) throw new Error(`없는 클립이에요: ${missing}. edit_timeline(action='lanes') 로 찾으세요`)
   if (!ids.length) throw new Error('track_ids 를 적거나 에디터에서 클립을 골라 주세요')
   const frames = (await rhythm(args.music_ids)).beats.map(({ frame }) => frame)
   return change('박자에 맞춘 몽타주', montage(ids, frames, stepOf(args), lengthOf))
@@ -247,8 +248,7 @@ const numbers = [
 ] as const
 
 export async function manageSound(args: Args) {
-  const run = Object.hasOwn(actions, args.action) && actions[args.action]
-  if (!run) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(actions, args.action)
   for (const name of numbers)
     if (args[name] !== undefined && !Number.isFinite(args[name])) throw new Error(`${name} 은(는) 숫자여야 해요`)
   if (reel.failure) throw new Error(reel.failure)

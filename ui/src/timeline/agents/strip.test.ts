@@ -7,6 +7,7 @@ test.each([
   [{}, [0, 33, 66, 99]],
   [{ frames: [0, 50, 400, -3] }, [0, 50, 99, 0]],
   [{ mode: 'single' }, [7]],
+  [{ mode: 'single', frames: [0, 50] }, [0, 50]],
   [{ mode: 'single', frame: 500 }, [99]],
 ])('%o shows frames %o', (more, frames) => expect(framesOf({ ...asked, ...more }, 100, 7)).toEqual(frames))
 

@@ -13,8 +13,9 @@ const most = 8 // more are too small to tell anything
 export function framesOf({ mode, frame, frames, frame_count }: Look, total: number, now: number): number[] {
   const within = (at: number) => Math.max(0, Math.min(total - 1, Math.floor(at)))
   const isNumber = (value: unknown): value is number => typeof value === 'number'
-  if (mode !== 'frames') return [within(isNumber(frame) ? frame : now)]
   const named = Array.isArray(frames) ? frames.filter(isNumber) : []
+  // Who names several wants to see them, also without the mode.
+  if (mode !== 'frames' && (isNumber(frame) || !named.length)) return [within(isNumber(frame) ? frame : now)]
   if (named.length) return named.slice(0, most).map(within)
   return Array.from({ length: frame_count }, (_, at) => within(((total - 1) * at) / (frame_count - 1)))
 }

@@ -14,6 +14,7 @@ import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import type { Clip, Edit, Transition } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
+import { actionOf } from './actions'
 import { change, inTurn, rowOf } from './change'
 import { setValues, type Values } from './values'
 
@@ -54,7 +55,7 @@ function chosen({ track_ids }: Args): Clip[] {
   const clips = new Map(reel.scene.tracks.map(clip => [clip.id, clip]))
   return ids.map(id => {
     const clip = clips.get(id)
-    if (!clip) throw new Error(`없는 클립이에요: ${id}`)
+    if (!clip) throw new Error(`없는 클립이에요: ${id}. action='lanes' 로 찾으세요`)
     return clip
   })
 }
@@ -62,7 +63,7 @@ const idsOf = (args: Args) => chosen(args).map(({ id }) => id)
 const startOf = (clips: readonly Clip[]) => Math.min(...clips.map(clip => clip.start_frame))
 const frameOf = ({ frame }: Args) => Math.round(frame ?? playhead.frame)
 function needed(value: number | undefined, name: string): number {
-  if (value === undefined) throw new Error(`${name} 을(를) 적어 주세요`)
+  if (value === undefined) throw new Error(`적어 주세요: ${name}`)
   return value
 }
 function laneOf(wanted: string | undefined): string {
@@ -231,9 +232,8 @@ export function editTimeline(args: Args) {
     if (args[name] !== undefined && !Number.isFinite(args[name])) throw new Error(`${name} 은(는) 숫자여야 해요`)
   if (args.action === 'lanes') return lanes()
   if (args.action === 'transitions') return listTransitions()
-  const found = Object.hasOwn(edits, args.action) && edits[args.action]
-  if (!found) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const found = actionOf(edits, args.action)
   const answer = change(found[0], found[1](args))
   if (args.action === 'crop_to_range') playhead.seek(0)
-  return answer
+  return answer.changed ? answer : { ...answer, hint: "달라진 것이 없어요. action='lanes' 로 클립의 자리를 보세요" }
 }

@@ -5,6 +5,7 @@ import { inForm } from '../format/measure'
 import { hookOf, hookSeconds } from '../scene/edits/hook'
 import type { Filling } from '../scene/edits/ratio'
 import { reel } from '../scene/reel.svelte'
+import { actionOf } from './actions'
 import { change } from './change'
 
 interface Args {
@@ -71,8 +72,7 @@ async function films({ project_ids = [], folder = '', taken = [] }: Args) {
 const does: Record<string, (args: Args) => unknown> = { ratios, resize, hook_now: hookNow, hooks, export: films }
 
 export function makeVersions(args: Args) {
-  const run = Object.hasOwn(does, args.action) && does[args.action]
-  if (!run) throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(does, args.action)
   if (args.film && !['auto', 'cover', 'blur', 'fit'].includes(args.film))
     throw new Error(`모르는 film 이에요: ${args.film}`)
   if (args.action !== 'export' && (reel.failure || !reel.id)) throw new Error(reel.failure ?? '열린 프로젝트가 없어요')

@@ -6,6 +6,7 @@ import { settled } from '../scene/edits/length'
 import { move } from '../scene/edits/place'
 import { remove } from '../scene/edits/remove'
 import { setSpeed } from '../scene/edits/speed'
+import { setParams } from '../scene/edits/values'
 import { blank } from '../scene/opening'
 import type { Clip, Edit, Scene } from '../scene/scene'
 import { cutOut } from '../transcript/cutting'
@@ -88,6 +89,16 @@ test('what was corrected stays under another look, other lines, and new captions
   expect(captionsOf(short).every(({ params }) => params.style === '상자' && params.size === 9)).toBe(true)
   expect(told(divide(usualDivision)(short))).toEqual(told(right))
   expect(told(putCaptions(heardIn(short, heard), usualDivision, {})(short))).toEqual(told(right))
+  // An agent writes into the clip itself, and one caption was deleted.
+  const [first, second] = captionsOf(right)
+  const written = setParams([first!.id], { text: '첫배는 내가 띄우지.' })({
+    ...right,
+    tracks: right.tracks.filter(clip => clip !== second),
+  })
+  expect(told(putCaptions(heardIn(written, heard), usualDivision, {})(written))).toEqual([
+    '첫배는 내가 띄우지.',
+    '서른두 해째야.',
+  ])
   // Without words it is again as it was heard.
   expect(told(correct(heardIn(right, heard).slice(2, 4), ' ')(right))[0]).toBe('첫 배는 네 가 보내지.')
 })

@@ -48,11 +48,27 @@ function readable(heard: readonly Word[]): Spoken[] {
   }
   return words.flatMap(word => spread(wordsOf(word.text), word))
 }
-// Out of all that was heard.
+// Out of all that was heard. Where captions lie already they know better: somebody may have written them anew.
 export const putCaptions =
   (heard: readonly Word[], division: Division, look: Look): Edit =>
-  scene =>
-    replaced(scene, readable(heard), division, look)
+  scene => {
+    const told = captionsOf(scene).flatMap(clip => {
+      const words = clip.locked ? [] : spokenIn(clip, scene.fps)
+      return words.length ? [{ words, speech: clip.params.speech, from: words[0]!.from, to: words.at(-1)!.to }] : []
+    })
+    const isNew = (word: Spoken) =>
+      !told.some(
+        ({ speech, from, to }) =>
+          from - 0.5 <= middle(word) && middle(word) <= to + 0.5 && (!speech || speech === word.speech),
+      )
+    const words = [...told.flatMap(({ words }) => words), ...readable(heard).filter(isNew)]
+    return replaced(
+      scene,
+      words.sort((a, b) => a.from - b.from),
+      division,
+      look,
+    )
+  }
 // Out of the captions themselves: what was corrected in them stays.
 export const divide =
   (division: Division): Edit =>

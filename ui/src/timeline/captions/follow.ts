@@ -12,6 +12,7 @@ const plays = ({ start_frame, end_frame, source_offset, source_span, params }: C
 interface Pieces {
   before: Clip[]
   after: Clip[]
+  still: Set<Clip> // of those before, what goes on as it was
   known: Set<string>
   fps: number
 }
@@ -30,7 +31,9 @@ function found(frame: number, { before, after, known, fps }: Pieces): { was: Cli
 }
 
 function follow(caption: Clip, pieces: Pieces): Clip | null {
-  const { fps } = pieces
+  const { fps, before, still } = pieces
+  const below = before.find(clip => clip.start_frame <= caption.start_frame && caption.start_frame < clip.end_frame)
+  if (below && still.has(below) && caption.end_frame <= below.end_frame) return caption
   const words = spokenIn(caption, fps)
   if (!words.length) return caption
   const places = words.map(({ from, to }) => found((from + to) / 2, pieces))
@@ -66,9 +69,11 @@ export function captionsFollow(before: Scene, after: Scene): Scene {
       tracks
         .filter(clip => isMedia(clip) && clip.params.media_id === speech)
         .sort((a, b) => Number(b.kind === 'audio') - Number(a.kind === 'audio'))
-    const pieces = { before: of(before), after: of(after), known, fps: after.fps }
-    const same = pieces.before.map(plays).join() === pieces.after.map(plays).join()
-    told.set(speech, same ? null : pieces)
+    const [old, now] = [of(before), of(after)]
+    const ways = new Map(now.map(clip => [clip.id, plays(clip)]))
+    const still = new Set(old.filter(clip => ways.get(clip.id) === plays(clip)))
+    const same = still.size === old.length && old.length === now.length
+    told.set(speech, same ? null : { before: old, after: now, still, known, fps: after.fps })
     return told.get(speech)!
   }
   const next = new Map<Clip, Clip | null>()

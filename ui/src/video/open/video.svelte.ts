@@ -3,6 +3,9 @@ import type { VideoUsageCall } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { pictureAddress } from '../../native/pictures'
+import type { Entry } from '../dictionary/entries'
+import type { Comments } from './comments'
+import { productsOf, type Checked, type Item } from './products'
 
 export interface Line {
   start: number
@@ -15,8 +18,10 @@ export interface Moment {
   summary: string
   mentioned: string[]
   frames: { second: number; path: string }[]
+  items?: Item[]
 }
 interface Result {
+  dir: string
   channel: string
   webpage_url: string
   duration: number
@@ -40,7 +45,15 @@ interface Learned {
   corrections?: { idx: number; fixed: string; reason?: string | null }[]
   frame_scan?: { mode: string; frames?: SeenFrame[] }
   notes?: string[]
+  items?: Record<string, Checked>
+  comments?: Comments | null
+  ad?: { by?: string; reason?: string }
   [key: string]: unknown
+}
+interface Extra {
+  enrich: { error: string | null; data: Learned }
+  terms: Entry[]
+  embeds: number
 }
 export type AgentRecord = Record<string, unknown>
 
@@ -50,6 +63,8 @@ export const drafts = new Map<string, { tab: string; record: AgentRecord }>()
 export class OpenVideo {
   result = $state.raw<Result | null>(null)
   learned = $state.raw<Learned>({})
+  terms = $state.raw<Entry[]>([]) // of the dictionary, heard here
+  embeds = $state(0) // pictures of its products that can be compared
   trouble = $state('') // what ended its last run
   calls = $state.raw<VideoUsageCall[]>([])
   address = $state<string | null>(null) // of its film
@@ -84,6 +99,14 @@ export class OpenVideo {
     [...new Set([this.trouble, ...(this.result?.notes ?? []), ...(this.learned.notes ?? [])])].filter(Boolean),
   )
   frames = $derived(this.learned.frame_scan?.frames ?? [])
+  products = $derived(productsOf(this.result?.moments ?? [], this.learned.items ?? {}))
+  product = $state('') // the key of the chosen one
+  // Where it is seen: a still shows the middle of its second.
+  choose = (key: string) => {
+    const product = this.products.find(product => product.key === key)
+    this.product = product ? key : ''
+    if (product) this.seek(product.second + 0.5)
+  }
   // The still of a second; there is one for each.
   still = (second: number) => {
     const { frames_dir, frame_count } = this.result!
@@ -100,12 +123,13 @@ export class OpenVideo {
     try {
       const [result, extra, calls, address] = await Promise.all([
         call('video_result', { id }) as Promise<Result | null>,
-        call('video_extra', { id }) as Promise<{ enrich: { error: string | null; data: Learned } }>,
+        call('video_extra', { id }) as Promise<Extra>,
         call('video_usage', { id }),
         call('video_media_url', { id }),
       ])
       if (turn !== this.#turn) return
       ;[this.result, this.learned, this.calls] = [result, extra.enrich.data, calls]
+      ;[this.terms, this.embeds] = [extra.terms, extra.embeds]
       this.trouble = extra.enrich.error ?? ''
       if (this.address !== address) this.address = address
       this.fault = ''

@@ -24,6 +24,7 @@ export const basicPath = template({
       number('gap', '조각 사이', 3, [0, 40, 0.1], '%'),
       color('fillColor', '안쪽 색', '#FFFFFF'),
       percent('fill', '안쪽 색의 짙기', 0),
+      percent('shadow', '그림자', 0),
     ),
     ...section('움직임', number('draw', '그려지는 시간', 0.9, [0, 10, 0.05], '초')),
     ...coming('없음', '흐려지기'),
@@ -49,6 +50,7 @@ const line = $('.plain'), length = line.getTotalLength();
 if (!length) return;
 const from = length * clamp(params.start / 100, 0, 1), to = Math.max(from, from + (length * clamp(params.end / 100, 0, 1) - from) * k);
 
+$('svg').style.filter = params.shadow ? 'drop-shadow(0 0 ' + 0.7 * u + 'px rgb(0 0 0 / ' + params.shadow / 100 + '))' : '';
 const dashes = params.dash > 0, cap = params.tip === '둥글게' ? 'round' : 'butt';
 for (const path of [line, $('.trim')]) {
   path.style.strokeDasharray = '0 ' + from + ' ' + (to - from) + ' ' + (length + 1);

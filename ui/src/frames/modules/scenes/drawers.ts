@@ -8,6 +8,7 @@ import {
   lines,
   number,
   section,
+  smallFont,
   template,
   textColor,
   toggle,
@@ -41,6 +42,7 @@ export const drawers = template({
     accentColor('#FF9A5C', '첫 서랍'),
     color('secondColor', '둘째 서랍', '#7FB7B0'),
     font,
+    smallFont,
     ...section('사진', ...photos),
     leave,
   ],
@@ -52,7 +54,7 @@ export const drawers = template({
   </div>
   ${photos.map(({ key }, at) => `<img class="photo" if="${key}" src="{{${key}}}" data-at="${at}">`).join('')}
 </div>`,
-  css: `.all { position: absolute; inset: 0; overflow: hidden; color: var(--textColor); }
+  css: `.all { position: absolute; inset: 0; overflow: hidden; font-family: var(--smallFont); color: var(--textColor); }
 .drawer { position: absolute; left: 0; top: 0; overflow: hidden; background: var(--bgColor); }
 .ground, .photo { position: absolute; left: 0; top: 0; opacity: 0; }
 .photo { object-fit: cover; filter: brightness(0.55); }
@@ -64,8 +66,7 @@ strong { font-family: var(--font); font-weight: 700; line-height: 0.9; letter-sp
 .item { position: absolute; left: 0; top: 0; font-weight: 600; line-height: 1.25; letter-spacing: -0.02em; }
 .item p { text-wrap: balance; }
 small { display: block; margin-top: 0.3em; font-size: 0.62em; font-weight: 400; line-height: 1.35; letter-spacing: -0.01em; }
-.open { position: absolute; left: 0; top: 0; padding: calc(5 * var(--u)) calc(7 * var(--u)) calc(7 * var(--u)); display: flex; flex-direction: column; justify-content: space-between; }
-.tall .open { padding-top: calc(8 * var(--u)); }
+.open { position: absolute; left: 0; top: 0; padding: calc(2 * var(--u)) calc(7 * var(--u)) calc(6 * var(--u)); display: flex; flex-direction: column; justify-content: space-between; }
 .open strong { margin-left: -0.05em; }
 h3 { font: 700 calc(var(--size) * var(--u)) / 1.16 var(--font); letter-spacing: -0.045em; overflow-wrap: normal; text-wrap: balance; }
 .words p { margin-top: 0.45em; font-size: calc(6 * var(--u)); line-height: 1.3; overflow-wrap: normal; text-wrap: balance; }
@@ -79,26 +80,33 @@ if (!keep.fitted) {
   keep.fitted = true;
   const light = color => [1, 3, 5].map(at => (parseInt(color.slice(at, at + 2), 16) / 255) ** 2.2).reduce((sum, part, at) => sum + part * [0.21, 0.72, 0.07][at], 0.05);
   const clear = (a, b) => Math.max(light(a), light(b)) / Math.min(light(a), light(b));
-  const photos = $$('.photo');
-  const pads = (tall ? 15 : 12) * u, most = wide ? H - pads : (big - pads) * 0.6, opens = all.map(drawer => drawer.querySelector('.open'));
+  const photos = $$('.photo').filter(photo => photo.getAttribute('src'));
+  const pads = 8 * u, most = wide ? H - pads : (big - pads) * 0.6, opens = all.map(drawer => drawer.querySelector('.open'));
   for (const open of opens) {
     open.style.width = (wide ? big : W) + 'px';
     open.style.height = (wide ? H : big) + 'px';
-    open.firstElementChild.style.fontSize = wide ? Math.min(100 * u, big * 0.55) + 'px' : '0';
+    open.firstElementChild.style.fontSize = wide ? Math.min(100 * u, big * 0.7) + 'px' : '0';
+  }
+  // 두 줄 제목이 한 줄보다 크게 읽힌다
+  for (const open of opens) {
+    const title = open.lastElementChild.firstElementChild;
+    title.style.cssText = 'width:max-content;font-size:' + 10 * u + 'px';
+    const wide = title.offsetWidth / (10 * u);
+    title.style.cssText = wide < 11 ? 'max-width:' + Math.max(4.4, wide * 0.8) + 'em' : '';
   }
   // 제목은 모두 같은 크기로, 번호는 남은 만큼
   let size = params.size;
   const titled = () => opens.every(open => {
     const words = open.lastElementChild;
     words.firstElementChild.style.fontSize = size * u + 'px';
-    return words.offsetHeight <= most && open.scrollWidth <= open.clientWidth + 1;
+    return words.offsetHeight <= most && words.offsetLeft + words.scrollWidth <= open.clientWidth - 4 * u;
   });
   while (!titled() && size > params.size * 0.45) size -= 0.5;
   const room = Math.min(...opens.map(open => big - pads - open.lastElementChild.offsetHeight));
   all.forEach((drawer, at) => {
     const ground = drawer.querySelector('.ground'), open = opens[at], photo = photos.find(photo => Number(photo.dataset.at) === at);
     const color = [params.accentColor, params.secondColor, params.textColor][at % 3];
-    if (!wide) open.firstElementChild.style.fontSize = Math.min(92 * u, room * 1.1) + 'px';
+    if (!wide) open.firstElementChild.style.fontSize = Math.min(92 * u, room * 1.12) + 'px';
     ground.style.background = color;
     if (photo) ground.replaceWith(photo);
     const sheet = photo ?? ground;
@@ -129,9 +137,13 @@ if (!keep.items) {
   let size = wide ? 7.4 : 8.4;
   const fits = () => blocks.every(block => {
     block.style.cssText = 'width:' + (item(0).w - side - (wide ? 0 : 1 * u)) + 'px;font-size:' + size * u + 'px';
-    return block.offsetHeight + top < item(0).h - 2 * u && block.scrollWidth <= block.clientWidth + 1;
+    const lines = block.firstElementChild.offsetHeight / (size * u * 1.25);
+    return block.offsetHeight + top < item(0).h - (wide ? 24 : 2) * u && block.scrollWidth <= block.clientWidth + 1 && (lines < 1.5 || size < 7);
   });
   while (!fits() && size > 3) size -= 0.2;
+  // 마지막 줄의 끝은 로고의 자리다
+  const last = blocks.at(-1)?.querySelector('small');
+  if (last && beside) last.style.maxWidth = item(0).w - side - 9.5 * u + 'px';
   keep.items = { side, top };
 }
 all.forEach((drawer, at) => {

@@ -1,4 +1,4 @@
-import { accentColor, bgColor, color, font, leave, lines, number, template, text, textColor } from '../module'
+import { accentColor, bgColor, color, font, leave, lines, number, percent, template, text, textColor } from '../module'
 import { moves } from '../scripts'
 
 export const islandMap = template({
@@ -24,6 +24,7 @@ export const islandMap = template({
     },
     number('size', '글자 크기', 15, [1, 60, 0.1], '%'),
     number('time', '길이 그려지는 시간', 0.9, [0, 20, 0.05], '초'),
+    percent('cover', '땅이 덮기', 0),
     bgColor('#7FB7B0', '바다 색'),
     color('landColor', '땅 색', '#FBF4E6'),
     color('lineColor', '선 색', '#14323F'),
@@ -34,14 +35,14 @@ export const islandMap = template({
   ],
   html: `<div class="map" exit="fade 0.3s">
   <svg class="map"><g transform="translate({{W / 2}} {{H / 2}}) scale({{u}})"><g class="zoom">
-    <g transform="{{wide ? 'translate(14 0)' : tall ? 'translate(-4 -22) scale(1.1)' : 'translate(0 -6)'}}">
+    <g transform="{{wide ? 'translate(14 0)' : tall ? 'translate(-4 -22) scale(1.1)' : 'translate(0 -6)'}}"><g class="near">
       <path class="shore" d="{{land}}" stroke-width="22"/><path class="shore" d="{{land}}" stroke-width="12"/>
       <path class="land" d="{{land}}"/>
       <path class="height" d="{{land}}"/><path class="height" d="{{land}}"/><path class="height" d="{{land}}"/>
       <mask id="sailed" maskUnits="userSpaceOnUse" x="-1000" y="-1000" width="2000" height="2000"><path class="trim" d="{{way}}"/></mask>
       <path class="way" d="{{way}}" mask="url(#sailed)"/>
       <g class="pin" transform="scale(0)"><circle r="5.2"/><circle class="core" r="1.9"/></g>
-    </g>
+    </g></g>
   </g></g></svg>
   <div class="name" fit><p each="line in name | lines | limit: 3" enter="rise 0.5s at 0.9s each 0.08s by 6u">{{line}}</p></div>
 </div>`,
@@ -67,6 +68,11 @@ $$('.height').forEach((line, at) => {
   line.setAttribute('transform', 'translate(' + x * (1 - size) + ' ' + y * (1 - size) + ') scale(' + size + ')');
   line.setAttribute('stroke-width', 0.7 / size);
 });
+// 땅이 커져 화면을 덮을 때에는 그 위의 것이 먼저 사라진다
+const cover = params.cover / 100, near = 18 ** cover, left = 1 - clamp(cover * 3, 0, 1);
+$('.near').setAttribute('transform', 'translate(' + x * (1 - near) + ' ' + y * (1 - near) + ') scale(' + near + ')');
+$('.name').style.opacity = left;
+$$('.height, .pin').forEach(one => one.setAttribute('opacity', left));
 const way = $('.way'), length = way.getTotalLength();
 if (!length) return;
 const end = way.getPointAtLength(length);

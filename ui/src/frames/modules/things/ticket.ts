@@ -1,5 +1,5 @@
-import { accentColor, color, font, leave, number, percent, template, text, textColor } from '../module'
-import { moves } from '../scripts'
+import { accentColor, choice, color, font, leave, number, percent, template, text, textColor } from '../module'
+import { barcode, moves } from '../scripts'
 
 export const ticket = template({
   id: 'ticket',
@@ -18,6 +18,7 @@ export const ticket = template({
     text('seat', '자리', '12가'),
     number('size', '크기', 76, [10, 300, 0.5], '%'),
     number('turn', '기울기', -5, [-45, 45, 0.5], '°'),
+    choice('come', '들어올 때', ['내려앉기', '펼쳐지기']),
     percent('tear', '찢어짐', 0),
     color('paperColor', '종이 색', '#FBF4E6'),
     textColor('#1D2A30'),
@@ -52,23 +53,17 @@ h3 { font: 700 15em / 1.15 var(--font); letter-spacing: -0.045em; white-space: n
 .bars { width: 100%; height: 11em; }
 .bars path { fill: currentColor; }`,
   js: `${moves}
+${barcode}
 // 긴 이름은 위아래로 놓고, 그래도 넘치면 줄인다
 const way = $('.way');
 if (!keep.laid) {
   keep.laid = true;
   way.classList.toggle('long', way.scrollWidth > way.clientWidth + 1);
   for (const name of $$('h3')) if (name.offsetWidth > way.clientWidth) name.style.fontSize = 10 * way.clientWidth / name.offsetWidth + 'em';
-  let x = 0, seed = 7, path = '';
-  while (x < 99) {
-    seed = seed * 16807 % 2147483647;
-    const wide = [1, 1, 2, 3][seed % 4];
-    path += 'M' + x + ' 0h' + Math.min(wide, 100 - x) + 'v20h' + -Math.min(wide, 100 - x) + 'Z';
-    x += wide + [1, 1.6, 2][(seed >> 5) % 3];
-  }
-  $('.bars path').setAttribute('d', path);
+  $('.bars path').setAttribute('d', barcode(100, 20));
 }
-const ticket = $('.ticket'), come = out(part(0, 0.9));
-ticket.style.transform = 'translateY(' + (1 - come) * 60 * u + 'px) rotate(' + (params.turn + 17 * (1 - come) + Math.min(t, 8) * 0.15) + 'deg)';
+const ticket = $('.ticket'), come = out(part(0, 0.9)), opens = params.come === '펼쳐지기', shut = opens ? (1 - part(0, 0.3)) ** 3 : 0;
+ticket.style.transform = (opens ? 'perspective(' + 160 * u + 'px) rotateX(' + shut * -90 + 'deg)' : 'translateY(' + (1 - come) * 60 * u + 'px)') + ' rotate(' + (params.turn + 17 * (1 - come) + Math.min(t, 8) * 0.15) + 'deg)';
 $$('.date, h3, .when > div').forEach((one, at) => {
   one.style.opacity = part(0.15 + at * 0.06, 0.3);
 });

@@ -49,7 +49,7 @@ if (!keep.times) {
     return given.length === words.length ? { from: given[at][0], to: given[at][1] ?? given[at + 1]?.[0] } : { share };
   });
 }
-$('p').style.wordSpacing = params.style === '상자' ? '0.08em' : '';
+$('p').style.wordSpacing = { 상자: '0.08em', 커지기: '0.06em' }[params.style] ?? '';
 const spoken = keep.times.map(({ from, to, share }) => share ? [share[0] * length, share[1] * length] : [from, to ?? length]);
 words.forEach((word, at) => {
   const [from, to] = spoken[at], next = spoken[at + 1]?.[0] ?? Infinity, here = t >= from - 1e-6 && t < Math.max(to, next) - 1e-6, { style } = word;

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { buildTemplate } from '../build'
+import type { Template } from '../form'
+import { usualKit } from '../usual'
+import { readValues } from '../values'
+import { compare, timeOf } from './compare'
+import { notice } from './notice'
+import { numbers } from './numbers'
+import { tips } from './tips'
+
+function made(template: Template, values: Record<string, unknown> = {}) {
+  const { scene, songs } = buildTemplate(template, { said: readValues(template, values), ratio: '9:16', kit: usualKit })
+  return [
+    scene.screens.map(({ name }) => name).join(' '),
+    scene.total_frames / 30,
+    songs.map(({ key }) => key).join(' '),
+  ]
+}
+
+test('films are as long as their words ask, and their music with them', () => {
+  const many = (count: number) => Array.from({ length: count }, (_, at) => `${at + 1} | 말`)
+  expect(made(notice)).toEqual(['첫 말 둘째 말 셋째 말 까닭', 6, 'bgm:calm:6'])
+  expect(made(notice, { words: ['쉼'] }).slice(1)).toEqual([130 / 30, 'bgm:calm:4.4'])
+  expect(made(tips)).toEqual(['제목 하나 둘 셋 모두', 12, 'bgm:bright:12'])
+  expect(made(tips, { tips: many(5), title: '' })).toEqual(['하나 둘 셋 넷 다섯 모두', 14, 'bgm:bright:14'])
+  for (const count of [1, 2, 3]) expect(made(numbers, { facts: many(count) })[1]).toBe(10)
+})
+
+test('the old way has its own music, and without times nothing is measured', () => {
+  expect(made(compare)).toEqual(['예전 긋기 뒤집기 길이 맺음', 9, 'bgm:tension:30 bgm:bright:5.3'])
+  expect(made(compare, { took: '한참' }).slice(0, 2)).toEqual(['예전 긋기 뒤집기 맺음', 9])
+  expect(made(compare, { old: '' })[2]).toBe('bgm:bright:9')
+})
+
+test.each([
+  ['2시간 30분', 9000],
+  ['12분', 720],
+  ['45 min', 2700],
+  ['3 months', 7776000],
+  ['1,000초', 1000],
+  ['하루 종일', 0],
+  ['3번', 0],
+])('%s takes %d seconds', (said, seconds) => expect(timeOf(said)).toBe(seconds))

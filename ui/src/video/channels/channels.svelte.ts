@@ -1,0 +1,57 @@
+// The channels that the user follows, and the one whose videos show. Their lists are fetched only when the user asks.
+import { SvelteMap } from 'svelte/reactivity'
+import { router } from '../../kit/router.svelte'
+import type { ChannelDetail, ChannelSummary } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call } from '../../native/native'
+
+export const isReels = (id: string) => /instagram\.com\//i.test(id)
+const addressOf = (id: string) => `/video?channels=${encodeURIComponent(id)}`
+
+class Channels {
+  list = $state.raw<ChannelSummary[] | null>(null)
+  shown = $state.raw<ChannelDetail | null>(null)
+  text = $state('') // what is typed to be followed
+  fault = $state('')
+  fetching = new SvelteMap<string, 'new' | 'known'>() // by what was asked for
+
+  read = () =>
+    call('video_channels').then(
+      list => (this.list = list),
+      failure => (this.fault = refusal(failure).message),
+    )
+  open = (id: string) => router.go(addressOf(id))
+
+  #turn = 0
+  async load(id: string) {
+    const turn = ++this.#turn
+    const channel = await call('video_channel', { id }).catch(failure => {
+      this.fault = refusal(failure).message
+      return null
+    })
+    if (turn === this.#turn) this.shown = channel
+  }
+
+  // Lists its videos anew. For reels the program opens a window, and waits until the user has chosen there.
+  async fetch(input: string) {
+    if (this.fetching.has(input)) return
+    const from = router.address.href
+    this.fault = ''
+    this.fetching.set(input, this.list?.some(({ id }) => id === input) ? 'known' : 'new')
+    try {
+      const channel = await call('video_channel_fetch', { input })
+      if (this.text.trim() === input) this.text = ''
+      if (this.shown?.id === channel.id) this.shown = channel
+      await this.read()
+      if (router.address.href === from) this.open(channel.id)
+    } catch (failure) {
+      this.fault = refusal(failure).message
+    }
+    this.fetching.delete(input)
+  }
+  add() {
+    const input = this.text.trim()
+    if (input) this.fetch(input)
+  }
+}
+export const channels = new Channels()
