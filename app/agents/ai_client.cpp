@@ -5,7 +5,6 @@
 
 #include "agents/answers.h"
 #include "agents/claude_code.h"
-#include "agents/pool.h"
 #include "agents/providers.h"
 #include "agents/usage_log.h"
 #include "base/match.h"
@@ -103,7 +102,7 @@ PoolAnswer ask(const AiClient& client, const AiRequest& request) {
     const OneShotJob job{folder.path,    client.model,   request.prompt,
                          request.images, request.schema, request.web};
     return match(
-        client.kind, [&](const CliAccountPool&) { return run_cli_account_pool(job); },
+        client.kind, [&](const CliAccountPool&) { return run_cli_account_pool(job, request.wording); },
         [&](const MessagesApi& api) {
             PoolAnswer answer{.value = {}, .via = "Claude API"};
             answer.value = ask_messages_api(api, job, answer.usage);

@@ -11,6 +11,7 @@
 #include <variant>
 
 #include "agents/messages_api.h"
+#include "agents/pool.h"
 #include "command/command.h"
 
 namespace app {
@@ -51,6 +52,7 @@ struct AiRequest {
     std::vector<ReferenceImage> images = {};
     stage::JsonValue schema = {};
     bool web = false;  // it may search and read there
+    PoolWording wording = {};
 };
 
 // None when the user stored none. Asks the desktop only when there is one.

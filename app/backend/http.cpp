@@ -160,7 +160,8 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
     }
     const bool is_safe = part_of(url, CURLUPART_SCHEME) == "https",
                is_here = is_loopback(part_of(url, CURLUPART_HOST));
-    if (!request.secrets.empty() && !is_safe && !is_here) {
+    const bool is_secret = request.is_body_secret || !request.secrets.empty();
+    if (is_secret && !is_safe && !is_here) {
         return fail(std::string("a login is sent to https addresses only"));
     }
     const HeaderList headers = TRY(header_list(request));
@@ -169,9 +170,10 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, is_safe ? "https" : "http,https");
-    set(CURLOPT_FOLLOWLOCATION, long(std::ranges::all_of(request.secrets, [](const auto& secret) {
-            return secret.first == "Authorization";  // which curl keeps from other hosts
-        })));
+    const bool may_follow = std::ranges::all_of(request.secrets, [](const auto& secret) {
+        return secret.first == "Authorization";  // which curl keeps from other hosts
+    });
+    set(CURLOPT_FOLLOWLOCATION, long(may_follow && !request.is_body_secret));
     set(CURLOPT_MAXREDIRS, 10L);
     set(CURLOPT_TIMEOUT, long(request.time_limit.count()));
     if (request.time_limit.count() == 0) {  // as long as it takes, but not when nothing comes

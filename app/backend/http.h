@@ -26,6 +26,7 @@ struct HttpRequest {
     // an answer names: redirects are followed without "Authorization", and not at all with other secrets.
     HttpHeaders secrets = {};
     std::optional<std::string> body = {};
+    bool is_body_secret = false;         // it goes where secrets do, and follows no redirect
     std::chrono::seconds time_limit{0};  // for all of it; 0: none while something comes
     size_t max_reply = max_http_reply;   // of its body, unless `receive` takes that
     // For addresses that strangers wrote: each connection, after redirects too, goes to the public network

@@ -17,8 +17,15 @@ BackendAnswer<HttpReply> send(App& app, HttpRequest request, const std::string& 
                               std::string_view no_login) {
     const auto session = TRY(load_backend_session(app));
     if (!session) return fail(std::string(no_login));
-    request.url = backend_base_url() + path;
+    // The settings may name another address by now, whose owner mustn't get this token.
+    request.url = std::string(text_at(*session, {"address"})) + path;
     request.secrets = {{"Authorization", "Bearer " + std::string(text_at(*session, {"token"}))}};
+    return send_to_backend(std::move(request));
+}
+
+}  // namespace
+
+BackendAnswer<HttpReply> send_to_backend(HttpRequest request) {
     request.time_limit = std::chrono::seconds(120);
     auto reply = send_http(request);
     if (!reply || (reply->is_good() && !reply->cut.empty())) {
@@ -27,19 +34,18 @@ BackendAnswer<HttpReply> send(App& app, HttpRequest request, const std::string& 
     return *std::move(reply);
 }
 
-}  // namespace
-
 bool has_saved_backend_login() {
-    return has_marker("mivex_api.saved");
+    return has_marker(backend_session_marker);
 }
 
 BackendAnswer<std::optional<JsonValue>> load_backend_session(App& app) {
     TRY(app_data_dir());
     const auto secrets = app.state.find<SecretStore>();
     if (!has_saved_backend_login() || !secrets) return std::nullopt;
-    const auto text = TRY(secrets->read("mivex_api_session"));
+    const auto text = TRY(secrets->read(backend_session_account));
     auto session = text ? parse_json(*text) : fail(JsonFault());
-    return session ? std::optional(*std::move(session)) : std::nullopt;
+    const bool is_here = session && text_at(*session, {"address"}) == backend_base_url();
+    return is_here ? std::optional(*std::move(session)) : std::nullopt;
 }
 
 std::string backend_base_url() {

@@ -27,7 +27,9 @@ class Backend : public testing::Test {
     }
     ~Backend() override { std::filesystem::remove_all(folder); }
 
-    void log_in(const std::string& session) {
+    void log_in(std::string session) {
+        if (session.starts_with('{'))
+            session.insert(1, "\"address\":" + stage::json_text(backend_base_url()) + ",");
         secrets->store("mivex_api_session", session).value();
         put_marker("mivex_api.saved").value();
     }
@@ -107,6 +109,7 @@ TEST_F(Backend, SettingsMayNameAnotherAddress) {
     EXPECT_THAT(ask(), HasSubstr("Mivex API에 연결하지 못했어요: invalid URL"));
     // Whoever listens on the way would read the login.
     ASSERT_TRUE(stage::write_file(folder / "video_settings.json", R"({"api_url":"http://a.example"})"));
+    log_in(R"({"token":"t"})");
     EXPECT_THAT(ask(), HasSubstr("https"));
 }
 

@@ -3,6 +3,7 @@
 #include "agent_chat/commands.h"
 #include "agents/commands.h"
 #include "agents/run_registry.h"
+#include "backend/commands.h"
 #include "command/page_requests.h"
 #include "design/film/commands.h"
 #include "design/fonts/commands.h"
@@ -49,7 +50,7 @@ const CommandTable& app_commands() {
         page_reply_commands,     editor_mcp_commands,    agent_account_commands,  agent_chat_commands,
         video_store_commands,    video_job_commands,     video_chat_commands,     editor_project_commands,
         brand_commands,          editor_audio_commands,  editor_render_commands,  render_worker_commands,
-        template_commands,
+        template_commands,       backend_commands,
     };
     static const CommandTable table(lists);
     return table;

@@ -100,7 +100,7 @@ ToolResult<void> check_video_name(const std::string& name) {
     const std::string extension = name.substr(dot);
     const bool known = extension == ".mp4" || extension == ".mov" || extension == ".gif" ||
                        extension == ".webm" || extension == ".m4a" || extension == ".wav" ||
-                       extension == ".html";
+                       extension == ".png" || extension == ".html";
     return require(known && is_output_name(name, extension), "짧은 영상 이름을 지정하세요.");
 }
 

@@ -21,6 +21,7 @@
 #include "video_jobs/requests.h"
 #include "video_jobs/similar.h"
 #include "video_jobs/tools_status.h"
+#include "video_jobs/upload.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
@@ -184,6 +185,20 @@ Answer<void> video_set_ad(Caller&, const std::string& id, bool ad) {
     return {};
 }
 
+// ---- The back end's search
+
+Answer<UploadReport> video_vector_sync(Caller& caller, const std::vector<std::string>& ids) {
+    return TRY(upload_videos(caller.app, ids));
+}
+
+Answer<JsonValue> video_vector_search(Caller& caller, const std::string& query,
+                                      const std::optional<std::string>& domain,
+                                      const std::optional<std::string>& category,
+                                      const std::optional<std::string>& kind) {
+    return TRY(search_uploaded_videos(
+        caller.app, {query, domain.value_or(""), category.value_or(""), kind.value_or("")}));
+}
+
 // ---- Products
 
 Answer<size_t> video_dict_expand(Caller& caller) {
@@ -269,6 +284,8 @@ constexpr CommandRow rows[] = {
     row<video_comments_fetch_missing>("video_comments_fetch_missing"),
     row<video_detect_ads>("video_detect_ads"),
     row<video_set_ad, "id", "ad">("video_set_ad"),
+    row<video_vector_sync, "ids">("video_vector_sync"),
+    row<video_vector_search, "query", "domain", "category", "kind">("video_vector_search"),
     row<video_dict_expand>("video_dict_expand"),
     row<video_look_status>("video_look_status"),
     row<video_look_fill>("video_look_fill"),

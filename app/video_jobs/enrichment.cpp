@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "backend/session.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
@@ -14,6 +15,7 @@
 #include "video_jobs/products.h"
 #include "video_jobs/similar.h"
 #include "video_jobs/speech.h"
+#include "video_jobs/upload.h"
 #include "video_steps/learned.h"
 #include "video_steps/terms.h"
 #include "video_steps/transcript_steps.h"
@@ -262,6 +264,11 @@ constexpr FollowUp follow_ups[] = {
          return {};
      },
      "자막을 표시하지 못했어요 ({}): {}\n"},
+    {[](const VideoJobContext& job) -> VideoAnswer<void> {
+         if (has_saved_backend_login()) TRY(upload_video(job.app, job.id, JobState::Any));
+         return {};
+     },
+     "벡터 검색에 올리지 못했어요 ({}): {}\n"},
 };
 
 }  // namespace

@@ -18,13 +18,15 @@ struct AiStep {
     std::string_view (*prompt)(), (*schema)();
     uint8_t at_once = 1;  // requests
     bool web = false;     // it may search there
+    PoolWording wording = {};
 
     std::string_view text() const;  // the prompt, with "{}" for each value
 };
 extern const AiStep correct_step, classify_step, moments_step, frames_step, cine_step, motion_step,
     skill_step, recipe_step, tech_step, dataset_step, comments_step, ad_step, moment_products_step,
     boxes_step, verify_step, terms_step, related_terms_step, dict_terms_step, look_step, final_step,
-    marks_step;
+    marks_step, question_step, chunk_answer_step, topics_step, note_step, perspective_step,
+    expert_answer_step, clean_answer_step;
 
 struct StepInput {
     std::string prompt;

@@ -27,12 +27,22 @@ STEP_DATA(dict_terms)
 STEP_DATA(look)
 STEP_DATA(final)
 STEP_DATA(marks)
+STEP_DATA(question)
+STEP_DATA(chunk_answer)
+STEP_DATA(topics)
+STEP_DATA(note)
+STEP_DATA(perspective)
+EMBEDDED_FILE(expert_answer_prompt, "video_steps/data/expert_answer.txt")
+EMBEDDED_FILE(clean_answer_prompt, "video_steps/data/clean_answer.txt")
 
 #undef STEP_DATA
 
 namespace app {
 
 using namespace embedded;
+
+// People see it in their conversation.
+constexpr PoolWording chat_wording = {"CLI 계정 실행 실패:\n{}", true};
 
 const AiStep correct_step = {"correct", "자막 교정", correct_prompt, correct_schema};
 const AiStep classify_step = {"classify", "콘텐츠 종류 고르기", classify_prompt, classify_schema};
@@ -62,5 +72,15 @@ const AiStep dict_terms_step = {"dict", "뜻풀이 속 말 찾기 ({}개 항목)
 const AiStep look_step = {"look", "상품 생김새 ({}개)", look_prompt, look_schema, 3};
 const AiStep final_step = {"final", "최종 데이터셋 다듬기", final_prompt, final_schema};
 const AiStep marks_step = {"marks", "자막 표시 {}~{}줄", marks_prompt, marks_schema};
+const AiStep question_step = {"chat", "대화: 질문 다듬기", question_prompt, question_schema};
+const AiStep chunk_answer_step = {
+    "chat", "대화: 조각으로 답하기", chunk_answer_prompt, chunk_answer_schema, 1, false, chat_wording};
+const AiStep topics_step = {"knowledge", "지식: 주제 나누기", topics_prompt, topics_schema};
+const AiStep note_step = {"knowledge", "지식 노트: {}", note_prompt, note_schema, 3};
+const AiStep perspective_step = {"knowledge", "지식: 관점", perspective_prompt, perspective_schema};
+const AiStep expert_answer_step = {
+    "chat", "대화: 지식으로 답하기", expert_answer_prompt, chunk_answer_schema, 1, false, chat_wording};
+const AiStep clean_answer_step = {"chat", "대화: 방송 말 빼고 다시 쓰기", clean_answer_prompt,
+                                  chunk_answer_schema};
 
 }  // namespace app

@@ -10,7 +10,6 @@
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
-#include "video_store/jobs.h"
 #include "video_text/clean_rules.h"
 #include "video_text/hidden_names.h"
 #include "video_tools/download.h"
@@ -54,9 +53,9 @@ std::vector<std::string> tags_of(const JsonValue& job, const JsonValue& data) {
     return tags;
 }
 
-VideoAnswer<KnownVideo> load_known_video(Database& database, const std::string& id) {
+VideoAnswer<KnownVideo> load_known_video(Database& database, const std::string& id, JobState state) {
     KnownVideo video;
-    auto job = TRY(load_video_job(database, id));
+    auto job = TRY(load_video_job(database, id, state));
     if (!job) return fail(std::string("분석이 끝나지 않은 영상이에요"));
     video.job = *std::move(job);
     video.data = json_at(TRY(load_video_enrich(database, id)), {"data"});
@@ -234,8 +233,9 @@ std::string video_display_title(const JsonValue& data) {
     return std::string(truncate_chars(sentence, 50));
 }
 
-VideoAnswer<VideoChunkDocument> build_video_chunks(Database& database, const std::string& id) {
-    const KnownVideo video = TRY(load_known_video(database, id));
+VideoAnswer<VideoChunkDocument> build_video_chunks(Database& database, const std::string& id,
+                                                   JobState state) {
+    const KnownVideo video = TRY(load_known_video(database, id, state));
     VideoChunkDocument document;
     document.chunks = collect_chunks(video);
     if (document.chunks.empty())

@@ -4,7 +4,7 @@
 //     const VideoChunkDocument video = TRY(build_video_chunks(database, id));
 #pragma once
 
-#include "video_store/query.h"
+#include "video_store/jobs.h"
 #include "video_text/chunks.h"
 
 namespace app {
@@ -33,7 +33,8 @@ constexpr auto json_record(VideoChunkDocument*) {
 
 // Asks nobody and takes milliseconds. The names of the video's channel are hidden from now on, in all videos.
 // Refuses a video that isn't analysed, or of which nothing was learned.
-VideoAnswer<VideoChunkDocument> build_video_chunks(Database& database, const std::string& job);
+VideoAnswer<VideoChunkDocument> build_video_chunks(Database& database, const std::string& job,
+                                                   JobState state = JobState::Finished);
 
 // A title that names no one, as far as there is one.
 std::string video_display_title(const stage::JsonValue& data);

@@ -5,11 +5,14 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
+import { installAgents } from '../../app/driver/agent_stand_in.mjs'
 import { faults, page, program, shot, startPages } from './program.mjs'
 
 const folder = mkdtempSync(join(tmpdir(), 'module-code-'))
-after(() => rmSync(folder, { recursive: true }))
-before(() => startPages('/'))
+after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }))
+const mended = { summary: '없는 요소를 찾지 않습니다', code: `$('.time').textContent = '07:30'` }
+const plays = [{ program: 'claude', asked: '이 잘못을 고쳐 주세요', steps: [{ reply: mended }] }, { program: 'claude' }]
+before(() => startPages('/', { env: installAgents(folder, { plays }, ['claude']) }))
 
 const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const tool = async (name, args) => JSON.parse((await call('agent_chat_tool', { name, args })).text)
@@ -49,7 +52,8 @@ test('a draft is tried, mended and saved as a copy', { timeout: 120000 }, async 
   await page.getByRole('button', { name: 'JS', exact: true }).click()
   await page.locator('.cm-content').getByText('‘.far’에 맞는 요소가 없습니다').waitFor()
 
-  await replaceCode(`$('.time').textContent = '07:30'`)
+  await button('AI에게 고치게 하기').click()
+  await trial(page).getByText(mended.summary).waitFor()
   await trial(page).getByText('시험 실행에서 잘못된 곳이 없습니다').waitFor()
   await page.getByText('초안을 보고 있습니다').waitFor()
   await shot('good')
@@ -97,5 +101,27 @@ test('an agent writes code and films', { timeout: 180000 }, async () => {
   await tool('render_video', { action: 'still', frame: 30, path: join(folder, 'still.png') })
   const html = await tool('export_project', { format: 'html', output_path: join(folder, 'film.html') })
   assert.ok(html.bytes > 1e5)
+  assert.deepEqual(faults, [])
+})
+
+test('an agent at work takes no words away, and brings back no deleted film', { timeout: 60000 }, async () => {
+  const field = page.getByRole('textbox', { name: '곳', exact: true })
+  await field.click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('갈매')
+  const { node } = await tool('upsert_node', { module_id: 'basic-shape' })
+  await page.waitForTimeout(300)
+  await page.keyboard.type('기섬')
+  await page.keyboard.press('Enter')
+  const scene = async () => (await tool('get_scene_info', { include_full_json: true })).tracks
+  const words = async () => (await scene()).find(({ id }) => id === 'a').params.place
+  for (let left = 30; left && (await words()) !== '갈매기섬'; --left) await page.waitForTimeout(100)
+  assert.equal(await words(), '갈매기섬')
+  assert.ok((await scene()).some(({ id }) => id === node.id))
+
+  const id = new URL(page.url()).searchParams.get('project')
+  await tool('manage_project', { action: 'delete', project_id: id, confirm_title: '섬' })
+  await tool('upsert_node', { module_id: 'basic-shape' })
+  assert.equal(await call('foundry_get_composition', { jobId: id }), null)
   assert.deepEqual(faults, [])
 })

@@ -74,7 +74,7 @@ async function pressesButtons(use, track_id) {
 
   const open = (await use('manage_project', { action: 'list' })).open_project_id
   const made = await use('manage_project', { action: 'create', title: '예시', sample: true, fps: 30 })
-  assert.equal((await use('get_editor_status')).track_count, 2)
+  assert.ok((await use('get_editor_status')).track_count > 10)
   const { project } = await use('manage_project', { action: 'settings', width: 1080, height: 1920 })
   assert.equal(project.aspect_ratio, '9:16')
   await use('manage_project', { action: 'open', project_id: open })

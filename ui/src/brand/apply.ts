@@ -175,9 +175,11 @@ function lettered(
   const [title, body] = [kit.font, kit.body_font || kit.font].map(font => (usable(font) ? font : null))
   const tracks = scene.tracks.map(clip => {
     const fields = modules.get(clip.module_id)?.params_schema.filter(field => field.field_type === 'font') ?? []
-    const font = smallWords.has(clip.module_id) ? body : title
-    if (!fields.length || !font || clip.locked || fields.every(({ key }) => clip.params[key] === font)) return clip
-    return { ...clip, params: { ...clip.params, ...Object.fromEntries(fields.map(({ key }) => [key, font])) } }
+    const fonts = fields.flatMap(({ key }) => {
+      const font = key === 'smallFont' || smallWords.has(clip.module_id) ? body : title
+      return font && clip.params[key] !== font ? [[key, font]] : []
+    })
+    return fonts.length && !clip.locked ? { ...clip, params: { ...clip.params, ...Object.fromEntries(fonts) } } : clip
   })
   return { ...scene, ...(body && { font_family: body }), tracks }
 }

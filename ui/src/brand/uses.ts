@@ -31,6 +31,10 @@ const special: Record<string, Record<string, Use>> = {
   'big-letters': { accentColor: { role: 'accent', on: null }, bgColor: { role: 'text', on: 'accentColor' } },
   button: { textColor: { role: 'text', on: 'accentColor' } },
   'typed-button': { labelColor: { role: 'text', on: 'accentColor' } },
+  ticket: { accentColor: { role: 'accent', on: null } },
+  field: { accentColor: { role: 'accent', on: null } },
+  'notice-card': { accentColor: { role: 'accent', on: null } },
+  plans: { accentColor: { role: 'accent', on: null }, bestColor: { role: 'text', on: 'accentColor' } },
   'ticket-stub': { accentColor: { role: 'background', on: null } },
   calendar: { chosenColor: { role: 'text', on: 'accentColor' } },
   'postcard-back': {
@@ -51,6 +55,7 @@ const special: Record<string, Record<string, Use>> = {
     bgColor: { role: 'second' },
     textColor: { role: 'text', on: 'landColor' },
     lineColor: { role: 'text', on: 'landColor' },
+    accentColor: { role: 'accent', on: null },
   },
   logo: { letterColor: { role: 'text', on: 'accentColor' } },
   phone: { bgColor: { role: 'second' } },
@@ -86,6 +91,4 @@ export function usesOf(module: string, keys: readonly string[], seen: boolean): 
 }
 
 // Small words take the brand's second font.
-export const smallWords = new Set(
-  'caption notice-card code-window checklist field calendar price-table ticket plans gauge bars'.split(' '),
-)
+export const smallWords = new Set('caption code-window checklist field calendar price-table gauge bars'.split(' '))

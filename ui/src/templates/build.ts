@@ -107,7 +107,7 @@ function songsOf({ music, scenes }: Template, parts: Part[], whole: number): Son
 const known = new Map<string, Module & { title: string }>(modules.map(module => [module.id, module]))
 // Values that are lengths, hundredths of what the module draws in. Some modules use such a name for a share.
 const lengths = /^(size|wordSize|nameSize|width|height|radius|strokeWidth|stroke|distance|dash|gap|maskSize|sun)$/
-const shares = new Set(['button radius', 'bars gap', 'light size'])
+const shares = new Set(['button radius', 'bars gap', 'big-letters size', 'light size'])
 const isLength = (module: string, key: string) => lengths.test(key) && !shares.has(`${module} ${key}`)
 
 function valuesFor(piece: Piece, colors: Palette, kit: Choice['kit'], unit: number): Record<string, unknown> {

@@ -34,7 +34,12 @@ class Library {
 
   job = (id: string) => this.jobs?.find(job => job.id === id)
   thumb = ({ thumb }: VideoJobEntry) => (thumb.startsWith('/') ? pictureAddress(thumb) : thumb)
-  open = (id: string) => router.go(`/video?open=${id}`)
+  #from = '/video'
+  open = (id: string) => {
+    if (!router.query.has('open')) this.#from = router.address.pathname + router.address.search
+    router.go(`/video?open=${id}`)
+  }
+  close = () => router.go(this.#from)
 
   #reading: Promise<void> | null = null
   #next = 0

@@ -32,7 +32,9 @@ import { plans } from './things/plans'
 import { postcard } from './things/postcard'
 import { postcardBack } from './things/postcard-back'
 import { priceTable } from './things/price-table'
+import { barcode } from './things/barcode'
 import { ticket } from './things/ticket'
+import { tick } from './things/tick'
 import { ticketStub } from './things/ticket-stub'
 import { typedButton } from './things/typed-button'
 import { wordCard } from './things/word-card'
@@ -65,6 +67,7 @@ export const modules: BuiltIn[] = [
   phone,
   noticeCard,
   ticket,
+  barcode,
   ticketStub,
   checklist,
   priceTable,
@@ -75,6 +78,7 @@ export const modules: BuiltIn[] = [
   calendar,
   seats,
   steps,
+  tick,
   codeWindow,
   drawers,
   islandMap,

@@ -36,8 +36,9 @@ type Here = Stage<typeof slots>
 // ---- The line
 
 // Where it leaves each picture, % of the height: there the next one takes it up.
-const leavesAt: Record<string, number> = { 떠남: 84, 물음: 56, 기다림: 66, 만남: 82 }
-const comesAt = ({ before = '' }: Here) => leavesAt[before] ?? 76
+const leavesAt = ({ ratio }: Here, scene = '') =>
+  ({ 떠남: 84, 물음: 56, 기다림: ratio === '9:16' ? 58 : 66, 만남: 82 })[scene] ?? 76
+const comesAt = (stage: Here) => leavesAt(stage, stage.before)
 
 // `path` is told in % of the picture.
 function line({ W, H, c }: Here, media: string, path: string, { time, ...timing }: Timing & { time: number }): Piece {
@@ -84,12 +85,12 @@ function pushed({ W, seconds, before }: Here, leaves: boolean, ...pieces: (Piece
   )
 }
 
-function back({ W, H, c, seconds }: Here, media: string, matters: number): Piece {
+function back({ W, H, c, seconds }: Here, media: string, matters: number, bright = 1): Piece {
   const keys: Keyed[] = [
     [-push, { scale: 1.08 }],
     [seconds, { scale: 1 }, 'even'],
   ]
-  return photo(media, { ...partOf(media, { x: 0, y: 0, w: W, h: H }, matters), keys }) ?? ground(c.background)
+  return photo(media, { ...partOf(media, { x: 0, y: 0, w: W, h: H }, matters), bright, keys }) ?? ground(c.background)
 }
 
 // What somebody says, from the top; it grows from its corner.
@@ -97,11 +98,11 @@ const bubble = (said: string, at: At, size: number, from: number, side = '왼쪽
   said
     ? part(
         'bubble',
-        { text: said, size: Math.max(6.6, Math.min(size, 84 / (ems(said) + 1.9))), side, place: '위' },
+        { text: said, size: Math.max(6.6, Math.min(size, 84 / (ems(said) * 1.08 + 2))), side, place: '위' },
         {
           ...at(
             { dx: side === '왼쪽' ? 2 : 0, dy: 3 },
-            { p: { dy: 4 }, f: { dy: -4 }, w: { dx: side === '왼쪽' ? 1 : -1 } },
+            { p: { dy: 4 }, f: { dy: -4 }, s: { dy: side === '왼쪽' ? 3 : -1 }, w: { dx: side === '왼쪽' ? 1 : -1 } },
           ),
           label: said,
           from,
@@ -164,7 +165,7 @@ export const appStory = template({
           stage,
           true,
           back(stage, say.sea, 0.5),
-          line(stage, say.sea, `M-1 ${y}C6 ${y + 2} 9 92 14 88C26 60 40 70 50 52`, { time: b(2) + push }),
+          line(stage, say.sea, `M-1 ${y}C8 ${y + 1} 9 91 16 87C28 80 38 68 50 52`, { time: b(2) + push }),
           line(stage, say.sea, 'M55 46C70 38 84 60 101 56', { from: b(2), time: seconds - b(2) - push, opacity: 0.6 }),
           bubble(say.asks, at, 9, 0),
           say.answer
@@ -194,20 +195,24 @@ export const appStory = template({
       pieces(stage) {
         const { say, at, seconds, ratio } = stage,
           y = comesAt(stage),
-          out = leavesAt['기다림']!
+          out = leavesAt(stage, '기다림')
         // It goes on behind the one who waits.
         const [from, to] = { '1:1': [20, 64], '4:5': [23, 80], '9:16': [37, 66], '16:9': [32, 58] }[ratio]
         return pushed(
           stage,
           true,
           back(stage, say.evening, { '9:16': 0.3, '4:5': 0.4, '1:1': 0.5, '16:9': 0.5 }[ratio]),
-          line(stage, say.evening, `M-1 ${y}C${from! * 0.4} ${y - 1} ${from! * 0.7} 58 ${from} 58`, {
-            time: push + b(1),
-          }),
-          line(stage, say.evening, `M${to} 68C${to! + 10} 70 92 ${out} 101 ${out}`, {
-            from: b(1) + 0.2,
-            time: seconds - b(1) - 0.2 - push,
-          }),
+          ...(say.evening
+            ? [
+                line(stage, say.evening, `M-1 ${y}C${from! * 0.4} ${y - 1} ${from! * 0.7} 58 ${from} 58`, {
+                  time: push + b(1),
+                }),
+                line(stage, say.evening, `M${to} ${out + 2}C${to! + 10} ${out + 4} 92 ${out} 101 ${out}`, {
+                  from: b(1) + 0.2,
+                  time: seconds - b(1) - 0.2 - push,
+                }),
+              ]
+            : [line(stage, '', `M-1 ${y}C30 ${y - 4} 60 74 101 ${out}`, { time: seconds })]),
           bubble(say.waits, at, 9.8, b(1), '오른쪽'),
         )
       },
@@ -235,7 +240,7 @@ export const appStory = template({
           ...pushed(
             stage,
             false,
-            near(back(stage, say.island, { '9:16': 0.82, '4:5': 0.88, '1:1': 0.96, '16:9': 1 }[ratio])),
+            near(back(stage, say.island, { '9:16': 0.82, '4:5': 0.88, '1:1': 0.96, '16:9': 1 }[ratio], 0.88)),
             near(
               line(
                 stage,
@@ -249,8 +254,8 @@ export const appStory = template({
           ),
           text(say.meets, {
             ...at(
-              { x: 6, r: 4, b: 5, size: 22, h: 30 },
-              { p: { b: 14, size: 30, h: 48 }, f: { size: 24, h: 36 }, w: { size: 22 } },
+              { x: 6, r: 4, b: 5, size: 22, h: 26 },
+              { p: { b: 14, size: 30, h: 37 }, f: { size: 24, h: 30 }, w: { size: 22 } },
             ),
             color: say.island ? '#FFFFFF' : c.text,
             shadow: say.island ? 45 : 0,
@@ -264,7 +269,7 @@ export const appStory = template({
             6.8,
             c.accent,
             { from: b(2) - 0.05, fadeOut: 0 },
-            { strokeWidth: 1.2, strokeColor: '#FFFFFF' },
+            { strokeWidth: 1.2, strokeColor: say.island ? '#FFFFFF' : c.text },
           ),
           dot(
             stage,
@@ -292,7 +297,7 @@ export const appStory = template({
         const { say, c, at, W, H } = stage
         const { size: middle } = at({ size: 41 }, { p: { size: 78 }, f: { size: 52 } }),
           round = 31,
-          y = (leavesAt['만남']! * H) / 100 - H / 2,
+          y = (leavesAt(stage, '만남') * H) / 100 - H / 2,
           foot = middle + round - H / 2,
           begin = -W / 2 - 20
         const path = `M${begin} ${y}C${begin / 2} ${y} ${-16} ${foot} 0 ${foot}A${round} ${round} 0 1 0 -0.1 ${foot}`

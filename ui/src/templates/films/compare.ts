@@ -14,28 +14,12 @@ import {
 } from '../form'
 import { emblem, fade, ground, moved, part, pop, rise, shape, sizeFor, text, together } from '../pieces'
 import type { Size } from '../place'
+import { secondsIn } from '../times'
 
 const slow = beats(96),
   fast = beats(120)
 
-// ---- How long things take: "2시간 30분", "45 min"
-
-const units: [RegExp, number][] = [
-  [/^(초|s)/i, 1],
-  [/^(분|m(?!o))/i, 60],
-  [/^(시간|h)/i, 3600],
-  [/^(일|날|d)/i, 86400],
-  [/^(주|w)/i, 7 * 86400],
-  [/^(달|개월|mo)/i, 30 * 86400],
-  [/^(년|해|y)/i, 365 * 86400],
-]
-export function timeOf(said: string): number {
-  const parts = [...said.matchAll(/([\d.,]+)\s*([^\d\s]+)/g)]
-  const known = parts.map(([, count = '', unit = '']) => [count, units.find(([name]) => name.test(unit))?.[1]] as const)
-  return known.reduce((sum, [count, unit]) => sum + Number(count.replaceAll(',', '')) * (unit ?? NaN), 0) || 0
-}
-const timed = ({ took, takes }: { took: string; takes: string }) =>
-  timeOf(took) > 0 && /\d/.test(takes) && !isNaN(timeOf(takes))
+const timed = ({ took, takes }: { took: string; takes: string }) => secondsIn(took) > 0 && secondsIn(takes) >= 0
 
 // ---- The edge: one long sheet, seen as a stroke while it is thin
 
@@ -140,7 +124,7 @@ export const compare = template({
       needs: ['old'],
       sounds: [0, 1, 2, 3].map(at => sound('tick', slow(at))),
       pieces({ say, c, at, W, H, ratio, seconds, until }) {
-        const size = sizeFor(say.old, W - 8, ratio === '16:9' ? 30 : 21),
+        const size = sizeFor(say.old, W - 11, ratio === '16:9' ? 30 : 21),
           struck = until('긋기') + drawn
         const layout = at(
           { y: 24, size: 43 },
@@ -216,7 +200,7 @@ export const compare = template({
           }),
           text(say.fresh, {
             ...words,
-            size: Math.max(0.6 * words.size, sizeFor(say.fresh, W - words.x - 6, words.size)),
+            size: Math.max(0.6 * words.size, sizeFor(say.fresh, W - words.x - 9, words.size)),
             leading: 122,
             color: c.onAccent,
             comes: rise(0.45, { by: 10, lines: 0.08 }),
@@ -232,7 +216,7 @@ export const compare = template({
       pieces(stage) {
         const { say, c, W, H, ratio, seconds } = stage,
           wide = ratio === '16:9',
-          [was, is] = [timeOf(say.took), timeOf(say.takes)]
+          [was, is] = [secondsIn(say.took), secondsIn(say.takes)]
         // Both areas are true to scale, and beside them is room for the new time.
         const { size, gap, room } = {
           '9:16': { size: 44, gap: 9, room: 59 },
@@ -285,7 +269,7 @@ export const compare = template({
           }),
           text(say.takes, {
             ...(wide ? { x: left + 4, w: W - left - 6, b: 4 } : { x: 6, r: 4, y: left + 1, h: H - left - 3 }),
-            size: sizeFor(say.takes, wide ? W - left - 8 : W - 12, size),
+            size: sizeFor(say.takes, wide ? W - left - 11 : W - 12, size),
             leading: 110,
             color: c.onAccent,
             comes: pop(0.2),

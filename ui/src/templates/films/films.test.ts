@@ -3,7 +3,8 @@ import { buildTemplate } from '../build'
 import type { Template } from '../form'
 import { usualKit } from '../usual'
 import { readValues } from '../values'
-import { compare, timeOf } from './compare'
+import { secondsIn } from '../times'
+import { compare } from './compare'
 import { notice } from './notice'
 import { numbers } from './numbers'
 import { tips } from './tips'
@@ -38,6 +39,7 @@ test.each([
   ['45 min', 2700],
   ['3 months', 7776000],
   ['1,000초', 1000],
-  ['하루 종일', 0],
-  ['3번', 0],
-])('%s takes %d seconds', (said, seconds) => expect(timeOf(said)).toBe(seconds))
+  ['0초', 0],
+  ['하루 종일', NaN],
+  ['3번', NaN],
+])('%s takes %d seconds', (said, seconds) => expect(secondsIn(said)).toBe(seconds))

@@ -1,6 +1,7 @@
 // A piece of paper travels: a button becomes a ticket, the ticket a list, and the stub that is left carries the logo.
-import { beats, ofBrand, picture, rows, sound, template, words, type Keyed } from '../form'
-import { ems, fade, ground, part, partOf, photo, shape, text, together, wipe } from '../pieces'
+import { beats, ofBrand, picture, rows, sound, template, words, type Keyed, type Slot, type Stage } from '../form'
+import { contrast } from '../../brand/contrast'
+import { fade, ground, linesIn, part, partOf, photo, shape, sizeFor, text, together, wipe } from '../pieces'
 
 const b = beats(120)
 const paper = '#FBF4E6',
@@ -38,23 +39,233 @@ export const focusPass = template({
       seconds: b(3),
       needs: ['asks'],
       sounds: [sound('typing', 0, 'begins')],
-      pieces: ({ say, at, seconds, until }) => [
-        text(say.when, {
-          ...at({ x: 7, y: 7 }, { p: { y: 14 } }),
-          size: 4.6,
-          plain: true,
-          opacity: 0.65,
-          from: -1,
-        }),
-        button(say, at, until('버튼'), until('탑승권') || seconds),
-      ],
+      pieces(stage) {
+        const { say, at, seconds, until } = stage,
+          turns = until('버튼')
+        return [
+          text(say.when, { ...at({ x: 7, y: 7 }, { p: { y: 14 } }), size: 4.6, plain: true, opacity: 0.65 }),
+          button(stage, say.asks, turns, turns ? turns + b(2) : seconds),
+        ]
+      },
     },
     {
       name: '버튼',
       seconds: b(2),
       needs: ['button'],
       sounds: [sound('click', b(1), 'hits')],
-      pieces: ({ say, at, seconds, before }) => [before ? undefined : button({ ...say, asks: '' }, at, 0.35, seconds)],
+      pieces: stage => (stage.before ? [] : [button(stage, '', 0.35, stage.seconds)]),
+    },
+    {
+      name: '탑승권',
+      seconds: b(4),
+      needs: ['to'],
+      sounds: ({ seconds }) => [sound('whoosh-soft'), sound('shutter', seconds - torn, 'hits')],
+      pieces(stage) {
+        const { say, H, seconds, until } = stage,
+          sails = until('출항')
+        return [
+          sea(stage, seconds, after(until) - seconds),
+          say.sea
+            ? ground('#000000', { from: -0.2, until: sails ? 0.3 : 0, opacity: 0.28, fadeIn: 0.2, fadeOut: 0.5 })
+            : undefined,
+          part(
+            'ticket',
+            {
+              from: say.from,
+              to: say.to,
+              date: say.date,
+              time: say.time,
+              seat: say.seat,
+              size: 76,
+              come: stage.before ? '펼쳐지기' : '내려앉기',
+            },
+            {
+              until: sails ? 0.3 : 0,
+              fadeOut: 0,
+              above: 1,
+              keys: [
+                [seconds - torn, { tear: 0 }],
+                [seconds, { tear: 100 }, 'even'],
+                [seconds - 0.15, { y: 0 }],
+                [seconds + 0.3, { y: -H }, 'in'],
+              ],
+            },
+          ),
+        ]
+      },
+    },
+    {
+      name: '출항',
+      seconds: b(3),
+      needs: ['leaves'],
+      sounds: [sound('whoosh-heavy')],
+      pieces(stage) {
+        const { say, c, at, before, seconds } = stage
+        return [
+          before === '탑승권' ? undefined : sea(stage, 0, seconds),
+          text(say.leaves, {
+            ...at({ x: 6, r: 4, b: 5, size: 21, h: 50 }, { p: { b: 14 }, w: { size: 21 } }),
+            leading: 110,
+            color: say.sea ? '#FFFFFF' : c.text,
+            shadow: say.sea ? 40 : 0,
+            comes: wipe(0.6, { lines: 0.08 }),
+            keys: [
+              [0, { x: -6 }],
+              [seconds, { x: 2 }, 'even'],
+            ],
+          }),
+        ]
+      },
+    },
+    {
+      name: '지도',
+      seconds: b(3),
+      needs: ['place'],
+      sounds: [sound('pop', b(1), 'hits')],
+      pieces: ({ say, at, before, seconds, until }) => [
+        part(
+          'island-map',
+          {
+            name: say.place,
+            size: sizeFor(say.place, at({ w: 74 }, { w: { w: 80 } }).w, 18),
+            time: before ? 0.9 : 0.5,
+          },
+          {
+            from: before ? -0.4 : 0,
+            fadeIn: before ? 0.4 : 0,
+            fadeOut: 0,
+            keys: until('준비물')
+              ? [
+                  [seconds - 0.45, { cover: 0 }],
+                  [seconds, { cover: 100 }, 'both'],
+                ]
+              : [],
+          },
+        ),
+      ],
+    },
+    {
+      name: '준비물',
+      seconds: b(3),
+      needs: ['things'],
+      sounds: ({ say, seconds }) =>
+        say.things.slice(0, 5).map((_, at) => sound('tick', at * pace(say.things, seconds))),
+      pieces({ say, c, at, W, H, seconds }) {
+        const line = at({ y: 23 }, { p: { y: 50 }, f: { y: 29 } }).y,
+          small = { y: line - 14.5, size: 6, plain: true, color: ink, opacity: 0.7, comes: fade(0.3) }
+        const hole = { dx: undefined, y: line - 5, w: 10, h: 10, color: c.accent, form: '동그라미' }
+        return together(
+          {
+            above: 1,
+            fadeOut: 0,
+            keys: [
+              [seconds - 0.4, { y: 0 }],
+              [seconds, { y: -H }, 'both'],
+            ],
+          },
+          ground(paper),
+          shape({ ...hole, x: -5, fadeIn: 0.2 }),
+          shape({ ...hole, r: -5, fadeIn: 0.2 }),
+          part(
+            'basic-path',
+            { path: `M${8 - W / 2} 0H${W / 2 - 8}`, strokeColor: ink, strokeWidth: 0.7, dash: 2, gap: 1.6, draw: 0.4 },
+            { dy: line - H / 2, opacity: 0.4, label: '점선' },
+          ),
+          text(say.bag, { ...small, x: 9 }),
+          text(say.seat, { ...small, r: 9 }),
+          {
+            ...part(
+              'checklist',
+              {
+                rows: say.things.slice(0, 5).join('\n'),
+                done: Math.max(1, Math.min(say.things.length, 5) - 1),
+                every: pace(say.things, seconds),
+                size: 17,
+                textColor: ink,
+              },
+              { x: 7, r: 4, y: line + 4, b: at({ b: 4 }, { p: { b: 30 } }).b, from: -0.1 },
+            ),
+            own: true,
+            room: true,
+          },
+        )
+      },
+    },
+    {
+      name: '맺음',
+      seconds: 2,
+      sounds: [sound('success')],
+      pieces: ({ say, c, at, before }) => [
+        ground(c.accent, { from: before ? -0.4 : 0, fadeIn: before && before !== '준비물' ? 0.4 : 0 }),
+        say.name || say.logo
+          ? part('ticket-stub', {
+              logo: say.logo,
+              name: say.name,
+              size: 66,
+              // A pale brand's logo needs no ground of its own on paper.
+              accentColor: contrast(c.background, paper) < 1.3 ? paper : c.background,
+              ...at({ hang: 76 }, { p: { hang: 112 }, f: { hang: 94 } }),
+            })
+          : undefined,
+        text(say.call, {
+          ...at({ b: 8, size: 6.4 }, { p: { b: 30 } }),
+          plain: true,
+          weight: 600,
+          color: c.onAccent,
+          comes: fade(0.4),
+          from: b(1),
+        }),
+      ],
     },
   ],
 })
+
+const torn = 0.4
+
+// From the first letter until it has folded away: the mark that writes becomes the button.
+function button({ say, ratio, seconds }: Stage<{ button: Slot<string> }>, asks: string, turns: number, folds: number) {
+  const wide = ratio === '16:9',
+    most = { '9:16': 5, '4:5': 4, '1:1': 3, '16:9': 2 }[ratio]
+  let size = 25
+  while (size > 12 && linesIn(asks, ((wide ? 164 : 86) - 0.2 * size) / size) > most) size -= 0.5
+  const letters = asks.replace(/\s/g, '').length
+  return part(
+    'typed-button',
+    {
+      text: asks,
+      label: say.button,
+      every: Math.min(b(0.25), ((turns || seconds) - 0.55) / Math.max(1, letters)),
+      turns,
+      press: folds - b(1),
+      folds: turns ? folds : 0,
+      size,
+      width: wide ? 130 : 90,
+    },
+    { until: folds - seconds, fadeOut: 0, above: 1 },
+  )
+}
+
+// When the pictures with the sea are over.
+const after = (until: (scene: string) => number) => ['지도', '준비물', '맺음'].map(until).find(Boolean) ?? 0
+
+// It lies behind the ticket, dark and near; then the ship sails.
+function sea({ say, W, H }: Stage<{ sea: Slot<string> }>, sails: number, more: number) {
+  const keys: Keyed[] = [
+    [-0.2, { scale: sails ? 1.5 : 1.32 }],
+    [sails, { scale: sails ? 1.46 : 1.32, x: 0 }, 'even'],
+    [sails + 0.6, { scale: 1.32 }, 'both'],
+    [sails + more, { x: 8 }, 'even'],
+  ]
+  return photo(say.sea, {
+    ...partOf(say.sea, { x: 0, y: 0, w: W, h: H }, 0.9),
+    from: -0.2,
+    fadeIn: 0.2,
+    until: more,
+    around: [W * 0.74, H * 0.98],
+    keys,
+  })
+}
+
+// A line each half beat: so the last one can be read too.
+const pace = (things: string[], seconds: number) =>
+  Math.min(b(0.5), (seconds - 0.75) / Math.max(1, Math.min(5, things.length)))

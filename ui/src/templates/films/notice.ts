@@ -44,7 +44,7 @@ export const notice = template({
           words: say.words.slice(0, most).join('\n'),
           every: b(1),
           gather: true,
-          size: at({ size: 41 }, { f: { size: 30 }, s: { size: 23 }, w: { size: 40 } }).size,
+          wordSize: at({ size: 41 }, { f: { size: 30 }, s: { size: 23 }, w: { size: 40 } }).size,
           foot: ratio === '9:16' || ratio === '16:9' ? 30 : 24,
           bgColor: c.onAccent,
         },

@@ -1,6 +1,19 @@
 // A price as long as the picture, lying on its side. It rolls on from scene to scene; then all stand up and are a table.
 import { contrast, readable } from '../../brand/contrast'
-import { beats, ofBrand, rows, sound, template, words, type Scene, type Slots, type Stage } from '../form'
+import {
+  beats,
+  ofBrand,
+  rows,
+  sound,
+  template,
+  words,
+  type Keyed,
+  type Piece,
+  type Scene,
+  type Slots,
+  type Stage,
+  type State,
+} from '../form'
 import { emblem, ems, fade, ground, part, rise, shape, sizeFor, text } from '../pieces'
 import type { Spot } from '../place'
 
@@ -29,10 +42,9 @@ interface Price {
 // The one that most people buy has a star, else it is the first.
 function pricesOf({ prices }: Here['say']): Price[] {
   const all = prices.slice(0, most).map(row => {
-    const [name = '', price = ''] = row
-      .replaceAll('*', '')
-      .split('|')
-      .map(part => part.trim())
+    const said = row.replaceAll('*', '').trim(),
+      [, name = '', price = ''] = said.match(/^(.*?)\s*\|\s*(.*)$/) ??
+        said.match(/^(.+)\s(\S*\d\S*)$/) ?? ['', '', said]
     return { name, price, best: row.includes('*') }
   })
   if (!all.some(({ best }) => best) && all[0]) all[0].best = true
@@ -148,7 +160,13 @@ const price = (name: string, index: number): Scene<typeof slots> => ({
       }),
       text(name, {
         ...at(
-          { x: 7.4, y: 16, w: rolls(stage, price) ? 42 : 86, size: 14, h: rolls(stage, price) ? 60 : 32 },
+          {
+            x: 7.4,
+            y: say.title ? 16 : 7,
+            w: rolls(stage, price) ? 42 : 86,
+            size: 14,
+            h: rolls(stage, price) ? 60 : 32,
+          },
           { f: { h: 46 }, s: { w: 86, h: 32 }, w: { w: 160, h: 20 } },
         ),
         leading: 110,
@@ -171,6 +189,8 @@ function tableAt({ say, at, H, ratio }: Here) {
     ? { x: 0, y: H - 50, w: 72, h: 50 }
     : { x: 0, y: 0, w: 100, h: at({ h: 54 }, { f: { h: 33 }, s: { h: 26 } }).h }
   if (!wide) foot.y = H - foot.h
+  // Without a title the rows have its place.
+  for (const rows of [open, closed]) if (!wide && !say.title) Object.assign(rows, { y: 8, h: rows.h + rows.y - 8 })
   return {
     x: wide ? 72 : 0,
     open: { y: open.y, h: open.h / count },
@@ -179,105 +199,115 @@ function tableAt({ say, at, H, ratio }: Here) {
   }
 }
 
+interface Sizes {
+  room: number // between the edges of its lines
+  price: number
+  name: number
+}
 function table(stage: Here) {
-  const { say, c, W, H, ratio, seconds, until } = stage
-  const all = pricesOf(say),
+  const { W } = stage,
+    all = pricesOf(stage.say),
+    { x, closed } = tableAt(stage),
+    room = W - x - 18
+  const price = Math.min(
+    all.length > 2 ? 16 : 22,
+    closed.h * 0.62,
+    ...all.map(({ price }) => sizeFor(price, room * 0.58, 22)),
+  )
+  const sizes = { room, price, name: Math.min(6.4, closed.h * 0.4) }
+  return all.flatMap((_, index) => row(stage, all, index, sizes))
+}
+
+function row(stage: Here, all: Price[], index: number, sizes: Sizes): (Piece | undefined)[] {
+  const { c, H, ratio, seconds, until } = stage,
+    { name, price, best } = all[index]!,
     { x, open, closed } = tableAt(stage),
-    end = until('맺음')
-  const room = W - x - 18,
-    size = Math.min(
-      all.length > 2 ? 16 : 22,
-      closed.h * 0.62,
-      ...all.map(({ price }) => sizeFor(price, room * 0.58, 22)),
-    ),
-    small = Math.min(6.4, closed.h * 0.4)
-  const beside = ratio === '16:9' || open.h < 26
-  return all.flatMap(({ name, price, best }, index) => {
-    const now = open.y + index * open.h,
-      then = closed.y + index * closed.h - now
-    // In a high row the name stands above, the price below; in the end both are in its middle.
-    const middle = closed.h / 2,
-      up = beside ? open.h / 2 : 6 + small * 0.65,
-      down = beside ? open.h / 2 : open.h - 4 - size * 0.6
-    const closes = (from: number) => [
-      [end - 0.15, { y: 0 }] as const,
-      [end + 0.35, { y: then + middle - from }, 'both'] as const,
-    ]
-    // From where it was read; those that have rolled on come back from the right.
-    const start = startOf(index),
-      big = bigAt(stage, price),
-      scale = index < 3 ? big.size / size : 1,
-      aside = (room * 0.35 - (ems(price) * size) / 2) * scale // of its words from their box's middle
-    const begin = {
-      x:
-        big.x -
-        (W - 9 - room * 0.35) -
-        (big.turn ? 0 : aside) +
-        (index === Math.min(3, all.length) - 1 ? 0 : W * (big.turn ? 0.7 : 1.05)),
-      y: index < 3 ? big.y - now - down - (big.turn ? aside : 0) : 0,
-      scale,
-      turn: index < 3 ? big.turn : 0,
-    }
-    const on = best && contrast(c.background, c.accent) < readable ? c.onAccent : c.background
-    const change = end - seconds - 0.25
-    const colored =
-      on === c.background
-        ? [[c.background, start, Infinity]]
-        : [
-            [on, start, change],
-            [c.background, seconds + change, Infinity],
-          ]
-    return [
-      now + then > 1 || index
-        ? shape({
-            x: x + 9,
-            r: 9,
-            y: now,
-            h: 0.4,
-            color: c.background,
-            opacity: 0.22,
-            label: '줄',
-            from: best || all[index - 1]?.best || !index ? end : 0.3,
-            fadeIn: 0.3,
-            until: Infinity,
-            keys: [
-              [end - 0.15, { y: 0 }],
-              [end + 0.35, { y: then }, 'both'],
-            ],
-          })
-        : undefined,
-      ...colored.flatMap(([color, from, until]) => [
-        text(name, {
-          x: x + 9,
-          w: room * 0.38,
-          h: 30,
-          dy: now + up - H / 2,
-          size: small,
-          plain: true,
-          align: 'left',
-          color: color as string,
-          from: Math.max(0.2, from as number),
-          until: until as number,
-          fadeIn: from === start ? 0.25 : 0,
-          fadeOut: 0,
-          keys: [...closes(up)] as never,
-        }),
-        text(price, {
-          r: 9,
-          w: room * 0.7,
-          h: 30,
-          dy: now + down - H / 2,
-          size,
-          align: 'right',
-          color: color as string,
-          from: from as number,
-          until: until as number,
-          fadeOut: 0,
-          keys: [[start, begin], [start + 0.6, { x: 0, y: 0, scale: 1, turn: 0 }, 'both'], ...closes(down)] as never,
-        }),
-      ]),
-    ]
+    { room } = sizes
+  const now = open.y + index * open.h,
+    then = closed.y + index * closed.h,
+    end = until('맺음'),
+    start = startOf(index)
+  const closes = (from: number, to: number): Keyed[] => [
+    [end - 0.15, { y: 0 }],
+    [end + 0.35, { y: to - from }, 'both'],
+  ]
+  // In a high row the name stands above, the price below; in the end both are in its middle.
+  const beside = ratio === '16:9' || open.h < 26,
+    middle = then + closed.h / 2,
+    up = now + (beside ? open.h / 2 : 6 + sizes.name * 0.65),
+    down = now + (beside ? open.h / 2 : open.h - 4 - sizes.price * 0.6)
+  const told = (color: string, from: number, until: number) => [
+    text(name, {
+      x: x + 9,
+      w: room * 0.38,
+      h: 30,
+      dy: up - H / 2,
+      size: sizes.name,
+      plain: true,
+      align: 'left',
+      color,
+      from: Math.max(0.2, from),
+      until,
+      fadeIn: from === start ? 0.25 : 0,
+      fadeOut: 0,
+      keys: closes(up, middle),
+    }),
+    text(price, {
+      r: 9,
+      w: room * 0.7,
+      h: 30,
+      dy: down - H / 2,
+      size: sizes.price,
+      align: 'right',
+      color,
+      from,
+      until,
+      fadeOut: 0,
+      keys: [
+        [start, beginOf(stage, all, index, sizes, down)],
+        [start + 0.6, { x: 0, y: 0, scale: 1, turn: 0 }, 'both'],
+        ...closes(down, middle),
+      ],
+    }),
+  ]
+  const line = shape({
+    x: x + 9,
+    r: 9,
+    y: now,
+    h: 0.4,
+    color: c.background,
+    opacity: 0.22,
+    label: '줄',
+    from: best || all[index - 1]?.best || !index ? end : 0.3, // the band has no lines
+    fadeIn: 0.3,
+    until: Infinity,
+    keys: closes(now, then),
   })
+  // Where the ground's letters can't be read on the band, they change as it leaves.
+  const same = !best || contrast(c.background, c.accent) >= readable
+  return [
+    then > 1 ? line : undefined,
+    ...(same
+      ? told(c.background, start, Infinity)
+      : [...told(c.onAccent, start, -0.25), ...told(c.background, seconds - 0.25, Infinity)]),
+  ]
+}
+
+// From where it was read; those that have rolled on come back from the right.
+function beginOf(stage: Here, all: Price[], index: number, { room, price: size }: Sizes, y: number): State {
+  const { W } = stage,
+    { price } = all[index]!
+  if (index > 2) return { x: W, y: 0, scale: 1, turn: 0 }
+  const big = bigAt(stage, price),
+    scale = big.size / size,
+    aside = (room * 0.35 - (ems(price) * size) / 2) * scale, // of its words from their box's middle
+    away = index === Math.min(3, all.length) - 1 ? 0 : W * (big.turn ? 0.7 : 1.05)
+  return {
+    x: big.x + away - (W - 9 - room * 0.35) - (big.turn ? 0 : aside),
+    y: big.y - y - (big.turn ? aside : 0),
+    scale,
+    turn: big.turn,
+  }
 }
 
 export const pricing = template({
@@ -329,7 +359,7 @@ export const pricing = template({
             from: 0.2,
             until: Infinity,
             keys: [
-              [0.2, { x: -W, y: 0, width: row.w, height: row.h }],
+              [0.2, { x: ratio === '16:9' ? W : -W, y: 0, width: row.w, height: row.h }],
               [0.6, { x: 0 }, 'out'],
               [end - 0.5, { x: 0, y: 0, width: row.w, height: row.h }],
               [end, away, 'both'],
@@ -377,7 +407,7 @@ export const pricing = template({
           text(say.call, {
             ...(wide
               ? { x: 8.6, w: 60, b: 6, size: 12, h: 17 }
-              : { x: 13 + size, r: 3, h: foot.h - 4, dy: foot.y + foot.h / 2 - H / 2, size: 14 }),
+              : { x: 13 + size, r: 3, h: foot.h - 9, dy: foot.y + foot.h / 2 - H / 2, size: 14 }),
             color: c.onAccent,
             comes: rise(0.4, { by: 4 }),
             from: 0.25,

@@ -12,6 +12,7 @@ import {
   type Scene,
   type Slots,
   type Stage,
+  type State,
 } from '../form'
 import { ground, linesIn, part, partOf, photo, shape, sizeFor } from '../pieces'
 import { boxOf, type Box } from '../place'
@@ -40,7 +41,7 @@ const slots = {
   handle: ofBrand.handle,
   logo: ofBrand.logo,
 } satisfies Slots
-type Reviews = Scene<typeof slots>
+type Here = Stage<typeof slots>
 
 const pictures = ['first', 'second', 'third', 'fourth', 'fifth'] as const
 const count = ({ reviews }: { reviews: string[] }) => Math.min(most, reviews.length)
@@ -58,7 +59,7 @@ const cardAt = (at: At) =>
 
 const said = (row = '') => row.split('|').map(part => part.trim())
 // Without a picture the words stand alone, and larger. What is short is larger too, what is long grows upwards.
-function placeOf({ say, at, W, H }: Stage<typeof slots>, index: number, picture: boolean): Box & { size: number } {
+function placeOf({ say, at, W, H }: Here, index: number, picture: boolean): Box & { size: number } {
   const usual = boxOf(picture ? cardAt(at) : { w: 92, h: 62 }, { W, H }),
     [text = '', who] = said(say.reviews[index]),
     room = usual.w - 13.2
@@ -70,22 +71,22 @@ function placeOf({ say, at, W, H }: Stage<typeof slots>, index: number, picture:
 }
 
 // Where the middle of a card lies on the pile, with only a corner in the picture, and how it is turned.
-function onPile({ W, H, ratio }: Stage<typeof slots>, index: number) {
-  const [x, y] =
+function onPile({ W, H, ratio }: Here, index: number) {
+  const [left, right] =
     ratio === '16:9'
       ? [
-          [W - 10, -6],
-          [W - 34, H + 12],
-        ][index % 2]!
+          { x: W - 10, y: -6 },
+          { x: W - 34, y: H + 12 },
+        ]
       : [
-          [16, H - 2],
-          [W - 18, H + 3],
-        ][index % 2]!
-  return { x: x!, y: y!, turn: [-14, 11][index % 2]! }
+          { x: 16, y: H - 2 },
+          { x: W - 18, y: H + 3 },
+        ]
+  return index % 2 ? { ...right!, turn: 11 } : { ...left!, turn: -14 }
 }
 
 // Side by side: one below another, in a wide picture two beside each other.
-function onTable(stage: Stage<typeof slots>, index: number, all: number, card: Box, picture: boolean) {
+function onTable(stage: Here, index: number, all: number, card: Box, picture: boolean) {
   const { say, W, H, ratio } = stage
   const highest = Math.max(...say.reviews.slice(0, all).map((_, at) => placeOf(stage, at, picture).h))
   const scaleIn = (columns: number) =>
@@ -108,99 +109,103 @@ function onTable(stage: Stage<typeof slots>, index: number, all: number, card: B
   }
 }
 
-function card(
-  name: string,
-  index: number,
-  matters = 0.5, // of our picture
-): Reviews {
-  return {
-    name,
-    seconds: say => long(index, count(say)),
-    sounds: ({ say }) => [
-      sound('whoosh-soft', 0.1, 'hits'),
-      ...(say[pictures[index]!] && index < 2 ? [sound('pop-soft', b(1))] : []),
-    ],
-    pieces(stage) {
-      const { say, c, at, W, H, seconds, until } = stage
-      const media = say[pictures[index]!],
-        all = count(say),
-        [text = '', who = ''] = said(say.reviews[index])
-      const { size, ...place } = placeOf(stage, index, !!media),
-        middle = { x: place.x + place.w / 2, y: place.y + place.h / 2 }
-      const away = ({ x, y, ...rest }: { x: number; y: number; turn: number; scale?: number }) => ({
-        scale: 1,
-        ...rest,
-        x: x - middle.x,
-        y: y - middle.y,
-      })
-      const turn = turns[index]!,
-        falls = media ? b(index < 2 ? 1 : 0.5) : 0,
-        together = until('모두'),
-        end = until('맺음')
-      const keys: Keyed[] = [
-        [falls, { x: 0, y: -8, scale: 1.25, turn: turn * -2.6, opacity: 0 }],
-        [falls + 0.12, { opacity: 1 }, 'even'],
-        [falls + 0.45, { x: 0, y: 0, scale: 1, turn }, 'out'],
-      ]
-      const last = index === all - 1,
-        chosen = index === Math.floor((all - 1) / 2)
-      if (together) {
-        const start = together + index * 0.06 - (last ? 0.25 : 0.15)
-        if (last) keys.push([start, { x: 0, y: 2, scale: 1, turn }, 'even'])
-        else {
-          const pile = away(onPile(stage, index))
-          keys.push([seconds - 0.35, { x: 0, y: 2, scale: 1, turn }, 'even'], [seconds, pile, 'in'], [start, pile])
-        }
-        const lies = away(onTable(stage, index, all, place, !!media))
-        keys.push([start + 0.6, lies, 'out'], [end - 0.45, lies])
-        // One turns over, the others leave to the sides.
-        if (chosen) keys.push([end, { ...away({ x: W / 2, y: H / 2, turn: 0 }), scale: 0.02 }, 'in'])
-        else {
-          const below = index > (all - 1) / 2
-          keys.push([end, { ...lies, x: lies.x + (index % 2 ? 30 : -30), y: below ? H * 1.1 : -H * 1.1 - 10 }, 'in'])
-        }
-      } else keys.push([seconds - 0.3, { x: 0, y: 2, scale: 1, turn }, 'even'], [seconds, { y: H, turn: -turn }, 'in'])
-      // Around its long side: it becomes narrow, not low.
-      const wide = Math.min(1.15, (W - 10) / place.w)
-      const turned = keys.map(([time, state, ease]): Keyed => {
-        if (state.scale === undefined) return [time, state, ease!]
-        return [time, { ...state, stretch: state.scale < 0.1 ? wide / state.scale : 1 }, ease!]
-      })
-      return [
-        ...(index ? [] : [ground(c.second, { until: Infinity })]),
-        media
-          ? shape({ ...photoAt(at), color: '#FFFFFF', label: '사진 테두리', keys: photoKeys(-turn, seconds, H) })
-          : undefined,
-        photo(media, {
-          ...partOf(media, inner(boxOf(photoAt(at), { W, H })), matters),
-          keys: photoKeys(-turn, seconds, H),
-        }),
-        part(
-          'word-card',
-          { text, who, width: place.w, height: place.h, size },
-          { ...place, label: text, above: 1, until: end - seconds, fadeOut: 0, keys: chosen ? turned : keys },
-        ),
-        // On the pile only its corner shows, and nobody has to read half a word.
-        together && !last
-          ? shape({
-              ...place,
-              round: 4,
-              color: c.card,
-              label: '엽서 귀퉁이',
-              above: 1,
-              from: seconds - 0.1,
-              until: together - seconds + 0.05,
-              fadeIn: 0.1,
-              fadeOut: 0.1,
-              keys: keys.filter(([time]) => time >= seconds - 0.35),
-            })
-          : undefined,
-      ]
-    },
+// Falls on the photo, lies on the pile, then beside the others; in the end one turns over and the rest leaves.
+function ways(stage: Here, index: number, card: Box, picture: boolean): Keyed[] {
+  const { say, W, H, seconds, until } = stage,
+    all = count(say),
+    turn = turns[index]!,
+    falls = picture ? b(index < 2 ? 1 : 0.5) : 0,
+    together = until('모두'),
+    end = until('맺음')
+  const read = { x: 0, y: 2, scale: 1, turn }
+  const keys: Keyed[] = [
+    [falls, { x: 0, y: -8, scale: 1.25, turn: turn * -2.6, opacity: 0 }],
+    [falls + 0.12, { opacity: 1 }, 'even'],
+    [falls + 0.45, { ...read, y: 0 }, 'out'],
+  ]
+  if (!together) return [...keys, [seconds - 0.3, read, 'even'], [seconds, { y: H, turn: -turn }, 'in']]
+
+  // They are told by their middles, keys by how far they are from where it is read.
+  const away = (place: State): State => ({
+    scale: 1,
+    ...place,
+    x: place.x! - card.x - card.w / 2,
+    y: place.y! - card.y - card.h / 2,
+  })
+  const last = index === all - 1,
+    start = together + index * 0.06 - (last ? 0.25 : 0.15),
+    pile = away(onPile(stage, index)),
+    lies = away(onTable(stage, index, all, card, picture))
+  keys.push(
+    ...((last
+      ? [[start, read, 'even']]
+      : [
+          [seconds - 0.35, read, 'even'],
+          [seconds, pile, 'in'],
+          [start, pile],
+        ]) as Keyed[]),
+    [start + 0.6, lies, 'out'],
+    [end - 0.45, lies],
+  )
+  const middle = (all - 1) / 2
+  if (index !== Math.floor(middle)) {
+    const y = index > middle ? H * 1.1 : -H * 1.1 - 10
+    return [...keys, [end, { ...lies, x: lies.x! + (index % 2 ? 30 : -30), y }, 'in']]
   }
+  // Around its long side: it becomes narrow, not low.
+  const wide = Math.min(1.15, (W - 10) / card.w),
+    turned = { ...away({ x: W / 2, y: H / 2, turn: 0 }), scale: 0.02, stretch: wide / 0.02 }
+  return [
+    ...keys.map(([time, state, ease]): Keyed => [time, state.scale ? { ...state, stretch: 1 } : state, ease]),
+    [end, turned, 'in'],
+  ]
 }
+
+// `matters`: which part of our picture, from its left.
+const card = (name: string, index: number, matters = 0.5): Scene<typeof slots> => ({
+  name,
+  seconds: say => long(index, count(say)),
+  sounds: ({ say }) => [
+    sound('whoosh-soft', 0.1, 'hits'),
+    ...(say[pictures[index]!] && index < 2 ? [sound('pop-soft', b(1))] : []),
+  ],
+  pieces(stage) {
+    const { say, c, at, W, H, seconds, until } = stage,
+      media = say[pictures[index]!],
+      [text = '', who = ''] = said(say.reviews[index]),
+      { size, ...place } = placeOf(stage, index, !!media)
+    const keys = ways(stage, index, place, !!media),
+      photoKeys = photoWays(-turns[index]!, seconds, H),
+      together = until('모두')
+    return [
+      index ? undefined : ground(c.second, { until: Infinity }),
+      media ? shape({ ...photoAt(at), color: '#FFFFFF', label: '사진 테두리', keys: photoKeys }) : undefined,
+      photo(media, { ...partOf(media, inner(boxOf(photoAt(at), { W, H })), matters), keys: photoKeys }),
+      part(
+        'word-card',
+        { text, who, width: place.w, height: place.h, size },
+        { ...place, label: text, above: 1, until: until('맺음') - seconds, fadeOut: 0, keys },
+      ),
+      // On the pile only its corner shows, and nobody has to read half a word.
+      together && index < count(say) - 1
+        ? shape({
+            ...place,
+            round: 4,
+            color: c.card,
+            label: '엽서 귀퉁이',
+            above: 1,
+            from: seconds - 0.1,
+            until: together - seconds + 0.05,
+            fadeIn: 0.1,
+            fadeOut: 0.1,
+            keys: keys.filter(([time]) => time >= seconds - 0.35),
+          })
+        : undefined,
+    ]
+  },
+})
 const inner = ({ x, y, w, h }: Box) => ({ x: x + 3, y: y + 3, w: w - 6, h: h - 6 })
-const photoKeys = (turn: number, seconds: number, H: number): Keyed[] => [
+const photoWays = (turn: number, seconds: number, H: number): Keyed[] => [
   [0, { y: -6, scale: 1.25, turn: turn * -2.4, opacity: 0 }],
   [0.12, { opacity: 1 }, 'even'],
   [0.45, { y: 0, scale: 1, turn }, 'out'],
@@ -214,7 +219,7 @@ export const reviews = template({
   about: '사진과 엽서가 책상에 한 장씩 떨어지고, 마지막 한 장이 뒤집혀 내 차례가 됩니다',
   ratio: '9:16',
   music: 'bgm:lofi',
-  cover: '첫 엽서',
+  cover: '모두',
   slots,
   scenes: [
     card('첫 엽서', 0, 0.92),

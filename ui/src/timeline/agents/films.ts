@@ -2,7 +2,7 @@
 import { call } from '../../native/native'
 import { sizeOf } from '../../kit/exporting'
 import { isActive, jobs } from '../export/jobs.svelte'
-import { cinematic, finishes, isVideo, plain, type Format } from '../export/settings'
+import { cinematic, finishes, isVideo, plain, type FilmFormat } from '../export/settings'
 import { specOf } from '../export/spec'
 import { toDraw } from '../export/drawing'
 import { cropToRange } from '../scene/edits/crop'
@@ -34,7 +34,7 @@ interface Args extends Partial<Optics> {
 
 // ---- What was chosen
 
-function formatOf({ format = 'mp4', codec = 'h264', path }: Args): Exclude<Format, 'html'> {
+function formatOf({ format = 'mp4', codec = 'h264', path }: Args): FilmFormat {
   if (format === 'audio') return path.toLowerCase().endsWith('.wav') ? 'wav' : 'm4a'
   return format === 'gif' ? 'gif' : codec
 }

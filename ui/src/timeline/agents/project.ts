@@ -1,13 +1,14 @@
 // Projects: their list, new ones, and what the open one says about itself.
 import { router } from '../../kit/router.svelte'
 import { call } from '../../native/native'
+import { makeExample } from '../../templates/example'
+import { forms, type Ratio } from '../../templates/form'
 import { setLength } from '../scene/edits/length'
-import { newClip } from '../scene/edits/media'
 import { setRate, setScene } from '../scene/edits/values'
 import { agents } from '../scene/agents.svelte'
 import { blank, opened, ratioOf } from '../scene/opening'
 import { reel } from '../scene/reel.svelte'
-import type { ClipKind, Edit, Guides, Scene } from '../scene/scene'
+import type { Edit, Guides, Scene } from '../scene/scene'
 import { buildFromVideo } from '../words/video'
 import { actionOf } from './actions'
 import { change, inTurn } from './change'
@@ -54,19 +55,13 @@ async function known(id: string | undefined) {
   return project
 }
 
-// Something to look at and to change: a shape, and words above it.
-function example(scene: Scene): Scene {
-  const tracks = ['basic-shape', 'basic-text'].flatMap((id, at) => {
-    const module = reel.modules.find(module => module.id === id)
-    if (!module) return []
-    const clip = newClip(module.kind as ClipKind, id, module.title, 0, scene.total_frames)
-    return [{ ...clip, layer: 1 + at, params: structuredClone(module.default_params) }]
-  })
-  return { ...scene, tracks }
-}
 async function create(args: Args) {
-  const scene = settings(args)(blank('새 영상'))
-  return open(await call('editor_project_create', { spec: args.sample ? example(scene) : scene }))
+  const wished = settings(args)
+  if (!args.sample) return open(await call('editor_project_create', { spec: wished(blank('새 영상')) }))
+  const ratio = ratioOf(args.width ?? 16, args.height ?? 9)
+  const { id, scene } = await makeExample(args.title, Object.hasOwn(forms, ratio) ? (ratio as Ratio) : undefined)
+  await call('editor_project_save', { id, spec: wished(scene), manual: false })
+  return open(id)
 }
 
 // ---- Settings

@@ -7,9 +7,11 @@ export const formats = [
   ['gif', 'GIF', '.gif', '소리 없음'],
   ['m4a', '소리 · M4A', '.m4a', '작게'],
   ['wav', '소리 · WAV', '.wav', '그대로'],
+  ['png', 'PNG', '.png', '고른 장면 한 장'],
   ['html', 'HTML', '.html', '브라우저에서 재생'],
 ] as const
 export type Format = (typeof formats)[number][0]
+export type FilmFormat = Exclude<Format, 'html' | 'png'> // what waits its turn
 export const extension = (format: Format) => formats.find(([name]) => name === format)![2]
 export const isVideo = (format: Format) => format === 'h264' || format === 'hevc'
 export const isSound = (format: Format) => format === 'm4a' || format === 'wav'

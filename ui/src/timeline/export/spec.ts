@@ -4,12 +4,12 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip, Optics, Scene } from '../scene/scene'
 import { toDraw } from './drawing'
 import type { Spec } from './jobs.svelte'
-import { isSound, isVideo, type Format } from './settings'
+import { isSound, isVideo, type FilmFormat } from './settings'
 import { soundOf } from './sound'
 
 export interface Wanted {
   path: string
-  format: Exclude<Format, 'html'>
+  format: FilmFormat
   range?: readonly [from: number, to: number] // else all of it
   size?: readonly [width: number, height: number] // else the film's own
   rate?: number // likewise

@@ -44,6 +44,7 @@ export interface SeenFrame {
 interface Learned {
   corrections?: { idx: number; fixed: string; reason?: string | null }[]
   frame_scan?: { mode: string; frames?: SeenFrame[] }
+  skips?: { ranges?: { from: number; to: number; why: string }[] } // lines that teach nothing
   notes?: string[]
   items?: Record<string, Checked>
   comments?: Comments | null
@@ -56,6 +57,10 @@ interface Extra {
   embeds: number
 }
 export type AgentRecord = Record<string, unknown>
+
+// Notes of a run tell what it did, too, which shows anyway.
+const isDone = /(사전에 넣었어요|찾을 수 있어요)$/
+const lacksTool = /^비슷한 이미지 도구가 없어서/
 
 // Corrections that aren't saved, by video: they outlast a look at another one.
 export const drafts = new Map<string, { tab: string; record: AgentRecord }>()
@@ -89,17 +94,27 @@ export class OpenVideo {
 
   lines = $derived.by(() => {
     const fixed = new Map(this.learned.corrections?.map(line => [line.idx, line]))
+    const { skips } = this.learned
     return (this.result?.transcript ?? []).map((line, at) => ({
       ...line,
       text: fixed.get(at)?.fixed ?? line.text,
       heard: fixed.has(at) ? line.text : '',
+      skipped: skips?.ranges?.find(({ from, to }) => from <= at && at <= to)?.why,
     }))
   })
   notes = $derived(
-    [...new Set([this.trouble, ...(this.result?.notes ?? []), ...(this.learned.notes ?? [])])].filter(Boolean),
+    [...new Set([this.trouble, ...(this.result?.notes ?? []), ...(this.learned.notes ?? [])])].filter(
+      note => note && !isDone.test(note) && !lacksTool.test(note),
+    ),
   )
+  // So nobody could look for similar products.
+  lacksTool = $derived(!!this.learned.notes?.some(note => lacksTool.test(note)))
   frames = $derived(this.learned.frame_scan?.frames ?? [])
   products = $derived(productsOf(this.result?.moments ?? [], this.learned.items ?? {}))
+  // Those in the still on which the film rests.
+  pictured = $derived(
+    this.playing ? [] : this.products.filter(({ box, second }) => box && second === Math.floor(this.now)),
+  )
   product = $state('') // the key of the chosen one
   // Where it is seen: a still shows the middle of its second.
   choose = (key: string) => {

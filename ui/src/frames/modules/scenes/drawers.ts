@@ -106,7 +106,7 @@ if (!keep.fitted) {
   all.forEach((drawer, at) => {
     const ground = drawer.querySelector('.ground'), open = opens[at], photo = photos.find(photo => Number(photo.dataset.at) === at);
     const color = [params.accentColor, params.secondColor, params.textColor][at % 3];
-    if (!wide) open.firstElementChild.style.fontSize = Math.min(92 * u, room * 1.12) + 'px';
+    if (!wide) open.firstElementChild.style.fontSize = Math.min(92 * u, room * 1.03) + 'px';
     ground.style.background = color;
     if (photo) ground.replaceWith(photo);
     const sheet = photo ?? ground;

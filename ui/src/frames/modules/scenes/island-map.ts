@@ -35,7 +35,7 @@ export const islandMap = template({
   ],
   html: `<div class="map" exit="fade 0.3s">
   <svg class="map"><g transform="translate({{W / 2}} {{H / 2}}) scale({{u}})"><g class="zoom">
-    <g transform="{{wide ? 'translate(14 0)' : tall ? 'translate(-4 -22) scale(1.1)' : 'translate(0 -6)'}}"><g class="near">
+    <g transform="{{wide ? 'translate(20 4) scale(1.34)' : tall ? 'translate(-4 ' + -0.124 * H / u + ') scale(1.1)' : 'translate(0 -8)'}}"><g class="near">
       <path class="shore" d="{{land}}" stroke-width="22"/><path class="shore" d="{{land}}" stroke-width="12"/>
       <path class="land" d="{{land}}"/>
       <path class="height" d="{{land}}"/><path class="height" d="{{land}}"/><path class="height" d="{{land}}"/>
@@ -44,7 +44,7 @@ export const islandMap = template({
       <g class="pin" transform="scale(0)"><circle r="5.2"/><circle class="core" r="1.9"/></g>
     </g></g>
   </g></g></svg>
-  <div class="name" fit><p each="line in name | lines | limit: 3" enter="rise 0.5s at 0.9s each 0.08s by 6u">{{line}}</p></div>
+  <div class="name" fit><p each="line in name | lines | limit: 3" enter="rise 0.5s at {{time * 0.65}}s each 0.08s by 6u">{{line}}</p></div>
 </div>`,
   css: `.map { position: absolute; inset: 0; width: 100%; height: 100%; overflow: hidden; }
 div.map { background: var(--bgColor); }
@@ -69,7 +69,7 @@ $$('.height').forEach((line, at) => {
   line.setAttribute('stroke-width', 0.7 / size);
 });
 // 땅이 커져 화면을 덮을 때에는 그 위의 것이 먼저 사라진다
-const cover = params.cover / 100, near = 18 ** cover, left = 1 - clamp(cover * 3, 0, 1);
+const cover = params.cover / 100, near = 10 ** cover, left = 1 - clamp(cover * 3, 0, 1);
 $('.near').setAttribute('transform', 'translate(' + x * (1 - near) + ' ' + y * (1 - near) + ') scale(' + near + ')');
 $('.name').style.opacity = left;
 $$('.height, .pin').forEach(one => one.setAttribute('opacity', left));

@@ -9,8 +9,8 @@ export const light = template({
   visual_trigger: '글 뒤의 바탕, 시작과 끝, 힘줄 때',
   tags: ['바탕', '빛', '해', '하늘'],
   params_schema: [
-    number('x', '빛 가로', 50, [-50, 150, 0.5], '%'),
-    number('y', '빛 세로', 92, [-50, 150, 0.5], '%'),
+    number('left', '빛 가로', 50, [-50, 150, 0.5], '%'),
+    number('top', '빛 세로', 92, [-50, 150, 0.5], '%'),
     number('climb', '떠오르기', 6, [-100, 100, 0.5], '%'),
     number('size', '빛의 크기', 100, [0, 400], '%'),
     percent('beams', '빛줄기', 0),
@@ -29,7 +29,7 @@ svg { position: absolute; inset: 0; width: 100%; height: 100%; }
 path { fill: var(--accentColor); }
 .sun { background: var(--accentColor); box-shadow: 0 0 calc(14 * var(--u)) color-mix(in srgb, var(--accentColor) 70%, transparent); }`,
   js: `${moves}
-const x = W * params.x / 100, y = H * (params.y - params.climb * progress) / 100, big = params.size / 100, tall = W > H * 1.1 ? 1 : 1.5;
+const x = W * params.left / 100, y = H * (params.top - params.climb * progress) / 100, big = params.size / 100, tall = W > H * 1.1 ? 1 : 1.5;
 const put = (one, w, h) => {
   one.style.cssText = 'left:' + (x - w / 2) + 'px;top:' + (y - h / 2) + 'px;width:' + w + 'px;height:' + h + 'px';
 };

@@ -11,8 +11,10 @@ export const codeWindow = template({
   params_schema: [
     lines('text', '줄', '마음 = "조용히"\n배 = 첫배(06:10)\n방 = 창문(바다 쪽)\n할 일 = 없음'),
     number('every', '한 줄의 사이', 0.54, [0.05, 20, 0.01], '초'),
+    number('delay', '기다림', 0.25, [0, 20, 0.01], '초'),
     number('size', '글자 크기', 8.4, [1, 40, 0.1], '%'),
     number('width', '너비', 108, [10, 400, 0.5], '%'),
+    { ...number('height', '높이', 0, [0, 400, 0.5], '%'), description: '0이면 글만큼' },
     textColor('#E9EEF0'),
     bgColor('#0A1216', '창 색'),
     accentColor('#FF9A5C'),
@@ -37,9 +39,11 @@ b { font-weight: 500; color: var(--accentColor); }
 u { display: inline-block; width: 0.06em; height: 1.05em; margin-left: 0.08em; vertical-align: -0.17em; background: var(--accentColor); }`,
   js: `${moves}
 ${typing}
-const lines = $$('p');
+const lines = $$('p'), pane = $('.window').style;
+pane.height = params.height ? params.height * u + 'px' : '';
+pane.overflow = params.height ? 'hidden' : '';
 lines.forEach((line, at) => {
-  const text = line.dataset.text, since = t - 0.25 - at * params.every, speed = Math.max(24, [...text].length / params.every * 1.25);
+  const text = line.dataset.text, since = t - params.delay - at * params.every, speed = Math.max(24, [...text].length / params.every * 1.25);
   const count = clamp(since * speed, 0, [...text].length), said = typed(text, count), name = text.indexOf('=');
   const parts = [], add = (tag, text) => text && parts.push(tag ? Object.assign(document.createElement(tag), { textContent: text }) : text);
   add('em', said.slice(0, Math.max(0, name)));

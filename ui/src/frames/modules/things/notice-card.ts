@@ -1,4 +1,16 @@
-import { accentColor, bgColor, font, image, leave, lines, number, template, text, textColor } from '../module'
+import {
+  accentColor,
+  bgColor,
+  font,
+  image,
+  leave,
+  lines,
+  number,
+  smallFont,
+  template,
+  text,
+  textColor,
+} from '../module'
 import { moves } from '../scripts'
 
 export const noticeCard = template({
@@ -14,10 +26,13 @@ export const noticeCard = template({
     lines('text', '말', '첫 배와 바다 쪽 방을\n잡아 두었어요'),
     image('logo', '그림'),
     number('size', '글자 크기', 8.4, [1, 40, 0.1], '%'),
+    number('width', '가장 좁은 너비', 0, [0, 400, 0.5], '%'),
+    number('height', '가장 낮은 높이', 0, [0, 400, 0.5], '%'),
     textColor('#14323F'),
     bgColor('#F9ECD9'),
     accentColor('#FF9A5C'),
     font,
+    smallFont,
     leave,
   ],
   html: `<div class="box" fit exit="drop 0.3s by 12u"><div class="note">
@@ -26,8 +41,8 @@ export const noticeCard = template({
 </div></div>`,
   css: `.box > * { contain: layout; }
 .box { position: absolute; inset: var(--pad); display: grid; grid-template: 100% / 100%; place-items: center; }
-.note { display: flex; align-items: center; gap: 0.7em; max-width: 100%; padding: 0.85em 1.5em 0.85em 0.85em; border-radius: 1.1em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.5em 2em rgb(0 0 0 / 0.25); font-size: calc(var(--size) * var(--u)); }
-.tall .note, .square .note { flex-direction: column; align-items: flex-start; padding: 1.1em 1.3em 1.2em; }
+.note { display: flex; align-items: center; gap: 0.7em; min-width: min(calc(var(--width) * var(--u)), 100%); max-width: 100%; min-height: calc(var(--height) * var(--u)); padding: 0.85em 1.5em 0.85em 0.85em; border-radius: 1.1em; background: var(--bgColor); color: var(--textColor); box-shadow: 0 0.5em 2em rgb(0 0 0 / 0.25); font-family: var(--smallFont); font-size: calc(var(--size) * var(--u)); }
+.tall .note, .square .note { flex-direction: column; align-items: flex-start; justify-content: center; padding: 1.1em 1em 1.2em; }
 .icon { flex: none; display: grid; place-items: center; width: 3em; height: 3em; overflow: hidden; border-radius: 0.75em; background: var(--accentColor); }
 .icon img { width: 68%; height: 68%; object-fit: contain; }
 .icon b { font: 700 1.7em / 1 var(--font); }

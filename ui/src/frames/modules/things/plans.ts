@@ -1,4 +1,4 @@
-import { accentColor, bgColor, font, leave, lines, number, template, textColor } from '../module'
+import { accentColor, bgColor, color, font, leave, lines, number, smallFont, template, textColor } from '../module'
 import { moves } from '../scripts'
 
 export const plans = template({
@@ -22,22 +22,24 @@ export const plans = template({
     textColor('#14323F'),
     bgColor('#F9ECD9'),
     accentColor('#FF9A5C'),
+    color('bestColor', '강조한 칸의 글자', '#14323F'),
     font,
+    smallFont,
     leave,
   ],
   html: `<div class="box" fit>
   <div class="plan" each="row in rows | rows: name, price, note | limit: 4" class:best="$n == best"><p class="name">{{row.name}}</p><strong data-value="{{row.price}}">{{row.price}}</strong><p class="note" if="row.note">{{row.note}}</p></div>
 </div>`,
   css: `.box > * { contain: layout; }
-.box { position: absolute; inset: 0 var(--pad-x); display: flex; align-items: flex-end; gap: calc(3 * var(--u)); }
-.plan { flex: 1 1 0; min-width: 0; height: 54%; overflow: hidden; padding: calc(5 * var(--u)); border-radius: calc(4 * var(--u)) calc(4 * var(--u)) 0 0; background: var(--bgColor); color: var(--textColor); font-size: calc(var(--size) * var(--u)); box-shadow: 0 0 calc(5 * var(--u)) rgb(0 0 0 / 0.16); }
-.best { flex-grow: 1.3; height: 74%; background: var(--accentColor); }
+.box { position: absolute; inset: 0 var(--pad-x); display: flex; align-items: flex-end; justify-content: center; gap: calc(3 * var(--u)); }
+.plan { flex: 1 1 0; min-width: 0; max-width: calc(80 * var(--u)); height: 54%; overflow: hidden; padding: calc(5 * var(--u)); border-radius: calc(4 * var(--u)) calc(4 * var(--u)) 0 0; background: var(--bgColor); color: var(--textColor); font-family: var(--smallFont); font-size: calc(var(--size) * var(--u)); box-shadow: 0 0 calc(5 * var(--u)) rgb(0 0 0 / 0.16); }
+.best { flex-grow: 1.3; height: 74%; background: var(--accentColor); color: var(--bestColor); }
 .name { font-size: 0.42em; font-weight: 600; }
 strong { display: block; margin: 0.12em 0 0.2em; font: 700 0.92em / 1.15 var(--font); letter-spacing: -0.05em; white-space: nowrap; font-variant-numeric: tabular-nums; }
 .best strong { font-size: 1.4em; }
 .note { font-size: 0.36em; font-weight: 500; line-height: 1.4; opacity: 0.75; overflow-wrap: normal; }
 .tall .box, .square .box { flex-direction: column; align-items: stretch; justify-content: center; inset-block: var(--pad-top) var(--pad-bottom); }
-.tall .plan, .square .plan { flex: none; height: auto; border-radius: calc(4 * var(--u)); padding: calc(3.4 * var(--u)) calc(5 * var(--u)); }`,
+.tall .plan, .square .plan { flex: none; max-width: none; height: auto; border-radius: calc(4 * var(--u)); padding: calc(3.4 * var(--u)) calc(5 * var(--u)); }`,
   js: `${moves}
 const all = $$('.plan'), length = t / Math.max(progress, 1e-6), gone = params.leave && progress > 0 ? 1 - clamp((length - t) / 0.3, 0, 1) : 0;
 all.forEach((plan, at) => {

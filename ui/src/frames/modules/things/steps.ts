@@ -12,6 +12,7 @@ export const steps = template({
     number('count', '걸음 수', 4, [1, 20]),
     number('now', '지금 걸음', 2, [0, 20, 0.01]),
     number('thickness', '굵기', 1.4, [0.1, 20, 0.1], '%'),
+    number('gap', '사이', 1.6, [0, 20, 0.1], '%'),
     choice('place', '자리', ['위', '아래', '가운데']),
     color('color', '색', '#FFFFFF'),
     percent('dim', '남은 걸음의 짙기', 34),
@@ -21,7 +22,7 @@ export const steps = template({
   css: `.box { position: absolute; inset: 0; padding: calc(1.2 * var(--pad-x)); display: flex; flex-direction: column; }
 .bottom { justify-content: flex-end; }
 .middle { justify-content: center; }
-.all { display: flex; gap: calc(1.6 * var(--u)); }
+.all { display: flex; gap: calc(var(--gap) * var(--u)); }
 p { position: relative; flex: 1; height: calc(var(--thickness) * var(--u)); overflow: hidden; border-radius: 9em; background: color-mix(in srgb, var(--color) calc(var(--dim) * 1%), transparent); }
 b { position: absolute; inset: 0; border-radius: inherit; background: var(--color); }`,
   js: `${moves}

@@ -22,7 +22,7 @@ export const ticketStub = template({
   ],
   html: `<div class="stub" exit="fade 0.3s">
   <div class="in" fit><div class="logo" if="logo"><img src="{{logo}}"></div><p class:large="!logo" if="name">{{name}}</p></div>
-  <svg viewBox="0 0 100 20" preserveAspectRatio="none"><path/></svg>
+  <svg viewBox="0 0 45 20" preserveAspectRatio="none"><path/></svg>
 </div>`,
   css: `.stub { position: absolute; left: 50%; top: -20em; width: 66em; height: calc(20em + var(--hang) * var(--u)); margin-left: -33em; padding: 20em 0 18em; font-size: calc(var(--size) * 0.0151515 * var(--u)); border-radius: 0 0 4em 4em; background: var(--paperColor); color: var(--textColor); box-shadow: 0 2em 5em rgb(0 0 0 / 0.22); transform-origin: 50% 0; }
 .in { height: 100%; display: flex; flex-direction: column; align-items: center; justify-content: flex-end; gap: 4em; padding: 0 5em; text-align: center; }
@@ -34,7 +34,7 @@ svg { position: absolute; left: 9em; right: 9em; bottom: 5em; width: 48em; heigh
 path { fill: currentColor; }`,
   js: `${moves}
 ${barcode}
-if (!keep.bars) $('path').setAttribute('d', keep.bars = barcode(100, 20));
+if (!keep.bars) $('path').setAttribute('d', keep.bars = barcode(45, 20));
 const fall = out(part(0, 0.8)), swing = Math.cos(t * 5.2) * 6 * (1 - part(0, 2)) ** 2;
 $('.stub').style.transform = 'translateY(' + (fall - 1) * (params.hang + 8) * u + 'px) rotate(' + (params.turn + swing) + 'deg)';`,
 })

@@ -1,4 +1,16 @@
-import { accentColor, choice, color, font, leave, number, percent, template, text, textColor } from '../module'
+import {
+  accentColor,
+  choice,
+  color,
+  font,
+  leave,
+  number,
+  percent,
+  smallFont,
+  template,
+  text,
+  textColor,
+} from '../module'
 import { barcode, moves } from '../scripts'
 
 export const ticket = template({
@@ -24,6 +36,7 @@ export const ticket = template({
     textColor('#1D2A30'),
     accentColor('#FF9A5C'),
     font,
+    smallFont,
     leave,
   ],
   html: `<div class="box"><div class="ticket" exit="fade 0.3s">
@@ -32,15 +45,15 @@ export const ticket = template({
     <div class="way"><h3>{{from}}</h3><svg if="to" viewBox="0 0 30 16"><path d="M1 8H27M20 1.5L27 8L20 14.5"/></svg><h3 if="to">{{to}}</h3></div>
     <div class="when"><div if="time"><p class="small">{{timeLabel}}</p><b>{{time}}</b></div><div if="seat"><p class="small">{{seatLabel}}</p><b>{{seat}}</b></div></div>
   </div>
-  <div class="part stub"><svg class="bars" viewBox="0 0 100 20" preserveAspectRatio="none"><path/></svg></div>
+  <div class="part stub"><svg class="bars" viewBox="0 0 54 20" preserveAspectRatio="none"><path/></svg></div>
 </div></div>`,
   css: `.box { position: absolute; inset: 0; display: grid; place-items: center; }
-.ticket { position: relative; font-size: calc(var(--size) * 0.013158 * var(--u)); width: 76em; color: var(--textColor); }
+.ticket { position: relative; font-size: calc(var(--size) * 0.013158 * var(--u)); width: 76em; font-family: var(--smallFont); color: var(--textColor); }
 .ticket::before { content: ''; position: absolute; inset: 1em 1em var(--torn, 1em); border-radius: 4em; box-shadow: 0 2em 5em rgb(0 0 0 / 0.4); }
 .part { position: relative; padding: 0 6.6em; background: var(--paperColor); --hole: 3em; -webkit-mask: var(--cut); mask: var(--cut); }
 .main { padding-top: 5.2em; padding-bottom: 4em; border-radius: 4em 4em 0 0; --cut: radial-gradient(circle var(--hole) at 0 100%, transparent 97%, #000) 0 0 / 51% 100% no-repeat, radial-gradient(circle var(--hole) at 100% 100%, transparent 97%, #000) 100% 0 / 51% 100% no-repeat; }
 .stub { height: 20em; padding-top: 4.4em; border-radius: 0 0 4em 4em; --cut: radial-gradient(circle var(--hole) at 0 0, transparent 97%, #000) 0 0 / 51% 100% no-repeat, radial-gradient(circle var(--hole) at 100% 0, transparent 97%, #000) 100% 0 / 51% 100% no-repeat; transform-origin: 20% 0; }
-.stub::before { content: ''; position: absolute; left: 4.5em; right: 4.5em; top: -0.25em; border-top: 0.5em dashed var(--textColor); opacity: 0.4; }
+.stub::before { content: ''; position: absolute; left: 4.5em; right: 4.5em; top: 0; border-top: 0.5em dashed var(--textColor); opacity: 0.4; }
 .small { font-size: 4.2em; line-height: 1.3; opacity: 0.65; }
 .way { display: flex; align-items: center; gap: 3em; margin: 0.4em 0 2.6em; }
 .way.long { flex-direction: column; align-items: flex-start; gap: 0.6em; }
@@ -60,10 +73,10 @@ if (!keep.laid) {
   keep.laid = true;
   way.classList.toggle('long', way.scrollWidth > way.clientWidth + 1);
   for (const name of $$('h3')) if (name.offsetWidth > way.clientWidth) name.style.fontSize = 10 * way.clientWidth / name.offsetWidth + 'em';
-  $('.bars path').setAttribute('d', barcode(100, 20));
+  $('.bars path').setAttribute('d', barcode(54, 20));
 }
 const ticket = $('.ticket'), come = out(part(0, 0.9)), opens = params.come === '펼쳐지기', shut = opens ? (1 - part(0, 0.3)) ** 3 : 0;
-ticket.style.transform = (opens ? 'perspective(' + 160 * u + 'px) rotateX(' + shut * -90 + 'deg)' : 'translateY(' + (1 - come) * 60 * u + 'px)') + ' rotate(' + (params.turn + 17 * (1 - come) + Math.min(t, 8) * 0.15) + 'deg)';
+ticket.style.transform = 'translateY(' + (opens ? 0 : (1 - come) * 60 * u) + 'px) rotate(' + (params.turn + 17 * (1 - come) + Math.min(t, 8) * 0.15) + 'deg)' + (shut ? ' perspective(' + 160 * u + 'px) rotateX(' + shut * -88 + 'deg)' : '');
 $$('.date, h3, .when > div').forEach((one, at) => {
   one.style.opacity = part(0.15 + at * 0.06, 0.3);
 });

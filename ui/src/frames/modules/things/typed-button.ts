@@ -30,8 +30,8 @@ export const typedButton = template({
   <div class="press"><b></b><b></b><p>{{label}}</p><i></i></div>
 </div>`,
   css: `.whole { position: absolute; inset: 0; }
-.box { position: absolute; inset: var(--pad-top) var(--pad-x) var(--pad-bottom); display: flex; align-items: flex-end; }
-.said { font: 700 calc(var(--size) * var(--u)) / 1.12 var(--font); letter-spacing: -0.045em; color: var(--textColor); overflow-wrap: normal; }
+.box { position: absolute; inset: calc(var(--pad-top) + 0.08 * min(var(--w), var(--h))) var(--pad-x) var(--pad-bottom); display: flex; align-items: flex-end; }
+.said { contain: layout; font: 700 calc(var(--size) * var(--u)) / 1.12 var(--font); letter-spacing: -0.045em; color: var(--textColor); overflow-wrap: normal; text-wrap: balance; }
 .press { position: absolute; left: 0; top: 0; display: grid; place-items: center; background: var(--accentColor); color: var(--labelColor); }
 .press p { position: relative; font: 700 calc(var(--labelSize) * var(--u)) / 1.2 var(--font); letter-spacing: -0.045em; white-space: nowrap; }
 b { position: absolute; inset: 0; background: var(--accentColor); }
@@ -49,8 +49,9 @@ if (!keep.letters) {
     return span;
   }));
   keep.letters = spans.map(span => ({ span, letter: span.textContent }));
+  const place = (one, side) => one === $('.whole') ? 0 : one[side] + place(one.offsetParent, side);
   keep.marks = spans.map(span => ({
-    x: box.offsetLeft + span.offsetLeft + span.offsetWidth + 0.1 * em, y: box.offsetTop + span.offsetTop + span.offsetHeight / 2 - 0.5 * em, w: 0.09 * em, h: em,
+    x: place(span, 'offsetLeft') + span.offsetWidth + 0.1 * em, y: place(span, 'offsetTop') + span.offsetHeight / 2 - 0.5 * em, w: 0.09 * em, h: em,
   }));
   const first = keep.marks[0];
   keep.marks.unshift(first ? { ...first, x: box.offsetLeft } : { x: W / 2, y: H / 2, w: 0, h: 0 });
@@ -58,20 +59,22 @@ if (!keep.letters) {
   if (label.offsetWidth > room) label.style.fontSize = params.labelSize * u * room / label.offsetWidth + 'px';
 }
 const count = keep.letters.length, now = clamp((t - 0.1) / params.every, 0, count), written = Math.floor(now + 1e-6), turns = params.label.trim() ? params.turns : 0;
+let begins = 0;
 const leaving = turns ? part(turns - 0.4, 0.2) : 0;
 $('.said').style.opacity = 1 - leaving;
 keep.letters.forEach(({ span, letter }, at) => {
   const begun = at === written && now - at > 0.45 && typed(letter, now - at);
   span.style.visibility = at < written || begun ? '' : 'hidden';
   span.textContent = begun || letter;
+  if (begun) begins = 1;
 });
 
 // 표시가 커져 버튼이 되고, 누르면 둘레로 물결이 번진다
-const grown = turns ? both(part(turns - 0.35, 0.35)) : 0, mark = keep.marks[written];
+const grown = turns ? both(part(turns - 0.35, 0.35)) : 0, mark = keep.marks[written + begins];
 const from = (a, b) => a + (b - a) * grown, wide = params.width * u, high = params.height * u;
 const w = from(mark.w, wide), h = from(mark.h, high), x = from(mark.x, (W - wide) / 2), y = from(mark.y, (H - high) / 2);
 const shown = grown > 0 || now > 0 && now < count || (t - count * params.every) % 1 < 0.5, rest = count ? 1 : grown;
-const down = turns ? Math.sin(part(params.press, 0.26) * Math.PI) : 0, fold = params.folds ? part(params.folds - 0.2, 0.2) ** 2 : 0;
+const down = turns ? Math.sin(part(params.press, 0.26) * Math.PI) : 0, fold = params.folds ? part(params.folds - 0.23, 0.23) ** 2 : 0;
 press.style.cssText = 'width:' + w + 'px;height:' + h + 'px;border-radius:' + grown * h / 2 + 'px;opacity:' + (fold < 1 && shown ? rest : 0) +
   ';transform:translate(' + x + 'px,' + y + 'px) perspective(' + 160 * u + 'px) rotateX(' + fold * 90 + 'deg) scale(' + (1 - 0.06 * down) + ')';
 label.style.opacity = turns ? part(turns - 0.05, 0.2) : 0;

@@ -16,9 +16,9 @@ export const bigLetters = template({
     bgColor('#14323F', '글자 색'),
     toggle('swap', '번갈아 바꾸기', true),
     font,
-    number('fill', '꽉 찬 정도', 100, [20, 120], '%'),
+    number('size', '꽉 찬 정도', 94, [20, 120], '%'),
     toggle('gather', '끝에 문장으로 모으기', false),
-    number('size', '문장의 글자 크기', 41, [5, 100, 0.5], '%'),
+    number('wordSize', '문장의 글자 크기', 41, [5, 100, 0.5], '%'),
     number('foot', '문장 아래 남길 자리', 30, [0, 100], '%'),
     leave,
   ],
@@ -51,14 +51,14 @@ if (!keep.words) {
 const filled = ({ letters, cells }, rests) => {
   const n = cells.length, across = !letters ? 1 : wide ? n < 5 ? n : Math.ceil(n / 2) : n < 3 ? tall ? 1 : n : n < 9 && (tall || n < 5) ? 2 : 3;
   const down = Math.ceil(n / across), widest = Math.max(...cells.map(({ w }) => w + 0.07));
-  const size = Math.min(W / across * (n < 2 && letters && tall ? H > W * 1.5 ? 1.06 : 1 : 0.94) / (letters ? 1 : widest), H / down * 0.97) * params.fill / 100;
+  const size = Math.min(W / across * (n < 2 && letters && tall ? H > W * 1.5 ? 1.06 : 1 : 0.94) / (letters ? 1 : widest), H / down * 0.97) * params.size / 94;
   const low = rests && n < 2 && letters && tall ? H - size * 0.52 : 0, step = Math.min(H / down, size * 1.1);
   return cells.map((cell, at) => ({ size, x: W * (at % across + 0.5) / across, y: low || H / 2 + (Math.floor(at / across) + 0.5 - down / 2) * step }));
 };
 // 문장일 때: 낱말마다 한 줄, 넓은 화면과 긴 문장은 이어 쓴다. 아래 자리는 비운다
 const sentence = () => {
   const left = 6.6 * u, top = (H > W * 1.5 ? 5.7 : 3.5) * u, most = W - 2 * left;
-  for (let size = params.size * u * Math.max(1, 1.9 - 0.3 * count); ; size *= 0.97) {
+  for (let size = params.wordSize * u * Math.max(1, 1.9 - 0.3 * count); ; size *= 0.97) {
     const rows = [];
     for (const word of keep.words) {
       const row = rows.at(-1), joined = row && row.w + 0.2 + word.w;

@@ -31,6 +31,12 @@ export const wheel = template({
   js: `${moves}
 const words = $$('.reel p'), turn = Math.floor(t / params.every + 1e-6), now = turn ? turn - 1 + out(clamp((t - turn * params.every) / Math.min(0.3, params.every), 0, 1)) : 0;
 const tall = W <= H * 1.1, count = words.length;
+// 나갈 때에는 위아래로 갈라진다
+const length = t / Math.max(progress, 1e-6), gone = params.leave && progress > 0 ? 1 - clamp((length - t) / 0.3, 0, 1) : 0;
+for (const [part, way] of [['.reel', -1], ['.rest', 1]]) {
+  const half = $$(part)[0];
+  if (half) half.style.translate = '0 ' + way * gone * gone * H * 0.5 + 'px';
+}
 words.forEach((word, at) => {
   let away = ((at - now) % count + count) % count;
   if (away > count / 2) away -= count;

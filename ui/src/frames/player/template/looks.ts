@@ -16,6 +16,7 @@ export const looks = `
 :where(h1, h2, h3, h4, h5, h6) { font-size: inherit; font-weight: 700 }
 :where(ul, ol) { list-style: none }
 :where(img, svg) { display: block; max-width: 100% }
+:where(img:not([src])) { visibility: hidden } /* else a browser marks it as broken */
 :where(svg) { overflow: visible }
 :where(table) { border-collapse: collapse; width: 100% }
 :where(th) { text-align: inherit }

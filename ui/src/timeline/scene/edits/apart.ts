@@ -18,6 +18,7 @@ interface Group {
   old: Rect
   now: Rect
   fixed: boolean
+  cut: Side[]
 }
 interface Slot {
   groups: Group[] // one after the other in time
@@ -49,28 +50,55 @@ const together = (a: Clip, b: Clip) => {
 }
 const meet = (a: Group, b: Group) => a.clips.some(one => b.clips.some(other => together(one, other)))
 
+// Pictures that reach from edge to edge are what others lie on.
 const fills = (rect: Rect, { width: wide, height: high }: Scene) =>
   width(rect) > wide * 0.85 && height(rect) > high * 0.85
+const spans = (rect: Rect, scene: Scene) =>
+  fills(rect, scene) || (rect.left <= 0 && rect.right >= scene.width) || (rect.top <= 0 && rect.bottom >= scene.height)
+// What an edge cuts off must stay cut off there, or one would see where it ends.
+const sides = ['left', 'top', 'right', 'bottom'] as const
+type Side = (typeof sides)[number]
+function cutAt(side: Side, rect: Rect, { width: wide, height: high }: Scene): boolean {
+  const lies = side === 'left' || side === 'right' ? width(rect) : height(rect)
+  const beyond = side === 'left' || side === 'top' ? -rect[side] : rect[side] - (side === 'right' ? wide : high)
+  return beyond > 0.1 * lies
+}
+const seen = ({ left, top, right, bottom }: Rect, { width: wide, height: high }: Scene): Rect => ({
+  left: Math.max(0, left),
+  top: Math.max(0, top),
+  right: Math.min(wide, right),
+  bottom: Math.min(high, bottom),
+})
+
+// What still grows or shrinks when it is measured, and later, has no place of its own.
+function flies(clip: Clip): boolean {
+  const [now, later] = [0.6, 0.9].map(
+    part => transformAt(clip, clip.start_frame + (clip.end_frame - clip.start_frame) * part).scaleX,
+  )
+  return Math.abs(now! - later!) > 0.15 * Math.abs(later!)
+}
 
 // What lay on something else before was meant so: words on a card.
 function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[] {
   const groups: Group[] = []
   for (const clip of after.tracks) {
     const [was, is] = [old.get(clip.id), now.get(clip.id)]
-    if (!was || !is || clip.locked || fills(was, before) || fills(is, after)) continue
+    if (!was || !is || clip.locked || flies(clip) || spans(was, before) || fills(is, after)) continue
     const mine = groups.filter(group =>
       group.clips.some(other => together(other, clip) && over(old.get(other.id)!, was, 0.8)),
     )
     const all = mine.flatMap(({ clips }) => clips)
+    const cut = sides.filter(side => cutAt(side, was, before) && cutAt(side, is, after))
     const whole = mine.reduce((sum, group) => ({ old: union(sum.old, group.old), now: union(sum.now, group.now) }), {
-      old: was,
-      now: is,
+      old: seen(was, before),
+      now: cut.length ? seen(is, after) : is,
     })
     const fixed = isLogo(clip) || isCaption(clip) || mine.some(group => group.fixed)
     groups.splice(0, groups.length, ...groups.filter(group => !mine.includes(group)), {
       clips: [...all, clip],
       ...whole,
       fixed,
+      cut: [...new Set([...cut, ...mine.flatMap(group => group.cut)])],
     })
   }
   return groups
@@ -112,7 +140,11 @@ function along(wanted: number[], sizes: number[], from: number, to: number, gap:
 function slotsOf(groups: readonly Group[]): Slot[] {
   const slots: Slot[] = []
   for (const group of groups) {
-    const slot = slots.find(slot => slot.groups.every(other => !meet(other, group)))
+    const [x, y] = middle(group.old)
+    const away = ({ old }: Slot) => Math.hypot(middle(old)[0] - x, middle(old)[1] - y)
+    const [slot] = slots
+      .filter(slot => slot.groups.every(other => !meet(other, group)))
+      .sort((a, b) => away(a) - away(b))
     const size = { width: width(group.now), height: height(group.now) }
     if (!slot) {
       slots.push({ groups: [group], old: group.old, ...size })
@@ -136,32 +168,60 @@ function landed({ group, by, to: [x, y] }: Move): Rect {
   return { left: x - half, right: x + half, top: y - tall, bottom: y + tall }
 }
 
-// Below each other or side by side, whichever leaves them larger.
+// How much smaller columns of slots must become to fit.
+function fitting(columns: Slot[][], area: Rect, gap: number): number {
+  const wide = columns.reduce((all, column) => all + Math.max(...column.map(slot => slot.width)), 0)
+  const room = width(area) - gap * (columns.length - 1)
+  const high = columns.map(
+    column => (height(area) - gap * (column.length - 1)) / column.reduce((all, slot) => all + slot.height, 0),
+  )
+  return Math.max(0.1, Math.min(1, room / wide, ...high))
+}
+
+// In one column, or in two when that leaves them clearly larger. Who reads goes on in the same order.
 function arrange(slots: Slot[], area: Rect, before: Scene, gap: number): Move[] {
-  const gaps = gap * (slots.length - 1)
-  const sum = (side: 'width' | 'height') => slots.reduce((all, slot) => all + slot[side], 0)
-  const most = (side: 'width' | 'height') => Math.max(...slots.map(slot => slot[side]))
-  const [wide, high] = [Math.max(1, width(area)), Math.max(1, height(area))]
-  const column = Math.min(1, (high - gaps) / sum('height'), wide / most('width'))
-  const row = Math.min(1, (wide - gaps) / sum('width'), high / most('height'))
-  const down = column >= row * 0.85
-  const by = Math.max(0.1, down ? column : row)
-  const axis = down ? 1 : 0
-  const [from, to, length] = down ? [area.top, area.bottom, before.height] : [area.left, area.right, before.width]
-  const inOrder = [...slots].sort((a, b) => middle(a.old)[axis] - middle(b.old)[axis])
-  const sizes = inOrder.map(slot => (down ? slot.height : slot.width) * by)
-  const wanted = inOrder.map(slot => from + (middle(slot.old)[axis] / length) * (to - from))
-  const at = along(wanted, sizes, from, to, gap)
-  return inOrder.flatMap((slot, index) =>
+  const turn = ({ old }: Slot) => middle(old)[1] / before.height + (middle(old)[0] / before.width) * 0.35
+  const inOrder = [...slots].sort((a, b) => turn(a) - turn(b))
+  const two = inOrder
+    .slice(1)
+    .map((_, at) => [inOrder.slice(0, at + 1), inOrder.slice(at + 1)])
+    .sort((a, b) => fitting(b, area, gap) - fitting(a, area, gap))[0]
+  const one = fitting([inOrder], area, gap)
+  if (!two || one >= fitting(two, area, gap) * 0.85) return stacked(inOrder, area, one, before, gap)
+
+  const by = fitting(two, area, gap)
+  const wide = two.map(column => Math.max(...column.map(slot => slot.width)) * by)
+  const rest = (width(area) - gap - wide[0]! - wide[1]!) / 2
+  const border = area.left + wide[0]! + rest
+  return [
+    ...stacked(two[0]!, { ...area, right: border }, by, before, gap),
+    ...stacked(two[1]!, { ...area, left: border + gap }, by, before, gap),
+  ]
+}
+
+function stacked(slots: Slot[], area: Rect, by: number, before: Scene, gap: number): Move[] {
+  const sizes = slots.map(slot => slot.height * by)
+  const wanted = slots.map(slot => area.top + (middle(slot.old)[1] / before.height) * height(area))
+  const at = along(wanted, sizes, area.top, area.bottom, gap)
+  return slots.flatMap((slot, index) =>
     slot.groups.map((group): Move => {
       // Across, it keeps to the edge that it was near.
-      const size = (down ? width : height)(group.now)
-      const [low, up, now] = down ? [area.left, area.right, group.now.left] : [area.top, area.bottom, group.now.top]
-      const share = up - low > size ? Math.max(0, Math.min(1, (now - low) / (up - low - size))) : 0.5
-      const across = low + (up - low - size * by) * share + (size * by) / 2
-      return { group, by, to: down ? [across, at[index]!] : [at[index]!, across] }
+      const free = before.width - width(group.old)
+      const pad = Math.min(before.width, before.height) * 0.06
+      const share = free > 2 * pad ? Math.max(0, Math.min(1, (group.old.left - pad) / (free - 2 * pad))) : 0.5
+      const size = width(group.now) * by
+      return { group, by, to: [area.left + (width(area) - size) * share + size / 2, at[index]!] }
     }),
   )
+}
+
+// What an edge cuts off goes on to it.
+function toEdge(move: Move, { width: wide, height: high }: Scene): Move {
+  const { left, top, right, bottom } = landed(move)
+  const by = { left: -left, top: -top, right: wide - right, bottom: high - bottom }
+  let [x, y] = move.to
+  for (const side of move.group.cut) side === 'left' || side === 'right' ? (x += by[side]) : (y += by[side])
+  return { ...move, to: [x, y] }
 }
 
 // ---- Clips
@@ -195,8 +255,11 @@ export function apart(before: Scene, old: Places, after: Scene, now: Places): Sc
   const gap = (Math.min(after.width, after.height) / 100) * 3
   const area = room(after)
   const edge = { left: area.left - gap, top: area.top - gap, right: area.right + gap, bottom: area.bottom + gap }
-  const within = ({ left, top, right, bottom }: Rect) =>
-    left >= edge.left && top >= edge.top && right <= edge.right && bottom <= edge.bottom
+  const within = ({ now, cut }: Group) =>
+    sides.every(
+      side =>
+        cut.includes(side) || (side === 'left' || side === 'top' ? now[side] >= edge[side] : now[side] <= edge[side]),
+    )
   const groups = groupsOf(before, old, after, now)
   const placed = groups.filter(({ fixed }) => fixed)
   let left = groups.filter(({ fixed }) => !fixed).sort((a, b) => a.clips[0]!.start_frame - b.clips[0]!.start_frame)
@@ -207,7 +270,7 @@ export function apart(before: Scene, old: Places, after: Scene, now: Places): Sc
     const others = placed.filter(other => set.some(group => meet(group, other)))
     const free = set.every(
       (group, at) =>
-        within(group.now) &&
+        within(group) &&
         [...others, ...set.slice(0, at)].every(other => !meet(other, group) || !over(other.now, group.now, 0.02)),
     )
     if (free) {
@@ -219,14 +282,10 @@ export function apart(before: Scene, old: Places, after: Scene, now: Places): Sc
       moves.some(move => others.some(other => meet(other, move.group) && over(other.now, landed(move), 0.02)))
     // What stays may stand in a corner that nothing else needs.
     let next = arrange(slots, area, before, gap)
-    if (taken(next))
-      next = arrange(
-        slots,
-        others.reduce((area, other) => beside(area, other.now, gap), area),
-        before,
-        gap,
-      )
-    for (const move of next) {
+    const rest = others.reduce((area, other) => beside(area, other.now, gap), area)
+    const enough = width(rest) * height(rest) > width(area) * height(area) * 0.25 && width(rest) > 0
+    if (enough && taken(next)) next = arrange(slots, rest, before, gap)
+    for (const move of next.map(move => toEdge(move, after))) {
       placed.push({ ...move.group, now: landed(move) })
       for (const { id } of move.group.clips) moves.set(id, move)
     }

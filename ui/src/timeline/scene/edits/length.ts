@@ -15,7 +15,9 @@ export const wholeLength = (scene: Scene): Scene => {
 
 // What follows from every edit. Those that say how long the film is to be are left alone.
 export const settled = (before: Scene, after: Scene): Scene =>
-  after === before ? after : wholeLength(fitted(before, followSpeech(before, captionsFollow(before, keptTransitions(after)))))
+  after === before
+    ? after
+    : wholeLength(fitted(before, followSpeech(before, captionsFollow(before, keptTransitions(after)))))
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
   const [was, is] = [endOf(before), endOf(after)]

@@ -1,0 +1,27 @@
+// Logging in to the product's own service, and out. Errors are texts for users.
+#pragma once
+
+#include "backend/session.h"
+
+namespace app {
+
+// The user's name, as the service writes it.
+BackendAnswer<std::string> log_in_to_backend(App& app, std::string_view username, std::string_view password);
+BackendAnswer<void> log_out_of_backend(App& app);
+
+struct BackendStatus {
+    std::optional<std::string> username;  // none: logged out
+    std::string api_url;
+};
+constexpr auto json_record(BackendStatus*) {
+    using S = BackendStatus;
+    using stage::json_member, stage::Required;
+    return stage::json_members("BackendStatus", json_member<&S::username>("username", Required),
+                               json_member<&S::api_url>("api_url", Required));
+}
+BackendAnswer<BackendStatus> backend_status(App& app);
+
+// The address as it was stored; an empty one stands for the program's own.
+BackendAnswer<std::string> set_backend_url(std::string_view url);
+
+}  // namespace app

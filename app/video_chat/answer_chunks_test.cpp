@@ -1,0 +1,165 @@
+// Whether what answers a question stands in the prompt, among 200 videos of 25 channels.
+#include <random>
+
+#include "agents/test_agents.h"
+#include "base/json/member.h"
+#include "base/message.h"
+#include "video_chat/answer_chunks.h"
+#include "video_chat/build.h"
+#include "video_store/enrich_data.h"
+#include "video_store/job_rows.h"
+#include "video_store/jobs.h"
+#include "video_tools/test_python_tools.h"
+#include "video_tools/text_vectors.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+
+constexpr const char* dishes[] = {"김치찌개", "된장찌개", "떡볶이",   "수제비", "갈비찜",   "잡채",   "비빔밥",
+                                  "닭갈비",   "칼국수",   "순두부",   "카레",   "미역국",   "육개장", "부대찌개",
+                                  "감자탕",   "제육볶음", "해물파전", "콩국수", "오징어국", "만둣국"};
+constexpr const char* styles[] = {"들깨", "얼큰한", "궁중", "시골", "매실", "겨울", "어린이", "사찰", "캠핑"};
+constexpr struct {
+    const char *about, *ways[3];
+} parts[] = {
+    {"육수", {"멸치 육수를 붓는다", "쌀뜨물을 붓는다", "사골을 하룻밤 고아 붓는다"}},
+    {"간", {"국간장으로 간한다", "새우젓으로 간한다", "소금으로만 간한다"}},
+    {"고기", {"앞다리살을 넣는다", "차돌박이를 넣는다", "고기를 빼고 버섯으로 대신한다"}},
+    {"채소", {"애호박을 반달로 썬다", "무를 나박하게 썬다", "대파를 통째로 굽는다"}},
+    {"두부", {"두부를 마지막에 올린다", "두부를 먼저 지진다", "두부를 으깨서 섞는다"}},
+    {"기름", {"들기름에 볶는다", "고추기름을 낸다", "기름 없이 볶는다"}},
+    {"마늘", {"마늘을 불 끄고 넣는다", "마늘을 통으로 굽는다", "다진 마늘을 두 숟갈 넣는다"}},
+    {"고춧가루", {"굵은 고춧가루를 쓴다", "고운 고춧가루를 쓴다", "고춧가루를 볶아서 쓴다"}},
+    {"불", {"센 불에서 시작한다", "약한 불에서 오래 둔다", "뚜껑을 열고 끓인다"}},
+    {"시간", {"십 분이면 된다", "삼십 분을 끓인다", "한 시간을 재운다"}},
+    {"그릇", {"뚝배기를 쓴다", "무쇠 냄비를 쓴다", "넓은 팬을 쓴다"}},
+    {"고명", {"김 가루를 뿌린다", "달걀지단을 올린다", "깻잎을 얹는다"}},
+    {"면", {"당면을 불려 넣는다", "우동 면을 넣는다", "면을 따로 삶는다"}},
+    {"보관", {"이틀까지 냉장한다", "얼려도 된다", "국물과 건더기를 나눈다"}},
+    {"반찬", {"깍두기와 먹는다", "오이무침과 먹는다", "장아찌와 먹는다"}},
+    {"남은 것", {"밥을 볶는다", "전을 부친다", "죽을 끓인다"}},
+    {"단맛", {"양파로 단맛을 낸다", "배를 갈아 넣는다", "조청을 조금 넣는다"}},
+    {"냄새", {"생강으로 냄새를 잡는다", "청주를 붓는다", "찬물에 핏물을 뺀다"}},
+};
+constexpr const char* channels[] = {"달빛부엌", "오늘도집밥", "Cook Lab", "밥짓는곰", "살림의여왕TV"};
+
+// Written by hand, each a video of its own, with what people really ask.
+constexpr struct {
+    const char *title, *about, *text, *question;
+} sayings[] = {
+    {"노트북 고르기", "램", "영상 편집을 하려면 램이 32GB는 되어야 한다", "편집하려면 노트북 램 얼마나 있어야 해요?"},
+    {"이어폰 비교", "통화", "버드 2는 바람이 불면 통화 소리가 끊긴다", "버드2 이어폰 통화할 때 바람 불면 어때요"},
+    {"생지 데님 길들이기", "세탁", "생지 데님은 반년 동안 빨지 않고 입는다", "생지데님 언제 빨아요?"},
+    {"구두 닦기", "왁스", "구두 왁스는 앞코와 뒤축에만 바른다", "구두에 왁스는 어디 발라요"},
+    {"캠핑 의자", "무게", "알루미늄 캠핑 의자는 1kg이 안 된다", "가벼운 캠핑 의자는 무게가 몇 키로예요?"},
+    {"화면 전환 만들기", "속도", "화면 전환은 0.3초를 넘기면 느리게 느껴진다", "화면전환 속도는 몇 초가 좋아"},
+    {"커피 내리기", "물 온도", "약하게 볶은 커피는 물 온도를 94도로 맞춘다", "약하게 볶은 커피 물 온도 알려 줘"},
+    {"화분 갈이", "시기", "몬스테라 화분 갈이는 봄에 한다", "몬스테라 화분갈이 언제 하나요?"},
+    {"셔츠 다리기", "순서", "셔츠는 깃부터 다리고 몸판은 나중에 다린다", "셔츠 다릴 때 어디부터 다려?"},
+    {"자전거 손질", "체인", "자전거 체인은 200km마다 기름을 친다", "자전거 체인 기름은 얼마 만에 쳐요?"},
+    {"로봇 청소기 후기", "문턱", "로봇 청소기는 2cm가 넘는 문턱을 못 넘는다", "로봇청소기가 문턱 넘을 수 있나요"},
+    {"패딩 고르기", "충전재", "거위털 패딩은 필파워 800이면 한겨울에도 충분하다", "패딩 필파워 얼마면 한겨울에 입어요?"},
+    {"모니터 달기", "높이", "모니터 윗변이 눈높이에 오도록 단다", "모니터 높이는 눈높이 기준으로 어디예요"},
+    {"빵 굽기", "발효", "식빵 반죽은 두 배로 부풀 때까지 발효한다", "식빵 반죽 발효 언제까지 해요"},
+    {"니트 빨기", "물", "니트는 찬물에 중성 세제로 손빨래한다", "니트 찬물에 빨아도 되나요?"},
+    {"삼각대 고르기", "높이", "브이로그 삼각대는 150cm까지 올라가면 된다", "삼각대 높이 어느정도면 돼요"},
+    {"벨트 고르기", "폭", "청바지 벨트는 폭 38mm가 어울린다", "청바지에 맬 벨트 폭 추천"},
+    {"키보드 고르기", "축", "사무실에서는 저소음 적축 키보드가 낫다", "사무실 키보드 무슨 축이 나아요?"},
+    {"침낭 고르기", "온도", "겨울 침낭은 한계 온도가 영하 15도는 되어야 한다", "겨울 침낭 온도 몇 도짜리 사요"},
+    {"벽 칠하기", "순서", "벽은 젯소를 바르고 하루 말린 뒤 칠한다", "벽 칠하기 전에 젯소 발라요?"},
+};
+
+struct Asked {
+    std::string question;
+    std::vector<std::string> answers;
+};
+
+class FindingAnswers : public testing::Test {
+  protected:
+    AgentHome home{"[]"};
+    Database database = *open_main_db(*main_db_path());
+    App app;
+    std::mt19937 random{7};  // its numbers are the same everywhere
+    std::vector<Asked> asked;
+
+    size_t pick(size_t count) { return random() % count; }
+    std::string channel() { return channels[pick(std::size(channels))]; }
+
+    void add_video(const std::string& id, const std::string& title, JsonValue::Array facts) {
+        ASSERT_TRUE(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));
+        const JsonValue result = JsonValue::Object{{"id", id}, {"dir", id}, {"channel", channel()}};
+        ASSERT_TRUE(store_video_result(database, result));
+        ASSERT_TRUE(finish_video_job(database, id, {}, 1));
+        ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
+        const JsonValue dataset = JsonValue::Object{
+            {"title", title}, {"summary", title + " 정리"}, {"category", "생활"}, {"facts", std::move(facts)}};
+        ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", dataset));
+    }
+    // As it is said there, and as it must be told.
+    JsonValue fact(const std::string& about, const std::string& text) {
+        return JsonValue::Object{{"about", about}, {"text", channel() + "에서는 " + text}};
+    }
+};
+
+TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
+    ASSERT_TRUE(database.run("PRAGMA synchronous = OFF"));
+    std::vector<std::vector<std::string>> told;
+    std::vector<std::string> titles;
+    for (const char* dish : dishes) {
+        for (const char* style : styles) {
+            const std::string title = stage::fill("{} {}", style, dish);
+            JsonValue::Array facts;
+            told.emplace_back();
+            for (const auto& [about, ways] : parts) {
+                told.back().push_back(stage::fill("{}에는 {}", title, ways[pick(3)]));
+                facts.push_back(fact(about, told.back().back()));
+            }
+            add_video("d" + std::to_string(titles.size()), title, std::move(facts));
+            titles.push_back(title);
+        }
+    }
+    for (const auto& [title, about, text, question] : sayings) {
+        add_video("s" + std::to_string(asked.size()), title, {fact(about, text)});
+        asked.push_back({question, {text}});
+    }
+    for (size_t i = 0; i < 80; ++i) {
+        const size_t video = pick(titles.size()), part = pick(std::size(parts)), other = pick(titles.size());
+        std::string title = titles[video];
+        Asked one = {"", {told[video][part]}};
+        if (i % 8 == 0) {  // misheard
+            title.replace(title.size() - 3, 3, "게");
+        } else if (i % 8 == 1) {
+            title = stage::fill("{}에서 말한 {}", channel(), title);
+        } else if (i % 8 == 2) {
+            title += stage::fill("하고 {}", titles[other]);
+            one.answers.push_back(told[other][part]);
+        }
+        one.question = stage::fill("{} {} 어떻게 해요?", title, parts[part].about);
+        asked.push_back(std::move(one));
+    }
+    make_python_tools_ready();
+    ASSERT_EQ(build_local_index(app, {})->videos, 200);
+
+    std::vector<std::string> questions;
+    for (const Asked& one : asked) questions.push_back(one.question);
+    const std::vector<Vector> vectors = embed_texts(questions).value();
+    size_t found = 0;
+    for (size_t i = 0; i < asked.size(); ++i) {
+        const AnswerMaterial material = choose_answer_material(vectors[i], {}).value();
+        const std::string prompt = chunk_answer_prompt({app, {}, questions[i], {}, {}, {}}, material, "");
+        const bool all = std::ranges::all_of(
+            asked[i].answers, [&](const std::string& answer) { return prompt.contains(": " + answer + "\n"); });
+        found += all;
+        if (!all) std::cout << questions[i] << " -> " << asked[i].answers.back() << " in " << material.chunks.size() << "\n";
+        if (!all && asked[i].answers.size() > 1) for (const auto& c : find_near_chunks(database, vectors[i], 24).value()) std::cout << "   " << c.score << " " << c.text.substr(0, 90) << "\n";
+        const std::string seen = prompt.substr(0, prompt.rfind("[질문]"));
+        for (const char* name : channels) EXPECT_FALSE(seen.contains(name)) << name;
+    }
+    std::cout << found << "\n";
+    EXPECT_GE(found, 95u);
+}
+
+}  // namespace
+}  // namespace app
