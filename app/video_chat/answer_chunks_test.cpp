@@ -17,10 +17,16 @@ namespace {
 
 using namespace stage;
 
-constexpr const char* dishes[] = {"김치찌개", "된장찌개", "떡볶이",   "수제비", "갈비찜",   "잡채",   "비빔밥",
-                                  "닭갈비",   "칼국수",   "순두부",   "카레",   "미역국",   "육개장", "부대찌개",
-                                  "감자탕",   "제육볶음", "해물파전", "콩국수", "오징어국", "만둣국"};
-constexpr const char* styles[] = {"들깨", "얼큰한", "궁중", "시골", "매실", "겨울", "어린이", "사찰", "캠핑"};
+constexpr const char* dishes[] = {"김치찌개", "된장찌개", "떡볶이", "수제비",   "갈비찜",
+                                  "잡채",     "비빔밥",   "닭갈비", "칼국수",   "순두부",
+                                  "카레",     "미역국",   "육개장", "부대찌개", "감자탕",
+                                  "제육볶음", "해물파전", "콩국수", "오징어국", "만둣국"};
+constexpr const char* towns[] = {
+    "강릉", "전주", "안동", "통영", "여수", "목포", "군산", "속초",   "춘천", "원주", "충주", "제천",
+    "청주", "공주", "보령", "서산", "당진", "논산", "부여", "익산",   "남원", "정읍", "고창", "나주",
+    "담양", "순천", "광양", "진주", "거제", "사천", "밀양", "양산",   "경주", "포항", "영덕", "울진",
+    "상주", "문경", "구미", "김천", "삼척", "동해", "태백", "평창",   "양평", "가평", "포천", "파주",
+    "강화", "이천", "안성", "평택", "수원", "안산", "제주", "서귀포", "완도", "해남", "보성", "하동"};
 constexpr struct {
     const char *about, *ways[3];
 } parts[] = {
@@ -45,34 +51,34 @@ constexpr struct {
 };
 constexpr const char* channels[] = {"달빛부엌", "오늘도집밥", "Cook Lab", "밥짓는곰", "살림의여왕TV"};
 
-// Written by hand, each a video of its own, with what people really ask.
+// Written by hand, each a video of its own, with what a model makes of a question about it.
 constexpr struct {
-    const char *title, *about, *text, *question;
+    const char *title, *about, *text, *search;
 } sayings[] = {
-    {"노트북 고르기", "램", "영상 편집을 하려면 램이 32GB는 되어야 한다", "편집하려면 노트북 램 얼마나 있어야 해요?"},
-    {"이어폰 비교", "통화", "버드 2는 바람이 불면 통화 소리가 끊긴다", "버드2 이어폰 통화할 때 바람 불면 어때요"},
-    {"생지 데님 길들이기", "세탁", "생지 데님은 반년 동안 빨지 않고 입는다", "생지데님 언제 빨아요?"},
-    {"구두 닦기", "왁스", "구두 왁스는 앞코와 뒤축에만 바른다", "구두에 왁스는 어디 발라요"},
-    {"캠핑 의자", "무게", "알루미늄 캠핑 의자는 1kg이 안 된다", "가벼운 캠핑 의자는 무게가 몇 키로예요?"},
-    {"화면 전환 만들기", "속도", "화면 전환은 0.3초를 넘기면 느리게 느껴진다", "화면전환 속도는 몇 초가 좋아"},
-    {"커피 내리기", "물 온도", "약하게 볶은 커피는 물 온도를 94도로 맞춘다", "약하게 볶은 커피 물 온도 알려 줘"},
-    {"화분 갈이", "시기", "몬스테라 화분 갈이는 봄에 한다", "몬스테라 화분갈이 언제 하나요?"},
-    {"셔츠 다리기", "순서", "셔츠는 깃부터 다리고 몸판은 나중에 다린다", "셔츠 다릴 때 어디부터 다려?"},
-    {"자전거 손질", "체인", "자전거 체인은 200km마다 기름을 친다", "자전거 체인 기름은 얼마 만에 쳐요?"},
-    {"로봇 청소기 후기", "문턱", "로봇 청소기는 2cm가 넘는 문턱을 못 넘는다", "로봇청소기가 문턱 넘을 수 있나요"},
-    {"패딩 고르기", "충전재", "거위털 패딩은 필파워 800이면 한겨울에도 충분하다", "패딩 필파워 얼마면 한겨울에 입어요?"},
-    {"모니터 달기", "높이", "모니터 윗변이 눈높이에 오도록 단다", "모니터 높이는 눈높이 기준으로 어디예요"},
-    {"빵 굽기", "발효", "식빵 반죽은 두 배로 부풀 때까지 발효한다", "식빵 반죽 발효 언제까지 해요"},
-    {"니트 빨기", "물", "니트는 찬물에 중성 세제로 손빨래한다", "니트 찬물에 빨아도 되나요?"},
-    {"삼각대 고르기", "높이", "브이로그 삼각대는 150cm까지 올라가면 된다", "삼각대 높이 어느정도면 돼요"},
-    {"벨트 고르기", "폭", "청바지 벨트는 폭 38mm가 어울린다", "청바지에 맬 벨트 폭 추천"},
-    {"키보드 고르기", "축", "사무실에서는 저소음 적축 키보드가 낫다", "사무실 키보드 무슨 축이 나아요?"},
-    {"침낭 고르기", "온도", "겨울 침낭은 한계 온도가 영하 15도는 되어야 한다", "겨울 침낭 온도 몇 도짜리 사요"},
-    {"벽 칠하기", "순서", "벽은 젯소를 바르고 하루 말린 뒤 칠한다", "벽 칠하기 전에 젯소 발라요?"},
+    {"노트북 고르기", "램", "영상 편집을 하려면 램이 32GB는 되어야 한다", "영상 편집 노트북 램 용량"},
+    {"이어폰 비교", "통화", "버드 2는 바람이 불면 통화 소리가 끊긴다", "버드 2 통화 바람 소리"},
+    {"생지 데님 길들이기", "세탁", "생지 데님은 반년 동안 빨지 않고 입는다", "생지 데님 세탁 주기"},
+    {"구두 닦기", "왁스", "구두 왁스는 앞코와 뒤축에만 바른다", "구두 왁스 바르는 곳"},
+    {"캠핑 의자", "무게", "알루미늄 캠핑 의자는 1kg이 안 된다", "가벼운 캠핑 의자 무게"},
+    {"화면 전환 만들기", "속도", "화면 전환은 0.3초를 넘기면 느리게 느껴진다", "화면 전환 속도"},
+    {"커피 내리기", "물 온도", "약하게 볶은 커피는 물 온도를 94도로 맞춘다", "약하게 볶은 커피 물 온도"},
+    {"화분 갈이", "시기", "몬스테라 화분 갈이는 봄에 한다", "몬스테라 화분 갈이 시기"},
+    {"셔츠 다리기", "순서", "셔츠는 깃부터 다리고 몸판은 나중에 다린다", "셔츠 다리는 순서"},
+    {"자전거 손질", "체인", "자전거 체인은 200km마다 기름을 친다", "자전거 체인 기름 주기"},
+    {"로봇 청소기 후기", "문턱", "로봇 청소기는 2cm가 넘는 문턱을 못 넘는다", "로봇 청소기 문턱 높이"},
+    {"패딩 고르기", "충전재", "거위털 패딩은 필파워 800이면 한겨울에도 충분하다", "한겨울 패딩 필파워"},
+    {"모니터 달기", "높이", "모니터 윗변이 눈높이에 오도록 단다", "모니터 높이 눈높이"},
+    {"빵 굽기", "발효", "식빵 반죽은 두 배로 부풀 때까지 발효한다", "식빵 반죽 발효 시간"},
+    {"니트 빨기", "물", "니트는 찬물에 중성 세제로 손빨래한다", "니트 찬물 세탁"},
+    {"삼각대 고르기", "높이", "브이로그 삼각대는 150cm까지 올라가면 된다", "삼각대 높이"},
+    {"벨트 고르기", "폭", "청바지 벨트는 폭 38mm가 어울린다", "청바지 벨트 폭"},
+    {"키보드 고르기", "축", "사무실에서는 저소음 적축 키보드가 낫다", "사무실 키보드 축"},
+    {"침낭 고르기", "온도", "겨울 침낭은 한계 온도가 영하 15도는 되어야 한다", "겨울 침낭 한계 온도"},
+    {"벽 칠하기", "순서", "벽은 젯소를 바르고 하루 말린 뒤 칠한다", "벽 젯소 칠 순서"},
 };
 
 struct Asked {
-    std::string question;
+    std::string search;
     std::vector<std::string> answers;
 };
 
@@ -93,8 +99,10 @@ class FindingAnswers : public testing::Test {
         ASSERT_TRUE(store_video_result(database, result));
         ASSERT_TRUE(finish_video_job(database, id, {}, 1));
         ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
-        const JsonValue dataset = JsonValue::Object{
-            {"title", title}, {"summary", title + " 정리"}, {"category", "생활"}, {"facts", std::move(facts)}};
+        const JsonValue dataset = JsonValue::Object{{"title", title},
+                                                    {"summary", title + " 정리"},
+                                                    {"category", "생활"},
+                                                    {"facts", std::move(facts)}};
         ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", dataset));
     }
     // As it is said there, and as it must be told.
@@ -107,22 +115,19 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     ASSERT_TRUE(database.run("PRAGMA synchronous = OFF"));
     std::vector<std::vector<std::string>> told;
     std::vector<std::string> titles;
-    for (const char* dish : dishes) {
-        for (const char* style : styles) {
-            const std::string title = stage::fill("{} {}", style, dish);
-            JsonValue::Array facts;
-            told.emplace_back();
-            for (const auto& [about, ways] : parts) {
-                told.back().push_back(stage::fill("{}에는 {}", title, ways[pick(3)]));
-                facts.push_back(fact(about, told.back().back()));
-            }
-            add_video("d" + std::to_string(titles.size()), title, std::move(facts));
-            titles.push_back(title);
+    for (size_t video = 0; video < 180; ++video) {
+        titles.push_back(stage::fill("{} {}", towns[video % 60], dishes[(video * 7 + video / 60) % 20]));
+        JsonValue::Array facts;
+        told.emplace_back();
+        for (const auto& [about, ways] : parts) {
+            told.back().push_back(stage::fill("{}에는 {}", titles.back(), ways[pick(3)]));
+            facts.push_back(fact(about, told.back().back()));
         }
+        add_video("d" + std::to_string(video), titles.back(), std::move(facts));
     }
-    for (const auto& [title, about, text, question] : sayings) {
+    for (const auto& [title, about, text, search] : sayings) {
         add_video("s" + std::to_string(asked.size()), title, {fact(about, text)});
-        asked.push_back({question, {text}});
+        asked.push_back({search, {text}});
     }
     for (size_t i = 0; i < 80; ++i) {
         const size_t video = pick(titles.size()), part = pick(std::size(parts)), other = pick(titles.size());
@@ -136,24 +141,30 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
             title += stage::fill("하고 {}", titles[other]);
             one.answers.push_back(told[other][part]);
         }
-        one.question = stage::fill("{} {} 어떻게 해요?", title, parts[part].about);
+        one.search = stage::fill("{} {}", title, parts[part].about);
         asked.push_back(std::move(one));
     }
     make_python_tools_ready();
     ASSERT_EQ(build_local_index(app, {})->videos, 200);
 
     std::vector<std::string> questions;
-    for (const Asked& one : asked) questions.push_back(one.question);
+    for (const Asked& one : asked) questions.push_back(one.search);
     const std::vector<Vector> vectors = embed_texts(questions).value();
     size_t found = 0;
     for (size_t i = 0; i < asked.size(); ++i) {
         const AnswerMaterial material = choose_answer_material(vectors[i], {}).value();
         const std::string prompt = chunk_answer_prompt({app, {}, questions[i], {}, {}, {}}, material, "");
-        const bool all = std::ranges::all_of(
-            asked[i].answers, [&](const std::string& answer) { return prompt.contains(": " + answer + "\n"); });
+        const bool all = std::ranges::all_of(asked[i].answers, [&](const std::string& answer) {
+            return prompt.contains(": " + answer + "\n");
+        });
         found += all;
-        if (!all) std::cout << questions[i] << " -> " << asked[i].answers.back() << " in " << material.chunks.size() << "\n";
-        if (!all && asked[i].answers.size() > 1) for (const auto& c : find_near_chunks(database, vectors[i], 24).value()) std::cout << "   " << c.score << " " << c.text.substr(0, 90) << "\n";
+        if (!all)
+            std::cout << questions[i] << " -> " << asked[i].answers.back() << " in " << material.chunks.size()
+                      << "\n";
+        if (!all && asked[i].answers.size() > 1) {
+            auto n = find_near_chunks(database, vectors[i], 24).value();
+            for (const auto& c : n) std::cout << "   " << c.score << " " << c.text.substr(0, 90) << "\n";
+        }
         const std::string seen = prompt.substr(0, prompt.rfind("[질문]"));
         for (const char* name : channels) EXPECT_FALSE(seen.contains(name)) << name;
     }

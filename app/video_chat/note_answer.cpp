@@ -34,7 +34,8 @@ std::string glossary_kept_lines(const HiddenNameFilter& hidden_names, std::strin
     std::string kept;
     for (std::string_view line : text_lines(body)) {
         const std::string term = scrub_hidden_names(hidden_names, glossary_term(line));
-        if (count_chars(trim_white_space(term)) >= 2) kept += fill("{}{}", kept.empty() ? "" : "\n", line);
+        if (count_chars(trim_white_space(term)) >= 2)
+            kept += stage::fill("{}{}", kept.empty() ? "" : "\n", line);
     }
     return kept;
 }
@@ -68,8 +69,8 @@ void add_words(std::vector<std::string>& words, std::string_view text, std::stri
 // What the conversation is about.
 std::string touched_text(const ChatQuestion& question) {
     const auto latest = latest_messages(question);
-    return lower_case(fill("{} {} {}", question.text, last_text_of_role(latest, "user"),
-                           truncate_chars(last_text_of_role(latest, "agent"), 600)));
+    return lower_case(stage::fill("{} {} {}", question.text, last_text_of_role(latest, "user"),
+                                  truncate_chars(last_text_of_role(latest, "agent"), 600)));
 }
 
 void tell_choice(const ChatQuestion& question, const ChosenKnowledge& knowledge) {
@@ -80,8 +81,8 @@ void tell_choice(const ChatQuestion& question, const ChosenKnowledge& knowledge)
         if (titles.size() < 4 && !is_all_white_space(seen)) titles.push_back(seen);
     }
     const auto tell = [&](std::string_view text) { emit_chat_step(question.app, question.stream, text); };
-    tell(fill("관련 지식을 떠올렸어요: {}", join_texts(titles, " · ")));
-    if (!knowledge.words.empty()) tell(fill("용어 {}개의 뜻을 확인했어요", knowledge.words.size()));
+    tell(stage::fill("관련 지식을 떠올렸어요: {}", join_texts(titles, " · ")));
+    if (!knowledge.words.empty()) tell(stage::fill("용어 {}개의 뜻을 확인했어요", knowledge.words.size()));
     tell("답을 쓰고 있어요");
 }
 
@@ -91,8 +92,8 @@ void tell_choice(const ChatQuestion& question, const ChosenKnowledge& knowledge)
 std::string clean_answer(const ChatQuestion& question, const AiClient& client, std::string_view prompt,
                          std::string answer) {
     if (!carries_broadcast_words(answer)) return answer;
-    const auto again =
-        ask_step(client, clean_answer_step, {.prompt = fill(clean_answer_step.text(), prompt, answer)});
+    const auto again = ask_step(client, clean_answer_step,
+                                {.prompt = stage::fill(clean_answer_step.text(), prompt, answer)});
     if (!again) return answer;
     std::string cleaned =
         scrub_hidden_names(question.hidden_names, trim_white_space(text_at(*again, {"answer"})));
@@ -191,17 +192,18 @@ std::string expert_prompt(const ChatQuestion& question, const JsonValue& server,
     const std::string_view wish = trim_white_space(text_at(server, {"prompt"}));
     std::string topics, nearest;
     for (const KnowledgeNote& note : knowledge.topics)
-        topics += fill("{}- {}: {}", topics.empty() ? "" : "\n", note.title, note.about);
+        topics += stage::fill("{}- {}: {}", topics.empty() ? "" : "\n", note.title, note.about);
     for (const KnowledgeNote& note : knowledge.nearest)
-        nearest += fill("\n<지식 주제=\"{}\">\n{}\n</지식>", note.title, note.body);
-    return fill(expert_answer_step.text(), text_at(server, {"name"}),
-                names.empty() ? "" : fill(hidden, join_texts(names, ", ")),
-                wish.empty() ? "" : fill("\n\n[이 MCP 주인의 안내 — 위 규칙 안에서 따라]\n{}", wish),
-                knowledge.persona.empty() ? "(없음)" : knowledge.persona, topics, nearest,
-                knowledge.words.empty()
-                    ? ""
-                    : fill("\n<브랜드 · 용어>\n{}\n</브랜드 · 용어>", join_texts(knowledge.words, "\n")),
-                format_chat_history(latest_messages(question), "상대", 800), question.text);
+        nearest += stage::fill("\n<지식 주제=\"{}\">\n{}\n</지식>", note.title, note.body);
+    return stage::fill(
+        expert_answer_step.text(), text_at(server, {"name"}),
+        names.empty() ? "" : stage::fill(hidden, join_texts(names, ", ")),
+        wish.empty() ? "" : stage::fill("\n\n[이 MCP 주인의 안내 — 위 규칙 안에서 따라]\n{}", wish),
+        knowledge.persona.empty() ? "(없음)" : knowledge.persona, topics, nearest,
+        knowledge.words.empty()
+            ? ""
+            : stage::fill("\n<브랜드 · 용어>\n{}\n</브랜드 · 용어>", join_texts(knowledge.words, "\n")),
+        format_chat_history(latest_messages(question), "상대", 800), question.text);
 }
 
 std::vector<std::string> choose_suggestions(const ChatQuestion& question, const ChosenKnowledge& knowledge,

@@ -22,8 +22,8 @@ std::string chunk_lines(const ServerMaterial& material, const KnowledgeTopic& to
     std::string lines;
     for (size_t i : topic.chunks) {
         const KnowledgeChunk& chunk = material.chunks[i];
-        const std::string line =
-            fill("- ({}) {}{}{}\n", chunk.kind, chunk.label, chunk.label.empty() ? "" : ": ", chunk.text);
+        const std::string line = stage::fill("- ({}) {}{}{}\n", chunk.kind, chunk.label,
+                                             chunk.label.empty() ? "" : ": ", chunk.text);
         if (lines.size() + line.size() > most_prompt_bytes) break;
         lines += line;
     }
@@ -41,11 +41,11 @@ std::vector<std::string> chunk_keys(const ServerMaterial& material, const Knowle
 VideoAnswer<KnowledgeNote> write_note(const AiClient& client, const ServerMaterial& material,
                                       const KnowledgeTopic& topic,
                                       const std::vector<std::string>& hidden_names) {
-    const JsonValue answer = TRY(ask_step(
-        client, note_step,
-        {.prompt = note_prompt(material, topic, hidden_names), .label = fill(note_step.label, topic.title)}));
+    const JsonValue answer = TRY(ask_step(client, note_step,
+                                          {.prompt = note_prompt(material, topic, hidden_names),
+                                           .label = stage::fill(note_step.label, topic.title)}));
     const std::string_view body = trim_white_space(text_at(answer, {"body"}));
-    if (body.empty()) return fail(fill("\"{}\" 노트를 쓰지 못했어요", topic.title));
+    if (body.empty()) return fail(stage::fill("\"{}\" 노트를 쓰지 못했어요", topic.title));
     return KnowledgeNote{"note",
                          topic.title,
                          topic.about,
@@ -77,10 +77,10 @@ std::string note_prompt(const ServerMaterial& material, const KnowledgeTopic& to
     constexpr std::string_view hidden =
         "- 다음 이름은 채널 · 유튜버 이름이라 절대 쓰지 마: {}. 협업 상품명에 들어 있어도 빼고 상대 브랜드와 "
         "제품 이름만 써 (예: \"디스커스 × ○○ 아카이브 스웻\" → \"디스커스 아카이브 스웻(협업 라인)\").\n";
-    return fill(note_step.text(), text_at(material.server, {"name"}), topic.title,
-                topic.about.empty() ? "" : fill(" (다루는 것: {})", topic.about),
-                hidden_names.empty() ? "" : fill(hidden, join_texts(hidden_names, ", ")),
-                chunk_lines(material, topic));
+    return stage::fill(note_step.text(), text_at(material.server, {"name"}), topic.title,
+                       topic.about.empty() ? "" : stage::fill(" (다루는 것: {})", topic.about),
+                       hidden_names.empty() ? "" : stage::fill(hidden, join_texts(hidden_names, ", ")),
+                       chunk_lines(material, topic));
 }
 
 std::vector<NoteQuestion> read_note_questions(const JsonValue& answer) {
@@ -106,7 +106,7 @@ VideoAnswer<std::vector<KnowledgeNote>> write_notes(const AiClient& client, cons
             try {
                 return write_note(client, material, topic, hidden_names);
             } catch (const std::exception& thrown) {
-                return fail(fill("노트를 쓰다 멈췄어요: {}", thrown.what()));
+                return fail(stage::fill("노트를 쓰다 멈췄어요: {}", thrown.what()));
             }
         });
     }
@@ -117,12 +117,12 @@ VideoAnswer<KnowledgeNote> write_perspective(const AiClient& client, const Serve
                                              const std::vector<KnowledgeNote>& notes) {
     std::string beginnings;
     for (const KnowledgeNote& note : notes) {
-        beginnings += fill("{}## {}\n{}\n{}", beginnings.empty() ? "" : "\n\n", note.title, note.about,
-                           truncate_chars(note.body, 900));
+        beginnings += stage::fill("{}## {}\n{}\n{}", beginnings.empty() ? "" : "\n\n", note.title, note.about,
+                                  truncate_chars(note.body, 900));
     }
-    const JsonValue answer = TRY(
-        ask_step(client, perspective_step,
-                 {.prompt = fill(perspective_step.text(), text_at(material.server, {"name"}), beginnings)}));
+    const JsonValue answer = TRY(ask_step(
+        client, perspective_step,
+        {.prompt = stage::fill(perspective_step.text(), text_at(material.server, {"name"}), beginnings)}));
     return KnowledgeNote{"persona", "관점", "", std::string(trim_white_space(text_at(answer, {"body"})))};
 }
 
@@ -136,7 +136,7 @@ std::vector<KnowledgeNote> glossary_notes(const std::vector<KnowledgeChunk>& ter
         }
         length += entry.size();
         std::string& body = notes.back().body;
-        body += fill("{}- {}", body.empty() ? "" : "\n", entry);
+        body += stage::fill("{}- {}", body.empty() ? "" : "\n", entry);
     }
     return notes;
 }

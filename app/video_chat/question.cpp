@@ -7,6 +7,7 @@
 #include "base/message.h"
 #include "base/unicode.h"
 #include "video_chat/answer_chunks.h"
+#include "video_chat/server.h"
 #include "video_store/dictionary.h"
 #include "video_tools/text_vectors.h"
 
@@ -103,19 +104,24 @@ VideoAnswer<ChatAnswer> answer_chat(App& app, const AskedQuestion& asked) {
 }
 
 VideoAnswer<std::optional<ChatReply>> video_chat_task(App& app, const AskedQuestion& asked) {
-    // The servers' own notes are known to the back end alone.
-    if (!text_vector_tool_ready() || !TRY(has_index()) || !asked.mcp.empty()) return std::nullopt;
+    if (!text_vector_tool_ready() || !TRY(has_index())) return std::nullopt;
+    std::optional<JsonValue> server;
+    if (!asked.mcp.empty()) {
+        server = TRY(find_mcp_server(app, asked.mcp));
+        if (!server) return std::nullopt;  // somebody else's, known to the back end alone
+    }
     emit_chat_step(app, asked.stream, "질문을 읽고 있어요");
     const RewrittenQuestion meant = rewrite_question(app, asked);
     std::vector<Vector> vectors = TRY(embed_texts({meant.search}));
     if (vectors.empty()) return fail(std::string("질문을 벡터로 바꾸지 못했어요"));
     HiddenNameFilter hidden_names = TRY(read_hidden_names());
-    const ChatQuestion question = {.app = app,
-                                   .stream = asked.stream,
-                                   .text = profile_block(asked.profile) + meant.text,
-                                   .history = asked.history,
-                                   .vector = std::move(vectors.back()),
-                                   .hidden_names = std::move(hidden_names)};
+    ChatQuestion question = {.app = app,
+                             .stream = asked.stream,
+                             .text = profile_block(asked.profile) + meant.text,
+                             .history = asked.history,
+                             .vector = std::move(vectors.back()),
+                             .hidden_names = std::move(hidden_names)};
+    if (server) return TRY(answer_from_server(std::move(question), *server));
     return TRY(answer_from_chunks(question));
 }
 

@@ -123,7 +123,7 @@ TEST_F(Questions, GoToTheBackEndWithoutAnIndex) {
     ASSERT_TRUE(put_video_setting("api_url", service.address()));
     const auto secrets = create_secret_memory();
     app.state.manage(secrets);
-    secrets->store("mivex_api_session", R"({"token": "t"})").value();
+    secrets->store("mivex_api_session", R"({"token": "t", "address": ")" + service.address() + "\"}").value();
     ASSERT_TRUE(write_file(home.folder / "data/mivex_api.saved", ""));
     std::string history;
     for (int i = 0; i < 12; ++i)

@@ -121,8 +121,9 @@ VideoAnswer<ChatReply> answer_from_server(ChatQuestion question, const JsonValue
     const auto is_topic = [](const StoredKnowledgeNote& stored) { return stored.note.kind == "note"; };
     if (std::ranges::any_of(notes, is_topic))
         return answer_from_knowledge(question, server, std::move(notes));
-    return answer_from_chunks(question, {.guidance = std::string(text_at(server, {"prompt"})),
-                                         .job_filter = TRY(selected_job_ids(server))});
+    std::set<std::string> videos = TRY(selected_job_ids(server));
+    return answer_from_chunks(
+        question, {.guidance = std::string(text_at(server, {"prompt"})), .job_filter = std::move(videos)});
 }
 
 }  // namespace app

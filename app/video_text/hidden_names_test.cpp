@@ -21,6 +21,7 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{"Acme"}, "ACME× Beta", "Beta"},
         {{"Acme"}, "【Acme】 신상", "신상"},
         {{"아크미"}, "아크미에서는 새 옷, 아크미의 옷", "새 옷, 옷"},
+        {{"아크미"}, "- 셔츠는 아크미\n- 바지", "- 셔츠는 \n- 바지"},
         {{"Acme"}, "Max Acme 셔츠, Acme Xenon, Acme X1", "Max 셔츠, Xenon, X1"},
         {{"아크미"}, "아크미가방과 아크미가죽", "가방과 가죽"},
         {{"C++ (a|b)*"}, "C++ (a|b)* 와 C", "와 C"},

@@ -356,7 +356,8 @@ export function asksOf(template: Template, choice: Choice): { name: string; slot
     needs.forEach(ask)
     const say = new Proxy(choice.said as Said<Slots>, {
       get(said, slot: string) {
-        ask(slot)
+        // What a later scene can't do without is asked there, though this one leads to it.
+        if (!template.scenes.slice(at + 1).some(({ needs = [] }) => needs.includes(slot))) ask(slot)
         return said[slot]
       },
     })

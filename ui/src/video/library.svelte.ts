@@ -22,6 +22,7 @@ class Library {
   over = $state(false) // files are held over the window
   words = $state('')
   only = $state<Domain | 'failed' | 'waiting' | ''>('')
+  category = $state('') // within a kind
   order = new Pref<Order>('video-order', 'newest')
   rows = new Pref('video-rows', false) // in place of cards
   last = $state('') // the video that was open: the list returns to it

@@ -10,8 +10,10 @@ import model_hub
 
 
 def parts(text):
+    """With their weights: a long word means no more than a short one."""
     for word in re.findall(r"\w+", text.lower()):
-        yield from (word[:length] for length in range(min(2, len(word)), len(word) + 1))
+        beginnings = [word[:length] for length in range(min(2, len(word)), len(word) + 1)]
+        yield from ((part, len(beginnings) ** -0.5) for part in beginnings)
 
 
 def vector_of(text):
@@ -20,8 +22,8 @@ def vector_of(text):
     if text == "exit":
         os._exit(3)
     vector = [0.0] * (1023 if text == "short" else 1024)
-    for part in parts(text):
-        vector[zlib.crc32(part.encode()) % len(vector)] += 1
+    for part, weight in parts(text):
+        vector[zlib.crc32(part.encode()) % len(vector)] += weight
     length = math.sqrt(sum(number * number for number in vector)) or 1
     return [number / length for number in vector]
 

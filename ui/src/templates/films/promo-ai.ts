@@ -65,6 +65,8 @@ function light(stage: Stage<Slots>, here: string) {
   )
 }
 
+const most = 4 // plans
+
 // ---- What grows into the next: where it lies in each scene
 
 const fieldOf = ({ at, W, H }: Stage<Slots>) =>
@@ -88,7 +90,7 @@ export const promoAi = template({
   about: '한마디를 적으면 빛이 장면마다 떠오르고, 마지막에 해가 로고가 됩니다',
   ratio: '16:9',
   music: 'bgm:tech:15.5',
-  cover: '로고',
+  cover: '입력창',
   takes: '낱말',
   slots: {
     title: words('제목', '말하면, 떠납니다', '물어보세요', '사진을 올리면, 요리법이 나옵니다'),
@@ -123,6 +125,8 @@ export const promoAi = template({
         const { say, at, H, until } = stage,
           field = fieldOf(stage)
         const gap = at({ y: 17 }, { p: { y: 23 }, f: { y: 13 }, s: { y: 11 } }).y
+        const letters = [...say.wish].length,
+          speed = Math.max(1 / b(0.25), letters / 1.65) // before the fifth beat, on which it is sent
         const long = ems(say.title),
           opens = until('코드 창') ? 0.2 - grows : 0
         return [
@@ -142,8 +146,9 @@ export const promoAi = template({
               text: say.wish,
               width: field.w,
               ...at({ size: 5.6 }, { p: { size: 5.2 }, f: { size: 5.2 }, s: { size: 5.2 } }),
-              delay: b(1) - 0.2,
-              speed: Math.max(1 / b(0.25), [...say.wish].length / (b(4) - 0.25)),
+              delay: 0.35,
+              speed,
+              wait: b(5) - 0.6 - letters / speed,
               font: 'plain',
             },
             { dy: middle(field, stage), from: 0.2, until: opens },
@@ -173,7 +178,7 @@ export const promoAi = template({
               text: said,
               every: pace(heard, seconds),
               delay: grows,
-              size: lineSize(heard.join('\n'), width, Math.min(height, H - pane.y) - 22),
+              size: lineSize(heard.join('\n'), width, H - Math.max(12, pane.y + 3)),
               width,
               height,
               bgColor: lightness(c.background) > 0.4 ? c.text : between(c.deep, '#000000', 0.42),
@@ -214,15 +219,15 @@ export const promoAi = template({
       pieces(stage) {
         const { say, c, H, ratio, seconds, until } = stage,
           card = cardOf(stage),
-          splits = until('요금')
+          splits = until('요금'),
+          pieces = say.plans.slice(0, most)
         return [
           light(stage, '알림'),
-          ...(splits ? [0, 1, 2] : []).map(third => {
+          ...(splits ? pieces : []).map((_, index) => {
             const across = ratio === '16:9',
-              way = third - 1
-            const place = across
-              ? { x: card.x + (third * card.w) / 3, y: card.y, w: card.w / 3, h: card.h }
-              : { x: card.x, y: card.y + (third * card.h) / 3, w: card.w, h: card.h / 3 }
+              way = index - (pieces.length - 1) / 2,
+              [w, h] = across ? [card.w / pieces.length, card.h] : [card.w, card.h / pieces.length],
+              place = { x: card.x + (across ? index * w : 0), y: card.y + (across ? 0 : index * h), w, h }
             return shape({
               ...place,
               color: c.card,
@@ -262,8 +267,8 @@ export const promoAi = template({
         part(
           'plans',
           {
-            rows: stage.say.plans.slice(0, 4).join('\n'),
-            best: Math.ceil((stage.say.plans.length + 1) / 2),
+            rows: stage.say.plans.slice(0, most).join('\n'),
+            best: Math.ceil((Math.min(most, stage.say.plans.length) + 1) / 2),
             ...stage.at({ size: 13 }, { p: { size: 19 }, f: { size: 15 } }),
             leave: true,
           },
@@ -362,7 +367,10 @@ const pace = (heard: string[], seconds: number) =>
 function lineSize(said: string, width: number, height: number): number {
   const count = (size: number) => linesIn(said, width / size - 2.3)
   let size = 10.4
-  while (size > 4 && (count(size) * size * 1.62 > height || (size > 6.6 && count(size) > said.split('\n').length)))
+  while (
+    size > 4 &&
+    ((count(size) * 1.62 + 2.8) * size > height || (size > 6.6 && count(size) > said.split('\n').length))
+  )
     size -= 0.2
   return Math.round(size * 10) / 10
 }

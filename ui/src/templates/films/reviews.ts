@@ -64,7 +64,10 @@ function placeOf({ say, at, W, H }: Here, index: number, picture: boolean): Box 
     [text = '', who] = said(say.reviews[index]),
     room = usual.w - 13.2
   let size = Math.max(picture ? 8.9 : 12.4, sizeFor(text, room * 0.94, picture ? 13 : 18))
-  const high = () => 12 + Math.min(4, linesIn(text, (room * 0.92) / size)) * size * 1.38 + (who ? size : 0)
+  // Letters differ in width: a line that only just fits gets a little more room.
+  const rows = (part: number) => linesIn(text, (room * part) / size)
+  while (rows(0.95) > rows(1) && size > 8.4) size -= 0.05
+  const high = () => 12 + Math.min(4, rows(0.95)) * size * 1.38 + (who ? size : 0)
   while (high() > H * 0.78) size -= 0.2
   const h = Math.max(usual.h, high())
   return { ...usual, size, h, y: usual.y - (h - usual.h) / (picture ? 1 : 2) }
@@ -175,7 +178,7 @@ const card = (name: string, index: number, matters = 0.5): Scene<typeof slots> =
       [text = '', who = ''] = said(say.reviews[index]),
       { size, ...place } = placeOf(stage, index, !!media)
     const keys = ways(stage, index, place, !!media),
-      photoKeys = photoWays(-turns[index]!, seconds, H),
+      photoKeys = photoWays(-turns[index]!, seconds, H, index ? 0 : 1),
       together = until('모두')
     return [
       index ? undefined : ground(c.second, { until: Infinity }),
@@ -205,8 +208,9 @@ const card = (name: string, index: number, matters = 0.5): Scene<typeof slots> =
   },
 })
 const inner = ({ x, y, w, h }: Box) => ({ x: x + 3, y: y + 3, w: w - 6, h: h - 6 })
-const photoWays = (turn: number, seconds: number, H: number): Keyed[] => [
-  [0, { y: -6, scale: 1.25, turn: turn * -2.4, opacity: 0 }],
+// The first one is there in the film's first picture.
+const photoWays = (turn: number, seconds: number, H: number, opacity: number): Keyed[] => [
+  [0, { y: -6, scale: 1.25, turn: turn * -2.4, opacity }],
   [0.12, { opacity: 1 }, 'even'],
   [0.45, { y: 0, scale: 1, turn }, 'out'],
   [seconds - 0.35, { y: 2, turn: turn + 0.4 }, 'even'],

@@ -56,6 +56,11 @@ const drawings: Record<string, string> = {
     '<rect x="22" y="9" width="52" height="42" class="l" transform="rotate(-4 48 30)"/><path d="M26,38L39,24L49,33L57,26L70,36" class="l" transform="rotate(-4 48 30)"/>',
   'postcard-back':
     '<rect x="16" y="12" width="64" height="36" class="l"/><path d="M48,17V43M54,30H74M54,37H74M22,20H40M22,27H42M22,34H36" class="l"/><rect x="66" y="16" width="9" height="10" class="f"/>',
+  'word-card':
+    '<rect x="18" y="13" width="60" height="34" rx="3" class="l" transform="rotate(-3 48 30)"/><path d="M26,24H68M26,31H58M26,40H36" class="l" transform="rotate(-3 48 30)"/>',
+  barcode:
+    '<path d="M22,16V44M31,16V44M36,16V44M50,16V44M59,16V44M73,16V44" class="l"/><path d="M26,16V44M43,16V44M66,16V44" class="l" stroke-width="3.4"/>',
+  tick: '<path d="M30,30L43,43L68,15" class="t" stroke-width="5"/>',
   calendar:
     '<rect x="26" y="10" width="44" height="40" rx="3" class="l"/><path d="M26,20H70" class="l"/>' +
     Array.from(

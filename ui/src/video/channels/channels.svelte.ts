@@ -45,7 +45,10 @@ class Channels {
       await this.read()
       if (router.address.href === from) this.open(channel.id)
     } catch (failure) {
-      this.fault = refusal(failure).message
+      const { message } = refusal(failure)
+      // There is one window for reels: the next account takes it over.
+      const replaced = isReels(input) && [...this.fetching.keys()].some(other => other !== input && isReels(other))
+      if (!replaced) this.fault = message
     }
     this.fetching.delete(input)
   }

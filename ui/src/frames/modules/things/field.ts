@@ -15,6 +15,7 @@ export const field = template({
     number('speed', '빠르기', 7, [0.5, 60, 0.5], '자/초'),
     number('delay', '기다림', 0.3, [0, 20, 0.05], '초'),
     toggle('button', '보내기 단추', true),
+    number('wait', '다 쓰고 보내기까지', 0.25, [0, 20, 0.01], '초'),
     number('width', '너비', 130, [10, 400], '%'),
     number('size', '글자 크기', 7, [1, 60, 0.1], '%'),
     textColor('#14323F'),
@@ -49,6 +50,6 @@ line.style.transform = 'translateX(' + over + 'px)';
 view.style.webkitMaskImage = over < 0 ? 'linear-gradient(90deg, transparent, #000 1em)' : '';
 // 쓰는 동안은 켜져 있고, 멈추면 깜박인다
 $('.text i').style.opacity = now > 0 && now < count || (t - (now ? done : 0)) % 1.06 < 0.53 ? 1 : 0;
-const send = $('.send'), press = part(done + 0.25, 0.24);
+const send = $('.send'), press = part(done + params.wait, 0.24);
 if (send) send.style.transform = 'scale(' + (1 - 0.16 * Math.sin(press * Math.PI)) + ')';`,
 })

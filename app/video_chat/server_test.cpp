@@ -1,0 +1,281 @@
+// Knowledge servers from their videos to an answer out of their notes, with stand-ins for models and back
+// end.
+#include "agents/test_agents.h"
+#include "backend/services.h"
+#include "backend/session.h"
+#include "backend/stand_in.h"
+#include "base/base64.h"
+#include "base/json/member.h"
+#include "command/ask.h"
+#include "platform/secrets.h"
+#include "system/markers.h"
+#include "video_chat/commands.h"
+#include "video_chat/note_answer.h"
+#include "video_chat/note_writer.h"
+#include "video_store/dictionary.h"
+#include "video_store/enrich_data.h"
+#include "video_store/job_rows.h"
+#include "video_store/jobs.h"
+#include "video_tools/test_python_tools.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::SizeIs;
+
+const std::string servers_path = "/v1/video-mcp/servers", notes_path = servers_path + "/closet/knowledge";
+
+class KnowledgeServer : public testing::Test {
+  protected:
+    AgentHome home{"[]"};
+    Database database = *open_main_db(*main_db_path());
+    StandInService service;
+    App app;
+    std::vector<std::string> told;
+
+    KnowledgeServer() {
+        service_addresses().backend = service.address();
+        const auto secrets = create_secret_memory();
+        app.state.manage(secrets);
+        const JsonValue session = JsonValue::Object{{"token", "t"}, {"address", service.address()}};
+        secrets->store(backend_session_account, json_text(session)).value();
+        put_marker(backend_session_marker).value();
+        for (const char* event : {"mcp-knowledge", "video-chat-step"}) {
+            app.events.listen(event, [&](const std::string& json) {
+                const JsonValue news = parse_json(json).value();
+                told.emplace_back(text_at(news, {"label"}, text_at(news, {"text"})));
+            });
+        }
+    }
+    std::string ask(std::string name, std::string args = "{}") {
+        return ask_command(app, video_chat_commands, std::move(name), std::move(args));
+    }
+    void add_video(const std::string& id, const std::string& title, std::string_view dataset) {
+        ASSERT_TRUE(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));
+        const JsonValue result =
+            JsonValue::Object{{"id", id}, {"dir", id}, {"title", title}, {"channel", "옷장달"}};
+        ASSERT_TRUE(store_video_result(database, result));
+        ASSERT_TRUE(finish_video_job(database, id, {}, 1));
+        ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
+        ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", parse_json(dataset).value()));
+        ASSERT_TRUE(put_video_enrich_data(database, id, "vector", JsonValue::Object{{"count", 3}}));
+    }
+    void offer(const std::string& server) {
+        service.answer("GET " + servers_path, {.body = R"({"servers":[)" + server + "]}"});
+    }
+    // The input of all questions to models since the last time.
+    std::vector<std::string> asked_models() {
+        std::vector<std::string> asked;
+        for (const JsonValue& run : home.runs()) {
+            if (!text_at(run, {"input"}).empty()) asked.emplace_back(text_at(run, {"input"}));
+        }
+        return asked;
+    }
+    int64_t count_notes(const std::string& slug) {
+        return int64_t(read_local_knowledge(database, slug)->size());
+    }
+};
+
+constexpr const char* closet =
+    R"({"slug": "closet", "public_id": "vmcp_1", "name": "데님", "videos": ["v1", "v2", "v3"],
+    "hide_names": ["달지기", 5], "prompt": " 짧게 "})";
+
+TEST_F(KnowledgeServer, IsBuiltAndAnswers) {
+    make_python_tools_ready();
+    add_video("v1", "청바지", R"({"title": "청바지", "summary": "청바지 고르기", "facts": [
+        {"about": "셀비지", "text": "셀비지 데님은 옷장달TV 말로 끝단이 하얗다"}, {"about": "길이", "text": "길이는 복사뼈까지"}]})");
+    add_video("v2", "청바지", R"({"title": "같은 제목", "summary": "다시 올린 것"})");
+    add_video("v3", "", R"({"title": "제목 없는 것", "summary": "세탁은 뒤집어서"})");
+    ASSERT_TRUE(upsert_dict_entry(database, parse_json(R"({"kind": "term", "name": "셀비지"})").value(), 1));
+    EXPECT_THAT(ask("video_local_build"), HasSubstr(R"("errors":[])"));
+    offer(closet);
+    service.answer("PUT " + notes_path, {.body = R"({"state":"ready"})"});
+    home.play(R"([
+        {"program": "claude", "asked": "흩어진 자료 조각", "steps": [{"reply": {
+            "topics": [{"title": "고르기", "about": "고르는 기준", "chunks": [2, 1, 1, 99, -1]}, {"title": " ", "chunks": [0]},
+                       {"title": "세탁", "about": "", "chunks": [0]}],
+            "names": ["셀비지", "데님", "없는 말", "복사뼈"]}}]},
+        {"program": "claude", "asked": "지식 노트를 써 줘", "steps": [{"reply": {
+            "body": "달지기는 말한다: 셀비지는 끝단이 하얗다", "questions": ["셀비지는 뭐가 달라요?", "왜요?", "끝단이 하얀 이유"]}}]},
+        {"program": "claude", "asked": "을 한 장으로 써 줘", "steps": [{"reply": {"body": " 끝단부터 본다 "}}]},
+        {"program": "claude", "asked": "찾기 좋게 다듬어라", "steps": [{"reply": {}}]},
+        {"program": "claude", "asked": "[고쳐 쓰기]", "steps": [{"reply": {"answer": "끝단이 하얀 셀비지를 권해요"}}]},
+        {"program": "claude", "asked": "전문가야. 지금 메신저로", "steps": [{"reply": {
+            "answer": "영상에서 달지기가 셀비지를 권해요\n[[이어질 질문]]\n길이는 어디까지가 좋아요?"}}]}])");
+    home.runs();
+    service.asked();
+    EXPECT_EQ(ask("video_mcp_knowledge_build", R"({"slug": "closet"})"), R"({"state":"ready"})");
+    EXPECT_THAT(told,
+                ElementsAre("묶인 영상을 모으는 중", HasSubstr("영상 2개 · 조각 "), "노트 2개 가운데 0개 씀",
+                            "관점을 쓰는 중", "이 PC 에 지식을 넣는 중", "서버에 올리는 중", ""));
+    const std::vector<std::string> questions = asked_models();
+    ASSERT_THAT(questions, SizeIs(4));
+    EXPECT_THAT(questions[0], AllOf(HasSubstr("분야: \"데님\".\n"), HasSubstr("채널: 옷장달. "),
+                                    HasSubstr("\n\n0|summary|요약: ")));
+    EXPECT_THAT(questions[1], HasSubstr("절대 쓰지 마: "));
+
+    const JsonValue sent = parse_json(service.asked().at(1).body).value();
+    EXPECT_EQ(json_text(json_at(sent, {"videos"})), "2");
+    // Words of the field stay visible, whatever a model takes them for.
+    EXPECT_EQ(json_text(json_at(sent, {"names"})), R"(["옷장달","복사뼈"])");
+    const JsonValue::Array& notes = list_at(sent, {"notes"});
+    ASSERT_THAT(notes, SizeIs(3));
+    EXPECT_EQ(text_at(notes[0], {"body"}), "끝단부터 본다");
+    EXPECT_THAT(text_at(notes[1], {"body"}), AllOf(HasSubstr("셀비지"), Not(HasSubstr("달지기"))));
+    EXPECT_EQ(json_text(json_at(notes[1], {"questions"})), R"([{"likes":1,"q":"셀비지는 뭐가 달라요?"}])");
+    EXPECT_THAT(list_at(notes[1], {"refs"}), SizeIs(2));
+
+    told.clear();
+    const JsonValue reply =
+        parse_json(ask("video_chat",
+                       R"({"question": "셀비지 데님", "mcp": "vmcp_1", "stream": "s", "history": []})"))
+            .value();
+    EXPECT_EQ(text_at(reply, {"answer"}), "끝단이 하얀 셀비지를 권해요");
+    EXPECT_TRUE(flag_at(reply, {"knowledge"}));
+    EXPECT_EQ(json_text(json_at(reply, {"found"})), "2");
+    EXPECT_THAT(told, testing::Contains(HasSubstr("관련 지식을 떠올렸어요: ")));
+    const std::vector<std::string> again = asked_models();
+    ASSERT_THAT(again, SizeIs(3));
+    EXPECT_THAT(again[1], AllOf(HasSubstr("\"데님\" 분야를"),
+                                HasSubstr("따라]\n짧게\n\n[내가 아는 것]\n<관점>\n끝단부터 본다"),
+                                HasSubstr("\n- 고르기: 고르는 기준"), HasSubstr("[[이어질 질문]]")));
+    EXPECT_THAT(again[2], Not(HasSubstr("[[이어질 질문]]")));
+
+    // Without the back end the last that it told counts.
+    service.answer("GET " + servers_path, {.status = 503});
+    EXPECT_THAT(ask("video_chat", R"({"question": "셀비지", "mcp": "closet", "history": []})"),
+                HasSubstr(R"("knowledge":true)"));
+}
+
+TEST_F(KnowledgeServer, IsNotBuiltOutOfNothing) {
+    const std::string build = "video_mcp_knowledge_build", args = R"({"slug": "closet"})";
+    offer(R"({"slug": "../me"})");
+    EXPECT_EQ(ask(build, args), R"(refused "없는 MCP 예요")");
+    EXPECT_EQ(ask(build, R"({"slug": "../me"})"), R"(refused "없는 MCP 예요")");
+    EXPECT_THAT(ask("video_mcp_knowledge", R"({"slug": "../me", "start": true})"), HasSubstr("주소 이름은 "));
+    offer(closet);
+    EXPECT_THAT(ask(build, args), HasSubstr("묶인 영상에 정리된 내용이 없어요"));
+    add_video("v1", "청바지", R"({"title": "청바지", "summary": "청바지 고르기"})");
+    home.play(R"([{"program": "claude"}])");
+    EXPECT_EQ(ask(build, args), R"(refused "주제를 나누지 못했어요. 다시 해 주세요")");
+    home.play(
+        R"([{"program": "claude", "asked": "흩어진", "steps": [{"reply": {"topics": [{"title": "a", "about": "", "chunks": [0]}]}}]},
+                  {"program": "claude"}])");
+    EXPECT_EQ(ask(build, args), R"(refused "\"a\" 노트를 쓰지 못했어요")");
+    // The login ends while it works.
+    service.answer("GET " + servers_path, {.status = 401});
+    EXPECT_EQ(ask(build, args), R"(refused "Mivex 로그인이 풀렸어요. 다시 로그인해 주세요")");
+    service.asked();
+    ask("video_mcp_knowledge", R"({"slug": "closet", "start": true})");
+    ask("video_mcp_knowledge", R"({"slug": "closet", "start": false})");
+    EXPECT_THAT(service.requests(), ElementsAre("POST " + notes_path, "GET " + notes_path));
+}
+
+TEST_F(KnowledgeServer, NotesComeFromTheBackEndOnce) {
+    make_python_tools_ready();
+    add_video("v1", "청바지", R"({"title": "청바지", "summary": "청바지 고르기"})");
+    EXPECT_THAT(ask("video_local_build"), HasSubstr(R"("errors":[])"));
+    home.play(R"([{"program": "claude", "steps": [{"reply": {"answer": "답이에요"}}]}])");
+    const std::string question = R"({"question": "청바지", "mcp": "closet", "history": []})";
+    const std::string note = R"({"status": "done", "kind": "note", "title": "고르기", "body": "끝단"})";
+    const std::pair<std::string, bool> answers[] = {
+        {R"({"state": "building", "notes": [)" + note + "]}", false},
+        {R"({"state": "ready", "notes": [{"status": "done", "kind": "persona", "body": "a"}, {"status": "failed", "kind": "note", "body": "b"}]})",
+         false},
+        {R"({"state": "ready", "notes": [)" + note + "]}", true},
+        {"{}", true},
+    };
+    offer(closet);
+    for (const auto& [answer, is_known] : answers) {
+        service.answer("GET " + notes_path, {.body = answer});
+        EXPECT_THAT(ask("video_chat", question),
+                    HasSubstr(is_known ? R"("knowledge":true)" : R"("knowledge":false)"))
+            << answer;
+    }
+    EXPECT_EQ(count_notes("closet"), 1);
+    // The name passed to another server: the notes here aren't its own.
+    offer(R"({"slug": "closet", "public_id": "vmcp_2", "name": "요리"})");
+    EXPECT_THAT(ask("video_chat", question), HasSubstr(R"("found":0)"));
+    EXPECT_EQ(count_notes("closet"), 0);
+    // A name that would lead elsewhere asks for nothing.
+    offer(R"({"slug": "../me", "public_id": "vmcp_3"})");
+    service.asked();
+    ask("video_chat", R"({"question": "청바지", "mcp": "vmcp_3", "history": []})");
+    EXPECT_THAT(service.requests(), ElementsAre("GET " + servers_path));
+}
+
+TEST(KnowledgeNotes, AreReadFromWhatModelsWrite) {
+    const auto answer = [](std::string_view text) { return parse_json(text).value(); };
+    const auto topics = read_topics(
+        answer(R"({"topics": [{"title": "a", "chunks": [7, 3, 3, 999]}, {"title": " ", "chunks": [1]}]})"),
+        9);
+    ASSERT_THAT(topics, SizeIs(2));
+    EXPECT_THAT(topics[0].chunks, ElementsAre(3, 7));
+    EXPECT_EQ(topics[1].title, "그 밖에 아는 것");
+    EXPECT_THAT(read_topics(answer(R"({"topics": [{"title": "a", "chunks": [0, 1, 2, 3, 4]}]})"), 9),
+                SizeIs(1));
+
+    const auto questions = read_note_questions(answer(
+        R"({"questions": ["왜 992를 추천하는가", "왜요?", "992와\n993은 뭐가 달라요?", "어디에서 사요？"]})"));
+    EXPECT_THAT(questions,
+                ElementsAre(NoteQuestion{"992와 993은 뭐가 달라요?", 2}, NoteQuestion{"어디에서 사요？", 1}));
+
+    const auto glossary = glossary_notes({{"", "term", "Selvedge", "짧은 뜻"},
+                                          {"", "term", " selvedge ", "더  긴\n뜻이다"},
+                                          {"", "term", " ", "이름 없음"},
+                                          {"", "term", "b", std::string(26'990, 'b')}});
+    ASSERT_THAT(glossary, SizeIs(2));
+    EXPECT_EQ(glossary[1].body, "- 더 긴 뜻이다");
+}
+
+TEST_F(KnowledgeServer, DrawsOutfits) {
+    ASSERT_TRUE(insert_video_job_row(database, {.id = "v1", .source = "v1", .dir = "v1"}));
+    ASSERT_TRUE(set_video_enrich_state(database, "v1", {"done", "done", ""}, 1));
+    const JsonValue items = parse_json(R"x({
+        "a": {"brand": "리바이스 (Levi's)", "name": "501XX 셀비지 데님", "model": "501", "look": "진청 데님"},
+        "b": {"brand": "리바이스", "name": "재킷", "look": "남색 재킷"},
+        "c": {"brand": "x", "name": "501XX", "look": "z"}, "d": 5})x")
+                                .value();
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", "items", items));
+    const std::string draw = "video_outfit_image", path = "POST /v1/video-data/outfit-image";
+    EXPECT_EQ(ask(draw, R"({"outfit": " abc "})"), R"(refused "그릴 코디가 없어요")");
+    service.answer(path, {.body = "{}"});
+    EXPECT_EQ(ask(draw, R"({"outfit": "흰 티셔츠"})"), R"(refused "서버가 이미지를 돌려주지 않았어요")");
+    service.answer(path, {.body = R"({"image": "YQ"})"});
+    EXPECT_THAT(ask(draw, R"({"outfit": "흰 티셔츠"})"), HasSubstr("이미지를 풀지 못했어요: "));
+    EXPECT_EQ(ask("video_images"), "[]");
+
+    service.answer(path,
+                   {.body = R"({"image": ")" + base64_text("picture") + R"(", "model": "m", "left": 3})"});
+    service.asked();
+    const std::string args =
+        R"({"outfit": " 흰 티셔츠 ", "label": " 여름 ", "products": ["Levi's 501 XX", "모자"], "model": )";
+    const JsonValue drawn = parse_json(ask(draw, args + "\"m\"}")).value();
+    EXPECT_EQ(json_text(json_at(drawn, {"details"})), R"([{"look":"진청 데님","product":"Levi's 501 XX"}])");
+    EXPECT_EQ(
+        service.asked().at(0).body,
+        R"({"outfit":"흰 티셔츠. Specific look of some of these items — follow these closely: 진청 데님"})");
+    const std::string file(text_at(drawn, {"path"}));
+    EXPECT_EQ(read_file(file).value(), "picture");
+    const JsonValue second = parse_json(ask(draw, args + R"({"size": 1}})")).value();
+    EXPECT_THAT(service.asked().at(0).body, HasSubstr(R"("model":{"size":1})"));
+
+    // A file without a row is a picture too, a row without its file isn't.
+    const std::filesystem::path folder = std::filesystem::path(file).parent_path();
+    ASSERT_TRUE(write_file(folder / "old.webp", "x"));
+    ASSERT_TRUE(write_file(folder / "old.PNG", "x"));
+    std::filesystem::remove(std::string(text_at(second, {"path"})));
+    const JsonValue images = parse_json(ask("video_images")).value();
+    ASSERT_THAT(list_at(images, {}), SizeIs(2));
+    EXPECT_THAT(json_text(images), AllOf(HasSubstr(R"("label":"여름","model":"m","outfit":"흰 티셔츠")"),
+                                         HasSubstr("old.webp")));
+}
+
+}  // namespace
+}  // namespace app
