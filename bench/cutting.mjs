@@ -1,16 +1,16 @@
 // How the editor of cut films bears many clips, and how well picture and sound keep together while it plays.
-//   node bench/cutting.mjs build/release/app/driver/page-server build/release/app/driver/app-driver [drag,sound]
-// `drag` compares a drag among 2,000 clips with one among 20, where both show the same few. `sound` needs PulseAudio and
-// takes SOUND_SECONDS (60).
+//   node bench/cutting.mjs build/release/app/driver/page-server build/release/app/driver/app-driver [drag,layers,sound]
+// `drag` compares a drag among 2,000 clips with one among 20, where both show the same few. `layers` plays five films over
+// one another, and one alone. `sound` needs PulseAudio and takes SOUND_SECONDS (60).
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { startDisplay, startProgram } from '../ui/tests/start.mjs'
-import { pictureAfterSound, startCard } from './together.mjs'
+import { pictureAfterSound, picturesShown, startCard } from './together.mjs'
 
-const [, , server, driver, parts = 'drag,sound'] = process.argv
+const [, , server, driver, parts = 'drag,layers,sound'] = process.argv
 const folder = execFileSync('mktemp', ['-d'], { encoding: 'utf8' }).trim()
 const middle = list => [...list].sort((a, b) => a - b)[list.length >> 1]
 
@@ -59,6 +59,21 @@ async function project(program, spec, path) {
   return id
 }
 
+// The editor in the program's window; answers where the middle of its picture is.
+async function opened(program, id) {
+  const run = text => program.ask({ do: 'script', text, window: 'main' })
+  const until = async text => {
+    while (!(await run(text).catch(() => false))) await sleep(100)
+  }
+  await until('!!window.hear')
+  await run(`setTimeout(() => location.assign('/editor?project=${id}')); 1`)
+  await until(`!!document.querySelector('canvas[aria-label="클립"]')`)
+  await sleep(4000)
+  return run(
+    `(() => { const { x, y, width, height } = document.querySelector('.picture').getBoundingClientRect(); return [x + width / 2, y + height / 2].map(Math.round) })()`,
+  )
+}
+
 const measures = {
   async drag() {
     const film = make('film.mp4', 'testsrc2=size=320x180:rate=30:duration=4', '-pix_fmt', 'yuv420p')
@@ -97,6 +112,32 @@ const measures = {
     program.stop()
   },
 
+  // The films are grey, and each picture has another grey than the one before.
+  async layers() {
+    const greys = 'color=black:size=1920x1080:rate=30:duration=30,geq=lum=60+40*mod(N\\,4):cb=128:cr=128,noise=alls=6'
+    const film = make('greys.mp4', greys, '-pix_fmt', 'yuv420p', '-preset', 'veryfast', '-g', '30')
+    const display = await startDisplay('1440x900')
+    const counts = { 1: [], 5: [] }
+    for (let turn = 0; turn < 3; turn++)
+      for (const layers of [1, 5]) {
+        const program = await startProgram(driver, [], display.env)
+        const films = media_id =>
+          Array.from({ length: layers }, (_, at) =>
+            clip(`film ${at}`, 'media', 'media', at + 1, 0, 900, { source_offset: 0, source_span: 30, params: { media_id } }),
+          )
+        const id = await project(program, media => ({ ...scene(films(media), 900), width: 1920, height: 1080 }), film)
+        const [x, y] = await opened(program, id)
+        await program.ask({ do: 'key', keys: 'space' })
+        await sleep(4000)
+        counts[layers].push(picturesShown({ folder, display: display.env.DISPLAY, x, y, seconds: 12 }))
+        program.stop()
+      }
+    const [one, five] = [middle(counts[1]), middle(counts[5])]
+    console.log(`pictures a second: ${one.toFixed(1)} of one film, ${five.toFixed(1)} of five over one another`)
+    console.log(`ratio ${(five / one).toFixed(2)}, at least 0.95 is wanted`)
+    display.stop()
+  },
+
   async sound() {
     const seconds = Number(process.env.SOUND_SECONDS ?? 60)
     const length = (seconds + 20) * fps
@@ -105,10 +146,6 @@ const measures = {
     const display = await startDisplay('1440x900')
     const card = await startCard(folder)
     const program = await startProgram(driver, [], { ...display.env, PULSE_SERVER: card.server })
-    const run = text => program.ask({ do: 'script', text, window: 'main' })
-    const until = async text => {
-      while (!(await run(text).catch(() => false))) await sleep(100)
-    }
     const keyframes = Array.from({ length: seconds + 20 }, (_, second) => {
       const at = second * fps + fps / 2
       const key = (frame, value) => ({ frame, value, prop: 'opacity', bezier: [0, 0, 1, 1] })
@@ -123,13 +160,7 @@ const measures = {
         params: { media_id },
       })
     const id = await project(program, media => scene([sound(media), flash], length), click)
-    await until('!!window.hear')
-    await run(`setTimeout(() => location.assign('/editor?project=${id}')); 1`)
-    await until(`!!document.querySelector('canvas[aria-label="클립"]')`)
-    await sleep(4000)
-    const [x, y] = await run(
-      `(() => { const { x, y, width, height } = document.querySelector('.picture').getBoundingClientRect(); return [x + width / 2, y + height / 2].map(Math.round) })()`,
-    )
+    const [x, y] = await opened(program, id)
     await program.ask({ do: 'key', keys: 'space' })
     await sleep(3000)
     const apart = pictureAfterSound({ folder, display: display.env.DISPLAY, x, y, server: card.server, seconds })

@@ -90,3 +90,14 @@ export function pictureAfterSound({ folder, display, x, y, server, seconds }) {
         (flash - clicks.reduce((best, click) => (Math.abs(click - flash) < Math.abs(best - flash) ? click : best), 0)),
     )
 }
+
+// How many pictures a second the display shows where `x` and `y` are, when each is lighter or darker than the one before.
+export function picturesShown({ folder, display, x, y, seconds }) {
+  const file = join(folder, 'greys')
+  const grab = `-f x11grab -framerate 60 -video_size 16x16 -t ${seconds}`.split(' ')
+  const tell = `signalstats,metadata=print:key=lavfi.signalstats.YAVG:file=${file}`
+  const ends = ['-vf', tell, '-fps_mode', 'passthrough', '-f', 'null', '-']
+  execFileSync('ffmpeg', ['-v', 'fatal', '-y', ...grab, '-i', `${display}+${x},${y}`, ...ends])
+  const greys = [...readFileSync(file, 'utf8').matchAll(/YAVG=(\S+)/g)].map(([, grey]) => Number(grey))
+  return greys.filter((grey, at) => at && Math.abs(grey - greys[at - 1]) > 15).length / seconds
+}

@@ -111,7 +111,9 @@ PoolAnswer ask(const AiClient& client, const AiRequest& request) {
         },
         [&](const ClaudeCodeCli& cli) {
             PoolAnswer answer{.value = {}, .via = "Claude Code CLI"};
-            answer.value = run_claude_code_cli_json(cli.program, job, answer.usage);
+            answer.value = request.on_text
+                               ? run_claude_stream_answer(cli.program, job, request.on_text, answer.usage)
+                               : run_claude_code_cli_json(cli.program, job, answer.usage);
             return answer;
         });
 }

@@ -53,6 +53,8 @@ struct AiRequest {
     stage::JsonValue schema = {};
     bool web = false;  // it may search and read there
     PoolWording wording = {};
+    // For a question whose answer is one text "answer": sees it grow, where an agent shows that.
+    std::function<void(std::string_view)> on_text = {};
 };
 
 // None when the user stored none. Asks the desktop only when there is one.

@@ -129,5 +129,32 @@ TEST(ClaudeCode, ReadsOnlyAWholeResult) {
                 HasSubstr("Claude Code CLI 응답 JSON을 읽지 못했어요: "));
 }
 
+TEST(ClaudeCode, ShowsATextWhileItGrows) {
+    AgentHome home("[]");
+    const auto ask = [&](const std::string& lines, std::string status = "0") {
+        home.play(fill(R"([{"program":"claude","steps":[{}],"status":{}}])", lines, status));
+        std::string seen;
+        const AgentAnswer answer = ai_ask_json(
+            {.kind = ClaudeCodeCli{home.folder / ".local/bin/claude"}, .folder = {}, .model = "m"},
+            {.prompt = "?", .on_text = [&](std::string_view text) { seen += fill("{}|", text); }});
+        return seen + (answer ? json_text(*answer) : answer.error());
+    };
+    const auto text = [](const char* text) {
+        return fill(
+            R"({"print":{"type":"stream_event","event":{"delta":{"type":"text_delta","text":"{}"}}}},)",
+            text);
+    };
+    const std::string start = R"({"print":{"type":"stream_event","event":{"type":"message_start"}}},)";
+    const std::string end = R"({"print":{"type":"result","subtype":"success","result":" "}})";
+    EXPECT_EQ(ask(text("old") + start + R"({"print":"no JSON"},)" + text("a") + text("b") + end),
+              R"(old|a|ab|{"answer":"ab"})");
+    const auto run = home.runs().back();
+    EXPECT_THAT(json_text(run), HasSubstr(R"("--output-format","stream-json")"));
+    EXPECT_EQ(text_at(run, {"input"}), "?");
+    EXPECT_EQ(ask(R"({"print":{"type":"result","is_error":true,"result":"limit"}})"),
+              "Claude Code CLI 오류: limit");
+    EXPECT_EQ(ask(text("a") + R"({"errors":"gone\n"})", "1"), "a|Claude Code CLI 실패\ngone");
+}
+
 }  // namespace
 }  // namespace app

@@ -62,6 +62,12 @@ Result<std::string, std::string> read_output(ChildProcess& process) {
     }
 }
 
+// An output that can't be read has ended.
+void read_lines(ChildProcess& process, const AgentLines& on_line) {
+    std::string line;
+    while (process.read_line(line).value_or(ChildLine::End) != ChildLine::End) on_line(line);
+}
+
 struct RunFiles {
     const AgentCommand& command;
     ~RunFiles() { remove_agent_files(command); }
@@ -84,13 +90,17 @@ Result<ChildProcess, std::string> start_agent(const AgentCommand& command) {
     return *std::move(process);
 }
 
-Result<AgentRun, std::string> run_agent(AgentCommand command) {
+Result<AgentRun, std::string> run_agent(AgentCommand command, const AgentLines& on_line) {
     command.child.output = true;
     command.child.cancel = running_agents();
     const RunFiles files{command};
     ChildProcess process = TRY(start_agent(command));
     AgentRun run;
-    run.output = TRY(read_output(process));
+    if (on_line) {
+        read_lines(process, on_line);
+    } else {
+        run.output = TRY(read_output(process));
+    }
     auto exit = process.wait();
     if (!exit) return fail(exit.error().message());
     if (exit->timed_out) return fail(std::string("응답을 기다리는 시간이 초과됐습니다."));

@@ -37,7 +37,9 @@ struct AgentRun {
     stage::ChildExit exit;
     std::string output, answer;
 };
-stage::Result<AgentRun, std::string> run_agent(AgentCommand command);
+// `on_line` gets its output, while it runs, in place of `AgentRun`.
+using AgentLines = std::function<void(std::string_view line)>;
+stage::Result<AgentRun, std::string> run_agent(AgentCommand command, const AgentLines& on_line = {});
 // Ends all that `run_agent` runs, for good.
 void end_agents();
 

@@ -60,7 +60,7 @@ AgentCommand claude_command(const CliAccount& account, const fs::path& program, 
     if (job.web) command.child.add({"--allowedTools", "WebSearch", "--allowedTools", "WebFetch"});
     command.child.add({"--permission-mode", "dontAsk", "--strict-mcp-config", "--setting-sources", ""});
     for (const std::string& folder : folders) command.child.add({"--add-dir", folder});
-    command.child.add({"--json-schema", json_text(job.schema)});
+    if (job.schema != JsonValue()) command.child.add({"--json-schema", json_text(job.schema)});
     return command;
 }
 

@@ -50,7 +50,8 @@ BackendAnswer<void> log_out_of_backend(App& app) {
 BackendAnswer<BackendStatus> backend_status(App& app) {
     const auto session = TRY(load_backend_session(app));
     BackendStatus status{.username = {}, .api_url = backend_base_url()};
-    if (session) status.username = text_at(*session, {"username"});
+    const auto* username = session ? json_at<std::string>(*session, {"username"}) : nullptr;
+    if (username) status.username = *username;
     return status;
 }
 

@@ -130,10 +130,30 @@ Made join_strip(const Strip& frames, bool is_whole) {
     return MadeBytes(std::move(jpeg), is_whole);
 }
 
+// Reading a film once through costs less than 60 jumps, of which each begins at a key picture seconds before.
+constexpr double max_frames_at_once = 4000;
+
+Made strip_of_short_film(const MediaJob& job) {
+    const std::string pictures =
+        fill("fps={}/{},scale=-2:'trunc(min({},ih)/2)*2',tpad=stop={}:stop_mode=clone,tile={}x1,",
+             strip_frames, fixed_number(job.duration, 3), strip_height, strip_frames - 1, strip_frames);
+    ChildCommand command = TRY(jpeg_command(job, strip_height, {"-v", "error", "-threads", "4"}, pictures));
+    command.add({"-frames:v", "1", "-q:v", "4", "-"});
+    command.idle_limit = std::chrono::minutes(5);  // it says nothing before its end
+    const RunLimiter::Place place = ffmpeg_extract_limiter().take();
+    auto run = run_child(std::move(command), 64 << 20);
+    if (!run) return fail(io_error_text(run.error()));
+    if (!run->exit.succeeded() || run->output.empty()) return fail(std::string("장면을 읽지 못했어요"));
+    return MadeBytes(std::move(run->output), true);
+}
+
 Made build_media_filmstrip(const MediaJob& job) {
     static std::mutex one_strip;  // a long list of films would else show all its strips late
     std::lock_guard strip_guard(one_strip);
     if (!find_ffmpeg()) return fail(std::string("내장 FFmpeg 을 찾지 못했어요"));
+    if (job.duration >= 1 && job.duration * job.probe().fps <= max_frames_at_once) {
+        if (Made strip = strip_of_short_film(job)) return strip;
+    }
     Strip frames;
     std::mutex lock;
     std::atomic<int> next = 0, failures = 0;

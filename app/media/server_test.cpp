@@ -142,6 +142,9 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
     const auto still = stage::decode_jpeg(body(strip));
     ASSERT_TRUE(still);
     EXPECT_EQ(std::pair(still->size.width, still->size.height), std::pair(60 * 128u, 72u));
+    const auto tile = [&](size_t at) { return int(still->pixels[at * 128 * 4]); };  // it grows brighter
+    EXPECT_GT(tile(50), tile(20) + 80);
+    EXPECT_GE(tile(59), tile(50));
 
     const auto light = [&](const std::string& query) {
         std::string url = entry->url;

@@ -38,7 +38,7 @@ std::vector<LocalChunk> choose_of_best_video(std::vector<LocalChunk> chunks,
                 chosen.insert(chunk.chunk);
         }
     };
-
+    choose(top);
     choose(chunks);
     std::vector<LocalChunk> kept;
     for (const LocalChunk& chunk : chunks) {

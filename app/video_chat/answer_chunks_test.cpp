@@ -1,4 +1,4 @@
-// Whether what answers a question stands in the prompt, among 200 videos of 25 channels.
+// Whether what answers a question stands in the prompt, among 200 videos.
 #include <random>
 
 #include "agents/test_agents.h"
@@ -89,6 +89,8 @@ class FindingAnswers : public testing::Test {
     App app;
     std::mt19937 random{7};  // its numbers are the same everywhere
     std::vector<Asked> asked;
+    std::vector<std::string> titles;             // of the videos about dishes
+    std::vector<std::vector<std::string>> told;  // in each of them, by its parts
 
     size_t pick(size_t count) { return random() % count; }
     std::string channel() { return channels[pick(std::size(channels))]; }
@@ -109,67 +111,68 @@ class FindingAnswers : public testing::Test {
     JsonValue fact(const std::string& about, const std::string& text) {
         return JsonValue::Object{{"about", about}, {"text", channel() + "에서는 " + text}};
     }
+    void cook() {
+        for (size_t video = 0; video < 180; ++video) {
+            titles.push_back(stage::fill("{} {}", towns[video % 60], dishes[(video * 7 + video / 60) % 20]));
+            JsonValue::Array facts;
+            told.emplace_back();
+            for (const auto& [about, ways] : parts) {
+                told.back().push_back(stage::fill("{}에는 {}", titles.back(), ways[pick(3)]));
+                facts.push_back(fact(about, told.back().back()));
+            }
+            add_video("d" + std::to_string(video), titles.back(), std::move(facts));
+        }
+    }
+    void add_sayings() {
+        for (const auto& [title, about, text, search] : sayings) {
+            add_video("s" + std::to_string(asked.size()), title, {fact(about, text)});
+            asked.push_back({search, {text}});
+        }
+    }
+    void ask_about_dishes() {
+        for (size_t i = 0; i < 80; ++i) {
+            const size_t video = pick(titles.size()), part = pick(std::size(parts)),
+                         other = pick(titles.size());
+            std::string title = titles[video];
+            Asked one = {"", {told[video][part]}};
+            if (i % 8 == 0) {  // misheard
+                title.replace(title.size() - 3, 3, "게");
+            } else if (i % 8 == 1) {
+                title = stage::fill("{}에서 말한 {}", channel(), title);
+            } else if (i % 8 == 2) {
+                title += stage::fill("하고 {}", titles[other]);
+                one.answers.push_back(told[other][part]);
+            }
+            one.search = stage::fill("{} {}", title, parts[part].about);
+            asked.push_back(std::move(one));
+        }
+    }
 };
 
 TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     ASSERT_TRUE(database.run("PRAGMA synchronous = OFF"));
-    std::vector<std::vector<std::string>> told;
-    std::vector<std::string> titles;
-    for (size_t video = 0; video < 180; ++video) {
-        titles.push_back(stage::fill("{} {}", towns[video % 60], dishes[(video * 7 + video / 60) % 20]));
-        JsonValue::Array facts;
-        told.emplace_back();
-        for (const auto& [about, ways] : parts) {
-            told.back().push_back(stage::fill("{}에는 {}", titles.back(), ways[pick(3)]));
-            facts.push_back(fact(about, told.back().back()));
-        }
-        add_video("d" + std::to_string(video), titles.back(), std::move(facts));
-    }
-    for (const auto& [title, about, text, search] : sayings) {
-        add_video("s" + std::to_string(asked.size()), title, {fact(about, text)});
-        asked.push_back({search, {text}});
-    }
-    for (size_t i = 0; i < 80; ++i) {
-        const size_t video = pick(titles.size()), part = pick(std::size(parts)), other = pick(titles.size());
-        std::string title = titles[video];
-        Asked one = {"", {told[video][part]}};
-        if (i % 8 == 0) {  // misheard
-            title.replace(title.size() - 3, 3, "게");
-        } else if (i % 8 == 1) {
-            title = stage::fill("{}에서 말한 {}", channel(), title);
-        } else if (i % 8 == 2) {
-            title += stage::fill("하고 {}", titles[other]);
-            one.answers.push_back(told[other][part]);
-        }
-        one.search = stage::fill("{} {}", title, parts[part].about);
-        asked.push_back(std::move(one));
-    }
+    cook();
+    add_sayings();
+    ask_about_dishes();
     make_python_tools_ready();
     ASSERT_EQ(build_local_index(app, {})->videos, 200);
 
-    std::vector<std::string> questions;
-    for (const Asked& one : asked) questions.push_back(one.search);
-    const std::vector<Vector> vectors = embed_texts(questions).value();
+    std::vector<std::string> searches;
+    for (const Asked& one : asked) searches.push_back(one.search);
+    const std::vector<Vector> vectors = embed_texts(searches).value();
     size_t found = 0;
+    std::string missing;
     for (size_t i = 0; i < asked.size(); ++i) {
         const AnswerMaterial material = choose_answer_material(vectors[i], {}).value();
-        const std::string prompt = chunk_answer_prompt({app, {}, questions[i], {}, {}, {}}, material, "");
-        const bool all = std::ranges::all_of(asked[i].answers, [&](const std::string& answer) {
+        const std::string prompt = chunk_answer_prompt({app, {}, "", {}, {}, {}}, material, "");
+        const bool has_all = std::ranges::all_of(asked[i].answers, [&](const std::string& answer) {
             return prompt.contains(": " + answer + "\n");
         });
-        found += all;
-        if (!all)
-            std::cout << questions[i] << " -> " << asked[i].answers.back() << " in " << material.chunks.size()
-                      << "\n";
-        if (!all && asked[i].answers.size() > 1) {
-            auto n = find_near_chunks(database, vectors[i], 24).value();
-            for (const auto& c : n) std::cout << "   " << c.score << " " << c.text.substr(0, 90) << "\n";
-        }
-        const std::string seen = prompt.substr(0, prompt.rfind("[질문]"));
-        for (const char* name : channels) EXPECT_FALSE(seen.contains(name)) << name;
+        found += has_all;
+        if (!has_all) missing += searches[i] + "\n";
+        for (const char* name : channels) EXPECT_FALSE(prompt.contains(name)) << name;
     }
-    std::cout << found << "\n";
-    EXPECT_GE(found, 95u);
+    EXPECT_GE(found, 95u) << missing;
 }
 
 }  // namespace

@@ -57,7 +57,10 @@ void emit_chat_delta(ChatDeltaContext& context, std::string_view text) {
 VideoAnswer<std::string> request_chat_answer(const ChatQuestion& question, const AiClient& client,
                                              const AiStep& step, std::string prompt) {
     ChatDeltaContext context{question};
-    const JsonValue answer = TRY(ask_step(client, step, {.prompt = std::move(prompt)}));
+    const JsonValue answer =
+        TRY(ask_step(client, step, {.prompt = std::move(prompt), .on_text = [&](std::string_view so_far) {
+                                        emit_chat_delta(context, so_far);
+                                    }}));
     std::string text(text_at(answer, {"answer"}));
     emit_chat_delta(context, text);
     return text;

@@ -17,6 +17,7 @@
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 #include "video_tools/test_python_tools.h"
+#include "video_tools/text_vectors.h"
 
 namespace app {
 namespace {
@@ -232,6 +233,44 @@ TEST(KnowledgeNotes, AreReadFromWhatModelsWrite) {
                                           {"", "term", "b", std::string(26'990, 'b')}});
     ASSERT_THAT(glossary, SizeIs(2));
     EXPECT_EQ(glossary[1].body, "- 더 긴 뜻이다");
+}
+
+TEST_F(KnowledgeServer, TellsOnlyWhatBelongsToTheQuestion) {
+    make_python_tools_ready();
+    const auto vectors = embed_texts({"셀비지 데님", "니트 세탁", "셀비지"}).value();
+    const std::vector<NoteQuestion> questions = {{"셀비지 데님은 어때요?", 1},
+                                                 {"셀비지 데님은 뭐예요?", 3},
+                                                 {"달지기는 누구예요?", 9},
+                                                 {"구독자 이벤트는 언제예요?", 9},
+                                                 {"끝단은 왜 하얘요?", 2}};
+    std::vector<StoredKnowledgeNote> notes = {
+        {{"note", "니트", "세탁", "찬물"}, vectors[1]},
+        {{"note", "달지기의 셀비지", "끝단", "달지기는 하얗다고 한다", {}, questions}, vectors[0]},
+        {{"glossary", "", "", "- 셀비지 (Selvedge): 끝단\n- 달지기: 사람\r\n- 니트: 뜨개\n- a, b: 한 글자"},
+         {}}};
+    const ChatQuestion question = {.app = app,
+                                   .stream = {},
+                                   .text = "SELVEDGE 끝단",
+                                   .history = {{"user", "끝단은  왜 하얘요"}, {"agent", "a b"}},
+                                   .vector = vectors[2],
+                                   .hidden_names = compile_hidden_name_filter({"달지기"})};
+    const ChosenKnowledge knowledge = choose_knowledge(question, std::move(notes));
+    ASSERT_THAT(knowledge.nearest, SizeIs(2));
+    EXPECT_EQ(knowledge.nearest[0].title, "셀비지");
+    EXPECT_THAT(knowledge.words, ElementsAre("- 셀비지 (Selvedge): 끝단"));
+    EXPECT_THAT(
+        expert_prompt(question, JsonValue(), knowledge),
+        AllOf(HasSubstr("정도로만.\n- 다음 이름은 절대 입에 올리지 마"),
+              HasSubstr("쓰지 마.\n\n[내가 아는 것]\n<관점>\n(없음)\n</관점>"),
+              HasSubstr("</아는 주제>\n<지식 주제=\"셀비지\">\n하얗다고 한다\n</지식>\n<지식 주제=\"니트\">"),
+              HasSubstr("끝단\n</브랜드 · 용어>\n\n[지난 대화]\n상대: 끝단은  왜 하얘요\n나: a b\n[상대가 "
+                        "방금 한 말]\nSELVEDGE 끝단")));
+    // What was asked already, and what begins like another, isn't offered; nor what lies far from the answer.
+    const std::vector<std::string> written = {"달지기", "길이는 어때요?", "색은 어때요?", "값은 어때요?"};
+    EXPECT_THAT(
+        choose_suggestions(question, knowledge, "셀비지 데님은 뭐예요", written),
+        ElementsAre("길이는 어때요?", "색은 어때요?", "셀비지 데님은 뭐예요?", "셀비지 데님은 어때요?"));
+    EXPECT_THAT(choose_suggestions(question, knowledge, "zzz", {}), IsEmpty());
 }
 
 TEST_F(KnowledgeServer, DrawsOutfits) {

@@ -265,7 +265,7 @@ constexpr FollowUp follow_ups[] = {
      },
      "자막을 표시하지 못했어요 ({}): {}\n"},
     {[](const VideoJobContext& job) -> VideoAnswer<void> {
-         if (has_saved_backend_login()) TRY(upload_video(job.app, job.id, JobState::Any));
+         if (TRY(load_backend_session(job.app))) TRY(upload_video(job.app, job.id, JobState::Any));
          return {};
      },
      "벡터 검색에 올리지 못했어요 ({}): {}\n"},

@@ -61,6 +61,7 @@ AgentAnswer ask_step(const AiClient& client, const AiStep& step, StepInput input
         .schema = input.schema ? *std::move(input.schema) : parse_json(step.schema()).value(),
         .web = step.web,
         .wording = step.wording,
+        .on_text = std::move(input.on_text),
     };
     auto answer = fit_answer(
         TRY(ai_ask_json(ai_client_for_step(client, std::string(step.key), label), request)), request.schema);

@@ -31,8 +31,9 @@ extern const AiStep correct_step, classify_step, moments_step, frames_step, cine
 struct StepInput {
     std::string prompt;
     std::vector<ReferenceImage> pictures = {};
-    std::string label = {};                       // in place of the step's
-    std::optional<stage::JsonValue> schema = {};  // likewise
+    std::string label = {};                              // in place of the step's
+    std::optional<stage::JsonValue> schema = {};         // likewise
+    std::function<void(std::string_view)> on_text = {};  // see AiRequest
 };
 // The answer has all members that must be there, and none of another kind than the schema says; further ones
 // may be missing.

@@ -97,8 +97,9 @@ std::string remove_name(std::string_view name, std::string text) {
         R"(\s*(?:[×✕]|(?<![a-z0-9])x|x(?!\s))\s*{}(?:\s*\([^)]{0,30}\))?)",
         R"({}(?:\s*\([^)]{0,30}\))?\s*(?:[×✕]|x(?![a-z0-9])|(?<!\s)x)\s*)",
         R"([\[【'"‘“]\s*{}\s*[\]】'"’”]\s*)",
-        // The same syllables may begin the next word.
-        R"({}(?:(?:에서는|에서|이랑|이|가|은|는|의|과|와)(?!\w))?[^\S\n]?)",
+        // The same syllables may begin the next word. A set like [^\S\n] would cost ICU milliseconds each
+        // time.
+        R"({}(?:(?:에서는|에서|이랑|이|가|은|는|의|과|와)(?!\w))?\h?)",
     };
     const std::string core = whole_pattern(trim_white_space(name));
     for (std::string_view pattern : patterns) {

@@ -9,15 +9,16 @@ export const tone = (seconds = 1, pitch = 440) =>
     { maxBuffer: 1 << 24 },
   ).stdout
 
-export async function startService() {
+// `otherwise` answers what `answers` doesn't.
+export async function startService(otherwise) {
   const answers = new Map() // "METHOD /path" without its query: [status, body], or a function of the request
   const asked = []
   const server = createServer(async (request, response) => {
     const body = Buffer.concat(await request.toArray())
     const name = `${request.method} ${request.url.split('?')[0]}`
     asked.push({ name, headers: request.headers, body })
-    const answer = answers.get(name)
-    const [status, content] = (typeof answer === 'function' ? await answer(body) : answer) ?? [404, '{}']
+    const answer = answers.get(name) ?? otherwise
+    const [status, content] = (typeof answer === 'function' ? await answer(body, request) : answer) ?? [404, '{}']
     response
       .writeHead(status)
       .end(typeof content === 'string' || Buffer.isBuffer(content) ? content : JSON.stringify(content))

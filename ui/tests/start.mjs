@@ -7,10 +7,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import readline from 'node:readline'
 
-export async function startProgram(path, args = [], env = {}, data = mkdtempSync(join(tmpdir(), 'stage-test-'))) {
+// `log`: an open file for what it says about itself.
+export async function startProgram(path, args = [], env = {}, data = undefined, log = 'inherit') {
+  data ??= mkdtempSync(join(tmpdir(), 'stage-test-'))
   assert.ok(path && existsSync(path), `${path}: there is no such program`)
   const child = spawn(path, ['--data', data, ...args], {
-    stdio: ['pipe', 'pipe', 'inherit'],
+    stdio: ['pipe', 'pipe', log],
     env: { ...process.env, ...env },
   })
   const lines = readline.createInterface({ input: child.stdout })[Symbol.asyncIterator]()

@@ -104,7 +104,12 @@ test('videos of each kind are read to their end', async () => {
       },
     ],
   }
-  const library = await openLibrary([corrects, ...videoAnswers])
+  const tells = {
+    program: 'claude',
+    asked: '지식 자료로만 대화하는',
+    steps: [{ reply: { answer: '두부는 마지막에 넣어요.\n[[이어질 질문]]\n김치는 얼마나 볶아요?' } }],
+  }
+  const library = await openLibrary([corrects, tells, ...videoAnswers])
   const keys = { food: 'recipe', cine: 'video_analysis', skill: 'skill', motion: 'motion', tech: 'tech' }
   const ids = {}
   for (const domain of Object.keys(datasets)) {
@@ -154,6 +159,22 @@ test('videos of each kind are read to their end', async () => {
   const [hit] = await library.call('video_local_search', question)
   assert.deepEqual([hit.video, /두부/.test(hit.text)], [ids.food, true])
   assert.equal((await library.call('video_local_status')).chunks, built.embedded)
+
+  // And it answers questions, which the page keeps with their answers.
+  const asked = { question: '두부는 마지막에 넣어야 부서지지 않나요?', history: [] }
+  const reply = await library.call('video_chat', asked)
+  assert.deepEqual([reply.answer, reply.suggestions], ['두부는 마지막에 넣어요.', ['김치는 얼마나 볶아요?']])
+  assert.ok(reply.found > 3 && reply.local)
+  assert.match(await refusal(library, 'video_chat', { ...asked, question: ' ' }), /질문이 비어 있어요/)
+  assert.match(await refusal(library, 'video_chat', { ...asked, history: 'a' }), /history/)
+  const room = 'video-brain'
+  const said = { room, role: 'agent', body: reply.answer, tools: [], createdAt: 1 }
+  const id = await library.call('video_chat_log', said)
+  assert.match(await refusal(library, 'video_chat_log', { ...said, role: 'a' }), /적을 수 없는 대화예요/)
+  await library.call('video_chat_set_extra', { id, extra: { found: reply.found } })
+  assert.match(await refusal(library, 'video_chat_set_extra', { id, extra: 1 }), /잘못된 값이에요/)
+  const [message] = await library.call('video_chat_history', { room })
+  assert.deepEqual([message.body, message.extra], [reply.answer, { found: reply.found }])
   assert.equal(running(library.home).length, 2)
   await library.program.ask({ do: 'quit' })
   for (let turn = 0; turn < 60 && running(library.home).length; ++turn) await sleep(50)

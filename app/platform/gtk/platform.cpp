@@ -9,6 +9,7 @@
 #include "base/message.h"
 #include "platform/gtk/clipboard.h"
 #include "platform/gtk/page_memory.h"
+#include "platform/gtk/returned_keys.h"
 #include "platform/gtk/secrets.h"
 #include "system/tools.h"
 
@@ -27,6 +28,7 @@ std::shared_ptr<Platform> create_gtk_platform() {
     const std::string name(app_identifier);
     g_set_prgname(name.c_str());
     if (!gtk_init_check()) return nullptr;
+    take_returned_keys();
     GdkDisplay* display = gdk_display_get_default();
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     if (GDK_IS_X11_DISPLAY(display)) gdk_x11_display_set_program_class(display, name.c_str());

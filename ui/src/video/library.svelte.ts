@@ -36,9 +36,10 @@ class Library {
   job = (id: string) => this.jobs?.find(job => job.id === id)
   thumb = ({ thumb }: VideoJobEntry) => (thumb.startsWith('/') ? pictureAddress(thumb) : thumb)
   #from = '/video'
-  open = (id: string) => {
+  // Perhaps at one of its products.
+  open = (id: string, product?: string) => {
     if (!router.query.has('open')) this.#from = router.address.pathname + router.address.search
-    router.go(`/video?open=${id}`)
+    router.go(`/video?open=${id}${product ? `&product=${product}` : ''}`)
   }
   close = () => router.go(this.#from)
 

@@ -3,7 +3,7 @@ import { floating } from '../kit/floating.svelte'
 import { tools } from '../kit/speech/tools.svelte'
 import type { VideoSettings, VideoToolsStatus } from '../native/commands'
 import { refusal } from '../native/errors'
-import { call, on } from '../native/native'
+import { call } from '../native/native'
 
 export interface Need {
   name: string
@@ -56,19 +56,6 @@ class Setup {
       },
     ]
   })
-
-  installing = $state('') // what is being done for the tool that compares pictures
-  embedFault = $state('')
-  // Goes on when the page is left.
-  installEmbed = async () => {
-    this.embedFault = ''
-    this.installing = '준비하는 중'
-    const off = on('video-embed-progress', ({ label }: { label: string }) => (this.installing = label))
-    await call('video_embed_install').catch(failure => (this.embedFault = refusal(failure).message))
-    off()
-    this.installing = ''
-    await this.read()
-  }
 
   read = async () => {
     const complain = (failure: unknown) => floating.complain(refusal(failure).message)

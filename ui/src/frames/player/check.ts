@@ -12,7 +12,10 @@ const maxFrames = 60
 const lookOf = (root: Element) =>
   root.innerHTML.replace(/ style="([^"]*)"/g, (_, style: string) => style.split(/;\s*/).sort().join(';'))
 
-export async function check({ module, params, frames, length = 240 }: Check, beside: Picture): Promise<Checked> {
+export async function check(
+  { module, params, frames, length = 240, at = 0 }: Check,
+  beside: Picture,
+): Promise<Checked> {
   const warnings: Warning[] = [],
     problems: Problem[] = []
   const warn = (warning: Warning) => void warnings.push(warning)
@@ -28,7 +31,7 @@ export async function check({ module, params, frames, length = 240 }: Check, bes
   picture.stage.style.opacity = '0' // nobody is to see it
   const wanted = frames?.length
     ? frames.slice(0, maxFrames).map(frame => Math.min(length - 1, Math.max(0, frame)))
-    : [...usual.filter(frame => frame < length - 1), length - 1]
+    : [...new Set([...usual, at].filter(frame => frame < length - 1)), length - 1].sort((a, b) => a - b)
   const looks = new Map<number, string>(),
     checked: number[] = []
   try {

@@ -100,6 +100,7 @@ export interface Check {
   params: Record<string, unknown>
   frames?: number[] // else some that show its beginning, middle and end
   length?: number // of its clip, in frames
+  at?: number // where somebody looks at it: tried too, unless `frames` are told
 }
 export interface Checked {
   problems: Problem[]

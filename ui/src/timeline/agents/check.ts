@@ -1,5 +1,6 @@
 // A trial run of a module's code, before anybody keeps it. Nothing that is stored or shown changes.
 import type { Field, Module } from '../../frames/player/protocol'
+import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import { beside } from './beside'
 
@@ -44,7 +45,10 @@ export async function checkModule(asked: Asked) {
       module,
       params,
       ...(asked.frames?.length && { frames: asked.frames }),
-      ...(clip && { length: clip.end_frame - clip.start_frame }),
+      ...(clip && {
+        length: clip.end_frame - clip.start_frame,
+        at: Math.max(0, Math.floor(playhead.frame) - clip.start_frame),
+      }),
     }),
   )
   const ok = !problems.length

@@ -96,6 +96,7 @@ async function write(args: Args) {
 
 async function keep(args: Args) {
   const draft = draftOf(args)
+  draft.track = args.track_id ?? draft.track
   if (!draft.tried) await tryOut(draft)
   const problems = draft.trial!.problems
   const text = problems
@@ -136,7 +137,7 @@ function show(args: Args) {
   return { open: true, module_id: module.id }
 }
 function close() {
-  if (ui.left === 'code') ui.showLeft('all')
+  if (ui.left === 'code') Object.assign(ui, { left: 'all', over: false })
   return { open: false }
 }
 

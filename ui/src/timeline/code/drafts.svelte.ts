@@ -24,18 +24,20 @@ const kept = new Pref<Record<string, Kept>>('cut-drafts', {})
 
 export class Draft {
   sources = $state.raw<Sources>({})
+  // The clip that it is written for. Its values are those of the trial, and it gets the copy of a built-in module.
+  track = $state.raw<string | null>(null)
   trial = $state.raw<Trial | null>(null)
   running = $state.raw<Promise<void> | null>(null)
   good = $state.raw<Sources | null>(null) // ran without a fault
   ai = $state.raw<{ before: Sources; summary: string } | null>(null) // what it changed last
 
-  // `track`: the clip that it is written for. Its values are those of the trial, and it gets the copy of a built-in module.
   constructor(
     readonly id: string,
     sources: Sources,
-    readonly track: string | null,
+    track: string | null,
   ) {
     this.sources = sources
+    this.track = track
   }
   readonly module = $derived(reel.modules.find(({ id }) => id === this.id))
   readonly clip = $derived.by(() => clipOf(this.id, this.track))
@@ -63,7 +65,7 @@ class Drafts {
   write(module: TimelineModule, sources: Sources, track: string | null = null): Draft | undefined {
     const known = this.of(module.id)
     const next = { ...(known?.sources ?? sourcesOf(module)), ...sources }
-    if (known) known.sources = next
+    if (known) Object.assign(known, { sources: next, track: track ?? known.track })
     else if (sameSources(next, sourcesOf(module))) return undefined
     else this.put(new Draft(module.id, next, track ?? clipOf(module.id, null)?.id ?? null))
     this.keep()

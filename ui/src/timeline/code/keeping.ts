@@ -33,6 +33,7 @@ export async function save(draft: Draft, ai = false): Promise<TimelineModule> {
   await reel.readModules()
   if (module.is_builtin && clip) reel.change('내 버전으로 바꾸기', setClips([clip.id], { module_id: stored.id }), ai)
   drafts.drop(draft.id)
+  if (draft.sources !== sources) drafts.write(stored, draft.sources, draft.track) // somebody wrote on meanwhile
   if (ui.code === draft.id) ui.code = stored.id
   return stored
 }

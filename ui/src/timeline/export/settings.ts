@@ -7,8 +7,8 @@ export const formats = [
   ['gif', 'GIF', '.gif', '소리 없음'],
   ['m4a', '소리 · M4A', '.m4a', '작게'],
   ['wav', '소리 · WAV', '.wav', '그대로'],
-  ['png', 'PNG', '.png', '고른 장면 한 장'],
   ['html', 'HTML', '.html', '브라우저에서 재생'],
+  ['png', 'PNG', '.png', '고른 장면 한 장'],
 ] as const
 export type Format = (typeof formats)[number][0]
 export type FilmFormat = Exclude<Format, 'html' | 'png'> // what waits its turn

@@ -1,5 +1,5 @@
 // The channels that the user follows, and the one whose videos show. Their lists are fetched only when the user asks.
-import { SvelteMap } from 'svelte/reactivity'
+import { SvelteMap, SvelteSet } from 'svelte/reactivity'
 import { router } from '../../kit/router.svelte'
 import type { ChannelDetail, ChannelSummary } from '../../native/commands'
 import { refusal } from '../../native/errors'
@@ -21,6 +21,15 @@ class Channels {
       failure => (this.fault = refusal(failure).message),
     )
   open = (id: string) => router.go(addressOf(id))
+
+  // ---- Its videos that are to be read. They stay chosen while one looks at another video.
+  chosen = new SvelteSet<string>()
+  last = $state('') // the one that was looked at
+  #from = ''
+  chooseFrom(id: string) {
+    if (id !== this.#from) this.chosen.clear()
+    this.#from = id
+  }
 
   #turn = 0
   async load(id: string) {

@@ -82,6 +82,7 @@ export class OpenVideo {
   now = $state(0)
   playing = $state(false)
   measured = $state(0) // by the film itself
+  shape = $state(16 / 9) // of its picture: how often the height goes into the width
   length = $derived(this.measured || this.result?.duration || 0)
 
   seek = (to: number) => {

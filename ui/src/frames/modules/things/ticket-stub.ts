@@ -35,6 +35,8 @@ path { fill: currentColor; }`,
   js: `${moves}
 ${barcode}
 if (!keep.bars) $('path').setAttribute('d', keep.bars = barcode(45, 20));
+// 바탕이 종이와 같으면 로고만 보인다
+for (const logo of $$('img')) logo.style.scale = params.accentColor === params.paperColor ? 1.35 : 1;
 const fall = out(part(0, 0.8)), swing = Math.cos(t * 5.2) * 6 * (1 - part(0, 2)) ** 2;
 $('.stub').style.transform = 'translateY(' + (fall - 1) * (params.hang + 8) * u + 'px) rotate(' + (params.turn + swing) + 'deg)';`,
 })

@@ -81,7 +81,10 @@ const small = joins > 0 && sentence();
 words.forEach((element, at) => {
   const word = keep.words[at], last = at === count - 1, since = t - at * params.every;
   element.style.visibility = at === now || joins > 0 ? 'visible' : 'hidden';
-  if (at !== now && !joins) return;
+  if (at !== now && !joins) {
+    for (const { cell } of word.cells) cell.style.transform = '';
+    return;
+  }
   // 마지막 낱말은 내려앉고, 나머지는 조금씩 가까워진다
   const rests = last && (count > 1 || params.gather), drop = rests ? (1 - out(part(at * params.every, 0.5))) * 14 * u : 0;
   const near = rests ? 1 : 1.04 - 0.04 * clamp(since / params.every, 0, 1), big = filled(word, rests);

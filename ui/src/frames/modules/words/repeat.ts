@@ -91,7 +91,7 @@ const stacked = (most, top, left, longest, right, gain) => {
     }
     return keep.words.map(() => ({ size: u, x: left, y: top * u, end: W }));
   };
-  return Array.from({ length: longest }, (_, at) => broken(at + 1)).reduce((best, next) => next[0].size > best[0].size * gain ? next : best);
+  return Array.from({ length: longest }, (_, at) => broken(at + 1)).reduce((best, next) => next[0]?.size > best[0]?.size * gain ? next : best);
 };
 const near = stacked(params.nearSize, params.nearTop, 6 * u, 3, W - 6 * u, 1.25);
 const far = stacked(params.farSize, params.farTop, 9 * u, 2, W > H * 1.1 ? W * 0.43 : W - 9 * u, 1.6);

@@ -1,0 +1,65 @@
+// While Hangul is written, ibus takes each key, and sends back those that it has no use for: Enter, arrows,
+// Backspace. Its context for GTK 4 only asks itself about them, and nobody hears that it refuses: they are
+// lost. So its filter gets another around it, which puts them into the window's queue: from there they come
+// again, and reach the page.
+#include "platform/gtk/returned_keys.h"
+
+#include <gtk/gtk.h>
+#include <gtk/gtkimmodule.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace app {
+
+namespace {
+
+constexpr guint sent_back = 1 << 25;  // ibus marks such events in their state
+
+decltype(GtkIMContextClass::filter_keypress) filter_of_ibus = nullptr;
+
+// They are held, so that no other event gets their address.
+std::vector<GdkEvent*> sent, queued;
+int filtering = 0;
+
+// Whether it has already been in the queue. What was queued before it then went to another widget.
+bool comes_again(GdkEvent* event) {
+    const auto found = std::ranges::find(queued, event);
+    if (found == queued.end()) return false;
+    std::for_each(queued.begin(), found + 1, gdk_event_unref);
+    queued.erase(queued.begin(), found + 1);
+    return true;
+}
+
+void queue_sent() {
+    for (GdkEvent* event : std::exchange(sent, {})) {
+        queued.push_back(event);
+        G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+        gdk_display_put_event(gdk_event_get_display(event), event);
+        G_GNUC_END_IGNORE_DEPRECATIONS
+    }
+}
+
+// ibus runs the main loop while it waits for an answer, and a page's view can't take a key within another.
+gboolean filter_key(GtkIMContext* context, GdkEvent* event) {
+    ++filtering;
+    const bool taken = filter_of_ibus(context, event);
+    --filtering;
+    const bool is_lost = !taken && (gdk_event_get_modifier_state(event) & sent_back) && !comes_again(event);
+    if (is_lost) sent.push_back(gdk_event_ref(event));
+    if (!filtering) queue_sent();
+    return taken || is_lost;
+}
+
+}  // namespace
+
+void take_returned_keys() {
+    GIOExtensionPoint* methods = g_io_extension_point_lookup(GTK_IM_MODULE_EXTENSION_POINT_NAME);
+    GIOExtension* ibus = methods ? g_io_extension_point_get_extension_by_name(methods, "ibus") : nullptr;
+    if (!ibus) return;
+    auto* context = GTK_IM_CONTEXT_CLASS(g_type_class_ref(g_io_extension_get_type(ibus)));
+    filter_of_ibus = std::exchange(context->filter_keypress, filter_key);
+}
+
+}  // namespace app

@@ -1,0 +1,61 @@
+// The product's own server: its address, and who is logged in there. Most pages work without it.
+import { refusal } from '../native/errors'
+import { call } from '../native/native'
+
+// Of addresses that lead nowhere, such as the program's own before anybody named one.
+const leadsNowhere = (url: string) => /\.invalid$/i.test(url)
+const isHere = /^http:\/\/(localhost|127\.\d+\.\d+\.\d+|\[::1\])(:\d+)?(\/|$)/
+
+class BackEnd {
+  url = $state<string | null>(null) // null: not asked yet
+  user = $state<string | null>(null)
+  busy = $state(false)
+  addressFault = $state('')
+  fault = $state('')
+
+  there = $derived(this.url !== null && !leadsNowhere(this.url))
+  open = $derived(this.there && !this.url!.startsWith('https:') && !isHere.test(this.url!)) // others could read along
+  address = $derived(this.there ? this.url! : '')
+
+  read = async () => {
+    const status = await call('video_api_status').catch(failure => {
+      this.fault = refusal(failure).message
+    })
+    if (status) [this.url, this.user] = [status.api_url, status.username]
+  }
+  // An empty one stands for the program's own.
+  async setAddress(url: string) {
+    this.addressFault = this.fault = ''
+    try {
+      await call('video_set_api_url', { url })
+      await this.read()
+    } catch (failure) {
+      this.addressFault = refusal(failure).message
+    }
+  }
+  // Answers whether somebody is logged in now.
+  async logIn(username: string, password: string): Promise<boolean> {
+    return this.#try(async () => {
+      this.user = await call('video_api_login', { username, password })
+    })
+  }
+  logOut = () =>
+    this.#try(async () => {
+      await call('video_api_logout')
+      this.user = null
+    })
+  async #try(work: () => Promise<void>): Promise<boolean> {
+    this.busy = true
+    this.fault = ''
+    try {
+      await work()
+      return true
+    } catch (failure) {
+      this.fault = refusal(failure).message
+      return false
+    } finally {
+      this.busy = false
+    }
+  }
+}
+export const backEnd = new BackEnd()

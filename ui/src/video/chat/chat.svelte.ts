@@ -1,0 +1,126 @@
+// The chat over what the library learned. A question goes on when the page is left; one that fails returns to its field.
+import { backEnd } from '../../kit/backend.svelte'
+import { floating } from '../../kit/floating.svelte'
+import { Pref } from '../../kit/prefs.svelte'
+import type { ChatReply } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call, on } from '../../native/native'
+import { extraOf, profileOf, readMessage, saidIn, type Asker, type Message } from './messages'
+import { near } from './near.svelte'
+
+const room = 'video-brain'
+
+interface Asking {
+  question: string
+  talk: number
+  steps: { text: string; at: number }[]
+  text: string // of the answer, as far as it is there
+}
+
+class Chat {
+  messages = $state.raw<Message[] | null>(null)
+  talk = $state<number | null>(null) // null: none yet
+  asking = $state<Asking | null>(null)
+  draft = $state('')
+  fault = $state('')
+  server = $state('') // whose knowledge answers; empty: all videos
+  asker = new Pref<Asker>('video-asker', { height: null, size: '', body: '' })
+  drawing = $state<Record<string, boolean>>({}) // by message and outfit
+  left = $state<number | null>(null) // pictures that can still be drawn, as far as the server tells
+
+  shown = $derived((this.messages ?? []).filter(({ talk }) => talk === this.talk))
+
+  read = async () => {
+    if (this.messages) return
+    try {
+      this.messages = (await call('video_chat_history', { room })).map(readMessage)
+      this.talk = this.messages.at(-1)?.talk ?? null
+    } catch (failure) {
+      this.fault = refusal(failure).message
+    }
+  }
+  begin = () => this.open(null)
+  open = (talk: number | null) => {
+    this.talk = talk
+    this.fault = ''
+  }
+
+  ask = async (text: string) => {
+    const question = text.trim()
+    if (!question || this.asking) return
+    const at = Date.now()
+    const talk = this.talk ?? at
+    const stream = `video-${at}`
+    const history = this.shown.map(({ role, text }) => ({ role, text }))
+    const asking: Asking = (this.asking = { question, talk, steps: [], text: '' })
+    const mine = this.asking // what the page sees change
+    this.talk = talk
+    this.fault = this.draft = ''
+    near.find(question)
+    const offs = [
+      on('video-chat-step', ({ id, text }: { id: string; text: string }) => {
+        if (id === stream) mine.steps.push({ text, at: Date.now() })
+      }),
+      on('video-chat-delta', ({ id, text }: { id: string; text: string }) => {
+        if (id === stream) mine.text = text
+      }),
+    ]
+    const server = this.server
+    try {
+      const profile = profileOf(this.asker.value)
+      const reply = await call('video_chat', {
+        question,
+        history,
+        mcp: server || null,
+        stream,
+        profile: profile || null,
+      })
+      await this.#log({ role: 'user', text: question, at, talk, server, said: saidIn({}), pictures: {} })
+      await this.#log(this.#answer(reply, talk, server))
+    } catch (failure) {
+      this.fault = refusal(failure).message
+      this.draft ||= question
+      if (!this.shown.length && this.talk === asking.talk) this.talk = null
+    }
+    offs.forEach(off => off())
+    this.asking = null
+  }
+  // Another service may have answered, which tells less.
+  #answer = (reply: Partial<ChatReply>, talk: number, server: string): Omit<Message, 'id'> => ({
+    ...{ role: 'agent', text: reply.answer ?? '', at: Date.now() },
+    ...{ talk, server, said: saidIn(reply), pictures: {} },
+  })
+  // What can't be kept is still shown.
+  async #log(message: Omit<Message, 'id'>) {
+    const whole = { ...message, id: -Date.now() - Math.random() }
+    const { role, text: body, at: createdAt, server: mcp } = message
+    await call('video_chat_log', { room, role, body, tools: [], mcp, createdAt, extra: extraOf(whole) }).then(
+      id => (whole.id = id),
+      failure => floating.complain(refusal(failure).message),
+    )
+    this.messages = [...(this.messages ?? []), whole]
+  }
+
+  draw = async (message: Message, at: number) => {
+    const outfit = message.said.outfits[at]
+    const key = `${message.id} ${at}`
+    if (!outfit || this.drawing[key]) return
+    this.drawing[key] = true
+    try {
+      const { height, size, body } = this.asker.value
+      const model = { ...(body && { body }), ...(height && { height }), ...(size && { size }) }
+      const { path, left } = await call('video_outfit_image', { ...outfit, model })
+      if (typeof left === 'number') this.left = left
+      const change = (each: Message) =>
+        each.id === message.id ? { ...each, pictures: { ...each.pictures, [at]: path } } : each
+      this.messages = (this.messages ?? []).map(change)
+      const now = this.messages.find(({ id }) => id === message.id)
+      if (now && now.id > 0) await call('video_chat_set_extra', { id: now.id, extra: extraOf(now) })
+    } catch (failure) {
+      floating.complain(refusal(failure).message)
+    }
+    delete this.drawing[key]
+  }
+  draws = $derived(backEnd.there)
+}
+export const chat = new Chat()

@@ -1,0 +1,61 @@
+// What the library knows that lies near some words, and how much of it can be found that way.
+import { backEnd } from '../../kit/backend.svelte'
+import { floating } from '../../kit/floating.svelte'
+import type { LocalIndexStatus, LocalSearchHit } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call, on } from '../../native/native'
+import { library } from '../library.svelte'
+
+class Near {
+  status = $state.raw<LocalIndexStatus | null>(null)
+  hits = $state.raw<LocalSearchHit[] | null>(null) // null: nothing was looked for
+  busy = $state(false)
+  fault = $state('')
+  building = $state('') // what is being done
+
+  // Videos that can't be found yet, or only as they were.
+  missing = $derived(
+    library.learned.filter(
+      job => job.enrich_state === 'done' && (!job.local_at || job.local_at < job.final_changed_at),
+    ),
+  )
+  #local = $derived(!!this.status?.ready && this.status.videos > 0)
+  #server = $derived(backEnd.there && backEnd.user !== null)
+  finds = $derived(this.#local || this.#server)
+
+  read = async () => {
+    await call('video_local_status').then(
+      status => (this.status = status),
+      failure => (this.fault = refusal(failure).message),
+    )
+  }
+  #last = 0
+  find = async (query: string) => {
+    if (!this.finds || !query.trim()) return
+    const mine = ++this.#last
+    this.busy = true
+    this.fault = ''
+    const asked = this.#local
+      ? call('video_local_search', { query })
+      : (call('video_vector_search', { query }) as Promise<LocalSearchHit[] | null>)
+    await asked.then(
+      hits => mine === this.#last && (this.hits = hits ?? []),
+      failure => mine === this.#last && (this.fault = refusal(failure).message),
+    )
+    if (mine === this.#last) this.busy = false
+  }
+  build = async () => {
+    this.building = '준비하는 중'
+    const off = on('video-local-progress', ({ label }: { label: string }) => (this.building = label))
+    await call('video_local_build', { ids: this.missing.map(job => job.id) }).then(
+      ({ errors }) => {
+        if (errors.length) floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${errors[0]!.error}`)
+      },
+      failure => floating.complain(refusal(failure).message),
+    )
+    off()
+    await Promise.all([this.read(), library.read()])
+    this.building = ''
+  }
+}
+export const near = new Near()

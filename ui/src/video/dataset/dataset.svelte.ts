@@ -1,0 +1,104 @@
+// What leaves the library: videos with their last look, what would still tell of them, and the file with everything.
+import { SvelteMap } from 'svelte/reactivity'
+import { backEnd } from '../../kit/backend.svelte'
+import { floating } from '../../kit/floating.svelte'
+import type { FinalPreview, VideoJobEntry } from '../../native/commands'
+import { refusal } from '../../native/errors'
+import { call, on } from '../../native/native'
+import { library } from '../library.svelte'
+
+export interface Look {
+  of: string // the state of the video that was looked at
+  preview: FinalPreview | null
+  fault: string
+}
+const stateOf = ({ final_changed_at, polished, marked, neutral_title }: VideoJobEntry) =>
+  [final_changed_at, polished, marked, neutral_title].join()
+const atOnce = 2
+const uploadVersion = 6 // of what the server has; older ones are sent anew
+
+class Dataset {
+  looks = new SvelteMap<string, Look>()
+  polished = $state.raw<{ done: number; total: number } | null>(null) // while it goes on
+  exporting = $state(false)
+  uploading = $state(false)
+
+  jobs = $derived(library.learned.filter(job => job.enrich_state === 'done'))
+  rough = $derived(this.jobs.filter(job => !job.polished || !job.marked))
+  leaking = $derived(this.jobs.filter(job => this.lookOf(job)?.preview?.warnings.length))
+  // Videos that the server lacks, or has as they were.
+  unsent = $derived(
+    backEnd.there && backEnd.user !== null
+      ? this.jobs.filter(job => job.vector_v < uploadVersion || job.vector_at < job.final_changed_at)
+      : [],
+  )
+
+  lookOf = (job: VideoJobEntry): Look | undefined => {
+    const look = this.looks.get(job.id)
+    return look?.of === stateOf(job) ? look : undefined
+  }
+
+  // Rows ask while they show. The last one that came into view is looked at first.
+  #wanted: VideoJobEntry[] = []
+  #busy = 0
+  want(job: VideoJobEntry): () => void {
+    if (this.lookOf(job)) return () => {}
+    this.#wanted.push(job)
+    queueMicrotask(() => this.#work())
+    return () => {
+      this.#wanted = this.#wanted.filter(other => other !== job)
+    }
+  }
+  async #work() {
+    if (this.#busy >= atOnce) return
+    const job = this.#wanted.pop()
+    if (!job) return
+    this.#busy++
+    const look: Look = { of: stateOf(job), preview: null, fault: '' }
+    await call('video_final_preview', { id: job.id }).then(
+      preview => (look.preview = preview),
+      failure => (look.fault = refusal(failure).message),
+    )
+    this.looks.set(job.id, look)
+    this.#busy--
+    this.#work()
+  }
+
+  polish = async () => {
+    this.polished = { done: 0, total: this.rough.length }
+    const off = on('video-final-progress', (progress: { done: number; total: number }) => (this.polished = progress))
+    await call('video_final_polish').then(
+      ({ done, dropped, errors }) => {
+        const all = `영상 ${done}편을 다듬고 사실 ${dropped}개를 뺐습니다`
+        if (errors) floating.complain(`${done ? `${all}. ` : ''}${errors}편은 다듬지 못했습니다`)
+        else floating.say(all)
+      },
+      failure => floating.complain(refusal(failure).message),
+    )
+    off()
+    this.polished = null
+    await library.read()
+  }
+  // The program shows the new file in its folder.
+  export = async () => {
+    this.exporting = true
+    await call('video_export').then(
+      file => floating.say(`${file.slice(file.lastIndexOf('/') + 1)}로 내보냈습니다`),
+      failure => floating.complain(refusal(failure).message),
+    )
+    this.exporting = false
+  }
+  upload = async () => {
+    this.uploading = true
+    await call('video_vector_sync', { ids: this.unsent.map(job => job.id) }).then(
+      ({ ok, errors }) => {
+        if (errors.length) floating.complain(`${errors.length}편은 올리지 못했습니다. ${errors[0]!.error}`)
+        else floating.say(`영상 ${ok}편을 서버에 올렸습니다`)
+      },
+      failure => floating.complain(refusal(failure).message),
+    )
+    this.uploading = false
+    await library.read()
+  }
+}
+export const dataset = new Dataset()

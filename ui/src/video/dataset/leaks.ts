@@ -1,0 +1,35 @@
+// What must not leave the library and still stands in a video's knowledge, as the program tells it: what it is, where it
+// stands, and the words around it.
+
+export interface Leak {
+  what: string
+  where: string
+  text: string
+  mark: [from: number, to: number] | null // of `text`: the words themselves
+}
+
+// The program tells no length of what it found: the same words are looked for again.
+const broadcast = /유튜브|유튜버|구독자|구독과|좋아요와|이 영상|영상에서|영상 속|채널에서|진행자|시청자|댓글/
+const address = /[a-z\d-]+(\.[a-z\d-]+)+(\/\S*)?/i
+
+export function readLeak(warning: string, names: string[]): Leak {
+  const [, what = '', where = '', text = warning] = /^(.+) · (\S+): …([^]*)…$/.exec(warning) ?? []
+  return {
+    what,
+    where,
+    text,
+    mark: find(text, what === '방송 말' ? [broadcast] : what.endsWith('주소') ? [address] : names),
+  }
+}
+function find(text: string, wanted: (RegExp | string)[]): Leak['mark'] {
+  for (const each of wanted) {
+    if (typeof each === 'string') {
+      const at = each.length > 1 ? text.toLowerCase().indexOf(each.toLowerCase()) : -1
+      if (at >= 0) return [at, at + each.length]
+    } else {
+      const found = each.exec(text)
+      if (found) return [found.index, found.index + found[0].length]
+    }
+  }
+  return null
+}

@@ -1,0 +1,181 @@
+// What the library learned, in a real browser: looked through before it leaves, asked in plain words on this computer, then
+// with the product's own service: a knowledge server that answers, and a picture of an outfit. ffmpeg, Python and pip are
+// real; recogniser, agents, the vectors' packages and the service play. PAGE_SERVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { installAgents } from '../../app/driver/agent_stand_in.mjs'
+import { startBackEnd } from './back-end.mjs'
+import { faults, page, program, shot, startPages } from './program.mjs'
+import { datasets, videoAnswers } from './video-answers.mjs'
+
+const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
+const packages = fileURLToPath(new URL('../../app/driver/stand_ins/python_packages.py', import.meta.url))
+const answers = (asked, reply, pause = 0) => ({ program: 'claude', asked, steps: [{ pause }, { reply }] })
+const facts = [
+  { about: '두부', text: '두부는 마지막에 넣어야 부서지지 않는다.' },
+  { about: '김치', text: '이 영상에서 쓴 김치는 석 달 묵었다.' },
+]
+const answer = `두부는 **마지막에** 넣습니다. 신김치면 설탕을 조금 넣으세요.
+[[되묻기]]
+어떤 두부를 쓰세요?
+부침용 두부
+찌개용 두부
+[[이어질 질문]]
+신김치가 뭐예요?
+[[코디]]
+부엌 차림: 흰 앞치마 · 남색 셔츠 · 면바지`
+let backEnd
+
+before(async () => {
+  const film = join(home, 'stew.mp4')
+  const sources = ['testsrc=s=640x360:r=10:d=4', 'sine=f=220:d=4'].flatMap(each => ['-f', 'lavfi', '-i', each])
+  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', film])
+  const wheels = join(home, 'wheels')
+  execFileSync('python3', [packages, 'wheels', wheels])
+  backEnd = await startBackEnd('비밀')
+  const plays = [
+    { program: 'whisper-cli', heard: [[0.2, 3, '두부는 마지막에 넣습니다']] },
+    answers('요리 영상 분석 결과와 첨부된', { ...datasets.food, facts }),
+    answers('찾기 좋게 다듬어라', { fixed: '두부는 언제 넣어요?', query: '두부 넣는 때' }, 2500),
+    answers('지식 자료로만 대화하는', { answer }, 500),
+    answers('흩어진 자료 조각', { topics: [{ title: '찌개 끓이기', about: '순서', chunks: [0, 1] }] }),
+    answers('지식 노트를 써 줘', { body: '두부는 마지막에 넣는다', questions: ['두부는 언제 넣어요?'] }),
+    answers('을 한 장으로 써 줘', { body: '순서를 먼저 본다' }),
+    answers('전문가야. 지금 메신저로', { answer: '저라면 두부를 마지막에 넣어요' }),
+    ...videoAnswers,
+    { program: 'claude' },
+  ]
+  const env = {
+    ...installAgents(home, { plays }, ['claude', 'whisper-cli']),
+    ...{ PIP_NO_INDEX: '1', PIP_FIND_LINKS: wheels },
+  }
+  await startPages('/video', { env })
+  mkdirSync(join(program.data, 'models'), { recursive: true })
+  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  await button('종류: 종류 알아서').click()
+  await choose('요리')
+  await page.getByLabel('영상 주소').fill(film)
+  await page.keyboard.press('Enter')
+})
+after(() => {
+  backEnd?.stop()
+  rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+})
+
+const button = (name, exact = true) => page.getByRole('button', { name, exact })
+const tab = name => page.getByRole('tab', { name })
+const text = name => page.getByText(name)
+const choose = name => page.getByRole('menuitem', { name }).click()
+
+test('the dataset shows what would give its source away, and leaves as one file', { timeout: 180000 }, async () => {
+  await tab('데이터셋').click()
+  await text('정리된 영상 1편').waitFor({ timeout: 120000 })
+  await page.locator('mark', { hasText: '이 영상' }).first().waitFor()
+  await text('살펴본 1편 가운데 1편에').waitFor()
+  await shot('video-dataset')
+  await button('JSONL로 내보내기').click()
+  await text(/^dataset-\d+\.jsonl로 내보냈습니다$/).waitFor()
+  const [file] = readdirSync(join(program.data, 'exports'))
+  assert.match(readFileSync(join(program.data, 'exports', file), 'utf8'), /석 달 묵었다/)
+})
+
+test('a question brings the tool, then steps, an answer, and what lies near', { timeout: 180000 }, async () => {
+  await button('물어보기').click()
+  await button('받기').click()
+  await shot('video-chat-installing')
+  await button('지식 넣기').click({ timeout: 120000 })
+  await text(/^지식 \d+개/).waitFor()
+
+  const field = page.getByLabel('질문', { exact: true }).getByRole('textbox')
+  await field.fill('두부 언제 너어요?')
+  await field.press('Enter')
+  await text('질문을 읽고 있어요').waitFor()
+  await text(/^[23]초$/)
+    .first()
+    .waitFor()
+  await shot('video-chat-steps')
+  await page.locator('strong', { hasText: '마지막에' }).waitFor({ timeout: 60000 })
+  await page.locator('aside').getByText('두부는 마지막에 넣어야 부서지지 않는다').first().waitFor()
+  assert.equal(await button('그려 보기').count(), 0) // nobody here draws
+  await shot('video-chat')
+
+  // What it asks back is answered by a click, and both stay when the page is left.
+  await button('찌개용 두부').click()
+  await page.locator('strong', { hasText: '마지막에' }).nth(1).waitFor({ timeout: 60000 })
+  await page.reload()
+  await page.locator('.me', { hasText: '찌개용 두부' }).waitFor()
+  await button('새 대화').click()
+  assert.equal(await page.locator('.me').count(), 0)
+  await button('지난 대화').click()
+  await choose(/^두부 언제/)
+  await page.locator('.me', { hasText: '두부 언제 너어요?' }).waitFor()
+
+  // By words alone, without an answer.
+  await page.getByLabel('뜻으로 찾기').fill('묵은 김치')
+  await page.keyboard.press('Enter')
+  await page
+    .locator('aside')
+    .getByRole('button', { name: /석 달 묵었다/ })
+    .click()
+  await page.getByRole('heading', { name: '돼지고기 김치찌개' }).waitFor()
+})
+
+test('with the service, a server of its own answers and outfits are drawn', { timeout: 180000 }, async () => {
+  await page.goto(new URL('/settings#login', page.url()).href)
+  await text('서버 주소를 적으면 로그인할 수 있습니다.').waitFor()
+  const address = page.getByLabel('서버 주소')
+  await address.fill('studio')
+  await address.press('Enter')
+  await text('http:// 또는 https:// 로 시작하는 주소를 입력해 주세요').waitFor()
+  await address.fill('http://studio.example.com')
+  await address.press('Enter')
+  await text('이 주소로 오가는 내용은 보호되지 않습니다').waitFor()
+  assert.ok(await page.getByLabel('비밀번호').isDisabled())
+  await address.fill(backEnd.address)
+  await address.press('Enter')
+  await page.getByLabel('아이디').fill('해원')
+  await page.getByLabel('비밀번호').fill('틀린 말')
+  await page.keyboard.press('Enter')
+  await text('아이디 또는 비밀번호가 맞지 않아요').waitFor()
+  await shot('settings-refused')
+  await page.getByLabel('비밀번호').fill('비밀')
+  await page.keyboard.press('Enter')
+  await text('로그인되어 있습니다').waitFor()
+
+  await page.getByRole('link', { name: '영상 학습' }).click()
+  await tab('지식 서버').click()
+  await button('새 서버').first().click()
+  await page.getByLabel('이름', { exact: true }).fill('찌개 박사')
+  await page.getByLabel('주소 이름').fill('Stew')
+  await button('종류 더하기').click()
+  await choose('요리')
+  await button('저장').click()
+  await text('주소 이름은 영어 소문자 · 숫자 · - 로 2~40자예요').waitFor()
+  await page.getByLabel('주소 이름').fill('stew')
+  await button('지식 만들기').click()
+  await text('“찌개 박사”를 만들었습니다').waitFor({ timeout: 60000 })
+  await page.locator('aside').getByText('찌개 끓이기').waitFor()
+  await shot('video-servers')
+  assert.deepEqual(backEnd.servers.get('stew').rule, { domains: ['food'], categories: [], channels: [] })
+
+  await button('물어보기').click()
+  await page.getByLabel('질문', { exact: true }).getByRole('textbox').waitFor()
+  await button('그려 보기').last().click()
+  await text('3장 더 그릴 수 있습니다')
+    .waitFor({ state: 'attached' })
+    .catch(() => {})
+  await page.getByRole('img', { name: '부엌 차림' }).first().waitFor()
+  await button('누구에게 묻기: 모든 영상 1편').click()
+  await choose('찌개 박사')
+  const field = page.getByLabel('질문', { exact: true }).getByRole('textbox')
+  await field.fill('두부는 언제 넣어요?')
+  await field.press('Enter')
+  await text('저라면 두부를 마지막에 넣어요').waitFor({ timeout: 60000 })
+  await shot('video-chat-server')
+  assert.deepEqual(faults, [])
+})
