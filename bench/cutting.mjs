@@ -112,9 +112,10 @@ const measures = {
     program.stop()
   },
 
-  // The films are grey, and each picture has another grey than the one before.
+  // Each picture has another grey in its middle than the one before.
   async layers() {
-    const greys = 'color=black:size=1920x1080:rate=30:duration=30,geq=lum=60+40*mod(N\\,4):cb=128:cr=128,noise=alls=6'
+    const grey = 'color=black:size=16x16:rate=30,geq=lum=60+40*mod(N\\,4):cb=128:cr=128,scale=480:480[grey]'
+    const greys = `testsrc2=size=1920x1080:rate=30:duration=30[film];${grey};[film][grey]overlay=720:300:shortest=1`
     const film = make('greys.mp4', greys, '-pix_fmt', 'yuv420p', '-preset', 'veryfast', '-g', '30')
     const display = await startDisplay('1440x900')
     const counts = { 1: [], 5: [] }
@@ -123,7 +124,11 @@ const measures = {
         const program = await startProgram(driver, [], display.env)
         const films = media_id =>
           Array.from({ length: layers }, (_, at) =>
-            clip(`film ${at}`, 'media', 'media', at + 1, 0, 900, { source_offset: 0, source_span: 30, params: { media_id } }),
+            clip(`film ${at}`, 'media', 'media', at + 1, 0, 900, {
+              source_offset: 0,
+              source_span: 30,
+              params: { media_id },
+            }),
           )
         const id = await project(program, media => ({ ...scene(films(media), 900), width: 1920, height: 1080 }), film)
         const [x, y] = await opened(program, id)

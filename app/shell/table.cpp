@@ -34,7 +34,7 @@
 #include "system/tools.h"
 #include "video_chat/commands.h"
 #include "video_jobs/commands.h"
-#include "video_jobs/requests.h"
+#include "video_jobs/run/requests.h"
 #include "video_store/commands.h"
 #include "video_store/job_list.h"
 

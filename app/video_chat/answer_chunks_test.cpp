@@ -175,5 +175,48 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     EXPECT_GE(found, 95u) << missing;
 }
 
+TEST(AnswerMaterial, IsMostlyOfTheBestVideo) {
+    const AgentHome home("[]");
+    Database database = *open_main_db(*main_db_path());
+    const auto add = [&](const std::string& video, const std::string& kind, size_t count, float score) {
+        ASSERT_TRUE(insert_video_job_row(database, {.id = video, .source = video, .dir = video}));
+        ASSERT_TRUE(
+            database.query("INSERT INTO local_videos (job_id, title, summary, model, dims, chunks, built_at) "
+                           "VALUES (?1, ?1, ?2, '', 1, 1, 1)",
+                           {video, std::string(261, 's')}));
+        for (size_t i = 0; i < count; ++i) {
+            const float own = video == "best" && i + 1 < count ? 0.1f : score;
+            ASSERT_TRUE(database.query(
+                "INSERT INTO local_chunks (job_id, chunk_id, kind, text, hash, vec) VALUES "
+                "(?1, ?2, ?3, '', '', ?4)",
+                {video, "c" + std::to_string(i), i ? kind : "summary", SqlBlob{vector_bytes(Vector{own})}}));
+        }
+    };
+    add("far", "fact", 1, 0.349f);
+    for (const char* other : {"b", "c", "d", "e"}) add(other, "fact", 5, 0.35f);
+    add("best", "term", 30, 0.9f);
+
+    const AnswerMaterial material = choose_answer_material({1}, {}).value();
+    std::string chosen;
+    for (const LocalChunk& chunk : material.chunks) chosen += chunk.video + chunk.chunk + " ";
+    EXPECT_EQ(chosen,
+              "bestc0 bestc1 bestc2 bestc3 bestc4 bestc5 bestc6 bestc7 bestc8 bestc9 bestc10 bestc11 bestc12 "
+              "bestc29 bc0 bc1 bc2 cc0 cc1 cc2 dc0 dc1 ");
+    std::string listed;
+    for (const LocalVideoRow& video : material.videos) listed += video.job_id + " ";
+    EXPECT_EQ(listed, "best b c d e far ");
+
+    App app;
+    const ChatQuestion question = {app, {}, "?", {}, {}, {}};
+    EXPECT_THAT(chunk_answer_prompt(question, material, " 짧게 "),
+                testing::AllOf(testing::HasSubstr("답만 써.\n\n[이 MCP 주인의 안내 — 위 규칙 안에서 "
+                                                  "따라]\n짧게\n\n[지난 대화]\n없음\n[목록]\n"),
+                               testing::HasSubstr("V1 best |  | " + std::string(260, 's') + "…\nV2")));
+    const AnswerMaterial none = choose_answer_material({1}, std::set<std::string>()).value();
+    EXPECT_THAT(
+        chunk_answer_prompt(question, none, " "),
+        testing::HasSubstr("답만 써.\n\n[지난 대화]\n없음\n[목록]\n없음\n[자료]\n없음\n[질문]\n?\n\n[답을"));
+}
+
 }  // namespace
 }  // namespace app

@@ -8,20 +8,20 @@
 #include "platform/platform.h"
 #include "platform/secrets.h"
 #include "system/markers.h"
-#include "video_jobs/add.h"
-#include "video_jobs/ads.h"
-#include "video_jobs/channels.h"
-#include "video_jobs/cleanup.h"
-#include "video_jobs/comments.h"
-#include "video_jobs/export.h"
-#include "video_jobs/frame_analysis.h"
-#include "video_jobs/library.h"
-#include "video_jobs/polish.h"
-#include "video_jobs/products.h"
-#include "video_jobs/requests.h"
-#include "video_jobs/similar.h"
-#include "video_jobs/tools_status.h"
-#include "video_jobs/upload.h"
+#include "video_jobs/dataset/export.h"
+#include "video_jobs/dataset/polish.h"
+#include "video_jobs/dataset/upload.h"
+#include "video_jobs/library/add.h"
+#include "video_jobs/library/cleanup.h"
+#include "video_jobs/library/list.h"
+#include "video_jobs/library/tools_status.h"
+#include "video_jobs/products/products.h"
+#include "video_jobs/products/similar.h"
+#include "video_jobs/run/frame_analysis.h"
+#include "video_jobs/run/requests.h"
+#include "video_jobs/site/ads.h"
+#include "video_jobs/site/channels.h"
+#include "video_jobs/site/comments.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
@@ -169,7 +169,9 @@ Answer<ChannelDetail> video_channel_fetch(Caller& caller, const std::string& inp
 
 Answer<JsonValue> video_comments_fetch(Caller& caller, const std::string& id) {
     TRY(video_job_dir(id));
-    return TRY(summarize_video_comments(caller.app, id));
+    JsonValue comments = TRY(summarize_video_comments(caller.app, id));
+    renew_upload(caller.app, id);
+    return comments;
 }
 
 Answer<CommentCounts> video_comments_fetch_missing(Caller& caller) {
@@ -180,8 +182,9 @@ Answer<AdCounts> video_detect_ads(Caller& caller) {
     return TRY(detect_ads(caller.app));
 }
 
-Answer<void> video_set_ad(Caller&, const std::string& id, bool ad) {
+Answer<void> video_set_ad(Caller& caller, const std::string& id, bool ad) {
     TRY(set_ad(id, ad));
+    renew_upload(caller.app, id);
     return {};
 }
 

@@ -82,11 +82,15 @@ std::string core_pattern(std::string_view name) {
 }
 
 // Not within a longer Latin word: "Art" leaves "Smart" and "Artist" whole, but "Acme" goes from "AcmeStudio".
+// Nor within a number: "29CM" leaves "129cm".
 std::string whole_pattern(std::string_view name) {
     std::string core = core_pattern(name);
     if (core.empty()) return core;
+    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
     if (is_ascii_word(name.front())) core = "(?-i:(?<![A-Za-z])|(?<=[a-z])(?=[A-Z]))" + core;
+    if (is_digit(name.front())) core = "(?<![0-9])" + core;
     if (is_ascii_word(name.back())) core += "(?-i:(?![a-z]|(?<=[A-Z])[A-Z]))";
+    if (is_digit(name.back())) core += "(?![0-9])";
     return core;
 }
 

@@ -31,6 +31,7 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{"  "}, "a  b", "a  b"},
         {{}, "a  b", "a  b"},
         {{"Art"}, "Smart, Artist, ARTIST, art, ArtStudio, TheArt와", "Smart, Artist, ARTIST, , Studio, The"},
+        {{"29CM", "Lab 7"}, "길이 129cm, 29CM에서, Lab 70, Lab 7", "길이 129cm, Lab 70, "},
         // What is left may make the name again.
         {{"아크미"}, "아크아크미미 옷", "옷"},
     };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "base/ascii.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "video_text/pattern.h"
@@ -31,10 +32,18 @@ const TextPattern& leak_words() {
     return pattern;
 }
 
+// As hidden names are removed: "Smart" doesn't tell of "Art".
+bool is_within_word(std::string_view text, size_t at, size_t size) {
+    const size_t end = at + size;
+    return (at > 0 && is_ascii_word(text[at - 1]) && is_ascii_word(text[at])) ||
+           (end < text.size() && is_ascii_word(text[end]) && is_ascii_word(text[end - 1]));
+}
+
 std::optional<size_t> find_any_name(const LeakSearch& search, std::string_view text) {
     const std::string small = lower_case(text);
     for (const std::string& name : search.names) {
-        const size_t at = small.find(name);
+        size_t at = small.find(name);
+        while (at != small.npos && is_within_word(small, at, name.size())) at = small.find(name, at + 1);
         if (at != small.npos) return std::min(at, text.size() - 1);
     }
     return std::nullopt;

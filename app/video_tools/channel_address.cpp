@@ -40,13 +40,12 @@ std::optional<PageAddress> parse_address(std::string_view text) {
         return std::nullopt;
     text.remove_prefix(scheme + 3);
     text = text.substr(0, text.find_first_of("?#"));
-    std::string_view host = text.substr(0, text.find('/'));
-    text.remove_prefix(host.size());
-    host.remove_prefix(host.rfind('@') + 1);
-    host = host.substr(0, host.find(':'));
-    while (host.starts_with("www.") || host.starts_with("WWW.")) host.remove_prefix(4);
-    while (host.starts_with("m.") || host.starts_with("M.")) host.remove_prefix(2);
-    PageAddress address{lower_case(host), {}};
+    std::string_view authority = text.substr(0, text.find('/'));
+    text.remove_prefix(authority.size());
+    authority.remove_prefix(authority.rfind('@') + 1);
+    PageAddress address{lower_case(authority.substr(0, authority.find(':'))), {}};
+    while (address.host.starts_with("www.")) address.host.erase(0, 4);
+    while (address.host.starts_with("m.")) address.host.erase(0, 2);
     while (!text.empty()) {
         const std::string_view piece = text.substr(0, text.find('/'));
         if (!piece.empty()) address.pieces.push_back(percent_encoded(piece));

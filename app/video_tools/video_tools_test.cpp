@@ -199,6 +199,7 @@ TEST(ChannelAddress, HasOneFormForEachChannel) {
         {"youtube.com/@a", ""},
         {"https://example.com/@a", ""},
         {"https://instagram.com/A.b_1/reels/", instagram + "/A.b_1"},
+        {"https://Www.M.YouTube.com/@a/videos", site + "/@a"},
         {"https://instagram.com/Reels", ""},
         {"https://instagram.com/a/b", ""},
         {"https://instagram.com/a-b", ""},

@@ -50,7 +50,11 @@ const special: Record<string, Record<string, Use>> = {
     afterTextColor: { role: 'text', on: 'bgColor' },
     accentColor: { role: 'second' },
   },
-  drawers: { bgColor: { role: 'background' } },
+  drawers: {
+    bgColor: { role: 'background' },
+    accentColor: { role: 'accent', on: null },
+    secondColor: { role: 'second', on: null },
+  },
   'island-map': {
     bgColor: { role: 'second' },
     textColor: { role: 'text', on: 'landColor' },

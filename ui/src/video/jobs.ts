@@ -55,6 +55,9 @@ export const isLearned = (job: VideoJobEntry) => job.done && job.error === null
 export const lacksOrder = (job: VideoJobEntry) => isLearned(job) && job.enrich_state === 'error'
 export const hasFailed = (job: VideoJobEntry) => job.done && job.error !== null && !job.replaced
 
+// Of other sites nobody reads what viewers say.
+export const hasViewers = (address: string) => /^https?:\/\/([\w-]+\.)*(youtube\.com|youtu\.be)\//i.test(address)
+
 export const titleOf = (job: Pick<VideoJobEntry, 'title' | 'source'>) =>
   job.title === job.source && job.source.startsWith('/')
     ? job.source.slice(job.source.lastIndexOf('/') + 1)

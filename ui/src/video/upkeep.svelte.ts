@@ -3,6 +3,7 @@ import { floating } from '../kit/floating.svelte'
 import type { CleanupSummary, LookStatus } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
+import { hasViewers } from './jobs'
 import { library } from './library.svelte'
 
 export const sizeText = (bytes: number) =>
@@ -14,10 +15,9 @@ class Upkeep {
   busy = $state<Record<string, boolean>>({})
   described = $state.raw<{ done: number; total: number } | null>(null)
 
-  // Of sites without comments nothing is ever known.
   uncommented = $derived(
     library.learned.filter(
-      job => job.enrich_state === 'done' && (!job.comments_at || job.comments_v < 2) && /youtu\.?be/.test(job.source),
+      job => job.enrich_state === 'done' && (!job.comments_at || job.comments_v < 2) && hasViewers(job.source),
     ).length,
   )
   unjudged = $derived(

@@ -1,12 +1,13 @@
 // Films and pictures of the project. While a picture is wanted, films show the exact one, which the media server makes;
 // while the scene plays, they play themselves.
 import type { Clip, MediaParams } from '../../timeline/scene/scene'
-import { wait } from '../inside'
+import { realNow, wait } from '../inside'
 import type { Media } from './protocol'
 import { sourceTime } from './source'
 
 const fill = 'position: absolute; inset: 0; width: 100%; height: 100%;'
-const late = 0.25 // seconds that a playing film may be off before it jumps: that takes longer than catching up
+const late = 0.25 // seconds that a playing film may be behind before it jumps
+const early = 0.08 // and ahead, before it waits
 
 // The same mapping of time is one stream of the media server.
 function hash(text: string): number {
@@ -87,9 +88,22 @@ export class MediaPicture {
     const rate = (sourceTime(clip, (at + 1) / fps, 1 / fps) - time) * fps * speed
     const kept = Math.min(16, Math.max(0.0625, rate))
     if (Math.abs(film.playbackRate - kept) > 0.01) film.playbackRate = kept
-    if (Math.abs(film.currentTime - time) > late * Math.max(1, kept) && !film.seeking) film.currentTime = time
-    if (film.paused && !film.ended) void film.play().catch(() => {})
+    this.#keepUp(film, time, kept)
     if (this.#painted) this.#swap(film)
+  }
+
+  // Beginning and jumping take a while, on a busy machine seconds. So a film jumps to where the scene will be by then, and
+  // waits there: else it would always come too late, and jump again.
+  #jump = 0.1 // seconds that the last one took
+  #keepUp(film: HTMLVideoElement, time: number, rate: number) {
+    if (film.seeking) return
+    const ahead = (film.currentTime - time) / Math.max(1, rate)
+    if (ahead < -late || ahead > late + 1.5 * this.#jump) {
+      const begun = realNow()
+      film.addEventListener('seeked', () => (this.#jump = Math.min(4, (realNow() - begun) / 1000)), { once: true })
+      film.currentTime = time + rate * this.#jump
+    } else if (ahead > early) film.pause()
+    else if (film.paused && !film.ended) void film.play().catch(() => {})
   }
 
   #painted = false

@@ -3,6 +3,7 @@ import type { Clip, Scene } from '../../timeline/scene/scene'
 import { begin, realNow } from '../inside'
 import { buildModule, problemOf, tellValues } from './building'
 import { joinPoses, parallax, poseTransform, readPose, smear, type Pose } from './camera'
+import { withoutCovered } from './covered'
 import { valuesOf } from './curves'
 import { isLaid, layOver } from './overlay'
 import { closeLayer, fadeAt, lie, openLayer, place, smearFilter, threeOf, type Layer } from './layer'
@@ -159,7 +160,8 @@ export class Picture {
   async draw(asked: Draw): Promise<Problem[]> {
     const { frame, speed, only } = asked,
       problems: Problem[] = [],
-      seen = seenAt(this.scene, frame, only)
+      all = seenAt(this.scene, frame, only),
+      seen = speed && !only ? withoutCovered(all, frame, this.scene, this.media) : all
     this.frame = frame
     this.#pictures++
     if (speed === 0) this.#paintAll()

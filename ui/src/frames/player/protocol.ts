@@ -65,6 +65,7 @@ export interface Media {
   url: string // on the media server
   kind: 'video' | 'image' | 'audio'
   missing: boolean
+  ratio?: number // width by height of a film through which nothing shines
 }
 
 export interface Field {

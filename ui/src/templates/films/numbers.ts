@@ -14,7 +14,7 @@ import {
   type Stage,
   type Timing,
 } from '../form'
-import { ems, emblem, fade, ground, moved, part, rise, shape, text } from '../pieces'
+import { ems, emblem, fade, ground, moved, part, rise, shape, sizeFor, stacked, text } from '../pieces'
 import { boxOf, type Spot } from '../place'
 
 const b = beats(104)
@@ -252,7 +252,10 @@ const fact = (name: string, index: number): Scene<typeof slots> => ({
             w: { x: 2, w: 102, y: 5, size: 90 },
           },
         )
-      : at({ x: 5, w: 92, y: 4, size: 62 }, { f: { y: 1, size: 52 }, s: { y: 0, size: 44 }, w: { x: 6, w: 88, y: 7 } })
+      : at(
+          { x: 5, w: 86, y: 4, size: 62 },
+          { f: { y: 1, size: 52 }, s: { y: 0, size: 44 }, w: { x: 6, w: chart === 'none' ? 160 : 88, y: 7 } },
+        )
     // Two lines, as long as they aren't too long.
     const room = (size: number, least: number, most: number) =>
       Math.min(most, Math.max(least, ems(fact.said) * size * 0.56))
@@ -342,6 +345,7 @@ export const numbers = template({
             (wide ? [1.25, 1.15, 1] : [1.6, 1.3, 1])[count - 1]!,
           foot = at({ b: 9 }, { f: { b: 5 }, s: { b: 5 }, w: { b: 9 } }).b
         const room = (wide ? W - 14 : H - 5 - foot - 17) / count
+        const named = sizeFor(stacked(say.names.join(' ')), 15, 5.6) // beside the numbers, a word a line
         return [
           ground(c.text),
           ...facts.flatMap((fact, index) => {
@@ -371,13 +375,13 @@ export const numbers = template({
                   }),
                 ]
               : [
-                  figure(fact, { x: 7, w: 71, y: top, size, color: c.background, skip: 2, ...comes }),
+                  figure(fact, { x: 7, w: 67, y: top, size, color: c.background, skip: 2, ...comes }),
                   text(say.names[index] ?? '', {
                     x: 81,
                     w: 17,
                     b: H - top - size * 0.9,
                     h: size * 0.8,
-                    size: 5.6,
+                    size: named,
                     ...small,
                     ...comes,
                   }),

@@ -441,7 +441,7 @@ export const tutorial = template({
           ),
           text(say.close, {
             ...at(
-              { x: 7, r: 5, y: 98, size: 17.4, h: 44 },
+              { x: 7, r: 7, y: 98, size: 17.4, h: 44 },
               {
                 f: { y: 64, size: 14.5, h: 36 },
                 s: { y: 46, size: 12.5, h: 30 },

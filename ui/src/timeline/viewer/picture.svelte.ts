@@ -34,10 +34,10 @@ class Picture {
 
   readonly #media = $derived(
     Object.fromEntries(
-      [...reel.known.values()].map(({ id, url, kind, missing }): [string, Media] => [
-        id,
-        { url, kind: kind as Media['kind'], missing },
-      ]),
+      [...reel.known.values()].map(({ id, url, kind, missing, path, width, height }): [string, Media] => {
+        const isSolid = kind === 'video' && /\.(mp4|m4v)$/i.test(path) && width > 0 && height > 0 // others may have alpha
+        return [id, { url, kind: kind as Media['kind'], missing, ...(isSolid && { ratio: width / height }) }]
+      }),
     ),
   )
   readonly #modules = $derived(reel.modules.filter(({ id }) => !this.off.includes(id)))

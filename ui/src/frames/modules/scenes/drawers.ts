@@ -80,6 +80,7 @@ if (!keep.fitted) {
   keep.fitted = true;
   const light = color => [1, 3, 5].map(at => (parseInt(color.slice(at, at + 2), 16) / 255) ** 2.2).reduce((sum, part, at) => sum + part * [0.21, 0.72, 0.07][at], 0.05);
   const clear = (a, b) => Math.max(light(a), light(b)) / Math.min(light(a), light(b));
+  keep.number = clear(params.bgColor, params.secondColor) < 3 ? params.textColor : params.secondColor;
   const photos = $$('.photo').filter(photo => photo.getAttribute('src'));
   const pads = 8 * u, most = wide ? H - pads : (big - pads) * 0.6, opens = all.map(drawer => drawer.querySelector('.open'));
   for (const open of opens) {
@@ -164,7 +165,7 @@ all.forEach((drawer, at) => {
   const no = one('.no'), closedNo = { s: 7, x: wide ? 4 : 0, y: wide ? 8 : low / u / 2 - 3.5 }, edgeNo = { s: 9, x: wide ? 7 : 9, y: wide ? 8 : thin / u / 2 - 4.5 };
   const listNo = { s: wide ? 34 : beside ? Math.min(23, listed[1] / u * 0.62) : 23, x: 0, y: wide ? 4 : beside ? 2.5 : 3.4 };
   const { s, x, y } = blend(blend(closedNo, edgeNo, begun), listNo, list);
-  no.style.cssText = 'font-size:' + s * u + 'px;transform:translate(' + x * u + 'px,' + y * u + 'px);color:' + params.secondColor + ';opacity:' + clamp(1 - own * 4, 0, 1) * (start ? part(0.2 + at * 0.1, 0.3) : 1);
+  no.style.cssText = 'font-size:' + s * u + 'px;transform:translate(' + x * u + 'px,' + y * u + 'px);color:' + keep.number + ';opacity:' + clamp(1 - own * 4, 0, 1) * (start ? part(0.2 + at * 0.1, 0.3) : 1);
 
   // 지나간 서랍은 제목을 가장자리에 남긴다
   const edge = one('.edge'), told = since > params.every ? clamp(1 - own * 3, 0, 1) * clamp(1 - list * 4, 0, 1) : 0;

@@ -49,7 +49,7 @@ if (!keep.words) {
 }
 // 화면을 채울 때: 글자 수에 따라 줄을 나눈다
 const filled = ({ letters, cells }, rests) => {
-  const n = cells.length, across = !letters ? 1 : wide ? n < 5 ? n : Math.ceil(n / 2) : n < 3 ? tall ? 1 : n : n < 9 && (tall || n < 5) ? 2 : 3;
+  const n = cells.length, across = !letters ? 1 : wide ? n < 5 ? n : Math.ceil(n / 2) : n < 3 ? tall ? 1 : n : n < 4 && H > W * 1.5 ? 1 : n < 9 && (tall || n < 5) ? 2 : 3;
   const down = Math.ceil(n / across), widest = Math.max(...cells.map(({ w }) => w + 0.07));
   const size = Math.min(W / across * (n < 2 && letters && tall ? H > W * 1.5 ? 1.06 : 1 : 0.94) / (letters ? 1 : widest), H / down * 0.97) * params.size / 94;
   const low = rests && n < 2 && letters && tall ? H - size * 0.52 : 0, step = Math.min(H / down, size * 1.1);

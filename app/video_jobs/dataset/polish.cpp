@@ -1,4 +1,4 @@
-#include "video_jobs/polish.h"
+#include "video_jobs/dataset/polish.h"
 
 #include <cstdio>
 #include <mutex>

@@ -1,4 +1,4 @@
-#include "video_jobs/cleanup.h"
+#include "video_jobs/library/cleanup.h"
 
 #include "base/json/member.h"
 #include "base/message.h"

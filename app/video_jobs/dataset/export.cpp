@@ -1,4 +1,4 @@
-#include "video_jobs/export.h"
+#include "video_jobs/dataset/export.h"
 
 #include "base/files.h"
 #include "base/json/member.h"

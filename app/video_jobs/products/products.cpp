@@ -1,4 +1,4 @@
-#include "video_jobs/products.h"
+#include "video_jobs/products/products.h"
 
 #include <cstdio>
 

@@ -1,21 +1,20 @@
-#include "video_jobs/enrichment.h"
+#include "video_jobs/run/enrichment.h"
 
 #include <algorithm>
 #include <cstdio>
 
-#include "backend/session.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
-#include "video_jobs/ads.h"
-#include "video_jobs/comments.h"
-#include "video_jobs/frame_analysis.h"
-#include "video_jobs/polish.h"
-#include "video_jobs/products.h"
-#include "video_jobs/similar.h"
-#include "video_jobs/speech.h"
-#include "video_jobs/upload.h"
+#include "video_jobs/dataset/polish.h"
+#include "video_jobs/dataset/upload.h"
+#include "video_jobs/products/products.h"
+#include "video_jobs/products/similar.h"
+#include "video_jobs/run/frame_analysis.h"
+#include "video_jobs/run/speech.h"
+#include "video_jobs/site/ads.h"
+#include "video_jobs/site/comments.h"
 #include "video_steps/learned.h"
 #include "video_steps/terms.h"
 #include "video_steps/transcript_steps.h"
@@ -265,10 +264,10 @@ constexpr FollowUp follow_ups[] = {
      },
      "자막을 표시하지 못했어요 ({}): {}\n"},
     {[](const VideoJobContext& job) -> VideoAnswer<void> {
-         if (TRY(load_backend_session(job.app))) TRY(upload_video(job.app, job.id, JobState::Any));
+         renew_upload(job.app, job.id, JobState::Any);
          return {};
      },
-     "벡터 검색에 올리지 못했어요 ({}): {}\n"},
+     ""},
 };
 
 }  // namespace

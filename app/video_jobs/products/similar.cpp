@@ -1,4 +1,4 @@
-#include "video_jobs/similar.h"
+#include "video_jobs/products/similar.h"
 
 #include <set>
 

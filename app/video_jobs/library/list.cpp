@@ -1,4 +1,4 @@
-#include "video_jobs/library.h"
+#include "video_jobs/library/list.h"
 
 #include <unordered_set>
 
@@ -9,7 +9,7 @@
 #include "base/unicode.h"
 #include "media/derived.h"
 #include "system/tools.h"
-#include "video_jobs/requests.h"
+#include "video_jobs/run/requests.h"
 #include "video_store/addresses.h"
 #include "video_store/channel_marker.h"
 #include "video_store/job_rows.h"

@@ -1,7 +1,8 @@
-#include "video_jobs/ads.h"
+#include "video_jobs/site/ads.h"
 
 #include "base/json/member.h"
 #include "base/unicode.h"
+#include "video_jobs/dataset/upload.h"
 #include "video_steps/viewers.h"
 #include "video_store/addresses.h"
 #include "video_store/enrich_data.h"
@@ -117,6 +118,7 @@ VideoAnswer<AdCounts> detect_ads(App& app) {
         if (!is_ad) is_ad = TRY(ask_model(app, job.id));
         counts.checked += is_ad.has_value();
         counts.ads += is_ad.value_or(false);
+        if (is_ad.value_or(false) && job.ad != 1) renew_upload(app, job.id);
     }
     return counts;
 }

@@ -1,4 +1,4 @@
-#include "video_jobs/requests.h"
+#include "video_jobs/run/requests.h"
 
 #include <cstdio>
 
@@ -6,8 +6,8 @@
 #include "base/message.h"
 #include "command/page_requests.h"
 #include "system/workers.h"
-#include "video_jobs/analysis.h"
-#include "video_jobs/enrichment.h"
+#include "video_jobs/run/analysis.h"
+#include "video_jobs/run/enrichment.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 

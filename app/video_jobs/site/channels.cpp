@@ -1,4 +1,4 @@
-#include "video_jobs/channels.h"
+#include "video_jobs/site/channels.h"
 
 #include "base/message.h"
 #include "command/page_requests.h"

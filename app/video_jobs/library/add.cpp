@@ -1,4 +1,4 @@
-#include "video_jobs/add.h"
+#include "video_jobs/library/add.h"
 
 #include <algorithm>
 
@@ -7,8 +7,8 @@
 #include "base/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
-#include "video_jobs/analysis.h"
-#include "video_jobs/requests.h"
+#include "video_jobs/run/analysis.h"
+#include "video_jobs/run/requests.h"
 #include "video_store/job_list.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"

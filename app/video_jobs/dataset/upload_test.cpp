@@ -1,5 +1,5 @@
 // Videos in the back end's search, with a stand-in for it.
-#include "video_jobs/upload.h"
+#include "video_jobs/dataset/upload.h"
 
 #include "backend/services.h"
 #include "backend/session.h"

@@ -1,4 +1,4 @@
-#include "video_jobs/tools_status.h"
+#include "video_jobs/library/tools_status.h"
 
 #include "agents/providers.h"
 #include "editor_speech/model.h"

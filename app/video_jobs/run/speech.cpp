@@ -1,4 +1,4 @@
-#include "video_jobs/speech.h"
+#include "video_jobs/run/speech.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "video_jobs/frame_analysis.h"
+#include "video_jobs/run/frame_analysis.h"
 
 #include "base/json/member.h"
 #include "base/message.h"

@@ -1,4 +1,4 @@
-#include "video_jobs/analysis.h"
+#include "video_jobs/run/analysis.h"
 
 #include <cmath>
 
@@ -12,8 +12,8 @@
 #include "editor_speech/model.h"
 #include "media/probe.h"
 #include "system/tools.h"
-#include "video_jobs/enrichment.h"
-#include "video_jobs/speech.h"
+#include "video_jobs/run/enrichment.h"
+#include "video_jobs/run/speech.h"
 #include "video_steps/groups.h"
 #include "video_steps/moments.h"
 #include "video_steps/products.h"

@@ -1,4 +1,4 @@
-#include "video_jobs/comments.h"
+#include "video_jobs/site/comments.h"
 
 #include <cstdio>
 
@@ -6,7 +6,8 @@
 #include "base/message.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
-#include "video_jobs/analysis.h"
+#include "video_jobs/dataset/upload.h"
+#include "video_jobs/run/analysis.h"
 #include "video_steps/viewers.h"
 #include "video_store/addresses.h"
 #include "video_store/enrich_data.h"
@@ -50,9 +51,9 @@ VideoAnswer<JsonValue> sum_up(App& app, const std::string& id, const VideoFacts&
     return sum_up_comments(client, facts, lines);
 }
 
-// Not when the program or the network is missing: that would keep all videos out of later runs.
+// Not when a program, the network or a model is missing: that would keep all videos out of later runs.
 bool is_the_videos_own(std::string_view error) {
-    return !error.starts_with("yt-dlp") && !error.contains("[Errno ");
+    return error.starts_with("댓글을 ") && !error.contains("[Errno ");
 }
 
 VideoAnswer<void> note_failure(const std::string& id, const std::string& error) {
@@ -116,7 +117,10 @@ VideoAnswer<CommentCounts> fetch_missing_comments(App& app) {
         // The program's end also ends what it had started.
         if (video_queue(app).is_closed()) return fail(std::string("앱이 꺼지는 중이에요"));
         ++(known ? counts.done : counts.failed);
-        if (known) continue;
+        if (known) {
+            renew_upload(app, job.id);
+            continue;
+        }
         std::fputs(fill("댓글을 가져오지 못했어요 ({}): {}\n", job.id, known.error()).c_str(), stderr);
         if (is_the_videos_own(known.error())) TRY(note_failure(job.id, known.error()));
     }

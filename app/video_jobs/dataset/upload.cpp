@@ -1,7 +1,10 @@
-#include "video_jobs/upload.h"
+#include "video_jobs/dataset/upload.h"
+
+#include <cstdio>
 
 #include "backend/session.h"
 #include "base/json/member.h"
+#include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
 #include "video_jobs/context.h"
@@ -45,6 +48,16 @@ VideoAnswer<int64_t> upload_video(App& app, const std::string& id, JobState stat
     if (!answer) return fail(answer.error());
     TRY(stored);
     return whole_at(*answer, {"count"});
+}
+
+void renew_upload(App& app, const std::string& id, JobState state) {
+    const auto upload = [&]() -> VideoAnswer<void> {
+        if (TRY(load_backend_session(app))) TRY(upload_video(app, id, state));
+        return {};
+    };
+    const auto renewed = upload();
+    if (!renewed)
+        std::fputs(fill("벡터 검색에 올리지 못했어요 ({}): {}\n", id, renewed.error()).c_str(), stderr);
 }
 
 VideoAnswer<UploadReport> upload_videos(App& app, const std::vector<std::string>& ids) {

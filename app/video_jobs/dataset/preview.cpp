@@ -1,7 +1,7 @@
 #include <unordered_set>
 
 #include "base/json/member.h"
-#include "video_jobs/export.h"
+#include "video_jobs/dataset/export.h"
 #include "video_store/enrich_data.h"
 #include "video_store/jobs.h"
 #include "video_text/chunk_document.h"

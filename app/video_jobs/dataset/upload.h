@@ -8,6 +8,8 @@ namespace app {
 
 // How many texts it has there now. How it went is kept with what was learned of the video.
 VideoAnswer<int64_t> upload_video(App& app, const std::string& id, JobState state = JobState::Finished);
+// The same for whoever is logged in, once something else is known of the video. A failure is only logged.
+void renew_upload(App& app, const std::string& id, JobState state = JobState::Finished);
 
 struct UploadError {
     std::string id, error;
