@@ -5,7 +5,7 @@
 
 #include "base/parallel.h"
 #include "best_time.h"
-#include "video_chat/chunk_index.h"
+#include "video_chat/index/chunk_index.h"
 #include "video_store/job_rows.h"
 
 using namespace app;

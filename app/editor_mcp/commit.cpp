@@ -16,21 +16,26 @@ namespace {
 constexpr uint64_t version_interval = 120'000;  // ms
 constexpr int attempts = 3;
 
-// What the edit changed of the view. The rest may have moved on since it was read.
-void take_view(EditorView& now, const EditorView& before, const EditorView& after) {
-    const auto take = [&](auto member) {
-        if (before.*member != after.*member) now.*member = after.*member;
+// What the edit changed of the view, which it names. The rest may have moved on since it was read.
+JsonValue::Array take_view(EditorView& now, const EditorView& before, const EditorView& after) {
+    JsonValue::Array changed;
+    const auto take = [&](std::string_view name, auto member) {
+        if (before.*member == after.*member) return;
+        now.*member = after.*member;
+        changed.push_back(name);
     };
-    take(&EditorView::selected_track_id);
-    take(&EditorView::active_screen_id);
-    take(&EditorView::current_frame);
-    take(&EditorView::playing);
-    take(&EditorView::view_mode);
+    take("selected_track_id", &EditorView::selected_track_id);
+    take("active_screen_id", &EditorView::active_screen_id);
+    take("current_frame", &EditorView::current_frame);
+    take("playing", &EditorView::playing);
+    take("view_mode", &EditorView::view_mode);
+    return changed;
 }
 
 struct Committed {
     std::shared_ptr<const JsonValue> composition;
     EditorView view;
+    JsonValue::Array changed;  // of the view
     uint64_t page_push = 0;
 };
 
@@ -50,8 +55,8 @@ std::optional<Committed> store_scene(EditorMcpState& state, const OpenScene& bef
         state.composition_job_id = state.view.active_job_id;
         state.composition_at = unix_time_ms();
     }
-    take_view(state.view, before.view, after.view);
-    return Committed{composition, state.view, state.page_push};
+    JsonValue::Array changed = take_view(state.view, before.view, after.view);
+    return Committed{composition, state.view, std::move(changed), state.page_push};
 }
 
 void tell_pages(App& app, const EditorStep& step, const Committed& now) {
@@ -66,6 +71,8 @@ void tell_pages(App& app, const EditorStep& step, const Committed& now) {
                                     {"seek", step.seeks},
                                     {"playing", now.view.playing},
                                     {"view_mode", now.view.view_mode},
+                                    {"changed", now.changed},
+                                    {"selects", step.selects},
                                     {"push", now.page_push}}));
 }
 

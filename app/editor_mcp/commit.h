@@ -16,6 +16,7 @@ struct EditorStep {
     std::string_view label;     // in the history
     bool keeps_history = true;  // keeps a version of what was there, and stores the scene
     bool seeks = false;         // the page goes to the frame
+    bool selects = false;       // and shows the clip, whatever the user has chosen
 };
 // May run again, when the user has changed the scene meanwhile.
 using SceneEdit = std::function<EditAnswer(EditorScene& scene)>;

@@ -2,12 +2,12 @@
 
 #include "backend/servers.h"
 #include "base/unicode.h"
-#include "video_chat/build.h"
+#include "video_chat/index/build.h"
+#include "video_chat/index/search.h"
+#include "video_chat/knowledge/build.h"
 #include "video_chat/outfit.h"
-#include "video_chat/question.h"
+#include "video_chat/question/question.h"
 #include "video_chat/rooms.h"
-#include "video_chat/search.h"
-#include "video_chat/server_build.h"
 #include "video_tools/text_vectors.h"
 
 namespace app {

@@ -11,10 +11,10 @@
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
-#include "video_chat/note.h"
 #include "video_store/dictionary.h"
 #include "video_store/looks.h"
 
@@ -115,7 +115,7 @@ std::string outfit_prompt(std::string_view outfit, const std::vector<OutfitProdu
     const std::string prompt =
         looks.empty() ? std::string(outfit)
                       : fill("{}. Specific look of some of these items — follow these closely: {}", outfit,
-                             join_texts(looks, " / "));
+                             join(looks, " / "));
     return std::string(truncate_chars(prompt, most_prompt_chars));
 }
 

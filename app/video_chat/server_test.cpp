@@ -10,8 +10,9 @@
 #include "platform/secrets.h"
 #include "system/markers.h"
 #include "video_chat/commands.h"
-#include "video_chat/note_answer.h"
-#include "video_chat/note_writer.h"
+#include "video_chat/knowledge/writer.h"
+#include "video_chat/question/note_answer.h"
+#include "video_chat/question/suggestions.h"
 #include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
@@ -95,6 +96,9 @@ TEST_F(KnowledgeServer, IsBuiltAndAnswers) {
     add_video("v3", "", R"({"title": "제목 없는 것", "summary": "세탁은 뒤집어서"})");
     ASSERT_TRUE(upsert_dict_entry(database, parse_json(R"({"kind": "term", "name": "셀비지"})").value(), 1));
     EXPECT_THAT(ask("video_local_build"), HasSubstr(R"("errors":[])"));
+    // Another server had the name before.
+    ASSERT_TRUE(database.run(
+        "INSERT INTO local_mcps (slug, public_id, data, at) VALUES ('closet', 'vmcp_0', '', 1)"));
     offer(closet);
     service.answer("PUT " + notes_path, {.body = R"({"state":"ready"})"});
     home.play(R"([
@@ -268,9 +272,9 @@ TEST_F(KnowledgeServer, TellsOnlyWhatBelongsToTheQuestion) {
     // What was asked already, and what begins like another, isn't offered; nor what lies far from the answer.
     const std::vector<std::string> written = {"달지기", "길이는 어때요?", "색은 어때요?", "값은 어때요?"};
     EXPECT_THAT(
-        choose_suggestions(question, knowledge, "셀비지 데님은 뭐예요", written),
+        choose_suggestions(question, knowledge.nearest, "셀비지 데님은 뭐예요", written),
         ElementsAre("길이는 어때요?", "색은 어때요?", "셀비지 데님은 뭐예요?", "셀비지 데님은 어때요?"));
-    EXPECT_THAT(choose_suggestions(question, knowledge, "zzz", {}), IsEmpty());
+    EXPECT_THAT(choose_suggestions(question, knowledge.nearest, "zzz", {}), IsEmpty());
 }
 
 TEST_F(KnowledgeServer, DrawsOutfits) {

@@ -4,6 +4,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
 #include "video_steps/related_terms.h"
@@ -19,12 +20,6 @@ constexpr int64_t most_hints = 400;
 
 VideoAnswer<Database> open_dictionary() {
     return open_main_db(TRY(main_db_path()));
-}
-
-std::string join(const std::vector<std::string>& texts) {
-    std::string joined;
-    for (const std::string& text : texts) joined.append(&text == &texts.front() ? "" : ", ").append(text);
-    return joined;
 }
 
 std::string found_products(const JsonValue& job) {

@@ -4,6 +4,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text.h"
 #include "base/unicode.h"
 #include "video_steps/pictures.h"
 #include "video_store/dictionary.h"
@@ -20,17 +21,11 @@ namespace {
 
 constexpr size_t lines_at_once = 400;
 
-std::string join(std::span<const std::string> texts, std::string_view separator) {
-    std::string joined;
-    for (const std::string& text : texts) joined.append(joined.empty() ? "" : separator).append(text);
-    return joined;
-}
-
 std::string dictionary_names() {
     const auto path = main_db_path();
     auto database = path ? open_main_db(*path) : fail(path.error());
     const auto names = database ? load_dictionary_names(*database, 300) : fail(std::string());
-    return names && !names->empty() ? join(*names, ", ") : "(아직 없음)";
+    return names && !names->empty() ? join(*names) : "(아직 없음)";
 }
 
 // By the number of its line, where that one exists and says something else.

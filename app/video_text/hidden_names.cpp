@@ -82,24 +82,29 @@ std::string core_pattern(std::string_view name) {
 }
 
 // Not within a longer Latin word: "Art" leaves "Smart" and "Artist" whole, but "Acme" goes from "AcmeStudio".
-// Nor within a number: "29CM" leaves "129cm".
+// Digits belong to what they touch: "29CM" leaves "129cm", and "501" leaves "501XX".
 std::string whole_pattern(std::string_view name) {
     std::string core = core_pattern(name);
     if (core.empty()) return core;
     const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
-    if (is_ascii_word(name.front())) core = "(?-i:(?<![A-Za-z])|(?<=[a-z])(?=[A-Z]))" + core;
-    if (is_digit(name.front())) core = "(?<![0-9])" + core;
-    if (is_ascii_word(name.back())) core += "(?-i:(?![a-z]|(?<=[A-Z])[A-Z]))";
-    if (is_digit(name.back())) core += "(?![0-9])";
+    if (is_digit(name.front())) {
+        core = "(?<![a-z0-9])" + core;
+    } else if (is_ascii_word(name.front())) {
+        core = "(?-i:(?<![A-Za-z])|(?<=[a-z])(?=[A-Z]))" + core;
+    }
+    if (is_digit(name.back())) {
+        core += "(?![a-z0-9])";
+    } else if (is_ascii_word(name.back())) {
+        core += "(?-i:(?![a-z]|(?<=[A-Z])[A-Z]))";
+    }
     return core;
 }
 
 std::string remove_name(std::string_view name, std::string text) {
-    // A plain "x" is a letter of another word when it touches one and white space lies before or behind the
-    // name: "Max Acme", "Acme Xenon".
+    // A plain "x" that touches a letter is one of another word: "Max Acme", "Acme XL".
     constexpr std::string_view patterns[] = {
-        R"(\s*(?:[×✕]|(?<![a-z0-9])x|x(?!\s))\s*{}(?:\s*\([^)]{0,30}\))?)",
-        R"({}(?:\s*\([^)]{0,30}\))?\s*(?:[×✕]|x(?![a-z0-9])|(?<!\s)x)\s*)",
+        R"(\s*(?:[×✕]|(?<![a-z0-9])x)\s*{}(?:\s*\([^)]{0,30}\))?)",
+        R"({}(?:\s*\([^)]{0,30}\))?\s*(?:[×✕]|x(?![a-z0-9]))\s*)",
         R"([\[【'"‘“]\s*{}\s*[\]】'"’”]\s*)",
         // The same syllables may begin the next word. A set like [^\S\n] would cost ICU milliseconds each
         // time.

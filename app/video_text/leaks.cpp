@@ -28,7 +28,8 @@ const TextPattern& site_addresses() {
 }
 const TextPattern& leak_words() {
     static const TextPattern& pattern = *new TextPattern(
-        "유튜브|유튜버|구독자|구독과|좋아요와|이 영상|영상에서|영상 속|채널에서|진행자|시청자|댓글");
+        "유튜브|유튜버|구독자|구독과|좋아요와|이 영상|영상에서|영상 속|채널에서|진행자|시청자|"
+        "댓글(?! \\d+개 · )");  // how many there are is told on purpose
     return pattern;
 }
 

@@ -2,7 +2,7 @@
 // sample, whatever happens to the pages that draw. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -253,6 +253,16 @@ test('what goes wrong leaves nothing behind', { timeout: 180000 }, async () => {
   await refused(spec('a.m4a', 9, { format: 'audio' }), /내보낼 소리가 없어요/)
   await refused(spec('cover.mp4', 9, { cover_frame: 1, cover_file: true }), /이미 파일이 있어요: .*cover\.jpg/)
 
+  // Another file takes the cover's name meanwhile.
+  const covered = await call('editor_render_enqueue', {
+    spec: spec('taken.mp4', 300, { cover_frame: 5, cover_file: true }),
+  })
+  while (!(await call('editor_render_list')).find(job => job.id === covered.id).done) await sleep(20)
+  writeFileSync(join(folder(), 'taken.jpg'), 'mine')
+  const taken = await finished(covered.id)
+  assert.deepEqual([taken.state, taken.note], ['done', '표지 그림은 따로 저장하지 못했어요'])
+  assert.equal(readFileSync(join(folder(), 'taken.jpg'), 'utf8'), 'mine')
+
   // Cancelled while it runs, and while it waits.
   const [first, second] = [
     await call('editor_render_enqueue', { spec: spec('first.mp4', 900) }),
@@ -353,4 +363,14 @@ test('from the editor', { timeout: 180000 }, async () => {
     '-',
   )
   assert.ok(red > 200 && green < 60 && blue < 60) // the left edge of the film
+})
+
+test('a program that ends in the middle leaves no half film', { timeout: 120000 }, async () => {
+  const { id } = await call('editor_render_enqueue', { spec: spec('ended.mp4', 2000) })
+  while ((await call('editor_render_list')).find(job => job.id === id).done < 50) await sleep(20)
+  program.child.kill('SIGKILL')
+  await startWindow()
+  assert.ok(!readdirSync(folder()).includes('ended.mp4'))
+  await exported(spec('ended.mp4', 10))
+  assert.deepEqual(left(), []) // the next film clears away what the one before had begun
 })

@@ -72,5 +72,15 @@ test('an agent fills in what it knows', async () => {
   assert.ok(scene.tracks.some(({ sound }) => sound?.role === 'sfx'))
   assert.equal((await call('editor_project_list')).length, projects + 1)
   await shot('templates-agent')
+
+  // A sample is cut to what matters in it, as the page shows it; a picture of one's own is seen in its middle.
+  const cuts = async values => {
+    await use({ action: 'create', template: 'app-story', values, music: false, sfx: false })
+    const { tracks } = (await opened()).scene
+    return tracks.filter(({ kind }) => kind === 'media').map(({ look }) => !!look?.cropL)
+  }
+  assert.deepEqual(await cuts({}), [true, true, true, true])
+  const own = join(import.meta.dirname, 'frame.jpg')
+  assert.deepEqual(await cuts({ deck: own, island: own }), [false, true, true, false])
   assert.deepEqual(faults, [])
 })

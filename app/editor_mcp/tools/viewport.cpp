@@ -69,7 +69,8 @@ void set_view(EditorScene& scene, const JsonValue& args) {
 EditorToolReply control_viewport(App& app, const JsonValue& args) {
     const EditorStep step = {.label = "화면 설정",
                              .keeps_history = changes_scene(args),
-                             .seeks = whole_member(args, "frame").has_value()};
+                             .seeks = whole_member(args, "frame").has_value(),
+                             .selects = json_at<std::string>(args, {"selected_track_id"}) != nullptr};
     const auto answer = TRY(commit_editor_composition(app, step, [&](EditorScene& scene) -> EditAnswer {
         set_scene(scene.composition, args);
         set_view(scene, args);

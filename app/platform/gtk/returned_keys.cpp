@@ -23,12 +23,13 @@ decltype(GtkIMContextClass::filter_keypress) filter_of_ibus = nullptr;
 std::vector<GdkEvent*> sent, queued;
 int filtering = 0;
 
-// Whether it has already been in the queue. What was queued before it then went to another widget.
+// Whether it has already been in the queue. The view asks more than once for an event, but for none that was
+// queued before it.
 bool comes_again(GdkEvent* event) {
     const auto found = std::ranges::find(queued, event);
     if (found == queued.end()) return false;
-    std::for_each(queued.begin(), found + 1, gdk_event_unref);
-    queued.erase(queued.begin(), found + 1);
+    std::for_each(queued.begin(), found, gdk_event_unref);
+    queued.erase(queued.begin(), found);
     return true;
 }
 

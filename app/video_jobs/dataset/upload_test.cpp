@@ -83,6 +83,18 @@ TEST_F(Upload, IsRecordedWithTheVideo) {
     EXPECT_THAT(service.requests(), IsEmpty());
 }
 
+TEST_F(Upload, FollowsWhatTheUserSays) {
+    service.answer("PUT /v1/video-data/videos/v1", {.body = "{}"});
+    EXPECT_EQ(ask("video_set_ad", R"({"id": "v1", "ad": true})"), "null");
+    EXPECT_THAT(service.asked().at(0).body, HasSubstr(R"("ad":true)"));
+    service.answer("PUT /v1/video-data/videos/v1", {.status = 500});
+    EXPECT_EQ(ask("video_set_ad", R"({"id": "v1", "ad": false})"), "null");
+    ASSERT_TRUE(remove_marker(backend_session_marker));
+    service.asked();
+    EXPECT_EQ(ask("video_set_ad", R"({"id": "v1", "ad": true})"), "null");
+    EXPECT_THAT(service.requests(), IsEmpty());
+}
+
 TEST_F(Upload, IsSearched) {
     service.answer("POST /v1/video-data/search", {.body = R"({"data": [{"video": "v1", "score": 0.5}]})"});
     EXPECT_EQ(ask("video_vector_search", R"({"query": " 청바지 ", "domain": "", "kind": " fact "})"),

@@ -1,8 +1,8 @@
 #include "base/message.h"
+#include "base/text.h"
 #include "stage-core/limits.h"
 #include "stage-doc/check/layers.h"
 #include "stage-doc/check/props.h"
-#include "stage-doc/records/join.h"
 
 namespace stage {
 namespace {

@@ -1,7 +1,7 @@
 #include "stage-doc/check/references.h"
 
 #include "base/message.h"
-#include "stage-doc/records/join.h"
+#include "base/text.h"
 
 namespace stage {
 namespace {

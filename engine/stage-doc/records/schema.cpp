@@ -3,8 +3,8 @@
 #include <ranges>
 
 #include "base/message.h"
+#include "base/text.h"
 #include "stage-core/id.h"
-#include "stage-doc/records/join.h"
 
 namespace stage {
 namespace {

@@ -1,11 +1,11 @@
 // A brand's colours, fonts and logo on a scene. Colours go by what they are for; a pair that couldn't be read gets one
 // that can.
-import { ownFonts } from '../frames/fonts'
 import { mix } from '../kit/color'
 import { isCaption, isMedia } from '../timeline/scene/clips'
 import type { TimelineModule } from '../timeline/scene/modules'
 import type { Clip, Params, Scene } from '../timeline/scene/scene'
 import { clearer, contrast, lightness, readable, readableOn } from './contrast'
+import { hasFont, lackingFonts } from './fonts'
 import type { Kit, KitColors } from './kit'
 import { isLogo, withLogo, type Corner, type Logo } from './logo'
 import { grounds, smallWords, usesOf, type Role, type Use } from './uses'
@@ -160,8 +160,6 @@ function wantedFor(role: Role, old: string, behind: string, scene: Scene, kit: K
 
 // ---- Fonts
 
-const shipped = [...ownFonts, '시스템']
-
 function lettered(
   scene: Scene,
   kit: Kit,
@@ -169,10 +167,11 @@ function lettered(
   installed: readonly string[] | undefined,
   said: string[],
 ): Scene {
-  const usable = (font: string) => !!font && (!installed || installed.includes(font) || shipped.includes(font))
-  for (const font of new Set([kit.font, kit.body_font]))
-    if (font && !usable(font)) said.push(`${font} 글꼴이 이 컴퓨터에 없어 전 글꼴을 그대로 두었습니다`)
-  const [title, body] = [kit.font, kit.body_font || kit.font].map(font => (usable(font) ? font : null))
+  for (const font of lackingFonts(kit, installed))
+    said.push(`${font} 글꼴이 이 컴퓨터에 없어 전 글꼴을 그대로 두었습니다`)
+  const [title, body] = [kit.font, kit.body_font || kit.font].map(font =>
+    font && hasFont(font, installed) ? font : null,
+  )
   const tracks = scene.tracks.map(clip => {
     const fields = modules.get(clip.module_id)?.params_schema.filter(field => field.field_type === 'font') ?? []
     const fonts = fields.flatMap(({ key }) => {

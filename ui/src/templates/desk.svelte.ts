@@ -75,9 +75,10 @@ class Desk {
     this.busy = true
     try {
       const { template, own: values, kit, ratio } = this
-      const { id, said } = await makeFilm(template, { values, kit: kit && readKit(kit), ratio, ...this.sounds })
+      const { id, said, faults } = await makeFilm(template, { values, kit: kit && readKit(kit), ratio, ...this.sounds })
       router.go(`/editor?project=${id}`)
-      if (said.length) floating.say(`소리 ${said.length}개는 넣지 못했습니다`)
+      if (faults.length) said.push(`소리 ${faults.length}개는 넣지 못했습니다`)
+      if (said.length) floating.say(said.join('. '))
     } catch (failure) {
       floating.complain(refusal(failure).message)
     }

@@ -1,4 +1,5 @@
 // A film out of a template: a project of its own, with its pictures and sounds as files.
+import { lackingFonts } from '../brand/fonts'
 import type { Kit } from '../brand/kit'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'
@@ -6,9 +7,10 @@ import { bringSounds } from '../timeline/direction/finding'
 import { relay, soundClip } from '../timeline/direction/laying'
 import { putEffects } from '../timeline/direction/put'
 import { blank } from '../timeline/scene/opening'
-import type { Scene } from '../timeline/scene/scene'
+import type { Params, Scene } from '../timeline/scene/scene'
 import { buildTemplate, type Placed, type Song } from './build'
 import type { Ratio, Template, Words } from './form'
+import { paletteOf } from './palette'
 import { usualKit } from './usual'
 import { readValues, sampleOf } from './values'
 
@@ -23,26 +25,29 @@ export interface Wish {
 export interface Made {
   id: string
   scene: Scene
-  said: string[] // what is otherwise than it was wished
+  said: string[] // what became otherwise than the brand says, for people
+  faults: string[] // sounds that are missing
 }
 
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
-// Pictures become files of the project, and are named so from then on.
-async function withFiles(template: Template, said: Words, id: string): Promise<Words> {
-  const places = Object.keys(template.slots).filter(slot => template.slots[slot]!.kind === 'picture' && said[slot])
-  const paths = await Promise.all(
-    places.map(slot => {
-      const sample = sampleOf(said[slot] as string)
-      return sample ? call('template_picture', { name: sample }) : (said[slot] as string)
-    }),
+// Pictures become files of the project. Scenes are made before, as the page shows them: they know how a sample is cut.
+async function withFiles(scene: Scene, template: Template, said: Words, id: string): Promise<Scene> {
+  const pictures = Object.entries(template.slots).flatMap(([slot, { kind }]) =>
+    kind === 'picture' && said[slot] ? [said[slot] as string] : [],
   )
-  const wanted = [...new Set(paths)]
-  const files = wanted.length ? await call('editor_media_import', { projectId: id, paths: wanted }).catch(() => []) : []
+  const names = [...new Set(pictures)]
+  const paths = await Promise.all(
+    names.map(name => (sampleOf(name) ? call('template_picture', { name: sampleOf(name) }) : name)),
+  )
+  const files = paths.length ? await call('editor_media_import', { projectId: id, paths }).catch(() => []) : []
   const known = new Map(files.map(file => [file.path, file.id]))
   const missing = paths.find(path => !known.has(path))
   if (missing) throw new Error(`사진을 읽을 수 없습니다: ${nameOf(missing)}`)
-  return { ...said, ...Object.fromEntries(places.map((slot, at) => [slot, known.get(paths[at]!)!])) }
+  const ids = new Map<unknown, string>(names.map((name, at) => [name, known.get(paths[at]!)!]))
+  const named = (params: Params): Params =>
+    Object.fromEntries(Object.entries(params).map(([key, value]) => [key, ids.get(value) ?? value]))
+  return { ...scene, tracks: scene.tracks.map(clip => ({ ...clip, params: named(clip.params) })) }
 }
 
 async function withSounds(scene: Scene, id: string, songs: readonly Song[], cues: readonly Placed[]) {
@@ -64,17 +69,28 @@ async function withSounds(scene: Scene, id: string, songs: readonly Song[], cues
   return { scene: relay('bgm', music)(putEffects(found, effects)(scene)), faults }
 }
 
+// What becomes otherwise than the brand says.
+async function exceptions(template: Template, kit: Kit): Promise<string[]> {
+  const fonts = await call('editor_fonts').catch(() => undefined)
+  const shows = Object.values(template.slots).some(({ brand }) => brand === 'logo')
+  return [
+    ...(kit.logo && kit.logo_missing && shows ? ['로고 파일을 찾을 수 없습니다'] : []),
+    ...(paletteOf(kit.colors).text !== kit.colors.text ? ['글자색이 바탕색에서 읽히지 않아 바꾸었습니다'] : []),
+    ...lackingFonts(kit, fonts).map(font => `${font} 글꼴이 이 컴퓨터에 없어 기본 글꼴로 보입니다`),
+  ]
+}
+
 export async function makeFilm(template: Template, wish: Wish): Promise<Made> {
   const { values, kit, ratio = template.ratio, title = template.name, music = true, sfx = true } = wish
   const said = readValues(template, values, kit)
   const id = await call('editor_project_create', { spec: blank(title) })
   try {
-    const words = await withFiles(template, said, id)
-    const built = buildTemplate(template, { said: words, ratio, kit: kit ?? usualKit, title })
-    const heard = await withSounds(built.scene, id, music ? built.songs : [], sfx ? built.sounds : [])
+    const built = buildTemplate(template, { said, ratio, kit: kit ?? usualKit, title })
+    const seen = await withFiles(built.scene, template, said, id)
+    const heard = await withSounds(seen, id, music ? built.songs : [], sfx ? built.sounds : [])
     const scene: Scene = { ...heard.scene, job_id: id, ...(kit?.id && { brand_id: kit.id }) }
     await call('editor_project_save', { id, spec: scene, manual: false })
-    return { id, scene, said: heard.faults }
+    return { id, scene, said: kit ? await exceptions(template, kit) : [], faults: heard.faults }
   } catch (failure) {
     await call('editor_project_delete', { id }).catch(() => {})
     throw refusal(failure)

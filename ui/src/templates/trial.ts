@@ -31,19 +31,25 @@ export const kits: Record<string, Kit> = {
 export const sets = ['short', 'long', 'english'] as const
 export type WordSet = (typeof sets)[number]
 const english = ['Book your seat', 'before Friday night']
+// Word for word where a line has several parts: numbers and prices stay.
+const translated = (line: string) =>
+  line
+    .split('|')
+    .map((part, at) => (/\p{Script=Hangul}/u.test(part) ? english[at % 2] : part.trim()))
+    .join(' | ')
 
 export function wordsOf({ slots }: Template, set: WordSet): Record<string, string | string[]> {
   const of = ({ sample, short, long }: Slot) => {
-    const many = Array.isArray(sample)
-    const said =
-      set === 'short'
-        ? short
-        : set === 'long'
-          ? long
-          : /\p{Script=Hangul}/u.test(`${sample}`)
-            ? english.slice(0, many ? 1 : `${sample}`.split('\n').length).join('\n')
-            : ''
-    return !said ? sample : many ? (set === 'short' ? [said] : sample.map(() => said)) : said
+    if (set === 'english')
+      return Array.isArray(sample)
+        ? sample.map(translated)
+        : sample
+            .split('\n')
+            .slice(0, 2)
+            .map((line, at) => (/\p{Script=Hangul}/u.test(line) ? english[at] : line))
+            .join('\n')
+    const said = set === 'short' ? short : long
+    return !said ? sample : Array.isArray(sample) ? (set === 'short' ? [said] : sample.map(() => said)) : said
   }
   return Object.fromEntries(
     Object.entries(slots).flatMap(([key, slot]) => (slot.kind === 'picture' || slot.brand ? [] : [[key, of(slot)]])),

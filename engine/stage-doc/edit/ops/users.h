@@ -1,8 +1,8 @@
 // Who still uses what a command is to remove.
 #pragma once
 
+#include "base/text.h"
 #include "stage-doc/edit/context.h"
-#include "stage-doc/records/join.h"
 
 namespace stage {
 

@@ -94,13 +94,14 @@ export class MediaPicture {
 
   // Beginning and jumping take a while, on a busy machine seconds. So a film jumps to where the scene will be by then, and
   // waits there: else it would always come too late, and jump again.
-  #jump = 0.1 // seconds that the last one took
+  #jump = 0.1 // seconds that it may take
   #keepUp(film: HTMLVideoElement, time: number, rate: number) {
     if (film.seeking) return
     const ahead = (film.currentTime - time) / Math.max(1, rate)
-    if (ahead < -late || ahead > late + 1.5 * this.#jump) {
+    if (ahead < -late - this.#jump / 4 || ahead > late + 2 * this.#jump) {
       const begun = realNow()
-      film.addEventListener('seeked', () => (this.#jump = Math.min(4, (realNow() - begun) / 1000)), { once: true })
+      const took = () => (this.#jump = Math.min(4, Math.max((1.5 * (realNow() - begun)) / 1000, this.#jump / 2)))
+      film.addEventListener('seeked', took, { once: true })
       film.currentTime = time + rate * this.#jump
     } else if (ahead > early) film.pause()
     else if (film.paused && !film.ended) void film.play().catch(() => {})

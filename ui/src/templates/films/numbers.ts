@@ -375,7 +375,7 @@ export const numbers = template({
                   }),
                 ]
               : [
-                  figure(fact, { x: 7, w: 67, y: top, size, color: c.background, skip: 2, ...comes }),
+                  figure(fact, { x: 7, w: 70, y: top, size, color: c.background, skip: 2, ...comes }),
                   text(say.names[index] ?? '', {
                     x: 81,
                     w: 17,

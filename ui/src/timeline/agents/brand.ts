@@ -1,9 +1,9 @@
 // Brand kits: what the brand page does.
+import { lackingFonts } from '../../brand/fonts'
 import { isColor, newKit, type Kit, type KitColors } from '../../brand/kit'
 import { kitNamed, kits } from '../../brand/kits.svelte'
 import type { Corner } from '../../brand/logo'
 import { applyToOpen } from '../../brand/project'
-import { ownFonts } from '../../frames/fonts'
 import { call } from '../../native/native'
 import { reel } from '../scene/reel.svelte'
 import { actionOf } from './actions'
@@ -57,12 +57,7 @@ async function save(args: Args) {
   if (logo !== undefined) kit.logo = logo && (await kits.keepLogo(logo))
   let saved = await kits.save(kit)
   if (args.main && !saved.main) saved = (await kits.use(saved.id!)).find(({ id }) => id === saved.id)!
-  const fonts = await call('editor_fonts').catch(() => null)
-  const lacking = fonts
-    ? [...new Set([saved.font, saved.body_font])].filter(
-        font => font && !ownFonts.includes(font) && !fonts.includes(font),
-      )
-    : []
+  const lacking = lackingFonts(saved, await call('editor_fonts').catch(() => undefined))
   return { brand: saved, ...(lacking.length && { fonts_not_installed: lacking }) }
 }
 

@@ -66,7 +66,8 @@ async function create({ template: id, values = {}, brand, ratio, title, music, s
     throw new Error(`없는 칸이에요: ${strangers.join(', ')}. 있는 칸: ${Object.keys(template.slots).join(', ')}`)
   const kit = await kitOf(brand)
   const wish = { values, kit, ratio: ratio as Ratio | undefined, title: title?.trim() || undefined, music, sfx }
-  const { id: project, said } = await makeFilm(template, wish)
+  const { id: project, said, faults } = await makeFilm(template, wish)
+  const notes = [...said, ...faults]
   const samples = Object.entries(template.slots).filter(
     ([key, { label, brand }]) => !(key in values) && !(label in values) && !(kit && brand),
   )
@@ -74,7 +75,7 @@ async function create({ template: id, values = {}, brand, ratio, title, music, s
     ...(await open(project)),
     brand: kit?.name ?? null,
     ...(samples.length && { slots_with_sample: samples.map(([key]) => key) }),
-    ...(said.length && { notes: said }),
+    ...(notes.length && { notes }),
   }
 }
 

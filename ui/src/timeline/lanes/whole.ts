@@ -1,4 +1,4 @@
-// The whole film in one strip: the pictures of its lowest films, else the colours of what it has.
+// The whole film in one strip: the pictures of its films, and the colours of what else it has where there is none.
 import { isLogo } from '../../brand/logo'
 import { sourceTime } from '../../frames/player/source'
 import type { Color } from '../../kit/timeline/draw'
@@ -17,9 +17,9 @@ export function drawWhole(
   color: Color,
 ) {
   pen.clearRect(0, 0, width, height)
-  const films = tracks.filter(clip => clip.kind === 'media' && !isLogo(clip))
-  const shown = films.length ? films : tracks.filter(clip => clip.kind !== 'audio')
-  for (const clip of [...shown].sort((a, b) => a.layer - b.layer)) {
+  const isFilm = (clip: Clip) => clip.kind === 'media' && !isLogo(clip)
+  const shown = tracks.filter(clip => clip.kind !== 'audio' && clip.kind !== 'camera')
+  for (const clip of shown.sort((a, b) => +isFilm(a) - +isFilm(b) || a.layer - b.layer)) {
     const [a, b] = [Math.round(xOf(clip.start_frame)), Math.round(xOf(clip.end_frame)) - 1]
     pen.fillStyle = color(`${lookOf(clip)}-bar`)
     pen.fillRect(a, 0, Math.max(1, b - a), height)

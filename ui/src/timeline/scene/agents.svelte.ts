@@ -22,6 +22,8 @@ interface Pushed {
   playing: boolean
   view_mode: string
   push: number // of the scene that it was made out of
+  changed: string[] // those of the five before that the agent changed: the others may be older than what is shown
+  selects: boolean // it was asked to choose a clip
 }
 
 const state = () => ({
@@ -65,14 +67,19 @@ class Agents {
     this.#pushes.set(pushed.push, theirs)
     this.#sent = null
     reel.change(pushed.reason, mine => merged({ mine, base, theirs }), true)
+    this.#show(pushed)
+  }
+  #show(pushed: Pushed) {
+    const { selected_track_id: clip, selects, view_mode: view } = pushed
+    const changes = (name: keyof Pushed) => pushed.changed.includes(name)
     // What somebody is typing belongs to the clip that is selected.
-    if (pushed.selected_track_id && pushed.selected_track_id !== selection.clip?.id && !isTyping())
-      selection.only(pushed.selected_track_id)
-    ui.screen = pushed.active_screen_id
-    if (['render', 'blueprint', 'wireframe', 'storyboard'].includes(pushed.view_mode))
-      ui.view = pushed.view_mode as View
+    if (selects && !isTyping()) selection.all(clip ? [clip] : [])
+    else if (clip && changes('selected_track_id') && !isTyping()) selection.lead(clip)
+    if (changes('active_screen_id')) ui.screen = pushed.active_screen_id
+    if (changes('view_mode') && ['render', 'blueprint', 'wireframe', 'storyboard'].includes(view))
+      ui.view = view as View
     if (pushed.seek) playhead.seek(pushed.current_frame)
-    if (pushed.playing !== playhead.playing) playhead.toggle()
+    if (changes('playing') && pushed.playing !== playhead.playing) playhead.toggle()
   }
 
   // Agents look for modules too.

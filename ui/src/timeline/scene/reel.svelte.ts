@@ -10,6 +10,7 @@
 //   ui.view, ui.left, …                              // ui.svelte.ts: what is open, which tool is in hand
 //
 // What several panels need, a button or a shortcut, is a row of actions.ts.
+import { untrack } from 'svelte'
 import type { EditorMediaEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
@@ -29,11 +30,24 @@ const listMedia = (projectId: string): Promise<EditorMediaEntry[]> =>
     return []
   })
 
+// What is in hand may have gone.
+function drafted(scene: Scene, edit: Edit): Scene | null {
+  try {
+    return settled(scene, edit(scene))
+  } catch {
+    return null
+  }
+}
+
 const guarded = '원래 내용을 지키려고 저장을 막았어요'
 
 class Reel {
   #history = $state.raw<History>(begun(blank(''), 0))
-  #draft = $state.raw<Scene | null>(null)
+  #held = $state.raw<Edit | null>(null) // a drag that goes on, also over what an agent changes meanwhile
+  #draft = $derived.by(() => {
+    const [held, scene] = [this.#held, this.scene]
+    return held && untrack(() => drafted(scene, held))
+  })
   id = $state<string | null>(null) // of the open project; null until it is read
   // Why it can't be shown. Its versions can still be: nothing is saved over it until one of them is taken.
   failure = $state<string | null>(null)
@@ -105,7 +119,7 @@ class Reel {
   }
   // A scene that the program has already, without anything to undo.
   show(scene: Scene) {
-    this.#draft = this.looked = null
+    this.#held = this.looked = null
     this.#history = begun(scene, Date.now())
     this.saving.begin(scene)
   }
@@ -160,12 +174,12 @@ class Reel {
   // ---- Changing
 
   preview(edit: Edit | null) {
-    this.#draft = edit ? settled(this.scene, edit(this.scene)) : null
+    this.#held = edit
   }
   byAgent = false // while an agent presses a button
   // False when it changed nothing.
   change(label: string, edit: Edit, ai = this.byAgent): boolean {
-    this.#draft = null
+    if (!ai) this.#held = null
     if (this.failure && !ai) floating.complain(guarded)
     if (this.failure || (this.looked && !ai)) return false
     const before = this.scene
@@ -182,7 +196,6 @@ class Reel {
     return true
   }
   #set(history: History) {
-    this.#draft = null
     if (shownIn(history) === this.scene && history.at === this.at) return
     this.#history = history
     this.saving.changed(this.scene)
@@ -190,6 +203,7 @@ class Reel {
   undo = () => this.jump(this.at - 1)
   redo = () => this.jump(this.at + 1)
   jump = (step: number) => {
+    this.#held = null
     if (!this.looked) this.#set(moved(this.#history, step - this.at))
   }
   undoAi() {

@@ -12,7 +12,8 @@ class Channels {
   list = $state.raw<ChannelSummary[] | null>(null)
   shown = $state.raw<ChannelDetail | null>(null)
   text = $state('') // what is typed to be followed
-  fault = $state('')
+  fault = $state('') // of what is typed,
+  renewFault = $state('') // and of new videos of the one that shows
   fetching = new SvelteMap<string, 'new' | 'known'>() // by what was asked for
 
   read = () =>
@@ -27,7 +28,10 @@ class Channels {
   last = $state('') // the one that was looked at
   #from = ''
   chooseFrom(id: string) {
-    if (id !== this.#from) this.chosen.clear()
+    if (id !== this.#from) {
+      this.chosen.clear()
+      this.renewFault = ''
+    }
     this.#from = id
   }
 
@@ -45,8 +49,9 @@ class Channels {
   async fetch(input: string) {
     if (this.fetching.has(input)) return
     const from = router.address.href
-    this.fault = ''
-    this.fetching.set(input, this.list?.some(({ id }) => id === input) ? 'known' : 'new')
+    const kind = this.list?.some(({ id }) => id === input) ? 'known' : 'new'
+    this[kind === 'new' ? 'fault' : 'renewFault'] = ''
+    this.fetching.set(input, kind)
     try {
       const channel = await call('video_channel_fetch', { input })
       if (this.text.trim() === input) this.text = ''
@@ -57,7 +62,7 @@ class Channels {
       const { message } = refusal(failure)
       // There is one window for reels: the next account takes it over.
       const replaced = isReels(input) && [...this.fetching.keys()].some(other => other !== input && isReels(other))
-      if (!replaced) this.fault = message
+      if (!replaced) this[kind === 'new' ? 'fault' : 'renewFault'] = message
     }
     this.fetching.delete(input)
   }

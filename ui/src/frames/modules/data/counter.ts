@@ -46,7 +46,8 @@ const digits = $('.digits'), num = $('.num'), { to, from } = num.dataset, rolls 
 const numeric = /\\d/.test(to), plain = text => Number(text.replace(/[^\\d.-]/g, '')) || 0;
 if (!keep.wide) {
   digits.textContent = to;
-  keep.wide = num.offsetWidth / (params.size * u); // em
+  // 자간은 글자 오른쪽에 붙으므로 마지막 숫자는 그만큼 밖으로 나온다
+  keep.wide = num.offsetWidth / (params.size * u) + (params.unit ? 0 : 0.055); // em
   if (rolls && numeric) {
     digits.replaceChildren(...[...to].map(letter => {
       const cell = document.createElement('span');

@@ -1,0 +1,36 @@
+// What a knowledge server knows: notes that a model wrote out of its videos, one for each topic, with the
+// view of somebody who knows the field, and the meaning of its words.
+#pragma once
+
+#include "base/json/record.h"
+
+namespace app {
+
+struct NoteQuestion {  // that the note answers
+    std::string q;
+    int64_t likes = 0;  // how much it is asked for, against the note's others
+    bool operator==(const NoteQuestion&) const = default;
+};
+constexpr auto json_record(NoteQuestion*) {
+    using stage::json_member, stage::Required;
+    return stage::json_members("NoteQuestion", json_member<&NoteQuestion::q>("q", Required),
+                               json_member<&NoteQuestion::likes>("likes", Required));
+}
+
+struct KnowledgeNote {
+    std::string kind;  // "persona", "note" or "glossary"; the back end may know others
+    std::string title, about, body;
+    std::vector<std::string> refs = {};  // the texts that it was written from
+    std::vector<NoteQuestion> questions = {};
+    bool operator==(const KnowledgeNote&) const = default;
+};
+constexpr auto json_record(KnowledgeNote*) {
+    using N = KnowledgeNote;
+    using stage::json_member, stage::Required;
+    return stage::json_members(
+        "KnowledgeNote", json_member<&N::kind>("kind", Required), json_member<&N::title>("title", Required),
+        json_member<&N::about>("about", Required), json_member<&N::body>("body", Required),
+        json_member<&N::refs>("refs", Required), json_member<&N::questions>("questions", Required));
+}
+
+}  // namespace app

@@ -1,0 +1,29 @@
+// Answers a question from the texts of the index: most from the video that is nearest to it, some of others.
+#pragma once
+
+#include "video_chat/index/chunk_index.h"
+#include "video_chat/reply/reply.h"
+
+namespace app {
+
+struct ChunkAnswerRequest {
+    std::string guidance = {};                             // by the owner of the server that was asked
+    std::optional<std::set<std::string>> job_filter = {};  // only these videos; none: all
+};
+VideoAnswer<ChatReply> answer_from_chunks(const ChatQuestion& question,
+                                          const ChunkAnswerRequest& request = {});
+
+struct LocalVideoRow {
+    std::string job_id, title, category, summary;
+};
+// What a model sees of the library.
+struct AnswerMaterial {
+    std::vector<LocalVideoRow> videos;
+    std::vector<LocalChunk> chunks;
+};
+VideoAnswer<AnswerMaterial> choose_answer_material(const Vector& question,
+                                                   const std::optional<std::set<std::string>>& job_filter);
+std::string chunk_answer_prompt(const ChatQuestion& question, const AnswerMaterial& material,
+                                std::string_view guidance);
+
+}  // namespace app
