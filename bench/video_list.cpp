@@ -6,8 +6,8 @@
 #include "best_time.h"
 #include "system/tools.h"
 #include "video_store/enrich_data.h"
-#include "video_store/job_list.h"
 #include "video_store/job_rows.h"
+#include "video_store/library/job_list.h"
 
 using namespace app;
 

@@ -22,12 +22,8 @@ for (const [from, to] of [
     '@fontsource-variable/jetbrains-mono/files/jetbrains-mono-latin-wght-normal.woff2',
     'jetbrains-mono/jetbrains-mono-latin-wght-normal.woff2',
   ],
-  ['@fontsource-variable/noto-serif-kr/LICENSE', 'noto-serif-kr/LICENSE'],
-  ['@fontsource-variable/noto-serif-kr/files', 'noto-serif-kr/files'],
 ])
   cpSync(join(packages, from), join(studio, to), { recursive: true })
-const serif = readFileSync(join(packages, '@fontsource-variable/noto-serif-kr/index.css'), 'utf8')
-writeFileSync(join(studio, 'noto-serif-kr/index.css'), serif.replaceAll('Noto Serif KR Variable', 'Noto Serif KR'))
 // Text must never show in another font first.
 const sheet = readFileSync(join(packages, pretendard, 'pretendardvariable-dynamic-subset.css'), 'utf8')
 writeFileSync(
@@ -51,6 +47,51 @@ for (const [from, to] of [
     logLevel: 'error',
   })
 
+// Drawings that people put into the markup of components and modules.
+const drawings = join(packages, 'lucide-static')
+cpSync(join(drawings, 'icon-nodes.json'), join(here, 'static/stage/lucide.json'))
+cpSync(join(drawings, 'LICENSE'), join(here, 'static/stage/lucide-license.txt'))
+
+const versionOf = name => JSON.parse(readFileSync(join(packages, name, 'package.json'), 'utf8')).version
+// What takes its time is made again only when it comes from something else than before.
+function renew(folder, sources, make) {
+  const told = join(folder, 'SOURCES.txt')
+  if (existsSync(told) && readFileSync(told, 'utf8') === sources) return
+  rmSync(folder, { recursive: true, force: true })
+  mkdirSync(folder, { recursive: true })
+  make()
+  writeFileSync(told, sources)
+}
+
+// ---- Of cut films and components, in pieces: a frame gets those that hold its letters
+
+const web = join(here, 'static/google-fonts')
+const families = Object.entries(JSON.parse(readFileSync(join(here, 'src/frames/web-fonts.json'), 'utf8'))).map(
+  ([family, weights]) => {
+    const folder = family.toLowerCase().replaceAll(' ', '-')
+    // One file has all weights where none are named.
+    const name = `${weights.length ? '@fontsource' : '@fontsource-variable'}/${folder}`
+    return { family, folder, name, sheets: weights.length ? weights : ['index'] }
+  },
+)
+renew(
+  web,
+  families.map(({ family, name, sheets }) => `${family}: ${name} ${versionOf(name)} ${sheets}\n`).join(''),
+  () => {
+    for (const { family, folder, name, sheets } of families) {
+      const [from, to] = [join(packages, name), join(web, folder)]
+      const sheet = sheets
+        .map(sheet => readFileSync(join(from, `${sheet}.css`), 'utf8'))
+        .join('\n')
+        .replaceAll(`${family} Variable`, family)
+        .replace(/, url\([^)]*\.woff\) format\('woff'\)/g, '')
+      for (const [, piece] of sheet.matchAll(/url\(([^)]+)\)/g)) cpSync(join(from, piece), join(to, piece))
+      cpSync(join(from, 'LICENSE'), join(to, 'LICENSE'))
+      writeFileSync(join(to, 'index.css'), sheet)
+    }
+  },
+)
+
 // ---- Of designs, whole and unpacked
 
 const design = join(here, 'static/design-fonts')
@@ -65,14 +106,10 @@ const licences = [
   ['Pretendard-LICENSE.txt', 'pretendard', 'dist/LICENSE.txt'],
   ['Noto-LICENSE.txt', '@fontsource/noto-color-emoji', 'LICENSE'],
 ]
-const versionOf = name => JSON.parse(readFileSync(join(packages, name, 'package.json'), 'utf8')).version
 const sources = fonts
   .map(([font, name, file]) => `${font}: ${file} of the npm package ${name} ${versionOf(name)}\n`)
   .join('')
-const told = join(design, 'SOURCES.txt')
-if (!existsSync(told) || readFileSync(told, 'utf8') !== sources) {
-  rmSync(design, { recursive: true, force: true })
-  mkdirSync(design, { recursive: true })
+renew(design, sources, () => {
   for (const [licence, name, file] of licences) cpSync(join(packages, name, file), join(design, licence))
   const sums = fonts.map(([font, name, file]) => {
     const path = join(design, font)
@@ -80,8 +117,7 @@ if (!existsSync(told) || readFileSync(told, 'utf8') !== sources) {
     return `${createHash('sha256').update(readFileSync(path)).digest('hex')}  ${font}\n`
   })
   writeFileSync(join(design, 'SHA256SUMS'), sums.join(''))
-  writeFileSync(told, sources)
-}
+})
 
 function unpack(from, to) {
   if (from.endsWith('.ttf')) return cpSync(from, to)

@@ -75,6 +75,7 @@ Answer<Entries> editor_media_import(Caller& caller, const std::string& project,
         if (result) entries.push_back(*std::move(result));
     }
     if (entries.empty() && !results.empty()) return fail(Refusal(results[0].error()));
+    if (entries.size() > 1) (void)order_editor_media(entries);
     return entries;
 }
 

@@ -182,6 +182,16 @@ MediaAnswer<bool> is_editor_media_file(const fs::path& path) {
     return !TRY(database.query("SELECT 1 FROM editor_media WHERE path = ?1", {path.native()})).empty();
 }
 
+MediaAnswer<void> order_editor_media(std::span<const EditorMediaEntry> entries) {
+    Database database = TRY(open_media_table());
+    Transaction transaction = TRY(Transaction::begin(database));
+    int64_t time = int64_t(unix_time_ms());
+    for (const EditorMediaEntry& entry : entries)
+        TRY(database.query("UPDATE editor_media SET created_at = ?2 WHERE id = ?1", {entry.id, time++}));
+    TRY(transaction.commit());
+    return {};
+}
+
 MediaAnswer<void> remove_editor_media_items(std::span<const std::string> ids) {
     if (!std::ranges::all_of(ids, is_store_id)) return fail(std::string("잘못된 미디어예요"));
     Database database = TRY(open_media_table());

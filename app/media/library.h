@@ -31,6 +31,8 @@ MediaAnswer<EditorMediaEntry> load_editor_media(const std::string& id);
 MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std::string& project_id);
 // Whether an item of any project is this very file.
 MediaAnswer<bool> is_editor_media_file(const std::filesystem::path& path);
+// Files that came together are listed as they were chosen, not as they were read.
+MediaAnswer<void> order_editor_media(std::span<const EditorMediaEntry> entries);
 // With all that was made from them. The files themselves stay.
 MediaAnswer<void> remove_editor_media_items(std::span<const std::string> ids);
 // Only out of its project's list: whoever undoes a step or goes back to a version brings its clips back.

@@ -36,7 +36,7 @@
 #include "video_jobs/commands.h"
 #include "video_jobs/run/requests.h"
 #include "video_store/commands.h"
-#include "video_store/job_list.h"
+#include "video_store/library/job_list.h"
 
 namespace app {
 

@@ -8,7 +8,7 @@
 #include "video_chat/outfit.h"
 #include "video_chat/question/question.h"
 #include "video_chat/rooms.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

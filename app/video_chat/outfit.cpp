@@ -16,7 +16,7 @@
 #include "command/page_requests.h"
 #include "system/tools.h"
 #include "video_store/dictionary.h"
-#include "video_store/looks.h"
+#include "video_store/products/looks.h"
 
 namespace app {
 

@@ -1,24 +1,18 @@
 // Knowledge servers from their videos to an answer out of their notes, with stand-ins for models and back
 // end.
 #include "agents/test_agents.h"
-#include "backend/services.h"
-#include "backend/session.h"
-#include "backend/stand_in.h"
-#include "base/base64.h"
+#include "backend/test_login.h"
 #include "base/json/member.h"
 #include "command/ask.h"
-#include "platform/secrets.h"
-#include "system/markers.h"
 #include "video_chat/commands.h"
 #include "video_chat/knowledge/writer.h"
 #include "video_chat/question/note_answer.h"
 #include "video_chat/question/suggestions.h"
+#include "video_chat/test_learned_video.h"
 #include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
-#include "video_store/job_rows.h"
-#include "video_store/jobs.h"
-#include "video_tools/test_python_tools.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/test_python_tools.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 namespace {
@@ -42,12 +36,7 @@ class KnowledgeServer : public testing::Test {
     std::vector<std::string> told;
 
     KnowledgeServer() {
-        service_addresses().backend = service.address();
-        const auto secrets = create_secret_memory();
-        app.state.manage(secrets);
-        const JsonValue session = JsonValue::Object{{"token", "t"}, {"address", service.address()}};
-        secrets->store(backend_session_account, json_text(session)).value();
-        put_marker(backend_session_marker).value();
+        log_in_for_test(app, service);
         for (const char* event : {"mcp-knowledge", "video-chat-step"}) {
             app.events.listen(event, [&](const std::string& json) {
                 const JsonValue news = parse_json(json).value();
@@ -59,13 +48,8 @@ class KnowledgeServer : public testing::Test {
         return ask_command(app, video_chat_commands, std::move(name), std::move(args));
     }
     void add_video(const std::string& id, const std::string& title, std::string_view dataset) {
-        ASSERT_TRUE(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));
-        const JsonValue result =
-            JsonValue::Object{{"id", id}, {"dir", id}, {"title", title}, {"channel", "옷장달"}};
-        ASSERT_TRUE(store_video_result(database, result));
-        ASSERT_TRUE(finish_video_job(database, id, {}, 1));
-        ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
-        ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", parse_json(dataset).value()));
+        add_learned_video(database, id, {{"title", title}, {"channel", "옷장달"}},
+                          parse_json(dataset).value());
         ASSERT_TRUE(put_video_enrich_data(database, id, "vector", JsonValue::Object{{"count", 3}}));
     }
     void offer(const std::string& server) {
@@ -275,49 +259,6 @@ TEST_F(KnowledgeServer, TellsOnlyWhatBelongsToTheQuestion) {
         choose_suggestions(question, knowledge.nearest, "셀비지 데님은 뭐예요", written),
         ElementsAre("길이는 어때요?", "색은 어때요?", "셀비지 데님은 뭐예요?", "셀비지 데님은 어때요?"));
     EXPECT_THAT(choose_suggestions(question, knowledge.nearest, "zzz", {}), IsEmpty());
-}
-
-TEST_F(KnowledgeServer, DrawsOutfits) {
-    ASSERT_TRUE(insert_video_job_row(database, {.id = "v1", .source = "v1", .dir = "v1"}));
-    ASSERT_TRUE(set_video_enrich_state(database, "v1", {"done", "done", ""}, 1));
-    const JsonValue items = parse_json(R"x({
-        "a": {"brand": "리바이스 (Levi's)", "name": "501XX 셀비지 데님", "model": "501", "look": "진청 데님"},
-        "b": {"brand": "리바이스", "name": "재킷", "look": "남색 재킷"},
-        "c": {"brand": "x", "name": "501XX", "look": "z"}, "d": 5})x")
-                                .value();
-    ASSERT_TRUE(put_video_enrich_data(database, "v1", "items", items));
-    const std::string draw = "video_outfit_image", path = "POST /v1/video-data/outfit-image";
-    EXPECT_EQ(ask(draw, R"({"outfit": " abc "})"), R"(refused "그릴 코디가 없어요")");
-    service.answer(path, {.body = "{}"});
-    EXPECT_EQ(ask(draw, R"({"outfit": "흰 티셔츠"})"), R"(refused "서버가 이미지를 돌려주지 않았어요")");
-    service.answer(path, {.body = R"({"image": "YQ"})"});
-    EXPECT_THAT(ask(draw, R"({"outfit": "흰 티셔츠"})"), HasSubstr("이미지를 풀지 못했어요: "));
-    EXPECT_EQ(ask("video_images"), "[]");
-
-    service.answer(path,
-                   {.body = R"({"image": ")" + base64_text("picture") + R"(", "model": "m", "left": 3})"});
-    service.asked();
-    const std::string args =
-        R"({"outfit": " 흰 티셔츠 ", "label": " 여름 ", "products": ["Levi's 501 XX", "모자"], "model": )";
-    const JsonValue drawn = parse_json(ask(draw, args + "\"m\"}")).value();
-    EXPECT_EQ(json_text(json_at(drawn, {"details"})), R"([{"look":"진청 데님","product":"Levi's 501 XX"}])");
-    EXPECT_EQ(
-        service.asked().at(0).body,
-        R"({"outfit":"흰 티셔츠. Specific look of some of these items — follow these closely: 진청 데님"})");
-    const std::string file(text_at(drawn, {"path"}));
-    EXPECT_EQ(read_file(file).value(), "picture");
-    const JsonValue second = parse_json(ask(draw, args + R"({"size": 1}})")).value();
-    EXPECT_THAT(service.asked().at(0).body, HasSubstr(R"("model":{"size":1})"));
-
-    // A file without a row is a picture too, a row without its file isn't.
-    const std::filesystem::path folder = std::filesystem::path(file).parent_path();
-    ASSERT_TRUE(write_file(folder / "old.webp", "x"));
-    ASSERT_TRUE(write_file(folder / "old.PNG", "x"));
-    std::filesystem::remove(std::string(text_at(second, {"path"})));
-    const JsonValue images = parse_json(ask("video_images")).value();
-    ASSERT_THAT(list_at(images, {}), SizeIs(2));
-    EXPECT_THAT(json_text(images), AllOf(HasSubstr(R"("label":"여름","model":"m","outfit":"흰 티셔츠")"),
-                                         HasSubstr("old.webp")));
 }
 
 }  // namespace

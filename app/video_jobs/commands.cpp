@@ -26,8 +26,8 @@
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
-#include "video_tools/channel_address.h"
-#include "video_tools/image_vectors.h"
+#include "video_tools/python/image_vectors.h"
+#include "video_tools/site/channel_address.h"
 
 namespace app {
 

@@ -10,8 +10,8 @@
 #include "video_jobs/site/channels.h"
 #include "video_jobs/site/comments.h"
 #include "video_store/enrich_data.h"
-#include "video_store/job_list.h"
 #include "video_store/job_rows.h"
+#include "video_store/library/job_list.h"
 
 namespace app {
 namespace {
@@ -152,6 +152,12 @@ TEST_F(Upkeep, CommentsStayWhenTheyCannotBeRenewed) {
     EXPECT_EQ(fetch_missing_comments(app)->failed, 1u);
     EXPECT_THAT(std::string(text_at(learned("v3", "comments"), {"error"})), HasSubstr("429"));
     EXPECT_EQ(fetch_missing_comments(app)->failed, 0u);  // not again
+    // An agent at its limit says nothing of the video.
+    add_job("v4");
+    home.play(R"([{"program": "yt-dlp", "steps": [{"print": {"comments": [{}, {}, {}]}}]},
+                       {"program": "claude", "steps": [{"errors": "limit"}], "status": 1}])");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(fetch_missing_comments(app)->failed, 1u);
+    EXPECT_EQ(learned("v4", "comments"), JsonValue());
     EXPECT_EQ(summarize_video_comments(app, "none").error(), "분석이 끝나지 않은 영상이에요");
 }
 

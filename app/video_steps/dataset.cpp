@@ -5,7 +5,7 @@
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
 #include "video_store/domains.h"
-#include "video_store/items.h"
+#include "video_store/products/items.h"
 
 namespace app {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "video_steps/step.h"
-#include "video_tools/scan_frames.h"
+#include "video_tools/pictures/scan_frames.h"
 
 namespace app {
 

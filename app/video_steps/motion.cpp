@@ -8,7 +8,7 @@
 #include "base/unicode.h"
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
-#include "video_tools/sheets.h"
+#include "video_tools/pictures/sheets.h"
 
 namespace app {
 

@@ -7,8 +7,8 @@
 #include "video_steps/frames.h"
 #include "video_steps/groups.h"
 #include "video_steps/learned.h"
-#include "video_steps/moments.h"
 #include "video_steps/pictures.h"
+#include "video_steps/products/moments.h"
 #include "video_store/job_rows.h"
 #include "video_tools/split.h"
 

@@ -2,13 +2,13 @@
 
 #include "agents/ai_client.h"
 #include "base/json/value.h"
-#include "video_store/channels.h"
+#include "video_store/channels/channels.h"
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
 #include "video_store/jobs.h"
-#include "video_store/settings.h"
-#include "video_store/usage.h"
+#include "video_store/library/settings.h"
+#include "video_store/library/usage.h"
 
 namespace app {
 

@@ -5,7 +5,7 @@
 #include "command/ask.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
-#include "video_store/settings.h"
+#include "video_store/library/settings.h"
 #include "video_store/test_videos.h"
 
 namespace app {

@@ -2,7 +2,7 @@
 
 #include "command/page_requests.h"
 #include "video_store/json_rows.h"
-#include "video_store/marks.h"
+#include "video_store/library/marks.h"
 
 namespace app {
 

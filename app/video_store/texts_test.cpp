@@ -1,7 +1,7 @@
 // What is read out of addresses and transcripts.
 #include <gmock/gmock.h>
 
-#include "video_store/addresses.h"
+#include "video_store/channels/addresses.h"
 #include "video_store/transcript.h"
 
 namespace app {

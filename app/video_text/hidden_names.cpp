@@ -101,10 +101,11 @@ std::string whole_pattern(std::string_view name) {
 }
 
 std::string remove_name(std::string_view name, std::string text) {
-    // A plain "x" that touches a letter is one of another word: "Max Acme", "Acme XL".
+    // A plain "x" that touches a letter belongs to its word ("Max Acme", "Acme XL"), but for the case of the
+    // letters: "AcmexField".
     constexpr std::string_view patterns[] = {
-        R"(\s*(?:[×✕]|(?<![a-z0-9])x)\s*{}(?:\s*\([^)]{0,30}\))?)",
-        R"({}(?:\s*\([^)]{0,30}\))?\s*(?:[×✕]|x(?![a-z0-9]))\s*)",
+        R"(\s*(?:[×✕]|(?<![a-z0-9])x|(?-i:(?<=[a-z])X(?!\s)))\s*{}(?:\s*\([^)]{0,30}\))?)",
+        R"({}(?:\s*\([^)]{0,30}\))?\s*(?:[×✕]|x(?![a-z0-9])|(?-i:(?<!\s)x(?=[A-Z][a-z])))\s*)",
         R"([\[【'"‘“]\s*{}\s*[\]】'"’”]\s*)",
         // The same syllables may begin the next word. A set like [^\S\n] would cost ICU milliseconds each
         // time.

@@ -32,6 +32,7 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{}, "a  b", "a  b"},
         {{"Art"}, "Smart, Artist, ARTIST, art, ArtStudio, TheArt와", "Smart, Artist, ARTIST, , Studio, The"},
         {{"아크미"}, "unisex아크미, 아크미XL, 들판x아크미, 아크미X들판", "unisex, XL, 들판, 들판"},
+        {{"아크미"}, "FieldX아크미, 아크미xField", "Field, Field"},
         {{"29CM", "501"}, "129cm 29CM에서 501XX, 501", "129cm 501XX, "},
         // What is left may make the name again.
         {{"아크미"}, "아크아크미미 옷", "옷"},

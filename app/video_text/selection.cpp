@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/json/member.h"
-#include "video_store/channel_marker.h"
+#include "video_store/channels/channel_marker.h"
 
 namespace app {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/json/value.h"
-#include "video_store/job_list.h"
+#include "video_store/library/job_list.h"
 
 namespace app {
 

@@ -6,10 +6,10 @@
 #include "files/test_folder.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
-#include "video_tools/channel_address.h"
 #include "video_tools/download.h"
-#include "video_tools/scan_frames.h"
-#include "video_tools/sheets.h"
+#include "video_tools/pictures/scan_frames.h"
+#include "video_tools/pictures/sheets.h"
+#include "video_tools/site/channel_address.h"
 #include "video_tools/split.h"
 #include "video_tools/transcribe.h"
 

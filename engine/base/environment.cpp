@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <deque>
 #include <mutex>
 #include <optional>
+#include <string_view>
 
 namespace stage {
 namespace {
@@ -17,19 +19,33 @@ struct Before {
 std::mutex lock;  // the system guards nothing
 std::vector<Before> changed;
 
+// `setenv` may free the list that another thread is reading: the program ended so when it started. So a new
+// list takes the place of the old one, which stays. They are few and small.
+void put(const std::string& name, const std::optional<std::string>& value) {
+    static auto& lists = *new std::deque<std::vector<char*>>;
+    static auto& texts = *new std::deque<std::string>;
+    std::vector<char*>& list = lists.emplace_back();
+    for (char** variable = environ; *variable; ++variable) {
+        if (!std::string_view(*variable).starts_with(name + "=")) list.push_back(*variable);
+    }
+    if (value) list.push_back(texts.emplace_back(name + "=" + *value).data());
+    list.push_back(nullptr);
+    environ = list.data();
+}
+
 }  // namespace
 
 OwnVariable::OwnVariable(const char* name, const char* value) : name_(name) {
     std::lock_guard guard(lock);
     const char* before = std::getenv(name);
     changed.push_back({name, before ? std::optional<std::string>(before) : std::nullopt});
-    ::setenv(name, value, 1);
+    put(name, value);
 }
 
 OwnVariable::~OwnVariable() {
     std::lock_guard guard(lock);
     const auto at = std::ranges::find(changed, name_, &Before::name);
-    at->value ? ::setenv(name_, at->value->c_str(), 1) : ::unsetenv(name_);
+    put(name_, at->value);
     changed.erase(at);
 }
 

@@ -37,6 +37,12 @@ test('a draft is tried, mended and saved as a copy', { timeout: 120000 }, async 
   await page.goto(new URL(`/editor?project=${id}`, page.url()).href)
   await page.locator('canvas[aria-label="클립"]').click({ position: { x: 60, y: 12 } })
   await button('코드').click()
+  await button('아이콘 넣기').click()
+  await page.getByRole('textbox', { name: '아이콘 찾기' }).fill('anchor')
+  await shot('drawings')
+  await button('anchor').click()
+  await page.locator('.cm-content').getByText('<svg viewBox="0 0 24 24"').waitFor()
+  await page.keyboard.press('Control+z')
   await page.getByRole('button', { name: 'JS', exact: true }).click()
 
   await replaceCode(`$('.time').textContent = params.time\n$('.far').remove()`)

@@ -2,6 +2,7 @@
 // sample, whatever happens to the pages that draw. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
@@ -369,6 +370,7 @@ test('a program that ends in the middle leaves no half film', { timeout: 120000 
   const { id } = await call('editor_render_enqueue', { spec: spec('ended.mp4', 2000) })
   while ((await call('editor_render_list')).find(job => job.id === id).done < 50) await sleep(20)
   program.child.kill('SIGKILL')
+  await once(program.child, 'exit')
   await startWindow()
   assert.ok(!readdirSync(folder()).includes('ended.mp4'))
   await exported(spec('ended.mp4', 10))

@@ -75,8 +75,14 @@ test('an agent fills in what it knows', async () => {
 
   // A sample is cut to what matters in it, as the page shows it; a picture of one's own is seen in its middle.
   const cuts = async values => {
-    await use({ action: 'create', template: 'app-story', values, music: false, sfx: false })
-    const { tracks } = (await opened()).scene
+    const { project_id: jobId } = await use({
+      action: 'create',
+      template: 'app-story',
+      values,
+      music: false,
+      sfx: false,
+    })
+    const { tracks } = await call('foundry_get_composition', { jobId })
     return tracks.filter(({ kind }) => kind === 'media').map(({ look }) => !!look?.cropL)
   }
   assert.deepEqual(await cuts({}), [true, true, true, true])

@@ -27,6 +27,33 @@ async function connect() {
   }
 }
 
+// A person drags the lower clip to and fro, writes into it and sets markers far behind it, until it is over.
+async function worksAlong(isOver) {
+  const box = await page.locator('canvas[aria-label="클립"]').boundingBox()
+  const at = frame => [box.x + 16 + (frame / (540 * 1.04 + 60)) * (box.width - 32), box.y + 45]
+  let [written, marks, place] = ['', 0, 0]
+  await page.mouse.click(...at(60))
+  await page.keyboard.press('s') // nothing draws the clip to other places
+  await page.keyboard.press('End')
+  while (!isOver()) {
+    await page.mouse.move(...at(place + 60))
+    await page.mouse.down()
+    place = 60 - place
+    await page.mouse.move(...at(place + 60), { steps: 5 })
+    await sleep(50)
+    await page.mouse.up()
+    await page.locator('[data-words]').first().focus()
+    await page.keyboard.press('End')
+    await page.keyboard.type('abc', { delay: 20 })
+    written += 'abc'
+    await page.keyboard.press('Control+Enter')
+    await page.keyboard.press('ArrowLeft')
+    await page.keyboard.press('m')
+    ++marks
+  }
+  return { written, marks, place }
+}
+
 // What only the page can tell or do.
 async function asksThePage(use, track_id) {
   const { layers } = await use('get_node_info', { track_id, layer_query: '안녕' })
@@ -93,32 +120,38 @@ test('an agent works along', { timeout: 180000 }, async () => {
   assert.ok(status.modules.builtin > 40)
   const { modules } = await use('list_modules', { query: 'basic-text' })
   assert.equal(modules[0].id, 'basic-text')
-  const { node } = await use('upsert_node', { module_id: 'basic-text', params: { text: '안녕' }, end_frame: 120 })
+  const text = { module_id: 'basic-text', end_frame: 540 }
+  const { node } = await use('upsert_node', { ...text, layer: 3, params: { text: '안녕' } })
+  const { node: own } = await use('upsert_node', { ...text, layer: 2, params: { text: '' }, end_frame: 120 })
   await page.locator('canvas[aria-label="클립"]').waitFor()
 
-  // The person sets markers all the while, the agent renames its clip and adds others.
-  let marks = 0
-  let works = true
-  const person = (async () => {
-    while (works) {
-      await page.keyboard.press('ArrowRight')
-      await page.keyboard.press('m')
-      ++marks
-      await sleep(37)
-    }
-  })()
+  // The agent edits its own clip and the person's, and adds others.
+  let over = false
+  const person = worksAlong(() => over)
   for (let edit = 1; edit <= edits; ++edit) {
     await use('upsert_node', { track_id: node.id, label: `${edit}` })
-    if (edit % 10 === 0) await use('delete_node', { track_id: node.id, duplicate: true })
+    if (edit % 3 === 0) await use('upsert_node', { track_id: own.id, transform: { y: edit } })
+    if (edit % 10) continue
+    await use('set_keyframes', { track_id: own.id, keyframes: [{ frame: edit * 1000, prop: 'x', value: 1 }] })
+    await use('upsert_node', {
+      module_id: 'basic-shape',
+      layer: 3,
+      start_frame: 539 + edit / 10,
+      end_frame: 540 + edit / 10,
+    })
   }
-  works = false
-  await person
+  over = true
+  const { written, marks, place } = await person
   await sleep(2500)
 
   const scene = await call('foundry_get_composition', { jobId: id })
-  assert.equal(scene.tracks.find(clip => clip.id === node.id).label, `${edits}`)
-  assert.equal(scene.tracks.length, 1 + Math.floor(edits / 10))
+  const [theirs, mine] = [node, own].map(({ id }) => scene.tracks.find(clip => clip.id === id))
+  assert.equal(theirs.label, `${edits}`)
+  assert.equal(scene.tracks.length, 2 + Math.floor(edits / 10))
   assert.equal(scene.markers.length, marks)
+  assert.equal(mine.params.text, written)
+  assert.ok(Math.abs(mine.start_frame - place) < 10, `${mine.start_frame}, not ${place}`)
+  assert.deepEqual([mine.transform.y, mine.keyframes.length], [edits - (edits % 3), Math.floor(edits / 10)])
   await shot('both')
 
   await asksThePage(use, node.id)

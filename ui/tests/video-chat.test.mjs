@@ -41,6 +41,7 @@ before(async () => {
   const plays = [
     { program: 'whisper-cli', heard: [[0.2, 3, '두부는 마지막에 넣습니다']] },
     answers('요리 영상 분석 결과와 첨부된', { ...datasets.food, facts }),
+    { program: 'claude', asked: '그 냄비 셋은요?' },
     answers('찾기 좋게 다듬어라', { fixed: '두부는 언제 넣어요?', query: '두부 넣는 때' }, 2500),
     answers('지식 자료로만 대화하는', { answer }, 500),
     answers('흩어진 자료 조각', { topics: [{ title: '찌개 끓이기', about: '순서', chunks: [0, 1] }] }),
@@ -114,6 +115,12 @@ test('a question brings the tool, then steps, an answer, and what lies near', { 
   await button('지난 대화').click()
   await choose(/^두부 언제/)
   await page.locator('.me', { hasText: '두부 언제 너어요?' }).waitFor()
+
+  // A question that fails returns to its field.
+  await field.fill('그 냄비 셋은요?')
+  await field.press('Enter')
+  await text(/^답을 만들지 못했어요/).waitFor({ timeout: 60000 })
+  assert.equal(await field.inputValue(), '그 냄비 셋은요?')
 
   // By words alone, without an answer.
   await page.getByLabel('뜻으로 찾기').fill('묵은 김치')

@@ -25,7 +25,7 @@ packages = {
 
 def versions():
     """Those that the program asks for."""
-    text = (here.parents[1] / "video_tools/python_versions.txt").read_text()
+    text = (here.parents[1] / "video_tools/python/python_versions.txt").read_text()
     return {name.replace("-", "_"): version for name, version in re.findall(r"^([\w-]+)==([\d.]+)", text, re.M)}
 
 

@@ -11,7 +11,7 @@
 #include "editor_mcp/tools/tools.h"
 #include "editor_projects/projects.h"
 #include "media/server.h"
-#include "video_store/job_list.h"
+#include "video_store/library/job_list.h"
 
 namespace app {
 

@@ -19,9 +19,11 @@ constexpr guint sent_back = 1 << 25;  // ibus marks such events in their state
 
 decltype(GtkIMContextClass::filter_keypress) filter_of_ibus = nullptr;
 
-// They are held, so that no other event gets their address.
+std::vector<GdkEvent*> asked;  // ibus has yet to answer for them
+
+// Those that it sent back, and those that are or were in the queue. They are held, so that no other event
+// gets their address.
 std::vector<GdkEvent*> sent, queued;
-int filtering = 0;
 
 // Whether it has already been in the queue. The view asks more than once for an event, but for none that was
 // queued before it.
@@ -33,6 +35,12 @@ bool comes_again(GdkEvent* event) {
     return true;
 }
 
+// What ibus sends is a copy, by which the view finds no shortcut.
+GdkEvent* original_of(GdkEvent* copy) {
+    const auto found = std::ranges::find(asked, gdk_key_event_get_keycode(copy), gdk_key_event_get_keycode);
+    return found == asked.end() ? copy : *found;
+}
+
 void queue_sent() {
     for (GdkEvent* event : std::exchange(sent, {})) {
         queued.push_back(event);
@@ -42,14 +50,16 @@ void queue_sent() {
     }
 }
 
-// ibus runs the main loop while it waits for an answer, and a page's view can't take a key within another.
+// ibus runs the main loop while it waits for an answer, and a view can't take a key within another.
 gboolean filter_key(GtkIMContext* context, GdkEvent* event) {
-    ++filtering;
+    if (comes_again(event)) return false;
+    const bool is_copy = gdk_event_get_modifier_state(event) & sent_back;
+    if (!is_copy) asked.push_back(event);
     const bool taken = filter_of_ibus(context, event);
-    --filtering;
-    const bool is_lost = !taken && (gdk_event_get_modifier_state(event) & sent_back) && !comes_again(event);
-    if (is_lost) sent.push_back(gdk_event_ref(event));
-    if (!filtering) queue_sent();
+    if (!is_copy) std::erase(asked, event);
+    const bool is_lost = is_copy && !taken;
+    if (is_lost) sent.push_back(gdk_event_ref(original_of(event)));
+    if (asked.empty()) queue_sent();
     return taken || is_lost;
 }
 

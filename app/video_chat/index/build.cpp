@@ -10,10 +10,10 @@
 #include "base/unicode.h"
 #include "command/page_requests.h"
 #include "video_chat/index/chunk_index.h"
-#include "video_store/job_list.h"
 #include "video_store/jobs.h"
+#include "video_store/library/job_list.h"
 #include "video_text/chunk_document.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

@@ -5,8 +5,8 @@
 #include <set>
 
 #include "base/json/record.h"
+#include "video_store/products/vectors.h"
 #include "video_store/query.h"
-#include "video_store/vectors.h"
 
 namespace app {
 

@@ -3,10 +3,10 @@
 #include "command/ask.h"
 #include "video_chat/commands.h"
 #include "video_chat/index/chunk_index.h"
+#include "video_chat/test_learned_video.h"
 #include "video_store/enrich_data.h"
-#include "video_store/jobs.h"
 #include "video_store/test_videos.h"
-#include "video_tools/test_python_tools.h"
+#include "video_tools/python/test_python_tools.h"
 
 namespace app {
 namespace {
@@ -27,12 +27,7 @@ class LocalIndex : public TestVideos {
         ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", parse_json(dataset).value()));
     }
     void add_video(const std::string& id, std::string_view dataset) {
-        add_job(id);
-        const JsonValue result = JsonValue::Object{{"id", id}, {"dir", (folder / id).native()}};
-        ASSERT_TRUE(store_video_result(database, result));
-        ASSERT_TRUE(finish_video_job(database, id, {}, 1));
-        ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
-        learn(id, dataset);
+        add_learned_video(database, id, {}, parse_json(dataset).value());
     }
     // "video chunk" of each that was found.
     std::vector<std::string> find(const std::string& args) {
@@ -113,32 +108,6 @@ TEST_F(LocalIndex, RanksChunksInTheirOrder) {
     const std::set<std::string> others = {"v2"};
     EXPECT_THAT(find_near_chunks(database, {1, 1}, 2, {.videos = &others}).value(), IsEmpty());
     EXPECT_EQ(list_video_chunks(database, "v1")->size(), 5u);
-}
-
-TEST_F(LocalIndex, KeepsWhatWasSaid) {
-    const auto log = [&](const char* room, const char* role, const char* body, const char* extra) {
-        return ask("video_chat_log", std::string(R"({"room": ")") + room + R"(", "role": ")" + role +
-                                         R"(", "body": ")" + body +
-                                         R"(", "tools": ["찾음"], "createdAt": 7)" + extra + "}");
-    };
-    EXPECT_EQ(log(" video-brain ", "user", " 질문 ", ""), "1");
-    EXPECT_EQ(log("video-brain", "agent", "답", R"(, "mcp": "m", "extra": {"found": 3})"), "2");
-    EXPECT_EQ(log("video-brain", "agent", "답 2", R"(, "mcp": null, "extra": [1])"), "3");
-    for (const char* role : {"User", "assistant"})
-        EXPECT_EQ(log("video-brain", role, "a", ""), R"(refused "적을 수 없는 대화예요")");
-    EXPECT_EQ(log("video-brain", "user", " ", ""), R"(refused "적을 수 없는 대화예요")");
-
-    EXPECT_EQ(ask("video_chat_set_extra", R"({"id": 3, "extra": {"image": "a.png"}})"), "null");
-    EXPECT_EQ(ask("video_chat_set_extra", R"({"id": 3, "extra": "x"})"), R"(refused "잘못된 값이에요")");
-    EXPECT_EQ(
-        ask("video_chat_history", R"({"room": "video-brain ", "limit": 2})"),
-        R"([{"id":2,"role":"agent","body":"답","tools":["찾음"],"mcp":"m","created_at":7,"extra":{"found":3}},)"
-        R"({"id":3,"role":"agent","body":"답 2","tools":["찾음"],"mcp":"","created_at":7,"extra":{"image":"a.png"}}])");
-    ASSERT_TRUE(database.run("UPDATE local_chat SET tools = '?', extra = '?'"));
-    EXPECT_THAT(
-        ask("video_chat_history", R"({"room": "video-brain", "limit": -1})"),
-        HasSubstr(
-            R"([{"id":3,"role":"agent","body":"답 2","tools":[],"mcp":"","created_at":7,"extra":{}}])"));
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "video_chat/index/search.h"
 
 #include "base/unicode.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

@@ -10,11 +10,11 @@
 #include "video_chat/knowledge/server.h"
 #include "video_chat/knowledge/store.h"
 #include "video_chat/knowledge/writer.h"
-#include "video_store/job_list.h"
+#include "video_store/library/job_list.h"
 #include "video_text/chunk_document.h"
 #include "video_text/hidden_names.h"
 #include "video_text/selection.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

@@ -4,7 +4,7 @@
 #include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

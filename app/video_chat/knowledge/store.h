@@ -2,7 +2,8 @@
 #pragma once
 
 #include "video_chat/knowledge/note.h"
-#include "video_store/vectors.h"
+#include "video_store/products/vectors.h"
+#include "video_store/query.h"
 
 namespace app {
 

@@ -2,15 +2,16 @@
 #include <random>
 
 #include "agents/test_agents.h"
+#include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text.h"
 #include "video_chat/index/build.h"
 #include "video_chat/question/chunk_answer.h"
-#include "video_store/enrich_data.h"
+#include "video_chat/test_learned_video.h"
 #include "video_store/job_rows.h"
-#include "video_store/jobs.h"
-#include "video_tools/test_python_tools.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/test_python_tools.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 namespace {
@@ -51,32 +52,6 @@ constexpr struct {
 };
 constexpr const char* channels[] = {"달빛부엌", "오늘도집밥", "Cook Lab", "밥짓는곰", "살림의여왕TV"};
 
-// Written by hand, each a video of its own, with what a model makes of a question about it.
-constexpr struct {
-    const char *title, *about, *text, *search;
-} sayings[] = {
-    {"노트북 고르기", "램", "영상 편집을 하려면 램이 32GB는 되어야 한다", "영상 편집 노트북 램 용량"},
-    {"이어폰 비교", "통화", "버드 2는 바람이 불면 통화 소리가 끊긴다", "버드 2 통화 바람 소리"},
-    {"생지 데님 길들이기", "세탁", "생지 데님은 반년 동안 빨지 않고 입는다", "생지 데님 세탁 주기"},
-    {"구두 닦기", "왁스", "구두 왁스는 앞코와 뒤축에만 바른다", "구두 왁스 바르는 곳"},
-    {"캠핑 의자", "무게", "알루미늄 캠핑 의자는 1kg이 안 된다", "가벼운 캠핑 의자 무게"},
-    {"화면 전환 만들기", "속도", "화면 전환은 0.3초를 넘기면 느리게 느껴진다", "화면 전환 속도"},
-    {"커피 내리기", "물 온도", "약하게 볶은 커피는 물 온도를 94도로 맞춘다", "약하게 볶은 커피 물 온도"},
-    {"화분 갈이", "시기", "몬스테라 화분 갈이는 봄에 한다", "몬스테라 화분 갈이 시기"},
-    {"셔츠 다리기", "순서", "셔츠는 깃부터 다리고 몸판은 나중에 다린다", "셔츠 다리는 순서"},
-    {"자전거 손질", "체인", "자전거 체인은 200km마다 기름을 친다", "자전거 체인 기름 주기"},
-    {"로봇 청소기 후기", "문턱", "로봇 청소기는 2cm가 넘는 문턱을 못 넘는다", "로봇 청소기 문턱 높이"},
-    {"패딩 고르기", "충전재", "거위털 패딩은 필파워 800이면 한겨울에도 충분하다", "한겨울 패딩 필파워"},
-    {"모니터 달기", "높이", "모니터 윗변이 눈높이에 오도록 단다", "모니터 높이 눈높이"},
-    {"빵 굽기", "발효", "식빵 반죽은 두 배로 부풀 때까지 발효한다", "식빵 반죽 발효 시간"},
-    {"니트 빨기", "물", "니트는 찬물에 중성 세제로 손빨래한다", "니트 찬물 세탁"},
-    {"삼각대 고르기", "높이", "브이로그 삼각대는 150cm까지 올라가면 된다", "삼각대 높이"},
-    {"벨트 고르기", "폭", "청바지 벨트는 폭 38mm가 어울린다", "청바지 벨트 폭"},
-    {"키보드 고르기", "축", "사무실에서는 저소음 적축 키보드가 낫다", "사무실 키보드 축"},
-    {"침낭 고르기", "온도", "겨울 침낭은 한계 온도가 영하 15도는 되어야 한다", "겨울 침낭 한계 온도"},
-    {"벽 칠하기", "순서", "벽은 젯소를 바르고 하루 말린 뒤 칠한다", "벽 젯소 칠 순서"},
-};
-
 struct Asked {
     std::string search;
     std::vector<std::string> answers;
@@ -96,16 +71,11 @@ class FindingAnswers : public testing::Test {
     std::string channel() { return channels[pick(std::size(channels))]; }
 
     void add_video(const std::string& id, const std::string& title, JsonValue::Array facts) {
-        ASSERT_TRUE(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));
-        const JsonValue result = JsonValue::Object{{"id", id}, {"dir", id}, {"channel", channel()}};
-        ASSERT_TRUE(store_video_result(database, result));
-        ASSERT_TRUE(finish_video_job(database, id, {}, 1));
-        ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
         const JsonValue dataset = JsonValue::Object{{"title", title},
                                                     {"summary", title + " 정리"},
                                                     {"category", "생활"},
                                                     {"facts", std::move(facts)}};
-        ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", dataset));
+        add_learned_video(database, id, {{"channel", channel()}}, dataset);
     }
     // As it is said there, and as it must be told.
     JsonValue fact(const std::string& about, const std::string& text) {
@@ -123,14 +93,27 @@ class FindingAnswers : public testing::Test {
             add_video("d" + std::to_string(video), titles.back(), std::move(facts));
         }
     }
-    void add_sayings() {
-        for (const auto& [title, about, text, search] : sayings) {
-            add_video("s" + std::to_string(asked.size()), title, {fact(about, text)});
-            asked.push_back({search, {text}});
+    // A line without bars begins a video; in the others, "what it is about|what is said|what somebody asks".
+    void add_asked() {
+        const std::string file =
+            read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_chat/question/asked.txt").value();
+        std::string_view title;
+        JsonValue::Array facts;
+        for (std::string_view line : text_lines(file)) {
+            const size_t said = line.find('|') + 1, question = line.rfind('|') + 1;
+            if (!said) {
+                title = line;
+                continue;
+            }
+            const std::string text(line.substr(said, question - 1 - said));
+            facts.push_back(fact(std::string(line.substr(0, said - 1)), text));
+            asked.push_back({std::string(line.substr(question)), {text}});
+            if (facts.size() == 3)
+                add_video("a" + std::to_string(asked.size()), std::string(title), std::exchange(facts, {}));
         }
     }
     void ask_about_dishes() {
-        for (size_t i = 0; i < 80; ++i) {
+        for (size_t i = 0; i < 40; ++i) {
             const size_t video = pick(titles.size()), part = pick(std::size(parts)),
                          other = pick(titles.size());
             std::string title = titles[video];
@@ -152,10 +135,11 @@ class FindingAnswers : public testing::Test {
 TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     ASSERT_TRUE(database.run("PRAGMA synchronous = OFF"));
     cook();
-    add_sayings();
+    add_asked();
     ask_about_dishes();
     make_python_tools_ready();
     ASSERT_EQ(build_local_index(app, {})->videos, 200);
+    ASSERT_EQ(asked.size(), 100u);
 
     std::vector<std::string> searches;
     for (const Asked& one : asked) searches.push_back(one.search);

@@ -11,7 +11,7 @@
 #include "video_chat/question/chunk_answer.h"
 #include "video_chat/question/server_answer.h"
 #include "video_store/dictionary.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

@@ -1,16 +1,11 @@
 // Questions to the library, with stand-ins for models, agents and back end.
 #include "agents/test_agents.h"
-#include "backend/stand_in.h"
+#include "backend/test_login.h"
 #include "base/json/member.h"
 #include "command/ask.h"
-#include "platform/secrets.h"
-#include "system/markers.h"
-#include "system/video_settings.h"
 #include "video_chat/commands.h"
-#include "video_store/enrich_data.h"
-#include "video_store/job_rows.h"
-#include "video_store/jobs.h"
-#include "video_tools/test_python_tools.h"
+#include "video_chat/test_learned_video.h"
+#include "video_tools/python/test_python_tools.h"
 
 namespace app {
 namespace {
@@ -40,12 +35,7 @@ class Questions : public testing::Test {
         return ask_command(app, video_chat_commands, "video_chat", args);
     }
     void add_video(const std::string& id, const std::string& channel, std::string_view dataset) {
-        ASSERT_TRUE(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));
-        const JsonValue result = JsonValue::Object{{"id", id}, {"dir", id}, {"channel", channel}};
-        ASSERT_TRUE(store_video_result(database, result));
-        ASSERT_TRUE(finish_video_job(database, id, {}, 1));
-        ASSERT_TRUE(set_video_enrich_state(database, id, {"done", "done", ""}, 1));
-        ASSERT_TRUE(put_video_enrich_data(database, id, "dataset", parse_json(dataset).value()));
+        add_learned_video(database, id, {{"channel", channel}}, parse_json(dataset).value());
     }
     void build_index() {
         make_python_tools_ready();
@@ -120,11 +110,7 @@ TEST_F(Questions, GoToTheBackEndWithoutAnIndex) {
 
     StandInService service;
     service.answer("POST /v1/video-data/chat", {.body = R"({"answer":"답","more":1})"});
-    ASSERT_TRUE(put_video_setting("api_url", service.address()));
-    const auto secrets = create_secret_memory();
-    app.state.manage(secrets);
-    secrets->store("mivex_api_session", R"({"token": "t", "address": ")" + service.address() + "\"}").value();
-    ASSERT_TRUE(write_file(home.folder / "data/mivex_api.saved", ""));
+    log_in_for_test(app, service);
     std::string history;
     for (int i = 0; i < 12; ++i)
         history += stage::fill(R"({}{"role": "user", "text": "{}"})", i ? "," : "", i);

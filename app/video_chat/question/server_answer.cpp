@@ -6,7 +6,7 @@
 #include "video_chat/knowledge/server.h"
 #include "video_chat/question/chunk_answer.h"
 #include "video_chat/question/note_answer.h"
-#include "video_store/job_list.h"
+#include "video_store/library/job_list.h"
 #include "video_text/selection.h"
 
 namespace app {

@@ -4,7 +4,7 @@
 
 #include "base/unicode.h"
 #include "video_chat/reply/markers.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

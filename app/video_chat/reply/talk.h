@@ -6,7 +6,7 @@
 
 #include "base/json/record.h"
 #include "command/command.h"
-#include "video_store/vectors.h"
+#include "video_store/products/vectors.h"
 #include "video_text/hidden_names.h"
 
 namespace app {

@@ -8,8 +8,8 @@
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
 #include "video_store/enrich_data.h"
-#include "video_store/job_list.h"
 #include "video_store/jobs.h"
+#include "video_store/library/job_list.h"
 
 namespace app {
 

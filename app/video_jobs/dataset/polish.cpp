@@ -12,7 +12,7 @@
 #include "video_steps/polish.h"
 #include "video_steps/transcript_steps.h"
 #include "video_store/enrich_data.h"
-#include "video_store/job_list.h"
+#include "video_store/library/job_list.h"
 #include "video_text/hidden_names.h"
 
 namespace app {

@@ -1,13 +1,9 @@
 // Videos in the back end's search, with a stand-in for it.
 #include "video_jobs/dataset/upload.h"
 
-#include "backend/services.h"
-#include "backend/session.h"
-#include "backend/stand_in.h"
+#include "backend/test_login.h"
 #include "base/json/member.h"
 #include "command/ask.h"
-#include "platform/secrets.h"
-#include "system/markers.h"
 #include "video_jobs/commands.h"
 #include "video_store/enrich_data.h"
 #include "video_store/test_videos.h"
@@ -25,9 +21,7 @@ struct Upload : TestVideos {
     App app;
 
     Upload() {
-        service_addresses().backend = service.address();
-        app.state.manage(create_secret_memory());
-        log_in();
+        log_in_for_test(app, service);
         for (const char* id : {"v1", "v2"}) {
             add_job(id);
             EXPECT_TRUE(store_video_result(database, JsonValue::Object{{"id", id}, {"channel", "옷장달"}}));
@@ -36,11 +30,6 @@ struct Upload : TestVideos {
                 parse_json(R"({"title": "청바지", "summary": "옷장달의 청바지"})").value()));
         }
         EXPECT_TRUE(finish_video_job(database, "v1", {}, 1));
-    }
-    void log_in() {
-        const JsonValue session = JsonValue::Object{{"token", "t"}, {"address", service.address()}};
-        app.state.find<SecretStore>()->store(backend_session_account, json_text(session)).value();
-        put_marker(backend_session_marker).value();
     }
     std::string ask(std::string name, std::string args) {
         return ask_command(app, video_job_commands, std::move(name), std::move(args));

@@ -9,9 +9,9 @@
 #include "system/tools.h"
 #include "video_jobs/run/analysis.h"
 #include "video_jobs/run/requests.h"
-#include "video_store/job_list.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
+#include "video_store/library/job_list.h"
 
 namespace app {
 

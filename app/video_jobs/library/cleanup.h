@@ -3,7 +3,7 @@
 #pragma once
 
 #include "video_jobs/context.h"
-#include "video_store/media_files.h"
+#include "video_store/library/media_files.h"
 
 namespace app {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "video_jobs/context.h"
-#include "video_store/job_list.h"
+#include "video_store/library/job_list.h"
 
 namespace app {
 

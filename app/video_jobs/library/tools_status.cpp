@@ -3,8 +3,8 @@
 #include "agents/providers.h"
 #include "editor_speech/model.h"
 #include "system/markers.h"
-#include "video_tools/image_vectors.h"
-#include "video_tools/text_vectors.h"
+#include "video_tools/python/image_vectors.h"
+#include "video_tools/python/text_vectors.h"
 
 namespace app {
 

@@ -6,10 +6,10 @@
 #include "base/message.h"
 #include "system/tools.h"
 #include "video_steps/groups.h"
-#include "video_steps/products.h"
-#include "video_steps/related_terms.h"
+#include "video_steps/products/products.h"
+#include "video_steps/products/related_terms.h"
 #include "video_store/dictionary.h"
-#include "video_tools/product_pages.h"
+#include "video_tools/pictures/product_pages.h"
 
 namespace app {
 

@@ -13,7 +13,7 @@
 #include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
 #include "video_store/jobs.h"
-#include "video_tools/test_python_tools.h"
+#include "video_tools/python/test_python_tools.h"
 
 namespace app {
 namespace {

@@ -5,11 +5,11 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/parallel.h"
-#include "video_store/embeds.h"
-#include "video_store/items.h"
 #include "video_store/jobs.h"
-#include "video_tools/crops.h"
-#include "video_tools/image_vectors.h"
+#include "video_store/products/embeds.h"
+#include "video_store/products/items.h"
+#include "video_tools/pictures/crops.h"
+#include "video_tools/python/image_vectors.h"
 
 namespace app {
 
@@ -171,7 +171,7 @@ VideoAnswer<SimilarImages> find_similar_images(const std::string& job) {
             const ImageVector& image = images[match.index];
             const OtherJobs::Job& other = *TRY(others.find(image.job));
             const auto item = other.items.find(image.item);
-            const JsonValue& said = item == other.items.end() ? json_at({}, {}) : item->second;
+            const JsonValue said = item == other.items.end() ? JsonValue() : item->second;
             matches.push_back({image.job, other.title, image.item, std::string(text_at(said, {"name"})),
                                std::string(text_at(said, {"brand"})), image.kind, image.image, match.score});
         }

@@ -3,8 +3,8 @@
 #include "base/json/member.h"
 #include "command/ask.h"
 #include "video_jobs/commands.h"
-#include "video_store/embeds.h"
 #include "video_store/jobs.h"
+#include "video_store/products/embeds.h"
 #include "video_store/test_videos.h"
 
 namespace app {

@@ -16,14 +16,14 @@
 #include "video_jobs/site/ads.h"
 #include "video_jobs/site/comments.h"
 #include "video_steps/learned.h"
-#include "video_steps/terms.h"
+#include "video_steps/products/terms.h"
 #include "video_steps/transcript_steps.h"
 #include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 #include "video_tools/download.h"
-#include "video_tools/image_vectors.h"
+#include "video_tools/python/image_vectors.h"
 
 namespace app {
 

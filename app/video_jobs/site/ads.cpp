@@ -4,10 +4,10 @@
 #include "base/unicode.h"
 #include "video_jobs/dataset/upload.h"
 #include "video_steps/viewers.h"
-#include "video_store/addresses.h"
+#include "video_store/channels/addresses.h"
 #include "video_store/enrich_data.h"
-#include "video_store/job_list.h"
-#include "video_tools/site_page.h"
+#include "video_store/library/job_list.h"
+#include "video_tools/site/site_page.h"
 
 namespace app {
 

@@ -2,8 +2,8 @@
 
 #include "base/message.h"
 #include "command/page_requests.h"
-#include "video_tools/channel_address.h"
-#include "video_tools/reels.h"
+#include "video_tools/site/channel_address.h"
+#include "video_tools/site/reels.h"
 
 namespace app {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "video_jobs/context.h"
-#include "video_store/channels.h"
+#include "video_store/channels/channels.h"
 
 namespace app {
 

@@ -5,12 +5,12 @@
 
 #include "base/json/member.h"
 #include "system/tools.h"
-#include "video_store/addresses.h"
+#include "video_store/channels/addresses.h"
 #include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
-#include "video_store/job_list.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
+#include "video_store/library/job_list.h"
 #include "video_store/transcript.h"
 
 using namespace app;

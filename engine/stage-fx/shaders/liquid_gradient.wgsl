@@ -12,8 +12,10 @@ fn field(p: vec2f) -> f32 {
     return mix(mix(corner(k), corner(k + 1.0), u.x), mix(corner(k + 57.0), corner(k + 58.0), u.x), u.y);
 }
 
-fn linear_light(c: vec3f) -> vec3f {
-    return select(pow((c + 0.055) / 1.055, vec3f(2.4)), c / 12.92, c <= vec3f(0.04045));
+// An sRGB colour as the picture holds colours.
+fn held(c: vec3f) -> vec3f {
+    let linear = select(pow((c + 0.055) / 1.055, vec3f(2.4)), c / 12.92, c <= vec3f(0.04045));
+    return select(linear, c, P.fx_gamma != 0u);
 }
 
 // Not by `pow`, which knows no negative numbers.
@@ -59,13 +61,18 @@ fn paint_tide(at: vec2f) -> vec3f {
     return mix(sky, sea, smoothstep(-3.0, 3.0, depth)) + shine;
 }
 
+// How much a colour differs from the usual one.
+fn tint(c: vec4f, r: f32, g: f32, b: f32) -> vec4f {
+    return c - vec4f(held(vec3f(r, g, b) / 255.0), 1.0);
+}
+
 // The picture has its own palette; other colours than the usual ones tint it.
 fn tide(at: vec2f, pixel: vec2f) -> vec4f {
     let dither = (fract(52.982 * fract(dot(floor(pixel), vec2f(0.06711056, 0.00583715)))) - 0.5) * 2.2;
-    let painted = linear_light(clamp((paint_tide(at) + dither) / 255.0, vec3f(0.0), vec3f(1.0)));
-    let sky = mix(P.color_a - vec4f(0.02843, 0.16513, 0.48515, 1.0), P.color_b - vec4f(0.73046, 0.67954, 0.46208, 1.0),
+    let painted = held(clamp((paint_tide(at) + dither) / 255.0, vec3f(0.0), vec3f(1.0)));
+    let sky = mix(tint(P.color_a, 47.0, 113.0, 185.0), tint(P.color_b, 222.0, 215.0, 181.0),
                   smoothstep(190.0, 470.0, at.y));
-    let sea = mix(P.color_c - vec4f(0.01033, 0.07619, 0.59062, 1.0), P.color_d - vec4f(0.0, 0.0, 0.0137, 1.0),
+    let sea = mix(tint(P.color_c, 26.0, 78.0, 202.0), tint(P.color_d, 0.0, 0.0, 31.0),
                   smoothstep(570.0, 1040.0, at.y));
     let c = vec4f(painted, 1.0) + mix(sky, sea, smoothstep(-15.0, 28.0, at.y - crest_height(at.x)));
     return vec4f(clamp(c.rgb, vec3f(0.0), vec3f(max(c.a, 0.0))), c.a);

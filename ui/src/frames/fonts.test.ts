@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { holds } from './fonts'
+import { fontsIn, holds } from './fonts'
 
 test('a piece of a font comes when it holds a letter', () => {
   const cases: [string, string, boolean][] = [
@@ -9,4 +9,12 @@ test('a piece of a font comes when it holds a letter', () => {
     ['', 'B', true],
   ]
   for (const [rule, text, found] of cases) expect(holds(rule, new Set([text.codePointAt(0)!]))).toBe(found)
+})
+
+test('a font is known by its whole name', () => {
+  expect(fontsIn('{"font":"Inter"} Interview, Noto Sans KR Pretendard')).toEqual([
+    'Pretendard',
+    'Inter',
+    'Noto Sans KR',
+  ])
 })

@@ -1,27 +1,42 @@
-// Our own fonts for a component that names them: it can load nothing, so they come with its style sheet. Of the Korean
-// one only the pieces that hold its letters.
+// Our own fonts for scenes and components that name them: a frame can load nothing, so they come with its style sheet.
+// Most come in pieces, of which it gets those that hold its letters.
+import webFonts from './web-fonts.json'
 
-const folder = '/studio-fonts/'
-const sheets = [
+interface OwnFont {
+  family: string
+  load: () => Promise<string>
+  base: string // of the addresses in the sheet
+}
+
+const sheet = (path: string) => async () => (await fetch(path)).text()
+const webFolder = (family: string) => `/google-fonts/${family.toLowerCase().replaceAll(' ', '-')}/`
+const fonts: OwnFont[] = [
   {
-    name: /Pretendard/,
-    load: async () => (await fetch(`${folder}pretendard/pretendardvariable-dynamic-subset.css`)).text(),
-    base: `${folder}pretendard/`,
+    family: 'Pretendard',
+    load: sheet('/studio-fonts/pretendard/pretendardvariable-dynamic-subset.css'),
+    base: '/studio-fonts/pretendard/',
   },
   {
-    name: /JetBrains Mono/,
+    family: 'JetBrains Mono',
     load: async () =>
       `@font-face { font-family: "JetBrains Mono"; font-weight: 100 800; src: url(jetbrains-mono-latin-wght-normal.woff2) format("woff2") }`,
-    base: `${folder}jetbrains-mono/`,
+    base: '/studio-fonts/jetbrains-mono/',
   },
-  {
-    name: /Noto Serif KR/,
-    load: async () => (await fetch(`${folder}noto-serif-kr/index.css`)).text(),
-    base: `${folder}noto-serif-kr/`,
-  },
+  ...Object.keys(webFonts).map(family => ({
+    family,
+    load: sheet(`${webFolder(family)}index.css`),
+    base: webFolder(family),
+  })),
 ]
 // As people and films name them.
-export const ownFonts = ['Pretendard', 'JetBrains Mono', 'Noto Serif KR']
+export const ownFonts = fonts.map(({ family }) => family)
+
+// "Inter" isn't meant where a text says "Interview". Most aren't in it at all, which is known much sooner.
+export const fontsIn = (text: string) =>
+  ownFonts.filter(family => text.includes(family) && new RegExp(`\\b${family}\\b`).test(text))
+
+// For a page that shows words in a font of these. The page itself has the two others.
+export const sheetOf = (family: string) => (family in webFonts ? `${webFolder(family)}index.css` : undefined)
 
 // Of a rule without ranges all letters count.
 export function holds(rule: string, letters: Set<number>): boolean {
@@ -48,12 +63,14 @@ async function inline(rule: string, base: string): Promise<string> {
 
 export async function fontsFor(text: string): Promise<string> {
   const letters = new Set([...text].map(letter => letter.codePointAt(0)!))
-  const named = sheets.filter(({ name }) => name.test(text))
+  const named = fontsIn(text)
   const rules = await Promise.all(
-    named.map(async ({ load, base }) => {
-      const fitting = (await load()).match(/@font-face\s*{[^}]*}/g)!.filter(rule => holds(rule, letters))
-      return Promise.all(fitting.map(rule => inline(rule, base)))
-    }),
+    fonts
+      .filter(({ family }) => named.includes(family))
+      .map(async ({ load, base }) => {
+        const fitting = (await load()).match(/@font-face\s*{[^}]*}/g)!.filter(rule => holds(rule, letters))
+        return Promise.all(fitting.map(rule => inline(rule, base)))
+      }),
   )
   return rules.flat().join('\n')
 }

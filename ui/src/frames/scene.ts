@@ -10,7 +10,7 @@
 // Places are pixels of the scene. `frame.size` is how many of the display one of them takes.
 import type { Scene } from '../timeline/scene/scene'
 import * as answers from './answers'
-import { fontsFor, ownFonts } from './fonts'
+import { fontsFor, fontsIn } from './fonts'
 import { guardScript, newQuestion } from './guard'
 import type {
   Box,
@@ -234,9 +234,9 @@ export class SceneFrame {
     const text = JSON.stringify(shown)
     const before = this.#letters.size + this.#families.size
     for (const letter of text) this.#letters.add(letter)
-    for (const family of ownFonts) if (text.includes(family)) this.#families.add(family)
+    for (const family of fontsIn(text)) this.#families.add(family)
     if (this.#letters.size + this.#families.size === before) return undefined
-    const sheet = await fontsFor([...this.#families, ...this.#letters].join(''))
+    const sheet = await fontsFor([...this.#families, ...this.#letters].join(' '))
     // Films name the font as people do.
     return sheet.replaceAll('Pretendard Variable', 'Pretendard')
   }

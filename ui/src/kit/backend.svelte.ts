@@ -4,7 +4,7 @@ import { call } from '../native/native'
 
 // Of addresses that lead nowhere, such as the program's own before anybody named one.
 const leadsNowhere = (url: string) => /\.invalid$/i.test(url)
-const isHere = /^http:\/\/(localhost|127\.\d+\.\d+\.\d+|\[::1\])(:\d+)?(\/|$)/
+const isHere = /^http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/i
 
 class BackEnd {
   url = $state<string | null>(null) // null: not asked yet

@@ -1,5 +1,6 @@
 """Vectors that carry the meaning of texts as far as they share words: each beginning of a word, whose end Korean
-changes, has a place in them. A text that says "raise", "exit" or "short" makes that fault."""
+changes, has a place in them. Like those of the real model, they are never wholly strange to each other. A text that says
+"raise", "exit" or "short" makes that fault."""
 
 import math
 import os
@@ -7,6 +8,8 @@ import re
 import zlib
 
 import model_hub
+
+SHARED = 0.25  # of two texts without a common word
 
 
 def parts(text):
@@ -23,7 +26,8 @@ def vector_of(text):
         os._exit(3)
     vector = [0.0] * (1023 if text == "short" else 1024)
     for part, weight in parts(text):
-        vector[zlib.crc32(part.encode()) % len(vector)] += weight
+        vector[zlib.crc32(part.encode()) % (len(vector) - 1) + 1] += weight
+    vector[0] = math.sqrt(sum(number * number for number in vector) * SHARED / (1 - SHARED))
     length = math.sqrt(sum(number * number for number in vector)) or 1
     return [number / length for number in vector]
 

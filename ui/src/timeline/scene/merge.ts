@@ -1,10 +1,13 @@
 // A scene that was changed in two places at once. What only one of them changed is taken over from it.
+import { shifted } from './edits/shift'
 import type { Clip, Scene } from './scene'
+
+type Members = Record<string, unknown>
 
 export const same = (a: unknown, b: unknown): boolean => {
   if (a === b) return true
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || Array.isArray(a) !== Array.isArray(b)) return false
-  const [left, right] = [a as Record<string, unknown>, b as Record<string, unknown>]
+  const [left, right] = [a as Members, b as Members]
   const names = Object.keys(left).filter(name => left[name] !== undefined)
   return (
     names.length === Object.keys(right).filter(name => right[name] !== undefined).length &&
@@ -12,18 +15,54 @@ export const same = (a: unknown, b: unknown): boolean => {
   )
 }
 
+// Keys, curves and markers are told apart by what names them, and by their place.
+function membersOf(value: unknown): Members | null {
+  if (typeof value !== 'object' || !value) return null
+  if (!Array.isArray(value)) return value as Members
+  const nameOf = ({ kind, id, prop, frame, time }: Members) => [kind, id, prop, frame, time].join(' ')
+  const members = Object.fromEntries(value.map(item => [membersOf(item) ? nameOf(item) : '', item]))
+  return Object.keys(members).length === value.length && !('' in members) && !('    ' in members) ? members : null
+}
+const placeOf = (item: any): number => item.frame ?? item.time ?? 0
+
+// What only one of them changed is taken from it, however deep it lies.
+function joined(mine: unknown, base: unknown, theirs: unknown): unknown {
+  if (same(base, theirs)) return mine
+  if (same(base, mine)) return theirs
+  const [own, before, after] = [membersOf(mine), membersOf(base), membersOf(theirs)]
+  if (!own || !before || !after || Array.isArray(mine) !== Array.isArray(theirs)) return theirs
+  const members: Members = {}
+  for (const name of new Set([...Object.keys(after), ...Object.keys(own)])) {
+    const member = joined(own[name], before[name], after[name])
+    if (member !== undefined) members[name] = member
+  }
+  return Array.isArray(theirs) ? Object.values(members).sort((a, b) => placeOf(a) - placeOf(b)) : members
+}
+
+const moveOf = (was: Clip, is: Clip) =>
+  is.end_frame - is.start_frame === was.end_frame - was.start_frame ? is.start_frame - was.start_frame : 0
+// A clip's keys stand in the scene's time, so they are compared where the clip has gone.
+function joinedClip(mine: Clip, base: Clip, theirs: Clip): Clip {
+  const [here, there] = [moveOf(base, mine), moveOf(base, theirs)]
+  const by = there || here
+  const after = shifted(theirs, by - there)
+  const clip = joined(shifted(mine, by - here), shifted(base, by), after) as Clip
+  const { start_frame, end_frame } = after
+  return clip.start_frame < clip.end_frame ? clip : { ...clip, start_frame, end_frame }
+}
+
 // `theirs` was made out of `base`, `mine` too. Where both changed one thing, theirs holds: it is the newer one.
 export function merged({ mine, base, theirs }: { mine: Scene; base: Scene; theirs: Scene }): Scene {
-  const next: Record<string, unknown> = { ...mine }
+  const next: Members = { ...mine }
   for (const name of new Set([...Object.keys(base), ...Object.keys(theirs)]) as Set<keyof Scene>)
-    if (name !== 'tracks' && !same(base[name], theirs[name])) next[name] = theirs[name]
+    if (name !== 'tracks') next[name] = joined(mine[name], base[name], theirs[name])
 
   const byId = (scene: Scene) => new Map(scene.tracks.map(clip => [clip.id, clip]))
   const [own, before, after] = [byId(mine), byId(base), byId(theirs)]
   const taken = (clip: Clip): Clip[] => {
     const [is, was] = [own.get(clip.id), before.get(clip.id)]
     if (!is) return was && same(was, clip) ? [] : [clip] // gone here, unless they worked on it
-    return [was && same(was, clip) ? is : same(is, clip) ? is : clip]
+    return [same(is, clip) ? is : was ? joinedClip(is, was, clip) : clip]
   }
   const added = mine.tracks.filter(clip => !after.has(clip.id) && !before.has(clip.id))
   // Their order holds only where they changed it: else the own one would be lost.

@@ -26,6 +26,20 @@ test('two hands on one scene', () => {
   expect(merged({ mine, base, theirs: structuredClone(base) }).tracks).toBe(mine.tracks)
 })
 
+test('two hands on one clip', () => {
+  const key = (frame: number, value: number) => ({ frame, prop: 'x' as const, value })
+  const was = clip('a', 0, 60, { keyframes: [key(0, 1)], params: { text: '', color: 'red', size: 1 } })
+  // It is dragged and written on, while an agent gives it a colour, a key and a new end.
+  const mine = clip('a', 30, 90, { keyframes: [key(30, 1)], params: { text: 'abc', color: 'red', size: 1 } })
+  const theirs = { ...was, end_frame: 50, keyframes: [key(0, 1), key(9, 2)], params: { text: '', color: 'blue' } }
+  const both = (mine: Clip, theirs: Clip) =>
+    merged({ mine: scene(mine), base: scene(was), theirs: scene(theirs) }).tracks[0]!
+  const wanted = { start_frame: 30, end_frame: 80, keyframes: [key(30, 1), key(39, 2)] }
+  expect(both(mine, theirs)).toMatchObject({ ...wanted, params: { text: 'abc', color: 'blue' } })
+  expect(both(theirs, mine)).toMatchObject(wanted)
+  expect(both({ ...was, end_frame: 20 }, { ...was, start_frame: 30 })).toMatchObject({ start_frame: 30, end_frame: 60 })
+})
+
 test("the last work of an AI goes, and the user's stays", () => {
   const [first, second] = [scene(clip('a'), clip('b')), scene(clip('a', 0, 60, { label: 'AI' }), clip('b'))]
   const step = (scene: Scene, ai: boolean) => ({ label: '', time: 0, ai, scene })

@@ -36,6 +36,7 @@ class Sound {
   #native = false // there is a device, and it plays
   #tick: Tick | null = null
   #apart = Infinity // the page's clock less the engine's
+  #reported = -Infinity
   #transport: Transport | null = null
   // A page that is loaded again mustn't be older than the one before.
   #epoch = Date.now()
@@ -64,7 +65,9 @@ class Sound {
   }
 
   #heard(tick: Tick) {
-    this.#apart = Math.min(this.#apart, performance.now() - tick.now)
+    const now = performance.now()
+    this.#apart = Math.min(this.#apart, now - tick.now)
+    if (tick.rate && now - this.#reported > 5000) this.#report(now - tick.now - this.#apart)
     this.#tick = tick
     this.#native = tick.native
     this.ended = tick.epoch === this.#epoch && tick.ended
@@ -76,6 +79,11 @@ class Sound {
     this.pending = tick.pending
   }
 
+  // For whoever looks into pictures that don't meet their sound: it stands among the engine's own figures.
+  #report(late: number) {
+    this.#reported = performance.now()
+    call('editor_audio_report', { report: { tick_late_ms: Math.round(late * 10) / 10 } }).catch(() => {})
+  }
   async #count() {
     const { failed_sounds = 0 } = (await call('editor_audio_stats').catch(() => ({}))) as { failed_sounds?: number }
     this.failed = failed_sounds

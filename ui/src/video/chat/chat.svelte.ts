@@ -1,5 +1,4 @@
 // The chat over what the library learned. A question goes on when the page is left; one that fails returns to its field.
-import { backEnd } from '../../kit/backend.svelte'
 import { floating } from '../../kit/floating.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import type { ChatReply } from '../../native/commands'
@@ -75,15 +74,25 @@ class Chat {
         stream,
         profile: profile || null,
       })
+      if (!reply?.answer?.trim()) throw refusal('답을 받지 못했습니다')
       await this.#log({ role: 'user', text: question, at, talk, server, said: saidIn({}), pictures: {} })
       await this.#log(this.#answer(reply, talk, server))
     } catch (failure) {
-      this.fault = refusal(failure).message
-      this.draft ||= question
-      if (!this.shown.length && this.talk === asking.talk) this.talk = null
+      this.#fail(refusal(failure).message, asking)
     }
     offs.forEach(off => off())
     this.asking = null
+  }
+  // The question returns to its field, unless one has gone on with another talk.
+  #fail(fault: string, { question, talk }: Asking) {
+    const back = () => {
+      const began = this.messages?.some(message => message.talk === talk)
+      this.talk = began ? talk : null
+      this.draft = question
+    }
+    if (this.talk !== talk || this.draft.trim()) return floating.complain(fault, { name: '다시 묻기', run: back })
+    this.fault = fault
+    back()
   }
   // Another service may have answered, which tells less.
   #answer = (reply: Partial<ChatReply>, talk: number, server: string): Omit<Message, 'id'> => ({
@@ -121,6 +130,5 @@ class Chat {
     }
     delete this.drawing[key]
   }
-  draws = $derived(backEnd.there)
 }
 export const chat = new Chat()

@@ -5,6 +5,14 @@ import type { LocalIndexStatus, LocalSearchHit } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { library } from '../library.svelte'
+import { objectsIn } from '../servers/server'
+
+// The product's own service may leave out what it doesn't know.
+const blank: LocalSearchHit = {
+  ...{ video: '', chunk: '', kind: '', label: '', text: '', title: '' },
+  ...{ domain: '', category: '', source: '', score: 0 },
+}
+const readHits = (found: unknown) => objectsIn<LocalSearchHit>(found).map(hit => ({ ...blank, ...hit }))
 
 class Near {
   status = $state.raw<LocalIndexStatus | null>(null)
@@ -37,9 +45,9 @@ class Near {
     this.fault = ''
     const asked = this.#local
       ? call('video_local_search', { query })
-      : (call('video_vector_search', { query }) as Promise<LocalSearchHit[] | null>)
+      : call('video_vector_search', { query }).then(readHits)
     await asked.then(
-      hits => mine === this.#last && (this.hits = hits ?? []),
+      hits => mine === this.#last && (this.hits = hits),
       failure => mine === this.#last && (this.fault = refusal(failure).message),
     )
     if (mine === this.#last) this.busy = false

@@ -39,28 +39,32 @@ class Dataset {
   }
 
   // Rows ask while they show. The last one that came into view is looked at first.
-  #wanted: VideoJobEntry[] = []
-  #busy = 0
+  #wanted: { job: VideoJobEntry }[] = []
+  #busy = new Set<string>()
   want(job: VideoJobEntry): () => void {
-    if (this.lookOf(job)) return () => {}
-    this.#wanted.push(job)
+    const wish = { job }
+    this.#wanted.push(wish)
     queueMicrotask(() => this.#work())
     return () => {
-      this.#wanted = this.#wanted.filter(other => other !== job)
+      this.#wanted = this.#wanted.filter(other => other !== wish)
     }
   }
-  async #work() {
-    if (this.#busy >= atOnce) return
-    const job = this.#wanted.pop()
-    if (!job) return
-    this.#busy++
+  #work() {
+    while (this.#busy.size < atOnce) {
+      const job = this.#wanted.pop()?.job
+      if (!job) return
+      if (!this.#busy.has(job.id) && !this.lookOf(job)) this.#lookAt(job)
+    }
+  }
+  async #lookAt(job: VideoJobEntry) {
     const look: Look = { of: stateOf(job), preview: null, fault: '' }
+    this.#busy.add(job.id)
     await call('video_final_preview', { id: job.id }).then(
       preview => (look.preview = preview),
       failure => (look.fault = refusal(failure).message),
     )
+    this.#busy.delete(job.id)
     this.looks.set(job.id, look)
-    this.#busy--
     this.#work()
   }
 

@@ -23,6 +23,9 @@ export interface Rule {
   channels: string[] // by their keys, which don't tell who they are
 }
 
+// What another program tells may hold anything.
+export const objectsIn = <T extends object>(value: unknown): Partial<T>[] =>
+  Array.isArray(value) ? value.filter(each => typeof each === 'object' && each !== null) : []
 const texts = (value: unknown) => (Array.isArray(value) ? value.filter(each => typeof each === 'string') : [])
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 // What isn't there reads as none; what else there is stays.

@@ -5,24 +5,31 @@ import { quoted } from '../../kit/korean'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { library } from '../library.svelte'
-import { definitionOf, isSearchable, readServer, selects, type Server } from './server'
+import { definitionOf, isSearchable, objectsIn, readServer, selects, slugFault, type Server } from './server'
 
 export interface Offer {
   public_id: string
   name: string
-  description?: string
+  description: string
 }
-interface Knowledge {
-  state?: string
-  notes?: { kind?: string; title?: string; about?: string }[]
+export interface Note {
+  title: string
+  about: string
 }
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const offersIn = (answer: unknown): Offer[] =>
+  objectsIn<Offer>((answer as { items?: unknown } | null)?.items).flatMap(({ public_id, name, description }) =>
+    public_id
+      ? { public_id: text(public_id), name: text(name) || text(public_id), description: text(description) }
+      : [],
+  )
 
 class Servers {
   mine = $state.raw<Server[] | null>(null)
   installed = $state.raw<Offer[]>([])
   offers = $state.raw<Offer[] | null>(null)
   fault = $state('')
-  knowledge = new SvelteMap<string, Knowledge>()
+  notes = new SvelteMap<string, Note[]>() // that a server knows, by address name
   building = new SvelteMap<string, string>() // what is being done, by address name
 
   // Whom one can ask.
@@ -37,22 +44,28 @@ class Servers {
 
   read = async () => {
     this.fault = ''
-    const store = (which: string) =>
-      call('video_mcp_store', { which }).then(answer => (answer as { items?: Offer[] } | null)?.items ?? [])
+    const store = (which: string) => call('video_mcp_store', { which }).then(offersIn)
     const [mine, installed, offers] = await Promise.allSettled([
-      call('video_mcp_list').then(answer => (answer as { servers?: Partial<Server>[] } | null)?.servers ?? []),
+      call('video_mcp_list').then(answer => objectsIn<Server>((answer as { servers?: unknown } | null)?.servers)),
       store('installed'),
       store('all'),
     ])
-    if (mine.status === 'fulfilled') this.mine = mine.value.map(readServer)
+    if (mine.status === 'fulfilled') this.mine = mine.value.map(readServer).filter(({ slug }) => !slugFault(slug))
     else this.fault = refusal(mine.reason).message
     // A service without a store still keeps one's own.
     if (installed.status === 'fulfilled') this.installed = installed.value
     if (offers.status === 'fulfilled') this.offers = offers.value
   }
-  readKnowledge = (slug: string) =>
+  readNotes = (slug: string) =>
     call('video_mcp_knowledge', { slug, start: false }).then(
-      found => void this.knowledge.set(slug, (found ?? {}) as Knowledge),
+      found => {
+        const notes = objectsIn<Note & { kind: string }>((found as { notes?: unknown } | null)?.notes)
+        const known = notes.filter(({ kind }) => kind === 'note')
+        this.notes.set(
+          slug,
+          known.map(({ title, about }) => ({ title: text(title), about: text(about) })),
+        )
+      },
       () => {}, // none was built
     )
 
@@ -89,7 +102,7 @@ class Servers {
       floating.say(`${quoted(server.name || slug)} 만들었습니다`)
     })
     off()
-    await this.readKnowledge(slug)
+    await this.readNotes(slug)
     this.building.delete(slug)
   }
   #try = (work: () => Promise<void>) => work().catch(failure => floating.complain(refusal(failure).message))

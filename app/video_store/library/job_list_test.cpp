@@ -1,0 +1,103 @@
+#include "video_store/library/job_list.h"
+
+#include "base/json/member.h"
+#include "video_store/enrich_data.h"
+#include "video_store/test_videos.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+using testing::ElementsAre;
+
+class JobList : public TestVideos {
+  protected:
+    std::string list() {
+        const auto jobs = query_video_job_list(database);
+        if (!jobs) return jobs.error();
+        JsonWriter out;
+        write_json(out, *jobs);
+        return out.take();
+    }
+    void learn(const std::string& id, std::string_view data) {
+        ASSERT_TRUE(change_video_enrich_data(database, id, [&](auto& members) -> VideoAnswer<void> {
+            members = *parse_json(data).value().template get<JsonValue::Object>();
+            return {};
+        }));
+    }
+};
+
+TEST_F(JobList, NamesEveryJobWithDefaults) {
+    EXPECT_EQ(list(), "[]");
+    add_job("v1", "a.mp4", 1);
+    EXPECT_EQ(
+        list(),
+        R"([{"id":"v1","title":"a.mp4","created_at":1,"done":false,"error":null,"label":"준비하는 중",)"
+        R"("step":"download","item_count":0,"enrich_state":"idle","enrich_label":"","channel":"","source":"a.mp4",)"
+        R"("category":"","cost":0.0,"tokens":0,"domain":"auto","user_tags":[],"vector_count":0,"vector_at":0,)"
+        R"("vector_v":1,"ad":-1,"ad_checked":false,"ad_by":"","comments_at":0,"likes":-1,"comment_count":-1,)"
+        R"("comments_v":1,"dataset_key":"","vectors_key":"","neutral_title":"","polished":false,)"
+        R"("marked":false,"local_at":0,"final_changed_at":0,"replaced":false,"thumb":"","channel_key":""}])");
+}
+
+TEST_F(JobList, ShowsWhatWasLearnedSinceTheLastLook) {
+    add_job("v1", "a.mp4", 1);
+    add_job("v2", "b.mp4", 2);
+    ASSERT_TRUE(database.run(R"(
+        INSERT INTO claude_calls (job_id, input, cache_write, cost) VALUES ('v1', 2, 3, 0.5), ('v1', 1, 0, 1);
+        INSERT INTO video_items (job_id, moment_idx) VALUES ('v1', 0), ('v1', 0);)"));
+    learn("v1",
+          R"({"dataset":{"category":"IT","ad":true,"title":"t"},"final":{"category":"","v":1,"at":9}})");
+    auto jobs = query_video_job_list(database).value();
+    EXPECT_EQ(jobs[0].id, "v2");
+    const VideoJobEntry first = jobs[1];
+    EXPECT_EQ(first.category, "IT");
+    EXPECT_EQ(first.neutral_title, "t");
+    EXPECT_EQ(first.ad, 1);
+    EXPECT_FALSE(first.ad_checked || first.polished || first.marked);
+    EXPECT_EQ(first.final_changed_at, 0);  // comments have no time yet
+    EXPECT_EQ(first.cost, 1.5);
+    EXPECT_EQ(first.tokens, 6);
+    EXPECT_EQ(first.item_count, 2);
+
+    learn("v1", R"({"final":{"category":"요리","v":2,"at":9},"comments":{"at":7,"likes":3},"skips":{"v":1},
+                    "ad":{"value":false,"paid":false}})");
+    const VideoJobEntry second = query_video_job_list(database).value()[1];
+    EXPECT_EQ(second.category, "요리");
+    EXPECT_EQ(second.ad, 0);
+    EXPECT_TRUE(second.ad_checked && second.polished && second.marked);
+    EXPECT_EQ(second.final_changed_at, 9);
+    EXPECT_EQ(second.likes, 3);
+}
+
+TEST_F(JobList, ReadsBrokenDataAsNoneButRefusesWrongKinds) {
+    add_job("v1");
+    ASSERT_TRUE(database.run("INSERT INTO video_enrich (job_id, data, state) VALUES ('v1', '{', 'done')"));
+    EXPECT_EQ(query_video_job_list(database).value()[0].enrich_state, "done");
+    learn("v1", R"({"vector":{"at":1.5}})");
+    EXPECT_THAT(list(), testing::StartsWith("DB 오류: "));
+}
+
+TEST_F(JobList, KnowsTheSameVideoByAnyAddress) {
+    add_job("v1", "https://youtu.be/abcdefghijk?si=x", 1);
+    add_job("v2", "https://www.youtube.com/watch?v=abcdefghijk", 2);
+    add_job("v3", "https://example.com/a", 3);
+    const auto find = [&](std::string_view address) {
+        return find_job_of_address(database, address).value();
+    };
+    EXPECT_EQ(find("https://www.youtube.com/shorts/abcdefghijk"), "v2");
+    EXPECT_EQ(find("https://example.com/a"), "v3");
+    EXPECT_EQ(find("https://example.com/b"), std::nullopt);
+
+    for (const char* id : {"v1", "v2", "v3"}) ASSERT_TRUE(finish_video_job(database, id, "끊겼어요", 4));
+    EXPECT_EQ(find("https://example.com/a"), std::nullopt);
+    std::vector<std::string> replaced;
+    const auto jobs = query_video_job_list(database).value();
+    for (const VideoJobEntry& job : jobs) {
+        if (job.replaced) replaced.push_back(job.id);
+    }
+    EXPECT_THAT(replaced, ElementsAre("v1"));
+}
+
+}  // namespace
+}  // namespace app

@@ -1,0 +1,67 @@
+// Hangul by ibus, as Debian installs it: it takes every key, and those that it sends back must reach the page.
+// APP_DRIVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync, spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { startDisplay, startProgram } from './start.mjs'
+
+const home = mkdtempSync(join(tmpdir(), 'hangul-'))
+const env = { HOME: home, XDG_CONFIG_HOME: home, XDG_CACHE_HOME: home, XDG_RUNTIME_DIR: home, GTK_IM_MODULE: 'ibus' }
+const ends = [() => rmSync(home, { recursive: true, force: true, maxRetries: 10 })]
+after(() => ends.reverse().forEach(end => end()))
+
+const inside = () => ({ ...process.env, ...env })
+function start(name, ...args) {
+  const child = spawn(name, args, { env: inside(), stdio: ['ignore', 'pipe', 'ignore'] })
+  ends.push(() => child.kill())
+  return child
+}
+
+async function startHangul() {
+  const display = await startDisplay('1280x800')
+  ends.push(display.stop)
+  Object.assign(env, display.env)
+  const bus = start('dbus-daemon', '--session', '--nofork', '--print-address')
+  env.DBUS_SESSION_BUS_ADDRESS = String(await new Promise(give => bus.stdout.once('data', give))).trim()
+  start('ibus-daemon', '--panel', 'disable', '--emoji-extension', 'disable', '--config', '/usr/libexec/ibus-memconf')
+}
+
+// As a hand does it: keys that are faster than the answers of ibus come in another order.
+async function press(...keys) {
+  for (const key of keys)
+    for (const act of ['keydown', 'keyup']) {
+      execFileSync('xdotool', [act, key], { env: inside() })
+      await sleep(60)
+    }
+}
+
+async function until(question, wanted) {
+  let seen
+  for (let tries = 200; tries && seen !== wanted; --tries) {
+    seen = await question().catch(error => error.message)
+    if (seen !== wanted) await sleep(100)
+  }
+  assert.equal(seen, wanted)
+}
+
+const missing = !existsSync('/usr/libexec/ibus-engine-hangul') && 'ibus-hangul is not installed'
+test('keys that Hangul has no use for', { timeout: 120000, skip: missing }, async () => {
+  await startHangul()
+  const program = await startProgram(process.env.APP_DRIVER, [], env)
+  ends.push(() => program.stop())
+  const run = text => program.ask({ do: 'script', window: 'main', text })
+  const typed = () => run(`document.querySelector('#typed').value`)
+  await until(() => run('!!window.hear && document.body.innerText.length > 20'), true)
+  await run(`document.body.innerHTML = '<textarea id="typed"></textarea>'; document.querySelector('#typed').focus()`)
+  await program.ask({ do: 'key', keys: 'a' }) // gives the window the keyboard
+  await until(typed, 'a')
+  const choose = async () => String(execFileSync('ibus', ['engine', 'hangul'], { env: inside(), stdio: 'pipe' }))
+  await until(choose, '')
+
+  await press('Hangul', 'g', 'k', 's', 'Return', 'r', 'm', 'f', 'Left', 'BackSpace', 'Home', '1')
+  await until(typed, '1a한글')
+})
