@@ -15,6 +15,23 @@ std::optional<int64_t> whole_member(const JsonValue& object, std::string_view na
     return is_whole ? std::optional(whole_at(object, {name})) : std::nullopt;
 }
 
+JsonValue join_members(const JsonValue& now, const JsonValue& before, const JsonValue& after) {
+    if (after == before) return now;
+    const auto *own = now.get<JsonValue::Object>(), *was = before.get<JsonValue::Object>(),
+               *next = after.get<JsonValue::Object>();
+    if (now == before || !own || !was || !next) return after;
+    JsonValue::Object joined = *own;
+    for (const auto& [name, value] : *was) {
+        if (!next->contains(name) && json_at(now, {name}) == value) joined.erase(name);
+    }
+    for (const auto& [name, value] : *next) {
+        const JsonValue* old = was->get(name);
+        if (!old || *old != value)
+            joined[name] = join_members(json_at(now, {name}), json_at(before, {name}), value);
+    }
+    return joined;
+}
+
 const JsonValue* find_by_id(const JsonValue::Array& list, std::string_view id) {
     const auto found = std::ranges::find_if(list, [&](const JsonValue& each) {
         const auto* own = json_at<std::string>(each, {"id"});

@@ -41,6 +41,11 @@ T& made_member(stage::JsonValue& object, std::string_view name) {
     return *member.get<T>();
 }
 
+// `after` was made out of `before`, which has become `now` meanwhile: what only one of them changed is taken
+// from it.
+stage::JsonValue join_members(const stage::JsonValue& now, const stage::JsonValue& before,
+                              const stage::JsonValue& after);
+
 // The first element with that id, or nullptr.
 stage::JsonValue* find_by_id(stage::JsonValue::Array& list, std::string_view id);
 const stage::JsonValue* find_by_id(const stage::JsonValue::Array& list, std::string_view id);

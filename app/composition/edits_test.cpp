@@ -67,6 +67,14 @@ TEST(ClipEdits, MergesKeysByFrameAndProperty) {
     EXPECT_EQ(text(set_clip_keyframes(open, "a", "clear", {5}), "keyframe_count"), "0");
 }
 
+TEST(ClipEdits, WhatTwoChangedIsJoined) {
+    const JsonValue before = json(R"({"label":"a","end":9,"old":1,"params":{"text":"","color":"red"}})"),
+                    now = json(R"({"label":"a","end":20,"old":1,"params":{"text":"typed","color":"red"}})"),
+                    after = json(R"({"label":"b","end":9,"new":2,"params":{"text":"","color":"blue"}})");
+    EXPECT_EQ(join_members(now, before, after),
+              json(R"({"label":"b","end":20,"new":2,"params":{"text":"typed","color":"blue"}})"));
+}
+
 TEST(ClipEdits, ASlotStaysInThePicture) {
     EditorScene open = scene();
     const auto made = add_wireframe_slot(

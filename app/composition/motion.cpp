@@ -108,18 +108,18 @@ SceneAnswer<Array> read_curves(const Array& fields, const JsonValue& channels) {
 
 // ---- What a clip has of its own
 
+bool is_own(std::string_view name) {
+    return is_element_value(name) || std::ranges::find(marks, name) != std::end(marks);
+}
+
+}  // namespace
+
 // "el_", an element that is numbered as d… or g…, "__", and the property.
 bool is_element_value(std::string_view name) {
     if (!name.starts_with("el_")) return false;
     name.remove_prefix(3);
     return (name.starts_with('d') || name.starts_with('g')) && name.contains("__");
 }
-
-bool is_own(std::string_view name) {
-    return is_element_value(name) || std::ranges::find(marks, name) != std::end(marks);
-}
-
-}  // namespace
 
 SceneAnswer<JsonValue> validate_motion_channel_keys(const JsonValue& field, const JsonValue& key) {
     const std::string_view id = text_at(field, {"key"}), type = text_at(field, {"field_type"});

@@ -17,7 +17,9 @@ SceneAnswer<void> normalize_node_motion_channels(stage::JsonValue& params, const
                                                  const stage::JsonValue* module);
 
 // Beside the values of its module, a clip's `params` have such of single elements ("el_d3__color"), and
-// curves and marks of the editor. These give it the module's.
+// curves and marks of the editor.
+bool is_element_value(std::string_view name);
+// These give it the module's.
 void reset_node_override_params(stage::JsonValue& params, const stage::JsonValue* module);
 // Those of the clip that it replaces, if that has the same module: what the user set stays.
 void carry_over_node_overrides(stage::JsonValue::Object& clip, const stage::JsonValue& old);

@@ -35,12 +35,6 @@ const JsonValue* module_of(const Array& modules, const JsonValue& id) {
     return found == modules.end() ? nullptr : &*found;
 }
 
-bool is_element_key(std::string_view key) {
-    if (!key.starts_with("el_")) return false;
-    key.remove_prefix(3);
-    return (key.starts_with('d') || key.starts_with('g')) && key.contains("__");
-}
-
 void overlay(Object& on, const Object& with) {
     for (const auto& [name, value] : with) on.insert_or_assign(name, value);
 }
@@ -177,12 +171,12 @@ std::vector<std::string> element_keys(const JsonValue& args) {
     std::vector<std::string> keys;
     if (const auto* params = json_at<Object>(args, {"params"})) {
         for (const auto& [name, value] : *params) {
-            if (is_element_key(name)) keys.push_back(name);
+            if (is_element_value(name)) keys.push_back(name);
         }
     }
     for (const JsonValue& channel : list_at(args, {"motion_channels"})) {
         const std::string_view key = text_at(channel, {"key"});
-        if (is_element_key(key)) keys.emplace_back(key);
+        if (is_element_value(key)) keys.emplace_back(key);
     }
     return keys;
 }

@@ -105,6 +105,8 @@ TEST_F(Timeline, AnEditIsStoredAndShown) {
     EXPECT_EQ(list_at(pushed[0], {"composition", "tracks"}).size(), 2);
     EXPECT_EQ(text_at(pushed[0], {"selected_track_id"}),
               text_at(list_at(pushed[0], {"composition", "tracks"})[1], {"id"}));
+    // The page goes on with what the edit left alone.
+    EXPECT_EQ(json_at(pushed[0], {"changed"}), JsonValue(JsonValue::Array{"selected_track_id"}));
     EXPECT_EQ(stored_title("p"), "film");
     EXPECT_THAT(versions("p"), ElementsAre("AI 작업 전"));
     call("set_keyframes", R"({"track_id":"a"})");

@@ -37,8 +37,20 @@ JsonValue::Array build_timeline_tools() {
     }
     return tools;
 }
+const JsonValue::Array& timeline_tools() {
+    static const JsonValue::Array tools = build_timeline_tools();
+    return tools;
+}
 
 }  // namespace
+
+const JsonValue& timeline_tool_arguments(std::string_view tool) {
+    static const JsonValue none;
+    for (const JsonValue& each : timeline_tools()) {
+        if (text_at(each, {"name"}) == tool) return json_at(each, {"inputSchema", "properties"});
+    }
+    return none;
+}
 
 const std::vector<ToolEntry>& timeline_tool_entries() {
     static const std::vector<ToolEntry> entries = tool_entries(list_at(timeline_file(), {"tools"}));
@@ -61,8 +73,7 @@ const JsonValue::Array& design_tool_catalog() {
 }
 
 JsonValue::Array editor_mcp_tool_catalog() {
-    static const JsonValue::Array timeline = build_timeline_tools();
-    JsonValue::Array all = timeline;
+    JsonValue::Array all = timeline_tools();
     for (JsonValue& tool : stage_tool_catalog()) all.push_back(std::move(tool));
     return all;
 }

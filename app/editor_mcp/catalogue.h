@@ -10,6 +10,8 @@ stage::JsonValue::Array editor_mcp_tool_catalog();
 const stage::JsonValue::Array& design_tool_catalog();
 
 const std::vector<ToolEntry>& timeline_tool_entries();
+// What a tool of the timeline editor takes: a schema for each name.
+const stage::JsonValue& timeline_tool_arguments(std::string_view tool);
 const std::vector<ToolEntry>& design_tool_entries();
 
 }  // namespace app

@@ -72,10 +72,10 @@ Answer<std::string> free_brand_id(Database& database) {
 }
 
 Answer<Brands> brand_save(Caller&, JsonValue brand) {
+    Database database = TRY(open_brands_db());
     if (is_all_white_space(text_at(brand, {"name"}))) return fail("브랜드 이름을 적어 주세요");
     std::string id(text_at(brand, {"id"}));
     if (!id.empty() && !is_store_id(id)) return fail("브랜드 id 가 올바르지 않아요");
-    Database database = TRY(open_brands_db());
     if (id.empty()) id = TRY(free_brand_id(database));
     for (std::string_view name : told) brand.get<JsonValue::Object>()->erase(name);
     TRY(database.query(

@@ -12,7 +12,7 @@ struct ChatMessage {
     std::string body;
     std::vector<std::string> tools = {};  // a line for each thing that was done for the answer
     std::string mcp = {};                 // the server that was asked; empty: none
-    int64_t created_at = 0;               // seconds since 1970
+    int64_t created_at = 0;               // milliseconds since 1970
     stage::JsonValue extra = stage::JsonValue::Object();
 };
 constexpr auto json_record(ChatMessage*) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/message.h"
+#include "stage-fx/custom/wrap.h"
 #include "stage-fx/shaders/liquid_glass.wgsl.h"
 #include "stage-fx/shaders/liquid_gradient.wgsl.h"
 #include "stage-fx/shaders/material_mix.wgsl.h"
@@ -53,6 +54,9 @@ Result<std::shared_ptr<const CustomEffect>, EffectError> register_material(Effec
                                   .varies_with_time = material.varies_with_time};
     for (const PropDef& prop : material.props)
         if (prop.name != body_prop) manifest.props.push_back(manifest_prop(prop));
+    if (material.kind == "liquid_gradient")
+        manifest.props.push_back(
+            {.name = std::string(gamma_space), .kind = ValueKind::Bool, .default_value = false});
     const PropValue* given = props.get(body_prop);
     if (const std::string* code = given ? std::get_if<std::string>(given) : nullptr) {
         manifest.id = fill("user-{}", text_hash(*code));  // so each text is compiled once

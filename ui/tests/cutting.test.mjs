@@ -65,6 +65,11 @@ test('a cut film', { timeout: 180000 }, async () => {
 
   const paths = [film('one.mp4', 'red'), film('two.mp4', 'blue')]
   await call('editor_media_import', { projectId: id, paths })
+  const listed = await call('editor_media_list', { projectId: id })
+  assert.deepEqual(
+    listed.map(({ path }) => path),
+    paths,
+  ) // as they were chosen
   await page.reload()
   for (const name of ['one', 'two']) {
     await page.getByText(name, { exact: true }).first().dblclick()

@@ -63,8 +63,9 @@ EditorToolReply patch_node(const Call& call) {
     TRY(commit_editor_composition(call.app, {"클립 수정"}, [&](EditorScene& scene) -> EditAnswer {
         // It may have gone meanwhile, or be in a project that was left.
         JsonValue* now = find_by_id(made_member<JsonValue::Array>(scene.composition, "tracks"), *id);
-        if (!now || scene.view.active_job_id != open.view.active_job_id) return Object();
-        *now = *patch.get("patched_node");
+        if (!now || scene.view.active_job_id != open.view.active_job_id || flag_at(*now, {"locked"}))
+            return Object();
+        *now = join_members(*now, *clip, *patch.get("patched_node"));
         scene.view.selected_track_id = *id;
         return Object();
     }));

@@ -5,6 +5,7 @@
 #include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
+#include "editor_mcp/catalogue.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/output.h"
@@ -51,6 +52,23 @@ std::string action_of(const JsonValue& args) {
     return std::string(text_at(args, {"action"}, text_at(args, {"command"})));
 }
 
+// The page counts on lists, objects and texts where the catalogue promises them.
+EditorToolAnswer<void> check_forms(std::string_view tool, const JsonValue& args) {
+    const auto* known = timeline_tool_arguments(tool).get<JsonValue::Object>();
+    for (const auto& [name, schema] : known ? *known : JsonValue::Object()) {
+        const JsonValue& given = json_at(args, {name});
+        const std::string_view type = text_at(schema, {"type"});
+        if (given == JsonValue()) continue;
+        if (type == "array" && !given.get<JsonValue::Array>())
+            return fail(fill("{} 은(는) 배열로 적어 주세요: [ … ]", name));
+        if (type == "object" && !given.get<JsonValue::Object>())
+            return fail(fill("{} 은(는) 객체로 적어 주세요: { … }", name));
+        if (type == "string" && !given.get<std::string>())
+            return fail(fill("{} 은(는) 글로 적어 주세요: \"…\"", name));
+    }
+    return {};
+}
+
 EditorToolAnswer<OutputRule> output_rule(const JsonValue& args, std::string_view action) {
     if (action == "still") return OutputRule{.extension = "png", .alternatives = {"jpg", "jpeg"}};
     const std::string_view format = text_at(args, {"format"}, "mp4");
@@ -90,6 +108,7 @@ EditorToolAnswer<void> settle_folder(JsonValue& args) {
 EditorToolReply forward_editor_tool(App& app, std::string_view name, JsonValue args) {
     const auto* tool = std::ranges::find(tools, name, &Forwarded::name);
     const std::string action = action_of(args);
+    TRY(check_forms(name, args));
     if (name == "render_video" && (action == "start" || action == "still"))
         TRY(settle_output(app, args, action));
     if (name == "make_versions" && action == "export") TRY(settle_folder(args));

@@ -22,11 +22,15 @@ constexpr size_t max_name = 36;
 constexpr uint64_t stamps = 100'000;
 constexpr std::string_view nameless = "mivex-motion";
 
+// Also vowel signs, without which words of many scripts fall apart.
+bool is_letter_or_digit(char32_t c) {
+    return u_isUAlphabetic(UChar32(c)) || (U_GET_GC_MASK(UChar32(c)) & U_GC_N_MASK);
+}
 std::string file_stem(std::string_view title) {
     std::string stem;
     for (size_t at = 0; at < title.size();) {
         const char32_t c = next_char(title, at);
-        const bool stays = c == '_' || u_isalnum(UChar32(c));
+        const bool stays = c == '_' || is_letter_or_digit(c);
         append_char(stem, !stays ? '-' : c < 0x80 ? char32_t(ascii_lower(char(c))) : c);
     }
     const size_t first = stem.find_first_not_of('-');

@@ -15,8 +15,6 @@ using namespace stage;
 
 namespace {
 
-constexpr std::string_view ready_marker = "ready";
-
 VideoAnswer<std::string> run_script(std::string request, ModelSource source, const ToolTexts& texts) {
     static std::mutex turn;  // the model fills much of the memory
     const std::lock_guard guard(turn);
@@ -28,7 +26,7 @@ VideoAnswer<std::string> run_script(std::string request, ModelSource source, con
 }  // namespace
 
 bool image_embed_tool_ready() {
-    return is_python_tool_ready(ready_marker);
+    return is_python_tool_ready(image_tool_marker);
 }
 
 VideoAnswer<JsonValue> run_image_embed(const JsonValue& request) {
@@ -50,7 +48,7 @@ VideoAnswer<void> install_image_embed_tool(App& app) {
     tell("패션 이미지 모델을 받는 중");
     // The script loads the model before it looks for pictures.
     TRY(run_script(R"({"items":[]})", ModelSource::Network, {"{}", "모델을 받지 못했어요"}));
-    TRY(mark_python_tool_ready(ready_marker));
+    TRY(mark_python_tool_ready(image_tool_marker));
     tell("준비됐어요");
     return {};
 }

@@ -41,6 +41,9 @@ VideoAnswer<void> create_tool_venv(const ToolEnvironment& environment, const fs:
     }
     std::error_code ignored;
     fs::remove_all(folder, ignored);
+    // Nor is any tool left that was installed into the old one.
+    for (const char* marker : {text_tool_marker, image_tool_marker})
+        fs::remove(folder.parent_path() / marker, ignored);
     ChildCommand command = new_library_command(environment.uv ? environment.uv->native() : python->native());
     if (environment.uv) {
         command.add({"venv", "--python", "3.12", folder.native()});

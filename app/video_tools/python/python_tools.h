@@ -12,7 +12,9 @@ namespace app {
 
 VideoAnswer<std::filesystem::path> embed_tools_dir();
 VideoAnswer<std::filesystem::path> tool_venv_python();
-// The environment is there, and the marker that an install left at its end.
+// What installs leave at their end.
+inline constexpr const char *text_tool_marker = "text_ready", *image_tool_marker = "ready";
+// The environment is there, and the marker.
 bool is_python_tool_ready(std::string_view marker);
 VideoAnswer<void> mark_python_tool_ready(std::string_view marker);
 

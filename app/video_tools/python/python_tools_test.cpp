@@ -74,6 +74,12 @@ TEST_F(PythonTools, AreInstalledAgainAfterAnInstallThatBrokeOff) {
     const auto both = install_image_embed_tool(app);
     ASSERT_TRUE(both) << both.error();
     EXPECT_TRUE(image_embed_tool_ready());
+    // The system got another Python: what is made for it has neither tool yet.
+    fs::remove(tools() / ".venv/bin/python");
+    put_program("python3", "#!/bin/sh\nexit 1\n");
+    EXPECT_FALSE(install_text_vector_tool(app));
+    for (const char* marker : {text_tool_marker, image_tool_marker})
+        EXPECT_FALSE(fs::exists(tools() / marker));
     ::unsetenv("PIP_NO_INDEX");
     ::unsetenv("PIP_FIND_LINKS");
 }

@@ -23,7 +23,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr size_t vector_size = text_vector_size * sizeof(float);  // bytes
-constexpr std::string_view ready_marker = "text_ready";
 constexpr std::string_view no_start = "로컬 벡터 도구를 실행하지 못했어요: {}";
 
 std::vector<Vector> split_vectors(std::string_view bytes) {
@@ -88,7 +87,7 @@ struct TextVecServer {
 }  // namespace
 
 bool text_vector_tool_ready() {
-    return is_python_tool_ready(ready_marker);
+    return is_python_tool_ready(text_tool_marker);
 }
 
 VideoAnswer<std::vector<Vector>> embed_texts(const std::vector<std::string>& texts) {
@@ -149,7 +148,7 @@ VideoAnswer<void> install_text_vector_tool(App& app) {
     tell("bge-m3 모델을 받는 중 (약 2.3GB)");
     if (TRY(run_textvec_batch({"셀비지 데님은 셔틀 직기로 짠다"}, ModelSource::Network)).size() != 1)
         return fail(std::string("모델을 확인하지 못했어요"));
-    TRY(mark_python_tool_ready(ready_marker));
+    TRY(mark_python_tool_ready(text_tool_marker));
     tell("준비됐어요");
     return {};
 }

@@ -149,6 +149,23 @@ TEST(Materials, RunOverAPictureBehind) {
     }
 }
 
+TEST(Materials, TheSeaLooksTheSameInBothWorkingSpaces) {
+    const EffectTexture white = upload(TestPicture({0, 0, 40, 60}, {1, 1, 1, 1}));
+    const PropMap props;
+    const auto draw = [&](PixelRepresentation space) {
+        EffectTexture input = white;
+        input.picture = Picture(*white.picture.texture(*test_runtime().gpu), space);
+        const auto drawn = run_effect_plan(test_runtime(), input, {"sea", "liquid_gradient", props}, {}, {});
+        EXPECT_TRUE(drawn);
+        return download(*drawn);
+    };
+    const TestPicture linear = draw(PixelRepresentation::LinearPremul16F);
+    TestPicture gamma = draw(PixelRepresentation::SrgbPremul16F);
+    for (Vec4& c : gamma.texels)
+        c = {float(srgb_to_linear(c.x)), float(srgb_to_linear(c.y)), float(srgb_to_linear(c.z)), c.w};
+    expect_same(gamma, linear, 0.004f, "sea");
+}
+
 TEST(Materials, UsersWriteTheirOwn) {
     const PixelRect place = {0, 0, 4, 4};
     const TestPicture layer(place, {0, 0, 0, 1});

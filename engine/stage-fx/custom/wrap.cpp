@@ -9,7 +9,6 @@ namespace stage {
 namespace {
 
 constexpr std::string_view functions = R"(    fx_seed: u32,
-    fx_gamma: u32,
 }
 fn src(p: vec2f) -> vec4f { return fx_at0(p, EDGE_TRANSPARENT); }
 fn src_clamp(p: vec2f) -> vec4f { return fx_at0(p, EDGE_CLAMP); }
@@ -74,9 +73,11 @@ std::vector<std::byte> pack_custom_params(const EffectParams& params) {
         push(block, Vec4{color.x * color.w, color.y * color.w, color.z * color.w, color.w});
     }
     for (size_t i = 0; i < props.size(); ++i)
-        if (props[i].kind != ValueKind::Color) push(block, field_value(props[i], params.values[i]));
+        if (props[i].name == gamma_space)
+            push(block, float(params.gamma));
+        else if (props[i].kind != ValueKind::Color)
+            push(block, field_value(props[i], params.values[i]));
     push(block, uint32_t(std::clamp(std::floor(params.number("seed") + 0.5), 0.0, double(UINT32_MAX))));
-    push(block, uint32_t(params.gamma));
     return block;
 }
 

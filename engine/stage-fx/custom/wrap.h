@@ -6,6 +6,10 @@
 
 namespace stage {
 
+// A property that no document sets: 1 when the picture holds colours as sRGB, not in linear light. For
+// shaders with colours of their own.
+constexpr std::string_view gamma_space = "gamma_space";
+
 // A property's name in the shader: dots become underscores.
 std::string shader_field(std::string_view property);
 

@@ -99,8 +99,7 @@ struct ImageAdjustParams {
 struct LiquidGradientParams {
     Vec4 color_a, color_b, color_c, color_d, point_color;
     float pattern, gradient_x, gradient_y, gradient_zoom, gradient_angle, bend, ripple, frequency, phase,
-        sheen, point_x, point_y, falloff, influence;
-    uint32_t seed, gamma;
+        sheen, point_x, point_y, falloff, influence, gamma_space;
 };
 
 struct LineParams {

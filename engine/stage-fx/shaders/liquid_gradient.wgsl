@@ -15,7 +15,7 @@ fn field(p: vec2f) -> f32 {
 // An sRGB colour as the picture holds colours.
 fn held(c: vec3f) -> vec3f {
     let linear = select(pow((c + 0.055) / 1.055, vec3f(2.4)), c / 12.92, c <= vec3f(0.04045));
-    return select(linear, c, P.fx_gamma != 0u);
+    return select(linear, c, P.gamma_space > 0.0);
 }
 
 // Not by `pow`, which knows no negative numbers.

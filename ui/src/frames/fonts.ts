@@ -53,12 +53,21 @@ export function holds(rule: string, letters: Set<number>): boolean {
   })
 }
 
-async function inline(rule: string, base: string): Promise<string> {
-  const [whole, path] = rule.match(/url\(["']?([^"')]+)["']?\)/)!
-  const bytes = new Uint8Array(await (await fetch(new URL(path!, location.origin + base))).arrayBuffer())
+// Each piece is read once: a page may show many frames.
+const pieces = new Map<string, Promise<string>>()
+async function read(address: string): Promise<string> {
+  const bytes = new Uint8Array(await (await fetch(address)).arrayBuffer())
   let text = ''
   for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
-  return rule.replace(whole, `url(data:font/woff2;base64,${btoa(text)})`)
+  return `url(data:font/woff2;base64,${btoa(text)})`
+}
+async function inline(rule: string, base: string): Promise<string> {
+  const [whole, path] = rule.match(/url\(["']?([^"')]+)["']?\)/)!
+  const { href } = new URL(path!, location.origin + base)
+  const piece = pieces.get(href) ?? read(href)
+  pieces.set(href, piece)
+  piece.catch(() => pieces.delete(href))
+  return rule.replace(whole, await piece)
 }
 
 export async function fontsFor(text: string): Promise<string> {

@@ -54,20 +54,23 @@ class Desk {
   }
 
   // The frames that draw reach nothing: pictures come to them as data.
-  async show(name: string, read: () => Promise<string>) {
-    if (!name || this.pictures[name]) return
+  async #read(name: string, read: () => Promise<string>): Promise<Record<string, Media>> {
+    if (!name || this.pictures[name]) return {}
     const url = await read().catch(() => '')
-    this.pictures = { ...this.pictures, [name]: { url, kind: 'image', missing: !url } }
+    return { [name]: { url, kind: 'image', missing: !url } }
   }
-  showSamples() {
+  // All at once: with each that comes the wall is drawn anew.
+  async showSamples() {
     const names = templates.flatMap(({ slots }) =>
       Object.values(slots).flatMap(({ kind, sample }) => (kind === 'picture' && sample ? [sample as string] : [])),
     )
-    for (const name of new Set(names))
-      void this.show(samplePicture(name), () => dataOf(`/studio-templates/${name}.jpg`))
+    const read = (name: string) => this.#read(samplePicture(name), () => dataOf(`/studio-templates/${name}.jpg`))
+    const found = await Promise.all([...new Set(names)].map(read))
+    this.pictures = Object.assign({}, this.pictures, ...found)
   }
   async put(slot: string, path: string) {
-    await this.show(path, async () => (await call('brand_logo', { path, copy: false })).url)
+    const found = await this.#read(path, async () => (await call('brand_logo', { path, copy: false })).url)
+    this.pictures = { ...this.pictures, ...found }
     this.write(slot, path)
   }
 

@@ -26,7 +26,9 @@ def vector_of(text):
         os._exit(3)
     vector = [0.0] * (1023 if text == "short" else 1024)
     for part, weight in parts(text):
-        vector[zlib.crc32(part.encode()) % (len(vector) - 1) + 1] += weight
+        place = zlib.crc32(part.encode())
+        # Words that share a place must not count as one.
+        vector[place % (len(vector) - 1) + 1] += weight if place >> 31 else -weight
     vector[0] = math.sqrt(sum(number * number for number in vector) * SHARED / (1 - SHARED))
     length = math.sqrt(sum(number * number for number in vector)) or 1
     return [number / length for number in vector]

@@ -1,4 +1,4 @@
-// Fonts of this computer: a film that uses one gets a copy of its file.
+// Fonts of this computer and of the program: a film that uses one gets a copy of its file.
 import type { FontCatalogEntry } from '../../native/commands'
 import { call } from '../../native/native'
 import { film, type Outcome } from '../film.svelte'
@@ -9,11 +9,18 @@ export const faceFor = (faces: FontCatalogEntry[], weight: number): FontCatalogE
     (a, b) => Number(a.italic) - Number(b.italic) || Math.abs(a.weight - weight) - Math.abs(b.weight - weight),
   )[0]
 
+const shipped: Record<string, string> = {
+  Pretendard: 'design-fonts/PretendardVariable.ttf',
+  Inter: 'design-fonts/Inter-3.19-roman.ttf',
+}
+
 class Installed {
   #faces = $state.raw<FontCatalogEntry[]>([])
   #asked = false
   readonly families = $derived(
-    [...new Set(this.#faces.map(face => face.family))].sort((a, b) => a.localeCompare(b, 'ko')),
+    [...new Set([...Object.keys(shipped), ...this.#faces.map(face => face.family)])].sort((a, b) =>
+      a.localeCompare(b, 'ko'),
+    ),
   )
 
   load = () => {
@@ -30,11 +37,9 @@ class Installed {
       this.#faces.filter(face => face.family === family),
       weight,
     )
+    const font = face || !shipped[family] ? { fontId: face?.id ?? family } : { bundled: shipped[family] }
     const reply = await film.turn(
-      baseRevision =>
-        call('design_stage_put_font', { baseRevision, fontId: face?.id ?? family }) as Promise<
-          Outcome & { family: string }
-        >,
+      baseRevision => call('design_stage_put_font', { baseRevision, ...font }) as Promise<Outcome & { family: string }>,
     )
     return reply.family
   }

@@ -226,8 +226,9 @@ class Placer {
           const reach = near / view.rect.scale
           const x = dx || !event.shiftKey ? snapStep([box.left + dx, box.right + dx], xs, reach) : null
           const y = dy || !event.shiftKey ? snapStep([box.top + dy, box.bottom + dy], ys, reach) : null
-          if (x) dx += x.by
-          if (y) dy += y.by
+          // Letters have edges between pixels; what is moved stays on whole ones.
+          if (x) dx = Math.round(dx + x.by)
+          if (y) dy = Math.round(dy + y.by)
           this.guides = { x: x ? [x.line] : [], y: y ? [y.line] : [] }
         }
         const next = layers.map(({ layer, placement, parent }): [string, Placement] => [

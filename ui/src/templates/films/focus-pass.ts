@@ -103,11 +103,18 @@ export const focusPass = template({
         const { say, c, at, before, seconds } = stage
         return [
           before === '탑승권' ? undefined : sea(stage, 0, seconds),
+          // The sun glitters behind the words.
+          say.sea
+            ? {
+                ...shape({ x: -20, r: -20, b: -20, h: at({ h: 85 }, { p: { h: 105 } }).h, color: '#141018' }),
+                ...{ look: { blur: 14 }, opacity: 0.55, fadeIn: 0.4, label: '그늘' },
+              }
+            : undefined,
           text(say.leaves, {
             ...at({ x: 6, r: 4, b: 5, size: 21, h: 50 }, { p: { b: 14 }, w: { size: 21 } }),
             leading: 110,
             color: say.sea ? '#FFFFFF' : c.text,
-            shadow: say.sea ? 40 : 0,
+            shadow: say.sea ? 60 : 0,
             comes: wipe(0.6, { lines: 0.08 }),
             keys: [
               [0, { x: -6 }],

@@ -14,6 +14,13 @@ export const rowOf = ({ id, label, module_id, start_frame, end_frame, link_id, m
   ...(locked && { locked }),
 })
 
+export function knownClips(ids: readonly string[]) {
+  const known = new Set(reel.scene.tracks.map(({ id }) => id))
+  const missing = ids.find(id => !known.has(id))
+  if (missing !== undefined) throw new Error(`없는 클립이에요: ${missing}. edit_timeline(action='lanes') 로 찾으세요`)
+  return ids
+}
+
 export function difference(before: Scene, after: Scene) {
   const old = new Set(before.tracks)
   const known = new Set(before.tracks.map(({ id }) => id))

@@ -2,6 +2,7 @@
 import { reel } from '../scene/reel.svelte'
 import { ui } from '../scene/ui.svelte'
 import { versions } from '../versions/versions.svelte'
+import { actionOf } from './actions'
 
 interface Asked {
   action?: string
@@ -39,15 +40,19 @@ async function restore(version: number) {
   throw new Error('지금 영상을 버전으로 저장하지 못해서 되돌리지 않았어요')
 }
 
-export async function editHistory({ action = 'list', steps = 1, step = -1, version_id = -1 }: Asked) {
-  if (action === 'list') return list()
+const does: Record<string, (asked: Asked) => unknown> = {
+  list,
+  undo: ({ steps = 1 }) => reel.jump(reel.at - Math.max(1, steps)),
+  redo: ({ steps = 1 }) => reel.jump(reel.at + Math.max(1, steps)),
+  goto: ({ step = -1 }) => goTo(step),
+  undo_ai: undoAi,
+  restore_version: ({ version_id = -1 }) => restore(version_id),
+}
+export async function editHistory({ action = 'list', ...asked }: Asked) {
+  const run = actionOf(does, action)
+  if (action === 'list') return run(asked)
   versions.leave() // nobody sees the film change behind an earlier version
   const before = reel.at
-  if (action === 'undo') reel.jump(before - Math.max(1, steps))
-  else if (action === 'redo') reel.jump(before + Math.max(1, steps))
-  else if (action === 'goto') goTo(step)
-  else if (action === 'undo_ai') undoAi()
-  else if (action === 'restore_version') await restore(version_id)
-  else throw new Error(`모르는 action 이에요: ${action}`)
+  await run(asked)
   return { changed: reel.at !== before, current_step: reel.at, label: reel.steps[reel.at]!.label }
 }

@@ -4,6 +4,7 @@ import type { EditorMediaEntry } from '../../native/commands'
 import type { How } from '../scene/edits/place'
 import { importMedia, placeMedia, removeMedia } from '../scene/media'
 import { reel } from '../scene/reel.svelte'
+import { actionOf } from './actions'
 import { pressed } from './change'
 
 interface Args {
@@ -70,12 +71,15 @@ async function remove(args: Args) {
   return { ...list(), removed_track_ids: before.flatMap(({ id }) => (left.has(id) ? [] : [id])) }
 }
 
+const does: Record<string, (args: Args) => unknown> = {
+  list,
+  import: bringIn,
+  place: args => place(chosen(args), args),
+  relink,
+  remove,
+}
 export function manageMedia(args: Args) {
-  if (args.action === 'list') return list()
-  if (reel.failure) throw new Error(reel.failure)
-  if (args.action === 'import') return bringIn(args)
-  if (args.action === 'place') return place(chosen(args), args)
-  if (args.action === 'relink') return relink(args)
-  if (args.action === 'remove') return remove(args)
-  throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(does, args.action)
+  if (args.action !== 'list' && reel.failure) throw new Error(reel.failure)
+  return run(args)
 }

@@ -21,7 +21,7 @@ import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
-import { change, difference, pressed } from './change'
+import { change, difference, knownClips, pressed } from './change'
 
 interface Args extends Wish {
   action: string
@@ -205,10 +205,7 @@ async function cutToBeat(args: Args) {
   return change('컷을 박자에 맞추기', cutToBeats(frames, lengthOf))
 }
 async function makeMontage(args: Args) {
-  const ids = args.track_ids ?? selection.ids
-  const known = new Set(reel.scene.tracks.map(({ id }) => id))
-  const missing = ids.find(id => !known.has(id))
-  if (missing) throw new Error(`없는 클립이에요: ${missing}. edit_timeline(action='lanes') 로 찾으세요`)
+  const ids = knownClips(args.track_ids ?? selection.ids)
   if (!ids.length) throw new Error('track_ids 를 적거나 에디터에서 클립을 골라 주세요')
   const frames = (await rhythm(args.music_ids)).beats.map(({ frame }) => frame)
   return change('박자에 맞춘 몽타주', montage(ids, frames, stepOf(args), lengthOf))

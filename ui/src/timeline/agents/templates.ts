@@ -7,6 +7,7 @@ import { makeFilm } from '../../templates/make'
 import { secondsOf } from '../../templates/moments'
 import { usualKit } from '../../templates/usual'
 import { readValues, unknownValues } from '../../templates/values'
+import { actionOf } from './actions'
 import { open } from './project'
 
 interface Args {
@@ -79,8 +80,8 @@ async function create({ template: id, values = {}, brand, ratio, title, music, s
   }
 }
 
+const does: Record<string, (args: Args) => unknown> = { list, create }
 export function useTemplate(args: Args) {
-  if (args.action === 'list') return list(args)
-  if (args.action === 'create') return create(args)
-  throw new Error(`모르는 action 이에요: ${args.action}`)
+  const run = actionOf(does, args.action)
+  return run(args)
 }

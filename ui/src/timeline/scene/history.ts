@@ -21,8 +21,14 @@ export const begun = (scene: Scene, time: number): History => ({
 })
 export const shownIn = ({ steps, at }: History): Scene => steps[at]!.scene
 
+// An agent's long work is taken back as a whole: its inner steps go before those of the user.
+function shortened(steps: Step[]): Step[] {
+  const inner = steps.findIndex((step, at) => at > 0 && step.ai && steps[at + 1]?.ai)
+  return steps.filter((_, at) => at !== Math.max(0, inner))
+}
 export function stepped({ steps, at }: History, step: Step): History {
-  const kept = [...steps.slice(0, at + 1), step].slice(-most)
+  const all = [...steps.slice(0, at + 1), step]
+  const kept = all.length > most ? shortened(all) : all
   return { steps: kept, at: kept.length - 1 }
 }
 export const moved = ({ steps, at }: History, by: number): History => ({

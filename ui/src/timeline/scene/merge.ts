@@ -61,7 +61,7 @@ export function merged({ mine, base, theirs }: { mine: Scene; base: Scene; their
   const [own, before, after] = [byId(mine), byId(base), byId(theirs)]
   const taken = (clip: Clip): Clip[] => {
     const [is, was] = [own.get(clip.id), before.get(clip.id)]
-    if (!is) return was && same(was, clip) ? [] : [clip] // gone here, unless they worked on it
+    if (!is) return was ? [] : [clip] // gone here, whatever they did to it
     return [same(is, clip) ? is : was ? joinedClip(is, was, clip) : clip]
   }
   const added = mine.tracks.filter(clip => !after.has(clip.id) && !before.has(clip.id))

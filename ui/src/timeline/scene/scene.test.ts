@@ -23,6 +23,7 @@ test('two hands on one scene', () => {
   const mine = { ...base, fps: 30, tracks: [{ ...a, label: 'A' }, b, c, clip('e')] }
   const both = merged({ mine, base, theirs })
   expect([names(both), both.title, both.fps]).toEqual(['A B d e', 'new', 30])
+  expect(names(merged({ mine: scene(a, c), base, theirs }))).toBe('a d') // b was deleted
   expect(merged({ mine, base, theirs: structuredClone(base) }).tracks).toBe(mine.tracks)
 })
 
@@ -47,6 +48,11 @@ test("the last work of an AI goes, and the user's stays", () => {
   const history = [step(second, true), step(third, false)].reduce(stepped, begun(first, 0))
   expect(names(withoutAi(history)!)).toBe('a b mine')
   expect(withoutAi(begun(first, 0))).toBeNull()
+  // However long it worked, the user's steps are still there.
+  const long = Array.from({ length: 500 }, (_, at) => step(scene(clip('a', 0, 60, { label: `${at}` })), true))
+  const mine = stepped(begun(first, 0), step(third, false))
+  const all = long.reduce(stepped, mine)
+  expect([all.steps.length, names(withoutAi(all)!), all.steps[1]]).toEqual([300, names(third), mine.steps[1]])
 })
 
 test('old ends are read as they were meant', () => {

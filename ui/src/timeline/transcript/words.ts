@@ -93,13 +93,17 @@ function keptWords(clip: Clip, heard: SpeechTranscript, fps: number, corrections
   return words
 }
 
+// Nobody speaks in music and sound effects that the film has got.
+const maySpeak = ({ kind, muted, sound }: Clip) =>
+  kind === 'audio' && !muted && sound?.role !== 'bgm' && sound?.role !== 'sfx'
+
 export const passagesOf = (
   { tracks, fps, corrections }: Scene,
   mediaOf: (clip: Clip) => EditorMediaEntry | undefined,
   heard: (media: EditorMediaEntry) => SpeechTranscript | undefined,
 ): Passage[] =>
   tracks
-    .filter(clip => clip.kind === 'audio' && !clip.muted)
+    .filter(maySpeak)
     .sort((a, b) => a.start_frame - b.start_frame)
     .flatMap(clip => {
       const media = mediaOf(clip)

@@ -5,8 +5,7 @@ import { floating } from '../../kit/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { offer } from '../../kit/offer.svelte'
 import { placeModuleHere } from '../library/place'
-import { setClips } from '../scene/edits/values'
-import { merged, same } from '../scene/merge'
+import { merged } from '../scene/merge'
 import { builtinCatalog, described, type TimelineModule } from '../scene/modules'
 import { takenIn } from '../scene/opening'
 import { reel } from '../scene/reel.svelte'
@@ -80,21 +79,26 @@ export const filmWish = (project: string) =>
 
 export const clipWish = (project: string, id: string) =>
   wish(`clip ${project} ${id}`, async instruction => {
-    const { width, height, fps, total_frames, aspect_ratio } = reel.scene
-    const base = reel.scene.tracks.find(clip => clip.id === id)!
-    const module = reel.moduleOf(base)
+    const base = reel.scene
+    const { width, height, fps, total_frames, aspect_ratio } = base
+    const clip = base.tracks.find(clip => clip.id === id)!
+    const module = reel.moduleOf(clip)
     const { patched_node, summary } = (await call('foundry_ai_patch_node', {
       jobId: project,
-      node: base,
-      moduleMeta: module ? described(module) : { id: base.module_id },
+      node: clip,
+      moduleMeta: module ? described(module) : { id: clip.module_id },
       builtinCatalog: await builtinCatalog(),
       canvasMeta: { width, height, fps, total_frames, aspect_ratio },
       instruction,
     })) as { patched_node: Clip; summary: string }
     if (reel.id !== project) throw new Error(elsewhere)
     await reel.readModules()
-    const changes = Object.entries(patched_node).filter(([name, value]) => !same(value, base[name as keyof Clip]))
-    tell(reel.change('말로 클립 바꾸기', setClips([id], Object.fromEntries(changes)), true), summary)
+    const theirs = { ...base, tracks: base.tracks.map(one => (one === clip ? patched_node : one)) }
+    const isFree = (scene: Scene) => !scene.tracks.some(clip => clip.id === id && clip.locked)
+    tell(
+      reel.change('말로 클립 바꾸기', mine => (isFree(mine) ? merged({ mine, base, theirs }) : mine), true),
+      summary,
+    )
   })
 
 // ---- A new module

@@ -4,6 +4,7 @@ import { Pref } from '../../kit/prefs.svelte'
 import type { ChatReply } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
+import { servers } from '../servers/servers.svelte'
 import { extraOf, profileOf, readMessage, saidIn, type Asker, type Message } from './messages'
 import { near } from './near.svelte'
 
@@ -64,7 +65,7 @@ class Chat {
         if (id === stream) mine.text = text
       }),
     ]
-    const server = this.server
+    const server = servers.asked.some(({ id }) => id === this.server) ? this.server : '' // it may be gone
     try {
       const profile = profileOf(this.asker.value)
       const reply = await call('video_chat', {

@@ -1,5 +1,6 @@
 // Knowledge servers: one's own with what they know, and those of others. Building goes on when the page is left.
 import { SvelteMap } from 'svelte/reactivity'
+import { backEnd } from '../../kit/backend.svelte'
 import { floating } from '../../kit/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { refusal } from '../../native/errors'
@@ -33,12 +34,16 @@ class Servers {
   building = new SvelteMap<string, string>() // what is being done, by address name
 
   // Whom one can ask.
-  asked = $derived([
-    ...(this.mine ?? []).map(({ slug, public_id, name }) => ({ id: public_id || slug, name: name || slug })),
-    ...this.installed
-      .filter(({ public_id }) => !this.mine?.some(server => server.public_id === public_id))
-      .map(({ public_id, name }) => ({ id: public_id, name })),
-  ])
+  asked = $derived(
+    backEnd.user === null
+      ? []
+      : [
+          ...(this.mine ?? []).map(({ slug, public_id, name }) => ({ id: public_id || slug, name: name || slug })),
+          ...this.installed
+            .filter(({ public_id }) => !this.mine?.some(server => server.public_id === public_id))
+            .map(({ public_id, name }) => ({ id: public_id, name })),
+        ],
+  )
   videosOf = (server: Server) => library.learned.filter(job => isSearchable(job) && selects(server, job))
   isInstalled = (id: string) => this.installed.some(({ public_id }) => public_id === id)
 
