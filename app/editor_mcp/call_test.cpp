@@ -182,6 +182,8 @@ TEST_F(Timeline, ThePageDoesWhatItsButtonsDo) {
     replies["editor_tool"] = "done";
     EXPECT_EQ(call("edit_timeline", R"({"action":"lanes"})"), "\"done\"");
     EXPECT_EQ(summary, "edit_timeline · lanes");
+    EXPECT_EQ(call("edit_timeline", R"({"action":"split","track_ids":"a"})"),
+              "track_ids 은(는) 배열로 적어 주세요: [ … ]");
     EXPECT_THAT(versions("p"), IsEmpty());
     call("run_command", R"({"command":"split"})");
     EXPECT_EQ(versions("p").size(), 1);

@@ -48,7 +48,8 @@ async function until(question, wanted) {
   assert.equal(seen, wanted)
 }
 
-const missing = !existsSync('/usr/libexec/ibus-engine-hangul') && 'ibus-hangul is not installed'
+const missing =
+  !(existsSync('/usr/libexec/ibus-engine-hangul') && existsSync('/usr/bin/dbus-daemon')) && 'ibus-hangul is missing'
 test('keys that Hangul has no use for', { timeout: 120000, skip: missing }, async () => {
   await startHangul()
   const program = await startProgram(process.env.APP_DRIVER, [], env)

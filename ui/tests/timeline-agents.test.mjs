@@ -80,7 +80,11 @@ async function asksThePage(use, track_id) {
 async function pressesButtons(use, track_id) {
   const commands = await use('run_command')
   assert.ok(commands.some(({ command, enabled }) => command === 'duplicate' && enabled))
+  const [{ command: play }] = await use('run_command', { query: ' PLAY' })
+  assert.equal(play, 'play')
   const { current_step: step } = await use('edit_history')
+  assert.ok((await use('run_command', { command: 'duplicate', track_ids: [track_id], times: 2 })).changed)
+  assert.equal((await use('edit_history', { action: 'undo', steps: 2 })).current_step, step)
   const { lanes } = await use('edit_timeline', { action: 'lanes' })
   const cut = await use('edit_timeline', { action: 'split', track_ids: [track_id], frame: 50 })
   assert.equal(cut.new_track_ids.length, 1)

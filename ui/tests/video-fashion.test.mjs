@@ -116,6 +116,7 @@ test('a fashion video leads to products, words, viewers and its channel', { time
 
   // Without its film there is still all that was learned.
   await button('준비').click()
+  await page.locator('[data-area="spent"]').getByText(/번$/).first().waitFor()
   await page.getByRole('button', { name: /MB 비우기/ }).click()
   await page
     .getByRole('dialog')

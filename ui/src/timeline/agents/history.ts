@@ -52,7 +52,7 @@ export async function editHistory({ action = 'list', ...asked }: Asked) {
   const run = actionOf(does, action)
   if (action === 'list') return run(asked)
   versions.leave() // nobody sees the film change behind an earlier version
-  const before = reel.at
+  const before = reel.scene
   await run(asked)
-  return { changed: reel.at !== before, current_step: reel.at, label: reel.steps[reel.at]!.label }
+  return { changed: reel.scene !== before, current_step: reel.at, label: reel.steps[reel.at]!.label }
 }
