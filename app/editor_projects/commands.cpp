@@ -58,14 +58,17 @@ constexpr auto json_record(EditorProjectInfo*) {
                         json_member<&EditorProjectInfo::updated_at>("updated_at", Required));
 }
 
-Answer<std::vector<EditorProjectInfo>> editor_project_list(Caller&) {
+// `videos`: also films that were made after a video of the library and bear its id. They can't be deleted here.
+Answer<std::vector<EditorProjectInfo>> editor_project_list(Caller&, const std::optional<bool>& videos) {
     Database database = TRY(open_editor_versions_db());
     std::vector<EditorProjectInfo> projects;
     for (const SqlRow& row : TRY(database.query(
              "SELECT job_id, CASE WHEN json_valid(spec_json) THEN COALESCE(json_extract(spec_json, "
              "'$.title'), "
              "'') ELSE '열 수 없는 프로젝트' END, updated_at FROM foundry_compositions WHERE job_id = "
-             "'__blank__' OR job_id LIKE 'proj\\_%' ESCAPE '\\' ORDER BY updated_at DESC"))) {
+             "'__blank__' OR job_id LIKE 'proj\\_%' ESCAPE '\\' OR (?1 AND json_valid(spec_json) AND "
+             "json_array_length(spec_json, '$.tracks') > 0) ORDER BY updated_at DESC",
+             {videos.value_or(false) ? 1 : 0}))) {
         EditorProjectInfo project;
         if (read_columns(row, project.id, project.title, project.updated_at)) projects.push_back(project);
     }
@@ -152,7 +155,7 @@ Answer<void> foundry_delete_module(Caller&, const std::string& id) {
 constexpr CommandRow rows[] = {
     row<editor_project_create, "spec">("editor_project_create"),
     row<editor_project_save, "id", "spec", "manual">("editor_project_save"),
-    row<editor_project_list>("editor_project_list"),
+    row<editor_project_list, "videos">("editor_project_list"),
     row<editor_project_delete, "id">("editor_project_delete"),
     row<editor_version_list, "id">("editor_version_list"),
     row<editor_version_load, "version">("editor_version_load"),

@@ -128,6 +128,10 @@ TEST_F(Projects, AreMadeListedAndDeleted) {
     EXPECT_THAT(ask("editor_project_list", "{}"),
                 testing::MatchesRegex(R"(\[.*"title":"열 수 없는 프로젝트".*"title":"two".*\])"));
     EXPECT_THAT(ask("editor_project_list", "{}"), testing::Not(HasSubstr("job1")));
+    ASSERT_TRUE(write_composition_text(database, "video1", scene("made after a video", "1"), 1));
+    EXPECT_THAT(ask("editor_project_list", "{}"), testing::Not(HasSubstr("video1")));
+    EXPECT_THAT(ask("editor_project_list", R"({"videos":true})"),
+                testing::AllOf(HasSubstr("video1"), HasSubstr("two"), testing::Not(HasSubstr("job1"))));
 
     EXPECT_EQ(ask("editor_project_delete", fill(R"({"id":"{}"})", first)), "null");
     EXPECT_THAT(ask("editor_project_list", "{}"), testing::Not(HasSubstr(first)));

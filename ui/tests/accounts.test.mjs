@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { faults, page, program, startPages } from './program.mjs'
+import { button, faults, page, program, startPages } from './program.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const usage = left => ({ response: `Gemini Models\tPro Limit Remaining\t${left}%` })
@@ -29,7 +29,6 @@ before(() => startPages('/settings', { env: script }))
 after(() => rmSync(home, { recursive: true, force: true }))
 
 const card = name => page.getByRole('group', { name, exact: true })
-const button = name => page.getByRole('button', { name, exact: true })
 const choose = async name => page.getByRole('menuitem', { name, exact: true }).click()
 const profiles = () => readdirSync(join(program.data, 'cli_profiles'))
 

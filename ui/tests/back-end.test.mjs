@@ -2,7 +2,7 @@
 // when the service fails. ffmpeg is real; recogniser, agents and the vectors' packages play. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, openSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
@@ -10,7 +10,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
 import { startBackEnd } from './back-end.mjs'
-import { startService } from './services.mjs'
+import { drawFilm, placeModel, startService } from './services.mjs'
 import { startProgram } from './start.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
@@ -34,10 +34,8 @@ const plays = [
 ]
 
 before(async () => {
-  const sources = ['testsrc=s=320x180:r=10:d=4', 'sine=f=220:d=4'].flatMap(each => ['-f', 'lavfi', '-i', each])
-  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', film])
-  mkdirSync(join(data, 'models'), { recursive: true })
-  writeFileSync(join(data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  drawFilm(film, 4, { size: '320x180', rate: 10 })
+  placeModel(data)
   execFileSync('python3', [packages, 'ready', data])
   backEnd = await startBackEnd(password)
   const env = installAgents(folder, { plays }, ['claude', 'whisper-cli'])

@@ -3,12 +3,10 @@ import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { address, faults, page, program, shot, startPages } from './program.mjs'
+import { address, button, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
-const button = (name, exact = true) => page.getByRole('button', { name, exact })
 const field = name => page.getByRole('textbox', { name, exact: true })
 const go = async path => {
   await page.locator(`nav a[href="${path}"]`).click()

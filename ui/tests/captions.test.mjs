@@ -7,15 +7,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { address, faults, page, program, shot, startPages } from './program.mjs'
+import { address, button, call, faults, page, program, shot, startPages, useTools } from './program.mjs'
+import { placeModel } from './services.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 after(() => rmSync(home, { recursive: true, force: true, maxRetries: 10 }))
-
-const button = name => page.getByRole('button', { name, exact: true })
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 
 // A word each 0.4 s; "/" is a second of silence.
 const said = '첫 베는 내가 보내지. / 어 서른한 해째야. / 하루도 안 빠졌어.'.split(' ')
@@ -32,8 +28,7 @@ before(async () => {
   const heard = JSON.stringify({ transcription: [{ tokens }] })
   writeFileSync(join(home, '.local/bin/whisper-cli'), `#!/bin/sh\necho '${heard}' >"$6.json"\n`, { mode: 0o755 })
   await startPages('', { env: { HOME: home } })
-  mkdirSync(join(program.data, 'models'), { recursive: true })
-  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  placeModel(program.data)
 })
 
 // A film in which a tone speaks.
@@ -46,18 +41,6 @@ function film() {
   execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', path])
   return path
 }
-async function connect() {
-  await call('editor_mcp_status') // starts the server
-  const client = new Client({ name: 'tests', version: '1' })
-  const { mcp } = await program.ask({ do: 'info' })
-  await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
-  return async args => {
-    const { content, isError } = await client.callTool({ name: 'manage_captions', arguments: args })
-    assert.ok(!isError, content[0].text)
-    return JSON.parse(content.at(-1).text)
-  }
-}
-
 test('captions', { timeout: 120000 }, async () => {
   const spec = { title: '자막', width: 1920, height: 1080, fps: 30, total_frames: 300, tracks: [], screens: [] }
   const id = await call('editor_project_create', { spec })
@@ -90,7 +73,8 @@ test('captions', { timeout: 120000 }, async () => {
   await stored(['첫 배는 내가 보내지. 상자', '서른한 해째야. 상자', '하루도 안 빠졌어. 상자'])
 
   // An agent goes on from there.
-  const use = await connect()
+  const tool = await useTools('manage_captions')
+  const use = args => tool('manage_captions', args)
   const texts = ({ captions }) => captions.map(({ text }) => text)
   const { words: all } = await use({ action: 'transcript' })
   assert.deepEqual([all[1].text, all.some(({ pause }) => pause > 0.8)], ['배는', true])

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { faults, openBrowser, page, shot } from './program.mjs'
+import { button, faults, openBrowser, page, shot } from './program.mjs'
 import { startProgram } from './start.mjs'
 
 const part = event => ({ print: { type: 'stream_event', event } })
@@ -96,7 +96,6 @@ after(() => {
   rmSync(home, { recursive: true, force: true })
 })
 
-const button = name => page.getByRole('button', { name, exact: true })
 const says = (text, how) => page.getByRole('log').getByText(text, how)
 async function ask(text) {
   await page.getByRole('group', { name: '메시지' }).getByRole('textbox').fill(text)

@@ -6,11 +6,10 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { program, run, shot, startWindow, until } from './program.mjs'
+import { call, program, run, shot, startWindow, until } from './program.mjs'
 
 before(() => startWindow())
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const keys = text => program.ask({ do: 'key', keys: text })
 // The middle of the first element with this text that can be seen.
 const place = (selector, text = '') =>

@@ -5,12 +5,10 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { button, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
-const button = name => page.getByRole('button', { name, exact: true })
 const lanes = () => page.locator('canvas[aria-label="클립"]')
 
 // The stored scene, as the lanes show it: "v1 0-60, v1 60-90 | v1 0-60 …".

@@ -5,7 +5,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { address, faults, page, program, shot, startPages } from './program.mjs'
+import { address, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages())
 
@@ -184,7 +184,6 @@ test('a poster from nothing', { timeout: 180000 }, async () => {
 test('designs are kept, found again and never lost', { timeout: 180000 }, async () => {
   const card = name => page.getByRole('link', { name, exact: true })
   const said = text => page.locator('.toast', { hasText: text }).waitFor()
-  const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 
   // A picture comes in, and fills the frame that is in sight.
   await program.ask({

@@ -2,12 +2,10 @@
 // names the program.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { button, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(() => startPages('/'))
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
-const button = name => page.getByRole('button', { name, exact: true })
 const clip = (id, module_id, kind, start_frame, end_frame, more = {}) => ({
   ...{ id, label: id, module_id, kind, layer: kind === 'camera' ? 90 : 2, start_frame, end_frame },
   ...{ muted: false, params: {}, ...more },

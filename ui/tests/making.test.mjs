@@ -6,7 +6,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { address, faults, page, program, startPages } from './program.mjs'
+import { address, call, faults, page, program, startPages } from './program.mjs'
 
 const media = name => fileURLToPath(new URL(`../../examples/film/media/${name}`, import.meta.url))
 const edits = []
@@ -196,7 +196,6 @@ test('on the picture', { timeout: 60000 }, async () => {
   await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
   await page.getByRole('button', { name: /^장면 1/ }).waitFor()
   const board = async () => (await film()).artboards[0]
-  const call = (name, args) => program.ask({ do: 'call', name, args })
 
   // What is typed right after a click belongs to the text, also in a film that has just begun.
   await press('t')

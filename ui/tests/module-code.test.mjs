@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { button, call, faults, page, program, shot, startPages } from './program.mjs'
 
 const folder = mkdtempSync(join(tmpdir(), 'module-code-'))
 after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }))
@@ -14,9 +14,7 @@ const mended = { summary: '없는 요소를 찾지 않습니다', code: `$('.tim
 const plays = [{ program: 'claude', asked: '이 잘못을 고쳐 주세요', steps: [{ reply: mended }] }, { program: 'claude' }]
 before(() => startPages('/', { env: installAgents(folder, { plays }, ['claude']) }))
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const tool = async (name, args) => JSON.parse((await call('agent_chat_tool', { name, args })).text)
-const button = name => page.getByRole('button', { name, exact: true })
 const trial = page => page.getByRole('region', { name: '시험 실행' })
 
 const clip = { id: 'a', label: '곳', module_id: 'time-place', kind: 'ui-component', layer: 2, muted: false, params: {} }

@@ -5,6 +5,8 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { after } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { chromium } from 'playwright-core'
 import { startDisplay, startProgram } from './start.mjs'
 
@@ -53,6 +55,9 @@ export async function startPages(path, { args, env, ...size } = {}) {
   if (path) await page.goto(new URL(path, address).href, { waitUntil: 'domcontentloaded' })
 }
 
+// By its whole name, or by a part of it.
+export const button = (name, exact = true) => page.getByRole('button', { name, exact })
+
 // The program's own windows, on a display that nobody sees
 
 // APP_DRIVER names the program. After its end it is started again with the same data.
@@ -76,4 +81,21 @@ export async function until(text, window, seconds = 20) {
     await sleep(50)
   }
   assert.fail(`never true: ${text}\n${fault}`)
+}
+
+// What a page would ask of the program
+export const call = (name, args = {}) => program.ask({ do: 'call', name, args })
+
+// An agent's tools, once `wanted` is among them: a page has to tell the program of its own first.
+export async function useTools(wanted) {
+  await call('editor_mcp_status') // starts the server
+  const client = new Client({ name: 'tests', version: '1' })
+  const { mcp } = await program.ask({ do: 'info' })
+  await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
+  while (!(await client.listTools()).tools.some(({ name }) => name === wanted)) await sleep(50)
+  return async (name, args = {}) => {
+    const { content, isError } = await client.callTool({ name, arguments: args }, undefined, { timeout: 120000 })
+    assert.ok(!isError, `${name}: ${content[0].text}`)
+    return JSON.parse(content.at(-1).text) // behind a picture
+  }
 }

@@ -7,13 +7,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { program, run, shot, startWindow, until } from './program.mjs'
+import { call, program, run, shot, startWindow, until, useTools } from './program.mjs'
+import { placeModel } from './services.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 after(() => rmSync(home, { recursive: true, force: true, maxRetries: 10 }))
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 
 // A stand-in for the recogniser, and a tone that speaks.
 const words = ['내일', '첫', '배로', '오세요.'].map((text, at) => ({ text, from: 0.5 + at * 0.4 }))
@@ -23,8 +21,7 @@ before(async () => {
   const heard = JSON.stringify({ transcription: [{ tokens }] })
   writeFileSync(join(home, '.local/bin/whisper-cli'), `#!/bin/sh\necho '${heard}' >"$6.json"\n`, { mode: 0o755 })
   await startWindow({ env: { HOME: home } })
-  mkdirSync(join(program.data, 'models'), { recursive: true })
-  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  placeModel(program.data)
 })
 function speech() {
   const path = join(program.data, 'talk.wav')
@@ -32,19 +29,6 @@ function speech() {
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tone, path])
   return path
 }
-async function connect() {
-  await call('editor_mcp_status') // starts the server
-  const client = new Client({ name: 'tests', version: '1' })
-  const { mcp } = await program.ask({ do: 'info' })
-  await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
-  while (!(await client.listTools()).tools.some(({ name }) => name === 'manage_captions')) await sleep(50)
-  return async (name, args) => {
-    const { content, isError } = await client.callTool({ name, arguments: args }, undefined, { timeout: 120000 })
-    assert.ok(!isError, `${name}: ${content[0].text}`)
-    return JSON.parse(content.at(-1).text)
-  }
-}
-
 test('from a template to the film', { timeout: 300000 }, async () => {
   const colors = { background: '#F3EEE4', text: '#23201C', accent: '#C4432B', second: '#9DB7CF' }
   await call('brand_save', { brand: { name: '파도책방', colors, font: 'Noto Serif KR', body_font: 'Pretendard' } })
@@ -69,7 +53,7 @@ test('from a template to the film', { timeout: 300000 }, async () => {
   // Twelve films are drawn on that page first, by a processor that may be busy.
   await until(`location.pathname === '/editor' && location.search.includes('project=')`, 'main', 90)
 
-  const use = await connect()
+  const use = await useTools('manage_captions')
   await use('manage_media', { action: 'import', paths: [speech()], place: true, at: 0 })
   const { captions } = await use('manage_captions', { action: 'make' })
   assert.deepEqual(

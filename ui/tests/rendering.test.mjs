@@ -7,12 +7,11 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { openBrowser, page, program, run, shot, startWindow, until } from './program.mjs'
+import { call, openBrowser, page, program, run, shot, startWindow, until } from './program.mjs'
 
 const width = 640,
   height = 360,
   fps = 30
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1 << 30 })
 
 // Shows its frame number as cells, the lowest bit first.

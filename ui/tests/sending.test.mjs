@@ -6,7 +6,7 @@ import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { address, faults, page, program, shot, startPages } from './program.mjs'
+import { address, call, faults, page, program, shot, startPages } from './program.mjs'
 
 before(async () => {
   await startPages()
@@ -14,7 +14,6 @@ before(async () => {
   await page.goto(new URL('/design/gallery', address).href)
 })
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const tool = (name, args = {}) => call('stage_document', { name, args })
 const keepPicture = async () =>
   (

@@ -1,6 +1,8 @@
 // Stand-ins for the services outside: they note what they are asked, and answer as they are told.
-import { spawnSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
+import { join } from 'node:path'
 
 export const tone = (seconds = 1, pitch = 440) =>
   spawnSync(
@@ -8,6 +10,18 @@ export const tone = (seconds = 1, pitch = 440) =>
     ['-v', 'error', '-f', 'lavfi', '-i', `sine=f=${pitch}:d=${seconds},afade=out:d=${seconds}`, '-f', 'mp3', '-'],
     { maxBuffer: 1 << 24 },
   ).stdout
+
+// What the recogniser needs, as far as the program looks at it.
+export function placeModel(data) {
+  mkdirSync(join(data, 'models'), { recursive: true })
+  writeFileSync(join(data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+}
+// A moving picture with a tone.
+export function drawFilm(path, seconds, { size = '640x360', rate = 30 } = {}) {
+  const sources = [`testsrc=s=${size}:r=${rate}:d=${seconds}`, `sine=f=220:d=${seconds}`]
+  const inputs = sources.flatMap(each => ['-f', 'lavfi', '-i', each])
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', path])
+}
 
 // `otherwise` answers what `answers` doesn't.
 export async function startService(otherwise) {

@@ -3,14 +3,10 @@
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
-import { setTimeout as sleep } from 'node:timers/promises'
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { call, faults, page, program, shot, startPages, useTools } from './program.mjs'
 
 before(() => startPages('/templates'))
 
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
 const opened = async () => {
   await page.waitForURL(/\/editor\?project=/)
   const id = new URL(page.url()).searchParams.get('project')
@@ -44,22 +40,14 @@ test('words, form and sound as they were chosen', async () => {
 })
 
 test('an agent fills in what it knows', async () => {
-  await call('editor_mcp_status') // starts the server
-  const client = new Client({ name: 'tests', version: '1' })
-  const { mcp } = await program.ask({ do: 'info' })
-  await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
-  const use = async args => {
-    const { content, isError } = await client.callTool({ name: 'use_template', arguments: args })
-    return isError ? content[0].text : JSON.parse(content.at(-1).text)
-  }
-  // The page tells the program of its scene first.
-  while (!(await client.listTools()).tools.some(({ name }) => name === 'use_template')) await sleep(50)
+  const tool = await useTools('use_template')
+  const use = args => tool('use_template', args)
   const { templates } = await use({ action: 'list', template: 'launch' })
   assert.ok(templates[0].slots.some(({ slot, longest }) => slot === 'date' && longest))
 
-  assert.match(await use({ action: 'create', template: 'launch', values: { titel: '' } }), /titel.*title/)
+  await assert.rejects(use({ action: 'create', template: 'launch', values: { titel: '' } }), /titel.*title/)
   const wrong = { title: '가', screen: '/nowhere/a.jpg' }
-  assert.match(await use({ action: 'create', template: 'launch', values: wrong }), /a\.jpg/)
+  await assert.rejects(use({ action: 'create', template: 'launch', values: wrong }), /a\.jpg/)
   const projects = (await call('editor_project_list')).length
 
   const values = { 제목: ['새 앱이', '나옵니다'], screen: join(import.meta.dirname, 'frame.jpg'), date: '' }

@@ -4,28 +4,12 @@ import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import { faults, page, program, run, shot, startPages, startWindow, until } from './program.mjs'
+import { button, call, faults, page, program, run, shot, startPages, startWindow, until, useTools } from './program.mjs'
 import { startProgram } from './start.mjs'
 
 before(() => startPages('/'))
 
 const edits = Number(process.env.EDITS ?? 60)
-const call = (name, args = {}) => program.ask({ do: 'call', name, args })
-const button = name => page.getByRole('button', { name, exact: true })
-
-async function connect() {
-  await call('editor_mcp_status') // starts the server
-  const client = new Client({ name: 'tests', version: '1' })
-  const { mcp } = await program.ask({ do: 'info' })
-  await client.connect(new StreamableHTTPClientTransport(new URL('/mcp', mcp)))
-  return async (name, args = {}) => {
-    const { content, isError } = await client.callTool({ name, arguments: args })
-    assert.ok(!isError, `${name}: ${content[0].text}`)
-    return JSON.parse(content.at(-1).text) // behind a picture
-  }
-}
 
 // A person drags the lower clip to and fro, writes into it and sets markers far behind it, until it is over.
 async function worksAlong(isOver) {
@@ -117,7 +101,7 @@ test('an agent works along', { timeout: 180000 }, async () => {
   await button('새 영상, 가로 16:9').click()
   await page.getByText('무엇으로 시작할까요?').waitFor()
   const id = new URL(page.url()).searchParams.get('project')
-  const use = await connect()
+  const use = await useTools('edit_history')
 
   const status = await use('get_editor_status')
   assert.equal(status.active_job_id, id)
@@ -198,7 +182,7 @@ test('an agent sees the film', { timeout: 90000 }, async () => {
   const spec = { width: 1920, height: 1080, fps: 30, total_frames: 90, tracks: [], title: 'seen' }
   const id = await call('editor_project_create', { spec })
   await until(`document.querySelector('button')`)
-  const use = await connect()
+  const use = await useTools('edit_history')
   await run(`history.pushState(null, '', '/editor?project=${id}'); dispatchEvent(new PopStateEvent('popstate'))`)
   for (let open = false; !open; await sleep(100)) {
     const { active_job_id, modules } = await use('get_editor_status')

@@ -3,15 +3,16 @@
 // real; recogniser, agents, the vectors' packages and the service play. PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
 import { startBackEnd } from './back-end.mjs'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { button, faults, page, program, shot, startPages } from './program.mjs'
 import { datasets, videoAnswers } from './video-answers.mjs'
+import { drawFilm, placeModel } from './services.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const packages = fileURLToPath(new URL('../../app/driver/stand_ins/python_packages.py', import.meta.url))
@@ -33,8 +34,7 @@ let backEnd
 
 before(async () => {
   const film = join(home, 'stew.mp4')
-  const sources = ['testsrc=s=640x360:r=10:d=4', 'sine=f=220:d=4'].flatMap(each => ['-f', 'lavfi', '-i', each])
-  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', film])
+  drawFilm(film, 4, { rate: 10 })
   const wheels = join(home, 'wheels')
   execFileSync('python3', [packages, 'wheels', wheels])
   backEnd = await startBackEnd('비밀')
@@ -56,8 +56,7 @@ before(async () => {
     ...{ PIP_NO_INDEX: '1', PIP_FIND_LINKS: wheels },
   }
   await startPages('/video', { env })
-  mkdirSync(join(program.data, 'models'), { recursive: true })
-  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  placeModel(program.data)
   await button('종류: 종류 알아서').click()
   await choose('요리')
   await page.getByLabel('영상 주소').fill(film)
@@ -68,7 +67,6 @@ after(() => {
   rmSync(home, { recursive: true, force: true, maxRetries: 10 })
 })
 
-const button = (name, exact = true) => page.getByRole('button', { name, exact })
 const tab = name => page.getByRole('tab', { name })
 const text = name => page.getByText(name)
 const choose = name => page.getByRole('menuitem', { name }).click()

@@ -2,13 +2,13 @@
 // its channel, and how much of it stays when the disk is freed. ffmpeg is real; yt-dlp, recogniser and agents play.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { faults, page, program, shot, startPages } from './program.mjs'
-import { startService } from './services.mjs'
+import { button, faults, page, program, shot, startPages } from './program.mjs'
+import { drawFilm, placeModel, startService } from './services.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
@@ -17,8 +17,7 @@ const address = 'https://www.youtube.com/watch?v=jacket00001'
 let site
 
 before(async () => {
-  const sources = ['testsrc=s=640x360:r=30:d=6', 'sine=f=220:d=6'].flatMap(each => ['-f', 'lavfi', '-i', each])
-  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', film])
+  drawFilm(film, 6)
   site = await startService()
   site.answers.set('GET /still.jpg', [200, readFileSync(new URL('frame.jpg', import.meta.url))])
 
@@ -45,15 +44,13 @@ before(async () => {
   ]
   const env = installAgents(home, { plays }, ['claude', 'whisper-cli', 'yt-dlp'])
   await startPages('/video', { env })
-  mkdirSync(join(program.data, 'models'), { recursive: true })
-  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  placeModel(program.data)
 })
 after(() => {
   site.stop()
   rmSync(home, { recursive: true, force: true, maxRetries: 10 })
 })
 
-const button = name => page.getByRole('button', { name, exact: true })
 const tab = name => page.getByRole('tab', { name })
 const heading = name => page.getByRole('heading', { name, exact: true })
 // As if it had been added by its address, which nothing here can download.

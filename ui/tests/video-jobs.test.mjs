@@ -17,7 +17,7 @@ import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { startService } from './services.mjs'
+import { placeModel, startService } from './services.mjs'
 import { startProgram } from './start.mjs'
 import { datasets, records, videoAnswers } from './video-answers.mjs'
 
@@ -56,8 +56,7 @@ async function openLibrary(plays) {
   const home = mkdtempSync(join(folder, 'home-'))
   const env = installAgents(home, { plays: [...plays, hears, { program: 'claude' }] }, ['claude', 'whisper-cli'])
   const data = join(home, 'data')
-  mkdirSync(join(data, 'models'), { recursive: true })
-  writeFileSync(join(data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  placeModel(data)
   const library = {
     home,
     data,

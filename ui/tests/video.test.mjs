@@ -1,14 +1,13 @@
 // A person's first video in the library, in a real browser: added by its address, watched while it is read, and its recipe
 // read beside it. yt-dlp and ffmpeg are real; recogniser and agents play. PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { faults, page, program, shot, startPages } from './program.mjs'
-import { startService } from './services.mjs'
+import { button, faults, page, program, shot, startPages } from './program.mjs'
+import { drawFilm, placeModel, startService } from './services.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
@@ -22,8 +21,7 @@ let site
 
 before(async () => {
   const film = join(home, 'film.mp4')
-  const sources = ['testsrc=s=640x360:r=30:d=8', 'sine=f=220:d=8'].flatMap(each => ['-f', 'lavfi', '-i', each])
-  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', film])
+  drawFilm(film, 8)
   site = await startService()
   for (const method of ['GET', 'HEAD']) site.answers.set(`${method} /kimchi.mp4`, [200, readFileSync(film)])
 
@@ -41,15 +39,13 @@ before(async () => {
   ]
   const env = installAgents(home, { plays }, ['claude', 'whisper-cli'])
   await startPages('/video', { env })
-  mkdirSync(join(program.data, 'models'), { recursive: true })
-  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+  placeModel(program.data)
 })
 after(() => {
   site.stop()
   rmSync(home, { recursive: true, force: true, maxRetries: 10 })
 })
 
-const button = name => page.getByRole('button', { name, exact: true })
 const tab = name => page.getByRole('tab', { name })
 const choose = async name => page.getByRole('menuitem', { name, exact: true }).click()
 const now = () => page.locator('video').evaluate(film => film.currentTime)

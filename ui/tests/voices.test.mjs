@@ -6,7 +6,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
-import { address, faults, page, program, startPages } from './program.mjs'
+import { address, button, call, faults, page, program, startPages } from './program.mjs'
 import { startService, tone, voices } from './services.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
@@ -25,8 +25,6 @@ after(() => {
 })
 
 const row = name => page.getByRole('option', { name, exact: true })
-const button = name => page.getByRole('button', { name, exact: true })
-const call = (name, args) => program.ask({ do: 'call', name, args })
 const asked = name => service.asked.filter(request => request.name === name)
 
 test('the service is connected, and makes each sound once', { timeout: 120000 }, async () => {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { faults, page, program, shot, startPages } from './program.mjs'
+import { button, faults, page, program, shot, startPages } from './program.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 const clip = { module_id: 'basic-text', kind: 'ui-component', layer: 2, start_frame: 0, end_frame: 120 }
@@ -47,7 +47,6 @@ const plays = [
 before(() => startPages('/', { env: installAgents(home, { plays }, ['claude']) }))
 after(() => rmSync(home, { recursive: true, force: true, maxRetries: 10 }))
 
-const button = name => page.getByRole('button', { name, exact: true })
 async function wish(name, text) {
   await page.getByLabel(name, { exact: true }).fill(text)
   await page.keyboard.press('Enter')

@@ -287,6 +287,7 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
         return {};
     }));
     TRY(run.set_state("done", "done", "정리가 끝났어요"));
+    report("finish", "댓글을 읽고 사실을 다듬는 중", {});  // the job isn't free yet
     for (const FollowUp& next : follow_ups) {
         if (job.is_over()) break;
         const auto done = next.run(job);

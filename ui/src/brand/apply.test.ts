@@ -89,6 +89,11 @@ test('fonts that are missing are told, the logo goes to its corner, is moved and
     'logo1',
   ])
   expect(first.scene.background_color).toBe('#F6F5F2')
+  const serif = { ...scene(clip('basic-text', 1)), font_family: 'Noto Serif KR' }
+  expect(applyBrand(serif, kit, wishes).scene).toMatchObject({
+    font_family: 'Pretendard',
+    tracks: [{ params: { font: 'Noto Serif KR' } }],
+  })
   const { x, y } = first.scene.tracks[2]!.transform!
   expect(x! > 0 && y! < 0).toBe(true)
   const other = applyBrand(first.scene, kit, { ...wishes, logo: { ...logo, media_id: 'logo2' } }).scene

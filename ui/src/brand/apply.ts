@@ -172,10 +172,14 @@ function lettered(
   const [title, body] = [kit.font, kit.body_font || kit.font].map(font =>
     font && hasFont(font, installed) ? font : null,
   )
+  const usual = scene.font_family ?? 'Pretendard'
   const tracks = scene.tracks.map(clip => {
     const fields = modules.get(clip.module_id)?.params_schema.filter(field => field.field_type === 'font') ?? []
     const fonts = fields.flatMap(({ key }) => {
-      const font = key === 'smallFont' || smallWords.has(clip.module_id) ? body : title
+      const wanted = key === 'smallFont' || smallWords.has(clip.module_id) ? body : title
+      // Who names none has the film's, which changes.
+      const stays = body && body !== usual && (clip.params[key] ?? '시스템') === '시스템'
+      const font = wanted ?? (stays ? usual : null)
       return font && clip.params[key] !== font ? [[key, font]] : []
     })
     return fonts.length && !clip.locked ? { ...clip, params: { ...clip.params, ...Object.fromEntries(fonts) } } : clip

@@ -9,7 +9,7 @@ import type { Kit } from './kit'
 import { isLogo, type Logo } from './logo'
 
 // Null: the kit has none, or its file has gone.
-export async function logoIn(projectId: string, { logo, logo_missing }: Kit): Promise<Logo | null> {
+async function logoIn(projectId: string, { logo, logo_missing }: Kit): Promise<Logo | null> {
   if (!logo || logo_missing) return null
   const there = (await call('editor_media_list', { projectId })).find(({ path, missing }) => path === logo && !missing)
   const entry = there ?? (await call('editor_media_import', { projectId, paths: [logo] }))[0]

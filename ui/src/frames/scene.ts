@@ -245,7 +245,7 @@ export class SceneFrame {
 // Pages keep scenes in proxies, which no port takes.
 const plain = <T extends object>(value: T): T => JSON.parse(JSON.stringify(value)) as T
 
-export function differences(before: Shown, after: Shown): Change {
+function differences(before: Shown, after: Shown): Change {
   const change: Change = {}
   if (before.media !== after.media) change.media = after.media
   if (before.shading !== after.shading) change.shading = after.shading

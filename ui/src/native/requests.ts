@@ -4,6 +4,8 @@ import { refusal } from './errors'
 
 type Answer = (params: any) => Promise<unknown> | unknown
 const answers = new Map<string, Answer>()
+// What is answered where the open page has no answer of its own.
+export const everywhere = new Map<string, Answer>()
 const lastWords = new Set<() => Promise<unknown> | unknown>()
 
 // The page that is open says what it answers; the returned function takes that back.
@@ -26,7 +28,7 @@ const pageOf = (action: string) =>
 export async function answerAgents({ action, params, req_id }: { action: string; params: unknown; req_id: string }) {
   const reply = (ok: boolean, data: unknown, error: string | null) =>
     call('editor_mcp_rpc_reply', { reqId: req_id, ok, data, error }).catch(() => {})
-  const run = answers.get(action)
+  const run = answers.get(action) ?? everywhere.get(action)
   if (!run)
     return action === 'sync'
       ? reply(true, {}, null)

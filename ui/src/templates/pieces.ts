@@ -73,8 +73,6 @@ export const fade = coming('흐려지기')
 export const strike = coming('줄어들기')
 export const pop = coming('튀어나오기')
 export const wipe = coming('닦아내기')
-export const fromRight = coming('왼쪽으로')
-export const fromLeft = coming('오른쪽으로')
 
 // Keys of a piece that comes, goes or moves on its way: `moved({ scale: 1.15 }, {}, 0.3)`.
 export const moved = (from: State, to: State, time: number, ease: Ease = 'out', at = 0): Keyed[] => [

@@ -44,6 +44,8 @@ export function workOn(job: VideoJobEntry, progress?: Progress): Work | null {
     const { step, label, ratio } = progress ?? { ...job, ratio: null }
     return { phase: phaseOfStep[step] ?? 4, ratio, label }
   }
+  // What was learned is there, and is still being polished.
+  if (progress?.step === 'finish') return { phase: 4, ratio: null, label: progress.label }
   if (job.enrich_state === 'queued') return { phase: -1, ratio: null, label: job.enrich_label }
   if (job.enrich_state !== 'running') return null
   return { phase: 4, ratio: progress?.ratio ?? null, label: progress?.label ?? job.enrich_label }

@@ -31,10 +31,26 @@ class Library {
 
   learned = $derived((this.jobs ?? []).filter(isLearned))
   failed = $derived((this.jobs ?? []).filter(hasFailed))
-  worked = $derived((this.jobs ?? []).filter(job => workOn(job)))
+  worked = $derived((this.jobs ?? []).filter(job => this.work(job)))
 
   job = (id: string) => this.jobs?.find(job => job.id === id)
+  work = (job: VideoJobEntry) => workOn(job, this.progress.get(job.id))
   thumb = ({ thumb }: VideoJobEntry) => (thumb.startsWith('/') ? pictureAddress(thumb) : thumb)
+  // Its first still, for when the site with its picture can't be reached.
+  #stills = new Map<string, Promise<string>>()
+  still(id: string): Promise<string> {
+    const read = (result: unknown) => {
+      const { frames_dir, frame_count } = result as { frames_dir: string; frame_count: number }
+      return frame_count ? pictureAddress(`${frames_dir}/000001.jpg`) : ''
+    }
+    const found =
+      this.#stills.get(id) ??
+      call('video_result', { id })
+        .then(read)
+        .catch(() => '')
+    this.#stills.set(id, found)
+    return found
+  }
   #from = '/video'
   // Perhaps at one of its products.
   open = (id: string, product?: string) => {
@@ -70,26 +86,32 @@ class Library {
     )
   }
 
+  #heard = (event: Progress) => {
+    const [job, before] = [this.job(event.job), this.progress.get(event.job)]
+    if (event.done) this.progress.delete(event.job)
+    else this.progress.set(event.job, furthest(before, event))
+    if (!this.#shown) return
+    // Others start works too.
+    const first = !before && !(job && workOn(job))
+    // Its picture comes with the first stills, and what it teaches before all is polished.
+    const brings = before && before.step !== event.step && (!job?.thumb || event.step === 'finish')
+    if (event.done || first || brings) this.#readSoon()
+  }
+  #listens = false
+  #shown = false
   follow(): () => void {
-    this.progress.clear() // nobody has heard how it went on
+    // It goes on listening once the page is left: only events tell that a video is still being polished.
+    if (!this.#listens) on('video-progress', this.#heard)
+    this.#listens = this.#shown = true
     this.read()
-    const offs = [
-      on('video-progress', (event: Progress) => {
-        const [job, before] = [this.job(event.job), this.progress.get(event.job)]
-        if (event.done) this.progress.delete(event.job)
-        else this.progress.set(event.job, furthest(before, event))
-        // Others start works too.
-        const first = !before && !(job && workOn(job))
-        // Its picture comes with the first stills.
-        const pictured = !job?.thumb && before && before.step !== event.step
-        if (event.done || first || pictured) this.#readSoon()
-      }),
-      on('app://files', ({ kind }: { kind: 'move' | 'leave' | 'drop' }) => {
-        this.over = kind === 'move'
-        if (kind === 'drop') this.bring()
-      }),
-    ]
-    return () => offs.forEach(off => off())
+    const off = on('app://files', ({ kind }: { kind: 'move' | 'leave' | 'drop' }) => {
+      this.over = kind === 'move'
+      if (kind === 'drop') this.bring()
+    })
+    return () => {
+      this.#shown = false
+      off()
+    }
   }
 
   // ---- What comes in
@@ -177,8 +199,15 @@ class Library {
   }
   // What it teaches is put in order anew; what was heard stays.
   async relearn(ids: string[]) {
-    await call('video_enrich', { ids }).catch(failure => floating.complain(refusal(failure).message))
+    const refused = await call('video_enrich', { ids }).then(
+      () => '',
+      failure => refusal(failure).message,
+    )
     await this.read()
+    if (refused) floating.complain(refused)
+    // The program passes over those on which it still works.
+    else if (ids.every(id => this.job(id)?.enrich_state === 'done'))
+      floating.say('아직 작업 중인 영상입니다. 끝난 뒤에 다시 정리하세요')
   }
 }
 export const library = new Library()

@@ -3,7 +3,7 @@ import { floating, type MenuEntry } from '../kit/floating.svelte'
 import type { VideoJobEntry } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'
-import { hasFailed, isLearned, workOn } from './jobs'
+import { hasFailed, isLearned } from './jobs'
 import { library } from './library.svelte'
 
 const tell = (failure: unknown) => floating.complain(refusal(failure).message)
@@ -20,7 +20,7 @@ export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
         {
           name: '다시 정리',
           icon: 'refresh-cw',
-          disabled: !!workOn(job) || library.looking.has(job.id),
+          disabled: !!library.work(job) || library.looking.has(job.id),
           run: () => void library.relearn([job.id]),
         },
       ]

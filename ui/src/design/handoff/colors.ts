@@ -8,7 +8,7 @@ const rows: readonly (readonly number[])[] = [
   [-0.0196, -0.0786, 1.0983],
 ]
 
-export function narrowed(color: string): string {
+function narrowed(color: string): string {
   const light = [1, 3, 5].map(at => toLight(parseInt(color.slice(at, at + 2), 16) / 255))
   return hexOf(rows.map(row => fromLight(row.reduce((sum, share, at) => sum + share * light[at]!, 0)))) + color.slice(7)
 }

@@ -78,7 +78,7 @@ export interface Surroundings {
 export type Reason = 'asked' | 'depth' | 'invert' | 'glass' | 'letters'
 const max_contours = 1000 // of letters as outlines
 
-export function reasonOf(node: Node): Reason | undefined {
+function reasonOf(node: Node): Reason | undefined {
   if (node.kind === 'group' && node.depth) return 'depth'
   const found = node.effects?.find(
     effect => !effect.off && (effect.kind === 'glass' || (effect.kind === 'invert' && effect.amount !== 0)),

@@ -7,7 +7,7 @@ const slack = 1e-6
 export const rate = (fps: Fps) => (fps.num && fps.den ? fps.num / fps.den : 30)
 export const secondsOf = (frame: number, fps: Fps) => frame / rate(fps)
 export const frameAt = (seconds: number, fps: Fps) => Math.floor(seconds * rate(fps) + slack)
-export const nearestFrame = (seconds: number, fps: Fps) => Math.round(seconds * rate(fps))
+const nearestFrame = (seconds: number, fps: Fps) => Math.round(seconds * rate(fps))
 // The first frame at or after a bound: a scene holds the frames from its start's up to its end's.
 export const frameOfBound = (seconds: number, fps: Fps) => Math.ceil(seconds * rate(fps) - slack)
 export const snap = (seconds: number, fps: Fps) => secondsOf(nearestFrame(seconds, fps), fps)

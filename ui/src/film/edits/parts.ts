@@ -12,7 +12,7 @@ let count = 0
 // An id that nothing in the film has yet.
 export const newId = (start: string) => `${start}-${Date.now().toString(36)}${(count++).toString(36)}`
 
-export function shapeCommands(layer: string, source: string, props: Props, fill = '#d9d9d9ff'): Command[] {
+function shapeCommands(layer: string, source: string, props: Props, fill = '#d9d9d9ff'): Command[] {
   const id = newId('shape')
   return [
     { op: 'add_part', id, layer, list: 'shapes', kind: 'shape' },

@@ -4,7 +4,7 @@ import { call } from '../../native/native'
 import { film, type Outcome } from '../film.svelte'
 
 // The face of a family that a text needs: upright, and nearest to its weight.
-export const faceFor = (faces: FontCatalogEntry[], weight: number): FontCatalogEntry | undefined =>
+const faceFor = (faces: FontCatalogEntry[], weight: number): FontCatalogEntry | undefined =>
   faces.toSorted(
     (a, b) => Number(a.italic) - Number(b.italic) || Math.abs(a.weight - weight) - Math.abs(b.weight - weight),
   )[0]

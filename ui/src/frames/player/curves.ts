@@ -9,7 +9,7 @@ const mix = (a: number, b: number, k: number) => a + (b - a) * k
 const hex = (color: number) => `#${color.toString(16).padStart(6, '0').toUpperCase()}`
 
 // Times are seconds.
-export function curveAt({ dataType, points }: Curve, time: number): unknown {
+function curveAt({ dataType, points }: Curve, time: number): unknown {
   const told = ({ value, data }: CurvePoint) =>
     dataType === 'number' ? value : dataType === 'color' ? hex(value) : (data ?? value)
   const next = points.findIndex(point => point.time > time)

@@ -58,7 +58,7 @@ function ownDocument(layer: HTMLElement): Document {
   })
 }
 
-export const sourceName = 'module.js'
+const sourceName = 'module.js'
 const linesBefore = 2 // of what the engine writes around a function's body
 
 // The line of a module's own code, from 1. One engine tells it in the stack, the other beside it, and then only of code

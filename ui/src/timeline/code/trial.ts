@@ -12,7 +12,7 @@ import { timingWarnings } from './timing'
 // Most of what moves does so at the start.
 const places = [0, 0.11, 0.23, 0.53, 1]
 const usualLength = 240 // of a module that no clip shows
-export const spotsOf = (length: number) => [...new Set(places.map(place => Math.round(place * (length - 1))))]
+const spotsOf = (length: number) => [...new Set(places.map(place => Math.round(place * (length - 1))))]
 
 const lengthOf = (clip?: Clip) => (clip ? clip.end_frame - clip.start_frame : usualLength)
 export const framesOf = ({ clip }: Draft) => spotsOf(lengthOf(clip))

@@ -5,7 +5,7 @@ import { reel } from '../scene/reel.svelte'
 import type { Clip } from '../scene/scene'
 
 // Music that was laid as such, else the longest sound that belongs to no film.
-export function musicIn(tracks: readonly Clip[], ids?: readonly string[]): Clip | undefined {
+function musicIn(tracks: readonly Clip[], ids?: readonly string[]): Clip | undefined {
   const sounds = tracks.filter(clip => clip.kind === 'audio' && !clip.muted && (!ids?.length || ids.includes(clip.id)))
   const rank = ({ sound, link_id }: Clip) => (sound ? Number(sound.role === 'bgm') * 2 : link_id ? 0 : 1)
   const length = (clip: Clip) => clip.end_frame - clip.start_frame

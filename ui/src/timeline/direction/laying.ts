@@ -24,7 +24,7 @@ export interface Spot {
   laid?: boolean
 }
 
-export const usualVolume: Record<Role, number> = { voice: 1, bgm: 0.6, sfx: 0.7 }
+const usualVolume: Record<Role, number> = { voice: 1, bgm: 0.6, sfx: 0.7 }
 
 // Effects and music end with the film; what is said is always heard to its end.
 export function soundClip(found: Found, spot: Spot, { fps, total_frames }: Pick<Scene, 'fps' | 'total_frames'>): Clip {

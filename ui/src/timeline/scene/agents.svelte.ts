@@ -92,7 +92,10 @@ class Agents {
   follow() {
     this.#sent = null
     this.#listModules().catch(() => {})
+    const hands = ['pointerdown', 'keydown'] as const
+    for (const hand of hands) addEventListener(hand, selection.touch, true)
     const offs = [
+      () => hands.forEach(hand => removeEventListener(hand, selection.touch, true)),
       on('editor-mcp://state-pushed', this.#take),
       answer('sync', async () => {
         await this.push()

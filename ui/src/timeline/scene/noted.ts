@@ -17,9 +17,11 @@ export async function noteProject() {
   const lanes = lanesOf(scene).filter(({ kind }) => kind === 'picture')
   const clips = (lanes.findLast(({ media }) => media) ?? lanes.at(-1))?.clips.slice(0, mostPictures) ?? []
   const spans = clips.length ? clips : [{ start_frame: 0, end_frame: scene.total_frames }]
+  // Each lasts until the next begins: together they are as long as the film.
+  const from = (index: number) => (index ? (spans[index]?.start_frame ?? scene.total_frames) : 0)
   const note = (pictures: (string | null)[]) => {
-    const scenes: Reel['scenes'] = spans.map(({ start_frame, end_frame }, index) => ({
-      length: (end_frame - start_frame) / scene.fps,
+    const scenes: Reel['scenes'] = spans.map((_, index) => ({
+      length: Math.max(0, from(index + 1) - from(index)) / scene.fps,
       picture: pictures[index] ?? null,
     }))
     noteReel(cutReels, id, scenes)

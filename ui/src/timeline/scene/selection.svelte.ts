@@ -7,7 +7,7 @@ import { ui } from './ui.svelte'
 class Selection {
   #ids = $state.raw<readonly string[]>([]) // clips; the last one chosen is the one that the inspector shows
   #from: string | null = null
-  #led: string | null = null // the clip that an agent chose
+  #touched = false // the user has done something since an agent chose
 
   // Clips that have gone are no longer selected.
   readonly ids = $derived(this.#ids.filter(id => reel.clips.has(id)))
@@ -21,24 +21,22 @@ class Selection {
   only(id: string) {
     this.#ids = [...this.#with([id]).filter(other => other !== id), id]
     this.#from = id
-    this.#led = null
   }
   all(ids: readonly string[]) {
     this.#ids = ids
     this.#from = ids[0] ?? null
-    this.#led = null
   }
   // Agents show what they work on, unless the user works on something himself: his next key is meant for that.
   lead(id: string) {
-    if (this.clip && this.clip.id !== this.#led) return
+    if (this.#touched && this.clip) return
     this.only(id)
-    this.#led = id
+    this.#touched = false
   }
+  touch = () => void (this.#touched = true)
   clear = () => this.all([])
   // Ctrl adds or takes away, Shift takes the range within `order`.
   click(id: string, event: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean }, order: readonly string[]) {
     const both = this.#with([id])
-    this.#led = null
     if (event.ctrlKey || event.metaKey) {
       const others = this.#ids.filter(other => !both.includes(other))
       this.#ids = this.#ids.includes(id) ? others : [...others, ...both.filter(other => other !== id), id]

@@ -45,7 +45,7 @@ function tell(changed: boolean, summary: string) {
   if (changed) offer(summary || '말한 대로 바꿨습니다', () => reel.scene, reel.undo)
   else floating.say(summary || '바뀐 것이 없습니다')
 }
-const elsewhere = '그동안 다른 프로젝트를 열어서 바꾸지 않았습니다'
+const elsewhere = '그동안 다른 영상을 열어서 바꾸지 않았습니다'
 
 // ---- The film
 

@@ -1,7 +1,7 @@
 // What the library knows that lies near some words, and how much of it can be found that way.
 import { backEnd } from '../../kit/backend.svelte'
 import { floating } from '../../kit/floating.svelte'
-import type { LocalIndexStatus, LocalSearchHit } from '../../native/commands'
+import type { LocalIndexStatus, LocalSearchHit, VideoJobEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { library } from '../library.svelte'
@@ -52,18 +52,35 @@ class Near {
     )
     if (mine === this.#last) this.busy = false
   }
-  build = async () => {
-    this.building = '준비하는 중'
-    const off = on('video-local-progress', ({ label }: { label: string }) => (this.building = label))
-    await call('video_local_build', { ids: this.missing.map(job => job.id) }).then(
+  build = () =>
+    this.#put(this.missing).then(
       ({ errors }) => {
         if (errors.length) floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${errors[0]!.error}`)
       },
       failure => floating.complain(refusal(failure).message),
     )
-    off()
-    await Promise.all([this.read(), library.read()])
-    this.building = ''
+  // Once some videos are in it, new ones follow by themselves. Each is tried once: who asks hears why it fails.
+  #tried = new Set<string>()
+  keepUp = async () => {
+    const fresh = this.missing.filter(
+      job => !library.work(job) && !this.#tried.has(`${job.id} ${job.final_changed_at}`),
+    )
+    if (!fresh.length || this.building) return
+    if (!this.status) await this.read()
+    if (!this.#local || this.building) return
+    for (const job of fresh) this.#tried.add(`${job.id} ${job.final_changed_at}`)
+    await this.#put(fresh).catch(() => {})
+  }
+  async #put(jobs: VideoJobEntry[]) {
+    this.building = '준비하는 중'
+    const off = on('video-local-progress', ({ label }: { label: string }) => (this.building = label))
+    try {
+      return await call('video_local_build', { ids: jobs.map(job => job.id) })
+    } finally {
+      off()
+      await Promise.all([this.read(), library.read()])
+      this.building = ''
+    }
   }
 }
 export const near = new Near()

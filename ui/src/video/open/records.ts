@@ -91,7 +91,7 @@ export const kinds: Kind[] = [
   },
   {
     key: 'motion',
-    name: '템플릿',
+    name: '짜임',
     domain: 'motion',
     title: 'title',
     mutable: true,
@@ -116,7 +116,7 @@ export const kinds: Kind[] = [
         text: 'effect_notes',
         from: 'start_sec',
         of: {
-          layout: '짜임',
+          layout: '배치',
           transition_in: '들어올 때',
           easing: '움직임',
           camera_action: '카메라',

@@ -53,7 +53,7 @@ export function listOf(targets: unknown, { find }: Surroundings): Target[] {
 }
 
 // Seconds that each of `count` begins later.
-export function delays(count: number, stagger: unknown): number[] {
+function delays(count: number, stagger: unknown): number[] {
   const {
     each = 0,
     amount,

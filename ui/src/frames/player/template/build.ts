@@ -17,7 +17,7 @@ export interface Making {
 }
 
 const known = new Map<string, Expression>()
-export function expressionOf(text: string): Expression {
+function expressionOf(text: string): Expression {
   const expression = known.get(text) ?? parse(text)
   known.set(text, expression)
   return expression

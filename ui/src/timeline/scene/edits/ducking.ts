@@ -25,7 +25,7 @@ function stretchesOf(clip: Clip, fps: number): Stretch[] {
     .filter(([from, to]) => to > from)
 }
 const isHeard = ({ kind, muted }: Clip) => kind === 'audio' && !muted
-export const speechIn = ({ tracks, fps }: Scene): Stretch[] =>
+const speechIn = ({ tracks, fps }: Scene): Stretch[] =>
   tracks.flatMap(clip => (isHeard(clip) && clip.sound?.role === 'voice' ? stretchesOf(clip, fps) : []))
 
 // ---- Loudness
@@ -41,7 +41,7 @@ function joined(stretches: readonly Stretch[], gap: number): Stretch[] {
 }
 
 // It is down when the first word is heard, and rises after the last one.
-export function duckKeys(clip: Clip, speech: readonly Stretch[], { level, attack, release }: Duck, fps: number): Key[] {
+function duckKeys(clip: Clip, speech: readonly Stretch[], { level, attack, release }: Duck, fps: number): Key[] {
   const { start_frame: start, end_frame: end } = clip
   const [down, up] = [Math.max(1, attack * fps), Math.max(1, release * fps)]
   const key = (frame: number, value: number): Key => ({ frame, prop: 'volume', value, bezier: straight })

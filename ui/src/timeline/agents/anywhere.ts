@@ -1,0 +1,18 @@
+// Tools that open a film of their own, or need none: agents use them whatever page is shown.
+import { conversationOf } from '../../agents/conversation.svelte'
+import { ui } from '../scene/ui.svelte'
+import { editorTool } from './tools'
+
+const actions: Record<string, readonly string[]> = {
+  manage_brand: ['list', 'save', 'remove'],
+  manage_project: ['list', 'create', 'open'],
+  use_template: ['list', 'create'],
+}
+
+export function toolAnywhere({ tool, args }: { tool: string; args: { action?: string } | null }) {
+  if (!actions[tool]?.includes(args?.action ?? ''))
+    throw new Error("열린 컷 편집이 없어요. manage_project 의 action='open' 이나 'create' 로 먼저 여세요")
+  // Who asked for the film goes on talking beside it.
+  if (conversationOf('app').running && /create|open/.test(args!.action!)) ui.agent.value = true
+  return editorTool({ tool, args })
+}
