@@ -117,6 +117,12 @@ TEST_F(Timeline, AnEditIsStoredAndShown) {
     EXPECT_EQ(versions("p").size(), 2);
 }
 
+TEST_F(Timeline, AnAgentNeedsNoPageToBegin) {
+    EXPECT_FALSE(has_timeline_project(app));
+    call("upsert_node", R"({"module_id":"media","kind":"media"})");
+    EXPECT_TRUE(has_timeline_project(app));
+}
+
 TEST_F(Timeline, ARefusedEditChangesNothing) {
     push("p", scene("film", clip("a")));
     const auto before = editor_mcp_state(app)->composition;

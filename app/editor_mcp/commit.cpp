@@ -50,6 +50,7 @@ std::optional<Committed> store_scene(EditorMcpState& state, const OpenScene& bef
         (before.is_stored ? is_there : state.composition != before.composition)) {
         return std::nullopt;
     }
+    state.has_project = true;
     if (state.composition != composition) {
         state.composition = composition;
         state.composition_job_id = state.view.active_job_id;

@@ -48,7 +48,7 @@ struct EditorMcpState {
     uint64_t page_push = 0;          // the page's own number of the scene that ours comes from
 
     stage::JsonValue::Array builtin_modules;  // those of the page
-    bool has_project = false;                 // the page has opened one
+    bool has_project = false;                 // the page or an agent has opened one
     bool frontend_connected = false;          // the page has told something
 
     // For which project, and when, an agent's edit last asked for a version of what was there before.

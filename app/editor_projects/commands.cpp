@@ -58,7 +58,8 @@ constexpr auto json_record(EditorProjectInfo*) {
                         json_member<&EditorProjectInfo::updated_at>("updated_at", Required));
 }
 
-// `videos`: also films that were made after a video of the library and bear its id. They can't be deleted here.
+// `videos`: also films that were made after a video of the library and bear its id. They can't be deleted
+// here.
 Answer<std::vector<EditorProjectInfo>> editor_project_list(Caller&, const std::optional<bool>& videos) {
     Database database = TRY(open_editor_versions_db());
     std::vector<EditorProjectInfo> projects;

@@ -34,6 +34,9 @@ const harm = {
   ...{ state: 'ready', notes: [null, { status: 'done', kind: 'note', body: 5 }], data: 'x', count: -1, image: 5 },
 }
 
+// A PNG of one pixel.
+export const greyDot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNoAAAAggCBd81ytgAAAABJRU5ErkJggg=='
+
 export async function startBackEnd(password) {
   const tokens = new Set()
   const videos = new Map()
@@ -55,7 +58,7 @@ export async function startBackEnd(password) {
     knowledge.set(slug, { state: 'ready', notes: notes.map(note => ({ ...note, status: 'done' })) })
     return { state: 'ready', count: notes.length }
   }
-  const picture = { image: Buffer.from('picture').toString('base64'), model: 'painter', left: 3 }
+  const picture = { image: greyDot, model: 'painter', left: 3 }
   const found = () => ({ data: [...videos].map(([id, { title }]) => ({ video: id, title, score: 0.5 })) })
 
   // What the body must be (null: there is none), and the answer. ID is a name in the path.

@@ -9,7 +9,7 @@ import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { startBackEnd } from './back-end.mjs'
+import { greyDot, startBackEnd } from './back-end.mjs'
 import { drawFilm, placeModel, startService } from './services.mjs'
 import { startProgram } from './start.mjs'
 import { videoAnswers } from './video-answers.mjs'
@@ -89,7 +89,7 @@ test('a knowledge server is built and answers', { timeout: 180_000 }, async () =
   assert.equal(reply.knowledge, true)
   assert.equal((await ask('other')).answer, '서버의 답')
   const { path } = await call('video_outfit_image', { outfit: '흰 앞치마' })
-  assert.equal(readFileSync(path, 'utf8'), 'picture')
+  assert.equal(readFileSync(path, 'base64'), greyDot)
 })
 
 test('a service that fails takes nothing along', { timeout: 120_000 }, async () => {

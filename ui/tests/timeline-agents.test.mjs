@@ -142,6 +142,9 @@ test('an agent works along', { timeout: 180000 }, async () => {
   assert.deepEqual([mine.transform.y, mine.keyframes.length], [edits - (edits % 3), Math.floor(edits / 10)])
   await shot('both')
 
+  await page.reload() // with a history that begins anew
+  await page.locator('canvas[aria-label="클립"]').waitFor()
+  await use('upsert_node', { track_id: node.id, label: 'again' })
   await asksThePage(use, node.id)
   await pressesButtons(use, node.id)
 
@@ -182,8 +185,8 @@ test('an agent sees the film', { timeout: 90000 }, async () => {
   const spec = { width: 1920, height: 1080, fps: 30, total_frames: 90, tracks: [], title: 'seen' }
   const id = await call('editor_project_create', { spec })
   await until(`document.querySelector('button')`)
-  const use = await useTools('edit_history')
   await run(`history.pushState(null, '', '/editor?project=${id}'); dispatchEvent(new PopStateEvent('popstate'))`)
+  const use = await useTools('edit_history')
   for (let open = false; !open; await sleep(100)) {
     const { active_job_id, modules } = await use('get_editor_status')
     open = active_job_id === id && modules.builtin > 0

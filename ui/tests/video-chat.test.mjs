@@ -3,7 +3,7 @@
 // real; recogniser, agents, the vectors' packages and the service play. PAGE_SERVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
@@ -128,6 +128,17 @@ test('a question brings the tool, then steps, an answer, and what lies near', { 
     .getByRole('button', { name: /석 달 묵었다/ })
     .click()
   await page.getByRole('heading', { name: '돼지고기 김치찌개' }).waitFor()
+
+  // What is learned later can be asked by itself.
+  await page.keyboard.press('Escape')
+  await page.goto(new URL('/video', page.url()).href)
+  const later = join(home, 'later.mp4')
+  copyFileSync(join(home, 'stew.mp4'), later)
+  await page.getByLabel('영상 주소').fill(later)
+  await page.keyboard.press('Enter')
+  await page.getByRole('link', { name: /later/ }).waitFor({ timeout: 60000 })
+  await button('물어보기').click()
+  await text('영상 2편').waitFor({ timeout: 60000 })
 })
 
 test('with the service, a server of its own answers and outfits are drawn', { timeout: 180000 }, async () => {
@@ -175,7 +186,7 @@ test('with the service, a server of its own answers and outfits are drawn', { ti
     .waitFor({ state: 'attached' })
     .catch(() => {})
   await page.getByRole('img', { name: '부엌 차림' }).first().waitFor()
-  await button('누구에게 묻기: 모든 영상 1편').click()
+  await button('누구에게 묻기: 모든 영상 2편').click()
   await choose('찌개 박사')
   const field = page.getByLabel('질문', { exact: true }).getByRole('textbox')
   await field.fill('두부는 언제 넣어요?')

@@ -79,12 +79,25 @@ Answer<JsonText> design_stage_put_font(Caller& caller, const PutFontArgs& args) 
         TRY(put_stage_font(caller.app, *session, args.base_revision, {args.font_id, args.bundled})))};
 }
 
+struct CutPictureArgs {
+    std::string name;
+};
+constexpr auto json_record(CutPictureArgs*) {
+    return json_members("CutPictureArgs", json_member<&CutPictureArgs::name>("name", Required));
+}
+
+Answer<std::string> design_cut_picture(Caller&, Upload upload) {
+    const std::string name = TRY(read_design_args<CutPictureArgs>(upload)).name;
+    return TRY(keep_cut_picture(name, TRY(read_raw_body(std::move(upload), send_too_large_error()))));
+}
+
 constexpr uint64_t max_send_bytes = 4 + max_manifest_bytes + max_batch_bytes;
 constexpr CommandRow rows[] = {
     design_row<design_stage_font_plan>("design_stage_font_plan"),
     design_row<design_stage_send>("design_stage_send", max_send_bytes),
     design_row<design_stage_put_asset>("design_stage_put_asset", max_batch_bytes),
     design_row<design_stage_put_font>("design_stage_put_font"),
+    design_row<design_cut_picture>("design_cut_picture", max_batch_bytes),
 };
 
 }  // namespace

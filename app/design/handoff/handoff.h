@@ -36,4 +36,7 @@ DesignResult<stage::JsonValue> put_stage_asset(App& app, StageSession& session, 
 DesignResult<stage::JsonValue> put_stage_font(App& app, StageSession& session, uint64_t base_revision,
                                               const FontSource& source);
 
+// cut_picture.cpp. Where the picture lies.
+DesignResult<std::string> keep_cut_picture(const std::string& name, std::string_view png);
+
 }  // namespace app

@@ -201,5 +201,17 @@ TEST(FileStems, AreWhatADiskTakes) {
     EXPECT_EQ(file_stem_from_name(std::string(61, 'a')), std::string(60, 'a'));
 }
 
+TEST_F(Handoff, CutFilmsGetAPictureThatStays) {
+    const std::string first = keep_cut_picture("포스터", png(1)).value();
+    EXPECT_EQ(fs::path(first).filename(), "포스터.png");
+    EXPECT_EQ(keep_cut_picture("포스터", png(1)).value(), first);
+    EXPECT_NE(keep_cut_picture("포스터", png(2)).value(), first);
+    EXPECT_EQ(read_file(first).value(), png(1));
+    EXPECT_EQ(
+        keep_cut_picture("../포스터", png(1)).error().json().find("code")->get<std::string>()->substr(0, 7),
+        "invalid");
+    EXPECT_FALSE(keep_cut_picture("포스터", "GIF89a"));
+}
+
 }  // namespace
 }  // namespace app

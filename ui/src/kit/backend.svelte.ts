@@ -1,6 +1,6 @@
 // The product's own server: its address, and who is logged in there. Most pages work without it.
 import { refusal } from '../native/errors'
-import { call } from '../native/native'
+import { call, on } from '../native/native'
 
 // Of addresses that lead nowhere, such as the program's own before anybody named one.
 const leadsNowhere = (url: string) => /\.invalid$/i.test(url)
@@ -8,7 +8,9 @@ const isHere = /^http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/i
 
 class BackEnd {
   url = $state<string | null>(null) // null: not asked yet
-  user = $state<string | null>(null)
+  #known = $state<string | null>(null) // by the program, which isn't told when the server ends a login
+  ended = $state(false)
+  user = $derived(this.ended ? null : this.#known)
   busy = $state(false)
   addressFault = $state('')
   fault = $state('')
@@ -17,17 +19,25 @@ class BackEnd {
   open = $derived(this.there && !this.url!.startsWith('https:') && !isHere.test(this.url!)) // others could read along
   address = $derived(this.there ? this.url! : '')
 
+  constructor() {
+    on('login-ended', (message: string) => {
+      this.ended = true
+      this.fault = message
+    })
+  }
+
   read = async () => {
     const status = await call('video_api_status').catch(failure => {
       this.fault = refusal(failure).message
     })
-    if (status) [this.url, this.user] = [status.api_url, status.username]
+    if (status) [this.url, this.#known] = [status.api_url, status.username]
   }
   // An empty one stands for the program's own.
   async setAddress(url: string) {
     this.addressFault = this.fault = ''
     try {
       await call('video_set_api_url', { url })
+      this.ended = false
       await this.read()
     } catch (failure) {
       this.addressFault = refusal(failure).message
@@ -36,13 +46,14 @@ class BackEnd {
   // Answers whether somebody is logged in now.
   async logIn(username: string, password: string): Promise<boolean> {
     return this.#try(async () => {
-      this.user = await call('video_api_login', { username, password })
+      this.#known = await call('video_api_login', { username, password })
+      this.ended = false
     })
   }
   logOut = () =>
     this.#try(async () => {
       await call('video_api_logout')
-      this.user = null
+      this.#known = null
     })
   async #try(work: () => Promise<void>): Promise<boolean> {
     this.busy = true

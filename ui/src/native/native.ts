@@ -29,7 +29,10 @@ async function post(path: string, body: BodyInit, headers: Record<string, string
   }
   const json = answer.headers.get('content-type')?.startsWith('application/json')
   if (answer.ok) return json ? answer.json() : answer.arrayBuffer()
-  throw refusal(json ? await answer.json() : await answer.text())
+  const failure = refusal(json ? await answer.json() : await answer.text())
+  // Whatever was asked: the product's own server has forgotten who is logged in.
+  if (failure.message.includes('Mivex 로그인이 풀렸어요')) tell('login-ended', failure.message)
+  throw failure
 }
 
 const json = { 'content-type': 'application/json' }
@@ -66,6 +69,7 @@ export const upload = <T = unknown>(name: string, bytes: ArrayBuffer, args: obje
 
 type Listener = (payload: any) => void
 const listeners = new Map<string, Set<Listener>>()
+const tell = (event: string, payload: unknown) => listeners.get(event)?.forEach(listener => listener(payload))
 
 export function on(event: string, listener: Listener): () => void {
   const heard = listeners.get(event) ?? new Set()
@@ -108,7 +112,7 @@ function toChannel(number: number, payload: () => unknown) {
 
 window.hear = list => {
   for (const [kind, to, payload] of list) {
-    if (kind === 'event') listeners.get(to)?.forEach(listener => listener(payload))
+    if (kind === 'event') tell(to, payload)
     else if (kind === 'channel') toChannel(to, () => payload)
     else if (kind === 'bytes') toChannel(to, () => fromBase64(payload))
     else toChannel(to, () => post(`/bytes/${payload}`, ''))

@@ -40,6 +40,12 @@ test('a shorter text loses the movements of characters that it no longer has', (
   expect(commands.map(command => command.op)).toEqual(['clear_channel', 'set_prop'])
   expect(commands[0]).toMatchObject({ path: { sub: { type: 'chars', start: 2, end: 3 } } })
 })
+test('a text layer is called by its text until it gets a name of its own', () => {
+  const text = (name: string) => layer({ name, kind: { type: 'text' }, props: { text: { text: '첫 줄\n둘째' } } })
+  expect(setText(text('첫 줄'), '안녕\n모두', 0).at(-1)).toMatchObject({ op: 'set_layer', name: '안녕' })
+  expect(setText(text('제목'), '안녕', 0)).toHaveLength(1)
+  expect(setText(text('첫 줄'), '  ', 0)).toHaveLength(1)
+})
 test('letters come one after another, blanks take no turn', () => {
   const text = layer({
     kind: { type: 'text' },

@@ -5,6 +5,7 @@ import {
   keysOf,
   partsOf,
   pathOf,
+  wordOf,
   type Key,
   type Layer,
   type Owner,
@@ -28,9 +29,13 @@ export function setValue(owner: Owner, prop: string, value: Value, time: number)
     : { op: 'set_prop', path, value }
 }
 
-// Characters that go take their own movements along.
+// What a text layer is called until somebody names it.
+export const nameOfText = (text: string) => text.trim().split('\n')[0]!.slice(0, 40)
+
+// Characters that go take their own movements along, and the name follows the text that it was taken from.
 export function setText(layer: Layer, text: string, time: number): Command[] {
   const length = [...new Intl.Segmenter().segment(text)].length
+  const named = nameOfText(text)
   const lost = (layer.char_channels ?? []).filter(channel => channel.end > length)
   return [
     ...lost.map(({ prop, start, end }) => ({
@@ -38,6 +43,9 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
       path: { target: layer.id, prop, sub: { type: 'chars', start, end } },
     })),
     setValue(layer, 'text', { text }, time),
+    ...(named && layer.name === nameOfText(wordOf(layer.props?.text))
+      ? [{ op: 'set_layer', layer: layer.id, name: named }]
+      : []),
   ]
 }
 

@@ -8,6 +8,7 @@ import { sourceTime } from './source'
 const fill = 'position: absolute; inset: 0; width: 100%; height: 100%;'
 const late = 0.25 // seconds that a playing film may be behind before it jumps
 const early = 0.08 // and ahead, before it waits
+const near = 1 // and what its first picture may be behind, for one that decodes slowly is never quite there
 
 // The same mapping of time is one stream of the media server.
 function hash(text: string): number {
@@ -89,7 +90,12 @@ export class MediaPicture {
     const kept = Math.min(16, Math.max(0.0625, rate))
     if (Math.abs(film.playbackRate - kept) > 0.01) film.playbackRate = kept
     this.#keepUp(film, time, kept)
-    if (this.#painted) this.#swap(film)
+    if (this.#seen === film) return
+    const behind = time - this.#painted
+    if (behind > -late && behind < near + this.#jump / 4) {
+      this.#painted = NaN // nobody follows it from here
+      this.#swap(film)
+    } else this.#watch(film)
   }
 
   // Beginning and jumping take a while, on a busy machine seconds. So a film jumps to where the scene will be by then, and
@@ -107,15 +113,27 @@ export class MediaPicture {
     else if (film.paused && !film.ended) void film.play().catch(() => {})
   }
 
-  #painted = false
+  // Before it jumps, a film shows its beginning, or where it stood when the scene last played. What is seen stays until then.
+  #painted = NaN // seconds into the source of the film's newest picture, as long as that isn't seen
+  #watching = false
+  #watch(film: HTMLVideoElement) {
+    if (this.#watching) return
+    this.#watching = true
+    film.requestVideoFrameCallback((_, { mediaTime }) => {
+      this.#watching = false
+      if (this.#film !== film) return
+      this.#painted = mediaTime
+      if (this.#seen !== film) this.#watch(film)
+    })
+  }
   #open(time: number): HTMLVideoElement {
     const film = document.createElement('video')
     Object.assign(film, { muted: true, playsInline: true, preload: 'auto', src: this.media.url, currentTime: time })
     film.style.cssText = `${fill} visibility: hidden`
     this.layer.append(film)
-    this.#painted = false
-    // It has its data a moment before its first picture.
-    film.requestVideoFrameCallback(() => (this.#painted = this.#film === film))
+    this.#painted = NaN
+    this.#watching = false
+    this.#watch(film)
     return film
   }
 

@@ -2,7 +2,8 @@
 import { clockOf } from '../../film/document/clocks'
 import { isLayer, keyed, keysOf, partsOf, type Key, type Layer, type Owner } from '../../film/document/document'
 import { partLabel, propLabel } from '../../film/document/labels'
-import { handlesOf, isNumeric, valueAt } from '../../film/keys/curves'
+import { handlesOf, isNumeric, keyBefore, valueAt } from '../../film/keys/curves'
+import type { Chosen } from '../../film/keys/keys'
 import { scaleOf, type Curve, type Model } from '../../kit/timeline/graph'
 import { rowOf } from './rows'
 
@@ -40,4 +41,19 @@ export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } |
       color: hues[place] ?? 'key-weak',
     }
   })
+}
+
+// The way that the playhead is on, or has come by when it stands on the last key: of the curve in hand, and of those
+// beside it that go from and to the same moments, or a movement would leave its line.
+export function wayAt(curves: PropCurve[], time: (curve: PropCurve) => number): Chosen[] {
+  const active = curves.find(curve => curve.look === 'active')
+  if (!active?.keys.length) return []
+  const at = Math.max(0, Math.min(keyBefore(active.keys, time(active)), active.keys.length - 2))
+  const [from, to] = [active.keys[at]!, active.keys[at + 1]]
+  return curves
+    .filter(curve => curve === active || curve.look === 'beside')
+    .flatMap(({ owner, prop, keys }) => {
+      const index = keys.findIndex(key => key.time === from.time)
+      return index >= 0 && keys[index + 1]?.time === to?.time ? [{ owner, prop, keys, picked: [keys[index]!] }] : []
+    })
 }

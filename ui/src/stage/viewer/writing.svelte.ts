@@ -1,6 +1,6 @@
 // Text that is being typed on the picture.
 import { wordOf, type Layer, type Value } from '../../film/document/document'
-import { setText, setValue } from '../../film/edits/edits'
+import { nameOfText, setText, setValue } from '../../film/edits/edits'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
 import { newId } from '../../film/edits/parts'
@@ -135,7 +135,7 @@ class Writing {
           op: 'add_layer',
           id,
           artboard: board.id,
-          name: text.trim().split('\n')[0]!.slice(0, 40),
+          name: nameOfText(text),
           kind: { type: 'text' },
           range: { start, end: start + scene.range.end - scene.range.start },
           props: { ...values, text: { text } },

@@ -32,6 +32,7 @@ class Servers {
   fault = $state('')
   notes = new SvelteMap<string, Note[]>() // that a server knows, by address name
   building = new SvelteMap<string, string>() // what is being done, by address name
+  drafts = new Map<string, Server>() // what isn't saved, by address name; that of a new one has none
 
   // Whom one can ask.
   asked = $derived(

@@ -41,7 +41,7 @@ export const basicText = template({
       number('strokeWidth', '테두리', 0, [0, 10, 0.1], '%'),
       color('strokeColor', '테두리 색', '#FFFFFF'),
       percent('shadow', '그림자', 0),
-      toggle('strong', '강조한 말을 굵게', false),
+      toggle('strong', '강조 굵게', false),
       color('bgColor', '뒤에 까는 색', '#FFFFFF'),
       percent('bgOpacity', '까는 색의 짙기', 0),
       number('radius', '모서리', 2, [0, 50, 0.1], '%'),

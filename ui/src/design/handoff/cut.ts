@@ -1,0 +1,37 @@
+// Sends nodes to a film of clips, which takes pictures: one each, where its playhead stands.
+import { Refusal } from '../../native/errors'
+import { call, upload } from '../../native/native'
+import { placeMedia } from '../../timeline/scene/media'
+import { reel } from '../../timeline/scene/reel.svelte'
+import { boxInParent } from '../document/boxes'
+import { titleOf, type Design } from '../document/schema'
+import { nodeOf } from '../document/tree'
+import { renderNode } from '../export/encode'
+import { nameOf } from '../files'
+
+export const openCut = () => reel.id
+
+const most_enlarged = 4
+
+// Its frames are seen as large as the film is.
+function scaleFor({ w, h }: { w: number; h: number }) {
+  const { width, height } = reel.scene
+  return Math.min(most_enlarged, Math.max(1, Math.min(width / w, height / h)))
+}
+
+export async function sendToCut(design: Design, nodeIds: readonly string[], film: string) {
+  await reel.open(film)
+  if (reel.failure || reel.id !== film) throw new Refusal('not_open', reel.failure ?? '다른 영상이 열렸습니다')
+  const paths: string[] = []
+  for (const id of nodeIds) {
+    const node = nodeOf(design, id)!
+    const png = await renderNode(design, id, { scale: scaleFor(boxInParent(node)) })
+    paths.push(await upload<string>('design_cut_picture', png, { name: nameOf(titleOf(node)) }))
+  }
+  const there = reel.media.filter(({ missing }) => !missing)
+  const fresh = paths.filter(path => !there.some(item => item.path === path))
+  const added = fresh.length ? await call('editor_media_import', { projectId: film, paths: fresh }) : []
+  await reel.readMedia()
+  placeMedia(paths.flatMap(path => [...there, ...added].find(item => item.path === path) ?? []))
+  await reel.saving.now()
+}
