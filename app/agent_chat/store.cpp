@@ -80,7 +80,7 @@ fs::path agent_chat_folder(const fs::path& workspace, ChatSurface surface,
 }
 
 Result<Database, std::string> open_agent_chat_db() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(database.run(tables));
     return database;
 }

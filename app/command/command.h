@@ -190,7 +190,9 @@ struct ArgumentsForm {
 };
 
 template <class Function, Function function, ArgName... names>
-struct Row;
+struct Row {
+    static_assert(sizeof(Function) == 0, "each argument needs its name, but one record of them doesn't");
+};
 template <class Reply, class... Args, Answer<Reply> (*function)(Caller&, Args...), ArgName... names>
 requires(sizeof...(names) > 0) struct Row<Answer<Reply> (*)(Caller&, Args...), function, names...> {
     static_assert(sizeof...(names) == sizeof...(Args), "each argument has a name");
@@ -214,6 +216,8 @@ struct Row<Answer<Reply> (*)(Caller&), function> {
 };
 template <class Reply, class Args, Answer<Reply> (*function)(Caller&, Args)>
 struct Row<Answer<Reply> (*)(Caller&, Args), function> {
+    static_assert(stage::json_form<std::remove_cvref_t<Args>>.shape == stage::JsonShape::Record,
+                  "an argument that is no record needs its name");
     using ReplyType = Reply;
     static constexpr const stage::AnyJsonForm* args = &stage::json_form<std::remove_cvref_t<Args>>;
     static Answer<PagePayload> run(const CommandRow& row, Caller& caller, Upload upload) {

@@ -88,7 +88,7 @@ TEST_F(EditorAgent, ChangesAClipOrTheScene) {
 }
 
 TEST_F(EditorAgent, GoesToTheFilmThatItMakesOfAVideo) {
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     ASSERT_TRUE(store_video_result(database, *parse_json(R"({"id":"v1","title":"t"})")));
     ASSERT_TRUE(finish_video_job(database, "v1", std::nullopt, 9));
     answers(R"({"title":"film","tracks":[{"id":"n","module_id":"m","kind":"camera"}]})");

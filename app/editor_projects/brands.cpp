@@ -30,7 +30,7 @@ constexpr std::string_view told[] = {"id", "main", "logo_missing"};
 using Brands = std::vector<JsonValue>;
 
 Result<Database, std::string> open_brands_db() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(database.run(
         "CREATE TABLE IF NOT EXISTS editor_brands (id TEXT PRIMARY KEY, spec_json TEXT NOT NULL, "
         "main INTEGER NOT NULL DEFAULT 0, updated_at INTEGER NOT NULL);"));

@@ -61,14 +61,14 @@ ProjectAnswer<void> ensure_foundry_schema(Database& database) {
 }  // namespace
 
 ProjectAnswer<Database> open_editor_versions_db() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(database.run(fill("{}{}{}", composition_table, version_table, editor_media_tables)));
     TRY(add_missing_columns(database, "editor_versions", {"label"}));
     return database;
 }
 
 ProjectAnswer<Database> open_foundry_db() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const auto ready = ensure_foundry_schema(database);
     if (!ready) return fail(fill("Foundry DB 초기화 실패: {}", ready.error()));
     return database;

@@ -32,7 +32,7 @@ double end_of(const AudioClip& clip) {
 }  // namespace
 
 MediaAnswer<std::optional<MediaRow>> lookup_media_audio_row(const std::string& id) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(database.run(std::string(editor_media_tables)));
     const auto rows =
         TRY(database.query("SELECT name, path, has_audio FROM editor_media WHERE id = ?1", {id}));

@@ -106,7 +106,7 @@ bool is_sound_kind(std::string_view kind) {
 }
 
 SoundAnswer<Database> open_sound_db() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(database.run(tables));
     return database;
 }

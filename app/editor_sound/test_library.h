@@ -14,7 +14,7 @@ class TestLibrary : public InFolder {
     // As if a project of the timeline had that sound.
     void use_in_project(const std::string& path) {
         ASSERT_FALSE(*is_editor_media_file(path));  // makes its table
-        auto database = *open_main_db(*main_db_path());
+        auto database = *open_main_db();
         ASSERT_TRUE(database.query(
             "INSERT INTO editor_media VALUES (?1, 'p', 'audio', 'n', ?1, 1, 0, 0, 0, 1, 0)", {path}));
     }

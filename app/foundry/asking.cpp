@@ -56,7 +56,7 @@ std::vector<ReferenceImage> foundry_reference_images(const fs::path& folder, uin
 
 SceneAnswer<std::vector<ReferenceImage>> foundry_job_images(const FoundryJob& job) {
     if (!job) return std::vector<ReferenceImage>();
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const JsonValue record = TRY(load_video_job(database, *job)).value_or(JsonValue());
     const int64_t frames = std::max<int64_t>(0, whole_at(record, {"frame_count"}));
     return foundry_reference_images(TRY(working_folder(job)), uint32_t(frames));

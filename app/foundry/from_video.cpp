@@ -37,7 +37,7 @@ struct Video {
 
 SceneAnswer<Video> read_video(const std::string& id) {
     const auto folder = TRY(video_job_dir(id));
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const auto job = TRY(load_video_job(database, id));
     if (!job) return fail("분석 결과가 없는 영상이에요");
     const JsonValue learned = TRY(load_video_enrich(database, id));

@@ -121,7 +121,7 @@ TEST(FromVideo, ItsSceneIsMadeOfOldAndNewModules) {
                 HasSubstr("분석 결과가 없는"));
     EXPECT_TRUE(told.empty());
 
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     ASSERT_TRUE(store_video_result(database, parse_json(R"({"id":"v1","duration":2,"title":"t"})").value()));
     ASSERT_TRUE(finish_video_job(database, "v1", std::nullopt, 9));
     const auto made = generate_foundry_composition(app, "v1", builtin, accepts);

@@ -35,7 +35,7 @@ constexpr std::string_view columns =
     "id, project_id, kind, name, path, duration, width, height, fps, has_audio";
 
 MediaAnswer<Database> open_media_table() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(database.run(std::string(editor_media_tables)));
     return database;
 }

@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "base/saturate.h"
+#include "media/cut_fade.h"
 #include "stage-media/process.h"
 
 namespace app {
@@ -15,7 +16,6 @@ using namespace stage;
 namespace {
 
 constexpr int64_t sample_rate = 48'000;
-constexpr int64_t cut_fade = 144;  // samples, as in the preview
 
 int64_t to_samples(double seconds) {
     return saturate<int64_t>(std::round(seconds * sample_rate));

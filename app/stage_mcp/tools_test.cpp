@@ -66,6 +66,8 @@ class Tools : public InFolder {
 
 constexpr std::string_view board =
     R"({"command":{"op":"add_artboard","id":"b","name":"판","width":10,"height":10}})";
+constexpr std::string_view solid =
+    R"({"command":{"op":"add_layer","id":"l","artboard":"b","name":"면","kind":{"type":"solid"},"range":{"start":0,"end":1}}})";
 
 TEST_F(Tools, RefuseWhatTheyCantRead) {
     const struct {
@@ -364,22 +366,26 @@ TEST_F(Tools, LoseNothingWhenTheProgramIsKilled) {
     };
     change("stage_apply", std::string(board));
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
+    EXPECT_EQ(next_start(), "null");  // only begun
+    change("stage_apply", std::string(solid));
+    ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
     EXPECT_EQ(call("stage_list", "{}").find("files")->get<JsonValue::Array>()->size(), 0u);
-    EXPECT_EQ(next_start(), R"({"of":null,"path":"복구.stage.json"})");
+    EXPECT_EQ(next_start(), R"({"of":null,"path":"새 영상 복구.stage.json"})");
     EXPECT_EQ(next_start(), "null");
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
     change("stage_save", R"({"path":"a.stage.json"})");
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
     EXPECT_EQ(next_start(), "null");
-    EXPECT_EQ(error(change("stage_open", R"({"path":"복구.stage.json"})"), "code"), "");
+    EXPECT_EQ(error(change("stage_open", R"({"path":"새 영상 복구.stage.json"})"), "code"), "");
 }
 
 TEST_F(Tools, KeepUnsavedChangesWhenTheProgramEnds) {
     ASSERT_TRUE(save_recovery_copy(*session));
     EXPECT_EQ(call("stage_recovery", "{}"), JsonValue());
     change("stage_apply", std::string(board));
+    change("stage_apply", std::string(solid));
     ASSERT_TRUE(save_recovery_copy(*session));
-    EXPECT_EQ(json_text(call("stage_recovery", "{}")), R"({"of":null,"path":"복구.stage.json"})");
+    EXPECT_EQ(json_text(call("stage_recovery", "{}")), R"({"of":null,"path":"새 영상 복구.stage.json"})");
     EXPECT_EQ(call("stage_recovery", "{}"), JsonValue());
 
     change("stage_save", R"({"path":"a.stage.json"})");

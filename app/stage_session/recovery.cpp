@@ -1,5 +1,6 @@
 #include "stage_session/recovery.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <thread>
 
@@ -32,10 +33,19 @@ JsonValue name_of(const DocumentSnapshot& film) {
     return film.file ? JsonValue(film.file->filename().native()) : JsonValue();
 }
 
+// A film that was only begun is no work to keep.
+bool has_unsaved_work(const DocumentSnapshot& film) {
+    const Project& project = film.document();
+    return film.dirty && (film.file || !project.media.empty() ||
+                          std::ranges::any_of(project.artboards, [](const DocArtboard& board) {
+                              return !board.layers.empty();
+                          }));
+}
+
 // intro 복구, intro 복구 2, …
 std::string copy_name(const JsonValue& of, int number) {
     const std::string* file = of.get<std::string>();
-    std::string stem = file ? *file : "";
+    std::string stem = file ? *file : "새 영상";
     stem.resize(std::min(stem.size(), stem.rfind(project_file_ending)));
     // The copy of a copy counts on, and a file name has at most 255 bytes.
     stem.resize(std::min(stem.size(), stem.rfind(mark)));
@@ -79,19 +89,19 @@ Result<void, std::string> name_copy(TemporaryFile copy, const fs::path& projects
 
 Result<void, std::string> try_recovery_copy(const StageSession& session) {
     const SnapshotPtr snapshot = session.snapshot();
-    if (snapshot->dirty) TRY(write_copy(*snapshot));
+    if (has_unsaved_work(*snapshot)) TRY(write_copy(*snapshot));
     return {};
 }
 
 Result<void, std::string> save_recovery_copy(const StageSession& session) {
     const SnapshotPtr snapshot = session.snapshot();
-    if (!snapshot->dirty) return {};
+    if (!has_unsaved_work(*snapshot)) return {};
     return name_copy(TRY(write_copy(*snapshot)), session.projects(), name_of(*snapshot));
 }
 
 Result<void, std::string> keep_unsaved_film(const DocumentSnapshot& film) {
     const fs::path path = unsaved_path(film.projects);
-    if (!film.dirty) {
+    if (!has_unsaved_work(film)) {
         std::error_code error;
         fs::remove(path, error);
         return {};

@@ -79,6 +79,7 @@ stage::Result<std::filesystem::path, std::string> main_db_path();
 // With foreign keys in force and all its tables as this version of the program knows them. A file of a later
 // version stays as it is.
 stage::Result<Database, std::string> open_main_db(const std::filesystem::path& path);
+stage::Result<Database, std::string> open_main_db();  // at its own place
 stage::Result<void, std::string> ensure_local_knowledge_tables(Database& database);
 
 // What brings the tables from one version to the next; the first one begins with an empty file.

@@ -124,4 +124,8 @@ Result<Database, std::string> open_main_db(const fs::path& path) {
     return std::move(database);
 }
 
+Result<Database, std::string> open_main_db() {
+    return open_main_db(TRY(main_db_path()));
+}
+
 }  // namespace app

@@ -47,7 +47,7 @@ std::vector<std::string> brand_aliases(std::string_view brand) {
 
 VideoAnswer<std::vector<KnownLook>> load_known_looks() {
     std::vector<KnownLook> looks;
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     for (const SqlRow& row : TRY(query_videos(database,
                                               "SELECT json_extract(data, '$.items') FROM video_enrich WHERE "
                                               "state = 'done' AND json_valid(data)"))) {
@@ -144,7 +144,7 @@ VideoAnswer<SavedImage> save_image(std::string_view bytes) {
 }
 
 VideoAnswer<void> keep_row(const OutfitEntry& image) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(query_videos(database,
                      "INSERT OR REPLACE INTO local_images (path, label, outfit, model, created_at) VALUES "
                      "(?1, ?2, ?3, ?4, ?5)",
@@ -153,7 +153,7 @@ VideoAnswer<void> keep_row(const OutfitEntry& image) {
 }
 
 VideoAnswer<std::vector<OutfitEntry>> read_rows() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     std::vector<OutfitEntry> images;
     for (const SqlRow& row : TRY(query_videos(database,
                                               "SELECT path, label, outfit, model, created_at FROM "

@@ -17,11 +17,7 @@ JsonValue stored_json(const std::string& text) {
 }
 
 std::vector<std::string> stored_lines(const std::string& text) {
-    const JsonValue stored = stored_json(text);
-    std::vector<std::string> lines;
-    for (const JsonValue& line : list_at(stored, {}))
-        if (const auto* words = line.get<std::string>()) lines.push_back(*words);
-    return lines;
+    return texts_at(stored_json(text), {});
 }
 
 // Anything but an object counts as none.
@@ -32,7 +28,7 @@ std::string object_text(const JsonValue& value) {
 }  // namespace
 
 VideoAnswer<std::vector<ChatMessage>> read_chat_room(std::string_view room, std::optional<int64_t> limit) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const auto rows = TRY(query_videos(
         database,
         "SELECT id, role, body, tools, mcp, created_at, extra FROM (SELECT * FROM local_chat WHERE room = ?1 "
@@ -58,7 +54,7 @@ VideoAnswer<int64_t> log_chat_message(std::string_view room, const ChatMessage& 
         return fail(std::string("적을 수 없는 대화예요"));
     JsonWriter tools;
     write_json(tools, message.tools);
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const auto rows = TRY(query_videos(
         database,
         "INSERT INTO local_chat (room, role, body, tools, mcp, created_at, extra) VALUES (?1, ?2, ?3, ?4, "
@@ -72,7 +68,7 @@ VideoAnswer<int64_t> log_chat_message(std::string_view room, const ChatMessage& 
 
 VideoAnswer<void> set_chat_extra(int64_t id, const JsonValue& extra) {
     if (!extra.get<JsonValue::Object>()) return fail(std::string("잘못된 값이에요"));
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(query_videos(database, "UPDATE local_chat SET extra = ?2 WHERE id = ?1", {id, json_text(extra)}));
     return {};
 }

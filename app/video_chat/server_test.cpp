@@ -30,7 +30,7 @@ const std::string servers_path = "/v1/video-mcp/servers", notes_path = servers_p
 class KnowledgeServer : public testing::Test {
   protected:
     AgentHome home{"[]"};
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     StandInService service;
     App app;
     std::vector<std::string> told;

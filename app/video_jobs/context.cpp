@@ -14,7 +14,7 @@ VideoQueue& video_queue(App& app) {
 }
 
 VideoAnswer<Database> open_videos() {
-    return open_main_db(TRY(main_db_path()));
+    return open_main_db();
 }
 
 void write_job_status(const VideoJobContext& job, const std::string& step, const std::string& label,

@@ -24,7 +24,7 @@ constexpr const char* address = "https://www.youtube.com/watch?v=abcdefghijk";
 
 struct Upkeep : testing::Test {
     AgentHome home{"[]"};
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     App app;
 
     ~Upkeep() override { video_queue(app).close(); }

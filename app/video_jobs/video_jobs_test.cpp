@@ -69,7 +69,7 @@ TEST(VideoTags, AreKeptOnceWithoutTheirMarks) {
 
 struct Library : testing::Test {
     AgentHome home{"[]"};
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     App app;
 
     ~Library() override { video_queue(app).close(); }

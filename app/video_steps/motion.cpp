@@ -55,9 +55,7 @@ std::string frame_line(const JsonValue& frame) {  // for whoever reads motion ou
 AgentAnswer extract_shorts_motion_template(const AiClient& client, const LearnedVideo& video) {
     const double duration = video.duration(2);
     const auto sheets = build_sheets(motion_strips, text_at(video.job, {"dir"}), duration);
-    std::string text;
-    for (const TranscriptLine& line : video.lines)
-        text += fill("[{}-{}] {}\n", fixed_number(line.start, 1), fixed_number(line.end, 1), line.text);
+    const std::string text = timed_text(video.lines);
     const auto frames = int64_t(std::round(std::clamp(duration, 6.0, 20.0) * 60));
     JsonValue answer = TRY(
         ask_step(client, motion_step,

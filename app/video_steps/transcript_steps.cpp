@@ -22,8 +22,7 @@ namespace {
 constexpr size_t lines_at_once = 400;
 
 std::string dictionary_names() {
-    const auto path = main_db_path();
-    auto database = path ? open_main_db(*path) : fail(path.error());
+    auto database = open_main_db();
     const auto names = database ? load_dictionary_names(*database, 300) : fail(std::string());
     return names && !names->empty() ? join(*names) : "(아직 없음)";
 }
@@ -79,10 +78,9 @@ std::vector<TranscriptLine> apply_transcript_corrections(std::vector<TranscriptL
 
 VideoAnswer<std::string> classify_video_content(const AiClient& client, const std::string& job,
                                                 const AboutVideo& video) {
-    const auto path = TRY(main_db_path());
     std::string domain;
     {
-        Database database = TRY(open_main_db(path));
+        Database database = TRY(open_main_db());
         domain = TRY(load_video_job_domain(database, job));
     }
     if (domain != "auto") return domain;
@@ -98,7 +96,7 @@ VideoAnswer<std::string> classify_video_content(const AiClient& client, const st
                       .pictures = pick_even_frames(frames, count_dir_entries(frames), 3, "{}초 대표 화면")}));
     domain = text_at(answer, {"domain"});
     if (domain == "auto" || !is_video_domain(domain)) domain = "other";
-    Database database = TRY(open_main_db(path));
+    Database database = TRY(open_main_db());
     TRY(set_video_job_domain(database, job, domain));
     return domain;
 }

@@ -184,7 +184,7 @@ TEST_F(Steps, PicturesAreReadByTheirNumbers) {
 }
 
 TEST_F(Steps, OnlyAnOpenDomainIsChosen) {
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     ASSERT_TRUE(insert_video_job_row(database, {.id = "v1", .source = "a", .dir = "/a"}));
     home.play(R"([{"program": "claude", "steps": [{"reply": {"domain": "Fashion"}}]}])");
     EXPECT_EQ(*classify_video_content(client, "v1", {"제목", "", {}}), "other");

@@ -19,12 +19,12 @@ namespace {
 // ---- Channels
 
 Answer<std::vector<ChannelSummary>> video_channels(Caller&) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     return TRY(list_channels(database));
 }
 
 Answer<std::optional<ChannelDetail>> video_channel(Caller&, const std::string& id) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     return TRY(load_channel_detail(database, id));
 }
 
@@ -32,7 +32,7 @@ Answer<std::optional<ChannelDetail>> video_channel(Caller&, const std::string& i
 
 Answer<std::vector<VideoUsageCall>> video_usage(Caller&, const std::string& id) {
     if (!id.empty()) TRY(video_job_dir(id));
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     return TRY(list_video_usage(database, id));
 }
 
@@ -44,7 +44,7 @@ constexpr auto json_record(UsageSummary*) {
 }
 
 Answer<UsageSummary> video_usage_summary(Caller&) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     UsageSummary summary;
     summary.by_model = TRY(sum_model_usage(database));
     return summary;
@@ -115,7 +115,7 @@ Answer<void> video_set_cookies_browser(Caller&, const std::string& browser) {
 
 Answer<JsonValue> video_extra(Caller&, const std::string& id) {
     TRY(video_job_dir(id));
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     JsonValue enrich = TRY(load_video_enrich(database, id));
     std::vector<JsonValue> terms = TRY(load_job_dictionary_terms(database, id));
     int64_t embeds = 0;
@@ -128,7 +128,7 @@ Answer<JsonValue> video_extra(Caller&, const std::string& id) {
 }
 
 Answer<JsonValue> video_dict(Caller&) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const std::vector<JsonValue> entries = TRY(list_dict_entries(database));
     return JsonValue::Array(entries.begin(), entries.end());
 }

@@ -59,14 +59,6 @@ std::string texts_json(std::span<const std::string> texts) {
     return json_text(JsonValue::Array(texts.begin(), texts.end()));
 }
 
-std::vector<std::string> texts_of(const JsonValue& list) {
-    std::vector<std::string> texts;
-    for (const JsonValue& element : list_at(list, {})) {
-        if (const auto* text = element.get<std::string>()) texts.push_back(*text);
-    }
-    return texts;
-}
-
 // ---- Finding entries
 
 using EntryKeys = std::unordered_map<std::string, int64_t>;  // the lowest id that has a key
@@ -84,7 +76,7 @@ VideoAnswer<EntryKeys> load_entry_keys(Database& database, const std::string& ki
         keys.try_emplace(key, id);
         keys.try_emplace(comparison_key(name_en), id);
         keys.try_emplace(comparison_key(name_native), id);
-        for (const std::string& alias : texts_of(parse_json(aliases).value_or(JsonValue()))) {
+        for (const std::string& alias : texts_at(parse_json(aliases).value_or(JsonValue()), {})) {
             keys.try_emplace(comparison_key(alias), id);
         }
     }
@@ -128,8 +120,8 @@ VideoAnswer<void> merge_entry(Database& database, int64_t id, const JsonValue& a
     constexpr JsonColumn columns[] = {
         {"aliases", ColumnKind::List}, {"sources", ColumnKind::List}, {"status"}};
     const auto stored = TRY(read_json_rows(database, columns, "FROM dict_entries WHERE id = ?1", {id}));
-    std::vector<std::string> aliases = texts_of(json_at(stored[0], {"aliases"}));
-    add_aliases(aliases, texts_of(json_at(answer, {"aliases"})));
+    std::vector<std::string> aliases = texts_at(stored[0], {"aliases"});
+    add_aliases(aliases, texts_at(answer, {"aliases"}));
     JsonValue::Array sources = list_at(stored[0], {"sources"});
     add_sources(sources, list_at(answer, {"sources"}));
     const bool is_confirmed =
@@ -158,7 +150,7 @@ VideoAnswer<int64_t> insert_entry(Database& database, const std::string& kind, c
     const bool is_confirmed = text_at(answer, {"status"}) == confirmed;
     TRY(insert_json_row(
         database, "dict_entries", "kind, key, aliases, sources, status, updated_at",
-        {kind, comparison_key(text_at(answer, {"name"})), texts_json(texts_of(json_at(answer, {"aliases"}))),
+        {kind, comparison_key(text_at(answer, {"name"})), texts_json(texts_at(answer, {"aliases"})),
          json_text(list_at(answer, {"sources"})), std::string(is_confirmed ? confirmed : unconfirmed), now},
         answer_columns, answer));
     int64_t id = 0;
@@ -212,7 +204,7 @@ VideoAnswer<std::optional<int64_t>> find_dict_entry(Database& database, std::str
 VideoAnswer<int64_t> upsert_dict_entry(Database& database, const JsonValue& answer, int64_t now) {
     const std::string kind = text_at(answer, {"kind"}) == "term" ? "term" : "brand";
     if (is_all_white_space(text_at(answer, {"name"}))) return fail(std::string("이름이 없는 항목"));
-    std::vector<std::string> names = texts_of(json_at(answer, {"aliases"}));
+    std::vector<std::string> names = texts_at(answer, {"aliases"});
     for (const char* name : {"name", "name_en", "name_native"}) names.emplace_back(text_at(answer, {name}));
 
     int64_t id = 0;

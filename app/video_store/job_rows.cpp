@@ -54,12 +54,7 @@ VideoAnswer<std::vector<std::string>> load_video_job_tags(Database& database, co
 }
 
 std::vector<std::string> read_video_tags(const std::string& text) {
-    std::vector<std::string> tags;
-    const JsonValue list = parse_json(text).value_or(JsonValue());
-    for (const JsonValue& tag : list_at(list, {})) {
-        if (const auto* name = tag.get<std::string>()) tags.push_back(*name);
-    }
-    return tags;
+    return texts_at(parse_json(text).value_or(JsonValue()), {});
 }
 
 VideoAnswer<void> finish_video_job(Database& database, const std::string& id,

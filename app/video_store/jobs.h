@@ -1,6 +1,6 @@
 // The jobs of the video library: each video that was added has a folder, and rows in the database.
 //
-//     Database database = TRY(open_main_db(TRY(main_db_path())));
+//     Database database = TRY(open_main_db());
 //     const auto job = TRY(load_video_job(database, id));
 #pragma once
 

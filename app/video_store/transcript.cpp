@@ -4,6 +4,8 @@
 
 #include "base/ascii.h"
 #include "base/json/member.h"
+#include "base/message.h"
+#include "base/number_text.h"
 #include "base/unicode.h"
 
 namespace app {
@@ -54,6 +56,13 @@ std::optional<TranscriptLine> next_spoken_transcript_line(std::span<const JsonVa
         if (!line.text.empty()) return line;
     }
     return std::nullopt;
+}
+
+std::string timed_text(std::span<const TranscriptLine> lines) {
+    std::string text;
+    for (const TranscriptLine& line : lines)
+        text += fill("[{}-{}] {}\n", fixed_number(line.start, 1), fixed_number(line.end, 1), line.text);
+    return text;
 }
 
 std::string words_around(std::span<const TranscriptLine> lines, double start, double end) {

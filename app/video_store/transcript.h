@@ -18,6 +18,8 @@ std::vector<TranscriptLine> collect_transcript_lines(const stage::JsonValue& job
 // The next entry that says something, trimmed; `entries` moves behind it.
 std::optional<TranscriptLine> next_spoken_transcript_line(std::span<const stage::JsonValue>& entries);
 
+// A line of text for each, with its times to a tenth of a second.
+std::string timed_text(std::span<const TranscriptLine> lines);
 // What is said in a stretch of the video and two seconds around it, as one text.
 std::string words_around(std::span<const TranscriptLine> lines, double start, double end);
 

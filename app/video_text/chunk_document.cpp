@@ -37,10 +37,7 @@ std::string_view polished_text(const JsonValue& data, std::string_view key) {
 
 // The user's first.
 std::vector<std::string> tags_of(const JsonValue& job, const JsonValue& data) {
-    std::vector<std::string> tags;
-    for (const JsonValue& tag : list_at(job, {"user_tags"})) {
-        if (const auto* text = tag.get<std::string>()) tags.push_back(*text);
-    }
+    std::vector<std::string> tags = texts_at(job, {"user_tags"});
     if (const auto* groups = json_at<JsonValue::Object>(data, {"dataset", "tags"})) {
         for (const auto& [name, group] : *groups) {
             for (const JsonValue& tag : list_at(group, {})) {

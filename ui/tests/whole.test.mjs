@@ -57,9 +57,27 @@ after(() => {
 })
 
 const found = (selector, text) =>
-  `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && (each.ariaLabel ?? each.innerText).includes('${text}'))`
-const press = (selector, text = '', seconds) =>
-  until(`(each => each && (each.click(), true))(${found(selector, text)})`, 'main', seconds)
+  `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && each.getClientRects().length && (each.ariaLabel ?? each.innerText).includes('${text}'))`
+// With the pointer, once it keeps still.
+async function press(selector, text = '', { seconds, times = 1 } = {}) {
+  const place = () =>
+    until(
+      `(each => {
+        each?.scrollIntoView({ block: 'nearest' })
+        const box = each?.getBoundingClientRect()
+        return box && [box.x + box.width / 2, box.y + box.height / 2]
+      })(${found(selector, text)})`,
+      'main',
+      seconds,
+    )
+  let [old, at] = [[], await place()]
+  while (`${old}` !== `${at}`) [old, at] = [at, await place()]
+  const click = [
+    [...at, 'down'],
+    [...at, 'up'],
+  ]
+  await program.ask({ do: 'pointer', steps: Array(times).fill(click).flat() })
+}
 const write = (selector, text) =>
   until(`(field => {
     if (!field) return false
@@ -77,7 +95,7 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await press('button', '종류')
   await press('[role=menuitem]', '쇼츠')
   await press('button', '분석')
-  await press('main a, main li button', 'launch', 60)
+  await press('main a, main li button', 'launch')
   await until(`document.body.innerText.includes('앱 출시 쇼츠')`, 'main', 90)
   await press('button', '이 짜임으로 만들기')
   await until(`location.pathname === '/editor' && document.body.innerText.includes('본뜬 영상')`)
@@ -120,13 +138,12 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await program.ask({ do: 'dialog', paths: [voice] })
   await until(`document.querySelector('canvas[aria-label="클립"]') && true`)
   await keys('Control+i')
-  await until(
-    `(each => each?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true })))(${found('.card', 'voice')})`,
-  )
+  await press('.card', 'voice', { times: 2 })
   await press('[role=tab]', '말')
   await press('button', '받아 적기')
   await press('button', '자막 넣기')
   await press('button.main', '자막 넣기')
+  await until(`document.querySelector('[data-action=undo]').dataset.tip?.includes('자막')`).catch(() => {})
   await shot('whole-film', 'main')
 
   await keys('Control+m')

@@ -9,6 +9,7 @@
 #include <span>
 #include <vector>
 
+#include "media/cut_fade.h"
 #include "stage-media/audio/source_pcm.h"
 
 namespace app {
@@ -16,7 +17,6 @@ namespace app {
 using stage::PcmFrame;
 
 inline constexpr int64_t mix_rate = 48'000;
-inline constexpr int64_t cut_fade = 144;  // a clip without a fade sounds so long past its end, against clicks
 
 struct PcmBuffer {
     std::span<const PcmFrame> frames;

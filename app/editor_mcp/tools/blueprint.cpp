@@ -21,7 +21,7 @@ EditorToolReply get_video_blueprint(App& app, const JsonValue& args) {
     if (id.empty() || id == "__blank__") {
         return fail("현재 독립 와이어프레임 프로젝트 상태입니다. 조회할 영상의 job_id 를 지정해 주세요.");
     }
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const JsonValue job = TRY(load_video_job(database, id)).value_or(JsonValue());
     const JsonValue learned = json_at(load_video_enrich(database, id).value_or(JsonValue()), {"data"});
     return editor_tool_text_result(

@@ -64,7 +64,7 @@ EditorToolReply list_projects_and_models(App& app, const JsonValue& args) {
     const std::string wanted(trim_white_space(text_at(args, {"switch_job_id"})));
     if (!wanted.empty()) TRY(switch_editor_project(app, wanted, "프로젝트 열기"));
 
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const auto jobs = query_video_job_list(database);
     JsonValue list = jobs ? as_json(*jobs) : JsonValue(JsonValue::Array());
     const auto state = editor_mcp_state(app);

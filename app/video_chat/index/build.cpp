@@ -76,7 +76,7 @@ VideoAnswer<void> upsert_local_video(Database& database, const std::string& job,
 VideoAnswer<std::vector<std::string>> jobs_to_build(const std::optional<std::vector<std::string>>& ids) {
     std::vector<std::string> jobs;
     if (!ids) {
-        Database database = TRY(open_main_db(TRY(main_db_path())));
+        Database database = TRY(open_main_db());
         for (const VideoJobEntry& job : TRY(query_video_job_list(database)))
             if (job.enrich_state == "done") jobs.push_back(job.id);
         return jobs;
@@ -167,7 +167,7 @@ VideoAnswer<bool> has_job(Database& database, const std::string& job) {
 
 VideoAnswer<void> store_group(LocalBuild& build, std::span<const PendingChunk> group,
                               const std::vector<Vector>& vectors) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(in_video_transaction(database, [&]() -> VideoAnswer<void> {
         for (size_t i = 0; i < group.size(); ++i) {
             const std::string& job = group[i].job;
@@ -204,7 +204,7 @@ VideoAnswer<LocalBuildReport> build_local_index(App& app,
     LocalBuild build{app};
     const std::vector<std::string> jobs = TRY(jobs_to_build(ids));
     {
-        Database database = TRY(open_main_db(TRY(main_db_path())));
+        Database database = TRY(open_main_db());
         for (const std::string& job : jobs) TRY(compare_video(database, build, job));
     }
     build.report.embedded = build.chunks.size();

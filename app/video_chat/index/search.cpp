@@ -15,12 +15,12 @@ VideoAnswer<std::vector<LocalChunk>> search_local_chunks(std::string_view query,
     if (text.empty()) return std::vector<LocalChunk>();
     const std::vector<Vector> vectors = TRY(embed_texts({text}));
     if (vectors.empty()) return fail(std::string("질문을 벡터로 바꾸지 못했어요"));
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     return find_near_chunks(database, vectors.front(), most_hits, filter);
 }
 
 VideoAnswer<LocalIndexStatus> local_index_status() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     LocalIndexStatus status{.ready = text_vector_tool_ready(), .model = std::string(text_vector_model)};
     const auto rows = TRY(query_videos(database,
                                        "SELECT (SELECT COUNT(*) FROM local_videos), COUNT(*), "

@@ -55,7 +55,7 @@ void add_video(ServerMaterial& material, const VideoJobEntry& video, const Video
 // With those that the split found, and the owner's.
 VideoAnswer<HiddenNameFilter> hide_names(const ServerMaterial& material,
                                          const std::vector<std::string>& names) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     TRY(add_hidden_names(database, names, "auto"));
     TRY(add_hidden_names(database, server_hidden_names(material.server), "mcp"));
     return compile_hidden_name_filter(TRY(load_hidden_names(database)));
@@ -108,7 +108,7 @@ VideoAnswer<JsonValue> upload_knowledge(App& app, const std::string& slug, uint6
 
 VideoAnswer<ServerMaterial> collect_server_material(JsonValue server) {
     ServerMaterial material{std::move(server)};
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     std::set<std::string> titles;
     for (const VideoJobEntry& video : TRY(query_video_job_list(database))) {
         if (!can_be_searched(video) || !mcp_server_selects_video(material.server, video)) continue;

@@ -34,7 +34,7 @@ VideoAnswer<void> keep_server(Database& database, const JsonValue& server) {
 }
 
 VideoAnswer<std::optional<JsonValue>> find_kept_server(const std::string& mcp) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const auto rows =
         query_videos(database, "SELECT data FROM local_mcps WHERE slug = ?1 OR public_id = ?1", {mcp});
     std::string text;
@@ -65,14 +65,14 @@ VideoAnswer<void> fetch_notes(App& app, const std::string& slug) {
 }
 
 VideoAnswer<std::vector<StoredKnowledgeNote>> read_notes(const std::string& slug) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     return read_local_knowledge(database, slug);
 }
 
 }  // namespace
 
 VideoAnswer<void> keep_mcp_servers(const JsonValue::Array& servers) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     for (const JsonValue& server : servers) TRY(keep_server(database, server));
     return {};
 }
@@ -89,11 +89,7 @@ VideoAnswer<std::optional<JsonValue>> find_mcp_server(App& app, const std::strin
 }
 
 std::vector<std::string> server_hidden_names(const JsonValue& server) {
-    std::vector<std::string> names;
-    for (const JsonValue& entry : list_at(server, {"hide_names"})) {
-        if (const auto* name = entry.get<std::string>()) names.push_back(*name);
-    }
-    return names;
+    return texts_at(server, {"hide_names"});
 }
 
 VideoAnswer<std::vector<StoredKnowledgeNote>> get_server_notes(App& app, const std::string& slug) {

@@ -36,7 +36,7 @@ std::vector<NoteQuestion> read_questions(std::string_view text) {
 
 VideoAnswer<void> store_local_knowledge(const std::string& slug, const std::vector<KnowledgeNote>& notes) {
     const std::vector<Vector> vectors = TRY(embed_notes(notes));
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const int64_t now = int64_t(unix_time_ms());
     return in_video_transaction(database, [&]() -> VideoAnswer<void> {
         TRY(query_videos(database, "DELETE FROM local_knowledge WHERE mcp = ?1", {slug}));

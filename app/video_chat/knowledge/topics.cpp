@@ -74,7 +74,7 @@ VideoAnswer<std::vector<std::string>> collect_names(const ServerMaterial& materi
     };
     for (const std::string& name : channel_name_variants(material.channels))
         add(std::string(trim_white_space(name)));
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const NameCheck check(database, material);
     for (const JsonValue& entry : list_at(answer, {"names"})) {
         const std::string name(trim_white_space(*entry.get<std::string>()));

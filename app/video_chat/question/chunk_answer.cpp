@@ -120,7 +120,7 @@ uint64_t count_videos(std::span<const LocalChunk> chunks) {
 VideoAnswer<AnswerMaterial> choose_answer_material(const Vector& question,
                                                    const std::optional<std::set<std::string>>& job_filter) {
     const std::set<std::string>* filter = job_filter ? &*job_filter : nullptr;
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     std::vector<LocalChunk> near = TRY(find_near_chunks(database, question, most_near, {.videos = filter}));
     std::erase_if(near, [](const LocalChunk& chunk) { return !(chunk.score >= least_score); });
     AnswerMaterial material = {TRY(read_local_videos(database, near, filter)), {}};

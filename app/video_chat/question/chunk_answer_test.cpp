@@ -60,7 +60,7 @@ struct Asked {
 class FindingAnswers : public testing::Test {
   protected:
     AgentHome home{"[]"};
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     App app;
     std::mt19937 random{7};  // its numbers are the same everywhere
     std::vector<Asked> asked;
@@ -161,7 +161,7 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
 
 TEST(AnswerMaterial, IsMostlyOfTheBestVideo) {
     const AgentHome home("[]");
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     const auto add = [&](const std::string& video, const std::string& kind, size_t count, float score) {
         ASSERT_TRUE(insert_video_job_row(database, {.id = video, .source = video, .dir = video}));
         ASSERT_TRUE(

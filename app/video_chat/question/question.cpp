@@ -25,7 +25,7 @@ constexpr size_t most_latest = 6;  // messages that tell what "that one" is
 
 // How names are written. A model can correct a question without them too.
 VideoAnswer<std::string> dictionary_names() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     const auto entries = load_dictionary_names(database, 200);
     return entries ? std::string(truncate_chars(join(*entries), 3000)) : "";
 }
@@ -40,7 +40,7 @@ AgentAnswer ask_rewrite(App& app, const AskedQuestion& asked, std::span<const Ch
 // ---- Roads
 
 VideoAnswer<bool> has_index() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     int64_t videos = 0;
     const auto rows = TRY(query_videos(database, "SELECT COUNT(*) FROM local_videos"));
     TRY(read_row(rows.front(), videos));
@@ -48,7 +48,7 @@ VideoAnswer<bool> has_index() {
 }
 
 VideoAnswer<HiddenNameFilter> read_hidden_names() {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     return compile_hidden_name_filter(TRY(load_hidden_names(database)));
 }
 

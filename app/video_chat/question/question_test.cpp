@@ -20,7 +20,7 @@ using testing::Not;
 class Questions : public testing::Test {
   protected:
     AgentHome home{"[]"};
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     App app;
     std::vector<std::string> told;
 

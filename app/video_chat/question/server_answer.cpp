@@ -16,7 +16,7 @@ using namespace stage;
 namespace {
 
 VideoAnswer<std::set<std::string>> selected_job_ids(const JsonValue& server) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     std::set<std::string> ids;
     for (const VideoJobEntry& video : TRY(query_video_job_list(database))) {
         if (mcp_server_selects_video(server, video)) ids.insert(video.id);

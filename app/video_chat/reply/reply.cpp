@@ -21,7 +21,7 @@ std::string_view kind_name(const AiClient& client) {
 }
 
 VideoAnswer<std::vector<GlossaryTerm>> explain_terms(const ChatQuestion& question, std::string_view answer) {
-    Database database = TRY(open_main_db(TRY(main_db_path())));
+    Database database = TRY(open_main_db());
     return glossary_terms(database, answer, question.text, question.hidden_names);
 }
 

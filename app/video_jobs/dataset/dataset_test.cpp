@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 
 struct Datasets : testing::Test {
     AgentHome home{"[]"};
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     App app;
 
     ~Datasets() override { video_queue(app).close(); }

@@ -49,7 +49,7 @@ uint16_t shop_port = 0;
 struct FashionVideo : testing::Test {
     StandInService shop;
     AgentHome home{with_shop(answers)};
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
     App app;
 
     FashionVideo() {

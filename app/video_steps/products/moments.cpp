@@ -42,9 +42,7 @@ std::vector<uint64_t> frame_seconds(double start, double end) {
 VideoAnswer<JsonValue::Array> select_moments(const AiClient& client, const AboutVideo& video,
                                              uint64_t last_second) {
     if (video.lines.empty()) return regular_moments(last_second);
-    std::string text;
-    for (const TranscriptLine& line : video.lines)
-        text += fill("[{}-{}] {}\n", fixed_number(line.start, 1), fixed_number(line.end, 1), line.text);
+    const std::string text = timed_text(video.lines);
     JsonValue answer =
         TRY(ask_step(client, moments_step,
                      {fill(moments_step.text(), most_moments, video.title,

@@ -43,7 +43,7 @@ TEST(ProductGroups, GatherWhatIsTheSame) {
 struct Fashion : testing::Test {
     AgentHome home{R"([{"program": "claude"}])"};
     AiClient client = new_ai_client({}, home.folder, "v1").value();
-    Database database = *open_main_db(*main_db_path());
+    Database database = *open_main_db();
 
     void answer(std::string_view reply) {
         home.play(fill(R"([{"program": "claude", "steps": [{"reply": {}}]}])", reply));

@@ -22,7 +22,7 @@ constexpr int deeper_passes = 2;
 constexpr size_t most_expanded = 40;
 
 VideoAnswer<Database> open_dictionary() {
-    return open_main_db(TRY(main_db_path()));
+    return open_main_db();
 }
 
 struct PendingTerm {  // that no entry explains yet
@@ -80,7 +80,7 @@ VideoAnswer<std::vector<RelatedTerms>> store_explained(Database& database, const
         const std::string asked(text_at(entry, {"for"}));
         const auto source = std::ranges::find(pending, comparison_key(asked), &PendingTerm::key);
         if (source != pending.end()) TRY(upsert_dict_link(database, source->entry, *id, asked));
-        related.push_back({*id, texts_at(entry, "related")});
+        related.push_back({*id, texts_at(entry, {"related"})});
     }
     return related;
 }
@@ -91,14 +91,6 @@ std::string_view dict_entry_rules() {
     std::string_view rules = embedded::dict_rules();
     rules.remove_suffix(1);  // the last line's end
     return rules;
-}
-
-std::vector<std::string> texts_at(const JsonValue& value, std::string_view name) {
-    std::vector<std::string> texts;
-    for (const JsonValue& element : list_at(value, {name})) {
-        if (const auto* text = element.get<std::string>()) texts.push_back(*text);
-    }
-    return texts;
 }
 
 VideoAnswer<size_t> explain_related_terms(const AiClient& client, std::vector<RelatedTerms> related) {
@@ -143,7 +135,7 @@ VideoAnswer<size_t> link_dictionary_meanings(const AiClient& client, std::span<c
     std::vector<RelatedTerms> related;
     for (const JsonValue& found : list_at(answer, {"items"})) {
         const int64_t id = whole_at(found, {"id"});
-        if (id > 0) related.push_back({id, texts_at(found, "related")});
+        if (id > 0) related.push_back({id, texts_at(found, {"related"})});
     }
     return explain_related_terms(client, std::move(related));
 }

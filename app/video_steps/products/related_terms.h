@@ -16,9 +16,6 @@ VideoAnswer<size_t> explain_related_terms(const AiClient& client, std::vector<Re
 // What a model keeps to when it writes an entry: lines of a prompt.
 std::string_view dict_entry_rules();
 
-// The texts in a member that is a list.
-std::vector<std::string> texts_at(const stage::JsonValue& value, std::string_view name);
-
 // Entries whose meaning nobody has searched yet, at most 40.
 std::vector<stage::JsonValue> entries_without_links(std::vector<stage::JsonValue> entries);
 // Finds what their meanings name, and goes on from there. How many entries are new.

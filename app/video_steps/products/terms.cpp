@@ -19,7 +19,7 @@ namespace {
 constexpr int64_t most_hints = 400;
 
 VideoAnswer<Database> open_dictionary() {
-    return open_main_db(TRY(main_db_path()));
+    return open_main_db();
 }
 
 std::string found_products(const JsonValue& job) {
@@ -59,15 +59,15 @@ VideoAnswer<HeardTerms> store_heard(const std::string& job, const JsonValue& ans
     for (const JsonValue& entry : list_at(answer, {"entries"})) {
         const auto id = upsert_dict_entry(database, entry, now);
         if (!id) continue;
-        TRY(upsert_video_term(database, job, *id, texts_at(entry, "said")));
-        heard.related.push_back({*id, texts_at(entry, "related")});
+        TRY(upsert_video_term(database, job, *id, texts_at(entry, {"said"})));
+        heard.related.push_back({*id, texts_at(entry, {"related"})});
         ++heard.count;
     }
     for (const JsonValue& known : list_at(answer, {"known"})) {
         const std::string name(text_at(known, {"name"}));
         const auto id = TRY(find_dict_entry(database, text_at(known, {"kind"}), {&name, 1}));
         if (!id) continue;
-        TRY(upsert_video_term(database, job, *id, texts_at(known, "said")));
+        TRY(upsert_video_term(database, job, *id, texts_at(known, {"said"})));
         ++heard.count;
     }
     return heard;

@@ -50,9 +50,7 @@ void mark_replaced(std::vector<VideoJobEntry>& newest_first) {
 
 // Nobody waits for it, and whoever asks next is told what went wrong.
 void read_first_list() {
-    const auto path = main_db_path();
-    auto database = path ? open_main_db(*path) : fail(path.error());
-    if (database) (void)query_video_job_list(*database);
+    if (auto database = open_main_db()) (void)query_video_job_list(*database);
 }
 
 }  // namespace

@@ -49,4 +49,13 @@ inline const JsonValue::Array& list_at(const JsonValue& value, JsonPath path) {
     return list ? *list : none;
 }
 
+// The texts of a list; other elements don't count.
+inline std::vector<std::string> texts_at(const JsonValue& value, JsonPath path) {
+    std::vector<std::string> texts;
+    for (const JsonValue& element : list_at(value, path)) {
+        if (const auto* text = element.get<std::string>()) texts.push_back(*text);
+    }
+    return texts;
+}
+
 }  // namespace stage

@@ -222,7 +222,7 @@ class OpenDesign {
     this.#saved = design
     this.#name(target)
     this.#keepWhileOpen()
-    import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(target, design)).catch(() => {})
+    drawThumbnail(target, design)
   }
   // Over whatever the file has become meanwhile.
   replace = async () => {
@@ -284,6 +284,9 @@ export function topFrame(design: Design, id: string | undefined) {
   return top?.kind === 'frame' ? top : undefined
 }
 
+const drawThumbnail = (name: string, design: Design) =>
+  import('./thumbnail').then(({ keepThumbnail }) => keepThumbnail(name, design)).catch(() => {})
+
 async function writeCopy(of: string, text: string): Promise<string> {
   const taken = (await files.list()).map(file => file.name)
   const copy = freeName(`${nameOf(of.replace(/ 복구( \d+)?$/, ''))} 복구`, taken)
@@ -302,5 +305,8 @@ export async function offerRecovered(open: (name: string) => void) {
   const copy = left ? await writeCopy(left.name, left.text) : localStorage.getItem('recovered-design')
   if (unsaved === localStorage.getItem('unsaved-design')) localStorage.removeItem('unsaved-design')
   localStorage.removeItem('recovered-design')
-  if (copy) floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
+  if (!copy) return
+  floating.say(`저장하지 않은 변경이 “${copy}”에 있습니다`, { name: '열기', run: () => open(copy) })
+  const { text } = await files.read(copy)
+  await drawThumbnail(copy, readDesign(text))
 }

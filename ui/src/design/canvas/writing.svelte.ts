@@ -135,7 +135,11 @@ class Writing {
     if (!this.text.trim() && !this.#new) desk.change('글 지우기', [{ op: 'remove', ids: [id] }])
     this.id = this.composing = null
     this.#new = null
-    ui.tool = 'select'
+    if (ui.tool === 'text') ui.tool = 'select'
+  }
+  // Who chose a weight in a panel types on, and Delete takes a letter, not the whole text.
+  resume = () => {
+    if (document.activeElement === document.body) this.#mark(...this.range)
   }
 
   // The pointer, within the text.

@@ -1,4 +1,5 @@
 // What a film can become, as people choose it.
+import { sizes } from '../../kit/exporting'
 import type { Optics, Scene } from '../scene/scene'
 
 export const formats = [
@@ -22,11 +23,17 @@ export const qualities = [
   [90, '높음'],
 ] as const
 
-// The film's own rate, then the usual ones below it.
-export const rates = ({ fps }: Pick<Scene, 'fps'>): number[] => [
-  fps,
-  ...[60, 50, 30, 25, 24, 15, 12].filter(rate => rate < fps),
-]
+// What is offered first is taken, unless somebody chooses. A GIF grows quickly: it begins small and slow.
+export const sizesFor = (film: Pick<Scene, 'width' | 'height'>, format: Format): [number, number][] =>
+  format === 'gif'
+    ? sizes(film)
+        .filter(([width]) => width <= film.width + 1) // odd ones were rounded
+        .sort(([one], [other]) => one - other)
+    : sizes(film)
+export const rates = ({ fps }: Pick<Scene, 'fps'>, format: Format): number[] =>
+  format === 'gif'
+    ? [...new Set([Math.min(15, fps), 25, 20, 12, 10])].filter(rate => rate <= fps)
+    : [fps, ...[60, 50, 30, 25, 24, 15, 12].filter(rate => rate < fps)]
 
 // ---- Finishing
 

@@ -1,0 +1,156 @@
+// One afternoon in the program's own window: a video teaches how it is made, a film is made after it, an agent makes another
+// in the brand's colours, and a design, a sound and what is said go into that one, until it lies there as a file. Downloads,
+// recogniser and models play. APP_DRIVER names the program.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, before, test } from 'node:test'
+import { installAgents } from '../../app/driver/agent_stand_in.mjs'
+import { call, program, run, shot, startWindow, until } from './program.mjs'
+import { startService } from './services.mjs'
+import { videoAnswers } from './video-answers.mjs'
+
+const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
+const brand = { background: '#F3EEE4', text: '#23201C', accent: '#C4432B', second: '#9DB7CF' }
+const title = { id: 'a', label: '제목', module_id: 'basic-text', kind: 'ui-component', layer: 2 }
+const built = {
+  title: '본뜬 영상',
+  ...{ width: 1080, height: 1920, fps: 30, total_frames: 180 },
+  tracks: [{ ...title, start_frame: 0, end_frame: 180, params_json: '{"text":"회의록"}' }],
+}
+const wished = {
+  action: 'create',
+  template: 'notice',
+  values: { text: '내일\n엽니다' },
+  title: '여는 날',
+  music: false,
+}
+const ffmpeg = (...words) => execFileSync('ffmpeg', ['-v', 'error', ...words])
+let site
+
+before(async () => {
+  const film = join(home, 'launch.mp4')
+  const sources = ['testsrc=s=320x180:r=30:d=6', 'sine=f=220:d=6'].flatMap(each => ['-f', 'lavfi', '-i', each])
+  ffmpeg(...sources, '-pix_fmt', 'yuv420p', film)
+  site = await startService()
+  for (const method of ['GET', 'HEAD']) site.answers.set(`${method} /launch.mp4`, [200, readFileSync(film)])
+  const says = text => ({
+    print: { type: 'stream_event', event: { type: 'content_block_delta', delta: { type: 'text_delta', text } } },
+  })
+  const makes = [{ call: 'use_template', arguments: wished }, says('만들었습니다'), { print: { type: 'result' } }]
+  const plays = [
+    { program: 'whisper-cli', heard: [[0.5, 2.5, '내일 첫 배로 오세요.']] },
+    { program: 'claude', without: ['--json-schema'], steps: makes },
+    ...videoAnswers,
+    { program: 'claude', asked: '모션 아키텍트', steps: [{ reply: built }] },
+    { program: 'claude' },
+  ]
+  await startWindow({ env: installAgents(home, { plays }, ['claude', 'whisper-cli']) })
+  mkdirSync(join(program.data, 'models'), { recursive: true })
+  writeFileSync(join(program.data, 'models/ggml-large-v3-turbo-q5_0.bin'), 'lmgg')
+})
+after(() => {
+  site?.stop()
+  rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+})
+
+const found = (selector, text) =>
+  `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && each.getClientRects().length && (each.ariaLabel ?? each.innerText).includes('${text}'))`
+// With the pointer, once it keeps still.
+async function press(selector, text = '', { seconds, times = 1 } = {}) {
+  const place = () =>
+    until(
+      `(each => {
+        each?.scrollIntoView({ block: 'nearest' })
+        const box = each?.getBoundingClientRect()
+        return box && [box.x + box.width / 2, box.y + box.height / 2]
+      })(${found(selector, text)})`,
+      'main',
+      seconds,
+    )
+  let [old, at] = [[], await place()]
+  while (`${old}` !== `${at}`) [old, at] = [at, await place()]
+  const click = [
+    [...at, 'down'],
+    [...at, 'up'],
+  ]
+  await program.ask({ do: 'pointer', steps: Array(times).fill(click).flat() })
+}
+const write = (selector, text) =>
+  until(`(field => {
+    if (!field) return false
+    field.focus()
+    field.value = '${text}'
+    return field.dispatchEvent(new Event('input', { bubbles: true }))
+  })(document.querySelector('${selector}'))`)
+const goHome = () => press('[data-action=home]')
+const keys = text => program.ask({ do: 'key', keys: text })
+const drag = (from, to) => program.ask({ do: 'pointer', steps: [[...from, 'down'], to, [...to, 'up']] })
+
+test('from a video that teaches to a film of one’s own', { timeout: 300000 }, async () => { try { const T0 = Date.now(); const lap = n => console.error('LAP', n, Date.now() - T0);
+  await press('nav a', '영상 학습')
+  await write('main input', `${site.address}/launch.mp4`)
+  await press('button', '종류')
+  await press('[role=menuitem]', '쇼츠')
+  await press('button', '분석')
+  await press('main a, main li button', 'launch')
+  await until(`document.body.innerText.includes('앱 출시 쇼츠')`, 'main', 90)
+  await press('button', '이 짜임으로 만들기')
+  await until(`location.pathname === '/editor' && document.body.innerText.includes('본뜬 영상')`)
+  await shot('whole-after', 'main')
+
+  // It is among one's films. An agent makes the next one, and goes on talking beside it.
+  await call('brand_save', { brand: { name: '파도책방', colors: brand, font: '', body_font: '' } })
+  await goHome()
+  await until(found('.film', '본뜬 영상') + ' && true')
+  await write('textarea', '새 책방을 여는 날을 알려 주세요')
+  await press('button', '보내기')
+  await until(`location.pathname === '/editor' && document.body.innerText.includes('만들었습니다')`, 'main', 60)
+  const id = await run(`new URLSearchParams(location.search).get('project')`)
+  const scene = () => call('foundry_get_composition', { jobId: id })
+  assert.ok(
+    JSON.stringify(await scene())
+      .toUpperCase()
+      .includes(brand.accent),
+  )
+
+  await goHome()
+  await press('button', '새 디자인')
+  await until(`location.pathname === '/design'`)
+  await press('button', '정사각')
+  await keys('r')
+  await drag([500, 300], [700, 450])
+  await press('button', '영상으로')
+  await press('[role=dialog] button', '보내기')
+  await press('button', '영상 보기')
+  await until(`location.pathname === '/editor'`)
+
+  await goHome()
+  await press('nav a', '소리')
+  await press('main [role=option]', '반짝임')
+  await press('button', '여는 날에 넣기')
+  await press('button', '영상 보기')
+
+  const voice = join(program.data, 'voice.wav')
+  ffmpeg('-f', 'lavfi', '-i', "sine=f=220:d=3,volume='between(t,0.5,2.5)':eval=frame", voice)
+  await program.ask({ do: 'dialog', paths: [voice] })
+  await until(`document.querySelector('canvas[aria-label="클립"]') && true`)
+  await keys('Control+i')
+  await press('.card', 'voice', { times: 2 })
+  await press('[role=tab]', '말')
+  await press('button', '받아 적기')
+  await press('button', '자막 넣기')
+  await press('button.main', '자막 넣기')
+  await until(`document.querySelector('[data-action=undo]').dataset.tip?.includes('자막')`).catch(() => {})
+  await shot('whole-film', 'main')
+
+  await keys('Control+m')
+  await press('dialog button', '확인용')
+  await press('dialog [type=submit]')
+  for (let job; job?.state !== 'done'; job = (await call('editor_render_list')).at(-1))
+    assert.ok(!['failed', 'cancelled'].includes(job?.state), job?.error)
+  const { tracks } = await scene()
+  console.log(tracks.map(({ kind, label }) => `${kind} ${label}`))
+ } catch (e) { await shot('whole-fault','main'); throw e } })
