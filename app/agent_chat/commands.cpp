@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "agent_chat/attachments.h"
-#include "agent_chat/lines.h"
+#include "agent_chat/lines/lines.h"
 #include "agent_chat/run.h"
 #include "agent_chat/tool_lists.h"
 #include "base/json/member.h"

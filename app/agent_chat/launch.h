@@ -1,7 +1,7 @@
 // One attempt to get an answer from one agent.
 #pragma once
 
-#include "agent_chat/lines.h"
+#include "agent_chat/lines/lines.h"
 #include "agents/command.h"
 #include "agents/run_registry.h"
 

@@ -1,7 +1,7 @@
 // One turn of a conversation, as its page sends it.
 #pragma once
 
-#include "agents/accounts.h"
+#include "agents/accounts/accounts.h"
 #include "agents/run_registry.h"
 
 namespace app {

@@ -2,8 +2,8 @@
 
 #include "agent_chat/command_line.h"
 #include "agent_chat/launch.h"
-#include "agents/pool.h"
 #include "agents/providers.h"
+#include "agents/question/pool.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"

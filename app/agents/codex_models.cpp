@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "agents/answers.h"
 #include "agents/command.h"
 #include "agents/providers.h"
+#include "agents/question/answers.h"
 #include "base/unicode.h"
 
 namespace app {

@@ -1,7 +1,7 @@
 // How an agent is started, as a value: pure functions build it, and it is run here.
 #pragma once
 
-#include "agents/accounts.h"
+#include "agents/accounts/accounts.h"
 #include "base/process.h"
 
 namespace app {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "agents/accounts/login.h"
+#include "agents/accounts/probes.h"
 #include "agents/codex_models.h"
 #include "agents/command.h"
-#include "agents/login.h"
-#include "agents/probes.h"
 #include "agents/providers.h"
 #include "base/message.h"
 #include "base/unicode.h"

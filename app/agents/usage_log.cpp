@@ -1,6 +1,6 @@
 #include "agents/usage_log.h"
 
-#include "agents/answers.h"
+#include "agents/question/answers.h"
 #include "base/message.h"
 
 namespace app {

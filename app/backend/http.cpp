@@ -87,7 +87,8 @@ std::string part_of(const Url& url, CURLUPart part) {
     return copy;
 }
 
-bool is_loopback(const std::string& host) {
+bool is_loopback(const Url& url) {
+    const std::string host = part_of(url, CURLUPART_HOST);
     return host == "127.0.0.1" || host == "localhost" || host == "[::1]";
 }
 
@@ -144,6 +145,59 @@ curl_socket_t open_public(void* refused, curlsocktype, curl_sockaddr* to) {
     return ::socket(to->family, to->socktype | SOCK_CLOEXEC, to->protocol);
 }
 
+bool is_safe(const Url& url) {
+    return part_of(url, CURLUPART_SCHEME) == "https";
+}
+
+// Where the request may go, and where an answer may send it on. `is_refused` is set when that forbids a
+// socket.
+void set_route(CURL* curl, const HttpRequest& request, const Url& url, bool& is_refused) {
+    curl_easy_setopt(curl, CURLOPT_CURLU, url.get());
+    curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, is_safe(url) ? "https" : "http,https");
+    const bool may_follow = std::ranges::all_of(request.secrets, [](const auto& secret) {
+        return secret.first == "Authorization";  // which curl keeps from other hosts
+    });
+    curl_easy_setopt(curl, CURLOPT_FOLLOWLOCATION, long(may_follow && !request.is_body_secret));
+    curl_easy_setopt(curl, CURLOPT_MAXREDIRS, 10L);
+    if (request.public_only) {
+        curl_easy_setopt(curl, CURLOPT_OPENSOCKETFUNCTION, &open_public);
+        curl_easy_setopt(curl, CURLOPT_OPENSOCKETDATA, &is_refused);
+    }
+    if (is_loopback(url) || request.public_only) curl_easy_setopt(curl, CURLOPT_PROXY, "");
+}
+
+void set_patience(CURL* curl, std::chrono::seconds time_limit) {
+    curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(curl, CURLOPT_TIMEOUT, long(time_limit.count()));
+    if (time_limit.count() == 0) {  // as long as it takes, but not when nothing comes
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, 60L);
+    }
+}
+
+void set_content(CURL* curl, const HttpRequest& request, const HeaderList& headers) {
+    if (request.body) {
+        curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
+        curl_easy_setopt(curl, CURLOPT_POSTFIELDS, request.body->data());
+    }
+    curl_easy_setopt(curl, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+    curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers.get());
+}
+
+// An answer that broke off has its status and a fault.
+Result<HttpReply, std::string> read_reply(CURL* curl, std::string body, std::string fault) {
+    long status = 0;
+    curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);
+    // Redirects that lead nowhere end with a status too.
+    const bool has_reply = status >= 200 && !(status >= 300 && status <= 399 && !fault.empty());
+    if (!fault.empty() && !has_reply) return fail(std::move(fault));
+    const char* type = nullptr;
+    curl_easy_getinfo(curl, CURLINFO_CONTENT_TYPE, &type);
+    return HttpReply{int(status), reason_of(int(status)), std::move(body), std::move(fault),
+                     type ? type : ""};
+}
+
 }  // namespace
 
 std::string HttpReply::status_text() const {
@@ -158,57 +212,24 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
     if (const CURLUcode wrong = curl_url_set(url.get(), CURLUPART_URL, request.url.c_str(), 0)) {
         return fail(fill("invalid URL: {}", curl_url_strerror(wrong)));
     }
-    const bool is_safe = part_of(url, CURLUPART_SCHEME) == "https",
-               is_here = is_loopback(part_of(url, CURLUPART_HOST));
     const bool is_secret = request.is_body_secret || !request.secrets.empty();
-    if (is_secret && !is_safe && !is_here) {
+    if (is_secret && !is_safe(url) && !is_loopback(url)) {
         return fail(std::string("a login is sent to https addresses only"));
     }
     const HeaderList headers = TRY(header_list(request));
-    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(curl.get(), option, value); };
-    set(CURLOPT_CURLU, url.get());
-    set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_PROTOCOLS_STR, "http,https");
-    set(CURLOPT_REDIR_PROTOCOLS_STR, is_safe ? "https" : "http,https");
-    const bool may_follow = std::ranges::all_of(request.secrets, [](const auto& secret) {
-        return secret.first == "Authorization";  // which curl keeps from other hosts
-    });
-    set(CURLOPT_FOLLOWLOCATION, long(may_follow && !request.is_body_secret));
-    set(CURLOPT_MAXREDIRS, 10L);
-    set(CURLOPT_TIMEOUT, long(request.time_limit.count()));
-    if (request.time_limit.count() == 0) {  // as long as it takes, but not when nothing comes
-        set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-        set(CURLOPT_LOW_SPEED_TIME, 60L);
-    }
     bool is_refused = false;
-    if (request.public_only) {
-        set(CURLOPT_OPENSOCKETFUNCTION, &open_public);
-        set(CURLOPT_OPENSOCKETDATA, &is_refused);
-    }
-    if (is_here || request.public_only) set(CURLOPT_PROXY, "");
-    if (request.body) {
-        set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
-        set(CURLOPT_POSTFIELDS, request.body->data());
-    }
-    set(CURLOPT_CUSTOMREQUEST, request.method.c_str());
-    set(CURLOPT_HTTPHEADER, headers.get());
+    set_route(curl.get(), request, url, is_refused);
+    set_patience(curl.get(), request.time_limit);
+    set_content(curl.get(), request, headers);
     Receiver receiver{request, curl.get()};
-    set(CURLOPT_WRITEFUNCTION, &receive);
-    set(CURLOPT_WRITEDATA, &receiver);
+    curl_easy_setopt(curl.get(), CURLOPT_WRITEFUNCTION, &receive);
+    curl_easy_setopt(curl.get(), CURLOPT_WRITEDATA, &receiver);
     const CURLcode wrong = curl_easy_perform(curl.get());
-    std::string fault = wrong == CURLE_OK      ? ""
-                        : receiver.is_too_long ? "the answer is too long"
-                        : is_refused           ? "the address isn't a public one"
-                                               : curl_easy_strerror(wrong);
-    long status = 0;
-    curl_easy_getinfo(curl.get(), CURLINFO_RESPONSE_CODE, &status);
-    // Redirects that lead nowhere end with a status too.
-    const bool has_reply = status >= 200 && !(status >= 300 && status <= 399 && wrong);
-    if (wrong && !has_reply) return fail(std::move(fault));
-    const char* type = nullptr;
-    curl_easy_getinfo(curl.get(), CURLINFO_CONTENT_TYPE, &type);
-    return HttpReply{int(status), reason_of(int(status)), std::move(receiver.body), std::move(fault),
-                     type ? type : ""};
+    return read_reply(curl.get(), std::move(receiver.body),
+                      wrong == CURLE_OK      ? ""
+                      : receiver.is_too_long ? "the answer is too long"
+                      : is_refused           ? "the address isn't a public one"
+                                             : curl_easy_strerror(wrong));
 }
 
 }  // namespace app

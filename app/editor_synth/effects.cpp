@@ -3,7 +3,7 @@
 
 #include <cassert>
 
-#include "editor_synth/effect_voices.h"
+#include "editor_synth/voices/effects.h"
 
 namespace app {
 

@@ -2,7 +2,7 @@
 
 #include "base/parallel.h"
 #include "base/saturate.h"
-#include "editor_synth/voices.h"
+#include "editor_synth/voices/voices.h"
 
 namespace app {
 

@@ -11,7 +11,7 @@
 #include "editor_synth/master.h"
 #include "editor_synth/music.h"
 #include "editor_synth/phrases.h"
-#include "editor_synth/voices.h"
+#include "editor_synth/voices/voices.h"
 
 namespace app {
 namespace {

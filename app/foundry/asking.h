@@ -1,7 +1,7 @@
 // How the tasks of this folder put a question to a model.
 #pragma once
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "composition/composition.h"
 
 namespace app {

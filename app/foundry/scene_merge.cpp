@@ -58,6 +58,25 @@ bool says(const JsonValue& answer, std::string_view member) {
 constexpr std::string_view texts[] = {"title", "aspect_ratio", "background_color", "accent_color"};
 constexpr std::string_view numbers[] = {"width", "height", "fps", "total_frames"};
 
+// With what the scene knows of them besides; none where one can't be used.
+std::optional<Array> answered_screens(const JsonValue& answer, const Array& old) {
+    const auto* given = json_at<Array>(answer, {"screens"});
+    const auto is_screen = [](const JsonValue& each) {
+        return !text_at(each, {"id"}).empty() &&
+               whole_at(each, {"start_frame"}) < whole_at(each, {"end_frame"});
+    };
+    if (!given || !std::ranges::all_of(*given, is_screen)) return std::nullopt;
+    Array screens = *given;
+    for (JsonValue& screen : screens) {
+        const JsonValue* was = find_by_id(old, text_at(screen, {"id"}));
+        const auto* members = was ? was->get<Object>() : nullptr;
+        for (const auto& [name, value] : members ? *members : Object()) {
+            if (!screen.find(name)) (*screen.get<Object>())[name] = value;
+        }
+    }
+    return screens;
+}
+
 // What the model says of the scene itself, where it was told of it and nobody has changed it since.
 void take_settings(Object& next, const ToldScene& told, const JsonValue& answer) {
     const JsonValue old = next;
@@ -77,22 +96,9 @@ void take_settings(Object& next, const ToldScene& told, const JsonValue& answer)
         next["width"] == json_at(old, {"width"}) && next["height"] == json_at(old, {"height"});
     if (same_size && old.find("aspect_ratio")) next["aspect_ratio"] = json_at(old, {"aspect_ratio"});
 
-    const auto* given = json_at<Array>(answer, {"screens"});
-    if (!given || !told.shows("tracks")) return;  // which come after all screens
-    const auto is_screen = [](const JsonValue& each) {
-        return !text_at(each, {"id"}).empty() &&
-               whole_at(each, {"start_frame"}) < whole_at(each, {"end_frame"});
-    };
-    if (!std::ranges::all_of(*given, is_screen)) return;
-    Array screens = *given;
-    for (JsonValue& screen : screens) {
-        const JsonValue* was = find_by_id(list_at(old, {"screens"}), text_at(screen, {"id"}));
-        const auto* members = was ? was->get<Object>() : nullptr;
-        for (const auto& [name, value] : members ? *members : Object()) {
-            if (!screen.find(name)) (*screen.get<Object>())[name] = value;
-        }
-    }
-    take("screens", std::move(screens));
+    if (!told.shows("tracks")) return;  // which come after all screens
+    if (auto screens = answered_screens(answer, list_at(old, {"screens"})))
+        take("screens", *std::move(screens));
 }
 
 struct Clips {

@@ -6,6 +6,8 @@
 #include "files/chosen_files.h"
 #include "platform/clipboard.h"
 #include "shell/lifecycle.h"
+#include "stage_session/session.h"
+#include "stage_studio/export_folder.h"
 #include "system/tools.h"
 
 namespace fs = std::filesystem;
@@ -16,9 +18,16 @@ using namespace stage;
 
 namespace {
 
+bool is_among_exports(const Caller& caller, const fs::path& path) {
+    const auto session = caller.find<StageSession>();
+    const auto exports = session ? current_export_folder(session->projects()) : ToolResult<ExportFolder>();
+    return exports && !exports->path.empty() && is_same_folder(exports->path, path.parent_path()) &&
+           !fs::is_symlink(path);
+}
+
 // Scripts in a page may write only where a person pointed, or among the application's own files.
 bool may_write(Caller& caller, const fs::path& path) {
-    if (caller.find<ChosenFiles>()->has(path)) return true;
+    if (caller.find<ChosenFiles>()->has(path) || is_among_exports(caller, path)) return true;
     std::error_code error;
     const auto data = app_data_dir();
     const fs::path folder = fs::canonical(path.parent_path(), error);

@@ -1,8 +1,8 @@
 // What pages ask about the open film.
 #include "stage_mcp/default_font.h"
-#include "stage_mcp/import_batch.h"
-#include "stage_mcp/snapshot.h"
 #include "stage_mcp/tool_table.h"
+#include "stage_mcp/tools/import_batch.h"
+#include "stage_mcp/tools/snapshot.h"
 #include "stage_session/errors.h"
 #include "stage_session/sample.h"
 

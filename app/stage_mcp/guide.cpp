@@ -7,8 +7,8 @@
 #include "stage-fx/custom/check.h"
 #include "stage-kinds/registry.h"
 #include "stage_mcp/catalogue.h"
-#include "stage_mcp/session_tools.h"
 #include "stage_mcp/tool_table.h"
+#include "stage_mcp/tools/session.h"
 #include "system/embedded.h"
 
 EMBEDDED_FILE(guide_engine, "stage_mcp/guide/engine.md")

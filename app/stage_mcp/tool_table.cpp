@@ -5,7 +5,7 @@
 
 #include "base/json/member.h"
 #include "stage_mcp/catalogue.h"
-#include "stage_mcp/check.h"
+#include "stage_mcp/tools/check.h"
 #include "stage_session/errors.h"
 #include "stage_session/reply.h"
 

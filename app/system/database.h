@@ -79,7 +79,8 @@ stage::Result<std::filesystem::path, std::string> main_db_path();
 // With foreign keys in force and all its tables as this version of the program knows them. A file of a later
 // version stays as it is.
 stage::Result<Database, std::string> open_main_db(const std::filesystem::path& path);
-stage::Result<Database, std::string> open_main_db();  // at its own place
+// At its own place. For one statement or two: nobody holds a connection while a program or a model works.
+stage::Result<Database, std::string> open_main_db();
 stage::Result<void, std::string> ensure_local_knowledge_tables(Database& database);
 
 // What brings the tables from one version to the next; the first one begins with an empty file.

@@ -68,7 +68,7 @@ Answer<bool> video_is_channel(Caller&, const std::string& input) {
 
 Answer<JsonValue> video_result(Caller&, const std::string& id) {
     const fs::path folder = TRY(video_job_dir(id));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     if (auto job = TRY(load_video_job(database, id))) return *std::move(job);
     return read_json_file_value(folder / "result.json").value_or(JsonValue());
 }
@@ -77,7 +77,7 @@ Answer<std::vector<std::string>> video_set_tags(Caller&, const std::string& id,
                                                 const std::vector<std::string>& tags) {
     TRY(video_job_dir(id));
     std::vector<std::string> kept = normalize_video_tags(tags);
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(set_video_job_tags(database, id, kept));
     return kept;
 }
@@ -85,7 +85,7 @@ Answer<std::vector<std::string>> video_set_tags(Caller&, const std::string& id,
 Answer<void> video_set_domain(Caller&, const std::string& id, const std::string& domain) {
     TRY(video_job_dir(id));
     TRY(check_domain(domain));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(set_video_job_domain(database, id, domain));
     return {};
 }
@@ -115,7 +115,7 @@ Answer<JsonValue> video_analyze_frames(Caller& caller, const std::string& id, do
 }
 
 Answer<void> video_enrich(Caller& caller, const std::vector<std::string>& ids) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     for (const std::string& id : ids) {
         TRY(video_job_dir(id));
         auto place = video_queue(caller.app).try_take(id);
@@ -131,7 +131,7 @@ Answer<void> save_record(const std::string& id, std::string_view key, JsonValue 
                          const char* no_object) {
     TRY(video_job_dir(id));
     if (!record.get<JsonValue::Object>()) return fail(Refusal(no_object));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(put_video_enrich_data(database, id, key, std::move(record)));
     return {};
 }

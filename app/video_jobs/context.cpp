@@ -13,10 +13,6 @@ VideoQueue& video_queue(App& app) {
     return *app.state.find<VideoQueue>();
 }
 
-VideoAnswer<Database> open_videos() {
-    return open_main_db();
-}
-
 void write_job_status(const VideoJobContext& job, const std::string& step, const std::string& label,
                       bool done, const std::optional<std::string>& error) {
     if (job.folder.empty()) return;  // an id that names none
@@ -29,7 +25,7 @@ void report_analysis_step(const VideoJobContext& job, const std::string& step, c
                           std::optional<double> ratio) {
     if (job.is_over()) return;
     write_job_status(job, step, label, false);
-    if (auto database = open_videos()) (void)set_video_job_step(*database, job.id, step, label);
+    if (auto database = open_main_db()) (void)set_video_job_step(*database, job.id, step, label);
     emit_video_progress(job.app,
                         {.job = job.id, .kind = "analyze", .step = step, .label = label, .ratio = ratio});
 }

@@ -26,9 +26,6 @@ struct VideoJobContext {
 void report_analysis_step(const VideoJobContext& job, const std::string& step, const std::string& label,
                           std::optional<double> ratio = {});
 
-// For one statement or two: nobody holds a connection while a program or a model works.
-VideoAnswer<Database> open_videos();
-
 // For "status.json".
 void write_job_status(const VideoJobContext& job, const std::string& step, const std::string& label,
                       bool done, const std::optional<std::string>& error = {});

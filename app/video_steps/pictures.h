@@ -1,7 +1,7 @@
 // Which pictures a model gets to see.
 #pragma once
 
-#include "agents/one_shot.h"
+#include "agents/question/one_shot.h"
 
 namespace app {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/json/member.h"
+#include "video_store/jobs.h"
 
 namespace app {
 
@@ -38,6 +39,14 @@ bool drop_wrong_kinds(JsonValue& value, const JsonValue& schema) {
 }
 
 }  // namespace
+
+VideoAnswer<AiClient> new_video_client(App& app, const std::string& job) {
+    return new_ai_client(TRY(load_anthropic_api_key(app)), TRY(video_job_dir(job)), job);
+}
+
+VideoAnswer<AiClient> new_library_client(App& app) {
+    return new_ai_client(TRY(load_anthropic_api_key(app)), {}, "");
+}
 
 std::string_view AiStep::text() const {
     std::string_view text = prompt();

@@ -8,10 +8,16 @@
 
 #include <optional>
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "video_store/query.h"
 
 namespace app {
+
+// For questions about one video: the agent runs in its folder.
+VideoAnswer<AiClient> new_video_client(App& app, const std::string& job);
+// For work on the whole library. Each question gets an empty folder: the agent reads strangers' texts, and
+// mustn't read the library's data beside them.
+VideoAnswer<AiClient> new_library_client(App& app);
 
 struct AiStep {
     std::string_view key, label;  // of its rows in the list of calls

@@ -1,6 +1,6 @@
 #include "video_store/commands.h"
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "base/json/value.h"
 #include "video_store/channels/channels.h"
 #include "video_store/dictionary.h"

@@ -1,5 +1,6 @@
 #include "video_store/enrich_data.h"
 
+#include "base/json/member.h"
 #include "command/page_requests.h"
 #include "video_store/json_rows.h"
 #include "video_store/library/marks.h"
@@ -25,6 +26,20 @@ VideoAnswer<JsonValue> load_video_enrich(Database& database, const std::string& 
     return JsonValue::Object{
         {"state", "idle"}, {"step", ""}, {"label", ""}, {"error", nullptr}, {"data", JsonValue::Object()},
         {"updated_at", 0}};
+}
+
+VideoAnswer<std::optional<LearnedJob>> find_learned_job(Database& database, const std::string& id,
+                                                        JobState state) {
+    auto job = TRY(load_video_job(database, id, state));
+    if (!job) return std::nullopt;
+    const JsonValue enrich = TRY(load_video_enrich(database, id));
+    return LearnedJob{*std::move(job), json_at(enrich, {"data"})};
+}
+
+VideoAnswer<LearnedJob> load_learned_job(Database& database, const std::string& id, JobState state) {
+    auto found = TRY(find_learned_job(database, id, state));
+    if (!found) return fail(std::string("분석이 끝나지 않은 영상이에요"));
+    return *std::move(found);
 }
 
 VideoAnswer<void> change_video_enrich_data(Database& database, const std::string& id,

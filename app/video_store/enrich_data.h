@@ -2,13 +2,21 @@
 // member.
 #pragma once
 
-#include "base/json/value.h"
-#include "video_store/query.h"
+#include "video_store/jobs.h"
 
 namespace app {
 
 // With `state`, `step`, `label`, `error`, `data` and `updated_at`; state "idle" before anything was learned.
 VideoAnswer<stage::JsonValue> load_video_enrich(Database& database, const std::string& id);
+
+struct LearnedJob {
+    stage::JsonValue job, data;
+};
+// None when there is no such job in that state.
+VideoAnswer<std::optional<LearnedJob>> find_learned_job(Database& database, const std::string& id,
+                                                        JobState state);
+// Refuses then.
+VideoAnswer<LearnedJob> load_learned_job(Database& database, const std::string& id, JobState state);
 
 // The only way to change the data: read and written in one transaction, so no one's member is lost. A change
 // that fails leaves all as it was.

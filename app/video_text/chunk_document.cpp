@@ -51,11 +51,10 @@ std::vector<std::string> tags_of(const JsonValue& job, const JsonValue& data) {
 }
 
 VideoAnswer<KnownVideo> load_known_video(Database& database, const std::string& id, JobState state) {
+    LearnedJob learned = TRY(load_learned_job(database, id, state));
     KnownVideo video;
-    auto job = TRY(load_video_job(database, id, state));
-    if (!job) return fail(std::string("분석이 끝나지 않은 영상이에요"));
-    video.job = *std::move(job);
-    video.data = json_at(TRY(load_video_enrich(database, id)), {"data"});
+    video.job = std::move(learned.job);
+    video.data = std::move(learned.data);
     video.terms = TRY(load_job_dictionary_terms(database, id));
     video.domain = knowledge_domain(text_at(video.job, {"domain"})).id;
     video.tags = tags_of(video.job, video.data);

@@ -82,7 +82,27 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
   await until(`document.activeElement.matches('textarea')`)
   for (const letter of 'forest') await keys(letter)
   await until(`[...document.querySelectorAll('[role=treeitem]')].some(each => each.innerText.includes('forest'))`)
-  await keys('Escape')
+  // A press in a panel doesn't take the keys from the text, and the next tool draws at once.
+  const press = async selector => {
+    const [x, y] = await run(
+      `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(document.querySelector('${selector}').getBoundingClientRect())`,
+    )
+    await program.ask({
+      do: 'pointer',
+      steps: [
+        [x, y, 'down'],
+        [x, y, 'up'],
+      ],
+    })
+  }
+  await press('[aria-label="가운데"]')
+  await until(`document.activeElement.matches('textarea')`)
+  await keys('s')
+  await until(`[...document.querySelectorAll('[role=treeitem]')].some(each => each.innerText.includes('forests'))`)
+  await press('[data-action=rectangle]')
+  await drag([240, 520], [300, 560])
+  await step('사각형')
+  await keys('Control+z')
   await step('글 쓰기')
   await keys('Control+z')
   await step('옮기기')

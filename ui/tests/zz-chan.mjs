@@ -7,6 +7,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, before, test } from 'node:test'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
 import { call, program, run, shot, startWindow, until } from './program.mjs'
 import { startService } from './services.mjs'
@@ -23,7 +24,7 @@ const built = {
 const wished = {
   action: 'create',
   template: 'notice',
-  values: { text: '내일\n엽니다' },
+  values: { words: ['내일', '엽니다'] },
   title: '여는 날',
   music: false,
 }
@@ -85,7 +86,10 @@ const write = (selector, text) =>
     field.value = '${text}'
     return field.dispatchEvent(new Event('input', { bubbles: true }))
   })(document.querySelector('${selector}'))`)
-const goHome = () => press('[data-action=home]')
+async function goHome(film) {
+  await press('[data-action=home]')
+  await until(`!!${found('.film', film)}`)
+}
 const keys = text => program.ask({ do: 'key', keys: text })
 const drag = (from, to) => program.ask({ do: 'pointer', steps: [[...from, 'down'], to, [...to, 'up']] })
 
@@ -99,35 +103,31 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await until(`document.body.innerText.includes('앱 출시 쇼츠')`, 'main', 90)
   await press('button', '이 짜임으로 만들기')
   await until(`location.pathname === '/editor' && document.body.innerText.includes('본뜬 영상')`)
-  await shot('whole-after', 'main')
+  lap(0); await shot('whole-after', 'main')
 
   // It is among one's films. An agent makes the next one, and goes on talking beside it.
   await call('brand_save', { brand: { name: '파도책방', colors: brand, font: '', body_font: '' } })
-  await goHome()
-  await until(found('.film', '본뜬 영상') + ' && true')
-  await write('textarea', '새 책방을 여는 날을 알려 주세요')
+  lap(1); await goHome('본뜬 영상')
+  await write('textarea', '여는 날을 알리는 영상을 만들어 주세요')
   await press('button', '보내기')
   await until(`location.pathname === '/editor' && document.body.innerText.includes('만들었습니다')`, 'main', 60)
   const id = await run(`new URLSearchParams(location.search).get('project')`)
   const scene = () => call('foundry_get_composition', { jobId: id })
-  assert.ok(
-    JSON.stringify(await scene())
-      .toUpperCase()
-      .includes(brand.accent),
-  )
 
-  await goHome()
+  lap(1); await goHome('여는 날')
   await press('button', '새 디자인')
   await until(`location.pathname === '/design'`)
   await press('button', '정사각')
+  await until(`!!${found('[role=treeitem]', '정사각')}`)
   await keys('r')
   await drag([500, 300], [700, 450])
+  await until(`!!${found('[role=treeitem]', '사각형')}`)
   await press('button', '영상으로')
   await press('[role=dialog] button', '보내기')
   await press('button', '영상 보기')
   await until(`location.pathname === '/editor'`)
 
-  await goHome()
+  lap(1); await goHome('여는 날')
   await press('nav a', '소리')
   await press('main [role=option]', '반짝임')
   await press('button', '여는 날에 넣기')
@@ -136,21 +136,32 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   const voice = join(program.data, 'voice.wav')
   ffmpeg('-f', 'lavfi', '-i', "sine=f=220:d=3,volume='between(t,0.5,2.5)':eval=frame", voice)
   await program.ask({ do: 'dialog', paths: [voice] })
-  await until(`document.querySelector('canvas[aria-label="클립"]') && true`)
+  await press('[data-action=agent]') // there is no room for the library beside it
   await keys('Control+i')
   await press('.card', 'voice', { times: 2 })
   await press('[role=tab]', '말')
   await press('button', '받아 적기')
   await press('button', '자막 넣기')
-  await press('button.main', '자막 넣기')
-  await until(`document.querySelector('[data-action=undo]').dataset.tip?.includes('자막')`).catch(() => {})
-  await shot('whole-film', 'main')
+  await until(`document.body.innerText.includes('자막 1줄')`)
+  lap(0); await shot('whole-film', 'main')
 
+  // The file shows the brand and the design, and is heard.
   await keys('Control+m')
   await press('dialog button', '확인용')
   await press('dialog [type=submit]')
-  for (let job; job?.state !== 'done'; job = (await call('editor_render_list')).at(-1))
+  for (let job; job?.state !== 'done'; job = (await call('editor_render_list')).at(-1)) {
     assert.ok(!['failed', 'cancelled'].includes(job?.state), job?.error)
+    await sleep(200)
+  }
+  const film = join(program.data, 'stage-projects/exports/여는 날.mp4')
+  const read = (...words) => ffmpeg('-ss', '1.5', '-i', film, ...words, '-')
+  const colorAt = (x, y) =>
+    read('-vf', `crop=2:2:iw*${x}:ih*${y}`, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24').subarray(0, 3)
+  const isNear = (color, hex) => Buffer.from(hex, 'hex').every((value, at) => Math.abs(value - color[at]) < 8)
+  assert.ok(isNear(colorAt(0.02, 0.02), brand.accent.slice(1)))
+  assert.ok(isNear(colorAt(0.5, 0.5), 'd9d9d9'))
+  const sound = read('-t', '0.5', '-f', 'u8', '-ac', '1')
+  assert.ok(Math.max(...sound) > 140)
   const { tracks } = await scene()
-  console.log(tracks.map(({ kind, label }) => `${kind} ${label}`))
- } catch (e) { await shot('whole-fault','main'); throw e } })
+  assert.ok(tracks.some(({ params }) => params.text === '내일 첫 배로 오세요.'))
+ await program.ask({do:key,keys:Escape}); await sleep(3000); await shot(whole-last,main); } catch (e) { await shot('whole-fault','main'); throw e } })

@@ -48,7 +48,6 @@ class LayerBuilder {
     Drawn<std::optional<CanvasItem>> draw_picture(Run group, Run cut, const Target& target);
 
     // Each draws what is at the target's level.
-    Drawn<void> add_vectors(Layers& layers, Run run, const Target& target);
     Drawn<void> add_group(Layers& layers, Run group, const Target& target);
     Drawn<void> add_plain(Layers& layers, const Group& scope, Run group, const Target& target);
     Drawn<void> add_open_clip(Layers& layers, const stage::PushClip& clip, Run group, const Target& target);

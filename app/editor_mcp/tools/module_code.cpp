@@ -100,6 +100,18 @@ EditorToolAnswer<void> settle_motion(Object& module, const Source& source) {
     return {};
 }
 
+EditorToolAnswer<void> refuse_builtin(App& app, const std::string& id) {
+    const auto state = editor_mcp_state(app);
+    std::lock_guard guard(state->lock);
+    const auto same = [&](const JsonValue& module) { return !id.empty() && is_same_id(module, id); };
+    if (std::ranges::none_of(state->builtin_modules, same)) return {};
+    return fail(
+        fill("'{}' 는 내장 모듈이라 덮어쓸 수 없어요. 다른 id(예: {}-mine)로 저장하고 upsert_node 로 클립의 "
+             "module_id 를 바꾸거나, edit_module_code(action='draft' → 'save')를 쓰세요 (내 버전으로 복사해 "
+             "그 클립에 적용해 줘요)",
+             id, id));
+}
+
 EditorToolAnswer<void> check_code(const Object& module) {
     const bool is_template = module.contains("format");
     if (!is_all_white_space(text_at(module, {is_template ? "html" : "code_js"}))) return {};
@@ -183,20 +195,9 @@ EditorToolReply save_custom_module(App& app, const JsonValue& args) {
     // As the store will call it: else "Basic Text" would take the place of basic-text.
     const std::string id = foundry_module_id(text_at(args, {"id"}));
     const Array stored = load_foundry_modules().value_or(Array());
-    const auto same = [&](const JsonValue& module) { return !id.empty() && is_same_id(module, id); };
-    const auto existing = std::ranges::find_if(stored, same);
-    {
-        const auto state = editor_mcp_state(app);
-        std::lock_guard guard(state->lock);
-        if (std::ranges::any_of(state->builtin_modules, same)) {
-            return fail(
-                fill("'{}' 는 내장 모듈이라 덮어쓸 수 없어요. 다른 id(예: {}-mine)로 저장하고 upsert_node 로 "
-                     "클립의 "
-                     "module_id 를 바꾸거나, edit_module_code(action='draft' → 'save')를 쓰세요 (내 버전으로 "
-                     "복사해 그 클립에 적용해 줘요)",
-                     id, id));
-        }
-    }
+    const auto existing = std::ranges::find_if(
+        stored, [&](const JsonValue& module) { return !id.empty() && is_same_id(module, id); });
+    TRY(refuse_builtin(app, id));
     const JsonValue none;
     const Source source = {args, existing == stored.end() ? none : *existing};
     Object module = assemble_module(source);

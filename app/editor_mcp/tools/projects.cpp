@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "agents/accounts.h"
+#include "agents/accounts/accounts.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"

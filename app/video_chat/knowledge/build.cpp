@@ -76,7 +76,7 @@ struct WrittenKnowledge {
 };
 VideoAnswer<WrittenKnowledge> write_knowledge(App& app, const std::string& slug,
                                               const ServerMaterial& material) {
-    const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), {}, ""));
+    const AiClient client = TRY(new_library_client(app));
     tell(app, slug,
          fill("영상 {}개 · 조각 {}개를 주제로 나누는 중", material.videos, material.chunks.size()));
     TopicSplit split = TRY(split_into_topics(client, material));

@@ -3,7 +3,6 @@
 #include <iostream>
 
 #include "base/json/member.h"
-#include "base/match.h"
 #include "base/message.h"
 #include "base/unicode.h"
 
@@ -13,13 +12,6 @@ using namespace stage;
 
 namespace {
 
-std::string_view kind_name(const AiClient& client) {
-    return match(
-        client.kind, [](const CliAccountPool&) { return "CLI Account Pool"; },
-        [](const MessagesApi&) { return "Claude API"; },
-        [](const ClaudeCodeCli&) { return "Claude Code CLI"; });
-}
-
 VideoAnswer<std::vector<GlossaryTerm>> explain_terms(const ChatQuestion& question, std::string_view answer) {
     Database database = TRY(open_main_db());
     return glossary_terms(database, answer, question.text, question.hidden_names);
@@ -28,7 +20,7 @@ VideoAnswer<std::vector<GlossaryTerm>> explain_terms(const ChatQuestion& questio
 }  // namespace
 
 VideoAnswer<AiClient> new_chat_client(App& app) {
-    AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), {}, ""));
+    AiClient client = TRY(new_library_client(app));
     client.model = "claude-sonnet-5-5";
     return client;
 }
@@ -69,7 +61,7 @@ VideoAnswer<std::string> request_chat_answer(const ChatQuestion& question, const
 ChatReply complete_reply(const ChatQuestion& question, const AiClient& client, std::string answer,
                          std::string_view written, std::optional<AskPrompt> ask) {
     ChatReply reply = {.answer = std::move(answer),
-                       .model = std::string(kind_name(client)),
+                       .model = std::string(ai_client_name(client)),
                        .ask = ask_value(std::move(ask), question.hidden_names),
                        .outfits = parse_outfits(written, question.hidden_names)};
     // Without its word list, an answer is still one.

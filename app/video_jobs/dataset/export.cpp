@@ -93,7 +93,7 @@ VideoAnswer<std::string> export_line(Database& database, const std::string& id) 
 
 VideoAnswer<fs::path> export_video_datasets() {
     std::string lines;
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     for (const VideoJobEntry& job : TRY(query_video_job_list(database)))
         lines += TRY(export_line(database, job.id));
     if (lines.empty()) return fail(std::string("정리된 영상이 없어요. 먼저 정리를 해 주세요"));

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <mutex>
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/unicode.h"
@@ -24,21 +24,6 @@ namespace {
 constexpr size_t videos_at_once = 3;
 // Readers take a video for polished from this version on.
 constexpr int final_version = 2, skips_version = 1;
-
-struct LearnedJob {
-    JsonValue job, data;
-};
-
-VideoAnswer<LearnedJob> load_learned_job(Database& database, const std::string& id, JobState state) {
-    auto job = TRY(load_video_job(database, id, state));
-    if (!job) return fail(std::string("분석이 끝나지 않은 영상이에요"));
-    JsonValue enrich = TRY(load_video_enrich(database, id));
-    return LearnedJob{*std::move(job), json_at(enrich, {"data"})};
-}
-
-VideoAnswer<AiClient> client_for(App& app, const std::string& id) {
-    return new_ai_client(TRY(load_anthropic_api_key(app)), TRY(video_job_dir(id)), id);
-}
 
 // Asking takes minutes, and an enrichment may have learned anew meanwhile: the numbers in an answer would
 // then name other facts or lines.
@@ -102,18 +87,18 @@ VideoAnswer<size_t> polish_final_dataset(App& app, const std::string& id, JobSta
     LearnedJob video;
     HiddenNameFilter filter;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         video = TRY(load_learned_job(database, id, state));
         filter = compile_hidden_name_filter(TRY(load_hidden_names(database)));
     }
     const JsonValue& dataset = json_at(video.data, {"dataset"});
     if (!dataset.get<JsonValue::Object>()) return fail(std::string("정리가 끝나지 않은 영상이에요"));
     const PolishedDataset polished =
-        TRY(polish_dataset(TRY(client_for(app, id)), text_at(video.job, {"domain"}), dataset));
+        TRY(polish_dataset(TRY(new_video_client(app, id)), text_at(video.job, {"domain"}), dataset));
     const std::string title = scrub_hidden_names(filter, polished.title);
     const std::string summary = scrub_hidden_names(filter, polished.summary);
 
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         if (data["dataset"] != dataset) return fail(outdated());
         if (!is_all_white_space(title)) data["neutral_title"] = truncate_chars(title, 80);
@@ -129,17 +114,17 @@ VideoAnswer<size_t> polish_final_dataset(App& app, const std::string& id, JobSta
 
 VideoAnswer<size_t> mark_transcript_skips(App& app, const std::string& id, JobState state) {
     const auto load = [&]() -> VideoAnswer<LearnedJob> {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         return load_learned_job(database, id, state);
     };
     const LearnedJob video = TRY(load());
     const std::vector<TranscriptLine> lines = corrected_lines(video);
     std::vector<SkipRange> ranges;
     if (!lines.empty()) {
-        ranges = TRY(find_useless_lines(TRY(client_for(app, id)),
+        ranges = TRY(find_useless_lines(TRY(new_video_client(app, id)),
                                         text_at(video.data, {"dataset", "category"}), lines));
     }
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         const LearnedJob now = TRY(load_learned_job(database, id, state));
         if (corrected_lines(now) != lines) return fail(outdated());
@@ -154,7 +139,7 @@ VideoAnswer<size_t> mark_transcript_skips(App& app, const std::string& id, JobSt
 VideoAnswer<FinalPolishReport> polish_final_datasets(App& app) {
     PolishRun run{app, {}};
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         run.jobs = TRY(query_video_job_list(database));
     }
     std::erase_if(run.jobs, [](const VideoJobEntry& job) {

@@ -30,7 +30,7 @@ std::vector<std::string> dropped_facts(const JsonValue& data, const HiddenNameFi
 
 VideoAnswer<FinalPreview> preview_final_dataset(const std::string& id) {
     TRY(video_job_dir(id));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     VideoChunkDocument document = TRY(build_video_chunks(database, id));
     const std::vector<std::string> names = TRY(load_hidden_names(database));
     const JsonValue enrich = TRY(load_video_enrich(database, id));

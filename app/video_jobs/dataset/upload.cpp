@@ -21,7 +21,7 @@ constexpr int record_version = 6;  // of the uploaded document: pages offer to s
 constexpr int most_hits = 20;
 
 VideoAnswer<JsonValue> read_document(const std::string& id, JobState state) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     JsonWriter text;
     write_json(text, TRY(build_video_chunks(database, id, state)));
     return parse_json(text.take()).value();
@@ -43,7 +43,7 @@ JsonValue upload_record(const BackendAnswer<JsonValue>& answer) {
 VideoAnswer<int64_t> upload_video(App& app, const std::string& id, JobState state) {
     const JsonValue document = TRY(read_document(id, state));
     const auto answer = call_backend_json(app, "PUT", "/v1/video-data/videos/" + id, document);
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     const auto stored = put_video_enrich_data(database, id, "vector", upload_record(answer));
     if (!answer) return fail(answer.error());
     TRY(stored);

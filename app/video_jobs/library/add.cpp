@@ -109,7 +109,7 @@ VideoAnswer<std::vector<std::string>> create_video_jobs(App& app, const std::vec
     TRY(check_tools());
     for (const std::string& source : sources) TRY(check_source(source));
 
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     std::vector<std::string> ids;
     for (size_t i = 0; i < sources.size(); ++i) {
         const bool may_be_known = is_web_address(sources[i]);

@@ -44,12 +44,12 @@ VideoAnswer<CleanupPlan> plan_cleanup(App& app, Database& database) {
 }  // namespace
 
 VideoAnswer<CleanupSummary> preview_cleanup(App& app) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     return TRY(plan_cleanup(app, database)).summary;
 }
 
 VideoAnswer<CleanupSummary> run_cleanup(App& app) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     CleanupSummary removed;
     // What can't be read fails it here, while all is still there.
     const CleanupPlan plan = TRY(plan_cleanup(app, database));
@@ -65,7 +65,7 @@ VideoAnswer<CleanupSummary> run_cleanup(App& app) {
 }
 
 VideoAnswer<void> put_failed_videos_away(App& app, const std::vector<std::string>& ids) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     for (const std::string& id : ids) {
         const auto place = video_queue(app).try_take(id);
         const auto failed = TRY(query_videos(

@@ -100,7 +100,7 @@ fs::path job_thumbnail_path(const fs::path& folder, const fs::path& frame) {
 }
 
 VideoAnswer<std::vector<VideoJobEntry>> list_video_jobs(App& app) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     const fs::path videos = TRY(app_data_dir()) / "videos";
     TRY(import_folders(app, database, videos));
     TRY(recover_video_jobs(app, database));

@@ -20,15 +20,9 @@ namespace {
 
 constexpr size_t looks_at_once = 6;  // in one question
 
-// For work on the whole library. Each question gets an empty folder: the agent reads strangers' texts, and
-// mustn't read the library's data beside them.
-VideoAnswer<AiClient> new_library_client(App& app) {
-    return new_ai_client(TRY(load_anthropic_api_key(app)), {}, "");
-}
-
 VideoAnswer<void> find_places(const AiClient& client, const std::string& job, std::vector<ItemFrame>& items) {
     const std::vector<ItemBox> boxes = find_item_boxes(client, items);
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(store_item_boxes(database, job, boxes));
     for (const ItemBox& found : boxes) {
         const auto item = std::ranges::find(items, found.key, &ItemFrame::key);
@@ -85,7 +79,7 @@ VideoAnswer<JsonValue> check_products(const VideoJobContext& job, const AiClient
 VideoAnswer<size_t> expand_dictionary(App& app) {
     std::vector<JsonValue> entries;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         entries = entries_without_links(TRY(list_dict_entries(database)));
     }
     if (entries.empty()) return 0;
@@ -93,7 +87,7 @@ VideoAnswer<size_t> expand_dictionary(App& app) {
 }
 
 VideoAnswer<LookStatus> look_status() {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     const MissingLooks missing = TRY(collect_look_candidates(database));
     return LookStatus{missing.products.size(), missing.total};
 }
@@ -129,7 +123,7 @@ VideoAnswer<size_t> describe_group(const AiClient& client, std::span<const LookC
         looks.insert(answer.looks.begin(), answer.looks.end());
         empty += answer.empty;
     }
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(write_product_looks(database, looks));
     return empty;
 }
@@ -139,7 +133,7 @@ VideoAnswer<size_t> describe_group(const AiClient& client, std::span<const LookC
 VideoAnswer<LookCounts> fill_looks(App& app) {
     std::vector<LookCandidate> products;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         TRY(spread_known_looks(database));
         products = TRY(collect_look_candidates(database)).products;
     }

@@ -2,7 +2,7 @@
 // library.
 #pragma once
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "video_jobs/context.h"
 #include "video_steps/learned.h"
 

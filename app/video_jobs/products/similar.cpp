@@ -83,7 +83,7 @@ VideoAnswer<size_t> prepare_similar_images(const VideoJobContext& job, const Lea
     if (wanted.request.empty()) return 0;
     const JsonValue vectors = TRY(run_image_embed(JsonValue::Object{{"items", std::move(wanted.request)}}));
     if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     size_t stored = 0;
     TRY(in_video_transaction(database, [&]() -> VideoAnswer<void> {
         for (auto& [key, image] : wanted.images) {
@@ -156,7 +156,7 @@ struct OtherJobs {
 }  // namespace
 
 VideoAnswer<SimilarImages> find_similar_images(const std::string& job) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     const std::vector<ImageVector> images = TRY(load_image_vectors(database));
     std::vector<const ImageVector*> own;
     for (const ImageVector& image : images)

@@ -2,10 +2,9 @@
 
 #include <cmath>
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "base/json/file.h"
 #include "base/json/member.h"
-#include "base/match.h"
 #include "base/message.h"
 #include "base/unicode.h"
 #include "command/page_requests.h"
@@ -89,7 +88,7 @@ VideoAnswer<void> name_job(Analysis& run) {
         (*meta->get<JsonValue::Object>())["title"] = run.title;
         (void)write_json_pretty_file(file, *meta);
     }
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     return set_video_job_title(database, run.job.id, run.title);
 }
 
@@ -127,7 +126,7 @@ VideoAnswer<void> correct(Analysis& run, const AiClient& client) {
     report_analysis_step(run.job, "correct", "받아쓴 자막의 오타와 잘못 들은 말을 고치는 중");
     std::string domain;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         domain = TRY(load_video_job_domain(database, run.job.id));
     }
     auto corrections = correct_transcript_with_ai(client, domain, run.about());
@@ -166,13 +165,6 @@ VideoAnswer<void> find_products(Analysis& run, const AiClient& client) {
 
 // ---- The result
 
-std::string_view client_name(const AiClient& client) {
-    return match(
-        client.kind, [](const CliAccountPool&) { return "CLI Account Pool"; },
-        [](const MessagesApi&) { return "Claude API"; },
-        [](const ClaudeCodeCli&) { return "Claude Code CLI"; });
-}
-
 JsonValue finite(double number) {
     return std::isfinite(number) ? JsonValue(number) : JsonValue();
 }
@@ -195,7 +187,7 @@ JsonValue result_of(const Analysis& run, const AiClient& client) {
         {"source", run.source},
         {"title", run.title},
         {"transcript", transcript_json(run.heard)},
-        {"via", client_name(client)},
+        {"via", ai_client_name(client)},
         {"webpage_url",
          text_at(info, {"webpage_url"}, is_web_address(run.source) ? std::string_view(run.source) : "")},
     };
@@ -204,7 +196,7 @@ JsonValue result_of(const Analysis& run, const AiClient& client) {
 VideoAnswer<void> store(const Analysis& run, const JsonValue& result) {
     if (run.job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
     TRY(write_json_pretty_file(run.job.folder / "result.json", result));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(store_video_result(database, result));
     return change_video_enrich_data(database, run.job.id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         data["corrections"] = run.corrections;
@@ -240,7 +232,7 @@ VideoAnswer<void> ingest_video_source(const VideoJobContext& job, const std::str
     };
     const auto learned = run_video_enrichment(job, client, result, report, Corrections::Stored);
     if (learned || job.is_over()) return learned;
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     return set_video_enrich_state(database, job.id,
                                   {.state = "error", .label = "정리하지 못했어요", .error = learned.error()},
                                   int64_t(unix_time_ms()));

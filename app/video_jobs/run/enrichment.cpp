@@ -41,12 +41,12 @@ struct Enrichment {
 
     VideoAnswer<void> set_state(const char* state, const char* step, const char* label) const {
         if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         return set_video_enrich_state(database, job.id, {state, step, label}, int64_t(unix_time_ms()));
     }
     VideoAnswer<void> change(const EnrichChange& change) const {
         if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         return change_video_enrich_data(database, job.id, change);
     }
 };
@@ -71,7 +71,7 @@ VideoAnswer<JsonValue> learn_terms(Enrichment& run) {
 }
 
 VideoAnswer<JsonValue> find_heard_terms(Enrichment& run) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     for (JsonValue& term : TRY(load_job_dictionary_terms(database, run.job.id)))
         run.video.terms.push_back(std::move(term));
     return JsonValue();
@@ -85,7 +85,7 @@ VideoAnswer<JsonValue> find_product_pictures(Enrichment& run) {
 VideoAnswer<JsonValue> learn_products(Enrichment& run) {
     {
         // What the facts are made of when the check fails.
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         const JsonValue known = TRY(load_video_enrich(database, run.job.id));
         if (const auto* items = json_at<JsonValue::Object>(known, {"data", "items"}))
             run.video.record = *items;
@@ -190,13 +190,13 @@ VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string
                                               Corrections wanted) {
     const std::vector<TranscriptLine>& lines = run.video.lines;
     if (wanted == Corrections::Stored || lines.empty()) {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         return list_at(TRY(load_video_enrich(database, run.job.id)), {"data", "corrections"});
     }
     run.report("correct", "받아쓴 자막의 오타와 잘못 들은 말을 고치는 중", {});
     std::string domain;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         domain = TRY(load_video_job_domain(database, run.job.id));
     }
     auto corrections = TRY(
@@ -209,7 +209,7 @@ VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string
 }
 
 VideoAnswer<std::vector<std::string>> load_user_tags(const std::string& id) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     return load_video_job_tags(database, id);
 }
 

@@ -1,7 +1,7 @@
 // What can be learned from an analysed video, step by step.
 #pragma once
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "video_jobs/context.h"
 
 namespace app {

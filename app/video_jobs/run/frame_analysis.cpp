@@ -19,14 +19,14 @@ struct FoundJob {
 };
 
 VideoAnswer<FoundJob> find_job(const std::string& id) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     auto job = TRY(load_video_job(database, id));
     if (!job) return fail(std::string("분석 결과가 없어요"));
     return FoundJob{*std::move(job), load_video_job_domain(database, id).value_or("other")};
 }
 
 VideoAnswer<void> store_scan(const std::string& id, const JsonValue& scan) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     return put_video_enrich_data(database, id, "frame_scan", scan);
 }
 
@@ -36,7 +36,7 @@ VideoAnswer<std::optional<JsonValue>> find_fuller_scan(const std::string& id, co
                                                        const ScanFrameSet& set) {
     const bool is_all = set.renewed || int64_t(set.frames.size()) >= whole_at(job, {"frame_count"});
     if (is_all) return std::nullopt;
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     const JsonValue known = TRY(load_video_enrich(database, id));
     const JsonValue* scan = json_at(known, {"data"}).find("frame_scan");
     return scan && scan->get<JsonValue::Object>() ? std::optional(*scan) : std::nullopt;
@@ -47,7 +47,7 @@ namespace {
 VideoAnswer<JsonValue> see_frames(App& app, const std::string& id, const FoundJob& found,
                                   const ScanFrameSet& set, const VideoReport& tell) {
     if (auto known = TRY(find_fuller_scan(id, found.record, set))) return *std::move(known);
-    const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), TRY(video_job_dir(id)), id));
+    const AiClient client = TRY(new_video_client(app, id));
     JsonValue seen =
         TRY(analyze_frames_in_batches(client, text_at(found.record, {"title"}), found.domain, set, tell));
     TRY(store_scan(id, seen));

@@ -33,7 +33,7 @@ std::optional<std::string> error_of(const VideoAnswer<void>& done) {
 void finish_analysis(const VideoJobContext& job, JobPlace place, const std::optional<std::string>& error) {
     const std::string label = error ? "분석하지 못했어요" : "분석이 끝났어요";
     write_job_status(job, "done", label, true, error);
-    if (auto database = open_videos()) (void)finish_video_job(*database, job.id, error, now_ms());
+    if (auto database = open_main_db()) (void)finish_video_job(*database, job.id, error, now_ms());
     place.release();
     emit_video_progress(job.app, {.job = job.id,
                                   .kind = "analyze",
@@ -54,7 +54,7 @@ void run_analysis(App& app, JobPlace place, const std::string& source) {
 VideoAnswer<void> enrich(VideoJobContext& job) {
     std::optional<JsonValue> record;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         record = TRY(load_video_job(database, job.id));
     }
     if (!record) return fail(std::string("분석 결과가 없어요"));
@@ -72,7 +72,7 @@ void run_enrichment(App& app, JobPlace place) {
     const auto error = error_of(enrich(job));
     if (job.is_over()) return;
     const std::string label = error ? "정리하지 못했어요" : "정리가 끝났어요";
-    if (auto database = error ? open_videos() : fail(std::string()))
+    if (auto database = error ? open_main_db() : fail(std::string()))
         (void)set_video_enrich_state(*database, job.id, {.state = "error", .label = label, .error = error},
                                      now_ms());
     place.release();
@@ -162,7 +162,7 @@ const FolderLife video_jobs_life = {
         // Also makes the database, or brings it up to date. Nobody waits for the disk: who comes sooner does
         // the same.
         run_on_worker([&app] {
-            auto database = open_videos();
+            auto database = open_main_db();
             const auto recovered =
                 database ? recover_video_jobs(app, *database) : fail(std::move(database).error());
             if (!recovered)

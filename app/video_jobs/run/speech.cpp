@@ -90,7 +90,7 @@ bool check_transcript(const VideoJobContext& job, const VideoReport& report, Jso
     lines = *heard;
     renew_record(record, lines);
     (void)write_json_pretty_file(job.folder / "result.json", record);
-    if (auto database = open_videos()) (void)store_video_result(*database, record);
+    if (auto database = open_main_db()) (void)store_video_result(*database, record);
     return true;
 }
 

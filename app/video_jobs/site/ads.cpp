@@ -15,16 +15,9 @@ using namespace stage;
 
 namespace {
 
-struct JudgedVideo {
-    JsonValue job, data;
-};
-
-VideoAnswer<std::optional<JudgedVideo>> find_video(const std::string& id, JobState state) {
-    Database database = TRY(open_videos());
-    auto job = TRY(load_video_job(database, id, state));
-    if (!job) return std::nullopt;
-    const JsonValue enrich = TRY(load_video_enrich(database, id));
-    return JudgedVideo{*std::move(job), json_at(enrich, {"data"})};
+VideoAnswer<std::optional<LearnedJob>> find_video(const std::string& id, JobState state) {
+    Database database = TRY(open_main_db());
+    return find_learned_job(database, id, state);
 }
 
 std::optional<bool> flag_or_none(const JsonValue& value) {
@@ -64,7 +57,7 @@ JsonValue::Object record_of_check(const JsonValue& data, const JsonValue& paid) 
 template <class MakeRecord>
 VideoAnswer<std::optional<bool>> store_unless_users(const std::string& id, const MakeRecord& make) {
     std::optional<bool> standing;
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         const JsonValue known = data;
         if (!is_by_user(known)) data["ad"] = make(known);
@@ -77,7 +70,7 @@ VideoAnswer<std::optional<bool>> store_unless_users(const std::string& id, const
 VideoAnswer<std::optional<bool>> ask_model(App& app, const std::string& id) {
     const auto video = TRY(find_video(id, JobState::Finished));
     if (!video) return std::nullopt;
-    const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), TRY(video_job_dir(id)), id));
+    const AiClient client = TRY(new_video_client(app, id));
     const JsonValue answer = TRY(judge_advertisement(
         client, {std::string(text_at(video->job, {"title"})), std::string(text_at(video->job, {"channel"})),
                  json_at(video->data, {"dataset"})}));
@@ -107,7 +100,7 @@ std::optional<bool> check_paid_promotion_flag(const std::string& id, JobState st
 VideoAnswer<AdCounts> detect_ads(App& app) {
     std::vector<VideoJobEntry> jobs;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         jobs = TRY(query_video_job_list(database));
     }
     AdCounts counts;
@@ -125,7 +118,7 @@ VideoAnswer<AdCounts> detect_ads(App& app) {
 
 VideoAnswer<void> set_ad(const std::string& id, bool is_ad) {
     TRY(video_job_dir(id));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     return put_video_enrich_data(database, id, "ad",
                                  JsonValue::Object{{"value", is_ad}, {"by", "user"}, {"reason", ""}});
 }

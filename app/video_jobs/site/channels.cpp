@@ -19,7 +19,7 @@ VideoAnswer<std::string> find_channel_id(const std::string& input) {
                         "https://www.instagram.com/이름/reels/) 주소가 아니에요"));
     // A handle in other letters than ASCII is stored as it was typed, and read as an address it would be
     // another channel.
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     const auto stored = TRY(query_videos(database, "SELECT 1 FROM channels WHERE id = ?1", {input}));
     return stored.empty() ? *std::move(id) : input;
 }
@@ -31,7 +31,7 @@ VideoAnswer<ChannelDetail> fetch_channel(App& app, const std::string& input) {
     const auto account = parse_instagram_handle(id);
     const ChannelListing listing =
         account ? TRY(collect_reels(*app.state.find<Platform>(), *account)) : TRY(list_channel(id));
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(save_channel(database, id, listing.title, listing.handle, listing.videos, int64_t(unix_time_ms())));
     auto channel = TRY(load_channel_detail(database, id));
     if (!channel)

@@ -29,12 +29,10 @@ struct CommentedVideo {
 };
 
 VideoAnswer<CommentedVideo> find_video(const std::string& id, JobState state) {
-    Database database = TRY(open_videos());
-    const auto job = TRY(load_video_job(database, id, state));
-    if (!job) return fail(std::string("분석이 끝나지 않은 영상이에요"));
-    const JsonValue enrich = TRY(load_video_enrich(database, id));
-    return CommentedVideo{video_address(*job),
-                          {std::string(text_at(*job, {"title"})), {}, json_at(enrich, {"data", "dataset"})}};
+    Database database = TRY(open_main_db());
+    const auto [job, data] = TRY(load_learned_job(database, id, state));
+    return CommentedVideo{video_address(job),
+                          {std::string(text_at(job, {"title"})), {}, json_at(data, {"dataset"})}};
 }
 
 // The site's own counts are whole, but the list of all videos can't be read with others.
@@ -47,7 +45,7 @@ VideoAnswer<JsonValue> sum_up(App& app, const std::string& id, const VideoFacts&
                               const JsonValue::Array& comments) {
     const std::string lines = comment_lines(comments);
     if (lines.empty()) return JsonValue();
-    const AiClient client = TRY(new_ai_client(TRY(load_anthropic_api_key(app)), TRY(video_job_dir(id)), id));
+    const AiClient client = TRY(new_video_client(app, id));
     return sum_up_comments(client, facts, lines);
 }
 
@@ -57,7 +55,7 @@ bool is_the_videos_own(std::string_view error) {
 }
 
 VideoAnswer<void> note_failure(const std::string& id, const std::string& error) {
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     // What is known is worth more than a note that it couldn't be renewed.
     (void)change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
         const JsonValue* known = data.get("comments");
@@ -97,7 +95,7 @@ VideoAnswer<JsonValue> summarize_video_comments(App& app, const std::string& id,
                                                {"fetched", count},
                                                {"top", std::move(comments)},
                                                {"analysis", std::move(analysis)}};
-    Database database = TRY(open_videos());
+    Database database = TRY(open_main_db());
     TRY(put_video_enrich_data(database, id, "comments", record));
     return record;
 }
@@ -105,7 +103,7 @@ VideoAnswer<JsonValue> summarize_video_comments(App& app, const std::string& id,
 VideoAnswer<CommentCounts> fetch_missing_comments(App& app) {
     std::vector<VideoJobEntry> jobs;
     {
-        Database database = TRY(open_videos());
+        Database database = TRY(open_main_db());
         jobs = TRY(query_video_job_list(database));
     }
     std::erase_if(jobs, [](const VideoJobEntry& job) {

@@ -21,10 +21,6 @@ constexpr size_t most_pending = 15;
 constexpr int deeper_passes = 2;
 constexpr size_t most_expanded = 40;
 
-VideoAnswer<Database> open_dictionary() {
-    return open_main_db();
-}
-
 struct PendingTerm {  // that no entry explains yet
     std::string term, key;
     int64_t entry;
@@ -99,7 +95,7 @@ VideoAnswer<size_t> explain_related_terms(const AiClient& client, std::vector<Re
         std::vector<PendingTerm> pending;
         std::string lines;
         {
-            Database database = TRY(open_dictionary());
+            Database database = TRY(open_main_db());
             pending = TRY(link_known_terms(database, related));
             if (pending.empty() || pass > deeper_passes) return stored;
             if (pending.size() > most_pending) pending.resize(most_pending);
@@ -109,7 +105,7 @@ VideoAnswer<size_t> explain_related_terms(const AiClient& client, std::vector<Re
             TRY(ask_step(client, related_terms_step,
                          {.prompt = stage::fill(related_terms_step.text(), dict_entry_rules(), lines),
                           .label = fill(related_terms_step.label, pass, pending.size())}));
-        Database database = TRY(open_dictionary());
+        Database database = TRY(open_main_db());
         related = TRY(store_explained(database, answer, pending));
         stored += related.size();
     }

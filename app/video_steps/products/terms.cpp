@@ -18,10 +18,6 @@ namespace {
 
 constexpr int64_t most_hints = 400;
 
-VideoAnswer<Database> open_dictionary() {
-    return open_main_db();
-}
-
 std::string found_products(const JsonValue& job) {
     std::vector<std::string> products;
     for (const JsonValue& moment : list_at(job, {"moments"})) {
@@ -35,7 +31,7 @@ std::string found_products(const JsonValue& job) {
 
 std::vector<std::string> known_names() {
     const std::vector<std::string> none;
-    auto database = open_dictionary();
+    auto database = open_main_db();
     return database ? load_dictionary_names(*database, most_hints).value_or(none) : none;
 }
 
@@ -53,7 +49,7 @@ struct HeardTerms {
     std::vector<RelatedTerms> related;
 };
 VideoAnswer<HeardTerms> store_heard(const std::string& job, const JsonValue& answer) {
-    Database database = TRY(open_dictionary());
+    Database database = TRY(open_main_db());
     const auto now = int64_t(unix_time_ms());
     HeardTerms heard;
     for (const JsonValue& entry : list_at(answer, {"entries"})) {

@@ -1,6 +1,6 @@
 #include "video_store/library/settings.h"
 
-#include "agents/ai_client.h"
+#include "agents/question/ai_client.h"
 #include "base/json/member.h"
 #include "system/video_settings.h"
 

@@ -1,7 +1,5 @@
 #include "stage-doc/records/digest.h"
 
-#include <cmath>
-
 #include "stage-doc/records/schema.h"
 
 namespace stage {
@@ -53,13 +51,6 @@ JsonValue marker_to_json_value(const Marker& marker) {
 }
 JsonValue tag_to_json_value(const Tag& tag) {
     return *to_json_value(tag);
-}
-
-void json_entry_color_hex(JsonValue::Object& object, std::string_view name, Rgba color) {
-    object[name] = color_hex(color);
-}
-void json_entry_f32(JsonValue::Object& object, std::string_view name, float value) {
-    object[name] = std::isfinite(value) ? JsonValue(double(value)) : JsonValue();
 }
 
 }  // namespace stage

@@ -23,8 +23,4 @@ JsonValue media_to_json_value(const DocMedia& media);
 JsonValue marker_to_json_value(const Marker& marker);
 JsonValue tag_to_json_value(const Tag& tag);
 
-void json_entry_color_hex(JsonValue::Object& object, std::string_view name, Rgba color);
-// With the digits of a double; null for a number that isn't finite.
-void json_entry_f32(JsonValue::Object& object, std::string_view name, float value);
-
 }  // namespace stage

@@ -119,9 +119,6 @@ MediaResult<void> add_quality_args(ChildCommand& command, const Quality& quality
 
 }  // namespace
 
-bool codec_takes_alpha(VideoCodec codec) {
-    return codecs[size_t(codec)].alpha;
-}
 bool codec_takes_quality(VideoCodec codec) {
     return codecs[size_t(codec)].takes_quality;
 }

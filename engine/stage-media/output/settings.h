@@ -12,7 +12,6 @@
 namespace stage {
 
 enum class VideoCodec : uint8_t { H264, Hevc, ProRes422, PngMov, ProRes4444, Vp9, Av1, Gif };
-bool codec_takes_alpha(VideoCodec codec);
 // A constant quality or a bit rate; others always write all there is.
 bool codec_takes_quality(VideoCodec codec);
 

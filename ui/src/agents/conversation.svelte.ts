@@ -55,9 +55,16 @@ export class Conversation {
   live = $state(false) // the agent draws with a cursor, where the page allows it
   draft = $state('') // what is being written, with its pictures
   pictures = $state.raw<Attachment[]>([])
-  readonly last = $derived(this.messages.at(-1))
-  readonly running = $derived(this.last?.role === 'assistant' && this.last.status === 'running')
-  readonly title = $derived(titleOf(this.messages))
+  // Not derived: that would end with the panel which asked for the conversation first.
+  get last() {
+    return this.messages.at(-1)
+  }
+  get running() {
+    return this.last?.role === 'assistant' && this.last.status === 'running'
+  }
+  get title() {
+    return titleOf(this.messages)
+  }
 
   #session: AgentSession | null = null
   #designFile: string | null = null

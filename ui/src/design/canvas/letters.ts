@@ -58,9 +58,3 @@ export function wordAt(text: string, offset: number): [number, number] {
     if (offset < index + segment.length) return [index, index + segment.length]
   return [text.length, text.length]
 }
-
-// The nearest size that people would type: 24, 32, 160.
-export function roundSize(size: number): number {
-  const unit = size < 20 ? 2 : size < 40 ? 4 : size < 100 ? 8 : 10 ** Math.floor(Math.log10(size)) / 5
-  return Math.max(8, Math.round(size / unit) * unit)
-}

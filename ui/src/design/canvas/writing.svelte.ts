@@ -1,6 +1,6 @@
 // A text that is being typed on the canvas. A field that nobody sees takes the keys, so that syllables are put together
 // as everywhere; the picture shows the text itself, in its own font and place.
-import { letterAt, lettersOf } from '../../film/edits/styles'
+import { letterAt, lettersOf, roundSize } from '../../film/edits/styles'
 import { drag } from '../../kit/drag'
 import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
 import { desk } from '../desk.svelte'
@@ -11,7 +11,7 @@ import type { Text } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'
 import { layOut } from '../text/layout'
 import { ui } from '../ui.svelte'
-import { inLine, marked, offsetOf, placeAt, roundSize, standAt, wordAt } from './letters'
+import { inLine, marked, offsetOf, placeAt, standAt, wordAt } from './letters'
 import { view } from './view.svelte'
 
 class Writing {
@@ -139,7 +139,7 @@ class Writing {
   }
   // Who chose a weight in a panel types on, and Delete takes a letter, not the whole text.
   resume = () => {
-    if (document.activeElement === document.body) this.#mark(...this.range)
+    if (this.field && document.activeElement === document.body) this.#mark(...this.range)
   }
 
   // The pointer, within the text.

@@ -2,6 +2,7 @@
 import { listOf, type Value } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
+import { openParts } from '../../film/opened.svelte'
 import { newId } from '../../film/edits/parts'
 import { planned } from '../../film/agents/plan'
 import { player } from '../../film/playing/player.svelte'
@@ -79,7 +80,7 @@ class Drafts {
     if (editor.tool === 'mask' && !masked) return
     this.#masks = !!masked
     const before = this.path
-    const at = placer.snapped(view.at(event), event)
+    const at = placer.snapped(view.at(event), event).map(Math.round) as Point
     placer.guides = { x: [], y: [] }
     const [first] = before?.points ?? []
     const closing = first && before!.points.length > 1 && distance(first.pos, at) * view.rect.scale < close
@@ -180,6 +181,13 @@ function under(points: number[][]): string | null {
   return typeof fill === 'string' ? fill : null
 }
 
+// A free shape's colour lies two parts deep: what was just drawn shows it.
+function openPaint(id: string) {
+  for (const shape of listOf(film.layer(id)!, 'shapes'))
+    for (const part of [shape, ...(shape.children ?? [])])
+      if (/^shape(_fill|_stroke)?$/.test(part.kind)) openParts.add(part.id)
+}
+
 // The same drawings as agents make, turning about their middle.
 async function add(tool: Tool, points: Point[] | Path['points'], closed = false) {
   const [board, scene] = [film.board(player.scene), player.scene]
@@ -204,7 +212,10 @@ async function add(tool: Tool, points: Point[] | Path['points'], closed = false)
   )
   const [layer, ...parts] = step!.commands
   const made = await film.change(`${layer!.name} 그리기`, [layer!, ...parts])
-  if (made) selection.only(id)
+  if (made) {
+    selection.only(id)
+    openPaint(id)
+  }
   if (tool !== 'pen' && tool !== 'pencil') editor.tool = 'select'
   await controls.caughtUp()
 }

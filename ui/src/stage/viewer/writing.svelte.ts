@@ -1,6 +1,7 @@
 // Text that is being typed on the picture.
 import { wordOf, type Layer, type Value } from '../../film/document/document'
 import { nameOfText, setText, setValue } from '../../film/edits/edits'
+import { roundSize } from '../../film/edits/styles'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
 import { newId } from '../../film/edits/parts'
@@ -74,7 +75,7 @@ class Writing {
     )
   }
   #start([x, y]: Point, width: number) {
-    const size = Math.max(8, Math.round(film.project.height * 0.06))
+    const size = roundSize(film.project.height * 0.06)
     const top = width ? y : y - size * 0.6 // a click points at the middle of the line
     const values: Record<string, Value> = {
       'position.x': Math.round(x),

@@ -3,7 +3,7 @@ import { fontsFor } from '../../frames/fonts'
 import { guardScript, newQuestion } from '../../frames/guard'
 import type { Module, Mount } from '../../frames/player/protocol'
 import { policy } from '../../frames/sandbox'
-import { call, shell } from '../../native/native'
+import { call } from '../../native/native'
 import { reel } from '../scene/reel.svelte'
 import type { Scene } from '../scene/scene'
 import { toDraw } from './drawing'
@@ -86,16 +86,4 @@ button { position: absolute; inset: 0; width: 100%; border: 0; background: none;
 </body>
 </html>
 `
-}
-
-// False when the user changed their mind.
-export async function saveHtml(scene: Scene, name: string): Promise<boolean> {
-  const path = await shell<string | null>('save_file', {
-    title: 'HTML로 내보내기',
-    name,
-    filters: [{ name: 'HTML', extensions: ['html'] }],
-  })
-  if (!path) return false
-  await call('save_text', { path, contents: await htmlOf(scene) })
-  return true
 }

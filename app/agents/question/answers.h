@@ -1,0 +1,20 @@
+// What one-shot agents print, read as answers.
+#pragma once
+
+#include "agents/question/one_shot.h"
+#include "base/json/member.h"
+
+namespace app {
+
+// The whole text, else its last line that is an object: agents like to talk before.
+std::optional<stage::JsonValue> parse_cli_json_output(std::string_view text);
+// The same, or what stands between the first "{" and the last "}" of a text around it.
+std::optional<stage::JsonValue> parse_json_answer(std::string_view text);
+void parse_claude_cli_usage(const stage::JsonValue& result, AiUsage& usage);
+
+AgentAnswer read_claude_answer(const AgentRun& run, std::string_view model, AiUsage& usage);
+AgentAnswer read_agy_answer(const AgentRun& run, std::string_view model, AiUsage& usage);
+AgentAnswer read_gemini_answer(const AgentRun& run, std::string_view model, AiUsage& usage);
+AgentAnswer read_codex_answer(const AgentRun& run, std::string_view model, AiUsage& usage);
+
+}  // namespace app

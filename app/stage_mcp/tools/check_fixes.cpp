@@ -1,0 +1,131 @@
+#include "stage_mcp/tools/check_fixes.h"
+
+namespace app {
+
+using namespace stage;
+
+namespace {
+
+using Object = JsonValue::Object;
+
+JsonValue or_null(const std::optional<std::string>& text) {
+    return text ? JsonValue(*text) : JsonValue();
+}
+
+// The first layer that shows the artboard.
+JsonValue layer_showing(const Project& project, const std::optional<std::string>& artboard) {
+    for (const DocArtboard& board : project.artboards) {
+        for (const LayerPtr& layer : board.layers) {
+            const auto* shown = std::get_if<layer_kind::Artboard>(&layer->kind);
+            if (shown && shown->artboard == artboard) return layer->id;
+        }
+    }
+    return {};
+}
+
+struct Fix {
+    std::string_view words;  // in the finding's message
+    Object (*command)(const JsonValue& target, const Issue& issue, const Project& project);
+    std::string_view hint;
+};
+
+template <class T>
+using Unused = const T&;
+
+// The first whose words stand in the message.
+constexpr Fix fixes[] = {
+    // Works whatever fonts there are.
+    {"글꼴에서 찾지 못했다",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "set_prop"},
+                       {"path", Object{{"target", target}, {"prop", "text.missing"}}},
+                       {"value", Object{{"text", "notdef"}}}};
+     },
+     "예시는 없는 글자를 빈 네모로 그립니다. 글자를 그대로 보이려면 그 글자가 있는 글꼴 파일을 "
+     "stage_assets에서 "
+     "찾아 add_font로 더하거나 글을 바꾸세요."},
+    {"쓰지 않는 미디어",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "remove_media"}, {"media", target}};
+     },
+     "미사용 등록입니다. 앞으로 쓰지 않을 때만 등록을 제거하세요."},
+    {"쓰지 않는 그림판",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "remove_artboard"}, {"artboard", target}};
+     },
+     "미사용 그림판입니다. 내용을 확인하고 필요한 경우에만 지우세요."},
+    {"프레임이 하나도 없는 장면",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "resize_scene"}, {"scene", target}, {"duration", 1}, {"placement", "push"}};
+     },
+     "한 프레임 이상으로 늘리고 뒤 장면 시각을 확인하세요."},
+    {"배경색",
+     [](const JsonValue&, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "set_project"}, {"background", "#000000ff"}};
+     },
+     "원래 배경색의 마지막 두 자리를 ff로 바꾸세요."},
+    {"마스크",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "set_mask"}, {"layer", target}, {"mask", nullptr}};
+     },
+     "레이어 마스크를 해제하면 화면이 달라집니다. 사용자에게 확인하세요."},
+    {"블렌드",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "set_layer"}, {"layer", target}, {"blend", "normal"}};
+     },
+     "그룹 자체의 혼합 모드를 normal로 바꾸세요."},
+    {"중첩",
+     [](const JsonValue&, const Issue& issue, const Project& project) {
+         return Object{{"op", "set_layer_artboard"},
+                       {"layer", layer_showing(project, issue.target)},
+                       {"artboard", "flat-board"}};
+     },
+     "중첩이 얕은 다른 그림판을 준비하고 실제 ID로 바꾸세요."},
+    {"부품",
+     [](const JsonValue& target, Unused<Issue>, Unused<Project>) {
+         return Object{{"op", "remove_part"}, {"part", target}};
+     },
+     "엔진에 등록된 부품인지 확인하세요. 제거 전 사용자에게 확인하세요."},
+};
+
+}  // namespace
+
+ExampleFix fix_of_issue(const Issue& issue, const Project& project) {
+    const JsonValue target = or_null(issue.target);
+    for (const Fix& fix : fixes) {
+        if (issue.message.find(fix.words) != issue.message.npos) {
+            return {{fix.command(target, issue, project)}, fix.hint};
+        }
+    }
+    if (issue.prop == "font.family") {
+        return {{Object{{"op", "add_font"}, {"family", "Fallback"}, {"path", "assets/font.ttf"}}},
+                "글꼴 파일과 글자 지원 범위를 확인하세요. 예시 경로를 stage_assets의 실제 파일로 바꾸세요."};
+    }
+    return {
+        {Object{{"op", "reset_prop"}, {"path", Object{{"target", target}, {"prop", or_null(issue.prop)}}}}},
+        "stage_get으로 원인을 확인하세요. 속성 초기화는 키도 지우므로 사용자 확인 후 적용하세요."};
+}
+
+ExampleFix fix_of_media(const DocMedia& media) {
+    constexpr std::string_view paths[] = {"assets/clip.mp4", "assets/picture.png", "assets/sound.wav"};
+    static_assert(size_t(MediaKind::Image) == 1 && size_t(MediaKind::Audio) == 2);
+    return {{Object{{"op", "set_media_path"}, {"media", media.id}, {"path", paths[size_t(media.kind)]}}},
+            "stage_assets에서 같은 종류의 원본을 찾아 예시 경로를 바꾸세요."};
+}
+
+ExampleFix fix_of_font(const DocFont& font) {
+    return {{Object{{"op", "add_font"}, {"family", "Replacement"}, {"path", "assets/font.ttf"}},
+             Object{{"op", "set_prop"},
+                    {"path", Object{{"target", "title"}, {"prop", "font.family"}}},
+                    {"value", Object{{"text", "Replacement"}}}},
+             Object{{"op", "remove_font"}, {"family", font.family}}},
+            "원래 파일을 복구하거나 새 글꼴을 등록하세요. 예시의 경로와 title을 실제 값으로 바꾸고 이 글꼴을 "
+            "쓰는 모든 글 레이어를 바꾼 뒤 기존 등록을 지우세요."};
+}
+
+ExampleFix fix_of_soundtrack() {
+    return {{Object{{"op", "set_project"}, {"soundtrack", nullptr}}},
+            "소리 파일을 복구하거나 배경음을 해제하세요."};
+}
+
+}  // namespace app

@@ -1,0 +1,14 @@
+// Compositions as edits.
+#pragma once
+
+#include "stage_mcp/tools/compose_input.h"
+#include "stage_session/tool.h"
+
+namespace app {
+
+// The arguments for "stage_batch". A film without any font gets `font`, the path of the default one.
+ToolResult<stage::JsonValue::Object> compose_commands(const compose::Composition& composition,
+                                                      const stage::Project& project,
+                                                      const std::optional<std::string>& font);
+
+}  // namespace app

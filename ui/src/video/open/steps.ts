@@ -1,0 +1,10 @@
+// Up and down go through the buttons of a long list, which is one stop for Tab.
+export function stepThrough(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+  const by = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+  if (!by) return
+  const buttons = [...event.currentTarget.querySelectorAll('button')]
+  const from = buttons.indexOf(event.target as HTMLButtonElement)
+  if (from < 0) return
+  event.preventDefault()
+  buttons[from + by]?.focus()
+}
