@@ -1,7 +1,8 @@
 // A film out of a scene of the timeline at 1920 x 1080, against the slower of its two halves alone: drawing it for an
-// encoder that only swallows, and encoding such frames from a file. Then the same film with all finishing.
+// encoder that only swallows, and encoding such frames from a file. Then the same film with all finishing, and, where
+// `chromium-headless-shell` is installed, the same picture drawn by five of its pages.
 // Usage: node bench/films.mjs build/release/app/driver/app-driver [frames]
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
@@ -75,6 +76,62 @@ function encoded() {
   return (performance.now() - begun) / 1000
 }
 
+// A headless browser with one page, which draws when it is asked to.
+async function browser(number) {
+  const screen = ['--enable-begin-frame-control', '--run-all-compositor-stages-before-draw']
+  const own = ['--no-sandbox', '--remote-debugging-pipe', `--user-data-dir=${join(folder, `browser${number}`)}`]
+  const child = spawn('chromium-headless-shell', [...own, ...screen], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  })
+  await new Promise((started, failed) => child.on('spawn', started).on('error', failed))
+  const waiting = new Map()
+  let last = 0,
+    parts = []
+  child.stdio[4].on('data', bytes => {
+    for (let end; (end = bytes.indexOf(0)) >= 0; bytes = bytes.subarray(end + 1)) {
+      const { id, result } = JSON.parse(Buffer.concat([...parts, bytes.subarray(0, end)]))
+      parts = []
+      waiting.get(id)?.(result)
+      waiting.delete(id)
+    }
+    parts.push(bytes)
+  })
+  const send = (method, params, sessionId) =>
+    new Promise(done => {
+      waiting.set(++last, done)
+      child.stdio[3].write(JSON.stringify({ id: last, method, params, sessionId }) + '\0')
+    })
+  const html = `<body><script>
+    const host = { domLayer: document.body }
+    const { seek } = (() => { ${title.code_js} })()
+  </script>`
+  const url = 'data:text/html,' + encodeURIComponent(html)
+  const { targetId } = await send('Target.createTarget', { url, width, height, enableBeginFrameControl: true })
+  const { sessionId } = await send('Target.attachToTarget', { targetId, flatten: true })
+  return {
+    async draw(frame) {
+      await send('Runtime.evaluate', { expression: `seek(${frame}, ${frame / frames})` }, sessionId)
+      const screenshot = { format: 'jpeg', quality: 94 }
+      const { screenshotData } = await send('HeadlessExperimental.beginFrame', { screenshot }, sessionId)
+      if (!screenshotData) throw new Error('the headless browser drew nothing')
+    },
+    stop: () => child.kill(),
+  }
+}
+async function drawnByBrowsers() {
+  const browsers = await Promise.all([1, 2, 3, 4, 5].map(browser))
+  await sleep(1000)
+  const begun = performance.now()
+  let next = 0
+  await Promise.all(
+    browsers.map(async ({ draw }) => {
+      while (next < frames) await draw(next++)
+    }),
+  )
+  browsers.forEach(({ stop }) => stop())
+  return (performance.now() - begun) / 1000
+}
+
 try {
   const idle = join(folder, 'idle')
   mkdirSync(idle)
@@ -91,6 +148,11 @@ try {
   const [drawing] = await exported({ PATH: idle + delimiter + process.env.PATH })
   tell('drawing', drawing)
   tell('finished', (await exported({}, { optics }))[0])
+  const browsers = await drawnByBrowsers().catch(() => null)
+  if (browsers) {
+    tell('browsers', browsers)
+    console.log(`drawing against five headless pages: ${(drawing / browsers).toFixed(2)} (goal 0.5)`)
+  }
   console.log(`film against its slower half: ${(film / Math.max(encoding, drawing)).toFixed(2)} (goal 1.3)`)
 } finally {
   display.stop()

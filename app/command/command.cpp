@@ -113,6 +113,8 @@ void CommandTable::handle(App& app, PageRequest request) const {
         return request.answer(fail(Refusal(fill("Command {} not found", request.name))));
     }
     if (!request.is_json && row->args) return request.answer(fail(bytes_refusal(*row)));
+    if (request.upload.too_large && !row->max_upload)
+        return request.answer(fail(Refusal("보내는 내용이 너무 큽니다")));
     request.upload.is_json = request.is_json;
     auto run = [row, &app, request = std::move(request)]() mutable {
         Caller caller = {app, std::move(request.window)};

@@ -51,7 +51,8 @@ class MakeSound : public TestLibrary {
         service.asked();
     }
     void log_in() {
-        secrets->store("mivex_api_session", R"({"token":"token-1","address":")" + pool.address() + "\"}").value();
+        secrets->store("mivex_api_session", R"({"token":"token-1","address":")" + pool.address() + "\"}")
+            .value();
         put_marker("mivex_api.saved").value();
     }
     std::string fault(const SoundAsk& ask) {

@@ -103,7 +103,8 @@ TEST(Shell, StaysOnceWhenUnsavedChangesCanNotBeKept) {
     const auto films = folder.path / "data/stage-projects";
     const auto session = StageSession::create(films).value();
     shell.app.state.manage(session);
-    const auto edit = stage::parse_command_request(R"({"commands":[{"op":"set_project","width":100}]})");
+    const auto edit = stage::parse_command_request(
+        R"({"commands":[{"op":"add_media","id":"m","kind":"image","path":"assets/a.bmp"}]})");
     ASSERT_TRUE(stage_session_request(shell.app, *session, 0, session_request::Edit{*edit}));
     ASSERT_TRUE(stage::write_file(films, "no folder"));
     PageHost host;

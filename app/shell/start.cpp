@@ -23,7 +23,8 @@ using namespace stage;
 
 namespace {
 
-constexpr uint64_t max_json = 64 << 20;  // of arguments: a whole document fits with room to spare
+// Of arguments: a film with 300 MB of media fits, as the one HTML file that the editor exports.
+constexpr uint64_t max_json = 512 << 20;
 
 // What pages and agents expect to be there from their first request on.
 Result<void, std::string> app_setup(App& app) {

@@ -96,16 +96,17 @@ test('a drawing in the window', { timeout: 180000 }, async () => {
     })
   }
   await press('[aria-label="가운데"]')
+  await step('정렬 바꾸기')
   await until(`document.activeElement.matches('textarea')`)
   await keys('s')
   await until(`[...document.querySelectorAll('[role=treeitem]')].some(each => each.innerText.includes('forests'))`)
   await press('[data-action=rectangle]')
   await drag([240, 520], [300, 560])
   await step('사각형')
-  await keys('Control+z')
-  await step('글 쓰기')
-  await keys('Control+z')
-  await step('옮기기')
+  for (const before of ['글 바꾸기', '정렬 바꾸기', '글 쓰기', '옮기기']) {
+    await keys('Control+z')
+    await step(before)
+  }
 
   // The middle button only moves the canvas, whatever could be pasted.
   await keys('Control+a')

@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { call, openBrowser, page, program, run, shot, startWindow, until } from './program.mjs'
@@ -332,15 +332,15 @@ test('from the editor', { timeout: 180000 }, async () => {
   assert.match(told, /codec_name=h264[^]*nb_frames=60[^]*codec_name=aac/)
 
   // As one file for any browser.
-  const html = join(program.data, 'film.html')
-  await program.ask({ do: 'dialog', paths: [html] })
+  const html = join(dirname(jobs[1].path), '첫 배.html')
   const down = `new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true })`
   for (let left = 5; left > 0; --left) {
     await run(`document.querySelector('dialog [aria-label^=형식]').dispatchEvent(${down})`)
   }
   await until(`document.querySelector('dialog form').innerText.includes('.html')`)
   await press('내보내기')
-  await until(`!document.querySelector('dialog form')`)
+  await until(`document.querySelector('.toasts').innerText.includes('첫 배.html')`)
+  await press('닫기')
 
   // The first page shows it as it was left.
   await run(`document.querySelector('[aria-label="처음 화면"]').click()`)

@@ -1,5 +1,5 @@
 // One afternoon in the program's own window: a video teaches how it is made, a film is made after it, an agent makes another
-// in the brand's colours, and a design, a sound and what is said go into that one, until it lies there as a file. Downloads,
+// in the brand's colours, and a design, a sound and what is said go into that one, which is exported. Downloads,
 // recogniser and models play. APP_DRIVER names the program.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
@@ -60,7 +60,7 @@ after(() => {
 const found = (selector, text) =>
   `[...document.querySelectorAll('${selector}')].find(each => !each.disabled && each.getClientRects().length && (each.ariaLabel ?? each.innerText).includes('${text}'))`
 // With the pointer, once it keeps still.
-async function press(selector, text = '', { seconds, times = 1 } = {}) {
+async function press(selector, text = '') {
   const place = () =>
     until(
       `(each => {
@@ -68,16 +68,16 @@ async function press(selector, text = '', { seconds, times = 1 } = {}) {
         const box = each?.getBoundingClientRect()
         return box && [box.x + box.width / 2, box.y + box.height / 2]
       })(${found(selector, text)})`,
-      'main',
-      seconds,
     )
   let [old, at] = [[], await place()]
   while (`${old}` !== `${at}`) [old, at] = [at, await place()]
-  const click = [
-    [...at, 'down'],
-    [...at, 'up'],
-  ]
-  await program.ask({ do: 'pointer', steps: Array(times).fill(click).flat() })
+  await program.ask({
+    do: 'pointer',
+    steps: [
+      [...at, 'down'],
+      [...at, 'up'],
+    ],
+  })
 }
 const write = (selector, text) =>
   until(`(field => {
@@ -138,7 +138,9 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await program.ask({ do: 'dialog', paths: [voice] })
   await press('[data-action=agent]') // there is no room for the library beside it
   await keys('Control+i')
-  await press('.card', 'voice', { times: 2 })
+  await press('.card', 'voice')
+  await keys('Return')
+  await until(`document.querySelector('[data-area=inspector]').innerText.includes('voice')`)
   await press('[role=tab]', '말')
   await press('button', '받아 적기')
   await press('button', '자막 넣기')

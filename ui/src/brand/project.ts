@@ -46,7 +46,7 @@ export async function applyToOpen(kit: Kit, chosen: Chosen, ai = false): Promise
 export async function applyByHand(kit: Kit, chosen: Chosen) {
   try {
     const said = await applyToOpen(kit, chosen)
-    floating.say([`${quoted(kit.name)} 입혔습니다`, ...said].join('. '), { name: '되돌리기', run: reel.undo })
+    floating.say([`${quoted(kit.name)} 입혔습니다`, ...said].join('. '), { name: '되돌리기', run: reel.undoThis() })
   } catch (failure) {
     floating.complain(refusal(failure).message)
   }

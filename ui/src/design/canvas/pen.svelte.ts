@@ -4,7 +4,7 @@ import { invert, type Point } from '../../kit/geometry'
 import { distance, type Path } from '../../kit/paths'
 import { desk } from '../desk.svelte'
 import { placeOnCanvas } from '../document/boxes'
-import { frameAt, inkIn } from '../document/drawing'
+import { fillIn, frameAt, inkIn } from '../document/drawing'
 import { boundsOf, newPath, pathText, transformed } from '../picture/path'
 import { ui } from '../ui.svelte'
 import { drawPath } from './outline'
@@ -85,7 +85,7 @@ class Pen {
           h: bottom - top,
           path: pathText(transformed(own, [1, 0, 0, 1, -left, -top])),
           ...(path.closed
-            ? { fills: [{ kind: 'solid', color: '#d9d9d9ff' }] }
+            ? { fills: [fillIn(design, parent, [(left + right) / 2, (top + bottom) / 2])] }
             : { strokes: [{ ...inkIn(design, parent), width: 2, cap: 'round', join: 'round' }] }),
         },
       },

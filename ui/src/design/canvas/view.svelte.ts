@@ -65,7 +65,13 @@ class View {
     clearTimeout(this.#rest)
     this.#rest = window.setTimeout(() => (this.moving = false), 160)
   }
-  zoomBy = (by: number) => this.zoomAt([this.size.width / 2, this.size.height / 2], this.now.zoom * by)
+  // Around the middle of a thing that is in sight, else of the room.
+  zoomBy(by: number, thing?: Box) {
+    const { width, height } = this.size
+    const [x, y] = thing ? this.toPage([thing.x + thing.w / 2, thing.y + thing.h / 2]) : [-1, -1]
+    const seen = x >= 0 && y >= 0 && x <= width && y <= height
+    this.zoomAt(seen ? [x, y] : [width / 2, height / 2], this.now.zoom * by)
+  }
   zoomTo = (zoom: number) => this.zoomBy(zoom / this.now.zoom)
   #fitted: { box: Box; most: number; sight: Sight } | null = null
   fit(box: Box | undefined, most = 1) {

@@ -1,7 +1,8 @@
 // What a drag with a drawing tool makes: of a person's pointer and of an agent's.
+import { apart } from '../../kit/color'
 import { apply, invert, type Point } from '../../kit/geometry'
 import { colorOf } from '../picture/colors'
-import { boxOf, placeOnCanvas } from './boxes'
+import { boxInParent, boxOf, placeOnCanvas } from './boxes'
 import type { Command, NewNode } from './commands'
 import { edit } from './edit'
 import { childrenOf, type Design, type Node } from './schema'
@@ -18,10 +19,10 @@ export interface Drag {
 } // `shift`: even sides, lines at 45 degrees; `alt`: from the middle
 
 const made: Record<DrawingTool, NewNode> = {
-  rectangle: { kind: 'shape', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
-  ellipse: { kind: 'shape', shape: 'ellipse', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
-  polygon: { kind: 'shape', shape: 'polygon', points: 3, fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
-  star: { kind: 'shape', shape: 'star', fills: [{ kind: 'solid', color: '#d9d9d9ff' }] },
+  rectangle: { kind: 'shape' },
+  ellipse: { kind: 'shape', shape: 'ellipse' },
+  polygon: { kind: 'shape', shape: 'polygon', points: 3 },
+  star: { kind: 'shape', shape: 'star' },
   line: { kind: 'shape', shape: 'path', path: 'M 0 0 L 1 0', strokes: [{ kind: 'solid', width: 2 }] },
   arrow: {
     kind: 'shape',
@@ -40,6 +41,17 @@ export function inkIn(design: Design, parent: string | null) {
   const ground = frame.fills?.findLast(fill => !fill.off)
   const [r, g, b] = colorOf((ground?.kind === 'solid' && ground.color) || '#ffffffff')
   return { kind, color: 0.3 * r + 0.59 * g + 0.11 * b < 0.45 ? '#ffffffff' : '#000000ff' }
+}
+// Grey, or what differs from the grey that lies there: two of them would look like one shape.
+export function fillIn(design: Design, parent: string | null, [x, y]: Point) {
+  const frame = parent === null ? undefined : nodeOf(design, parent)
+  const below = childrenOf(frame ?? design).findLast(node => {
+    const { x: left, y: top, w, h } = boxInParent(node)
+    return !node.hidden && node.fills?.length && x >= left && y >= top && x <= left + w && y <= top + h
+  })
+  const fill = (below ?? frame)?.fills?.findLast(fill => !fill.off)
+  const ground = (fill?.kind === 'solid' && fill.color) || null
+  return { kind: 'solid' as const, color: `${apart(ground === '#ffffffff' ? null : ground)}ff` }
 }
 
 // In the space of the points.
@@ -97,11 +109,12 @@ export function drawCommand(design: Design, drag: Drag): Command {
   const back = parent === null ? null : invert(placeOnCanvas(design, parent))
   const own = back ? { ...drag, from: apply(back, drag.from), to: apply(back, drag.to) } : drag
   const node = drawn(own)
-  const inked =
-    node.kind === 'shape' && node.strokes
-      ? { ...node, strokes: node.strokes.map(stroke => ({ ...stroke, ...inkIn(design, parent) })) }
-      : node
-  return { op: 'add', node: inked, parent }
+  if (node.kind !== 'shape') return { op: 'add', node, parent }
+  const middle: Point = [(own.from[0] + own.to[0]) / 2, (own.from[1] + own.to[1]) / 2]
+  const seen = node.strokes
+    ? { ...node, strokes: node.strokes.map(stroke => ({ ...stroke, ...inkIn(design, parent) })) }
+    : { ...node, fills: [fillIn(design, parent, middle)] }
+  return { op: 'add', node: seen, parent }
 }
 // One after the other: what is drawn onto a new frame lies in it.
 export function drawCommands(design: Design, drags: readonly Drag[]): Command[] {

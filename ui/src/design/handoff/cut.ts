@@ -2,6 +2,7 @@
 import { Refusal } from '../../native/errors'
 import { call, upload } from '../../native/native'
 import { placeMedia } from '../../timeline/scene/media'
+import { openFilm } from '../../timeline/scene/playhead.svelte'
 import { reel } from '../../timeline/scene/reel.svelte'
 import { boxInParent } from '../document/boxes'
 import { titleOf, type Design } from '../document/schema'
@@ -20,7 +21,7 @@ function scaleFor({ w, h }: { w: number; h: number }) {
 }
 
 export async function sendToCut(design: Design, nodeIds: readonly string[], film: string) {
-  await reel.open(film)
+  await openFilm(film)
   if (reel.failure || reel.id !== film) throw new Refusal('not_open', reel.failure ?? '다른 영상이 열렸습니다')
   const paths: string[] = []
   for (const id of nodeIds) {

@@ -3,7 +3,6 @@ import { fontsFor } from '../../frames/fonts'
 import { guardScript, newQuestion } from '../../frames/guard'
 import type { Module, Mount } from '../../frames/player/protocol'
 import { policy } from '../../frames/sandbox'
-import { call } from '../../native/native'
 import { reel } from '../scene/reel.svelte'
 import type { Scene } from '../scene/scene'
 import { toDraw } from './drawing'
@@ -60,11 +59,11 @@ export async function htmlOf(scene: Scene): Promise<string> {
   const sounds = soundOf(scene, reel.mediaOf, [0, scene.total_frames])
   const files: Record<string, string> = {}
   for (const { media_id } of sounds)
-    files[media_id] ??=
-      mount.media[media_id]?.url ?? (await asData(reel.media.find(item => item.id === media_id)!.url, room))
+    if (!mount.media[media_id])
+      files[media_id] ??= await asData(reel.media.find(item => item.id === media_id)!.url, room)
   const player = await (await fetch('/stage/stage.js')).text()
-  const frame = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(await hashOf(player))}; media-src data: blob:"></head><body><script>${player}</script></body></html>`
-  const script = `(${playFilm.toString()})(${inScript({ mount, sounds, files })})`
+  const page = `<!doctype html><html lang="ko"><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy(await hashOf(player))}; media-src data: blob:"></head><body><script>${player}</script></body></html>`
+  const script = `(${playFilm.toString()})(${inScript({ page, mount, sounds, files })})`
   const own = `default-src 'none'; script-src 'sha256-${await hashOf(script)}' 'sha256-${await hashOf(player)}' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data: blob:; connect-src data:; frame-src 'self'; base-uri 'none'; form-action 'none'`
   return `<!doctype html>
 <html lang="ko">
@@ -80,7 +79,6 @@ button { position: absolute; inset: 0; width: 100%; border: 0; background: none;
 </style>
 </head>
 <body>
-<iframe sandbox="allow-scripts" srcdoc="${inText(frame)}"></iframe>
 <button aria-label="재생"></button>
 <script>${script}</script>
 </body>

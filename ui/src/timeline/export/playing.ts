@@ -3,14 +3,15 @@ import type { Mount } from '../../frames/player/protocol'
 import type { AudioClip } from '../scene/soundplan'
 
 export interface Film {
+  page: string // the frame's
   mount: Mount
   sounds: AudioClip[]
-  files: Record<string, string> // what they are heard from, as data
+  files: Record<string, string> // what they are heard from and nothing shows, as data
 }
 
 // A press plays and pauses; at its end the film begins anew.
-export function playFilm({ mount, sounds, files }: Film) {
-  const frame = document.querySelector('iframe')!,
+export function playFilm({ page, mount, sounds, files }: Film) {
+  const frame = document.createElement('iframe'),
     button = document.querySelector('button')!,
     { width, height, fps, total_frames } = mount.scene,
     { port1: port, port2 } = new MessageChannel()
@@ -36,8 +37,8 @@ export function playFilm({ mount, sounds, files }: Film) {
   let heard: AudioBufferSourceNode[] = []
   const buffers = new Map<string, AudioBuffer>()
   async function load(context: AudioContext) {
-    for (const [id, file] of Object.entries(files)) {
-      const bytes = await (await fetch(file)).arrayBuffer()
+    for (const id of new Set(sounds.map(clip => clip.media_id))) {
+      const bytes = await (await fetch(files[id] ?? mount.media[id]!.url)).arrayBuffer()
       await context.decodeAudioData(bytes).then(
         buffer => buffers.set(id, buffer),
         () => {}, // the film goes on without it
@@ -111,5 +112,9 @@ export function playFilm({ mount, sounds, files }: Film) {
     await ask({ draw: { frame: 0, speed: 0 } })
     document.documentElement.dataset.ready = ''
   }
+  // Made here, for in a large file one that stood before this script would have loaded long ago.
   frame.onload = () => void open()
+  frame.setAttribute('sandbox', 'allow-scripts')
+  frame.srcdoc = page
+  document.body.prepend(frame)
 }

@@ -5,7 +5,7 @@ import { call, on, shell } from '../../native/native'
 import { floating } from '../../kit/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { carried } from './carrying.svelte'
-import { placeClips, type How } from './edits/place'
+import { placeRuns, type How } from './edits/place'
 import { clipsOf } from './edits/media'
 import { removeFile } from './edits/remove'
 import { here } from './playhead.svelte'
@@ -44,13 +44,25 @@ export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> 
   }
 }
 
-// One after the other; each film with its sound.
+// Films with their sounds and pictures one after the other; songs beside them.
 export function placeMedia(items: readonly EditorMediaEntry[], { at = here(), layer, how = 'place' }: Spot = {}) {
-  const clips = clipsOf(items, reel.scene.fps, at, layer)
-  if (!clips.length) return
-  const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]!.name)} 놓기`
-  // The picture last: it is what one goes on with.
-  if (reel.change(label, placeClips(clips, how))) selection.all(clips.map(({ id }) => id).reverse())
+  const runs = [false, true].map(heard =>
+    clipsOf(
+      items.filter(({ kind }) => (kind === 'audio') === heard),
+      reel.scene.fps,
+      at,
+      layer,
+    ),
+  )
+  const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
+  // The first picture last: it is what one goes on with.
+  if (reel.change(label, placeRuns(runs, how)))
+    selection.all(
+      runs
+        .flat()
+        .map(({ id }) => id)
+        .reverse(),
+    )
 }
 
 // ---- Files that have gone

@@ -97,6 +97,12 @@ class Playhead {
 }
 export const playhead = new Playhead()
 
+// Another film begins at its start; the same one stands where it was left.
+export function openFilm(id: string): Promise<void> {
+  if (reel.id !== id) playhead.seek(0)
+  return reel.open(id)
+}
+
 // Where new clips go: where it stands, but on the last picture behind that.
 export function here(): number {
   const end = endOf(reel.scene)

@@ -202,6 +202,13 @@ class Reel {
   }
   undo = () => this.jump(this.at - 1)
   redo = () => this.jump(this.at + 1)
+  // For the toast that tells of the newest step: it stays a while, and must not take back another one.
+  undoThis() {
+    const step = this.steps[this.at]
+    return () => {
+      if (this.steps[this.at] === step) this.undo()
+    }
+  }
   jump = (step: number) => {
     this.#held = null
     if (!this.looked) this.#set(moved(this.#history, step - this.at))

@@ -85,7 +85,7 @@ class Versions {
         reel.show(taken)
         await reel.saving.now(true)
       } else if (reel.change(`${when} 버전으로`, () => taken))
-        floating.say(`${when} 버전으로 되돌렸습니다`, { name: '취소', run: reel.undo })
+        floating.say(`${when} 버전으로 되돌렸습니다`, { name: '취소', run: reel.undoThis() })
       await this.read()
     } catch (failure) {
       floating.complain(refusal(failure).message)

@@ -43,19 +43,23 @@ class Picture {
   readonly #modules = $derived(reel.modules.filter(({ id }) => !this.off.includes(id)))
   readonly #shading = $derived<Shading>(ui.view === 'storyboard' ? 'render' : ui.view)
 
+  // The film before may still be on its way when the next one is there already.
+  #openings = 0
   async open(holder: HTMLElement): Promise<() => void> {
+    const opening = ++this.#openings
     try {
       const frame = await this.another(holder, reel.shown)
+      if (opening !== this.#openings) return () => frame.close()
       frame.troubled = this.#troubled
       this.frame = frame
       frame.show(playhead.frame)
       this.#tell()
       return () => {
-        this.frame = null
+        if (this.frame === frame) this.frame = null
         frame.close()
       }
     } catch (failure) {
-      this.fault = refusal(failure).message
+      if (opening === this.#openings) this.fault = refusal(failure).message
       return () => {}
     }
   }

@@ -10,7 +10,7 @@ import { settled } from './length'
 import { cropToRange } from './crop'
 import { moveLane, stack } from './layers'
 import { newClip } from './media'
-import { duplicate, move, placeClips } from './place'
+import { duplicate, move, placeClips, placeRuns } from './place'
 import { closeGaps, remove, removeFile, reorder } from './remove'
 import { freeze, setSpeed } from './speed'
 import { putTransition } from './transitions'
@@ -228,4 +228,10 @@ test('cuts fall on beats as far as the sources reach', () => {
   const frames = beats.map(({ frame }) => frame)
   expect(seen(after(cut, cutToBeats(frames, ten)))).toContain('V1 a 0-75, b 75-135, c 135-205')
   expect(seen(after(cut, cutToBeats(frames, short)))).toContain('V1 a 0-45, b 45-105, c 105-175')
+})
+
+test('a song that comes with films lies under them, not between', () => {
+  const runs = [[film('a', 0, 60), sound('a', 0, 60), film('b', 60, 90)], [sound('song', 0, 500)]]
+  expect(seen(placeRuns(runs)(scene()))).toBe('V1 a 0-60, b 60-90 · A1 a 0-60 · A2 song 0-500')
+  expect(seen(placeRuns([[], [sound('song', 0, 500)]], 'insert')(scene()))).toBe('A1 song 0-500')
 })

@@ -45,6 +45,11 @@ export const placeClips =
       how === 'overwrite' ? clearRoom(scene, lanes, from, to, new Set()) : makeRoom(scene, lanes, from, to - from)
     return { ...room, tracks: [...room.tracks, ...free(clips, room.tracks)] }
   }
+// Each run begins where the first one does: what is only heard lies under the pictures, not between them.
+export const placeRuns =
+  (runs: readonly (readonly Clip[])[], how?: How): Edit =>
+  scene =>
+    runs.filter(clips => clips.length).reduce((scene, clips, at) => placeClips(clips, at ? 'place' : how)(scene), scene)
 function makeRoom(scene: Scene, lanes: ReadonlySet<string>, from: number, by: number): Scene {
   const under = scene.tracks.filter(
     clip => lanes.has(laneKey(clip)) && clip.start_frame < from && from < clip.end_frame,

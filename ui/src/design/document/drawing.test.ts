@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { drawCommands } from './drawing'
+import { edit } from './edit'
+import { newDesign } from './read'
+import { childrenOf } from './schema'
+
+test('a new shape differs from what it lies on', () => {
+  const draw = (from: [number, number], to: [number, number]) => ({ tool: 'rectangle' as const, from, to })
+  const empty = newDesign()
+  const commands = drawCommands(empty, [
+    { tool: 'frame', from: [0, 0], to: [400, 400] },
+    draw([0, 0], [200, 200]),
+    draw([50, 50], [150, 150]),
+    draw([250, 250], [350, 350]),
+  ])
+  const { design } = edit(empty, commands)
+  const fills = childrenOf(childrenOf(design)[0]!).map(({ fills }) => fills?.map(fill => 'color' in fill && fill.color))
+  expect(fills).toEqual([['#d9d9d9ff'], ['#6b8fd6ff'], ['#d9d9d9ff']])
+})
