@@ -68,9 +68,10 @@ class View {
   // Around the middle of a thing that is in sight, else of the room.
   zoomBy(by: number, thing?: Box) {
     const { width, height } = this.size
-    const [x, y] = thing ? this.toPage([thing.x + thing.w / 2, thing.y + thing.h / 2]) : [-1, -1]
+    const { x: left, y: top, zoom } = this.now
+    const [x, y] = thing ? [(thing.x + thing.w / 2 - left) * zoom, (thing.y + thing.h / 2 - top) * zoom] : [-1, -1]
     const seen = x >= 0 && y >= 0 && x <= width && y <= height
-    this.zoomAt(seen ? [x, y] : [width / 2, height / 2], this.now.zoom * by)
+    this.zoomAt(seen ? [x, y] : [width / 2, height / 2], zoom * by)
   }
   zoomTo = (zoom: number) => this.zoomBy(zoom / this.now.zoom)
   #fitted: { box: Box; most: number; sight: Sight } | null = null

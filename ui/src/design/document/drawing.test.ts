@@ -14,6 +14,8 @@ test('a new shape differs from what it lies on', () => {
     draw([250, 250], [350, 350]),
   ])
   const { design } = edit(empty, commands)
-  const fills = childrenOf(childrenOf(design)[0]!).map(({ fills }) => fills?.map(fill => 'color' in fill && fill.color))
-  expect(fills).toEqual([['#d9d9d9ff'], ['#6b8fd6ff'], ['#d9d9d9ff']])
+  const colors = childrenOf(childrenOf(design)[0]!).map(
+    node => node.kind === 'shape' && node.fills?.map(fill => fill.kind === 'solid' && fill.color),
+  )
+  expect(colors).toEqual([['#d9d9d9ff'], ['#6b8fd6ff'], ['#d9d9d9ff']])
 })

@@ -42,14 +42,17 @@ export function inkIn(design: Design, parent: string | null) {
   const [r, g, b] = colorOf((ground?.kind === 'solid' && ground.color) || '#ffffffff')
   return { kind, color: 0.3 * r + 0.59 * g + 0.11 * b < 0.45 ? '#ffffffff' : '#000000ff' }
 }
+const groundOf = (node: Node | undefined) =>
+  node?.kind === 'shape' || node?.kind === 'frame' ? node.fills?.findLast(fill => !fill.off) : undefined
+
 // Grey, or what differs from the grey that lies there: two of them would look like one shape.
 export function fillIn(design: Design, parent: string | null, [x, y]: Point) {
   const frame = parent === null ? undefined : nodeOf(design, parent)
   const below = childrenOf(frame ?? design).findLast(node => {
     const { x: left, y: top, w, h } = boxInParent(node)
-    return !node.hidden && node.fills?.length && x >= left && y >= top && x <= left + w && y <= top + h
+    return !node.hidden && groundOf(node) && x >= left && y >= top && x <= left + w && y <= top + h
   })
-  const fill = (below ?? frame)?.fills?.findLast(fill => !fill.off)
+  const fill = groundOf(below ?? frame)
   const ground = (fill?.kind === 'solid' && fill.color) || null
   return { kind: 'solid' as const, color: `${apart(ground === '#ffffffff' ? null : ground)}ff` }
 }
