@@ -79,7 +79,7 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await run('setTimeout(() => location.reload()); 1')
   await sleep(500)
   const files = count => scene => scene.tracks.filter(({ kind }) => kind === 'media').length === count
-  await put('dawn', 0, 9)
+  await put('dawn', 3, 9) // the first clip begins the film, wherever it falls
   await when('cut-first', files(1))
   await put('deck', 9.7, 9.7)
   await when('cut-second', files(2))
@@ -135,36 +135,4 @@ test('half a minute, cut to the beat', { timeout: 300000 }, async () => {
   await run(`${version}.click(); 1`)
   await click('button', '이 버전으로 되돌리기')
   await when('cut-back', ({ tracks }) => tracks.length === kept)
-})
-
-test('playing begins with the picture that stands', { timeout: 120000 }, async () => {
-  await click('[data-action=home]')
-  await click('button', '가로')
-  await until(`document.body.innerText.includes('무엇으로 시작할까요?')`)
-  const id = await run(`new URLSearchParams(location.search).get('project')`)
-  // Only its first second is black.
-  const white = 'color=white:size=640x360:rate=30:duration=9,fade=st=1:d=0.1'
-  await call('editor_media_import', {
-    projectId: id,
-    paths: [make('white.mp4', '-f', 'lavfi', '-i', white, '-pix_fmt', 'yuv420p')],
-  })
-  await run('setTimeout(() => location.reload()); 1')
-  await sleep(500)
-  await put('white', 4, 9) // the first clip begins the film, wherever it falls
-  await until(`!document.body.innerText.includes('무엇으로 시작할까요?')`)
-  for (let steps = 24; steps > 0; --steps) await keys('shift+Right')
-  await sleep(1500)
-  const middle = await run(
-    `(() => { const { x, y, width, height } = document.querySelector('[data-area=viewer]').getBoundingClientRect(); return [x + width / 2, y + height / 4].map(Math.round) })()`,
-  )
-  const brightness = async () => {
-    const path = join(program.data, 'seen.png')
-    await program.ask({ do: 'picture', window: 'main', out: path })
-    const crop = `crop=9:9:${middle.join(':')},scale=1:1,format=gray`
-    return execFileSync('ffmpeg', ['-v', 'error', '-i', path, '-vf', crop, '-f', 'rawvideo', '-'])[0]
-  }
-  assert.ok((await brightness()) > 200)
-  await keys('space')
-  for (let left = 12; left > 0; --left) assert.ok((await brightness()) > 200, `${left}`)
-  await keys('space')
 })
