@@ -5,7 +5,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { startDisplay, startProgram } from '../ui/tests/start.mjs'
 
@@ -133,8 +133,9 @@ async function drawnByBrowsers() {
 }
 
 try {
-  const idle = join(folder, 'idle')
-  mkdirSync(idle)
+  const home = join(folder, 'home'), // where tools are looked for first
+    idle = join(home, '.local/bin')
+  mkdirSync(idle, { recursive: true })
   writeFileSync(join(idle, 'ffmpeg'), '#!/bin/bash\ncat > /dev/null\ntouch "${@: -1}"\n')
   chmodSync(join(idle, 'ffmpeg'), 0o755)
 
@@ -145,7 +146,7 @@ try {
   tell('film', film)
   const encoding = encoded()
   tell('encoding', encoding)
-  const [drawing] = await exported({ PATH: idle + delimiter + process.env.PATH })
+  const [drawing] = await exported({ HOME: home })
   tell('drawing', drawing)
   tell('finished', (await exported({}, { optics }))[0])
   const browsers = await drawnByBrowsers().catch(() => null)
