@@ -172,8 +172,8 @@ export class SceneFrame {
       const now = performance.now()
       refresh += (Math.min(now - last, 250) - refresh) / 8
       last = now
-      // A picture that is drawn waits for the next refresh, and is seen with the one behind it.
-      const { frame, speed } = clock(this.#takes + 2 * refresh)
+      // A picture that is drawn waits for the next refresh, then the window's, and is seen with the one behind that.
+      const { frame, speed } = clock(this.#takes + 3 * refresh)
       this.show(frame, speed)
       next = requestAnimationFrame(again)
     }
