@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { installAgents } from '../../app/driver/agent_stand_in.mjs'
-import { call, program, run, shot, startWindow, until } from './program.mjs'
+import { call, program, run, shot, startWindow, until, useTools } from './program.mjs'
 import { startService } from './services.mjs'
 import { videoAnswers } from './video-answers.mjs'
 
@@ -103,6 +103,7 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await until(`document.body.innerText.includes('앱 출시 쇼츠')`, 'main', 90)
   await press('button', '이 짜임으로 만들기')
   await until(`location.pathname === '/editor' && document.body.innerText.includes('본뜬 영상')`)
+  await useTools('use_template') // there are as many once a cut film was open
   await shot('whole-after', 'main')
 
   // It is among one's films. An agent makes the next one, and goes on talking beside it.
@@ -138,7 +139,7 @@ test('from a video that teaches to a film of one’s own', { timeout: 300000 }, 
   await program.ask({ do: 'dialog', paths: [voice] })
   await press('[data-action=agent]') // there is no room for the library beside it
   await keys('Control+i')
-  await press('.card', 'voice')
+  await until(`(card => card && !card.focus())(${found('.card', 'voice')})`) // as by the Tab key
   await keys('Return')
   await until(`document.querySelector('[data-area=inspector]').innerText.includes('voice')`)
   await press('[role=tab]', '말')
