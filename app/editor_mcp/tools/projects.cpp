@@ -69,7 +69,8 @@ EditorToolReply list_projects_and_models(App& app, const JsonValue& args) {
     JsonValue list = jobs ? as_json(*jobs) : JsonValue(JsonValue::Array());
     const auto state = editor_mcp_state(app);
     std::unique_lock guard(state->lock);
-    const std::string active = state->view.active_job_id;
+    // The page may still tell of the film that it is leaving.
+    const std::string active = wanted.empty() ? state->view.active_job_id : wanted;
     guard.unlock();
     const size_t count = list.get<JsonValue::Array>()->size();
     return editor_tool_text_result(Object{{"active_job_id", active},
