@@ -1,7 +1,8 @@
 // How the editor of cut films bears many clips, and how well picture and sound keep together while it plays.
 //   node bench/cutting.mjs build/release/app/driver/page-server build/release/app/driver/app-driver [drag,layers,sound]
 // `drag` compares a drag among 2,000 clips with one among 20, where both show the same few. `layers` plays five films over
-// one another, and one alone. `sound` needs PulseAudio and takes SOUND_SECONDS (60).
+// one another, and one alone. `sound` needs PulseAudio and takes SOUND_SECONDS (60),
+// after JUMP_SECONDS (0) of jumping about.
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -145,6 +146,7 @@ const measures = {
 
   async sound() {
     const seconds = Number(process.env.SOUND_SECONDS ?? 60)
+    const jumping = Number(process.env.JUMP_SECONDS ?? 0) // about in the film beforehand
     const length = (seconds + 20) * fps
     const beep = `aevalsrc='if(between(mod(t,1),0.5,0.52),0.8*sin(6283*t),0)':s=48000:d=${seconds + 20}`
     const click = make('click.wav', beep)
@@ -167,6 +169,13 @@ const measures = {
     const id = await project(program, media => scene([sound(media), flash], length), click)
     const [x, y] = await opened(program, id)
     await program.ask({ do: 'key', keys: 'space' })
+    for (const end = Date.now() + jumping * 1000; Date.now() < end; await sleep(100 + Math.random() * 300))
+      await program.ask({
+        do: 'key',
+        keys: ['Right', 'Left', 'shift+Right', 'space', 'Home'][Math.floor(Math.random() * 5)],
+      })
+    // A step stops it.
+    if (jumping) for (const keys of ['Right', 'Home', 'space']) await program.ask({ do: 'key', keys })
     await sleep(3000)
     const apart = pictureAfterSound({ folder, display: display.env.DISPLAY, x, y, server: card.server, seconds })
     const load = readFileSync('/proc/loadavg', 'utf8').split(' ')[0]
