@@ -4,7 +4,7 @@
 #include "stage-gpu/canvas/canvas.h"
 #include "best_time.h"
 #include "stage-gpu/canvas/fill.h"
-#include "stage-gpu/encode.h"
+#include "stage-gpu/passes/encode.h"
 
 using namespace stage;
 

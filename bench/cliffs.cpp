@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "best_time.h"
 #include "ffmpeg.h"
 #include "layer_films.h"

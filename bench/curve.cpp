@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "curve/stroker.h"
+#include "curve/stroke/stroker.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "soft_film.h"
 #include "stage-engine/prepared.h"
 #include "stage-engine/render/state.h"
-#include "stage-fx/blur.h"
 #include "stage-fx/run.h"
+#include "stage-fx/shared/blur.h"
 
 using namespace stage;
 

@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "base/parallel.h"
-#include "stage-sim/presets.h"
+#include "stage-sim/setup/presets.h"
 #include "stage-sim/system.h"
 
 using namespace stage;

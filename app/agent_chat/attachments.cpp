@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "agent_chat/store.h"
-#include "base/base64.h"
 #include "base/message.h"
+#include "base/text/base64.h"
 #include "command/page_requests.h"
 #include "files/open_file.h"
 

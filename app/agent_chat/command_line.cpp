@@ -7,8 +7,8 @@
 #include "agent_chat/tool_lists.h"
 #include "agents/agy.h"
 #include "agents/providers.h"
-#include "base/ascii.h"
 #include "base/message.h"
+#include "base/text/ascii.h"
 
 namespace app {
 

@@ -7,7 +7,7 @@
 #include "agent_chat/run.h"
 #include "agent_chat/tool_lists.h"
 #include "base/json/member.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/json_rpc.h"
 #include "platform/platform.h"

@@ -3,7 +3,7 @@
 #include <signal.h>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "system/run_tool.h"
 
 namespace app {

@@ -1,7 +1,7 @@
 #include "agent_chat/prompt.h"
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "system/embedded.h"
 
 EMBEDDED_FILE(stage_hints, "agent_chat/guide/stage.md")

@@ -6,7 +6,7 @@
 #include "agents/question/pool.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "editor_mcp/state.h"
 
 namespace app {

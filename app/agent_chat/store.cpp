@@ -6,7 +6,7 @@
 #include "base/json/fault.h"
 #include "base/json/member.h"
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
 

@@ -5,7 +5,7 @@
 #include "agents/command.h"
 #include "agents/providers.h"
 #include "agents/question/answers.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

@@ -7,7 +7,7 @@
 #include "agents/providers.h"
 #include "base/files.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "agents/accounts/accounts.h"
-#include "base/process.h"
+#include "base/process/process.h"
 
 namespace app {
 

@@ -8,7 +8,7 @@
 #include "agents/command.h"
 #include "agents/providers.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
 

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "base/json/value.h"
-#include "base/process.h"
+#include "base/process/process.h"
 #include "command/life.h"
 
 namespace app {

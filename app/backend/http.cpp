@@ -214,7 +214,7 @@ Result<HttpReply, std::string> send_http(const HttpRequest& request) {
     }
     const bool is_secret = request.is_body_secret || !request.secrets.empty();
     if (is_secret && !is_safe(url) && !is_loopback(url)) {
-        return fail(std::string("a login is sent to https addresses only"));
+        return fail(std::string("https 주소가 아니면 로그인 정보를 보내지 않아요"));
     }
     const HeaderList headers = TRY(header_list(request));
     bool is_refused = false;

@@ -2,7 +2,7 @@
 
 #include "backend/services.h"
 #include "base/json/member.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "platform/secrets.h"
 #include "system/markers.h"
 #include "system/video_settings.h"

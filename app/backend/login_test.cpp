@@ -87,7 +87,7 @@ TEST_F(Login, BelongsToItsAddress) {
     EXPECT_THAT(log_in(), HasSubstr("Mivex API 오류 307"));
     EXPECT_THAT(service.requests(), IsEmpty());
     ask("video_set_api_url", R"({"url": "http://a.example"})");
-    EXPECT_THAT(log_in(), HasSubstr("https addresses only"));
+    EXPECT_THAT(log_in(), HasSubstr("https 주소가 아니면"));
     EXPECT_EQ(ask("video_set_api_url", R"({"url": " / "})"), '"' + service.address() + '"');
     EXPECT_EQ(ask("video_api_status"), status(R"("민지")"));
 }

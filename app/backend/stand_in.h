@@ -7,7 +7,7 @@
 #include <mutex>
 
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "system/loopback.h"
 
 namespace app {

@@ -7,7 +7,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "composition/params.h"
 
 namespace app {

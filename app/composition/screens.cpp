@@ -5,7 +5,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "composition/clips.h"
 
 namespace app {

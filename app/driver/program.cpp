@@ -4,10 +4,10 @@
 #include <future>
 
 #include "agents/run_registry.h"
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/base64.h"
 #include "editor_mcp/state.h"
 #include "media/server.h"
 #include "platform/testing.h"

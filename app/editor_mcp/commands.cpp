@@ -8,8 +8,8 @@
 #include "editor_mcp/server.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/module_trial.h"
-#include "foundry/from_video.h"
-#include "foundry/scene_patch.h"
+#include "foundry/scenes/from_video.h"
+#include "foundry/scenes/scene_patch.h"
 #include "foundry/tasks.h"
 #include "stage_mcp/catalogue.h"
 

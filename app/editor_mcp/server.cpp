@@ -6,9 +6,9 @@
 #include <charconv>
 
 #include "agents/run_registry.h"
-#include "base/ascii.h"
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/ascii.h"
 #include "command/page_requests.h"
 #include "editor_mcp/design_rpc.h"
 #include "editor_mcp/state.h"

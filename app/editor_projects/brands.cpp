@@ -1,12 +1,12 @@
 // How brands look and speak: kits that the page writes, one of them in use, and their logos.
 #include <algorithm>
 
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/base64.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "editor_projects/commands.h"
 #include "media/kinds.h"

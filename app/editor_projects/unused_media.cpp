@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <set>
 
-#include "base/ascii.h"
+#include "base/text/ascii.h"
 #include "editor_projects/tables.h"
 #include "media/library.h"
 #include "system/sql_row.h"

@@ -1,9 +1,9 @@
 #include "editor_render/commands.h"
 
-#include "base/ascii.h"
-#include "base/base64.h"
 #include "base/message.h"
 #include "base/parallel.h"
+#include "base/text/ascii.h"
+#include "base/text/base64.h"
 #include "editor_render/job.h"
 #include "editor_render/queue.h"
 #include "editor_render/sound.h"

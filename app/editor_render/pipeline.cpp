@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "editor_render/film_worker.h"
 #include "editor_render/registry.h"
 #include "files/tool_error.h"

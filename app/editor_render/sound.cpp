@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 
-#include "base/ascii.h"
 #include "base/message.h"
+#include "base/text/ascii.h"
 #include "editor_render/arguments.h"
 #include "editor_render/pipeline.h"
 #include "media/probe.h"

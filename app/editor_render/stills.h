@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "command/command.h"
 #include "editor_optics/optics.h"
 #include "platform/render_windows.h"

@@ -4,8 +4,8 @@
 
 #include "base/files.h"
 #include "base/message.h"
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 #include "editor_sound/turn.h"
 #include "editor_synth/effects.h"
 #include "editor_synth/loudness.h"

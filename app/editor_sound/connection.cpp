@@ -3,7 +3,7 @@
 #include "backend/services.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "platform/secrets.h"
 #include "system/markers.h"
 

@@ -1,7 +1,7 @@
 #include "editor_sound/import.h"
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "editor_sound/hit_point.h"
 
 namespace app {

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/ascii.h"
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/saturate.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/base64.h"
+#include "base/text/unicode.h"
 #include "editor_sound/connection.h"
 #include "editor_sound/hit_point.h"
 #include "editor_sound/system_voice.h"

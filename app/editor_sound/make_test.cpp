@@ -7,8 +7,8 @@
 
 #include "backend/services.h"
 #include "backend/stand_in.h"
-#include "base/base64.h"
 #include "base/files.h"
+#include "base/text/base64.h"
 #include "command/ask.h"
 #include "editor_sound/commands.h"
 #include "editor_sound/connection.h"

@@ -7,8 +7,8 @@
 
 #include "base/json/value.h"
 #include "base/message.h"
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "media/library.h"
 #include "system/tools.h"

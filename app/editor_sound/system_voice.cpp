@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/tool_error.h"
 #include "media/probe.h"
 #include "system/tools.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "files/tool_error.h"
 #include "media/probe.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/json/member.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/letters.h"
 
 namespace app {

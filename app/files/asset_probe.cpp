@@ -5,8 +5,8 @@
 #include <map>
 #include <mutex>
 
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 #include "files/project_files.h"
 #include "system/tools.h"
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

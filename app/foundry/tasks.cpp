@@ -4,7 +4,7 @@
 #include "base/message.h"
 #include "editor_projects/modules.h"
 #include "foundry/guides.h"
-#include "foundry/new_modules.h"
+#include "foundry/modules/new_modules.h"
 
 namespace app {
 

@@ -3,8 +3,8 @@
 
 #include "foundry/answer_schemas.h"
 #include "foundry/asking.h"
-#include "foundry/code_fix.h"
-#include "foundry/module_answer.h"
+#include "foundry/modules/code_fix.h"
+#include "foundry/modules/module_answer.h"
 
 namespace app {
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <set>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/project_files.h"
 
 namespace app {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "stage-sim/presets.h"
+#include "stage-sim/setup/presets.h"
 #include "stage-sim/step.h"
 #include "stage-sim/system.h"
 

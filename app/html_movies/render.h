@@ -5,7 +5,7 @@
 #include <condition_variable>
 #include <deque>
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "html_movies/shutter.h"
 
 namespace app {

@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "media/derived.h"
 #include "media/frames.h"

@@ -8,7 +8,7 @@
 
 #include "base/files.h"
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "files/tool_error.h"
 #include "stage-media/resize.h"
 #include "stage-media/still/decode.h"

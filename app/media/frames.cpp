@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "media/derived.h"
 
 namespace app {

@@ -5,7 +5,7 @@
 
 #include "base/files.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "files/open_file.h"
 #include "media/derived.h"

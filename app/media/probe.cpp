@@ -4,9 +4,9 @@
 #include <cmath>
 #include <vector>
 
-#include "base/ascii.h"
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 #include "files/tool_error.h"
 #include "stage-media/process.h"
 #include "system/tools.h"

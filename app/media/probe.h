@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "stage-core/pixels.h"
 
 namespace app {

@@ -9,10 +9,10 @@
 #include <mutex>
 #include <vector>
 
-#include "base/ascii.h"
 #include "base/message.h"
-#include "base/number_text.h"
 #include "base/sha256.h"
+#include "base/text/ascii.h"
+#include "base/text/number_text.h"
 #include "files/open_file.h"
 #include "files/tool_error.h"
 #include "media/byte_range.h"

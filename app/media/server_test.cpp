@@ -11,7 +11,7 @@
 #include <set>
 
 #include "base/message.h"
-#include "base/process.h"
+#include "base/process/process.h"
 #include "media/frames.h"
 #include "media/library.h"
 #include "stage-media/still/still.h"

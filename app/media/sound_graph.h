@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/json/record.h"
-#include "base/process.h"
+#include "base/process/process.h"
 #include "media/library.h"
 
 namespace app {

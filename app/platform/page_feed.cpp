@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/base64.h"
 #include "base/json/write.h"
+#include "base/text/base64.h"
 
 namespace app {
 

@@ -9,7 +9,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/process.h"
+#include "base/process/process.h"
 #include "platform/render_protocol.h"
 #include "system/workers.h"
 

@@ -1,5 +1,5 @@
-#include "base/base64.h"
 #include "base/sha256.h"
+#include "base/text/base64.h"
 #include "platform/assets.h"
 
 namespace app {

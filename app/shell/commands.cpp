@@ -2,7 +2,7 @@
 
 #include "base/files.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/chosen_files.h"
 #include "platform/clipboard.h"
 #include "shell/lifecycle.h"

@@ -1,8 +1,8 @@
 #include "stage_bridge/pattern.h"
 
 #include "stage-gpu/canvas/canvas.h"
-#include "stage-gpu/encode.h"
 #include "stage-gpu/fullscreen.h"
+#include "stage-gpu/passes/encode.h"
 
 namespace app {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-doc/command/help.h"
 #include "stage-fx/custom/check.h"
 #include "stage-kinds/registry.h"

@@ -5,7 +5,7 @@
 
 #include "base/json/record.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/names.h"
 
 namespace app {

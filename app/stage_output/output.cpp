@@ -1,6 +1,6 @@
 #include "stage_output/output.h"
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

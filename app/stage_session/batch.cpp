@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "base/ascii.h"
+#include "base/text/ascii.h"
 #include "files/asset_probe.h"
 #include "files/batch_files.h"
 #include "files/private_file.h"

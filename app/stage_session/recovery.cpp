@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "base/files.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/project_files.h"
 #include "stage-doc/file/file.h"
 #include "stage-kinds/registry.h"

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

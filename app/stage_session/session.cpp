@@ -1,7 +1,7 @@
 #include "stage_session/session.h"
 
 #include "base/match.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/project_files.h"
 #include "stage-doc/records/digest.h"
 #include "stage-doc/session/apply.h"

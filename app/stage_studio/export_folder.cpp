@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/json/value.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/open_file.h"
 #include "files/project_files.h"
 #include "system/tools.h"

@@ -1,6 +1,6 @@
 #include <fstream>
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "stage_bridge/test_stage.h"
 #include "stage_bridge/thread.h"
 #include "stage_studio/commands.h"

@@ -14,9 +14,9 @@
 #include <sstream>
 #include <thread>
 
-#include "base/ascii.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

@@ -3,7 +3,7 @@
 #include <sys/wait.h>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "base/process.h"
+#include "base/process/process.h"
 
 namespace app {
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <semaphore>
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "base/result.h"
 
 namespace app {

@@ -1,7 +1,7 @@
 #include "video_chat/commands.h"
 
 #include "backend/servers.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_chat/index/build.h"
 #include "video_chat/index/search.h"
 #include "video_chat/knowledge/build.h"

@@ -7,12 +7,12 @@
 #include <set>
 
 #include "backend/session.h"
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/text.h"
-#include "base/unicode.h"
+#include "base/text/base64.h"
+#include "base/text/text.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
 #include "video_store/dictionary.h"

@@ -1,8 +1,8 @@
 // Pictures of outfits, with a stand-in for the back end.
 #include "backend/test_login.h"
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/json/member.h"
+#include "base/text/base64.h"
 #include "command/ask.h"
 #include "video_chat/commands.h"
 #include "video_store/enrich_data.h"

@@ -2,7 +2,7 @@
 
 #include "base/json/file.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "media/server.h"
 #include "platform/platform.h"
@@ -132,7 +132,7 @@ Answer<void> save_record(const std::string& id, std::string_view key, JsonValue 
     TRY(video_job_dir(id));
     if (!record.get<JsonValue::Object>()) return fail(Refusal(no_object));
     Database database = TRY(open_main_db());
-    TRY(put_video_enrich_data(database, id, key, std::move(record)));
+    TRY(correct_video_record(database, id, key, std::move(record)));
     return {};
 }
 

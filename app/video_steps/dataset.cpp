@@ -1,7 +1,7 @@
 // The neutral facts of a video, which fit together with those of others.
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
 #include "video_store/domains.h"

@@ -5,7 +5,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/saturate.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
 #include "video_tools/pictures/sheets.h"

@@ -1,7 +1,7 @@
 // A recipe, the data of products, a skill for agents.
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_steps/learned.h"
 #include "video_steps/pictures.h"
 

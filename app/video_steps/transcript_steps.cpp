@@ -4,8 +4,8 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/text.h"
-#include "base/unicode.h"
+#include "base/text/text.h"
+#include "base/text/unicode.h"
 #include "video_steps/pictures.h"
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
@@ -97,8 +97,7 @@ VideoAnswer<std::string> classify_video_content(const AiClient& client, const st
     domain = text_at(answer, {"domain"});
     if (domain == "auto" || !is_video_domain(domain)) domain = "other";
     Database database = TRY(open_main_db());
-    TRY(set_video_job_domain(database, job, domain));
-    return domain;
+    return settle_video_job_domain(database, job, domain);
 }
 
 }  // namespace app

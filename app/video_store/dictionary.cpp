@@ -6,7 +6,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_store/json_rows.h"
 #include "video_store/kept.h"
 

@@ -69,4 +69,34 @@ VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& i
     });
 }
 
+// ---- What users put right
+
+// The names of records that were corrected during a run.
+constexpr const char* corrected_key = "corrected";
+
+VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
+                                       JsonValue record) {
+    return change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
+        const JsonValue enrich = TRY(load_video_enrich(database, id));
+        const std::string_view state = text_at(enrich, {"state"});
+        if (state == "queued" || state == "running") {
+            JsonValue& corrected = data[corrected_key];
+            if (!corrected.get<JsonValue::Object>()) corrected = JsonValue::Object();
+            corrected.get<JsonValue::Object>()->insert_or_assign(key, true);
+        }
+        data.insert_or_assign(key, std::move(record));
+        return {};
+    });
+}
+
+JsonValue keep_learned_record(JsonValue::Object& data, std::string_view key, JsonValue record) {
+    const auto* corrected = data.get(corrected_key);
+    if (!corrected || !flag_at(*corrected, {key})) data.insert_or_assign(key, std::move(record));
+    return *data.get(key);
+}
+
+void end_corrections(JsonValue::Object& data) {
+    data.erase(corrected_key);
+}
+
 }  // namespace app

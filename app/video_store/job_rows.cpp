@@ -77,6 +77,13 @@ VideoAnswer<void> set_video_job_domain(Database& database, const std::string& id
     return change(database, "UPDATE video_jobs SET domain = ?2 WHERE id = ?1", {id, domain});
 }
 
+VideoAnswer<std::string> settle_video_job_domain(Database& database, const std::string& id,
+                                                 const std::string& domain) {
+    TRY(change(database, "UPDATE video_jobs SET domain = ?2 WHERE id = ?1 AND domain = 'auto'",
+               {id, domain}));
+    return load_video_job_domain(database, id);
+}
+
 VideoAnswer<void> set_video_enrich_state(Database& database, const std::string& id, const EnrichState& state,
                                          int64_t now) {
     return change(database,

@@ -30,6 +30,9 @@ VideoAnswer<void> finish_video_job(Database& database, const std::string& id,
 // "fashion" for a job without a row.
 VideoAnswer<std::string> load_video_job_domain(Database& database, const std::string& id);
 VideoAnswer<void> set_video_job_domain(Database& database, const std::string& id, const std::string& domain);
+// For a job that has "auto", unless the user has chosen one meanwhile. The one that stands.
+VideoAnswer<std::string> settle_video_job_domain(Database& database, const std::string& id,
+                                                 const std::string& domain);
 
 struct EnrichState {
     std::string state;  // "idle", "queued", "running", "done" or "error"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

@@ -5,7 +5,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_store/channels/channel_marker.h"
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"

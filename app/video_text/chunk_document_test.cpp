@@ -4,7 +4,7 @@
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_store/dictionary.h"
 #include "video_store/enrich_data.h"
 #include "video_store/jobs.h"

@@ -1,7 +1,7 @@
 #include "video_text/chunks.h"
 
 #include "base/json/member.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

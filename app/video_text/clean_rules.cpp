@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "base/json/member.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_text/pattern.h"
 
 namespace app {

@@ -2,7 +2,7 @@
 
 #include <unicode/regex.h>
 
-#include "base/ascii.h"
+#include "base/text/ascii.h"
 
 namespace app {
 

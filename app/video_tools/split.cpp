@@ -32,7 +32,9 @@ VideoAnswer<void> copy_sound(const fs::path& video, const fs::path& to) {
 }  // namespace
 
 VideoAnswer<ChildCommand> film_command(const fs::path& film, std::initializer_list<std::string_view> before) {
-    return for_library(TRY(media_command(film, before)));
+    ChildCommand command = TRY(media_command(film, before));
+    command.add({"-hide_banner"});  // a failure tells the last lines, which should be about the film
+    return for_library(std::move(command));
 }
 
 bool has_job_sound(const fs::path& folder) {

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "video_store/query.h"
 
 namespace app {

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 
 namespace stage {
 

@@ -13,7 +13,7 @@
 #include <set>
 
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 
 namespace stage {
 namespace {

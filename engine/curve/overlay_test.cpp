@@ -5,7 +5,7 @@
 #include <random>
 
 #include "curve/measure.h"
-#include "curve/offset.h"
+#include "curve/stroke/offset.h"
 #include "curve/testing.h"
 
 namespace stage {

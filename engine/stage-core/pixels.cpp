@@ -4,8 +4,8 @@
 #include <cmath>
 #include <limits>
 
-#include "base/debug_text.h"
 #include "base/message.h"
+#include "base/text/debug_text.h"
 
 namespace stage {
 namespace {

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "stage-fx/blur.h"
-#include "stage-fx/materials.h"
+#include "stage-fx/shared/blur.h"
+#include "stage-fx/shared/materials.h"
 
 namespace stage {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "stage-fx/backdrop.h"
-#include "stage-fx/surface.h"
+#include "stage-fx/shared/backdrop.h"
+#include "stage-fx/shared/surface.h"
 #include "stage-fx/test_pictures.h"
 #include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"

@@ -1,8 +1,8 @@
 #include "stage-gpu/check.h"
 
-#include "base/debug_text.h"
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/debug_text.h"
+#include "base/text/number_text.h"
 
 namespace stage {
 namespace {

@@ -7,9 +7,9 @@
 #include <cstdlib>
 #include <mutex>
 
-#include "base/environment.h"
 #include "base/match.h"
 #include "base/message.h"
+#include "base/process/environment.h"
 #include "stage-gpu/objects.h"
 #include "stage-gpu/pool.h"
 #include "stage-gpu/wait.h"

@@ -4,9 +4,9 @@
 
 #include "base/memory.h"
 #include "base/parallel.h"
+#include "stage-gpu/passes/reduce.h"
 #include "stage-gpu/pool.h"
 #include "stage-gpu/readback.h"
-#include "stage-gpu/reduce.h"
 #include "stage-gpu/upload.h"
 
 namespace stage {

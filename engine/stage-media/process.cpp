@@ -1,7 +1,7 @@
 #include "stage-media/process.h"
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace stage {
 namespace {

@@ -1,7 +1,7 @@
 // ffmpeg as a child process.
 #pragma once
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "stage-media/error.h"
 
 namespace stage {

@@ -1,8 +1,8 @@
 #include "stage-paint/check.h"
 
 #include "base/message.h"
-#include "curve/dash.h"
 #include "curve/measure.h"
+#include "curve/stroke/dash.h"
 #include "stage-core/limits.h"
 
 namespace stage {

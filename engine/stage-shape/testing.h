@@ -4,7 +4,7 @@
 
 #include <stdexcept>
 
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "stage-kinds/shapes.h"
 #include "stage-shape/geometry.h"
 

@@ -1,7 +1,7 @@
 // Pictures that colour or drive particles.
 #pragma once
 
-#include "stage-sim/config.h"
+#include "stage-sim/setup/config.h"
 
 namespace stage {
 

@@ -4,7 +4,7 @@
 
 #include "base/match.h"
 #include "base/parallel.h"
-#include "stage-sim/random.h"
+#include "stage-sim/motion/random.h"
 #include "stage-sim/step.h"
 #include "stage-sim/vec.h"
 

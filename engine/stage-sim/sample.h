@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "stage-sim/motion.h"
+#include "stage-sim/motion/motion.h"
 
 namespace stage {
 

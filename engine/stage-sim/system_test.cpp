@@ -5,8 +5,8 @@
 #include <cstring>
 
 #include "base/parallel.h"
-#include "stage-sim/presets.h"
-#include "stage-sim/sine.h"
+#include "stage-sim/motion/sine.h"
+#include "stage-sim/setup/presets.h"
 #include "stage-sim/step.h"
 #include "stage-sim/vec.h"
 

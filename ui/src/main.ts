@@ -1,6 +1,6 @@
 import './kit/tokens.css'
 import './kit/kit.css'
-import { mendPresses } from './kit/presses'
+import { mendPresses } from './kit/floating/presses'
 import { host } from './native/native'
 import { mount } from 'svelte'
 import App from './App.svelte'

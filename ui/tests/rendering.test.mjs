@@ -3,7 +3,7 @@
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -277,6 +277,10 @@ test('what goes wrong leaves nothing behind', { timeout: 180000 }, async () => {
     readdirSync(folder()).filter(name => /^\.|fails|first|second/.test(name)),
     [],
   )
+  const hidden = (id, message) => assert.rejects(call('editor_render_reveal', { id }), message)
+  await hidden(first.id, /목록에 없는 작업이에요/)
+  rmSync(taken.path)
+  await hidden(taken.id, /파일이 옮겨졌거나 지워졌어요/)
   await call('editor_render_clear')
   assert.deepEqual(await call('editor_render_list'), [])
 })

@@ -176,8 +176,7 @@ test('videos of each kind are read to their end', async () => {
   assert.deepEqual([message.body, message.extra], [reply.answer, { found: reply.found }])
   assert.equal(running(library.home).length, 2)
   await library.program.ask({ do: 'quit' })
-  for (let turn = 0; turn < 60 && running(library.home).length; ++turn) await sleep(50)
-  assert.deepEqual(running(library.home), [])
+  await ended(library)
 })
 
 // What still runs of a library, by its home in the environment.
@@ -189,6 +188,11 @@ const running = home =>
       return false
     }
   })
+
+async function ended(library, step) {
+  for (let turn = 0; turn < 60 && running(library.home).length; ++turn) await sleep(50)
+  assert.deepEqual(running(library.home), [], step)
+}
 
 // A program that hangs while `words` stand in its command line, for the first run of the library.
 const hangingProgram = (name, words) =>
@@ -218,8 +222,7 @@ for (const quits of [false, true]) {
         await sleep(200)
         if (quits) await library.program.ask({ do: 'quit' })
         else library.program.child.kill('SIGKILL')
-        for (let turn = 0; turn < 60 && running(library.home).length; ++turn) await sleep(50)
-        assert.deepEqual(running(library.home), [], step)
+        await ended(library, step)
 
         writeFileSync(join(library.home, 'again'), '')
         const script = join(library.home, 'agents.json')
@@ -240,6 +243,40 @@ for (const quits of [false, true]) {
     )
   })
 }
+
+test('what a user puts right outlives the run that is under way', { timeout: 60_000 }, async () => {
+  const slowly = (asked, name, reply) => ({
+    program: 'claude',
+    asked,
+    steps: [{ write: `$HOME/${name}` }, { pause: 1000 }, { reply }],
+  })
+  const library = await openLibrary([
+    slowly('콘텐츠인지 첨부된', 'classifying', { domain: 'food' }),
+    slowly('MotionSpec', 'learning', records.motion),
+    ...videoAnswers,
+  ])
+  const until = async name => {
+    while (!existsSync(join(library.home, name))) await sleep(20)
+  }
+  const [id] = await library.call('video_analyze_many', { sources: [film] })
+  await until('classifying')
+  await library.call('video_set_domain', { id, domain: 'motion' })
+  await until('learning')
+  const motion = { title: '내 것' }
+  await library.call('video_save_motion', { id, motion })
+  // The next start takes the run up from its beginning.
+  await library.program.ask({ do: 'quit' })
+  await ended(library)
+  await library.start()
+  const [job] = await library.jobs()
+  assert.deepEqual([job.domain, job.enrich_state], ['motion', 'done'])
+  const learned = library.learned(id)
+  assert.deepEqual([learned.motion, learned.dataset.title], [motion, datasets.motion.title])
+  // Who asks for another run wants what it finds.
+  await library.call('video_enrich', { ids: [id] })
+  await library.jobs(([job]) => job.enrich_state === 'done')
+  assert.equal(library.learned(id).motion.title, records.motion.title)
+})
 
 test('a step that fails leaves a note, and the others go on', async () => {
   const fails = asked => ({ program: 'claude', asked, steps: [{ errors: '한도' }], status: 1 })

@@ -1,10 +1,10 @@
 // Antigravity prints the steps of its work, each several times while it goes on. Pictures that its tools gave
 // it puts into files of its own and only names them.
 #include "agent_chat/lines/parts.h"
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/base64.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

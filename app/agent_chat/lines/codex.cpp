@@ -1,6 +1,6 @@
 // Codex prints an item when it begins and when it is finished.
 #include "agent_chat/lines/parts.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

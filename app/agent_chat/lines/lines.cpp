@@ -3,7 +3,7 @@
 #include "agent_chat/lines/parts.h"
 #include "agents/agy.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

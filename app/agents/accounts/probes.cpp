@@ -5,10 +5,10 @@
 
 #include "agents/providers.h"
 #include "agents/question/answers.h"
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/base64.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 
 namespace app {

@@ -9,7 +9,7 @@
 #include "agents/usage_log.h"
 #include "base/match.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "platform/secrets.h"
 #include "system/markers.h"

@@ -1,7 +1,7 @@
 #include "agents/question/answers.h"
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

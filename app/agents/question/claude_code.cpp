@@ -4,7 +4,7 @@
 
 #include "agents/question/answers.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "system/run_tool.h"
 
 namespace app {

@@ -4,9 +4,9 @@
 
 #include "agents/question/answers.h"
 #include "backend/services.h"
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/message.h"
+#include "base/text/base64.h"
 
 namespace app {
 

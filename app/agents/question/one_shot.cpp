@@ -6,7 +6,7 @@
 #include "agents/providers.h"
 #include "agents/question/answers.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

@@ -5,7 +5,7 @@
 #include "agents/accounts/probes.h"
 #include "agents/providers.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 
 namespace app {

@@ -4,8 +4,8 @@
 
 #include <map>
 
-#include "base/base64.h"
 #include "base/message.h"
+#include "base/text/base64.h"
 #include "command/page_requests.h"
 #include "design/film/pushed_film.h"
 #include "files/chosen_files.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/tool_error.h"
 #include "system/run_tool.h"
 #include "system/tools.h"

@@ -3,7 +3,7 @@
 
 #include <csignal>
 
-#include "base/process.h"
+#include "base/process/process.h"
 #include "files/open_file.h"
 
 namespace app {

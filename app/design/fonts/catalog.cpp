@@ -7,9 +7,9 @@
 #include <mutex>
 #include <set>
 
-#include "base/ascii.h"
 #include "base/parallel.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

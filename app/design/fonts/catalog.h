@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "base/name_map.h"
+#include "base/lists/name_map.h"
 
 namespace app {
 

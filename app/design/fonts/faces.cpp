@@ -7,7 +7,7 @@
 #include <algorithm>
 
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "design/fonts/catalog.h"
 #include "files/open_file.h"
 #include "stage-paint/font_file.h"

@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/message.h"
+#include "base/text/ascii.h"
 #include "platform/assets.h"
 #include "stage-paint/font_file.h"
 

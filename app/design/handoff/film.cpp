@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "design/store/names.h"
 #include "files/batch_files.h"
 #include "files/device_names.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <set>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "design/handoff/film.h"
 #include "design/handoff/handoff.h"
 

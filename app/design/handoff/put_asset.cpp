@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/ascii.h"
 #include "design/handoff/film.h"
 #include "design/handoff/handoff.h"
 #include "design/store/asset_kind.h"

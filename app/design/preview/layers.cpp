@@ -10,7 +10,7 @@
 #include "design/preview/vector_run.h"
 #include "stage-engine/render/state.h"
 #include "stage-gpu/device.h"
-#include "stage-gpu/encode.h"
+#include "stage-gpu/passes/encode.h"
 
 namespace app::preview {
 

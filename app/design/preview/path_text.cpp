@@ -4,7 +4,7 @@
 #include <array>
 #include <string>
 
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 
 namespace app::preview {
 

@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 #include "stage-media/still/bytes.h"
 #include "stage-media/still/size.h"
 #include "stage-media/still/still.h"

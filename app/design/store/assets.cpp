@@ -6,7 +6,7 @@
 
 #include "base/message.h"
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "design/store/place.h"
 

@@ -5,7 +5,7 @@
 #include "base/json/fault.h"
 #include "base/message.h"
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "design/store/asset_kind.h"
 #include "design/store/place.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/message.h"
+#include "base/text/ascii.h"
 #include "design/store/asset_kind.h"
 #include "design/store/names.h"
 

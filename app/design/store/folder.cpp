@@ -8,7 +8,7 @@
 #include "base/files.h"
 #include "base/message.h"
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "files/private_file.h"
 #include "files/project_files.h"

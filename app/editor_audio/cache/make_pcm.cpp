@@ -8,7 +8,7 @@
 
 #include "base/message.h"
 #include "base/saturate.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "media/probe.h"
 #include "system/run_tool.h"
 #include "system/tools.h"

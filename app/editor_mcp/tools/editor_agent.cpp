@@ -1,15 +1,15 @@
 // Agents have the editor's own AI work for them: one tool, a task for each of its questions to a model.
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"
 #include "editor_mcp/tools/module_trial.h"
 #include "editor_mcp/tools/projects.h"
 #include "editor_mcp/tools/tools.h"
 #include "editor_projects/projects.h"
-#include "foundry/from_video.h"
-#include "foundry/scene_patch.h"
+#include "foundry/scenes/from_video.h"
+#include "foundry/scenes/scene_patch.h"
 #include "foundry/tasks.h"
 
 namespace app {

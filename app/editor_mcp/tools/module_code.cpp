@@ -1,10 +1,10 @@
 // Modules that agents write: tried by the page, then kept.
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "composition/module_check.h"
 #include "composition/motion.h"

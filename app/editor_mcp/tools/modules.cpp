@@ -2,7 +2,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "editor_mcp/commit.h"
 #include "editor_mcp/state.h"

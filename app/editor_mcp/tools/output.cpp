@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
 

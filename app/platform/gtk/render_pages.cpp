@@ -8,7 +8,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/process.h"
+#include "base/process/process.h"
 #include "platform/gtk/platform.h"
 #include "platform/render_protocol.h"
 #include "platform/render_windows.h"

@@ -3,7 +3,7 @@
 #include <libsecret/secret.h>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "system/tools.h"
 
 namespace app {

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "base/message.h"
-#include "base/process.h"
+#include "base/process/process.h"
 #include "platform/gtk/gtk.h"
 #include "system/loopback.h"
 

@@ -4,7 +4,7 @@
 #include <jsc/jsc.h>
 
 #include "base/message.h"
-#include "base/process.h"
+#include "base/process/process.h"
 #include "platform/gtk/platform.h"
 
 namespace app {

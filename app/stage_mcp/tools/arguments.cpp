@@ -1,7 +1,7 @@
 #include "stage_mcp/tools/arguments.h"
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

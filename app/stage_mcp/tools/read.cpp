@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "files/folder_lists.h"
 #include "stage-core/id.h"
 #include "stage-doc/edit/targets.h"

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <future>
 
-#include "base/base64.h"
+#include "base/text/base64.h"
 #include "platform/platform.h"
 #include "stage-media/resize.h"
 #include "stage-media/still/encode.h"

@@ -1,7 +1,7 @@
 #include <cmath>
 
-#include "base/base64.h"
 #include "base/json/member.h"
+#include "base/text/base64.h"
 #include "command/page_requests.h"
 #include "files/asset_probe.h"
 #include "files/project_files.h"

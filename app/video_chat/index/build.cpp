@@ -7,7 +7,7 @@
 #include "base/json/record.h"
 #include "base/message.h"
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "video_chat/index/chunk_index.h"
 #include "video_store/jobs.h"

@@ -1,6 +1,6 @@
 #include "video_chat/index/search.h"
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_tools/python/text_vectors.h"
 
 namespace app {

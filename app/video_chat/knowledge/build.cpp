@@ -6,7 +6,7 @@
 #include "backend/servers.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_chat/knowledge/server.h"
 #include "video_chat/knowledge/store.h"
 #include "video_chat/knowledge/writer.h"

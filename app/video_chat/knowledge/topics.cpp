@@ -5,8 +5,8 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/text.h"
-#include "base/unicode.h"
+#include "base/text/text.h"
+#include "base/text/unicode.h"
 #include "video_chat/knowledge/note.h"
 #include "video_chat/reply/terms.h"
 #include "video_store/dictionary.h"

@@ -1,8 +1,8 @@
 #include "video_chat/question/chosen_knowledge.h"
 
 #include "base/message.h"
-#include "base/text.h"
-#include "base/unicode.h"
+#include "base/text/text.h"
+#include "base/text/unicode.h"
 #include "video_chat/reply/talk.h"
 
 namespace app {

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

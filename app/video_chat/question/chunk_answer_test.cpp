@@ -5,7 +5,7 @@
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/text.h"
+#include "base/text/text.h"
 #include "video_chat/index/build.h"
 #include "video_chat/question/chunk_answer.h"
 #include "video_chat/test_learned_video.h"

@@ -2,8 +2,8 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/text.h"
-#include "base/unicode.h"
+#include "base/text/text.h"
+#include "base/text/unicode.h"
 #include "video_chat/question/suggestions.h"
 
 namespace app {

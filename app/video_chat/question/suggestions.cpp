@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_chat/reply/markers.h"
 #include "video_tools/python/text_vectors.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/message.h"
-#include "base/text.h"
-#include "base/unicode.h"
+#include "base/text/text.h"
+#include "base/text/unicode.h"
 #include "system/embedded.h"
 #include "video_text/pattern.h"
 

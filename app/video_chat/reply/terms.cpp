@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_chat/reply/talk.h"
 #include "video_store/dictionary.h"
 

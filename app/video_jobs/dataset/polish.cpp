@@ -6,7 +6,7 @@
 #include "agents/question/ai_client.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "video_steps/groups.h"
 #include "video_steps/polish.h"

@@ -5,7 +5,7 @@
 #include "backend/session.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "video_jobs/context.h"
 #include "video_store/enrich_data.h"

@@ -4,7 +4,7 @@
 
 #include "agents/providers.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "system/tools.h"
 #include "video_jobs/run/analysis.h"

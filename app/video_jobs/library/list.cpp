@@ -6,7 +6,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/parallel.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "media/derived.h"
 #include "system/tools.h"
 #include "video_jobs/run/requests.h"

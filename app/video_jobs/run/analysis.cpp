@@ -6,7 +6,7 @@
 #include "base/json/file.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "editor_speech/model.h"
 #include "media/probe.h"

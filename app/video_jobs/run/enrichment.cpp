@@ -5,7 +5,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "video_jobs/dataset/polish.h"
 #include "video_jobs/dataset/upload.h"
@@ -163,9 +163,9 @@ bool applies(const EnrichStep& step, std::string_view domain) {
 
 VideoAnswer<void> keep(Enrichment& run, const EnrichStep& step, JsonValue learned) {
     if (step.key.empty()) return {};
-    if (step.seen) run.video.*step.seen = learned;
     return run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
-        data[step.key] = std::move(learned);
+        JsonValue standing = keep_learned_record(data, step.key, std::move(learned));
+        if (step.seen) run.video.*step.seen = std::move(standing);
         if (step.key == "dataset") {  // they were made out of the one before
             data.erase("final");
             data.erase("neutral_title");
@@ -284,6 +284,7 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
     }
     TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
         data["notes"] = run.notes;
+        end_corrections(data);
         return {};
     }));
     TRY(run.set_state("done", "done", "정리가 끝났어요"));

@@ -1,7 +1,7 @@
 #include "video_jobs/site/ads.h"
 
 #include "base/json/member.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_jobs/dataset/upload.h"
 #include "video_steps/viewers.h"
 #include "video_store/channels/addresses.h"

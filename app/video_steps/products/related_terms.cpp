@@ -4,7 +4,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "system/embedded.h"
 #include "video_store/dictionary.h"

@@ -4,8 +4,8 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/text.h"
-#include "base/unicode.h"
+#include "base/text/text.h"
+#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "video_steps/products/related_terms.h"
 #include "video_store/dictionary.h"

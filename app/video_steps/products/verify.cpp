@@ -3,7 +3,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_steps/products/products.h"
 #include "video_store/dictionary.h"
 

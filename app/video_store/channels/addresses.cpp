@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/json/member.h"
+#include "base/text/ascii.h"
 
 namespace app {
 

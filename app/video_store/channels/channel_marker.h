@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/sha256.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace app {
 

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/number_text.h"
 #include "base/saturate.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 #include "media/library.h"
 
 namespace app {

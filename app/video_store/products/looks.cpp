@@ -2,7 +2,7 @@
 
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "video_store/enrich_data.h"
 
 namespace app {

@@ -2,7 +2,7 @@
 
 #include "base/files.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
 

@@ -4,10 +4,10 @@
 
 #include <mutex>
 
-#include "base/base64.h"
 #include "base/files.h"
 #include "base/json/member.h"
 #include "base/message.h"
+#include "base/text/base64.h"
 #include "command/page_requests.h"
 #include "system/embedded.h"
 #include "video_store/jobs.h"

@@ -4,11 +4,11 @@
 #include <future>
 
 #include "backend/services.h"
-#include "base/ascii.h"
-#include "base/base64.h"
 #include "base/json/member.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/ascii.h"
+#include "base/text/base64.h"
+#include "base/text/unicode.h"
 #include "platform/assets.h"
 #include "system/embedded.h"
 

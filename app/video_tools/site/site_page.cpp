@@ -3,7 +3,7 @@
 #include "backend/http.h"
 #include "backend/services.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
 

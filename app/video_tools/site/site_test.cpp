@@ -6,7 +6,7 @@
 
 #include "backend/services.h"
 #include "backend/stand_in.h"
-#include "base/base64.h"
+#include "base/text/base64.h"
 #include "platform/none/none.h"
 #include "video_tools/site/reels.h"
 #include "video_tools/site/site_page.h"

@@ -20,7 +20,7 @@
 #include "base/json/fault.h"
 #include "base/json/value.h"
 #include "base/json/write.h"
-#include "base/name_map.h"
+#include "base/lists/name_map.h"
 
 namespace stage {
 

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <limits>
 
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 
 namespace stage {
 namespace {

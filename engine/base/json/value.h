@@ -6,7 +6,7 @@
 
 #include "base/json/scan.h"
 #include "base/json/write.h"
-#include "base/name_map.h"
+#include "base/lists/name_map.h"
 
 namespace stage {
 

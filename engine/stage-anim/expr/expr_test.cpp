@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 
 namespace stage {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 
 namespace stage {
 namespace {

@@ -1,8 +1,8 @@
 #include "stage-core/value/debug.h"
 
-#include "base/debug_text.h"
 #include "base/match.h"
 #include "base/message.h"
+#include "base/text/debug_text.h"
 
 namespace stage {
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-#include "base/name_map.h"
+#include "base/lists/name_map.h"
 #include "stage-core/value/value.h"
 
 namespace stage {

@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-doc/check/settings.h"
 
 namespace stage {

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace stage {
 namespace {

@@ -1,7 +1,7 @@
 #include "stage-doc/check/issue.h"
 
-#include "base/debug_text.h"
 #include "base/message.h"
+#include "base/text/debug_text.h"
 
 namespace stage {
 

@@ -1,7 +1,7 @@
 // The properties of a layer: each against its table, then the rules between them.
 #include "stage-kinds/layer_props.h"
-#include "base/clusters.h"
 #include "base/message.h"
+#include "base/text/clusters.h"
 #include "stage-doc/check/props.h"
 #include "stage-doc/check/text.h"
 

@@ -7,7 +7,7 @@
 
 #include "base/message.h"
 #include "base/parallel.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-core/id.h"
 #include "stage-doc/check/props.h"
 #include "stage-doc/check/references.h"

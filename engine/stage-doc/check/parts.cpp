@@ -1,5 +1,5 @@
 #include "base/message.h"
-#include "base/text.h"
+#include "base/text/text.h"
 #include "stage-core/limits.h"
 #include "stage-doc/check/layers.h"
 #include "stage-doc/check/props.h"

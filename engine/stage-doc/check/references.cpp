@@ -1,7 +1,7 @@
 #include "stage-doc/check/references.h"
 
 #include "base/message.h"
-#include "base/text.h"
+#include "base/text/text.h"
 
 namespace stage {
 namespace {

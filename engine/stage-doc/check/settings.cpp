@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "base/debug_text.h"
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/debug_text.h"
+#include "base/text/unicode.h"
 
 namespace stage {
 

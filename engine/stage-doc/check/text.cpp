@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "base/clusters.h"
 #include "base/message.h"
+#include "base/text/clusters.h"
 #include "stage-kinds/layer_props.h"
 
 namespace stage {

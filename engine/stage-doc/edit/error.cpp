@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "base/debug_text.h"
 #include "base/match.h"
 #include "base/message.h"
+#include "base/text/debug_text.h"
 
 namespace stage {
 namespace {

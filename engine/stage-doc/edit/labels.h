@@ -1,7 +1,7 @@
 // What an ID names, as messages say it, and the IDs that named something earlier in the session.
 #pragma once
 
-#include "base/shared_map.h"
+#include "base/lists/shared_map.h"
 #include "stage-core/part/node.h"
 #include "stage-doc/edit/error.h"
 #include "stage-doc/records/records.h"

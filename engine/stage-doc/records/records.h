@@ -8,7 +8,7 @@
 #include <memory>
 #include <optional>
 
-#include "base/shared_list.h"
+#include "base/lists/shared_list.h"
 #include "stage-core/camera.h"
 #include "stage-core/frame_time.h"
 #include "stage-core/names.h"

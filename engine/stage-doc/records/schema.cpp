@@ -3,7 +3,7 @@
 #include <ranges>
 
 #include "base/message.h"
-#include "base/text.h"
+#include "base/text/text.h"
 #include "stage-core/id.h"
 
 namespace stage {

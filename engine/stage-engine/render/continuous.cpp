@@ -3,7 +3,7 @@
 #include "stage-engine/render/stages.h"
 #include "stage-engine/render/vector.h"
 #include "stage-engine/scene/stages.h"
-#include "stage-gpu/matte.h"
+#include "stage-gpu/passes/matte.h"
 
 namespace stage {
 namespace {

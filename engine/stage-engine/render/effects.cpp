@@ -8,8 +8,8 @@
 #include "stage-engine/scene/effects/effect_nodes.h"
 #include "stage-engine/scene/effects/particle_pass.h"
 #include "stage-engine/scene/stages.h"
-#include "stage-fx/backdrop.h"
 #include "stage-fx/run.h"
+#include "stage-fx/shared/backdrop.h"
 
 namespace stage {
 namespace {

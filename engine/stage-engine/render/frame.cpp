@@ -4,10 +4,10 @@
 #include "stage-engine/scene/build.h"
 #include "stage-engine/scene/compare.h"
 #include "stage-engine/scene/stages.h"
-#include "stage-gpu/encode.h"
-#include "stage-gpu/optics.h"
+#include "stage-gpu/passes/encode.h"
+#include "stage-gpu/passes/optics.h"
+#include "stage-gpu/passes/shutter.h"
 #include "stage-gpu/pool.h"
-#include "stage-gpu/shutter.h"
 #include "stage-gpu/wait.h"
 
 namespace stage {

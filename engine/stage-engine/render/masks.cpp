@@ -11,8 +11,8 @@
 #include "stage-engine/render/stages.h"
 #include "stage-engine/render/vector.h"
 #include "stage-gpu/canvas/executor.h"
-#include "stage-gpu/masks.h"
-#include "stage-gpu/matte.h"
+#include "stage-gpu/passes/masks.h"
+#include "stage-gpu/passes/matte.h"
 
 namespace stage {
 namespace {

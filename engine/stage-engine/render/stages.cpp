@@ -2,8 +2,8 @@
 
 #include "stage-engine/scene/space/plane.h"
 #include "stage-engine/scene/stages.h"
-#include "stage-gpu/adjust.h"
-#include "stage-gpu/matte.h"
+#include "stage-gpu/passes/adjust.h"
+#include "stage-gpu/passes/matte.h"
 
 namespace stage {
 namespace {

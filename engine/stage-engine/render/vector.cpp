@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/debug_text.h"
 #include "base/match.h"
 #include "base/message.h"
+#include "base/text/debug_text.h"
 #include "stage-core/limits.h"
 #include "stage-engine/scene/drawing/composition.h"
 #include "stage-engine/scene/drawing/drawing.h"
 #include "stage-gpu/check.h"
-#include "stage-gpu/encode.h"
+#include "stage-gpu/passes/encode.h"
 
 namespace stage {
 namespace {

@@ -14,9 +14,9 @@
 #include "stage-core/part/node.h"
 #include "stage-engine/scene/path_mask.h"
 #include "stage-gpu/canvas/fill.h"
-#include "stage-gpu/matte.h"
+#include "stage-gpu/passes/matte.h"
+#include "stage-gpu/passes/plane.h"
 #include "stage-gpu/picture.h"
-#include "stage-gpu/plane.h"
 #include "stage-paint/draw_list.h"
 
 namespace stage {

@@ -6,7 +6,7 @@
 
 #include "stage-doc/session/session.h"
 #include "stage-engine/error.h"
-#include "stage-sim/build.h"
+#include "stage-sim/setup/build.h"
 
 namespace stage {
 

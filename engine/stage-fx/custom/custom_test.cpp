@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "stage-fx/custom/wrap.h"
-#include "stage-fx/materials.h"
+#include "stage-fx/shared/materials.h"
 #include "stage-fx/siphash.h"
 #include "stage-fx/test_pictures.h"
 

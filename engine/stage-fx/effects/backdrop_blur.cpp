@@ -1,7 +1,7 @@
 #include "stage-fx/effects/blur_settings.h"
 #include "stage-fx/effects/effects.h"
-#include "stage-fx/progressive.h"
 #include "stage-fx/shaders/backdrop_blur.wgsl.h"
+#include "stage-fx/shared/progressive.h"
 
 namespace stage {
 namespace {

@@ -1,7 +1,7 @@
 // What the parameters of blurring effects have in common.
 #pragma once
 
-#include "stage-fx/blur.h"
+#include "stage-fx/shared/blur.h"
 
 namespace stage {
 

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "stage-fx/blur.h"
 #include "stage-fx/effects/effects.h"
+#include "stage-fx/shared/blur.h"
 
 namespace stage {
 namespace {

@@ -1,6 +1,6 @@
-#include "stage-fx/blur.h"
 #include "stage-fx/effects/effects.h"
 #include "stage-fx/shaders/outer_glow.wgsl.h"
+#include "stage-fx/shared/blur.h"
 
 namespace stage {
 namespace {

@@ -1,6 +1,6 @@
 #include "stage-fx/effects/blur_settings.h"
 #include "stage-fx/effects/effects.h"
-#include "stage-fx/progressive.h"
+#include "stage-fx/shared/progressive.h"
 
 namespace stage {
 namespace {

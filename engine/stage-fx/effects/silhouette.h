@@ -1,7 +1,7 @@
 // A layer's silhouette, from which its shadows, inner glows and bevels are made. Only its alpha counts.
 #pragma once
 
-#include "stage-fx/blur.h"
+#include "stage-fx/shared/blur.h"
 
 namespace stage {
 

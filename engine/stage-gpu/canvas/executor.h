@@ -6,7 +6,7 @@
 #include "stage-core/optics.h"
 #include "stage-gpu/canvas/canvas.h"
 #include "stage-gpu/canvas/fill.h"
-#include "stage-gpu/matte.h"
+#include "stage-gpu/passes/matte.h"
 
 namespace stage {
 

@@ -6,9 +6,9 @@
 
 #include <cmath>
 
-#include "stage-gpu/adjust.h"
-#include "stage-gpu/encode.h"
-#include "stage-gpu/matte.h"
+#include "stage-gpu/passes/adjust.h"
+#include "stage-gpu/passes/encode.h"
+#include "stage-gpu/passes/matte.h"
 #include "stage-gpu/test_pictures.h"
 
 namespace stage {

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/debug_text.h"
 #include "base/message.h"
+#include "base/text/debug_text.h"
 #include "stage-gpu/canvas/blend.h"
 #include "stage-gpu/canvas/executor.h"
 #include "stage-gpu/check.h"

@@ -4,7 +4,7 @@
 #include <fstream>
 
 #include "base/files.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-core/limits.h"
 #include "stage-media/source.h"
 #include "stage-media/still/container.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 
 namespace stage {
 namespace {

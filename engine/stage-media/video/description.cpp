@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 
 namespace stage {
 namespace {

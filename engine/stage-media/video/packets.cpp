@@ -4,8 +4,8 @@
 #include <cmath>
 #include <tuple>
 
-#include "base/number_text.h"
-#include "base/unicode.h"
+#include "base/text/number_text.h"
+#include "base/text/unicode.h"
 
 namespace stage {
 namespace {

@@ -1,8 +1,8 @@
 #include "stage-paint/fonts/glyph_set.h"
 
 #include "base/message.h"
-#include "curve/offset.h"
-#include "curve/stroker.h"
+#include "curve/stroke/offset.h"
+#include "curve/stroke/stroker.h"
 #include "stage-paint/fonts/color_glyph.h"
 
 namespace stage {

@@ -1,7 +1,7 @@
 // Steps as outlines and paints.
-#include "curve/dash.h"
 #include "curve/measure.h"
-#include "curve/stroker.h"
+#include "curve/stroke/dash.h"
+#include "curve/stroke/stroker.h"
 #include "stage-paint/raster/near.h"
 #include "stage-paint/raster/steps.h"
 

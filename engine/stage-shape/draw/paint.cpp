@@ -5,7 +5,7 @@
 #include "base/match.h"
 #include "curve/measure.h"
 #include "curve/rect.h"
-#include "curve/stroker.h"
+#include "curve/stroke/stroker.h"
 #include "stage-shape/ops/flat_size.h"
 #include "stage-shape/stroke/outline.h"
 #include "stage-shape/stroke/width.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "curve/measure.h"
-#include "curve/side.h"
+#include "curve/stroke/side.h"
 #include "stage-shape/ops/operators.h"
 
 namespace stage {

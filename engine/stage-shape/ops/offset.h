@@ -1,7 +1,7 @@
 // Paths moved sideways.
 #pragma once
 
-#include "curve/offset.h"
+#include "curve/stroke/offset.h"
 #include "stage-shape/ops/path_op.h"
 
 namespace stage {

@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "base/number_text.h"
+#include "base/text/number_text.h"
 #include "curve/measure.h"
 #include "curve/testing.h"
 #include "stage-shape/ops/corners.h"

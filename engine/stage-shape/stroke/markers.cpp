@@ -3,8 +3,8 @@
 #include <numbers>
 
 #include "curve/measure.h"
-#include "curve/side.h"
-#include "curve/stroker.h"
+#include "curve/stroke/side.h"
+#include "curve/stroke/stroker.h"
 
 namespace stage {
 

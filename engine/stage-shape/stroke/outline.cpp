@@ -4,7 +4,7 @@
 #include <functional>
 #include <numeric>
 
-#include "curve/stroker.h"
+#include "curve/stroke/stroker.h"
 #include "stage-shape/ops/flat_size.h"
 #include "stage-shape/stroke/dashes.h"
 #include "stage-shape/stroke/markers.h"

@@ -1,8 +1,8 @@
 // Strokes as areas: aligned to one side, with markers, with dashes that fit, with a width for each side.
 #pragma once
 
-#include "curve/dash.h"
 #include "curve/overlay.h"
+#include "curve/stroke/dash.h"
 #include "stage-shape/tree.h"
 
 namespace stage {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "curve/side.h"
+#include "curve/stroke/side.h"
 #include "stage-shape/ops/corners.h"
 #include "stage-shape/stroke/dashes.h"
 #include "stage-shape/stroke/markers.h"

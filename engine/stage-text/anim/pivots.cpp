@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-paint/glyphs.h"
 #include "stage-text/anim/animate.h"
 

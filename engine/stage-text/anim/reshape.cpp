@@ -3,7 +3,7 @@
 #include <map>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-text/anim/animate.h"
 #include "stage-text/check/ranges.h"
 #include "stage-text/frame/justify.h"

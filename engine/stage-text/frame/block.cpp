@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-text/check/ranges.h"
 #include "stage-text/frame/justify.h"
 #include "stage-text/frame/paragraphs.h"

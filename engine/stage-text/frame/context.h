@@ -1,7 +1,7 @@
 // The text of a source as a whole, and which span, paragraph and font each character belongs to.
 #pragma once
 
-#include "base/clusters.h"
+#include "base/text/clusters.h"
 #include "stage-text/fonts/fonts.h"
 
 namespace stage {

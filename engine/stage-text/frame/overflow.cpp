@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-text/frame/frame.h"
 #include "stage-text/frame/justify.h"
 

@@ -8,7 +8,7 @@
 #include <memory>
 #include <numeric>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 
 namespace stage {
 namespace {

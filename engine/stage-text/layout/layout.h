@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "base/clusters.h"
+#include "base/text/clusters.h"
 #include "stage-text/source.h"
 
 namespace stage {

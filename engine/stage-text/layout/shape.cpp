@@ -6,7 +6,7 @@
 #include <atomic>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-text/fonts/registry.h"
 #include "stage-text/layout/style.h"
 

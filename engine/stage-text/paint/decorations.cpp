@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "curve/rect.h"
 #include "stage-text/frame/justify.h"
 #include "stage-text/paint/paint.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/message.h"
-#include "base/unicode.h"
+#include "base/text/unicode.h"
 #include "stage-shape/draw/primitives.h"
 #include "stage-text/layout/glyph_runs.h"
 

@@ -1,6 +1,6 @@
 // The open conversation of a surface: it is saved before its run starts and when that has ended; in between the
 // program keeps the events.
-import { soon } from '../kit/canvas'
+import { soon } from '../kit/picture/canvas'
 import type { AgentSession, ChatRow } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'

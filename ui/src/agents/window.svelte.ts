@@ -1,6 +1,6 @@
 // The conversation's own window. While it is open, that window alone writes the chat: the main one tells it which
 // chat, and what its page shows, and hears when another chat is opened there.
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
 import { call, host, on, shell } from '../native/native'

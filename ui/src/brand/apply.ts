@@ -1,6 +1,6 @@
 // A brand's colours, fonts and logo on a scene. Colours go by what they are for; a pair that couldn't be read gets one
 // that can.
-import { mix } from '../kit/color'
+import { mix } from '../kit/color/color'
 import { isCaption, isMedia } from '../timeline/scene/clips'
 import type { TimelineModule } from '../timeline/scene/modules'
 import type { Clip, Params, Scene } from '../timeline/scene/scene'

@@ -1,5 +1,5 @@
 // Which colours can be read on which. From 1, the same, to 21, black on white.
-import { mix } from '../kit/color'
+import { mix } from '../kit/color/color'
 
 const linear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
 export const lightness = (color: string): number => {

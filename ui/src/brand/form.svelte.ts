@@ -1,7 +1,7 @@
 // The kits as they are being written. What wasn't saved waits here, also while another page is open.
 import { refusal } from '../native/errors'
 import { shell } from '../native/native'
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { quoted } from '../kit/korean'
 import { newKit, type Kit } from './kit'
 import { kits } from './kits.svelte'

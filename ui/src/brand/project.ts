@@ -1,5 +1,5 @@
 // A brand on a project: its logo becomes one of the project's files.
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { quoted } from '../kit/korean'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'

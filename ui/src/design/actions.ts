@@ -1,9 +1,9 @@
 // Everything that a person can ask of the design page, once: buttons, menus and shortcuts read this list.
 import { itemOf, type Action } from '../kit/action'
-import { floating, type MenuEntry, type MenuItem } from '../kit/floating.svelte'
+import { floating, type MenuEntry, type MenuItem } from '../kit/floating/floating.svelte'
 import { quoted } from '../kit/korean'
-import { leftFloats } from '../kit/place'
-import { offer } from '../kit/offer.svelte'
+import { leftFloats } from '../kit/floating/place'
+import { offer } from '../kit/floating/offer.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'
 import { bending } from './canvas/bending.svelte'

@@ -1,5 +1,5 @@
 // The time at which the motion of a frame is seen.
-import { soon } from '../kit/canvas'
+import { soon } from '../kit/picture/canvas'
 import { desk, topFrame } from './desk.svelte'
 import { childrenOf, valueOf } from './document/schema'
 import { ui } from './ui.svelte'

@@ -1,5 +1,5 @@
 // The open design, as panels, canvas and agents see and change it. It stays open while other pages are shown.
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { refusal } from '../native/errors'
 import { beforeQuitting } from '../native/requests'
 import type { Command } from './document/commands'

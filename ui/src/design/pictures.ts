@@ -1,6 +1,6 @@
 // Pictures that come into a design: from files, drops and the clipboard.
-import { floating } from '../kit/floating.svelte'
-import { apply, invert, type Point } from '../kit/geometry'
+import { floating } from '../kit/floating/floating.svelte'
+import { apply, invert, type Point } from '../kit/picture/geometry'
 import { refusal } from '../native/errors'
 import { on, shell } from '../native/native'
 import { view } from './canvas/view.svelte'

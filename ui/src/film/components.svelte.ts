@@ -1,6 +1,6 @@
 // The components of the film: their names, and which one is open in the editor.
 import type { Component } from '../native/commands'
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { Pref } from '../kit/prefs.svelte'
 import { call, host } from '../native/native'
 import type { Media } from './document/document'

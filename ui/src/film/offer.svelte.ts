@@ -1,4 +1,4 @@
-import { offer } from '../kit/offer.svelte'
+import { offer } from '../kit/floating/offer.svelte'
 import { film } from './film.svelte'
 
 export const offerBack = (text: string) =>

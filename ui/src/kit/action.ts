@@ -1,5 +1,5 @@
 // What a person can ask of a page: its buttons, menus and shortcuts read one list of these.
-import type { MenuItem } from './floating.svelte'
+import type { MenuItem } from './floating/floating.svelte'
 import { belongsToText, pressed } from './keys'
 
 export interface Action {

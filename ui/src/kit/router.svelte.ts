@@ -1,5 +1,5 @@
 // Where the page is. Addresses change without loading anything anew; what one names behind "?" and "#" is for its page.
-import { floating } from './floating.svelte'
+import { floating } from './floating/floating.svelte'
 
 class Router {
   address = $state.raw(new URL(location.href))

@@ -1,7 +1,7 @@
 // The sound library as its pages see it.
 import { SvelteMap } from 'svelte/reactivity'
 import { Pref } from '../kit/prefs.svelte'
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import type { SoundList } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on, shell } from '../native/native'

@@ -1,5 +1,5 @@
 // Sounds from words: each has a row of its own while it is made.
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { router } from '../kit/router.svelte'
 import type { SoundAsk } from '../native/commands'
 import { call } from '../native/native'

@@ -1,6 +1,6 @@
 // Which sound goes with which movement, as the user kept them.
 import { SvelteSet } from 'svelte/reactivity'
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import type { SoundRecipe } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'

@@ -2,7 +2,7 @@
 import { readKit, type Kit } from '../brand/kit'
 import { kits } from '../brand/kits.svelte'
 import type { Media } from '../frames/player/protocol'
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { Pref } from '../kit/prefs.svelte'
 import { router } from '../kit/router.svelte'
 import { refusal } from '../native/errors'

@@ -2,7 +2,7 @@
 // which it can be read.
 import { clearer, contrast, lightness, readableOn } from '../brand/contrast'
 import type { KitColors } from '../brand/kit'
-import { mix } from '../kit/color'
+import { mix } from '../kit/color/color'
 
 export interface Palette extends KitColors {
   onAccent: string

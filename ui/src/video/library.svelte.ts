@@ -1,6 +1,6 @@
 // The library of videos as its page sees it. Events change a row at once; the list is read again when a work has ended.
 import { SvelteMap, SvelteSet } from 'svelte/reactivity'
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { Pref } from '../kit/prefs.svelte'
 import { router } from '../kit/router.svelte'
 import type { VideoJobEntry } from '../native/commands'

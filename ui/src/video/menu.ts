@@ -1,5 +1,5 @@
 // What can be done with a video, in the library and when it is open.
-import { floating, type MenuEntry } from '../kit/floating.svelte'
+import { floating, type MenuEntry } from '../kit/floating/floating.svelte'
 import type { VideoJobEntry } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'

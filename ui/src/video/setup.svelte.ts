@@ -1,5 +1,5 @@
 // What the library needs beside the program: other programs, a speech model, and what users choose.
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import { tools } from '../kit/speech/tools.svelte'
 import type { VideoSettings, VideoToolsStatus } from '../native/commands'
 import { refusal } from '../native/errors'

@@ -1,5 +1,5 @@
 // What can be done for all videos at once. It goes on when the page is left.
-import { floating } from '../kit/floating.svelte'
+import { floating } from '../kit/floating/floating.svelte'
 import type { CleanupSummary, LookStatus } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on } from '../native/native'

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/clusters.h"
+#include "base/text/clusters.h"
 
 namespace stage {
 namespace {

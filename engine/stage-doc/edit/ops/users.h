@@ -1,7 +1,7 @@
 // Who still uses what a command is to remove.
 #pragma once
 
-#include "base/text.h"
+#include "base/text/text.h"
 #include "stage-doc/edit/context.h"
 
 namespace stage {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/clusters.h"
 #include "base/message.h"
+#include "base/text/clusters.h"
 #include "stage-text/fonts/fonts.h"
 
 namespace stage {

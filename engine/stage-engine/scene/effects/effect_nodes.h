@@ -2,9 +2,9 @@
 #pragma once
 
 #include "stage-engine/scene/node.h"
-#include "stage-fx/surface.h"
+#include "stage-fx/shared/surface.h"
 #include "stage-kinds/effects.h"
-#include "stage-sim/mercury.h"
+#include "stage-sim/motion/mercury.h"
 
 namespace stage {
 

@@ -3,7 +3,7 @@
 #include "base/message.h"
 #include "stage-engine/scene/evaluate.h"
 #include "stage-engine/support/support.h"
-#include "stage-sim/build.h"
+#include "stage-sim/setup/build.h"
 #include "stage-sim/step.h"
 
 namespace stage {

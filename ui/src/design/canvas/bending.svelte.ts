@@ -1,8 +1,17 @@
 // The drawn shape whose points are being moved.
-import { drag } from '../../kit/drag'
-import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
-import type { PathHand } from '../../kit/PathPoints.svelte'
-import { nearest, pointAt, segments, withBent, withCorner, withHandle, withMoved, type Path } from '../../kit/paths'
+import { drag } from '../../kit/picture/drag'
+import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
+import type { PathHand } from '../../kit/picture/PathPoints.svelte'
+import {
+  nearest,
+  pointAt,
+  segments,
+  withBent,
+  withCorner,
+  withHandle,
+  withMoved,
+  type Path,
+} from '../../kit/picture/paths'
 import { desk } from '../desk.svelte'
 import { identity, placeOnCanvas } from '../document/boxes'
 import { nodeOf } from '../document/tree'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { apply } from '../../kit/geometry'
-import { withMoved } from '../../kit/paths'
+import { apply } from '../../kit/picture/geometry'
+import { withMoved } from '../../kit/picture/paths'
 import { placeOf } from '../document/boxes'
 import { edit } from '../document/edit'
 import type { Design, Shape } from '../document/schema'

@@ -1,6 +1,6 @@
 // A drawn shape's outline as points that can be moved, and back.
-import { apply, type Point } from '../../kit/geometry'
-import { distance, segments, type Path } from '../../kit/paths'
+import { apply, type Point } from '../../kit/picture/geometry'
+import { distance, segments, type Path } from '../../kit/picture/paths'
 import { placeOf } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { valueOf, type Shape } from '../document/schema'

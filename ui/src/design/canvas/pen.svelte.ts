@@ -1,7 +1,7 @@
 // The pen: clicks set corners, drags their handles. The page draws the path until it ends as one edit.
-import { drag } from '../../kit/drag'
-import { invert, type Point } from '../../kit/geometry'
-import { distance, type Path } from '../../kit/paths'
+import { drag } from '../../kit/picture/drag'
+import { invert, type Point } from '../../kit/picture/geometry'
+import { distance, type Path } from '../../kit/picture/paths'
 import { desk } from '../desk.svelte'
 import { placeOnCanvas } from '../document/boxes'
 import { fillIn, frameAt, inkIn } from '../document/drawing'

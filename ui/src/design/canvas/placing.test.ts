@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Point } from '../../kit/geometry'
+import type { Point } from '../../kit/picture/geometry'
 import { boxOf, boxOnCanvas, cornersOnCanvas } from '../document/boxes'
 import { edit } from '../document/edit'
 import type { Design, Node } from '../document/schema'

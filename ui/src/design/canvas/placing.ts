@@ -1,6 +1,6 @@
 // What drags on the canvas make of nodes: commands from a design and where the pointer went.
-import { apply, invert, multiply, turn, type Matrix, type Point } from '../../kit/geometry'
-import { handlePoint } from '../../kit/handles'
+import { apply, invert, multiply, turn, type Matrix, type Point } from '../../kit/picture/geometry'
+import { handlePoint } from '../../kit/picture/handles'
 import { boxOf, boxOnCanvas, centerOf, cornersOf, identity, placeOf, placeOfWay, type Box } from '../document/boxes'
 import type { Command } from '../document/commands'
 import { edit } from '../document/edit'

@@ -1,5 +1,5 @@
 // Rulers along the canvas: pure drawing, the same for both.
-import { numberText } from '../../kit/expression'
+import { numberText } from '../../kit/fields/expression'
 
 const steps = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 20_000, 50_000, 100_000]
 export const stepFor = (zoom: number, least = 64) => steps.find(step => step * zoom >= least) ?? steps.at(-1)!

@@ -1,6 +1,6 @@
 // What a drag on the canvas snaps to, and the lines and distances that tell of it.
-import { apply, multiply } from '../../kit/geometry'
-import { snapStep } from '../../kit/handles'
+import { apply, multiply } from '../../kit/picture/geometry'
+import { snapStep } from '../../kit/picture/handles'
 import { boxAround, boxOf, boxOnCanvas, cornersOf, placeOf, placeOfWay, type Box } from '../document/boxes'
 import { childrenOf, type Design } from '../document/schema'
 import { wayTo } from '../document/tree'

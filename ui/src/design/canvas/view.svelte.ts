@@ -1,5 +1,5 @@
 // What of the canvas is seen, and where: points between page and canvas.
-import type { Matrix, Point } from '../../kit/geometry'
+import type { Matrix, Point } from '../../kit/picture/geometry'
 import { boxInParent, union, type Box } from '../document/boxes'
 import { childrenOf, type Design } from '../document/schema'
 

@@ -1,8 +1,8 @@
 // A text that is being typed on the canvas. A field that nobody sees takes the keys, so that syllables are put together
 // as everywhere; the picture shows the text itself, in its own font and place.
 import { letterAt, lettersOf, roundSize } from '../../film/edits/styles'
-import { drag } from '../../kit/drag'
-import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
+import { drag } from '../../kit/picture/drag'
+import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { desk } from '../desk.svelte'
 import { identity, placeOnCanvas } from '../document/boxes'
 import type { Command, NewNode } from '../document/commands'

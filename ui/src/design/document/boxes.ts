@@ -1,5 +1,5 @@
 // Where things lie: a node's own space begins at the top left of its box, a group's at its x and y.
-import { apply, bounds, multiply, ownMatrix, type Matrix, type Point } from '../../kit/geometry'
+import { apply, bounds, multiply, ownMatrix, type Matrix, type Point } from '../../kit/picture/geometry'
 import { childrenOf, isMask, valueOf, type Design, type Group, type Node } from './schema'
 import { wayTo } from './tree'
 

@@ -1,6 +1,6 @@
 // What a drag with a drawing tool makes: of a person's pointer and of an agent's.
-import { apart } from '../../kit/color'
-import { apply, invert, type Point } from '../../kit/geometry'
+import { apart } from '../../kit/color/color'
+import { apply, invert, type Point } from '../../kit/picture/geometry'
 import { colorOf } from '../picture/colors'
 import { boxInParent, boxOf, placeOnCanvas } from './boxes'
 import type { Command, NewNode } from './commands'

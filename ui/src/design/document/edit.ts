@@ -1,6 +1,6 @@
 // Edits: commands turn a design into the next one, all of them or none.
 import { lettersOf } from '../../film/edits/styles'
-import { apply, invert, multiply, type Matrix, type Point } from '../../kit/geometry'
+import { apply, invert, multiply, type Matrix, type Point } from '../../kit/picture/geometry'
 import { Refusal } from '../../native/errors'
 import { boxInParent, boxOf, boxOfAll, centerOf, forgetBoxes, identity, placeOf } from './boxes'
 import { operations, type Command, type NewNode, type Op, type Operations } from './commands'

@@ -1,5 +1,5 @@
 // A node as a picture file.
-import type { Matrix } from '../../kit/geometry'
+import type { Matrix } from '../../kit/picture/geometry'
 import { boxInParent, centerOf } from '../document/boxes'
 import type { Design, Node } from '../document/schema'
 import { nodeOf, wayTo } from '../document/tree'

@@ -1,5 +1,5 @@
 // A film on its way: it goes on when its dialog closes.
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { refusal } from '../../native/errors'
 import type { Design } from '../document/schema'

@@ -1,6 +1,6 @@
 // Nodes as layers of a film: for each one what its layer should say, told apart by names that stay the same.
-import { multiply, invert, type Matrix, type Point } from '../../kit/geometry'
-import { withAlpha } from '../../kit/color'
+import { multiply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
+import { withAlpha } from '../../kit/color/color'
 import type { Fps, Layer, Value } from '../../film/document/document'
 import { boxOf, centerOf, identity, placeOfWay } from '../document/boxes'
 import { rehomed } from '../document/edit'

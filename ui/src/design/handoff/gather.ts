@@ -1,6 +1,6 @@
 // What the layers of a sending need beside themselves: fonts, pictures of the store, and pictures of nodes that only a
 // picture can show. Each becomes a file of the film under a name with its content's hash, so nothing is overwritten.
-import type { Point } from '../../kit/geometry'
+import type { Point } from '../../kit/picture/geometry'
 import type { Project } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { call } from '../../native/native'

@@ -1,8 +1,8 @@
 // Paints, lines and effects of a node as the parts of a film's layer. Each part has a name of its own in its node, by
 // which it is found again (a kind's name is never given to another: films don't take an ID for two kinds); what it says stands in `fields` as "fill-1/color", its kind as "fill-1/".
-import type { Point } from '../../kit/geometry'
+import type { Point } from '../../kit/picture/geometry'
 import type { Value } from '../../film/document/document'
-import type { PathPoint } from '../../kit/paths'
+import type { PathPoint } from '../../kit/picture/paths'
 import { boxOf, identity } from '../document/boxes'
 import {
   filledIn,

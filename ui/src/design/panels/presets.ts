@@ -1,5 +1,5 @@
 // Ready-made movements, as a menu.
-import type { MenuItem } from '../../kit/floating.svelte'
+import type { MenuItem } from '../../kit/floating/floating.svelte'
 import { clock } from '../clock.svelte'
 import { desk } from '../desk.svelte'
 import type { Node, Preset, Style } from '../document/schema'

@@ -1,5 +1,5 @@
 // A node's effects as the program draws them: in the canvas's units, scaled as the node is.
-import { apply, type Matrix, type Point, turn } from '../../kit/geometry'
+import { apply, type Matrix, type Point, turn } from '../../kit/picture/geometry'
 import {
   type Effect as Wanted,
   effects,

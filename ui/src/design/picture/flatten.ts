@@ -1,6 +1,6 @@
 // A document as the list of items that the program draws. What didn't change keeps its very items, so that an edit
 // costs what it changed.
-import { type Matrix, multiply, type Point } from '../../kit/geometry'
+import { type Matrix, multiply, type Point } from '../../kit/picture/geometry'
 import { boxOf, centerOf, identity, placeOf } from '../document/boxes'
 import { type Blend, childrenOf, type Design, isMask, max_number, type Node } from '../document/schema'
 import { moves, type Pose, posed } from '../motion/sample'

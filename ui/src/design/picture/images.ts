@@ -1,6 +1,6 @@
 // Pictures and repeated nodes that items are filled with. The program keeps 32 MiB of pixels for a canvas and frees none
 // before the canvas begins anew: so each comes only as large as it is seen.
-import type { Matrix, Point } from '../../kit/geometry'
+import type { Matrix, Point } from '../../kit/picture/geometry'
 import type { Bitmap, Tile } from '../../native/commands'
 import { boxInParent } from '../document/boxes'
 import type { Design, Node } from '../document/schema'

@@ -1,5 +1,5 @@
 // Where a node is seen: its place with what moves it, and its edges with all that reaches beyond them.
-import { type Matrix, multiply } from '../../kit/geometry'
+import { type Matrix, multiply } from '../../kit/picture/geometry'
 import { type Box as Sized, centerOf, placeOf } from '../document/boxes'
 import { childrenOf, type Node } from '../document/schema'
 import type { Pose } from '../motion/sample'

@@ -1,5 +1,5 @@
 // A document on the page's canvas.
-import type { Matrix } from '../../kit/geometry'
+import type { Matrix } from '../../kit/picture/geometry'
 import { host } from '../../native/native'
 import type { Design } from '../document/schema'
 import { fonts } from '../text/fonts'

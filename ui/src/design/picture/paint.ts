@@ -1,5 +1,5 @@
 // What a node itself shows, in its own box: fills and strokes as parts of items.
-import { apply, invert, type Matrix, type Point } from '../../kit/geometry'
+import { apply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { filledIn, paints, type Frame, type Paint, type Radius, type Shape, type Stroke } from '../document/schema'
 import { black, colorOf } from './colors'
 import { addRect, boundsOf, max_elements, newPath, outlineOf, type Path, pathText } from './path'

@@ -1,5 +1,5 @@
 // Outlines: as text ("M 0 0 L 10 0 Z", as documents and the program have them) and as numbers to reckon with.
-import type { Matrix } from '../../kit/geometry'
+import type { Matrix } from '../../kit/picture/geometry'
 import { max_number, type Frame, type Radius, type Shape } from '../document/schema'
 
 export interface Path {

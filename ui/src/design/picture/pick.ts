@@ -1,5 +1,5 @@
 // What a person sees at a point: from the top down, inside of clips and masks.
-import { apply, invert, type Matrix, multiply, type Point } from '../../kit/geometry'
+import { apply, invert, type Matrix, multiply, type Point } from '../../kit/picture/geometry'
 import { boxOf, centerOf, identity } from '../document/boxes'
 import { childrenOf, isMask, type Design, type Node } from '../document/schema'
 import { posed } from '../motion/sample'

@@ -1,5 +1,5 @@
 // What the program draws a canvas from. Lengths are px of the canvas, colours shares of one with straight alpha.
-import type { Matrix, Point } from '../../kit/geometry'
+import type { Matrix, Point } from '../../kit/picture/geometry'
 import type { Paint } from '../document/schema'
 import type { Color } from './colors'
 import type { Box } from './path'

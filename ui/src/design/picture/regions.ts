@@ -1,5 +1,5 @@
 // Which parts of a picture are new since the last one, so that only these come back.
-import { multiply } from '../../kit/geometry'
+import { multiply } from '../../kit/picture/geometry'
 import { mapBox } from './effects'
 import type { Box } from './path'
 import type { Item } from './records'

@@ -1,5 +1,5 @@
 // What the program holds of one canvas, and the packets that keep it so.
-import { type Matrix, multiply } from '../../kit/geometry'
+import { type Matrix, multiply } from '../../kit/picture/geometry'
 import type { Packet } from '../../native/commands'
 import { call } from '../../native/native'
 import type { Design } from '../document/schema'

@@ -1,6 +1,6 @@
 // Nodes turned in space, as the film's layers are: each is seen from straight before its own middle, through a lens of
 // 50 mm before film as wide as the top frame and 36 mm, and is then placed like any other.
-import { type Matrix, type Point, turn } from '../../kit/geometry'
+import { type Matrix, type Point, turn } from '../../kit/picture/geometry'
 import type { Node } from '../document/schema'
 import type { Box } from './path'
 import type { Scope } from './records'

@@ -1,5 +1,5 @@
 // Pictures of the design's store, fetched when something first shows them.
-import type { Point } from '../../kit/geometry'
+import type { Point } from '../../kit/picture/geometry'
 import { call } from '../../native/native'
 
 export interface Picture {

@@ -1,5 +1,5 @@
 // A text as outlines: one for each colour, and those of coloured glyphs.
-import { multiply } from '../../kit/geometry'
+import { multiply } from '../../kit/picture/geometry'
 import { identity } from '../document/boxes'
 import type { Paint, Stroke, Text } from '../document/schema'
 import { type Stagger, staggered } from '../motion/sample'

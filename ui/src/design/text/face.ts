@@ -1,6 +1,6 @@
 // One font file's face: its measures, and the outlines and coloured layers of its glyphs. All lengths are shares of an em.
 import type * as Shaper from 'harfbuzzjs'
-import { type Matrix, multiply } from '../../kit/geometry'
+import { type Matrix, multiply } from '../../kit/picture/geometry'
 import { hexOf } from '../picture/colors'
 import { draw, newPath, type Path, polygon, transformed } from '../picture/path'
 import { hb } from './shaper'

@@ -1,6 +1,6 @@
 // Everything that a person can ask of the editor, once: buttons, menus, shortcuts and agents read this list.
 import { itemOf } from '../../kit/action'
-import { floating, type MenuEntry, type MenuItem } from '../../kit/floating.svelte'
+import { floating, type MenuEntry, type MenuItem } from '../../kit/floating/floating.svelte'
 import { router } from '../../kit/router.svelte'
 import { editor, libraryFloats, type Tool } from '../ui.svelte'
 import type { Action } from './action'

@@ -1,6 +1,6 @@
 // Something from the library on its way to the viewer or the timeline.
-import { drag } from '../../kit/drag'
-import type { Box } from '../../kit/floating.svelte'
+import { drag } from '../../kit/picture/drag'
+import type { Box } from '../../kit/floating/floating.svelte'
 import type { Layer } from '../document/document'
 import { film } from '../film.svelte'
 import { player } from '../playing/player.svelte'

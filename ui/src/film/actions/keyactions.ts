@@ -1,5 +1,5 @@
 // Copying, cutting, pasting and removing, of keys or of layers, and what is done to chosen keys.
-import type { MenuEntry } from '../../kit/floating.svelte'
+import type { MenuEntry } from '../../kit/floating/floating.svelte'
 import { call } from '../../native/native'
 import type { Action } from './action'
 import { pasteLayers, withChildren } from '../edits/copy'

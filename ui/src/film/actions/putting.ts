@@ -1,7 +1,7 @@
 // Media, artboards and effects put into the film by hand.
 import starts from './effects.json'
-import { floating } from '../../kit/floating.svelte'
-import { ellipse } from '../../kit/paths'
+import { floating } from '../../kit/floating/floating.svelte'
+import { ellipse } from '../../kit/picture/paths'
 import { refusal } from '../../native/errors'
 import { spot, type Place } from './carrying.svelte'
 import { components } from '../components.svelte'

@@ -1,5 +1,5 @@
 // What agents ask of the open editor: to see it, to press its buttons, and to draw along with cursors of their own.
-import { soon } from '../../kit/canvas'
+import { soon } from '../../kit/picture/canvas'
 import { call, on } from '../../native/native'
 import { answer } from '../../native/requests'
 import { refusal } from '../../native/errors'

@@ -1,5 +1,5 @@
 // What an agent draws with its cursors, as edits. No state: a test can run it.
-import { bounds } from '../../kit/geometry'
+import { bounds } from '../../kit/picture/geometry'
 import { isLayer, type Layer, type Owner, type Range, type Value } from '../document/document'
 import { keyAt, setValue } from '../edits/edits'
 import type { Command } from '../document/command'

@@ -1,5 +1,5 @@
 // A film's document as its file has it, and what pages read out of it.
-import type { PathPoint } from '../../kit/paths'
+import type { PathPoint } from '../../kit/picture/paths'
 
 export interface Range {
   start: number

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { apply, multiply, ownMatrix, type Matrix, type Placement } from '../../kit/geometry'
+import { apply, multiply, ownMatrix, type Matrix, type Placement } from '../../kit/picture/geometry'
 import type { Artboard, Key, Layer, Props } from '../document/document'
 import type { Command } from '../document/command'
 import { ungroupLayer } from './groups'

@@ -1,5 +1,5 @@
 // Layers gathered under a group, and set free again where they are.
-import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
+import { matrixValues, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/picture/geometry'
 import { clockOf } from '../document/clocks'
 import { keysOf, type Artboard, type Key, type Layer } from '../document/document'
 import { holdStill, makeWay } from './edits'

@@ -1,7 +1,7 @@
 // Parts that people add by hand, whole: a shape comes with its outline and its fill.
-import type { Box } from '../../kit/floating.svelte'
-import { ellipse, transformed, type Path } from '../../kit/paths'
-import type { Point } from '../../kit/geometry'
+import type { Box } from '../../kit/floating/floating.svelte'
+import { ellipse, transformed, type Path } from '../../kit/picture/paths'
+import type { Point } from '../../kit/picture/geometry'
 import { listOf, type Layer, type PartList, type Props, type Value } from '../document/document'
 import type { Command } from '../document/command'
 import { englishName, groupNames, groupOf } from '../document/effectgroups'

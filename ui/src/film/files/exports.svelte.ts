@@ -1,7 +1,7 @@
 // Exports of this run: asked for twice a second as long as one is under way, also when their dialog is closed.
 import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { film, tool } from '../film.svelte'
 

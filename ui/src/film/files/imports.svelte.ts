@@ -1,5 +1,5 @@
 // Files that come into the film: chosen in a dialog, dropped on the window, or pasted.
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { on, shell, upload } from '../../native/native'
 import { parcel } from '../../native/parcel'

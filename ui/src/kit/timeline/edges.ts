@@ -1,5 +1,5 @@
 // Drags in time: while one waits near an edge, what lies beyond it comes into sight.
-import { drag } from '../drag'
+import { drag } from '../picture/drag'
 
 const zone = 14 // pixels within the edge
 const fastest = 24 // pixels for each picture

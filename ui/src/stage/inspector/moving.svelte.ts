@@ -2,7 +2,7 @@
 import { listOf, partsIn, type Layer, type Part, type PartList } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
 import { childKinds } from '../../film/document/nesting'
-import { drag } from '../../kit/drag'
+import { drag } from '../../kit/picture/drag'
 
 type Where = 'before' | 'behind' | 'into'
 class Moving {

@@ -3,7 +3,7 @@ import { handlesOf, interpOf, valueAt } from '../../film/keys/curves'
 import { keysOf, type Interp, type Key, type Layer } from '../../film/document/document'
 import { keyAt } from '../../film/edits/edits'
 import type { Command } from '../../film/document/command'
-import type { Point } from '../../kit/geometry'
+import type { Point } from '../../kit/picture/geometry'
 
 const axes = ['position.x', 'position.y'] as const
 export interface Stop {

@@ -1,8 +1,8 @@
 // The lines that a shape layer draws. The program counts its whole canvas as its outline.
 import { valueAt } from '../../film/keys/curves'
 import { keysOf, type Part } from '../../film/document/document'
-import { apply, bounds, inside, ownMatrix, type Matrix, type Point } from '../../kit/geometry'
-import { distance, pointAt, segments, type Path } from '../../kit/paths'
+import { apply, bounds, inside, ownMatrix, type Matrix, type Point } from '../../kit/picture/geometry'
+import { distance, pointAt, segments, type Path } from '../../kit/picture/paths'
 import { placementOf } from './placing'
 
 export interface Line {

@@ -7,12 +7,21 @@ import { preview } from '../../film/preview'
 import { samples } from '../../film/keys/samples.svelte'
 import { selection } from '../../film/selection.svelte'
 import { editor } from '../../film/ui.svelte'
-import { drag } from '../../kit/drag'
-import { numberText } from '../../kit/expression'
-import { apply, bounds, invert, multiply, ownMatrix, type Matrix, type Placement, type Point } from '../../kit/geometry'
-import { handlePoint, snapStep } from '../../kit/handles'
+import { drag } from '../../kit/picture/drag'
+import { numberText } from '../../kit/fields/expression'
+import {
+  apply,
+  bounds,
+  invert,
+  multiply,
+  ownMatrix,
+  type Matrix,
+  type Placement,
+  type Point,
+} from '../../kit/picture/geometry'
+import { handlePoint, snapStep } from '../../kit/picture/handles'
 import { controls } from './controls.svelte'
-import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/placing'
+import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/picture/placing'
 import { placementOf } from './placing'
 import { fullOf, parentOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'

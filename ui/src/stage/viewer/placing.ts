@@ -1,6 +1,6 @@
 // Where layers lie in the film, by their values.
 import type { Layer, Value } from '../../film/document/document'
-import { multiply, ownMatrix, type Matrix, type Placement } from '../../kit/geometry'
+import { multiply, ownMatrix, type Matrix, type Placement } from '../../kit/picture/geometry'
 
 export const identity: Matrix = [1, 0, 0, 1, 0, 0]
 

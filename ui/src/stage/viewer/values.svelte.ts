@@ -3,7 +3,7 @@ import { keysOf, type Layer, type Value } from '../../film/document/document'
 import { film } from '../../film/film.svelte'
 import { valueAt } from '../../film/keys/curves'
 import { samples } from '../../film/keys/samples.svelte'
-import { multiply, ownMatrix } from '../../kit/geometry'
+import { multiply, ownMatrix } from '../../kit/picture/geometry'
 import { parentMatrix, placementOf } from './placing'
 
 // What the drawing thread told of them, by layer.

@@ -1,8 +1,8 @@
 // Where the film lies in the page.
 import { film } from '../../film/film.svelte'
 import { editor } from '../../film/ui.svelte'
-import { pictureRect } from '../../kit/fit'
-import type { Matrix, Point } from '../../kit/geometry'
+import { pictureRect } from '../../kit/picture/fit'
+import type { Matrix, Point } from '../../kit/picture/geometry'
 
 class View {
   room = $state.raw<HTMLElement | null>(null)

@@ -1,5 +1,5 @@
 // Each number begins a sentence, and its own chart is the way into the next one.
-import { mix } from '../../kit/color'
+import { mix } from '../../kit/color/color'
 import {
   beats,
   ofBrand,

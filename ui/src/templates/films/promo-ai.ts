@@ -1,6 +1,6 @@
 // One sunrise. The light stands below the edge at first and climbs from scene to scene; at the end the sun is the logo.
 import { lightness } from '../../brand/contrast'
-import { mix } from '../../kit/color'
+import { mix } from '../../kit/color/color'
 import {
   beats,
   ofBrand,

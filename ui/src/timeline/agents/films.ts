@@ -1,6 +1,6 @@
 // Agents have films, sounds and single pictures written, and see how far they are.
 import { call } from '../../native/native'
-import { sizeOf } from '../../kit/exporting'
+import { sizeOf } from '../../kit/exports/exporting'
 import { isActive, jobs } from '../export/jobs.svelte'
 import { cinematic, finishes, isVideo, plain, type FilmFormat } from '../export/settings'
 import { specOf } from '../export/spec'

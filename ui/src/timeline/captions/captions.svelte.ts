@@ -1,6 +1,6 @@
 // The captions of the open film: how they look, how they are divided, and making them out of what is said.
 import type { Field } from '../../frames/player/protocol'
-import { offer } from '../../kit/offer.svelte'
+import { offer } from '../../kit/floating/offer.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import { captionModule, isCaption } from '../scene/clips'
 import { playhead } from '../scene/playhead.svelte'

@@ -1,6 +1,6 @@
 // What becomes of a draft.
 import { call } from '../../native/native'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { setClips } from '../scene/edits/values'
 import type { TimelineModule } from '../scene/modules'
 import { reel } from '../scene/reel.svelte'

@@ -1,5 +1,5 @@
 // The exports of this run. They go on when their dialog closes, and each one's end is told.
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import type { Commands } from '../../native/commands'
 import { refusal } from '../../native/errors'

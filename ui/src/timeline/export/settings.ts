@@ -1,5 +1,5 @@
 // What a film can become, as people choose it.
-import { sizes } from '../../kit/exporting'
+import { sizes } from '../../kit/exports/exporting'
 import type { Optics, Scene } from '../scene/scene'
 
 export const formats = [

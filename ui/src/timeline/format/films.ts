@@ -1,5 +1,5 @@
 // Several projects as films in one folder, each in its own size.
-import { fileStem } from '../../kit/exporting'
+import { fileStem } from '../../kit/exports/exporting'
 import { call } from '../../native/native'
 import { isActive, jobs, nameOf, type Job } from '../export/jobs.svelte'
 import { finishes } from '../export/settings'

@@ -2,7 +2,7 @@
 import { refusal } from '../../native/errors'
 import type { EditorMediaEntry } from '../../native/commands'
 import { call } from '../../native/native'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { heardLength, musicKey, type Sound } from '../../sound/sounds'
 import { usedSound } from '../direction/recent'

@@ -1,7 +1,7 @@
 // The beats of the project's music, found when somebody asks for them.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { beatsIn, type Beats } from './edits/beats'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'

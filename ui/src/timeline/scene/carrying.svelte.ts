@@ -1,7 +1,7 @@
 // Something from a list on its way to the lanes:
 //
 //   onpointerdown={event => carried.start(event, { name, icon, frames }, spot => placeMedia([item], spot))}
-import { drag } from '../../kit/drag'
+import { drag } from '../../kit/picture/drag'
 import type { Spot } from './media'
 
 interface What {

@@ -2,7 +2,7 @@
 import type { EditorMediaEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on, shell } from '../../native/native'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { carried } from './carrying.svelte'
 import { placeRuns, type How } from './edits/place'

@@ -1,5 +1,5 @@
 // Where the film stands, in frames, and playing it.
-import { soon } from '../../kit/canvas'
+import { soon } from '../../kit/picture/canvas'
 import { endOf } from './edits/length'
 import { reel } from './reel.svelte'
 import { sound } from './sound.svelte'

@@ -1,7 +1,7 @@
 // Cut projects: new ones, and their list.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { router } from '../../kit/router.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import type { Reel } from '../../kit/reels'

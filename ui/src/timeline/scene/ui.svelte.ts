@@ -1,5 +1,5 @@
 // What of the editor is open, and which tool is in hand.
-import { leftFloats } from '../../kit/place'
+import { leftFloats } from '../../kit/floating/place'
 import { Pref } from '../../kit/prefs.svelte'
 
 export type View = 'render' | 'blueprint' | 'wireframe' | 'storyboard'

@@ -1,6 +1,6 @@
 // What is said in the open film, what of it can go, and cutting it out.
-import { floating } from '../../kit/floating.svelte'
-import { offer } from '../../kit/offer.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
+import { offer } from '../../kit/floating/offer.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'

@@ -2,7 +2,7 @@
 import type { EditorVersionInfo } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { opened } from '../scene/opening'
 import { reel } from '../scene/reel.svelte'
 import type { Scene } from '../scene/scene'

@@ -1,6 +1,6 @@
 // Where the scene lies in the page.
-import { pictureRect } from '../../kit/fit'
-import type { Point } from '../../kit/geometry'
+import { pictureRect } from '../../kit/picture/fit'
+import type { Point } from '../../kit/picture/geometry'
 import { reel } from '../scene/reel.svelte'
 
 class View {

@@ -1,9 +1,9 @@
 // What is asked of the film in words. A model answers in minutes: meanwhile the user works on, and what he does stays.
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
-import { offer } from '../../kit/offer.svelte'
+import { offer } from '../../kit/floating/offer.svelte'
 import { placeModuleHere } from '../library/place'
 import { merged } from '../scene/merge'
 import { builtinCatalog, described, type TimelineModule } from '../scene/modules'

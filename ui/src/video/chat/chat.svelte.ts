@@ -1,5 +1,5 @@
 // The chat over what the library learned. A question goes on when the page is left; one that fails returns to its field.
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import type { ChatReply } from '../../native/commands'
 import { refusal } from '../../native/errors'

@@ -1,6 +1,6 @@
 // What the library knows that lies near some words, and how much of it can be found that way.
 import { backEnd } from '../../kit/backend.svelte'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import type { LocalIndexStatus, LocalSearchHit, VideoJobEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'

@@ -1,7 +1,7 @@
 // What leaves the library: videos with their last look, what would still tell of them, and the file with everything.
 import { SvelteMap } from 'svelte/reactivity'
 import { backEnd } from '../../kit/backend.svelte'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import type { FinalPreview, VideoJobEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'

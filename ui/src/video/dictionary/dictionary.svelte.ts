@@ -1,5 +1,5 @@
 // The dictionary of all videos, and the search for words that its meanings use.
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import type { Entry } from './entries'

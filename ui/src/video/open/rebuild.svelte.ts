@@ -1,6 +1,6 @@
 // Films made after videos of the library. A model works on one for minutes, whatever page is open.
 import { SvelteSet } from 'svelte/reactivity'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { router } from '../../kit/router.svelte'
 import { refusal } from '../../native/errors'
 import { buildFromVideo } from '../../timeline/words/video'

@@ -1,7 +1,7 @@
 // Knowledge servers: one's own with what they know, and those of others. Building goes on when the page is left.
 import { SvelteMap } from 'svelte/reactivity'
 import { backEnd } from '../../kit/backend.svelte'
-import { floating } from '../../kit/floating.svelte'
+import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'

@@ -1,6 +1,6 @@
 // Where a clip lies in the picture. A value that has keys gets one where the playhead is; else it changes for all time.
 import { transformAt } from '../../../frames/player/transform'
-import type { Placement } from '../../../kit/geometry'
+import type { Placement } from '../../../kit/picture/geometry'
 import type { Clip, Edit, Scene, Transform } from '../scene'
 import { keysOf, putKey, type Prop } from './keys'
 import { setTransform } from './values'

@@ -1,0 +1,44 @@
+// A clip or a whole scene changed by a sentence. Whoever asks waits, perhaps for minutes.
+#pragma once
+
+#include "foundry/asking.h"
+#include "foundry/scenes/scene_merge.h"
+
+namespace app {
+
+// None for a project that has no folder and no row of its own.
+FoundryJob foundry_job(const std::optional<std::string>& id);
+
+struct NodeWish {
+    stage::JsonValue node, module, canvas;  // the clip, what it draws, and the picture around it
+    std::string text;
+    FoundryJob job = {};
+    stage::JsonValue::Array builtin = {};  // the page's modules
+};
+// The clip in `patched_node`; only a new module is stored.
+SceneAnswer<stage::JsonValue::Object> patch_foundry_node(App& app, const NodeWish& wish,
+                                                         const ModuleTrial& trial);
+
+struct SceneWish {
+    stage::JsonValue scene;
+    std::string text;
+    FoundryJob job = {};
+    stage::JsonValue::Array builtin = {};
+};
+// An answer that is good for the scene as it was. Its modules are stored, the scene isn't.
+struct ScenePatch {
+    ToldScene told;
+    stage::JsonValue answer;
+    AnswerModules modules;
+
+    SceneAnswer<stage::JsonValue> apply(const stage::JsonValue& now) const;
+    SceneAnswer<stage::JsonValue::Object> reply(stage::JsonValue composition) const;
+};
+SceneAnswer<ScenePatch> ask_for_scene_patch(App& app, const SceneWish& wish, const ModuleTrial& trial);
+
+// The same, and the scene of a project is stored, after a version of what was there.
+SceneAnswer<stage::JsonValue::Object> patch_foundry_scene(App& app, const SceneWish& wish,
+                                                          const ModuleTrial& trial);
+SceneAnswer<void> replace_stored_scene(const std::string& job, const stage::JsonValue& scene);
+
+}  // namespace app

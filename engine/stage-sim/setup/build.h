@@ -1,0 +1,37 @@
+// From the parts of a layer, valued at one time, to a simulation.
+#pragma once
+
+#include <functional>
+
+#include "stage-sim/motion/mercury.h"
+#include "stage-sim/motion/rigid.h"
+#include "stage-sim/motion/water.h"
+#include "stage-sim/picture.h"
+#include "stage-sim/pieces.h"
+
+namespace stage {
+
+struct SimContext {
+    std::optional<CameraSpec> view;  // none: flat
+    // The picture of a layer, by its id.
+    std::function<Result<LinearPicture, SimError>(std::string_view layer)> picture;
+    uint32_t width = 0, height = 0;  // of the canvas
+    double time = 0;
+};
+
+struct ParticlesConfig {
+    std::shared_ptr<const ParticleSystemConfig> system;
+    std::optional<std::string> look_layer;  // whose picture the particles show
+    std::optional<MercuryLook> mercury;
+};
+
+using SimConfig =
+    std::variant<ShatterConfig, CardsConfig, ParticlesConfig, HairConfig, WaveConfig, RigidWorldConfig>;
+
+// Nothing when the part is disabled.
+Result<std::optional<SimConfig>, SimError> build_sim_config(const SimContext& context, const PartNode& part);
+
+// For sim_particles and every preset, enabled or not.
+Result<ParticlesConfig, SimError> build_particles(const SimContext& context, const PartNode& part);
+
+}  // namespace stage
