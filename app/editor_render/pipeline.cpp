@@ -34,10 +34,11 @@ double seconds_since(Clock::time_point time) {
     return std::chrono::duration<double>(Clock::now() - time).count();
 }
 
-// Two thirds of the processors draw, the rest encode. A window for a few frames isn't worth its start.
+// One for each processor: a window waits for half of its time, and the encoder takes what it needs from all.
+// A window for a few frames isn't worth its start.
 uint32_t window_count(uint64_t pieces) {
-    constexpr uint32_t max_windows = 5, pieces_for_one = 40;
-    const uint32_t most = std::clamp(std::thread::hardware_concurrency() * 2 / 3, 1U, max_windows);
+    constexpr uint32_t max_windows = 8, pieces_for_one = 40;
+    const uint32_t most = std::clamp(std::thread::hardware_concurrency(), 1U, max_windows);
     return uint32_t(std::min<uint64_t>((pieces + pieces_for_one - 1) / pieces_for_one, most));
 }
 

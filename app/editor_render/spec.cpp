@@ -5,6 +5,7 @@
 
 #include "base/message.h"
 #include "base/saturate.h"
+#include "files/tool_error.h"
 
 namespace app {
 
@@ -38,9 +39,13 @@ Result<void, std::string> check_render_spec(const RenderSpec& spec) {
     if (std::ranges::find(formats, spec.format) == std::end(formats))
         return fail(fill("모르는 형식이에요: {}", spec.format));
     const std::filesystem::path path = spec.output_path;
+    std::error_code error;
+    const auto there = std::filesystem::status(path, error).type();
     // A folder can't become a film.
-    if (!path.is_absolute() || !path.has_filename() || std::filesystem::is_directory(path))
+    if (!path.is_absolute() || !path.has_filename() || there == std::filesystem::file_type::directory)
         return fail(std::string("저장할 위치를 정해 주세요"));
+    // A name that is too long, for one, would only show once all is drawn.
+    if (there == std::filesystem::file_type::none) return fail(io_error_text(error));
     return {};
 }
 

@@ -54,6 +54,8 @@ TEST(RenderSpec, RefusesInOrder) {
     for (const char* path : {"", "a.mp4", "/tmp", "/tmp/"}) {
         EXPECT_EQ(fault([&](RenderSpec& asked) { asked.output_path = path; }), "저장할 위치를 정해 주세요");
     }
+    EXPECT_EQ(fault([](RenderSpec& asked) { asked.output_path = "/tmp/" + std::string(300, 'a'); }),
+              "File name too long (os error 36)");
 }
 
 std::string line(const ChildCommand& command) {

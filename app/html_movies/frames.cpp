@@ -108,7 +108,7 @@ HtmlResult<DecodedFrame> read_html_video(Caller& caller, const HtmlVideoArgs& ar
     }
     const double duration = cache->video->probe.duration;  // a longer component plays the video again
     const auto frame =
-        start_video_decoder(*cache->video, duration > 0 ? std::fmod(args.seconds, duration) : 0);
+        start_video_decoder(*cache->video, duration > 0 ? wrap_into_loop(0, duration, args.seconds) : 0);
     if (!frame) return fail(fmt_media_error(frame.error()));
     return *frame;
 }

@@ -18,11 +18,17 @@ using namespace stage;
 
 namespace {
 
+// Where that can't be told, writing fails and says why.
+bool is_link(const fs::path& path) {
+    std::error_code error;
+    return fs::is_symlink(path, error);
+}
+
 bool is_among_exports(const Caller& caller, const fs::path& path) {
     const auto session = caller.find<StageSession>();
     const auto exports = session ? current_export_folder(session->projects()) : ToolResult<ExportFolder>();
     return exports && !exports->path.empty() && is_same_folder(exports->path, path.parent_path()) &&
-           !fs::is_symlink(path);
+           !is_link(path);
 }
 
 // Scripts in a page may write only where a person pointed, or among the application's own files.
@@ -33,7 +39,7 @@ bool may_write(Caller& caller, const fs::path& path) {
     const fs::path folder = fs::canonical(path.parent_path(), error);
     if (!data || error) return false;
     const fs::path own = fs::canonical(*data, error);
-    return !error && !fs::is_symlink(path) && std::ranges::mismatch(own, folder).in1 == own.end();
+    return !error && !is_link(path) && std::ranges::mismatch(own, folder).in1 == own.end();
 }
 
 Answer<void> save_text(Caller& caller, const std::string& path, const std::string& contents) {

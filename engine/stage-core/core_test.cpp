@@ -79,6 +79,22 @@ TEST(FrameTime, BoundsRoundUpAndShownTimesDown) {
     EXPECT_GT(frame_at(fps, 1e300), int64_t(1) << 60);
 }
 
+TEST(FrameTime, LoopsGoRoundByWholeFrames) {
+    constexpr int64_t first = 7;
+    for (auto [num, den] : {std::pair{30, 1}, {24000, 1001}, {30000, 1001}, {60, 1}}) {
+        FpsParts fps = *FpsParts::make(num, den);
+        for (int64_t length = 1; length < 50; ++length) {
+            double start = time_of_frame(fps, first), end = time_of_frame(fps, first + length);
+            for (int64_t frame = 0; frame < 50 * length; ++frame) {
+                double time = time_of_frame(fps, first + frame);
+                ASSERT_EQ(frame_at(fps, wrap_into_loop(start, end, time)), first + frame % length) << time;
+            }
+        }
+    }
+    EXPECT_EQ(wrap_into_loop(1, 3, 1.25), 1.25);
+    EXPECT_EQ(wrap_into_loop(1, 3, 0), 2);
+}
+
 TEST(FrameTime, ShutterSamplesSpreadOverTheOpenShutter) {
     FpsParts fps = *FpsParts::make(30, 1);
     std::vector<double> times = shutter_sample_times(4, fps, 3, 180);

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "base/message.h"
+#include "stage-core/value/key.h"
 
 namespace stage {
 
@@ -44,6 +45,15 @@ int64_t frame_at(FpsParts fps, double time) {
 
 double snap_to_frame(FpsParts fps, double time) {
     return fps.den() * std::round(frames(fps, time)) / fps.num();
+}
+
+double wrap_into_loop(double start, double end, double time) {
+    if (time >= start && end - time > key_time_tolerance) return time;
+    const double length = end - start;
+    double into = std::fmod(time - start, length);
+    if (into < 0) into += length;
+    // What rounding leaves just before the end is the beginning of the next round.
+    return length - into <= key_time_tolerance ? start : start + into;
 }
 
 std::vector<double> shutter_sample_times(uint8_t shutter_samples, FpsParts fps, int64_t frame,

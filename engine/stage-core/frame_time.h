@@ -39,6 +39,9 @@ int64_t frame_at(FpsParts fps, double time);
 // The beginning of the nearest frame.
 double snap_to_frame(FpsParts fps, double time);
 
+// Where a time lies in a stretch that repeats: in [start, end).
+double wrap_into_loop(double start, double end, double time);
+
 // The times at which a frame is drawn for its motion blur: 1 to 16, the first its own, the others spread over
 // the time that the shutter is open. The angle is in degrees.
 std::vector<double> shutter_sample_times(uint8_t shutter_samples, FpsParts fps, int64_t frame,

@@ -123,6 +123,8 @@ void GlyphReader::set_coords(std::span<const int16_t> coords) {
     if (!FT_HAS_MULTIPLE_MASTERS(state_->face)) return;
     std::vector<FT_Fixed> values;
     for (const int16_t coord : coords) values.push_back(FT_Fixed(coord) * 4);
+    // Given none, the library draws the default but remembers the last ones, and takes those for no change.
+    if (values.empty()) values.push_back(0);
     FT_Set_Var_Blend_Coordinates(state_->face, FT_UInt(values.size()), values.data());
 }
 

@@ -317,6 +317,8 @@ bool is_render_process() {
 }
 
 int run_render_pages(std::function<WebReply(const std::string&)> load) {
+    // Whoever edits meanwhile comes first, and so does the encoder, which all windows wait for.
+    std::ignore = nice(5);
     // What libraries print must not come between the messages.
     FILE* output = fdopen(fcntl(1, F_DUPFD_CLOEXEC, 3), "w");
     dup2(2, 1);

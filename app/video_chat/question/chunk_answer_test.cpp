@@ -1,4 +1,5 @@
 // Whether what answers a question stands in the prompt, among 200 videos.
+#include <map>
 #include <random>
 
 #include "agents/test_agents.h"
@@ -52,6 +53,30 @@ constexpr struct {
 };
 constexpr const char* channels[] = {"달빛부엌", "오늘도집밥", "Cook Lab", "밥짓는곰", "살림의여왕TV"};
 
+// Asked of the dishes, and of two videos at once: an answer is a video's title and what it is about.
+const struct {
+    const char* question;
+    std::vector<std::string> answers;
+} questions[] = {
+    {"강릉식 김치찌개 국물은 뭘로 내요?", {"강릉 김치찌개 육수"}},
+    {"통영 떡뽁이 먹다 남으면 뭐 해 먹어요", {"통영 떡볶이 남은 것"}},
+    {"달빛부엌에서 본 포항 육개장, 잡내 어떻게 없앴지?", {"포항 육개장 냄새"}},
+    {"원주 갈비찜이랑 이천 갈비찜은 뭘로 달게 해요?", {"원주 갈비찜 단맛", "이천 갈비찜 단맛"}},
+    {"전주 칼국수랑 담양 칼국수 마늘 넣는 법 달라요?", {"전주 칼국수 마늘", "담양 칼국수 마늘"}},
+    {"how long do they cook the 안동 감자탕?", {"안동 감자탕 시간"}},
+    {"속초 순두부에 고추가루 어떤 거 써요", {"속초 순두부 고춧가루"}},
+    {"살림의여왕TV 목포 콩국수 영상에서 위에 뭐 올렸더라", {"목포 콩국수 고명"}},
+    {"Cook Lab 여수 카레 야채 손질법", {"여수 카레 채소"}},
+    {"군산 수재비 며칠까지 두고 먹어도 돼?", {"군산 수제비 보관"}},
+    {"경주 잡채하고 원주 잡채, 무슨 기름 쓰는지 비교해 줘", {"경주 잡채 기름", "원주 잡채 기름"}},
+    {"제주 만두국 어떤 냄비에 끓여요", {"제주 만둣국 그릇"}},
+    {"밥짓는곰님 진주 미역국은 소금 간이에요 국간장이에요?", {"진주 미역국 간"}},
+    {"오늘도집밥에서 춘천 해물파전이랑 같이 먹던 거 뭐였죠", {"춘천 해물파전 반찬"}},
+    {"양평 순두부에 고기 뭐 들어가? 전주 것도", {"양평 순두부 고기", "전주 순두부 고기"}},
+    {"자막은 얼마나 띄워 두고 글자 애니메이션은 몇 프레임씩 밀어요?",
+     {"자막 잘 다는 법 시간", "움직이는 글자 만들기 시차"}},
+};
+
 struct Asked {
     std::string search;
     std::vector<std::string> answers;
@@ -64,8 +89,7 @@ class FindingAnswers : public testing::Test {
     App app;
     std::mt19937 random{7};  // its numbers are the same everywhere
     std::vector<Asked> asked;
-    std::vector<std::string> titles;             // of the videos about dishes
-    std::vector<std::vector<std::string>> told;  // in each of them, by its parts
+    std::map<std::string, std::string> told;  // by a video's title and what it is about
 
     size_t pick(size_t count) { return random() % count; }
     std::string channel() { return channels[pick(std::size(channels))]; }
@@ -78,26 +102,25 @@ class FindingAnswers : public testing::Test {
         add_learned_video(database, id, {{"channel", channel()}}, dataset);
     }
     // As it is said there, and as it must be told.
-    JsonValue fact(const std::string& about, const std::string& text) {
+    JsonValue fact(const std::string& title, const std::string& about, const std::string& text) {
+        told[title + " " + about] = text;
         return JsonValue::Object{{"about", about}, {"text", channel() + "에서는 " + text}};
     }
     void cook() {
-        for (size_t video = 0; video < 180; ++video) {
-            titles.push_back(stage::fill("{} {}", towns[video % 60], dishes[(video * 7 + video / 60) % 20]));
+        for (size_t video = 0; video < 172; ++video) {
+            const std::string title =
+                stage::fill("{} {}", towns[video % 60], dishes[(video * 7 + video / 60) % 20]);
             JsonValue::Array facts;
-            told.emplace_back();
-            for (const auto& [about, ways] : parts) {
-                told.back().push_back(stage::fill("{}에는 {}", titles.back(), ways[pick(3)]));
-                facts.push_back(fact(about, told.back().back()));
-            }
-            add_video("d" + std::to_string(video), titles.back(), std::move(facts));
+            for (const auto& [about, ways] : parts)
+                facts.push_back(fact(title, about, stage::fill("{}에는 {}", title, ways[pick(3)])));
+            add_video("d" + std::to_string(video), title, std::move(facts));
         }
     }
     // A line without bars begins a video; in the others, "what it is about|what is said|what somebody asks".
     void add_asked() {
         const std::string file =
             read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_chat/question/asked.txt").value();
-        std::string_view title;
+        std::string title;
         JsonValue::Array facts;
         for (std::string_view line : text_lines(file)) {
             const size_t said = line.find('|') + 1, question = line.rfind('|') + 1;
@@ -106,28 +129,16 @@ class FindingAnswers : public testing::Test {
                 continue;
             }
             const std::string text(line.substr(said, question - 1 - said));
-            facts.push_back(fact(std::string(line.substr(0, said - 1)), text));
+            facts.push_back(fact(title, std::string(line.substr(0, said - 1)), text));
             asked.push_back({std::string(line.substr(question)), {text}});
             if (facts.size() == 3)
-                add_video("a" + std::to_string(asked.size()), std::string(title), std::exchange(facts, {}));
+                add_video("a" + std::to_string(asked.size()), title, std::exchange(facts, {}));
         }
     }
-    void ask_about_dishes() {
-        for (size_t i = 0; i < 40; ++i) {
-            const size_t video = pick(titles.size()), part = pick(std::size(parts)),
-                         other = pick(titles.size());
-            std::string title = titles[video];
-            Asked one = {"", {told[video][part]}};
-            if (i % 8 == 0) {  // misheard
-                title.replace(title.size() - 3, 3, "게");
-            } else if (i % 8 == 1) {
-                title = stage::fill("{}에서 말한 {}", channel(), title);
-            } else if (i % 8 == 2) {
-                title += stage::fill("하고 {}", titles[other]);
-                one.answers.push_back(told[other][part]);
-            }
-            one.search = stage::fill("{} {}", title, parts[part].about);
-            asked.push_back(std::move(one));
+    void add_questions() {
+        for (const auto& [question, answers] : questions) {
+            Asked& one = asked.emplace_back(question);
+            for (const std::string& answer : answers) one.answers.push_back(told.at(answer));
         }
     }
 };
@@ -136,7 +147,7 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     ASSERT_TRUE(database.run("PRAGMA synchronous = OFF"));
     cook();
     add_asked();
-    ask_about_dishes();
+    add_questions();
     make_python_tools_ready();
     ASSERT_EQ(build_local_index(app, {})->videos, 200);
     ASSERT_EQ(asked.size(), 100u);

@@ -56,10 +56,11 @@ const Fields fields_of<DocScene> = {scene_record, {"name", "range", "artboard"},
 template <>
 const Fields fields_of<DocArtboard> = {artboard_record, {}, {"id", "layers"}};
 template <>
-const Fields fields_of<DocLayer> = {layer_record,
-                                    {"name", "kind", "range", "parent", "locked", "visible", "blend", "clips",
-                                     "adjustment", "transform_3d", "cloud", "motion_links", "meta"},
-                                    {"id", "props", "channels", "char_channels", "text_styles", "parts"}};
+const Fields fields_of<DocLayer> = {
+    layer_record,
+    {"name", "kind", "range", "parent", "locked", "visible", "blend", "clips", "adjustment", "transform_3d",
+     "cloud", "motion_links", "meta", "isolate", "continuous_raster"},
+    {"id", "props", "channels", "char_channels", "text_styles", "parts"}};
 template <>
 const Fields fields_of<Part> = {part_record, {"kind", "name"}, {"id", "props", "channels", "children"}};
 

@@ -88,6 +88,7 @@ TEST(Changes, AreListedInOrder) {
          [](Project& p) {
              edit_layer(p, "text", [](DocLayer& l) {
                  l.mask = Mask{"rect", {}};
+                 l.isolate = true;
                  l.kind = layer_kind::Group{};
                  l.props = {{"b", 1.0}, {"text", "x"}};
                  l.channels = {{"a", {}}};
@@ -95,7 +96,7 @@ TEST(Changes, AreListedInOrder) {
                  l.text_styles = {{0, 1, {}}};
              });
          },
-         "~text:kind, ~text:mask, ~text:props.b, ~text:props.text, ~text:channels.a, "
+         "~text:kind, ~text:isolate, ~text:mask, ~text:props.b, ~text:props.text, ~text:channels.a, "
          "~text:chars.scale[0..5], "
          "~text:text_styles"},
         {"a removed layer with its parts", [](Project& p) { p.artboards[0].layers.erase(0); },

@@ -67,18 +67,10 @@ Result<double, EngineError> compute_layer_source_time(const LayerTimeMapping& ma
     return *source;
 }
 
-double wrap_into_loop(const TimeRange& loop, double time) {
-    if (time >= loop.start && time < loop.end) return time;
-    double length = loop.end - loop.start;
-    double into = std::fmod(time - loop.start, length);
-    double wrapped = loop.start + (into < 0 ? into + length : into);
-    return wrapped == loop.end ? loop.start : wrapped;  // a sum may round up
-}
-
 Result<double, EngineError> compute_shown_source_time(const LayerTimeMapping& mapping, double layer_start,
                                                       double time) {
     double source = TRY(compute_layer_source_time(mapping, layer_start, time));
-    if (mapping.loop) source = wrap_into_loop(*mapping.loop, source);
+    if (mapping.loop) source = wrap_into_loop(mapping.loop->start, mapping.loop->end, source);
     if (!(source >= 0 && std::isfinite(source))) {
         return invalid(fill("원본 시각 {}초를 읽을 수 없다", source));
     }

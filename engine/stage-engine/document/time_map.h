@@ -31,7 +31,4 @@ Result<double, EngineError> compute_layer_source_time(const LayerTimeMapping& ma
 Result<double, EngineError> compute_shown_source_time(const LayerTimeMapping& mapping, double layer_start,
                                                       double time);
 
-// Brought into [start, end).
-double wrap_into_loop(const TimeRange& loop, double time);
-
 }  // namespace stage

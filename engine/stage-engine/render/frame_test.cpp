@@ -184,6 +184,11 @@ TEST(Frame, WorksInTheSpaceOfTheDocument) {
     EXPECT_TRUE(alike(colors(project), "bcbcbc 000000")) << colors(project);
     project.working_space = WorkingSpace::Gamma;
     EXPECT_TRUE(alike(colors(project), "808080 000000")) << colors(project);
+
+    // What lies behind particles stays seen.
+    project = document({bar("a", 0, 50, white, with_effect("sim_particles", {}, false))});
+    project.working_space = WorkingSpace::Gamma;
+    EXPECT_EQ(colors(project), "404040 404040");
 }
 
 // A bar jumps from the left to the right while the shutter is open, but no further than the scene goes.

@@ -50,7 +50,7 @@ Result<std::optional<BlendPoint>, EngineError> frame_blend_interval(const LayerT
     if (!std::isfinite(shown.start) || !std::isfinite(shown.end)) return invalid("표시 구간이 잘못됐다");
     // After the last picture of a loop comes its first one.
     const double next = mapping.loop ? std::min(shown.end, mapping.loop->end) : shown.end;
-    return BlendPoint{mapping.loop ? wrap_into_loop(*mapping.loop, next) : next,
+    return BlendPoint{mapping.loop ? wrap_into_loop(mapping.loop->start, mapping.loop->end, next) : next,
                       float((source_time - shown.start) / (next - shown.start))};
 }
 

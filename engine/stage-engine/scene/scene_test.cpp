@@ -265,6 +265,29 @@ TEST(Scene, DrawsPartsAndCloudsBetweenThem) {
               "  (0 40) drawing 20×20 of 1\n");
 }
 
+// `value` runs from 0 to 1 over an open path, and stops short of its start on a closed one.
+TEST(Scene, ComputesPathsFromFormulas) {
+    const auto points = [](const PropMap& path) {
+        Document document({with(test_layer("shape"), [&](DocLayer& l) {
+            l.parts[PartList::Shapes] = {
+                test_part("s", "shape", {},
+                          {test_part("path", "shape_expression", path), test_part("line", "shape_stroke")})};
+        })});
+        const auto layers = document.layers(2);
+        if (!layers) return fmt_engine_error(layers.error());
+        const DrawList& items = std::get<VectorContent>((*layers)[0].content->kind).items;
+        std::string text;
+        for (const Point p : std::get<std::shared_ptr<const ShapeItem>>(items[0])->path.points)
+            text += "(" + list_text({p.x, p.y}) + ")";
+        return text;
+    };
+    EXPECT_EQ(points({{"samples", 2.0}}), "(0 0)(100 0)");
+    EXPECT_EQ(points({{"samples", 4.0}, {"closed", true}, {"y", "t * 3"}}), "");
+    EXPECT_EQ(points({{"samples", 3.0}, {"smooth", true}}), "");
+    EXPECT_EQ(points({{"x", "value * 1e9"}}), "");
+    EXPECT_EQ(points({{"samples", 2.0}, {"x", "1 / (1 - value)"}}), "");
+}
+
 // A shape filled with an artboard waits until that is rendered, and has its size by then.
 TEST(Scene, ShowsArtboardsInShapes) {
     Part fill =

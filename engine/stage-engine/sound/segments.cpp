@@ -107,8 +107,8 @@ Result<void, EngineError> unroll_loops(TimeSegments& segments, const TimeSegment
     }
     const bool forwards = last > first;
     const TimeLine outer = {first, last, looped.doc_start, length_of(looped)};
-    double phase = wrap_into_loop({low, high}, first);
-    if (!forwards && phase == low) phase = high;
+    double phase = wrap_into_loop(low, high, first);
+    if (!forwards && phase - low <= key_time_tolerance) phase = high;
     for (double at = first; at != last;) {
         // To the end of the round, or of the whole piece.
         const double end =

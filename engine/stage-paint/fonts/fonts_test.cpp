@@ -337,6 +337,34 @@ TEST(ColorGlyph, FollowsTheTextsColour) {
     }
 }
 
+TEST(GlyphRun, ComesBackToItsCoordinates) {
+    Tables tables = font_tables({{}, {100, 600, 700}, {100, 600, 700}});
+    tables["fvar"] =
+        Table().u32({0x10000}).u16({16, 2, 1, 20, 0, 8}).u32({0x77676874, 0, 0, 0x10000}).u16({0, 256});
+    // All points of a glyph rise by 100 units along the axis.
+    Table rising;
+    rising.u16({1, 10}).u16({11, 0xa000, whole}).u8({0, 0x87, 0x07, 100, 100, 100, 100, 100, 100, 100, 100});
+    while (rising.size() % 2) rising.u8({0});
+    const int half = rising.size() / 2;
+    tables["gvar"].u16({1, 0, 1, 0}).u32({28}).u16({3, 0}).u32({28}).u16({0, 0, half, 2 * half});
+    tables["gvar"].add(rising).add(rising);
+    VectorPainter painter;
+    const SharedBytes font = make_font(tables);
+    const struct {
+        std::vector<int16_t> coords;
+        uint32_t glyph;
+        int top;
+    } cases[] = {{{whole}, 1, 12}, {{}, 1, 13}, {{whole}, 2, 12}};
+    for (const auto& test : cases) {
+        GlyphRun run = test_run(font, {{test.glyph, 10, 20}});
+        run.coords = test.coords;
+        const auto image = paint(painter, {run});
+        ASSERT_TRUE(image) << image.error();
+        EXPECT_EQ(image->at(13, test.top).a, 255) << test.glyph;
+        EXPECT_EQ(image->at(13, test.top - 1).a, 0) << test.glyph;
+    }
+}
+
 TEST(ColorGlyph, VariesWithItsAxes) {
     // A varying solid colour: its strength loses a half along the axis.
     const Table paint = Table().u8({3}).u16({0, whole}).u32({0});

@@ -15,9 +15,6 @@ struct Layer {
     Floats a;
 };
 
-SIMD_INLINE Floats greater(Floats a, Floats b) {
-    return a > b ? a : b;
-}
 SIMD_INLINE Floats safe(Floats divisor) {
     return divisor > 0 ? divisor : Floats{} + 1;
 }

@@ -58,7 +58,21 @@ struct SourceBrush {
     }
     SIMD_INLINE void even(uint32_t* pixels, int32_t x, int32_t count, uint32_t coverage) {
         const Halves part = multiply_high(Halves{} + uint16_t(coverage), opacity);
-        for (int32_t i = 0; i < count; i += lanes) draw(pixels + i, source.at(x + i), part);
+        if constexpr (std::is_base_of_v<GradientSource, Source>)
+            draw_ahead(pixels, x, count, part);
+        else
+            for (int32_t i = 0; i < count; i += lanes) draw(pixels + i, source.at(x + i), part);
+    }
+    // A gradient's colour takes many steps, each of which waits for the one before. The processor works on
+    // more colours at a time when nothing else stands between them.
+    SIMD_INLINE void draw_ahead(uint32_t* pixels, int32_t x, int32_t count, Halves part) {
+        constexpr int32_t block = 8 * lanes;
+        Pixels colors[block / lanes];
+        for (; count > 0; pixels += block, x += block, count -= block) {
+            const int32_t now = std::min(count, block);
+            for (int32_t i = 0; i < now; i += lanes) colors[i / lanes] = source.at(x + i);
+            for (int32_t i = 0; i < now; i += lanes) draw(pixels + i, colors[i / lanes], part);
+        }
     }
 };
 

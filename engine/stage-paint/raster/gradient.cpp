@@ -1,5 +1,6 @@
 // The colour tables of gradients.
 #include <array>
+#include <bit>
 #include <cmath>
 
 #include "stage-core/pixels.h"
@@ -9,9 +10,12 @@ namespace stage::raster {
 
 namespace {
 
+typedef float Channels __attribute__((vector_size(16)));  // premultiplied, alpha last
+typedef int32_t Ints __attribute__((vector_size(16)));
+
 // The transfer curve between 4,097 exact places. It is straight where it is steepest, so this misses by less
 // than a hundredth of an 8-bit step.
-float encode_srgb(float linear) {
+Channels encode_srgb(Channels linear) {
     constexpr int steps = 4096;
     static const std::array<float, steps + 2> curve = [] {
         std::array<float, steps + 2> values;
@@ -19,38 +23,38 @@ float encode_srgb(float linear) {
             values[size_t(i)] = float(linear_to_srgb(std::min(double(i) / steps, 1.0)));
         return values;
     }();
-    const float at = linear * steps;
-    const size_t i = size_t(at);
-    return curve[i] + (curve[i + 1] - curve[i]) * (at - float(i));
+    const Channels at = linear * steps;
+    const Ints places = __builtin_convertvector(at, Ints);
+    const float *r = &curve[size_t(places[0])], *g = &curve[size_t(places[1])],
+                *b = &curve[size_t(places[2])];
+    const Channels from = {r[0], g[0], b[0], 1}, to = {r[1], g[1], b[1], 1};
+    return from + (to - from) * (at - __builtin_convertvector(places, Channels));
 }
 
 struct StopColor {
     float offset;
-    float channels[4];  // premultiplied, alpha last
+    Channels channels;
 };
 
 StopColor stop_color(const PaintStop& stop, bool linear) {
     const float alpha = std::clamp(stop.a, 0.0f, 1.0f) * std::clamp(stop.alpha_factor, 0.0f, 1.0f);
     StopColor color{stop.offset, {stop.r, stop.g, stop.b, alpha}};
     for (int i = 0; i < 3; ++i) {
-        float& channel = color.channels[i];
-        channel = std::clamp(channel, 0.0f, 1.0f);
+        float channel = std::clamp(color.channels[i], 0.0f, 1.0f);
         if (linear) channel = float(srgb_to_linear(channel));
-        channel *= alpha;
+        color.channels[i] = channel * alpha;
     }
     return color;
 }
 
-uint32_t table_pixel(const float* channels, bool linear) {
+uint32_t table_pixel(Channels channels, bool linear) {
+    typedef uint8_t Bytes __attribute__((vector_size(4)));
     const float alpha = channels[3];
     if (!(alpha > 0)) return 0;
-    uint32_t pixel = 0;
-    for (int i = 0; i < 4; ++i) {
-        float value = std::min(channels[i], alpha);
-        if (linear && i < 3) value = encode_srgb(value / alpha) * alpha;
-        pixel |= uint32_t(std::min(value * 255 + 0.5f, 255.0f)) << (8 * i);
-    }
-    return pixel;
+    channels = channels < alpha ? channels : Channels{} + alpha;
+    if (linear) channels = encode_srgb(channels / alpha) * alpha;
+    const Ints levels = __builtin_convertvector(channels * 255 + 0.5f, Ints);
+    return std::bit_cast<uint32_t>(__builtin_convertvector(levels, Bytes));
 }
 
 }  // namespace
@@ -59,20 +63,22 @@ void fill_gradient_table(const std::vector<PaintStop>& stops, bool srgb_interpol
                          int32_t count) {
     const bool linear = !srgb_interpolation;
     const float last = float(count - 1);
-    StopColor from = stop_color(stops.front(), linear), to = from;
-    size_t next = 0;  // the stop `to`
-    for (int32_t i = 0; i < count; ++i) {
-        const float t = float(i) / last;
-        while (t > stops.front().offset && next < stops.size() && stops[next].offset <= t) {
-            from = stop_color(stops[next++], linear);
-            to = next < stops.size() ? stop_color(stops[next], linear) : from;
-        }
+    StopColor from = stop_color(stops.front(), linear);
+    int32_t i = 0;
+    // From stop to stop, and beyond the last one. Where others share the first one's offset, the first one's
+    // colour still goes on before it.
+    for (size_t next = 0; i < count; ++next) {
+        const bool ends = next < stops.size();
+        const StopColor to = ends ? stop_color(stops[next], linear) : from;
         const float width = to.offset - from.offset;
-        const float part = width > 0 ? std::clamp((t - from.offset) / width, 0.0f, 1.0f) : 0;
-        float channels[4];
-        for (int c = 0; c < 4; ++c)
-            channels[c] = from.channels[c] + (to.channels[c] - from.channels[c]) * part;
-        colors[i] = table_pixel(channels, linear);
+        const Channels way = to.channels - from.channels;
+        for (; i < count; ++i) {
+            const float t = float(i) / last;
+            if (ends && (next ? t >= to.offset : t > to.offset)) break;
+            const float part = width > 0 ? (t - from.offset) / width : 0;
+            colors[i] = table_pixel(from.channels + way * part, linear);
+        }
+        from = to;
     }
 }
 

@@ -34,6 +34,15 @@ int32_t color_count(const Affine& to_pixels, double length) {
     return count;
 }
 
+// How far the offsets of two neighbours in a row lie apart at most.
+double offset_step(PaintKind kind, const Affine& to_brush, double focus) {
+    const double x = std::abs(to_brush.a), y = std::abs(to_brush.b);
+    if (kind == PaintKind::Linear) return x;
+    if (kind == PaintKind::Radial) return std::hypot(x, y) + x * focus;
+    if (kind == PaintKind::Diamond) return x + y;
+    return 1;  // around the centre of a conic one
+}
+
 // Maps brush space to pixels and to what paint a brush comes to there.
 struct Maker {
     const ShapeItem& shape;
@@ -45,12 +54,13 @@ struct Maker {
         const auto to_brush = from_pixels(brush_to_pixels * offsets_to_brush);
         if (!to_brush) return nullptr;
         Paint* paint = context.supply.make<Paint>();
-        uint32_t* table = context.supply.make<uint32_t>(size_t(colors));
+        uint32_t* table = context.supply.make<uint32_t>(size_t(colors + 2 * color_margin)) + color_margin;
         fill_gradient_table(stops, shape.srgb_interpolation, table, colors);
         paint->kind = kind;
         paint->to_brush = *to_brush;
         paint->pixels = table;
         paint->last = colors - 1;
+        paint->color_step = float(offset_step(kind, *to_brush, focus) * (colors - 1));
         paint->focus = focus;
         return paint;
     }

@@ -33,13 +33,17 @@ struct Paint {
     int32_t width = 0, height = 0;
     // Premultiplied pixels: a gradient's colours from offset 0 to 1, or an image.
     const uint32_t* pixels = nullptr;
-    int32_t last = 0;  // colour of a gradient
-    float focus = 0;   // of a radial gradient: how far from the centre, as a part of the radius
+    int32_t last = 0;      // colour of a gradient
+    float color_step = 0;  // of a gradient: by how many colours two neighbours in a row differ at most
+    float focus = 0;       // of a radial gradient: how far from the centre, as a part of the radius
     // Pixels to where the offset is easily told: a linear gradient's is x, a radial one's |(x, y)| - focus·x,
     // a conic one's the angle of (x, y), a diamond's |x| + |y|. For an image, to its pixels.
     Affine to_brush;
     Canvas canvas;
 };
+
+// Around a gradient's colours lie so many pixels that may be read, but are never seen.
+constexpr int32_t color_margin = 16;
 
 // The colours between a gradient's stops, premultiplied and evenly spaced.
 void fill_gradient_table(const std::vector<PaintStop>& stops, bool srgb_interpolation, uint32_t* colors,

@@ -25,6 +25,10 @@ template <class V>
 SIMD_INLINE V lesser(V a, V b) {
     return a < b ? a : b;
 }
+template <class V>
+SIMD_INLINE V greater(V a, V b) {
+    return a > b ? a : b;
+}
 
 // The upper 16 bits of the products.
 SIMD_INLINE Halves multiply_high(Halves a, Halves b) {
@@ -73,6 +77,11 @@ SIMD_INLINE Pixels gather(const uint32_t* table, Ints places) {
 #endif
 }
 
+// Pixels of two vectors. Only the lowest bits of a place count.
+SIMD_INLINE Pixels choose(Pixels first, Pixels second, Ints places) {
+    return __builtin_shuffle(first, second, Pixels(places));
+}
+
 // 0, 1, 2 …
 SIMD_INLINE Floats counting() {
 #if SIMD_BYTES == 16
@@ -99,8 +108,9 @@ SIMD_INLINE Ints floor_of(Floats a) {
     return Ints(Pixels(near) + Pixels(a < to_floats(near)));
 }
 
-SIMD_INLINE Ints last_lane(Ints v) {
-    return __builtin_shuffle(v, Ints{} + (lanes - 1));
+// One lane in all.
+SIMD_INLINE Ints from_lane(Ints v, int32_t lane) {
+    return __builtin_shuffle(v, Ints{} + lane);
 }
 
 // Sums from the first lane to each lane.

@@ -15,11 +15,13 @@ struct Walk {
 struct GradientSource {
     const uint32_t* colors;
     float last;
+    bool gentle;  // neighbours are less than two colours apart
     Walk x, y;
 
     SIMD_INLINE explicit GradientSource(const Paint& paint)
         : colors(paint.pixels),
           last(float(paint.last)),
+          gentle(lanes > 4 && paint.color_step < 1.99f),
           x(paint.to_brush.a, paint.to_brush.c, paint.to_brush.e),
           y(paint.to_brush.b, paint.to_brush.d, paint.to_brush.f) {}
     SIMD_INLINE void row(int32_t at) {
@@ -27,10 +29,15 @@ struct GradientSource {
         y.row(at);
     }
     SIMD_INLINE Pixels color(Floats offset) const {
-        offset = offset * last + 0.5f;
-        offset = offset > 0 ? offset : 0 * offset;
-        offset = offset < last ? offset : Floats{} + last;
-        return gather(colors, to_ints(offset));
+        // The last colour also where an offset isn't a number: far outside of a tiny circle.
+        const Ints near = to_ints(lesser(offset * last + 0.5f, Floats{} + last));
+        const Ints places = greater(near, Ints{});
+        if (!gentle) return gather(colors, places);
+        // A choice from two vectors is much faster than a load for each pixel. Their border is at the middle
+        // of the places: those below are negative from there, which chooses from the second vector.
+        const Ints middle = greater(from_lane(places, lanes / 2 - 1), from_lane(places, lanes / 2));
+        const uint32_t* border = colors + middle[0];
+        return choose(load<Pixels>(border), load<Pixels>(border - lanes), places - middle);
     }
 };
 

@@ -183,7 +183,7 @@ SIMD_INLINE void sweep_row(const AreaCells<int32_t>& area, std::byte* cells, con
             for (int32_t i = 0; i < group_pixels / lanes; ++i) {
                 sums[i] = running_sum(load<Ints>(changes + i * lanes)) + sum;
                 store(changes + i * lanes, Ints{});
-                sum = last_lane(sums[i]);
+                sum = from_lane(sums[i], lanes - 1);
             }
             row.group(at, [&](uint32_t* pixels) {
                 for (int32_t i = 0; i < group_pixels / lanes; ++i)

@@ -1,7 +1,6 @@
 #include "stage-doc/edit/ops/split_layer.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "stage-doc/check/settings.h"
 #include "stage-doc/check/text.h"
@@ -19,12 +18,10 @@ double number_of(const DocLayer& layer, std::string_view name) {
 }
 
 // A source that repeats a stretch of itself is never seen outside of it.
-double wrap_into_loop(const DocLayer& layer, double time) {
+double keep_in_loop(const DocLayer& layer, double time) {
     if (!layer.props.contains("time.loop_start")) return time;
     double start = number_of(layer, "time.loop_start"), end = number_of(layer, "time.loop_end");
-    if (end <= start || (time >= start && time < end)) return time;
-    double rest = std::fmod(time - start, end - start);
-    return start + (rest < 0 ? rest + (end - start) : rest);
+    return end > start ? wrap_into_loop(start, end, time) : time;
 }
 
 // A source starts with its layer. One that begins later must start as much later, or the second half would
@@ -38,7 +35,7 @@ void advance_source_start(DocLayer& layer, double elapsed) {
     std::string_view start = is_timed ? "time.source_in" : "media.source_in";
     double before = number_of(layer, start);
     double after = before + elapsed * number_of(layer, is_timed ? "time.speed" : "media.speed");
-    if (is_timed) after = wrap_into_loop(layer, after);
+    if (is_timed) after = keep_in_loop(layer, after);
     after = std::clamp(after, 0.0, max_document_time);
     if (after != before) layer.props[start] = after;
 }

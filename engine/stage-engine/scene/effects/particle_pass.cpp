@@ -114,8 +114,8 @@ Result<Picture, EngineError> run_particle_pass(CloudRenderer& renderer, const Co
     Picture drawn = TRY(draw(renderer, *compositor.gpu, pass, texture));
     if (!compositor.gamma) return drawn;
     const CanvasLayer layer = {.width = pass.width, .height = pass.height, .picture = std::move(drawn)};
-    return TRY(composite_layer_onto_canvas(compositor, {.width = pass.width, .height = pass.height},
-                                           std::span(&layer, 1)));
+    const CanvasSettings canvas = {.width = pass.width, .height = pass.height, .background = {0, 0, 0, 0}};
+    return TRY(composite_layer_onto_canvas(compositor, canvas, std::span(&layer, 1)));
 }
 
 }  // namespace stage
