@@ -282,10 +282,12 @@ TEST(Scene, ComputesPathsFromFormulas) {
         return text;
     };
     EXPECT_EQ(points({{"samples", 2.0}}), "(0 0)(100 0)");
-    EXPECT_EQ(points({{"samples", 4.0}, {"closed", true}, {"y", "t * 3"}}), "");
-    EXPECT_EQ(points({{"samples", 3.0}, {"smooth", true}}), "");
-    EXPECT_EQ(points({{"x", "value * 1e9"}}), "");
-    EXPECT_EQ(points({{"samples", 2.0}, {"x", "1 / (1 - value)"}}), "");
+    EXPECT_EQ(points({{"samples", 4.0}, {"closed", true}, {"y", "t * 3"}}), "(0 6)(25 6)(50 6)(75 6)(0 6)");
+    EXPECT_EQ(points({{"samples", 3.0}, {"smooth", true}}),
+              "(0 0)(8.33 0)(33.33 0)(50 0)(66.67 0)(91.67 0)(100 0)");
+    EXPECT_EQ(points({{"x", "value * 1e9"}}), "도형 입력 오류: 식 경로 좌표 범위");
+    EXPECT_EQ(points({{"samples", 2.0}, {"x", "1 / (1 - value)"}}),
+              "식 경로의 1번 점: 2초의 값이 유한한 수가 아니다");
 }
 
 // A shape filled with an artboard waits until that is rendered, and has its size by then.

@@ -66,7 +66,7 @@ struct SourceBrush {
     // A gradient's colour takes many steps, each of which waits for the one before. The processor works on
     // more colours at a time when nothing else stands between them.
     SIMD_INLINE void draw_ahead(uint32_t* pixels, int32_t x, int32_t count, Halves part) {
-        constexpr int32_t block = 8 * lanes;
+        constexpr int32_t block = 16 * lanes;
         Pixels colors[block / lanes];
         for (; count > 0; pixels += block, x += block, count -= block) {
             const int32_t now = std::min(count, block);

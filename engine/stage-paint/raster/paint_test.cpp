@@ -1,4 +1,5 @@
 // Gradients and images.
+#include "base/simd.h"
 #include "stage-core/pixels.h"
 #include "stage-paint/raster/testing.h"
 
@@ -39,6 +40,34 @@ TEST(Raster, GradientsReachTheirOffsets) {
         EXPECT_NEAR(draw_shape(shape).at(test.x, test.y).g, 255 * linear_to_srgb(test.offset), 4)
             << test.what;
     }
+}
+
+// The colours of neighbours are looked up together where they lie close to each other.
+TEST(Raster, GradientsOfAnyLengthAreTheSameOnAllProcessors) {
+    std::vector<PaintStop> stops;
+    for (int i = 0; i <= 100; ++i)
+        stops.push_back({float(i % 2), float(i % 3) / 2, float(i % 5) / 4, 1, float(i) / 100});
+    const Point c{150.3, 11.2};
+    for (const double length : {30.0, 128.1, 129.0, 131.0, 136.0, 140.0, 147.0, 170.0, 255.0, 257.0, 900.0}) {
+        const ShapeBrush brushes[] = {
+            LinearBrush{stops, c, c + Point{length, 0}},
+            LinearBrush{stops, c, c - Point{length, 0}},
+            RadialBrush{stops, c, c, length},
+            RadialBrush{stops, c, c - Point{length / 9, 2}, length},
+            DiamondBrush{stops, c, length, 0},
+        };
+        for (const ShapeBrush& brush : brushes) {
+            const ShapeItem shape = painted(brush, circle(c, 140));
+            limit_simd_level(SimdLevel::Basic);
+            const Image wanted = draw_shape(shape, 301, 60);
+            for (const SimdLevel level : {SimdLevel::Avx2, SimdLevel::Avx512}) {
+                limit_simd_level(level);
+                EXPECT_TRUE(draw_shape(shape, 301, 60).bytes == wanted.bytes)
+                    << "brush " << brush.index() << " of " << length << " with " << int(level);
+            }
+        }
+    }
+    limit_simd_level(SimdLevel::Avx512);
 }
 
 TEST(Raster, GradientsFadeWithoutDarkFringes) {

@@ -12,7 +12,7 @@ namespace stage {
 namespace {
 
 constexpr double walk_tolerance = 0.001;
-constexpr size_t max_samples = 999'999, max_dashes = 500'000;
+constexpr size_t max_samples = 999'999;
 constexpr size_t max_elements = 1'000'000;
 
 struct WidthSample {
@@ -227,7 +227,6 @@ Result<Polylines, ShapeError> build_variable_stroke(PathView path, const StrokeS
         if (samples > max_samples) return fail("테이퍼 분할 수 초과");
         std::vector<Stretch> dashes{{0, walk.length()}};
         if (!style.dashes.empty()) dashes = TRY(lay_dashes(style, walk.length(), closed, {}, dash_count));
-        if (dash_count > max_dashes) return fail("테이퍼 점선 수 초과");
         for (const Stretch& dash : dashes) {
             std::vector<WidthSample> piece;
             walk.add(dash, piece);
