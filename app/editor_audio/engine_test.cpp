@@ -97,6 +97,13 @@ TEST_F(Audio, PlaysEachClipAtItsPlace) {
     EXPECT_TRUE(play_plan(*engine, plan).missing.empty());
     wait_for(&AudioStats::pending_clips, 0);
     EXPECT_NEAR(heard_at(0.5), 0.125 + 2.0 / 4, 0.01);
+
+    // Speeds that no clip has any more don't pile up.
+    plan = {.serial = 6};
+    for (int i = 0; i < 1000; ++i) plan.warps[std::to_string(i)] = {fast};
+    play_plan(*engine, plan);
+    plan = {.serial = 6, .voices = {{.media_id = "ramp", .end = 1, .warp = "fast"}}};
+    EXPECT_THAT(play_plan(*engine, plan).missing, ElementsAre("fast"));
     // It plays on while another device takes over.
     play_plan(*engine, {.serial = 6, .voices = {{.media_id = "low", .at = 0, .end = 3}}});
     EXPECT_EQ(heard_at(0.2), 0.25f);

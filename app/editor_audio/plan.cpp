@@ -132,6 +132,17 @@ void MediaLookup::clear() {
     known_.clear();
 }
 
+// Each change of a speed brings another warp. A page that needs one again is told that it is missing.
+static void forget_unused_warps(PlanState& plan) {
+    constexpr size_t max_warps = 1000;
+    if (plan.warps.size() <= max_warps) return;
+    std::set<std::string_view> used;
+    for (const PlanState::Voice& voice : plan.voices) {
+        if (voice.spec.warp) used.insert(*voice.spec.warp);
+    }
+    std::erase_if(plan.warps, [&](const auto& warp) { return !used.contains(warp.first); });
+}
+
 PlanReply play_plan(AudioEngine& engine, PlanSpec plan) {
     std::vector<PlanState::Voice> voices;
     voices.reserve(plan.voices.size());
@@ -147,6 +158,7 @@ PlanReply play_plan(AudioEngine& engine, PlanSpec plan) {
         }
         engine.plan.serial = plan.serial;
         engine.plan.voices = std::move(voices);
+        forget_unused_warps(engine.plan);
         reply.missing = rebuild_play_voices(engine);
     }
     std::lock_guard guard(engine.lock);

@@ -42,8 +42,8 @@ RenderJob EditorRenderQueue::add(RenderSpec spec) {
     while (entries_.size() > max_listed && entries_.front()->job().is_finished()) entries_.pop_front();
     entry->change([](RenderJob&) {});  // told before anybody can take it
     if (!active_ && !closed_) {
-        active_ = true;
         std::thread([this] { run_render_thread(); }).detach();
+        active_ = true;  // not where no thread could start: the next export tries again
     }
     return job;
 }
@@ -66,9 +66,10 @@ void EditorRenderQueue::cancel(const std::string& id) {
     const RenderEntryPtr entry = find(id);
     if (!entry) return;
     entry->cancel->cancel();
-    entry->change([](RenderJob& job) {
+    entry->change([&](RenderJob& job) {
         if (job.state != "queued") return false;  // whoever works on it tells of its end
         job.state = render_canceled;
+        entry->spec = nullptr;
         return true;
     });
 }

@@ -133,12 +133,14 @@ StillPictures StillService::render(StillQuestion question, const CancelToken* ca
     requests_.push_back(request);
     changed_.notify_all();
     while (!request->end) {
+        if (cancel && cancel->cancelled()) {
+            forget(request, stage::fail(std::string(silent_text)));
+            break;
+        }
         if (requests_.front() == request) {
             if (!request->heard) request->heard = Clock::now();
-            const bool silent = Clock::now() - *request->heard > max_silence;
-            if (silent || (cancel && cancel->cancelled())) {
+            if (Clock::now() - *request->heard > max_silence) {
                 forget(request, stage::fail(std::string(silent_text)));
-                if (!silent) break;
                 const std::string label = window_ ? std::exchange(window_, std::nullopt)->label : "";
                 guard.unlock();
                 render_workers(app_)->close_render_window(app_, label);

@@ -75,6 +75,16 @@ bool is_usable(const JsonValue& sound) {
            std::ranges::find(pool_formats, text_at(sound, {"format"})) != std::end(pool_formats);
 }
 
+// Of the sounds that the pool found by words, the first that will do.
+const JsonValue* choose_pool_sound(const JsonValue& found, const CheckedAsk& ask) {
+    const Array& list = data_of(found);
+    const auto at = std::ranges::find_if(list, [&](const JsonValue& sound) {
+        return json_at(sound, {"score"}).number().value_or(0) >= 0.93 &&
+               fits_length(ask.kind, json_at(sound, {"seconds"}).number().value_or(0), ask.seconds);
+    });
+    return at == list.end() ? nullptr : &*at;
+}
+
 SoundAnswer<std::optional<JsonValue>> search_pool(App& app, const std::string& key, const CheckedAsk& ask) {
     const JsonValue same =
         TRY(call_backend_json(app, "POST", "/v1/sounds/lookup", Object{{"cache_keys", Array{key}}}));
@@ -199,15 +209,6 @@ SoundAnswer<VoiceServiceRequest> build_voice_service_request(const CheckedAsk& a
     return VoiceServiceRequest{
         fill("/v1/text-to-speech/{}{}", id, format),
         Object{{"model_id", "eleven_multilingual_v2"}, {"text", ask.text}, {"voice_settings", settings}}};
-}
-
-const JsonValue* choose_pool_sound(const JsonValue& found, const CheckedAsk& ask) {
-    const Array& list = data_of(found);
-    const auto at = std::ranges::find_if(list, [&](const JsonValue& sound) {
-        return json_at(sound, {"score"}).number().value_or(0) >= 0.93 &&
-               fits_length(ask.kind, json_at(sound, {"seconds"}).number().value_or(0), ask.seconds);
-    });
-    return at == list.end() ? nullptr : &*at;
 }
 
 SoundAnswer<MadeSound> make_sound(App& app, const SoundAsk& wanted) {

@@ -33,7 +33,4 @@ struct VoiceServiceRequest {
 };
 SoundAnswer<VoiceServiceRequest> build_voice_service_request(const CheckedAsk& ask);
 
-// Of the sounds that the pool found by words, the first that will do.
-const stage::JsonValue* choose_pool_sound(const stage::JsonValue& found, const CheckedAsk& ask);
-
 }  // namespace app

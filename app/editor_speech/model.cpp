@@ -58,7 +58,8 @@ Result<void, std::string> download(App& app, const fs::path& model) {
         return fail(fill("모델을 받지 못했어요: {}", reply ? reply->status_text() : reply.error()));
     }
     if (!reply->cut.empty()) return fail(fill("모델을 받다 끊겼어요: {}", reply->cut));
-    if (!head.starts_with(model_head)) return fail(std::string("모델을 받지 못했어요: 음성 인식 모델이 아니에요"));
+    if (!head.starts_with(model_head))
+        return fail(std::string("모델을 받지 못했어요: 음성 인식 모델이 아니에요"));
     if (const auto done = file->sync(); !done) return fail(io_error_text(done.error()));
     if (const auto done = file->move_to(model, true); !done) return fail(io_error_text(done.error()));
     emit_model_progress(app, size, size);

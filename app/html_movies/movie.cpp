@@ -86,6 +86,7 @@ HtmlResult<void> move(const fs::path& from, const fs::path& to) {
 HtmlResult<void> place_movie(const fs::path& folder, const fs::path& record, const fs::path& movie) {
     std::error_code error;
     const bool had_record = fs::copy_file(record, folder / "before.json", error);
+    if (error && error != std::errc::no_such_file_or_directory) return fail(io_error_text(error));
     TRY(move(folder / "source.json", record));
     const auto moved = move(folder / "cache.mov", movie);
     if (!moved)

@@ -175,6 +175,19 @@ Made build_media_filmstrip(const MediaJob& job) {
 
 // ---- Sound
 
+void append_peaks(std::string& peaks, std::string_view samples) {
+    constexpr size_t block = 160 * 2;  // 10 ms
+    for (; samples.size() >= 2; samples.remove_prefix(std::min(block, samples.size()))) {
+        int loudest = 0;
+        for (size_t i = 0; i + 1 < std::min(block, samples.size()); i += 2) {
+            int16_t sample;
+            std::memcpy(&sample, samples.data() + i, 2);
+            loudest = std::max(loudest, std::abs(int(sample)));
+        }
+        peaks += char(uint8_t(std::min(loudest * 255 / 32768, 255)));
+    }
+}
+
 Made compute_media_peaks(const MediaJob& job) {
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();
     ChildCommand command = TRY(media_command(job.cache.source, {"-v", "error"}));
@@ -211,19 +224,6 @@ std::optional<std::string> make_image_thumbnail_png(const fs::path& file, double
     resize_picture(image->pixels.data(), {image->width, image->height}, pixels.data(), size, true);
     auto png = encode_png(size, pixels);
     return png ? std::optional(*std::move(png)) : std::nullopt;
-}
-
-void append_peaks(std::string& peaks, std::string_view samples) {
-    constexpr size_t block = 160 * 2;  // 10 ms
-    for (; samples.size() >= 2; samples.remove_prefix(std::min(block, samples.size()))) {
-        int loudest = 0;
-        for (size_t i = 0; i + 1 < std::min(block, samples.size()); i += 2) {
-            int16_t sample;
-            std::memcpy(&sample, samples.data() + i, 2);
-            loudest = std::max(loudest, std::abs(int(sample)));
-        }
-        peaks += char(uint8_t(std::min(loudest * 255 / 32768, 255)));
-    }
 }
 
 CachedBytes editor_filmstrip_cached(const MediaJob& job, const fs::path& folder) {

@@ -21,6 +21,5 @@ std::optional<std::string> make_image_thumbnail_png(const std::filesystem::path&
 stage::Result<stage::ChildCommand, std::string> jpeg_command(const MediaJob& job, uint32_t height,
                                                              std::initializer_list<std::string_view> before,
                                                              const std::string& filter = {});
-void append_peaks(std::string& peaks, std::string_view samples);
 
 }  // namespace app

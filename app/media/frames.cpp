@@ -15,6 +15,13 @@ using namespace stage;
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
+namespace {
+
+// Where ffmpeg begins to read for a frame, in seconds, and how it puts what it reads on the grid of frames.
+struct FrameTiming {
+    double seek = 0;
+    std::string filter;
+};
 FrameTiming frame_timing(const FrameStreamKey& key, uint64_t frame) {
     const double fps = key.rate / 1000.0, speed = key.speed / 1000.0, start = double(key.source_start) / 1e6;
     const double seek = std::max(std::floor(start + double(frame) * speed / fps - 0.25), 0.0);
@@ -26,8 +33,6 @@ FrameTiming frame_timing(const FrameStreamKey& key, uint64_t frame) {
                        sentence_number(fps), sentence_number(fps), sentence_number(fps),
                        fixed_number(std::floor(double(frame) * 1e6 / fps) / 1e6, 6))};
 }
-
-namespace {
 
 constexpr size_t max_window = 40;     // frames kept of a stream
 constexpr uint64_t max_forward = 90;  // frames that are read on instead of seeking

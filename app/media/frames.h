@@ -27,11 +27,4 @@ FrameJpeg editor_frame_at_time(const MediaJob& job, uint32_t height, uint32_t ma
 void drop_frame_streams(const std::string& media);
 void clear_frame_streams();
 
-// Where ffmpeg begins to read for a frame, in seconds, and how it puts what it reads on the grid of frames.
-struct FrameTiming {
-    double seek = 0;
-    std::string filter;
-};
-FrameTiming frame_timing(const FrameStreamKey& key, uint64_t frame);
-
 }  // namespace app

@@ -159,16 +159,13 @@ bool queue_stage_output(App& app, std::shared_ptr<StageOutputJob> job) {
     });
 }
 
-void refresh_stage(App& app) {
-    if (const auto bridge = app.state.find<StageBridge>()) bridge->send(stage_viewer_refresh);
-}
-
 namespace {
 
 // Device, document and first frame are then ready when the page is.
 Result<void, std::string> start_drawing(App& app) {
-    app.state.manage(std::make_shared<StageBridge>(app));
-    refresh_stage(app);
+    const auto bridge = std::make_shared<StageBridge>(app);
+    app.state.manage(bridge);
+    bridge->send(stage_viewer_refresh);
     return {};
 }
 

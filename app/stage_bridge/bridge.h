@@ -88,10 +88,6 @@ ToolResult<std::string> stage_request_frame(App& app, FrameSelector at, bool fin
 // Puts an export into the thread's queue. False when the thread is gone: the job then counts as failed.
 bool queue_stage_output(App& app, std::shared_ptr<StageOutputJob> job);
 
-// Sends the thread a request to look at the open film, so that device and document are ready when the page
-// is.
-void refresh_stage(App& app);
-
 // The viewer's commands: stage_attach, stage_configure, stage_play, …
 extern const std::span<const CommandRow> stage_viewer_commands;
 // Of the page that measures it.

@@ -14,7 +14,12 @@ void run_apart(DrawingThreadState& state, OutputResult (*step)(OutputRun&),
                void (*then)(DrawingThreadState&, OutputRun&)) {
     state.export_draws = false;
     run_on_worker([run = state.running_export, post = state.post, step, then]() mutable {
-        const OutputResult done = step(*run);
+        OutputResult done;
+        try {
+            done = step(*run);
+        } catch (const std::exception& fault) {  // no memory, most likely: that costs the export alone
+            done = fail(std::string(fault.what()));
+        }
         if (!done) run->job->fail(done.error());
         post([run = std::move(run), failed = !done, then](DrawingThreadState& state) {
             failed ? state.running_export.reset() : then(state, *run);

@@ -15,6 +15,11 @@ double wall_clock_ms() {
     return std::max(now.count(), 0.0);
 }
 
+namespace {
+
+constexpr size_t frame_head_size = 64;
+
+// Over the first bytes of `to`.
 void write_frame_head(const FrameHead& head, uint32_t width, uint32_t height, char* to) {
     const auto put = [&](auto value) {  // little-endian, as this processor is
         std::memcpy(to, &value, sizeof value);
@@ -29,6 +34,8 @@ void write_frame_head(const FrameHead& head, uint32_t width, uint32_t height, ch
     put(uint32_t(head.final_quality | head.jpeg << 1 | head.playing << 2));
     put(head.dropped);
 }
+
+}  // namespace
 
 PageBytes raw_packet(const FrameHead& head, const RenderedFrame& frame) {
     PageBytes packet;

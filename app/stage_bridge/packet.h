@@ -13,10 +13,6 @@ struct FrameHead {
     uint32_t seq = 0, dropped = 0;
     bool final_quality = false, jpeg = false, playing = false;
 };
-constexpr size_t frame_head_size = 64;
-
-// Writes the head over the first bytes of `to`.
-void write_frame_head(const FrameHead& head, uint32_t width, uint32_t height, char* to);
 
 // The pixels are shared, not copied.
 PageBytes raw_packet(const FrameHead& head, const stage::RenderedFrame& frame);

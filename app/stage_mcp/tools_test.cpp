@@ -372,6 +372,21 @@ TEST_F(Tools, LoseNothingWhenTheProgramIsKilled) {
     EXPECT_EQ(call("stage_list", "{}").find("files")->get<JsonValue::Array>()->size(), 0u);
     EXPECT_EQ(next_start(), R"({"of":null,"path":"새 영상 복구.stage.json"})");
     EXPECT_EQ(next_start(), "null");
+
+    // It waits until there is room for the copy, and one that nobody can be told of isn't made again.
+    ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
+    const fs::path projects = session->projects(), note = projects.parent_path() / "stage-recovery.json";
+    fs::rename(projects, folder / "away");
+    ASSERT_TRUE(write_file(projects, ""));
+    EXPECT_FALSE(recover_unsaved_film(projects));
+    fs::remove(projects);
+    fs::rename(folder / "away", projects);
+    fs::create_directory(note);
+    EXPECT_FALSE(recover_unsaved_film(projects));
+    fs::remove(note);
+    EXPECT_EQ(next_start(), "null");
+    EXPECT_TRUE(fs::exists(projects / "새 영상 복구 2.stage.json"));
+
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));
     change("stage_save", R"({"path":"a.stage.json"})");
     ASSERT_TRUE(keep_unsaved_film(*session->snapshot()));

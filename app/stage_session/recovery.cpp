@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "base/files.h"
+#include "base/json/member.h"
 #include "base/text/unicode.h"
 #include "files/project_files.h"
 #include "stage-doc/file/file.h"
@@ -74,15 +75,20 @@ Result<TemporaryFile, std::string> write_copy(const DocumentSnapshot& snapshot) 
     return *std::move(file);
 }
 
-Result<void, std::string> name_copy(TemporaryFile copy, const fs::path& projects, const JsonValue& of) {
+// Gives the name.
+Result<std::string, std::string> name_copy(TemporaryFile copy, const fs::path& projects,
+                                           const JsonValue& of) {
     for (int number = 1;; ++number) {
-        const std::string name = copy_name(of, number);
+        std::string name = copy_name(of, number);
         const auto moved = copy.move_to(projects / name);
-        if (moved)
-            return write_file(note_path(projects), json_text(JsonValue::Object{{"path", name}, {"of", of}}));
+        if (moved) return name;
         if (moved.error() != std::errc::file_exists || number == 10000)
             return fail(io_error_text(moved.error()));
     }
+}
+
+Result<void, std::string> note_copy(const fs::path& projects, const std::string& name, const JsonValue& of) {
+    return write_file(note_path(projects), json_text(JsonValue::Object{{"path", name}, {"of", of}}));
 }
 
 }  // namespace
@@ -96,7 +102,9 @@ Result<void, std::string> try_recovery_copy(const StageSession& session) {
 Result<void, std::string> save_recovery_copy(const StageSession& session) {
     const SnapshotPtr snapshot = session.snapshot();
     if (!has_unsaved_work(*snapshot)) return {};
-    return name_copy(TRY(write_copy(*snapshot)), session.projects(), name_of(*snapshot));
+    const JsonValue of = name_of(*snapshot);
+    return note_copy(session.projects(), TRY(name_copy(TRY(write_copy(*snapshot)), session.projects(), of)),
+                     of);
 }
 
 Result<void, std::string> keep_unsaved_film(const DocumentSnapshot& film) {
@@ -114,16 +122,16 @@ Result<void, std::string> keep_unsaved_film(const DocumentSnapshot& film) {
 Result<void, std::string> recover_unsaved_film(const fs::path& projects) {
     const auto kept = read_file(unsaved_path(projects));
     const auto film = kept ? parse_json(*kept) : Result<JsonValue, JsonFault>(JsonValue());
-    const JsonValue* text = film ? film->find("text") : nullptr;
-    if (text && text->get<std::string>()) {
-        auto copy = write_temporary(projects, *text->get<std::string>());
+    const std::string* text = film ? json_at<std::string>(*film, {"text"}) : nullptr;
+    std::string name;
+    if (text) {
+        auto copy = write_temporary(projects, *text);
         if (!copy) return fail(io_error_text(copy.error()));
-        const JsonValue* of = film->find("of");
-        TRY(name_copy(*std::move(copy), projects, of ? *of : JsonValue()));
+        name = TRY(name_copy(*std::move(copy), projects, json_at(*film, {"of"})));
     }
     std::error_code error;
     fs::remove(unsaved_path(projects), error);
-    return {};
+    return text ? note_copy(projects, name, json_at(*film, {"of"})) : Result<void, std::string>();
 }
 
 JsonValue take_recovered_film(const fs::path& projects) {
@@ -140,31 +148,38 @@ JsonValue take_recovered_film(const fs::path& projects) {
 
 namespace {
 
-void report(const Result<void, std::string>& done) {
+bool report(const Result<void, std::string>& done) {
     if (!done) std::fprintf(stderr, "%s\n", done.error().c_str());
+    return done.has_value();
 }
 
 // Keeps what is unsaved while the program runs.
 class UnsavedFilm {
   public:
-    explicit UnsavedFilm(std::shared_ptr<StageSession> session)
-        : thread_([this, session = std::move(session)](std::stop_token stop) { keep(*session, stop); }) {}
-    void stop() {
+    UnsavedFilm(std::shared_ptr<StageSession> session, bool is_recovered)
+        : is_recovered_(is_recovered),
+          thread_([this, session = std::move(session)](std::stop_token stop) { keep(*session, stop); }) {}
+    // False when there still lies what the last run left.
+    bool stop() {
         thread_.request_stop();
         if (thread_.joinable()) thread_.join();
+        return is_recovered_;
     }
 
   private:
+    // Whatever fails, on a full drive say, is tried again, and nothing newer takes the place of what the last
+    // run left.
     void keep(const StageSession& session, std::stop_token stop) {
         SnapshotPtr kept = session.snapshot();
         std::unique_lock guard(lock_);
         while (!wake_.wait_for(guard, stop, std::chrono::seconds(3), [&] { return stop.stop_requested(); })) {
+            if (!is_recovered_) is_recovered_ = report(recover_unsaved_film(session.projects()));
             SnapshotPtr now = session.snapshot();
-            if (now != kept) report(keep_unsaved_film(*now));
-            kept = std::move(now);
+            if (is_recovered_ && now != kept && report(keep_unsaved_film(*now))) kept = std::move(now);
         }
     }
 
+    bool is_recovered_;
     std::mutex lock_;
     std::condition_variable_any wake_;
     std::jthread thread_;  // the last member: it uses the others
@@ -172,20 +187,20 @@ class UnsavedFilm {
 
 Result<void, std::string> open_film(App& app) {
     const fs::path projects = TRY(app_data_dir()) / "stage-projects";
-    report(recover_unsaved_film(projects));
+    const bool is_recovered = report(recover_unsaved_film(projects));
     app.state.manage(TRY(StageSession::create(projects)));
-    app.state.manage(std::make_shared<UnsavedFilm>(app.state.find<StageSession>()));
+    app.state.manage(std::make_shared<UnsavedFilm>(app.state.find<StageSession>(), is_recovered));
     return {};
 }
 
 void keep_changes(App& app) {
     const auto session = app.state.find<StageSession>();
     if (!session) return;
-    if (const auto unsaved = app.state.find<UnsavedFilm>()) unsaved->stop();
-    const auto saved = save_recovery_copy(*session);
-    report(saved);
+    const auto unsaved = app.state.find<UnsavedFilm>();
+    const bool is_ours = unsaved && unsaved->stop();
+    const bool is_saved = report(save_recovery_copy(*session));
     std::error_code error;
-    if (saved) fs::remove(unsaved_path(session->projects()), error);
+    if (is_saved && is_ours) fs::remove(unsaved_path(session->projects()), error);
 }
 
 }  // namespace

@@ -26,10 +26,11 @@ void work_until_idle() {
         const bool woken = pool.wake.wait_for(guard, 30s, [] { return !pool.waiting.empty(); });
         --pool.idle;
         if (!woken) break;
-        const std::function<void()> work = std::move(pool.waiting.front());
+        std::function<void()> work = std::move(pool.waiting.front());
         pool.waiting.pop_front();
         guard.unlock();
         work();
+        work = nullptr;  // what it held may take its time to go, or need a worker itself
         guard.lock();
     }
     --pool.threads;
@@ -41,8 +42,11 @@ void run_on_worker(std::function<void()> work) {
     std::lock_guard guard(pool.lock);
     pool.waiting.push_back(std::move(work));
     if (pool.waiting.size() <= pool.idle || pool.threads == max_workers) return pool.wake.notify_one();
-    ++pool.threads;
-    std::thread(work_until_idle).detach();
+    try {
+        std::thread(work_until_idle).detach();
+        ++pool.threads;
+    } catch (const std::system_error&) {  // none left: one that runs takes it later
+    }
 }
 
 }  // namespace app

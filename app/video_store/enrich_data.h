@@ -27,8 +27,8 @@ VideoAnswer<void> change_video_enrich_data(Database& database, const std::string
 VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& id, std::string_view key,
                                         stage::JsonValue value);
 
-// A record that a user has put right. It stands against a run that waits or is under way, also when the program
-// ends meanwhile; a later run learns anew.
+// A record that a user has put right. It stands against a run that waits or is under way, also when the
+// program ends meanwhile; a later run learns anew.
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        stage::JsonValue record);
 // What stands once a run has learned `record`: the user's, or this one.

@@ -56,8 +56,9 @@ TEST_F(VideoTools, TakeAFilmApart) {
     fs::rename(folder / "video_only.mp4", folder / "silent.mp4");
     EXPECT_FALSE(split_audio_video(folder / "silent.mp4", folder).value());
     EXPECT_FALSE(fs::exists(folder / "audio.wav"));
-    EXPECT_THAT(split_audio_video(write("list.mp4", "#EXTM3U\n"), folder).error(),
-                testing::AllOf(testing::StartsWith("영상 분리 실패"), testing::Not(testing::HasSubstr("libav"))));
+    EXPECT_THAT(
+        split_audio_video(write("list.mp4", "#EXTM3U\n"), folder).error(),
+        testing::AllOf(testing::StartsWith("영상 분리 실패"), testing::Not(testing::HasSubstr("libav"))));
 }
 
 TEST_F(VideoTools, HearWhatWasSaidAndNothingElse) {

@@ -119,10 +119,13 @@ Answer<void> foundry_mp4_push_frames(Caller&, const std::string& session,
 }
 
 Answer<std::string> foundry_mp4_finish(Caller& caller, const std::string& session) {
-    const FilmPtr film = films().take(session);
+    const FilmPtr film = films().find(session);
     if (!film) return fail(unknown_session());
     std::lock_guard guard(film->lock);
-    TRY(film->finish());
+    if (films().find(session) != film) return fail(unknown_session());  // it ended meanwhile
+    const auto finished = film->finish();
+    films().take(session);  // not before: whoever cancels it has to find it
+    TRY(finished);
     (void)caller.find<Platform>()->reveal(film->path());  // the film is there all the same
     return film->path().string();
 }

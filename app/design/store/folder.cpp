@@ -19,14 +19,18 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
+namespace {
+
+DesignError unsafe_design_error() {
+    return {"unsafe_path", "디자인 폴더 안의 일반 파일 · 폴더만 쓸 수 있습니다. 링크는 따라가지 않습니다."};
+}
+
+}  // namespace
+
 DesignResult<fs::path> design_root() {
     auto data = app_data_dir();
     if (!data) return fail(DesignError("app_data", data.error()));
     return *data / "design-projects";
-}
-
-DesignError unsafe_design_error() {
-    return {"unsafe_path", "디자인 폴더 안의 일반 파일 · 폴더만 쓸 수 있습니다. 링크는 따라가지 않습니다."};
 }
 
 DesignResult<DesignFolder> DesignFolder::open(const fs::path& path) {

@@ -49,6 +49,4 @@ FileResult<void> rename_design_path(const std::filesystem::path& from, const std
 // Where a failure costs nothing.
 void remove_design_file(const std::filesystem::path& path);
 
-DesignError unsafe_design_error();
-
 }  // namespace app

@@ -61,11 +61,11 @@ constexpr FormatRow formats[] = {
 };
 static_assert(std::size(formats) == std::size(sample_format_names));
 
-}  // namespace
-
 float usable_volume(float volume) {
     return std::isfinite(volume) ? std::clamp(volume, 0.0f, 4.0f) : 0;
 }
+
+}  // namespace
 
 MixCallback::MixCallback(AudioShared& shared, const DeviceFormat& format, VoiceListPtr voices)
     : shared_(shared), format_(format), output_(max_chunk) {

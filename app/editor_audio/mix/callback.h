@@ -37,6 +37,4 @@ class MixCallback : public OutputCallback {
     size_t last_frames_ = 0;
 };
 
-float usable_volume(float volume);
-
 }  // namespace app

@@ -38,6 +38,8 @@ Array NewModules::ids() const {
     return ids;
 }
 
+namespace {
+
 NewModules check_new_modules(const Array& written, const ModuleTrial& trial, const Array& modules) {
     NewModules made;
     Array taken = modules;
@@ -59,6 +61,8 @@ NewModules check_new_modules(const Array& written, const ModuleTrial& trial, con
     }
     return made;
 }
+
+}  // namespace
 
 SceneAnswer<void> store_new_modules(const NewModules& made, const std::string& source_job) {
     std::vector<std::string> stored;

@@ -21,9 +21,6 @@ struct NewModules {
     std::string_view id_of(std::string_view name) const;
     stage::JsonValue::Array ids() const;
 };
-// Waits for the trials. Nothing is stored yet.
-NewModules check_new_modules(const stage::JsonValue::Array& written, const ModuleTrial& trial,
-                             const stage::JsonValue::Array& modules);
 // All of them or none.
 SceneAnswer<void> store_new_modules(const NewModules& made, const std::string& source_job);
 

@@ -18,10 +18,11 @@ int PlainPlatform::run(App& app, PageHost host) {
     for (std::unique_lock guard(lock_);;) {
         wake_.wait(guard, [&] { return exit_code_ || !work_.empty(); });
         if (exit_code_) return *exit_code_;
-        const std::function<void()> work = std::move(work_.front());
+        std::function<void()> work = std::move(work_.front());
         work_.pop_front();
         guard.unlock();
         work();
+        work = nullptr;  // what it held may want the lock
         guard.lock();
     }
 }

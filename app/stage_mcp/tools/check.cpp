@@ -156,8 +156,11 @@ bool is_error(const JsonValue& finding) {
     return *finding.find("severity") == JsonValue("error");
 }
 
-}  // namespace
-
+// All that is wrong with the open film: its document, its files, and what the engine can't draw.
+struct FilmCheck {
+    Array issues;  // errors first, each with an example of how to mend it
+    uint64_t errors = 0, warnings = 0;
+};
 FilmCheck check_film(const DocumentSnapshot& snapshot) {
     const Project& project = snapshot.document();
     FilmCheck check;
@@ -173,8 +176,6 @@ FilmCheck check_film(const DocumentSnapshot& snapshot) {
     check.warnings = check.issues.size() - check.errors;
     return check;
 }
-
-namespace {
 
 Array page_of(const Array& issues, uint64_t begin, uint64_t end) {
     return {issues.begin() + std::min<uint64_t>(begin, issues.size()),

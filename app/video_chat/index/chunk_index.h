@@ -36,6 +36,10 @@ struct ChunkFilter {
 // Best first.
 VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const Vector& question, size_t most,
                                                       const ChunkFilter& filter = {});
+// By how the texts and the titles of their videos are written: names, numbers and rare words, of which
+// vectors know little. A word says the more, the fewer texts have it.
+VideoAnswer<std::vector<LocalChunk>> find_alike_chunks(Database& database, std::string_view question,
+                                                       size_t most, const ChunkFilter& filter = {});
 // In the order in which they were learned.
 VideoAnswer<std::vector<LocalChunk>> list_video_chunks(Database& database, const std::string& video);
 

@@ -13,8 +13,9 @@ using namespace stage;
 namespace {
 
 constexpr float least_score = 0.35f;
-constexpr size_t most_near = 40, most_top = 20;
-constexpr size_t most_of_best_video = 14, most_of_others = 8, most_of_each_other = 3;
+constexpr size_t most_near = 40;
+constexpr size_t most_whole_videos = 2;  // people compare
+constexpr size_t most_chunk_chars = 1200, most_chars = 22 * most_chunk_chars;
 constexpr size_t most_videos = 200;
 
 // ---- What the model sees
@@ -25,35 +26,69 @@ int kind_rank(std::string_view kind) {
     const auto row = std::ranges::find(ranks, kind, &std::pair<std::string_view, int>::first);
     return row == std::end(ranks) ? 5 : row->second;
 }
-
-// What is near the question, then what tells most of the video, in the order in which a reader wants it.
-std::vector<LocalChunk> choose_of_best_video(std::vector<LocalChunk> chunks,
-                                             std::span<const LocalChunk> top) {
-    std::ranges::stable_sort(chunks, {}, [](const LocalChunk& chunk) { return kind_rank(chunk.kind); });
-    if (chunks.size() <= most_of_best_video) return chunks;
-    std::set<std::string_view> chosen = {chunks.front().chunk};
-    const auto choose = [&](std::span<const LocalChunk> from) {
-        for (const LocalChunk& chunk : from) {
-            if (chunk.video == chunks.front().video && chosen.size() < most_of_best_video)
-                chosen.insert(chunk.chunk);
-        }
-    };
-    choose(top);
-    choose(chunks);
-    std::vector<LocalChunk> kept;
-    for (const LocalChunk& chunk : chunks) {
-        if (chosen.contains(chunk.chunk)) kept.push_back(chunk);
-    }
-    return kept;
+int rank_of(const LocalChunk& chunk) {
+    return kind_rank(chunk.kind);
 }
 
-void add_of_others(std::vector<LocalChunk>& chunks, std::span<const LocalChunk> top) {
-    const size_t most = chunks.size() + most_of_others;
-    std::map<std::string_view, size_t> added;
-    for (const LocalChunk& chunk : top) {
-        if (chunk.video == top.front().video || chunks.size() == most) continue;
-        if (++added[chunk.video] <= most_of_each_other) chunks.push_back(chunk);
+// Ranked by both lists: what is high up in one of them is, whatever its score there means.
+std::vector<LocalChunk> merge_ranked(std::vector<LocalChunk> near, std::vector<LocalChunk> alike) {
+    constexpr float calm = 60;  // the first place isn't worth much more than the second
+    for (std::vector<LocalChunk>* list : {&near, &alike}) {
+        for (size_t i = 0; i < list->size(); ++i) (*list)[i].score = 1 / (calm + float(i));
     }
+    for (LocalChunk& chunk : alike) {
+        const auto same = std::ranges::find_if(near, [&](const LocalChunk& other) {
+            return other.video == chunk.video && other.chunk == chunk.chunk;
+        });
+        if (same == near.end())
+            near.push_back(std::move(chunk));
+        else
+            same->score += chunk.score;
+    }
+    std::ranges::stable_sort(near, std::greater(), &LocalChunk::score);
+    if (near.size() > most_near) near.resize(most_near);
+    return near;
+}
+
+VideoAnswer<std::vector<LocalChunk>> find_chunks(Database& database, std::string_view search,
+                                                 const Vector& meaning, const std::set<std::string>* filter) {
+    std::vector<LocalChunk> near = TRY(find_near_chunks(database, meaning, most_near, {.videos = filter}));
+    std::erase_if(near, [](const LocalChunk& chunk) { return !(chunk.score >= least_score); });
+    return merge_ranked(std::move(near),
+                        TRY(find_alike_chunks(database, search, most_near, {.videos = filter})));
+}
+
+std::vector<std::string> videos_of(std::span<const LocalChunk> chunks) {
+    std::vector<std::string> videos;
+    for (const LocalChunk& chunk : chunks) {
+        if (std::ranges::find(videos, chunk.video) == videos.end()) videos.push_back(chunk.video);
+    }
+    return videos;
+}
+
+// What is near, then the rest of the nearest videos, as far as a prompt can hold; in the order in which a
+// reader wants it.
+VideoAnswer<std::vector<LocalChunk>> choose_chunks(Database& database, const std::vector<LocalChunk>& near) {
+    const std::vector<std::string> videos = videos_of(near);
+    std::vector<LocalChunk> candidates = near;
+    for (size_t i = 0; i < std::min(videos.size(), most_whole_videos); ++i) {
+        std::vector<LocalChunk> whole = TRY(list_video_chunks(database, videos[i]));
+        std::ranges::stable_sort(whole, {}, rank_of);
+        std::ranges::move(whole, std::back_inserter(candidates));
+    }
+    std::set<std::pair<std::string, std::string>> seen;
+    std::vector<LocalChunk> chosen;
+    size_t chars = 0;
+    for (LocalChunk& chunk : candidates) {
+        if (!seen.emplace(chunk.video, chunk.chunk).second) continue;
+        chars += std::min(count_chars(chunk.text), most_chunk_chars);
+        if (chars > most_chars) break;
+        chosen.push_back(std::move(chunk));
+    }
+    std::ranges::stable_sort(chosen, {}, [&](const LocalChunk& chunk) {
+        return std::pair(std::ranges::find(videos, chunk.video) - videos.begin(), rank_of(chunk));
+    });
+    return chosen;
 }
 
 // All of them as far as a prompt can hold, those near the question first.
@@ -117,17 +152,14 @@ uint64_t count_videos(std::span<const LocalChunk> chunks) {
 
 }  // namespace
 
-VideoAnswer<AnswerMaterial> choose_answer_material(const Vector& question,
+VideoAnswer<AnswerMaterial> choose_answer_material(std::string_view search, const Vector& meaning,
                                                    const std::optional<std::set<std::string>>& job_filter) {
     const std::set<std::string>* filter = job_filter ? &*job_filter : nullptr;
     Database database = TRY(open_main_db());
-    std::vector<LocalChunk> near = TRY(find_near_chunks(database, question, most_near, {.videos = filter}));
-    std::erase_if(near, [](const LocalChunk& chunk) { return !(chunk.score >= least_score); });
-    AnswerMaterial material = {TRY(read_local_videos(database, near, filter)), {}};
-    if (near.empty()) return material;
-    const std::span top = std::span(near).first(std::min(near.size(), most_top));
-    material.chunks = choose_of_best_video(TRY(list_video_chunks(database, top.front().video)), top);
-    add_of_others(material.chunks, top);
+    const std::vector<LocalChunk> near = TRY(find_chunks(database, search, meaning, filter));
+    AnswerMaterial material;
+    material.videos = TRY(read_local_videos(database, near, filter));
+    material.chunks = TRY(choose_chunks(database, near));
     return material;
 }
 
@@ -143,7 +175,7 @@ std::string chunk_answer_prompt(const ChatQuestion& question, const AnswerMateri
     for (size_t i = 0; i < material.chunks.size(); ++i) {
         const LocalChunk& chunk = material.chunks[i];
         chunks += stage::fill("{}[{}] ({} · {}) {}\n{}", i > 0 ? "\n\n" : "", i + 1, chunk.title, chunk.label,
-                              chunk.kind, cut_with_ellipsis(chunk.text, 1200));
+                              chunk.kind, cut_with_ellipsis(chunk.text, most_chunk_chars));
     }
     return stage::fill(
         chunk_answer_step.text(),
@@ -153,7 +185,8 @@ std::string chunk_answer_prompt(const ChatQuestion& question, const AnswerMateri
 }
 
 VideoAnswer<ChatReply> answer_from_chunks(const ChatQuestion& question, const ChunkAnswerRequest& request) {
-    const AnswerMaterial material = TRY(choose_answer_material(question.vector, request.job_filter));
+    const AnswerMaterial material =
+        TRY(choose_answer_material(question.search, question.vector, request.job_filter));
     tell_choice(question, material.chunks);
     const AiClient client = TRY(new_chat_client(question.app));
     const std::string written = TRY(request_chat_answer(

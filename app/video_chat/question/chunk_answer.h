@@ -1,4 +1,5 @@
-// Answers a question from the texts of the index: most from the video that is nearest to it, some of others.
+// Answers a question from the texts of the index: those nearest to it, and all of the videos that it is
+// about.
 #pragma once
 
 #include "video_chat/index/chunk_index.h"
@@ -21,7 +22,8 @@ struct AnswerMaterial {
     std::vector<LocalVideoRow> videos;
     std::vector<LocalChunk> chunks;
 };
-VideoAnswer<AnswerMaterial> choose_answer_material(const Vector& question,
+// What was asked for, as words and as their meaning: each finds texts that the other misses.
+VideoAnswer<AnswerMaterial> choose_answer_material(std::string_view search, const Vector& meaning,
                                                    const std::optional<std::set<std::string>>& job_filter);
 std::string chunk_answer_prompt(const ChatQuestion& question, const AnswerMaterial& material,
                                 std::string_view guidance);

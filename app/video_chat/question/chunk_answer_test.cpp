@@ -158,7 +158,7 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     size_t found = 0;
     std::string missing;
     for (size_t i = 0; i < asked.size(); ++i) {
-        const AnswerMaterial material = choose_answer_material(vectors[i], {}).value();
+        const AnswerMaterial material = choose_answer_material(searches[i], vectors[i], {}).value();
         const std::string prompt = chunk_answer_prompt({app, {}, "", {}, {}, {}}, material, "");
         const bool has_all = std::ranges::all_of(asked[i].answers, [&](const std::string& answer) {
             return prompt.contains(": " + answer + "\n");
@@ -191,7 +191,7 @@ TEST(AnswerMaterial, IsMostlyOfTheBestVideo) {
     for (const char* other : {"b", "c", "d", "e"}) add(other, "fact", 5, 0.35f);
     add("best", "term", 30, 0.9f);
 
-    const AnswerMaterial material = choose_answer_material({1}, {}).value();
+    const AnswerMaterial material = choose_answer_material("", {1}, {}).value();
     std::string chosen;
     for (const LocalChunk& chunk : material.chunks) chosen += chunk.video + chunk.chunk + " ";
     EXPECT_EQ(chosen,
@@ -207,7 +207,7 @@ TEST(AnswerMaterial, IsMostlyOfTheBestVideo) {
                 testing::AllOf(testing::HasSubstr("답만 써.\n\n[이 MCP 주인의 안내 — 위 규칙 안에서 "
                                                   "따라]\n짧게\n\n[지난 대화]\n없음\n[목록]\n"),
                                testing::HasSubstr("V1 best |  | " + std::string(260, 's') + "…\nV2")));
-    const AnswerMaterial none = choose_answer_material({1}, std::set<std::string>()).value();
+    const AnswerMaterial none = choose_answer_material("", {1}, std::set<std::string>()).value();
     EXPECT_THAT(
         chunk_answer_prompt(question, none, " "),
         testing::HasSubstr("답만 써.\n\n[지난 대화]\n없음\n[목록]\n없음\n[자료]\n없음\n[질문]\n?\n\n[답을"));

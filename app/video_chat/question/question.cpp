@@ -104,7 +104,7 @@ VideoAnswer<std::optional<ChatReply>> video_chat_task(App& app, const AskedQuest
         if (!server) return std::nullopt;  // somebody else's, known to the back end alone
     }
     emit_chat_step(app, asked.stream, "질문을 읽고 있어요");
-    const RewrittenQuestion meant = rewrite_question(app, asked);
+    RewrittenQuestion meant = rewrite_question(app, asked);
     std::vector<Vector> vectors = TRY(embed_texts({meant.search}));
     if (vectors.empty()) return fail(std::string("질문을 벡터로 바꾸지 못했어요"));
     HiddenNameFilter hidden_names = TRY(read_hidden_names());
@@ -113,7 +113,8 @@ VideoAnswer<std::optional<ChatReply>> video_chat_task(App& app, const AskedQuest
                              .text = profile_block(asked.profile) + meant.text,
                              .history = asked.history,
                              .vector = std::move(vectors.back()),
-                             .hidden_names = std::move(hidden_names)};
+                             .hidden_names = std::move(hidden_names),
+                             .search = std::move(meant.search)};
     if (server) return TRY(answer_from_server(std::move(question), *server));
     return TRY(answer_from_chunks(question));
 }

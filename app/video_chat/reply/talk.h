@@ -42,6 +42,7 @@ struct ChatQuestion {
     std::vector<ChatHistoryEntry> history;
     Vector vector;
     HiddenNameFilter hidden_names;
+    std::string search = {};  // what is looked for, which `vector` means
 };
 
 // "video-chat-step": what is being done for an answer.

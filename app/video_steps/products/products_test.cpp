@@ -5,6 +5,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "video_steps/products/products.h"
+#include "video_steps/products/related_terms.h"
 #include "video_steps/products/terms.h"
 #include "video_store/dictionary.h"
 #include "video_store/job_rows.h"
@@ -165,6 +166,18 @@ TEST_F(Fashion, TermsGrowIntoADictionary) {
     const auto terms = load_job_dictionary_terms(database, "v1");
     for (const JsonValue& term : *terms) heard.push_back(json_text(json_at(term, {"said"})));
     EXPECT_THAT(heard, ElementsAre(R"(["리바이"])", R"(["셀비치"])"));
+}
+
+TEST_F(Fashion, MeaningsAreLinkedWithWhatTheyName) {
+    ASSERT_TRUE(upsert_dict_entry(database, json(R"({"name": "리바이스"})"), 1));
+    ASSERT_TRUE(upsert_dict_entry(database, json(R"({"name": "501", "meaning": "리바이스의 바지"})"), 1));
+    answer(R"({"items": [{"id": 77, "related": ["리바이스"]}, {"id": 2, "related": ["리바이스"]}]})");
+    auto entries = list_dict_entries(database);
+    EXPECT_EQ(link_dictionary_meanings(client, *entries), 0u);  // nobody has number 77
+    entries = list_dict_entries(database);
+    size_t links = 0;
+    for (const JsonValue& entry : *entries) links += list_at(entry, {"related"}).size();
+    EXPECT_EQ(links, 1u);
 }
 
 }  // namespace

@@ -131,7 +131,8 @@ VideoAnswer<size_t> link_dictionary_meanings(const AiClient& client, std::span<c
     std::vector<RelatedTerms> related;
     for (const JsonValue& found : list_at(answer, {"items"})) {
         const int64_t id = whole_at(found, {"id"});
-        if (id > 0) related.push_back({id, texts_at(found, {"related"})});
+        const auto is_it = [&](const JsonValue& entry) { return whole_at(entry, {"id"}) == id; };
+        if (std::ranges::any_of(entries, is_it)) related.push_back({id, texts_at(found, {"related"})});
     }
     return explain_related_terms(client, std::move(related));
 }

@@ -272,12 +272,18 @@ class Film {
       }
     }
   }
+  // Refusals name things by their ids, which nobody has seen.
+  named = (message: string) =>
+    message.replace(/[\w-]+/g, id => {
+      const thing = this.layer(id) ?? this.boards.get(id) ?? this.project.scenes.find(scene => scene.id === id)
+      return thing ? `“${thing.name}”` : id
+    })
   // The same where a refusal has no better place than a toast.
   async change(label: string, commands: Command[]): Promise<Outcome | null> {
     try {
       return await this.edit(label, commands)
     } catch (failure) {
-      floating.complain(refusal(failure).message)
+      floating.complain(this.named(refusal(failure).message))
       return null
     }
   }
@@ -296,7 +302,8 @@ class Film {
   open = (path: string, discard = false) => this.#request('stage_open', { path, discard })
   create = (discard = false) => this.#request('stage_new', { discard })
   async save(name?: string) {
-    this.#head(await this.#request('stage_save', name === undefined ? {} : { path: `${name}.stage.json` }))
+    const saved = await this.#request('stage_save', name === undefined ? {} : { path: `${name}.stage.json` })
+    if (saved.revision >= this.revision) this.#head(saved) // else somebody has edited it since
   }
 }
 

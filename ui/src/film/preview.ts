@@ -46,7 +46,7 @@ class Preview {
       const args = { revision: film.revision, frame: player.frame, interactive: true, ...asked }
       const pixels = await call('stage_preview_effect', args, player.picture ?? undefined).catch(() => null)
       // A drag that ended meanwhile has its own frame on the way.
-      if (pixels && turn === this.#turn) await this.#put(pixels)
+      if (pixels && turn === this.#turn) await this.#put(pixels).catch(() => {})
     }
     this.#busy = false
   }

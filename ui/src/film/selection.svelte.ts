@@ -24,7 +24,7 @@ class Selection {
   async expect(ids: string[], made: Promise<unknown>) {
     const before = this.#ids
     this.all(ids)
-    if (!(await made)) this.#ids = before
+    if (!(await made) && this.#ids === ids) this.#ids = before
   }
   clear() {
     this.all([])

@@ -7,15 +7,15 @@ export interface Reel {
   time: number
 }
 
-// The forty newest, or as many as there is room for.
+// The forty newest, as long as they leave room: all pages together keep some 5 MB, unsaved work among it.
+const [most, letters] = [40, 1_200_000]
+
 export function noteReel(reels: Pref<Record<string, Reel>>, name: string, scenes: Reel['scenes']) {
-  const all = Object.entries({ ...reels.value, [name]: { scenes, time: Date.now() } }).sort(
-    (a, b) => b[1].time - a[1].time,
-  )
-  for (let count = 40; count; count >>= 1) {
-    try {
-      reels.value = Object.fromEntries(all.slice(0, count))
-      return
-    } catch {} // full
-  }
+  let room = letters
+  const all = Object.entries({ ...reels.value, [name]: { scenes, time: Date.now() } })
+    .sort((a, b) => b[1].time - a[1].time)
+    .filter(entry => (room -= JSON.stringify(entry).length) >= 0)
+  try {
+    reels.value = Object.fromEntries(all.slice(0, most))
+  } catch {} // full of other things
 }

@@ -55,12 +55,15 @@ function added(node: Node, by: { x?: number; y?: number; rotation?: number }, ti
 }
 
 // Where a node is seen at a time, for its outline and grips.
+const wayAt = (design: Design, id: string, time: number | undefined) => wayTo(design, id).map(node => posed(node, time))
+const placeOfPoses = (way: ReturnType<typeof wayAt>) =>
+  way.reduce<Matrix>((matrix, { node, pose }) => multiply(matrix, matrixOf(node, pose)), identity)
+export const placeAt = (design: Design, id: string, time: number | undefined): Matrix =>
+  placeOfPoses(wayAt(design, id, time))
 export function cornersAt(design: Design, id: string, time: number | undefined): Point[] {
-  const way = wayTo(design, id).map(node => posed(node, time))
+  const way = wayAt(design, id, time)
   const last = way.at(-1)
-  if (!last) return []
-  const place = way.reduce<Matrix>((matrix, { node, pose }) => multiply(matrix, matrixOf(node, pose)), identity)
-  return cornersOf(boxOf(last.node)).map(corner => apply(place, corner))
+  return last ? cornersOf(boxOf(last.node)).map(corner => apply(placeOfPoses(way), corner)) : []
 }
 
 // The way from the canvas into a node's parent.

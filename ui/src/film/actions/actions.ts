@@ -309,6 +309,7 @@ export const actions = {
   forward: { name: '한 프레임 앞으로', area: 'viewer', icon: 'step-forward', keys: '→', run: () => player.step(1) },
   back_10: { name: '10프레임 뒤로', area: 'viewer', keys: 'Shift+←', run: () => player.step(-10) },
   forward_10: { name: '10프레임 앞으로', area: 'viewer', keys: 'Shift+→', run: () => player.step(10) },
+  play_back: { name: '거꾸로 재생', area: 'viewer', keys: 'J', run: player.playBack, enabled: () => player.frames > 0 },
   stop: { name: '멈추기', area: 'viewer', keys: 'K', run: () => player.pause() },
   play_on: { name: '앞으로 재생', area: 'viewer', keys: 'L', run: () => player.playing || player.play() },
   loop: {
@@ -447,11 +448,13 @@ let turn = Promise.resolve()
 export function act(id: ActionId) {
   if (!waiting && (can(id) || !film.busy)) return void (can(id) && action(id).run())
   waiting++
-  turn = turn.then(async () => {
-    await Promise.race([film.arrived, new Promise(done => setTimeout(done, 1000))])
-    waiting--
-    if (can(id)) action(id).run()
-  })
+  turn = turn
+    .then(async () => {
+      await Promise.race([film.arrived, new Promise(done => setTimeout(done, 1000))])
+      waiting--
+      if (can(id)) action(id).run()
+    })
+    .catch(reportError) // or nothing that follows would ever have its turn
 }
 export const menuItem = (id: ActionId, more?: Partial<MenuItem>) => itemOf(action(id), () => act(id), more)
 

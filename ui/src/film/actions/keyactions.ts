@@ -15,6 +15,7 @@ import {
   removeKeys,
   setInterp,
   setTangent,
+  waysOf,
   type Chosen,
   type CopiedKeys,
 } from '../keys/keys'
@@ -92,19 +93,20 @@ export function removeChosenKeys(): boolean {
   return true
 }
 
-export const changeInterp = (type: InterpType, list: Chosen[] = keying.free) =>
+export const changeInterp = (type: InterpType, list: Chosen[] = waysOf(keying.free)) =>
   film.change(`움직임 “${choiceLabel('key.interp', type)}”`, setInterp(list, type))
 
 export const keyMenu = (): MenuEntry[] => {
   const picked = keying.free.flatMap(one => one.picked)
   const same = <T>(read: (key: (typeof picked)[number]) => T) =>
     new Set(picked.map(read)).size === 1 ? read(picked[0]!) : null
-  const [type, tangent] = [same(key => key.interp.type), same(key => key.tangent ?? 'broken')]
+  const types = new Set(waysOf(keying.free).flatMap(one => one.picked.map(key => key.interp.type)))
+  const tangent = same(key => key.tangent ?? 'broken')
   const numbers = picked.some(key => typeof key.value === 'number')
   return [
     ...interps.map(one => ({
       name: choiceLabel('key.interp', one),
-      checked: one === type,
+      checked: types.size === 1 && types.has(one),
       disabled: !picked.some(key => canGo(key, one)),
       run: () => changeInterp(one),
     })),

@@ -20,10 +20,11 @@ export function clock(frame: number, fps: Fps): string {
   const seconds = Math.floor(frame / wholeRate(fps))
   return `${Math.floor(seconds / 60)}:${two(seconds % 60)}:${two(frame % wholeRate(fps))}`
 }
-// "2:12", a scene's own time: seconds and frames.
+// "2:12", a scene's own time: seconds and frames, and minutes once there are any.
 export function shortClock(seconds: number, fps: Fps): string {
   const frame = Math.max(0, nearestFrame(seconds, fps))
-  return `${Math.floor(frame / wholeRate(fps))}:${two(frame % wholeRate(fps))}`
+  const whole = Math.floor(frame / wholeRate(fps))
+  return whole < 60 ? `${whole}:${two(frame % wholeRate(fps))}` : clock(frame, fps)
 }
 // For rulers and lanes.
 export const counting = (fps: Fps): Counting => ({

@@ -14,7 +14,7 @@ const places: Record<string, [source: string, by: string]> = {
   add_scene: ['film/actions/actions.ts', '장면 옆의 더하기'],
   duplicate_scene: ['stage/timeline/Scenes.svelte', '장면의 메뉴: 복제, 여기서 나누기'],
   move_scene: ['film/edits/scenes.ts', '장면 끌기'],
-  resize_scene: ['stage/timeline/Scenes.svelte', '장면 끝 끌기 · 속성: 길이'],
+  resize_scene: ['film/edits/scenes.ts', '장면 끝 끌기 · 속성: 길이'],
   remove_scene: ['stage/timeline/Scenes.svelte', '장면의 메뉴: 지우기'],
   rename_scene: ['stage/timeline/Scenes.svelte', '장면 두 번 누르기'],
   set_scene_artboard: ['stage/inspector/FilmPanel.svelte', '장면: 그림판'],

@@ -45,6 +45,10 @@ test('a song for the whole film makes its artboard once', () => {
   expect(
     filmSong(song, { width: 0, height: 0, duration: 90 }, { ...film, overlay: 'over' }, 20, start => start),
   ).toMatchObject([{ artboard: 'over', range: { start: 0, end: 20 } }])
+  const sounding = { ...film, overlay: 'over', soundtrack: song.path }
+  expect(filmSong(song, { width: 0, height: 0, duration: 90 }, sounding, 20, start => start)[0]).toMatchObject({
+    soundtrack: null,
+  })
 })
 test('folders keep what lies in them when they are renamed, and let it go when they are removed', () => {
   const after = (film: Project, command: Command) => ({

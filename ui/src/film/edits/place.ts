@@ -71,6 +71,7 @@ export function filmSong(
           { op: 'add_artboard', id: overlay, name: '전체', width: film.width, height: film.height },
           { op: 'set_project', overlay },
         ]),
+    ...(film.soundtrack === media.path ? [{ op: 'set_project', soundtrack: null }] : []), // or it would sound twice
     mediaLayer(media, facts, { board: overlay, range: { start: 0, end: Math.max(length, 1) } }, film),
   ]
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Scene } from '../document/document'
-import { reorderScene } from './scenes'
+import type { Layer, Project, Scene } from '../document/document'
+import { reorderScene, resizeScene } from './scenes'
 
 const scene = (id: string, start: number, end: number): Scene => ({ id, name: id, range: { start, end }, artboard: id })
 const scenes = [scene('a', 0, 4), scene('b', 4, 6), scene('c', 7, 10)] // a second without a scene before c
@@ -26,3 +26,20 @@ test.each([
   [2, 0, [3, 7, 0]],
   [2, 1, [0, 7, 4]],
 ])('scene %i before the other %i', (moved, index, wanted) => expect(starts(moved, index)).toEqual(wanted))
+
+test('what lasted to the end of a longer scene still does', () => {
+  const layer = (id: string, end: number, kind: object = { type: 'text' }, locked = false) =>
+    ({ id, kind, locked, range: { start: 1, end } }) as Layer
+  const media = { type: 'media', media: 'film' }
+  const layers = [layer('whole', 4), layer('short', 3), layer('film', 4, media), layer('locked', 4, undefined, true)]
+  const project = {
+    scenes,
+    artboards: scenes.map(({ id }) => ({ id, layers })),
+    media: [{ id: 'film', kind: 'video' }],
+  } as unknown as Project
+  const longer = resizeScene(project, scenes[0]!, 6)
+  expect(longer.slice(1)).toEqual([{ op: 'set_layer_range', layer: 'whole', range: { start: 1, end: 6 } }])
+  expect(resizeScene(project, scenes[0]!, 3)).toHaveLength(1)
+  const shared = { ...project, scenes: [...scenes, { ...scenes[1]!, artboard: 'a' }] }
+  expect(resizeScene(shared, scenes[0]!, 6)).toHaveLength(1)
+})

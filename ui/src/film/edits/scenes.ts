@@ -1,7 +1,23 @@
-// Scenes in another order: the others close up and make room, and gaps elsewhere stay.
-import type { Scene } from '../document/document'
+// Scenes in another order or of another length.
+import type { Project, Scene } from '../document/document'
 import type { Command } from '../document/command'
 
+// What lasts to a scene's end lasts to its new one; films and sounds may have no more to show.
+export function resizeScene({ scenes, artboards, media = [] }: Project, scene: Scene, duration: number): Command[] {
+  const length = scene.range.end - scene.range.start
+  const [before, after] = [length, duration].map(length => (scene.source_in ?? 0) + length) as [number, number]
+  const alone = scenes.every(other => other === scene || other.artboard !== scene.artboard)
+  const still = (id?: string) => !id || media.some(item => item.id === id && item.kind === 'image')
+  const layers = alone && after > before ? artboards.find(({ id }) => id === scene.artboard)!.layers : []
+  return [
+    { op: 'resize_scene', scene: scene.id, duration, placement: 'push' },
+    ...layers
+      .filter(({ range, locked, kind }) => !locked && still(kind.media) && Math.abs(range.end - before) < 1e-6)
+      .map(({ id, range }) => ({ op: 'set_layer_range', layer: id, range: { start: range.start, end: after } })),
+  ]
+}
+
+// The others close up and make room, and gaps elsewhere stay.
 // `index`: before which of the other scenes, as they stand, the moved one comes.
 export function reorderScene(scenes: Scene[], moved: Scene, index: number): Command[] {
   const length = moved.range.end - moved.range.start

@@ -58,15 +58,17 @@ class Imports {
     return this.bring(files.map(nameOf))
   }
 
-  // Files that the program keeps for us, by their number. Together they are one undo step.
+  // Files that the program keeps for us, by their number, until it is given others. Together they are one undo step.
+  #kept: string[] = []
   async bring(names: string[]): Promise<Brought> {
     const before = film.revision
+    this.#kept = names
     const media: Media[] = []
     const commands: Command[] = []
     this.under = names
     for (const [index, name] of names.entries()) {
       try {
-        const path = await this.#one(index, name)
+        const path = await this.#one(names, index)
         const [item, font] = [
           film.project.media?.find(media => media.path === path),
           film.project.fonts?.find(font => font.path === path),
@@ -76,7 +78,7 @@ class Imports {
       } catch (failure) {
         floating.complain(`${name}: ${refusal(failure).message}`)
       }
-      this.under = names.slice(index + 1)
+      if (this.#kept === names) this.under = names.slice(index + 1)
     }
     const brought = this.#brought(media, commands, before, commands.length)
     const joined = commands.length > 1 && (await this.join(brought, `${commands.length}개 가져오기`, []))
@@ -101,7 +103,8 @@ class Imports {
     if (!done) await film.move('stage_seek_history', { index: at })
     return done
   }
-  async #one(index: number, name: string): Promise<string> {
+  async #one(names: string[], index: number): Promise<string> {
+    const name = names[index]!
     const kind = kindOf(name)
     if (!kind) throw '가져올 수 없는 형식입니다'
     // Another film may have a file of that name.
@@ -113,6 +116,7 @@ class Imports {
       }
       try {
         const reply = await film.turn(async base_revision => {
+          if (this.#kept !== names) throw '그사이 다른 파일을 가져왔습니다. 다시 넣으세요'
           await shell('offer_file', { index })
           return tool<Reply>('stage_import', { base_revision, ...args })
         })

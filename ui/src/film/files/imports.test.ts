@@ -1,14 +1,20 @@
 import { expect, test, vi } from 'vitest'
 import program from '../../../../app/files/names.cpp?raw'
 
-const asked = vi.hoisted(() => ({ filters: [] as { extensions: string[] }[] }))
+const asked = vi.hoisted(() => ({ filters: [] as { extensions: string[] }[], offered: [] as number[] }))
 vi.mock('../../native/native', () => ({
-  call: () => {},
+  call: async () => ({ asset: { path: 'assets/a.png' } }),
   on: () => () => {},
   upload: () => {},
-  shell: async (_: string, { filters }: typeof asked) => ((asked.filters = filters), []),
+  shell: async (name: string, { filters, index }: { filters: typeof asked.filters; index: number }) => {
+    if (name === 'offer_file') asked.offered.push(index)
+    else asked.filters = filters
+    return []
+  },
 }))
 const { imports, kindOf } = await import('./imports.svelte')
+const { film } = await import('../film.svelte')
+const { floating } = await import('../../kit/floating/floating.svelte')
 
 test('what may be chosen is what the program takes', async () => {
   const formats = [...program.matchAll(/\{"(\w+)", AssetKind::(\w+)\}/g)].map(
@@ -17,4 +23,13 @@ test('what may be chosen is what the program takes', async () => {
   await imports.choose()
   expect(asked.filters[0]!.extensions.toSorted()).toEqual(formats.map(([name]) => name).toSorted())
   for (const [name, kind] of formats) expect(kindOf(`a.${name}`)).toBe(kind)
+})
+
+// The program has them under the same numbers.
+test('what is dropped while files come in is not taken for them', async () => {
+  vi.spyOn(film, 'turn').mockImplementation(send => send(0))
+  await Promise.all([imports.bring(['1.png', '2.png']), imports.bring(['3.png'])])
+  expect(asked.offered).toEqual([0, 0]) // "1.png" and "3.png"
+  expect(floating.toasts.map(({ text }) => text.slice(0, 6))).toEqual(['2.png:'])
+  expect(imports.under).toEqual([])
 })

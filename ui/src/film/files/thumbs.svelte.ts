@@ -50,12 +50,18 @@ class Thumbs {
       }
       const bytes = await call('stage_scene_thumbnail', { revision, frame: item.frame, side: side() }).catch(() => null)
       this.#made.set(item.scene.id, shownBy(item.scene))
-      if (!bytes?.byteLength) continue
-      const old = this.#urls.get(item.scene.id)
-      this.#urls = new Map(this.#urls).set(item.scene.id, URL.createObjectURL(new Blob([bytes], { type: 'image/png' })))
-      if (old) URL.revokeObjectURL(old)
+      if (bytes?.byteLength) this.#keep(item.scene.id, URL.createObjectURL(new Blob([bytes], { type: 'image/png' })))
     }
     this.#busy = false
+  }
+  // Scenes that have gone, alone or with their film, take theirs along.
+  #keep(scene: string, url: string) {
+    const there = new Set(film.project.scenes.map(({ id }) => id))
+    const kept = new Map([...this.#urls, [scene, url] as const].filter(([id]) => there.has(id)))
+    const shown = new Set(kept.values())
+    for (const old of [...this.#urls.values(), url]) if (!shown.has(old)) URL.revokeObjectURL(old)
+    for (const id of this.#made.keys()) if (!there.has(id)) this.#made.delete(id)
+    this.#urls = kept
   }
 }
 export const thumbs = new Thumbs()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer } from '../document/document'
-import { chosen, copyKeys, moveKeys, pasteKeys, removeKeys, setInterp } from './keys'
+import { chosen, copyKeys, moveKeys, pasteKeys, removeKeys, setInterp, waysOf } from './keys'
 
 const key = (time: number, value: Key['value'] = time): Key => ({ time, value, interp: { type: 'linear' } })
 const layer = (id: string): Layer => ({
@@ -44,6 +44,10 @@ test('copied keys keep their distances and go where they fit', () => {
     { path: { target: 'moon', prop: 'text' }, at: 5 },
     { path: { target: 'sun' }, at: 5 },
   ])
+})
+test('the last key alone stands for the way to it', () => {
+  const times = (...picked: number[]) => waysOf(pick(...picked)).map(one => one.picked.map(key => key.time))
+  expect([times(3), times(2), times(2, 3)]).toEqual([[[2]], [[2]], [[2, 3]]])
 })
 test('texts only jump', () => {
   const text = chosen([{ owner: 'moon', prop: 'text', time: 0 }], () => moon)

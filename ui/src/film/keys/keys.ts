@@ -75,6 +75,13 @@ export const canGo = (key: Key, type: string) =>
   typeof key.value === 'number' ||
   (typeof key.value === 'boolean' || (typeof key.value === 'object' && 'text' in key.value) ? plain : turning).has(type)
 
+// A key says how the film goes on from it. The last one alone stands for the way that leads to it.
+export const waysOf = (list: Chosen[]): Chosen[] =>
+  list.map(one =>
+    one.keys.length > 1 && one.picked.length === 1 && one.picked[0] === one.keys.at(-1)
+      ? { ...one, picked: [one.keys.at(-2)!] }
+      : one,
+  )
 export const setInterp = (list: Chosen[], type: InterpType): Command[] =>
   list.flatMap(one =>
     one.picked

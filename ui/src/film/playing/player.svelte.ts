@@ -98,6 +98,7 @@ class Player {
     return () => {
       closeChannel(events)
       closeChannel(frames)
+      if (this.screen !== screen) return // whoever came back quickly has another one
       this.screen = null
       if (this.playing) this.pause()
     }
@@ -174,6 +175,21 @@ class Player {
     if (next !== undefined) this.seekTo(this.seconds + next - at + frame / 25)
   }
 
+  #backwards = 0
+  // The program only plays forwards: so the page seeks, as fast as the film runs. Any other seek ends it.
+  playBack = () => {
+    this.pause()
+    const [from, began, first] = [this.frame, performance.now(), this.bounds?.[0] ?? 0]
+    let mine = this.jumps
+    const step = (now: number) => {
+      if (this.playing || this.jumps !== mine) return (this.#backwards = 0)
+      const frame = Math.max(first, from - frameAt(Math.max(0, now - began) / 1000, film.project.fps))
+      if (frame !== this.frame) this.seek(frame, frame > first)
+      mine = this.jumps
+      this.#backwards = frame > first ? requestAnimationFrame(step) : 0
+    }
+    this.#backwards = requestAnimationFrame(step)
+  }
   play() {
     if (!this.frames) return
     const last = this.bounds?.[1] ?? this.frames
@@ -185,6 +201,8 @@ class Player {
     })
   }
   pause() {
+    cancelAnimationFrame(this.#backwards)
+    this.#backwards = 0
     this.playing = false
     this.frame = this.#frame
     call('stage_pause').catch(() => {})
@@ -197,7 +215,7 @@ class Player {
     else this.bounds = start === null ? [Math.max(0, to - 1), to] : [from, this.frames]
     if (this.playing) this.play()
   }
-  toggle = () => (this.playing ? this.pause() : this.play())
+  toggle = () => (this.playing || this.#backwards ? this.pause() : this.play())
 }
 export const player = new Player()
 export const beneath = host.picture

@@ -7,6 +7,11 @@ export function apart(below: string | null): string {
   const away = (a: string, b: string) => Math.hypot(...parts(a).map((value, index) => value - parts(b)[index]!))
   return fills.find(fill => !below || away(fill, below) > 90) ?? fills[0]!
 }
+// Letters that can be read there.
+export function ink(below: string | null): string {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map(at => parseInt((below ?? '#000000').slice(at, at + 2), 16))
+  return 0.3 * red + 0.59 * green + 0.11 * blue > 150 ? '#1e1e1eff' : '#ffffffff'
+}
 export interface Hsva {
   h: number
   s: number

@@ -173,10 +173,11 @@ function octant(from: Point, to: Point): Point {
 const tidy = (value: number) => Math.round(value * 100) / 100
 
 // The fill of what lies under the middle of a drawing.
-function under(points: number[][]): string | null {
+export function under(points: number[][]): string | null {
   const box = bounds(points.map(([x = 0, y = 0]) => [x, y]))
   const [below] = controls.under([(box.left + box.right) / 2, (box.top + box.bottom) / 2])
-  const layer = film.layer(below?.id ?? '')
+  if (!below) return film.project.background
+  const layer = film.layer(below.id)
   const fill = layer && listOf(layer, 'shapes').length === 0 ? layer.props?.['fill.color'] : undefined
   return typeof fill === 'string' ? fill : null
 }

@@ -15,12 +15,12 @@ class View {
     return [(x - box.left - this.rect.left) / this.rect.scale, (y - box.top - this.rect.top) / this.rect.scale]
   }
   at = (event: MouseEvent): Point => this.toFilm(event.clientX, event.clientY)
-  // A corner list for SVG, on half pixels: lines stay sharp.
+  // A corner list for SVG, in the middle of pixels: lines stay sharp.
   polygon = (points: Point[]) =>
     points
       .map(point =>
         this.toPage(point)
-          .map(value => Math.round(value * 2) / 2)
+          .map(value => Math.floor(value) + 0.5)
           .join(),
       )
       .join(' ')

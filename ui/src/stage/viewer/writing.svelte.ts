@@ -10,13 +10,14 @@ import { preview } from '../../film/preview'
 import { samples } from '../../film/keys/samples.svelte'
 import { selection } from '../../film/selection.svelte'
 import { editor } from '../../film/ui.svelte'
+import { ink } from '../../kit/color/color'
 import { drag } from '../../kit/picture/drag'
 import { floating } from '../../kit/floating/floating.svelte'
 import { call } from '../../native/native'
 import { refusal } from '../../native/errors'
 import { beforeQuitting } from '../../native/requests'
 import { controls } from './controls.svelte'
-import { drafts } from './drafts.svelte'
+import { drafts, under } from './drafts.svelte'
 import type { Matrix, Point } from '../../kit/picture/geometry'
 import { placer } from './placer.svelte'
 import { fullOf, valuesOf } from './values.svelte'
@@ -82,7 +83,7 @@ class Writing {
       'position.y': Math.round(top),
       'font.size': size,
       'font.weight': 600,
-      'fill.color': '#ffffffff',
+      'fill.color': ink(under([[x, y]])),
       ...(width ? { 'text.box': { text: 'auto_height' }, 'text.width': Math.round(width) } : {}),
     }
     this.text = this.#before = ''

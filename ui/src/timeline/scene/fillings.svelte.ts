@@ -2,6 +2,7 @@
 import { sourceTime } from '../../frames/player/source'
 import type { EditorMediaEntry } from '../../native/commands'
 import { call, on } from '../../native/native'
+import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 
 const tiles = 60 // pictures of each film
@@ -12,8 +13,13 @@ class Fillings {
   #strips = new Map<string, ImageBitmap[] | null>() // null: on its way, or there is none
   #peaks = new Map<string, Uint8Array | null>()
   #heard = new WeakMap<Clip, { of: Uint8Array; peaks: Uint8Array }>()
+  #project: string | null = null // whose files they are
 
   #get<T>(known: Map<string, T | null>, name: string, make: () => Promise<T>): T | null {
+    if (reel.id !== this.#project) {
+      this.#project = reel.id
+      for (const known of [this.#strips, this.#peaks]) known.clear()
+    }
     const found = known.get(name)
     if (found !== undefined) return found
     known.set(name, null)

@@ -23,13 +23,15 @@ const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 // Answers what came in. Files that can't be read are named.
 export async function importMedia(paths: string[]): Promise<EditorMediaEntry[]> {
-  if (!paths.length || !reel.id) return []
+  const { id } = reel
+  if (!paths.length || !id) return []
   try {
     // What the project has already isn't taken twice.
     const known = new Map(reel.media.filter(item => !item.missing).map(item => [item.path, item]))
     const fresh = paths.filter(path => !known.has(path))
-    const added = fresh.length ? await call('editor_media_import', { projectId: reel.id, paths: fresh }) : []
+    const added = fresh.length ? await call('editor_media_import', { projectId: id, paths: fresh }) : []
     if (fresh.length) await reel.readMedia()
+    if (reel.id !== id) return [] // they wait in their project: the one that was opened meanwhile doesn't know them
     const there = new Map([...known, ...added.map(item => [item.path, item] as const)])
     const came = paths.flatMap(path => there.get(path) ?? [])
     const failed = paths.filter(path => !there.has(path)).map(nameOf)

@@ -148,6 +148,7 @@ class Reel {
     const { id } = this
     if (!id) return
     const work = (active_job_id: string) => call('editor_mcp_sync_state', { payload: { active_job_id } })
+    await this.saving.now().catch(() => {}) // nor may one that is on its way come later
     this.id = null
     this.saving.begin(this.scene)
     try {

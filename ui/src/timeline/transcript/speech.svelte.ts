@@ -33,6 +33,7 @@ class Speech {
       if (words) this.#before.value = [name, ...this.#before.value.filter(other => other !== name)].slice(0, most)
     } catch (failure) {
       this.fault = `${media.name}: ${refusal(failure).message}`
+      this.#before.value = this.#before.value.filter(other => other !== name) // `recall` would try for ever
     }
     this.working = this.working.filter(other => other !== name)
   }

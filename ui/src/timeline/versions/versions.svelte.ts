@@ -23,7 +23,10 @@ class Versions {
     if (!project) return
     try {
       const list = await call('editor_version_list', { id: project })
-      if (project === reel.id) [this.list, this.fault] = [list, '']
+      if (project !== reel.id) return
+      ;[this.list, this.fault] = [list, '']
+      const there = new Set(list.map(({ id }) => id))
+      for (const id of this.#scenes.keys()) if (!there.has(id)) this.#scenes.delete(id)
     } catch (failure) {
       this.fault = refusal(failure).message
     }
@@ -43,8 +46,10 @@ class Versions {
 
   async look(version: number) {
     if (ui.version === version) return this.leave()
+    const project = reel.id
     try {
       const scene = await this.sceneOf(version)
+      if (project !== reel.id) return
       selection.clear()
       if (ui.view === 'storyboard') ui.view = 'render'
       ui.version = version
@@ -79,6 +84,7 @@ class Versions {
     const taken: Scene = { ...scene, job_id: reel.id }
     try {
       if (!reel.failure) await reel.saving.now(true)
+      if (reel.id !== taken.job_id) return // another film was opened meanwhile
       this.leave()
       if (reel.failure) {
         reel.mend()

@@ -17,8 +17,8 @@ class View {
     const { left, top, scale } = this.rect
     return [(event.clientX - box.left - left) / scale, (event.clientY - box.top - top) / scale]
   }
-  // A corner list for SVG, on half pixels: lines stay sharp.
+  // A corner list for SVG, in the middle of pixels: lines stay sharp.
   polygon = (points: readonly Readonly<Point>[]) =>
-    points.map(point => this.toPage(point).map(value => Math.round(value * 2) / 2)).join(' ')
+    points.map(point => this.toPage(point).map(value => Math.floor(value) + 0.5)).join(' ')
 }
 export const view = new View()

@@ -150,7 +150,7 @@ export class OpenVideo {
       if (this.address !== address) this.address = address
       this.fault = ''
     } catch (failure) {
-      this.fault = refusal(failure).message
+      if (turn === this.#turn) this.fault = refusal(failure).message
     }
     this.read = true
   }

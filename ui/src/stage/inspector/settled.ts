@@ -1,0 +1,28 @@
+// A centred text stands around its place, but in a box it begins there: what puts it into a box keeps it where it is.
+import type { Command } from '../../film/document/command'
+import { keysOf, wordOf, type Layer, type Value } from '../../film/document/document'
+import { setProp } from '../../film/document/source'
+import { ownBox } from '../viewer/placer.svelte'
+
+const parts: Record<string, number> = { center: 0.5, right: 1 }
+const isFree = (box: Value | undefined) => /^(none)?$/.test(wordOf(box))
+
+export function settled(layer: Layer, commands: Command[]): Command[] {
+  const given = (prop: string) =>
+    commands.findLast(({ op, path }) => op === 'set_prop' && (path as { prop: string }).prop === prop)?.value as
+      Value | undefined
+  const [before, after] = [layer.props?.['text.box'], given('text.box')]
+  const part = parts[wordOf(layer.props?.['text.align'])]
+  if (!part || after === undefined || isFree(before) === isFree(after) || keysOf(layer, 'anchor.x').length)
+    return commands
+  const seen = ownBox(layer)
+  const box = wordOf(isFree(after) ? before : after)
+  const width =
+    box === 'auto'
+      ? seen
+        ? seen.right - seen.left
+        : 0
+      : Number(given('text.width') ?? layer.props?.['text.width'] ?? 0)
+  const by = (isFree(before) ? 1 : -1) * part * width
+  return [...commands, setProp(layer, 'anchor.x', Math.round(Number(layer.props?.['anchor.x'] ?? 0) + by))]
+}

@@ -1,0 +1,18 @@
+import { expect, test, vi } from 'vitest'
+import type { EditorMediaEntry } from '../../native/commands'
+
+const call = vi.hoisted(() => vi.fn(async () => Promise.reject('읽을 수 없습니다')))
+vi.mock('../../native/native', () => ({ call }))
+vi.stubGlobal('localStorage', { getItem: () => '["a /a.mp4"]', setItem: () => {} })
+const { speech } = await import('./speech.svelte')
+
+// Panels ask for it whenever a hearing has ended.
+test('what was heard on another day is asked for once when it is gone', async () => {
+  const media = { id: 'a', path: '/a.mp4', name: 'a' } as EditorMediaEntry
+  for (let turn = 0; turn < 3; turn++) {
+    speech.recall([media])
+    await vi.waitFor(() => expect(speech.working).toEqual([]))
+  }
+  expect(call).toHaveBeenCalledTimes(1)
+  expect(speech.fault).toBe('a: 읽을 수 없습니다')
+})
