@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "base/parallel.h"
+#include "base/text/unicode.h"
 #include "best_time.h"
 #include "video_chat/index/chunk_index.h"
 #include "video_store/job_rows.h"
@@ -24,6 +25,17 @@ Vector some_vector(uint32_t seed) {
     return vector;
 }
 
+// Forty words, of a thousand syllables.
+std::string some_text(uint32_t seed) {
+    std::string text;
+    for (size_t i = 0; i < 120; ++i) {
+        seed = seed * 1664525 + 1013904223;
+        stage::append_char(text, U'가' + (seed >> 16) % 1000 * 11);
+        if (i % 3 == 2) text += ' ';
+    }
+    return text;
+}
+
 VideoAnswer<void> fill_index(Database& database) {
     return in_video_transaction(database, [&]() -> VideoAnswer<void> {
         for (size_t i = 0; i < videos; ++i) {
@@ -38,7 +50,7 @@ VideoAnswer<void> fill_index(Database& database) {
                     database,
                     "INSERT INTO local_chunks (job_id, chunk_id, kind, text, hash, vec) VALUES (?1, ?2, "
                     "'fact', ?3, '', ?4)",
-                    {id, "f" + std::to_string(chunk), std::string(200, 'x'),
+                    {id, "f" + std::to_string(chunk), some_text(uint32_t(i * chunks + chunk)),
                      SqlBlob{vector_bytes(some_vector(uint32_t(i * chunks + chunk)))}}));
             }
         }
@@ -67,13 +79,16 @@ bool is_fast(Database& database) {
     const std::vector<Vector> blocks(videos, Vector(chunks * size, 1.5f));
     const double read = best_time([&] { return read_memory(blocks); });
     const double question_time = best_time(ask);
+    const std::string words = some_text(7).substr(0, 100);
+    const double words_time = best_time([&] { return find_alike_chunks(database, words, 20)->size() != 20; });
     for (int i = 0; i < 15; ++i) {
         forget_chunk_vectors("v7");
         keep_best(next, ask);
     }
     std::printf("first question: %.1f ms, reading memory: %.1f ms\n", first, read);
     const bool is_ranked_fast = compare("question", question_time, 2, read);
-    return compare("question after one video", next, 2, question_time) && is_ranked_fast;
+    const bool is_read_fast = compare("by its words", words_time, 12, question_time);
+    return compare("question after one video", next, 2, question_time) && is_ranked_fast && is_read_fast;
 }
 
 }  // namespace

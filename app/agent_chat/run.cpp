@@ -100,6 +100,18 @@ Result<std::string, std::string> open_tools(const Turn& turn, const Attempt& att
     return fill("{}/{}", turn.mcp_url, request.run_id);
 }
 
+// What the next question must have for the agent to go on from here: see resume_id.
+void tell_session(Turn& turn, const Attempt& attempt, const std::string& id) {
+    const SendRequest& request = turn.run.request;
+    turn.emit("session", {{"session", Object{{"provider", attempt.account.provider},
+                                             {"surface", surface_name(request.surface)},
+                                             {"account_id", attempt.account.id},
+                                             {"id", id},
+                                             {"model", attempt.model},
+                                             {"effort", attempt.effort},
+                                             {"read_only", request.read_only}}}});
+}
+
 struct Outcome {
     Done answer;
     bool is_final = false;  // nobody else is asked
@@ -130,15 +142,8 @@ Outcome try_once(Turn& turn, const Attempt& attempt) {
     Done answer = launch_agent_cli(state, *command, account.provider, turn.key);
     remove_agent_files(*command);
 
-    if (!state.session_id.empty() && (state.got_output || answer)) {
-        turn.emit("session", {{"session", Object{{"provider", account.provider},
-                                                 {"surface", surface_name(request.surface)},
-                                                 {"account_id", account.id},
-                                                 {"id", state.session_id},
-                                                 {"model", attempt.model},
-                                                 {"effort", attempt.effort},
-                                                 {"read_only", request.read_only}}}});
-    }
+    if (!state.session_id.empty() && (state.got_output || answer))
+        tell_session(turn, attempt, state.session_id);
     if (answer) {
         // A stop says nothing about the account.
         if (state.finished) mark_cli_account_working(account.id);

@@ -21,7 +21,8 @@ using namespace stage;
 
 namespace {
 
-constexpr size_t max_messages = 100000;  // a forgotten viewer may play for an hour
+// A forgotten viewer may play for an hour.
+constexpr size_t max_messages = 100000, max_pictures = 100;
 
 std::string text_of(const JsonValue& request, std::string_view name, std::string_view otherwise = "") {
     return std::string(text_at(request, {name}, otherwise));
@@ -72,6 +73,13 @@ Driver::Driver(App& app) : app_(app) {
         if (!keeps_messages_) return;
         if (messages_.size() == max_messages) messages_.pop_front();
         messages_.push_back(message);
+        const auto has_picture = [](const PageMessage& message) {
+            const auto* bytes = std::get_if<PageBytes>(&message.payload);
+            return bytes && bytes->pixels;
+        };
+        if (!has_picture(message) || ++pictures_ <= max_pictures) return heard_.notify_all();
+        const auto oldest = std::ranges::find_if(messages_, has_picture);
+        std::get<PageBytes>(oldest->payload).pixels = nullptr;
         heard_.notify_all();
     });
 }
@@ -135,6 +143,7 @@ Driver::Done Driver::events(const JsonValue& request) {
     std::string list;
     for (const PageMessage& message : messages_) list += (list.empty() ? "" : ",") + describe(message);
     messages_.clear();
+    pictures_ = 0;
     return "[" + list + "]";
 }
 

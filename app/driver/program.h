@@ -38,6 +38,7 @@ class Driver {
     std::mutex lock_;
     std::condition_variable heard_;
     std::deque<PageMessage> messages_;  // not asked for yet
+    size_t pictures_ = 0;               // that came with them
     bool keeps_messages_ = true;
 };
 

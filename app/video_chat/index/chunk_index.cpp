@@ -37,15 +37,15 @@ VideoAnswer<VideoVectorsPtr> read_vectors(Database& database, const std::string&
                                           const std::string& title) {
     auto vectors = std::make_shared<VideoVectors>();
     VideoAnswer<void> read;
+    std::vector<std::string> texts;
     const auto on_row = [&](SqlRow& row) {
         VideoVectors::Chunk chunk;
         chunk.begin = vectors->numbers.size();
-        std::string text;
+        std::string& text = texts.emplace_back();
         const auto* blob = std::get_if<SqlBlob>(&row[3]);
-        if (const auto texts = read_row(row, chunk.id, chunk.kind, text); !texts) read = texts;
+        if (const auto columns = read_row(row, chunk.id, chunk.kind, text); !columns) read = columns;
         if (!blob) read = fail(wrong_column(3));
         if (!read) return;
-        chunk.letters = letter_groups(title + "\n" + text);
         const Vector vector = vector_from_bytes(blob->bytes);
         chunk.size = vector.size();
         vectors->numbers.insert(vectors->numbers.end(), vector.begin(), vector.end());
@@ -56,6 +56,8 @@ VideoAnswer<VideoVectorsPtr> read_vectors(Database& database, const std::string&
         on_row);
     if (!rows) return fail(video_db_error(rows.error()));
     TRY(std::move(read));
+    parallel_for(texts.size(),
+                 [&](size_t i) { vectors->chunks[i].letters = letter_groups(title + "\n" + texts[i]); });
     vectors->numbers.shrink_to_fit();
     return vectors;
 }

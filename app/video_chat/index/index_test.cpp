@@ -87,6 +87,25 @@ TEST_F(LocalIndex, IsCompletedAfterABuildThatBrokeOff) {
     EXPECT_THAT(ask("video_local_build", R"({"ids": ["v1"]})"), HasSubstr(R"("videos":1,"embedded":2)"));
 }
 
+TEST_F(LocalIndex, FindsWhatIsWrittenAlike) {
+    make_python_tools_ready();
+    add_video("v1", R"({"title": "드론 촬영", "summary": "a", "facts": [
+        {"about": "바람", "text": "초속 8m를 넘으면 띄우지 않는다"}, {"about": "모델", "text": "MX-750이 조용하다"}]})");
+    add_video("v2", R"({"title": "집밥", "summary": "b", "facts": [
+        {"about": "떡볶이", "text": "고춧가루를 두 번 넣는다"}, {"about": "김치찌개", "text": "오래 끓인다"}]})");
+    EXPECT_THAT(ask("video_local_build"), HasSubstr(R"("embedded":6)"));
+    const std::pair<const char*, const char*> questions[] = {{"바람 불면 띄워도 되나요", "v1 f0"},
+                                                             {"mx750", "v1 f1"},
+                                                             {"고추가루", "v2 f0"},
+                                                             {"떡뽁이에 뭐 넣어요", "v2 f0"},
+                                                             {"김치찌게 끓일 때", "v2 f1"},
+                                                             {"turntable", ""}};
+    for (const auto& [question, answer] : questions) {
+        const auto found = find_alike_chunks(database, question, 1).value();
+        EXPECT_EQ(found.empty() ? "" : found[0].video + " " + found[0].chunk, answer) << question;
+    }
+}
+
 TEST_F(LocalIndex, RanksChunksInTheirOrder) {
     const std::vector<std::pair<const char*, Vector>> chunks = {
         {"a", {0.5f, 0}}, {"b", {std::nanf(""), 0}}, {"c", {0.9f, 0, 7}}, {"d", {0.5f}}, {"e", {}}};

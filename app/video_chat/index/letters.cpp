@@ -16,7 +16,7 @@ Kind kind_of(char32_t c) {
     return u_isdigit(UChar32(c)) ? Kind::Digit : u_isalnum(UChar32(c)) ? Kind::Letter : Kind::Other;
 }
 
-// The last three letters of a word so far.
+// The last four letters of a word so far.
 class Window {
   public:
     explicit Window(LetterGroups& groups) : groups_(groups) {}
@@ -27,16 +27,19 @@ class Window {
         count_ = 1;
     }
     void add(char32_t letter) {
-        letters_ = (letters_ << 21 | letter) & ((uint64_t(1) << 63) - 1);
-        if (++count_ >= 3) put();
+        letters_ = letters_ << 16 | (letter & 0xffff);
+        if (++count_ >= size) put();
     }
-    // A word of one letter has no three.
+    char32_t last() const { return letters_ & 0xffff; }
+    // A short word has no four.
     void end_word() {
-        if (count_ == 2) put();
+        if (count_ > 1 && count_ < size) put();
         count_ = 0;
     }
 
   private:
+    static constexpr size_t size = 4;
+
     void put() { groups_.push_back(uint32_t(letters_ * 0x9e3779b97f4a7c15 >> 32)); }
 
     LetterGroups& groups_;
@@ -44,14 +47,25 @@ class Window {
     size_t count_ = 0;
 };
 
-// Unicode orders the syllables by their first letter, vowel and last letter, of which the latter may be none.
+// Unicode orders the syllables by their first letter, vowel and last letter. Those that sound alike, or
+// nearly so, are one here; a last ㅅ is often written where none belongs, or left out.
+void add_syllable(Window& window, size_t place) {
+    constexpr std::u32string_view firsts = U"ㄱㄱㄴㄷㄷㄹㅁㅂㅂㅅㅅㅇㅈㅈㅊㅋㅌㅍㅎ",
+                                  vowels = U"ㅏㅐㅑㅐㅓㅐㅕㅐㅗㅘㅐㅐㅛㅜㅝㅐㅟㅠㅡㅣㅣ",
+                                  lasts = U" ㄱㄱㄱㄴㄴㄴㄷㄹㄹㄹㄹㄹㄹㄹㄹㅁㅂㅂ ㅅㅇㅈㅊㅋㅌㅍㅎ";
+    static_assert(firsts.size() == 19 && vowels.size() == 21 && lasts.size() == 28);
+    for (char32_t letter : {firsts[place / lasts.size() / vowels.size()],
+                            vowels[place / lasts.size() % vowels.size()], lasts[place % lasts.size()]}) {
+        if (letter != ' ' && letter != window.last()) window.add(letter);
+    }
+}
+
 void add_letters(Window& window, char32_t c) {
-    constexpr char32_t first_syllable = 0xac00, syllables = 11172, vowels = 21, ends = 28;
-    const char32_t place = c - first_syllable;
-    if (c < first_syllable || place >= syllables) return window.add(c);
-    window.add(0x1100 + place / (vowels * ends));
-    window.add(0x1161 + place / ends % vowels);
-    if (place % ends) window.add(0x11a7 + place % ends);
+    constexpr char32_t first_syllable = U'가', last_syllable = U'힣';
+    if (c >= first_syllable && c <= last_syllable)
+        add_syllable(window, c - first_syllable);
+    else
+        window.add(char32_t(u_foldCase(UChar32(c), U_FOLD_CASE_DEFAULT)));
 }
 
 }  // namespace
@@ -64,7 +78,7 @@ LetterGroups letter_groups(std::string_view text) {
         const char32_t c = stage::next_char(text, at);
         const Kind kind = kind_of(c);
         if (kind != last) window.begin_word();  // "600km" is two words
-        if (kind != Kind::Other) add_letters(window, char32_t(u_foldCase(UChar32(c), U_FOLD_CASE_DEFAULT)));
+        if (kind != Kind::Other) add_letters(window, c);
         last = kind;
     }
     window.end_word();

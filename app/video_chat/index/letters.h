@@ -1,6 +1,6 @@
-// How a text is written: its words by three letters at a time. Korean syllables count as the letters in them,
-// for the end of a word changes its last syllable. So words are alike in spite of endings and slips of the
-// pen.
+// How the words of a text sound, by four letters at a time: people and speech recognition write what they
+// hear. Korean syllables count as the letters in them, for the end of a word changes its last syllable. So
+// words are alike in spite of endings and wrong spelling.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 
 namespace app {
 
-// A number for each three letters, in ascending order, each once.
+// A number for each four letters, in ascending order, each once.
 using LetterGroups = std::vector<uint32_t>;
 LetterGroups letter_groups(std::string_view text);
 

@@ -26,9 +26,6 @@ int kind_rank(std::string_view kind) {
     const auto row = std::ranges::find(ranks, kind, &std::pair<std::string_view, int>::first);
     return row == std::end(ranks) ? 5 : row->second;
 }
-int rank_of(const LocalChunk& chunk) {
-    return kind_rank(chunk.kind);
-}
 
 // Ranked by both lists: what is high up in one of them is, whatever its score there means.
 std::vector<LocalChunk> merge_ranked(std::vector<LocalChunk> near, std::vector<LocalChunk> alike) {
@@ -46,7 +43,6 @@ std::vector<LocalChunk> merge_ranked(std::vector<LocalChunk> near, std::vector<L
             same->score += chunk.score;
     }
     std::ranges::stable_sort(near, std::greater(), &LocalChunk::score);
-    if (near.size() > most_near) near.resize(most_near);
     return near;
 }
 
@@ -66,29 +62,32 @@ std::vector<std::string> videos_of(std::span<const LocalChunk> chunks) {
     return videos;
 }
 
-// What is near, then the rest of the nearest videos, as far as a prompt can hold; in the order in which a
-// reader wants it.
-VideoAnswer<std::vector<LocalChunk>> choose_chunks(Database& database, const std::vector<LocalChunk>& near) {
+// What is near and, as far as a prompt can hold them, all texts of the nearest videos, which come first and
+// in the order in which a reader wants them.
+VideoAnswer<std::vector<LocalChunk>> choose_chunks(Database& database, std::span<const LocalChunk> near) {
+    std::vector<LocalChunk> whole;
     const std::vector<std::string> videos = videos_of(near);
-    std::vector<LocalChunk> candidates = near;
-    for (size_t i = 0; i < std::min(videos.size(), most_whole_videos); ++i) {
-        std::vector<LocalChunk> whole = TRY(list_video_chunks(database, videos[i]));
-        std::ranges::stable_sort(whole, {}, rank_of);
-        std::ranges::move(whole, std::back_inserter(candidates));
+    for (const std::string& video : std::span(videos).first(std::min(videos.size(), most_whole_videos))) {
+        std::vector<LocalChunk> chunks = TRY(list_video_chunks(database, video));
+        std::ranges::stable_sort(chunks, {}, [](const LocalChunk& chunk) { return kind_rank(chunk.kind); });
+        std::ranges::move(chunks, std::back_inserter(whole));
     }
-    std::set<std::pair<std::string, std::string>> seen;
-    std::vector<LocalChunk> chosen;
+    std::set<std::pair<std::string_view, std::string_view>> chosen;
     size_t chars = 0;
-    for (LocalChunk& chunk : candidates) {
-        if (!seen.emplace(chunk.video, chunk.chunk).second) continue;
-        chars += std::min(count_chars(chunk.text), most_chunk_chars);
-        if (chars > most_chars) break;
-        chosen.push_back(std::move(chunk));
+    for (std::span<const LocalChunk> chunks : {near, std::span<const LocalChunk>(whole)}) {
+        for (const LocalChunk& chunk : chunks) {
+            if (chosen.contains({chunk.video, chunk.chunk})) continue;
+            chars += std::min(count_chars(chunk.text), most_chunk_chars);
+            if (chars <= most_chars) chosen.emplace(chunk.video, chunk.chunk);
+        }
     }
-    std::ranges::stable_sort(chosen, {}, [&](const LocalChunk& chunk) {
-        return std::pair(std::ranges::find(videos, chunk.video) - videos.begin(), rank_of(chunk));
-    });
-    return chosen;
+    std::vector<LocalChunk> ordered;
+    for (std::span<const LocalChunk> chunks : {std::span<const LocalChunk>(whole), near}) {
+        for (const LocalChunk& chunk : chunks) {
+            if (chosen.erase({chunk.video, chunk.chunk})) ordered.push_back(chunk);
+        }
+    }
+    return ordered;
 }
 
 // All of them as far as a prompt can hold, those near the question first.

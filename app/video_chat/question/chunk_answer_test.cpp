@@ -170,36 +170,48 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
     EXPECT_GE(found, 95u) << missing;
 }
 
-TEST(AnswerMaterial, IsMostlyOfTheBestVideo) {
+TEST(AnswerMaterial, IsWhatIsNearAndTheRestOfTheNearestVideos) {
     const AgentHome home("[]");
     Database database = *open_main_db();
-    const auto add = [&](const std::string& video, const std::string& kind, size_t count, float score) {
+    // Only its last text is near.
+    const auto add = [&](const std::string& video, size_t count, float score) {
         ASSERT_TRUE(insert_video_job_row(database, {.id = video, .source = video, .dir = video}));
         ASSERT_TRUE(
             database.query("INSERT INTO local_videos (job_id, title, summary, model, dims, chunks, built_at) "
                            "VALUES (?1, ?1, ?2, '', 1, 1, 1)",
                            {video, std::string(261, 's')}));
         for (size_t i = 0; i < count; ++i) {
-            const float own = video == "best" && i + 1 < count ? 0.1f : score;
-            ASSERT_TRUE(database.query(
-                "INSERT INTO local_chunks (job_id, chunk_id, kind, text, hash, vec) VALUES "
-                "(?1, ?2, ?3, '', '', ?4)",
-                {video, "c" + std::to_string(i), i ? kind : "summary", SqlBlob{vector_bytes(Vector{own})}}));
+            ASSERT_TRUE(
+                database.query("INSERT INTO local_chunks (job_id, chunk_id, kind, text, hash, vec) VALUES "
+                               "(?1, ?2, ?3, '', '', ?4)",
+                               {video, "c" + std::to_string(i), i ? "fact" : "summary",
+                                SqlBlob{vector_bytes(Vector{i + 1 < count ? 0.1f : score})}}));
         }
     };
-    add("far", "fact", 1, 0.349f);
-    for (const char* other : {"b", "c", "d", "e"}) add(other, "fact", 5, 0.35f);
-    add("best", "term", 30, 0.9f);
+    add("far", 2, 0.349f);
+    add("c", 2, 0.35f);
+    add("b", 2, 0.5f);
+    add("best", 30, 0.9f);
+
+    const auto choose = [] {
+        const AnswerMaterial material = choose_answer_material("", {1}, {}).value();
+        std::string chosen;
+        for (const LocalChunk& chunk : material.chunks) chosen += chunk.video + chunk.chunk + " ";
+        return chosen;
+    };
+    const auto first_of_best = [](size_t count) {
+        std::string chunks;
+        for (size_t i = 0; i < count; ++i) chunks += stage::fill("bestc{} ", i);
+        return chunks;
+    };
+    EXPECT_EQ(choose(), first_of_best(30) + "bc0 bc1 cc1 ");
+    ASSERT_TRUE(database.run("UPDATE local_chunks SET text = printf('%.1300c', 'x')"));
+    EXPECT_EQ(choose(), first_of_best(19) + "bestc29 bc1 cc1 ") << "more than a prompt holds";
 
     const AnswerMaterial material = choose_answer_material("", {1}, {}).value();
-    std::string chosen;
-    for (const LocalChunk& chunk : material.chunks) chosen += chunk.video + chunk.chunk + " ";
-    EXPECT_EQ(chosen,
-              "bestc0 bestc1 bestc2 bestc3 bestc4 bestc5 bestc6 bestc7 bestc8 bestc9 bestc10 bestc11 bestc12 "
-              "bestc29 bc0 bc1 bc2 cc0 cc1 cc2 dc0 dc1 ");
     std::string listed;
     for (const LocalVideoRow& video : material.videos) listed += video.job_id + " ";
-    EXPECT_EQ(listed, "best b c d e far ");
+    EXPECT_EQ(listed, "best b c far ");
 
     App app;
     const ChatQuestion question = {app, {}, "?", {}, {}, {}};

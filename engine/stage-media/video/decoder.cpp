@@ -97,6 +97,7 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
     plan.command = make_ffmpeg_command(entry.ffmpeg);
     ChildCommand& command = plan.command;
     command.add({"-v", "error"});
+    if (probe.makes_times) command.add({"-fflags", "+genpts"});
     uint64_t keyframe = last_keyframe(probe, first_frame);
     if (keyframe >= 1) {
         // A quarter of a frame early, so that the keyframe itself is the first that comes out.

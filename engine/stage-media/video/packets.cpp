@@ -11,6 +11,7 @@ namespace stage {
 namespace {
 
 constexpr uint64_t keyframe_flag = 1, discard_flag = 4;
+constexpr int64_t no_time = INT64_MIN;  // as ffmpeg prints it
 
 std::string_view next_field(std::string_view& line) {
     size_t end = line.find(',');
@@ -80,7 +81,10 @@ void PacketList::add_line(std::string_view line) {
         broken = true;
         return;
     }
-    packets.push_back({*time, *duration, (flags & keyframe_flag) != 0});
+    if (*time == no_time)
+        lacks_times = true;
+    else
+        packets.push_back({*time, *duration, (flags & keyframe_flag) != 0});
 }
 
 MediaResult<FrameIndex> build_frame_index(PacketList list) {
@@ -88,7 +92,8 @@ MediaResult<FrameIndex> build_frame_index(PacketList list) {
         return invalid_media("미디어의 크기 또는 표시 시각을 확인할 수 없다. 파일 손상 여부를 확인하세요");
     };
     std::vector<PacketEntry>& packets = list.packets;
-    if (list.broken || !list.tick_num || !list.tick_den || !list.width || !list.height || packets.empty()) {
+    if (list.broken || list.lacks_times || !list.tick_num || !list.tick_den || !list.width || !list.height ||
+        packets.empty()) {
         return damaged();
     }
     std::ranges::sort(packets);

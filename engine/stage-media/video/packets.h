@@ -24,6 +24,7 @@ struct PacketList {
     std::optional<int64_t> last_decode_time;
     std::optional<int64_t> backward_decode_time;  // the first that went back
     bool broken = false;                          // a line couldn't be read
+    bool lacks_times = false;                     // some packets don't say when they are shown
 
     void add_line(std::string_view line);
 };

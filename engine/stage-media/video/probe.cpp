@@ -18,11 +18,14 @@ constexpr size_t max_description_bytes = 1 << 20;
 struct PacketRun {
     PacketList packets;
     InputDescription input;
+    bool makes_times = false;
 };
 
 // Copies the packets of the first video track without decoding them, and lists them.
-MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& source) {
+MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& source,
+                                       bool makes_times = false) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
+    if (makes_times) command.add({"-fflags", "+genpts"});
     command.add({"-copyts"});
     add_media_input(command, source);
     command.add({"-map", "0:V:0", "-c", "copy", "-f", "framecrc", "pipe:1"});
@@ -47,6 +50,10 @@ MediaResult<PacketRun> run_packet_list(const Ffmpeg& ffmpeg, const std::string& 
             fill("영상을 읽을 수 없다 ({}). 영상 트랙이 없거나 파일이 손상됐을 수 있다: {}", source, reason));
     }
     run.input = TRY(std::move(input));
+    run.makes_times = makes_times;
+    // In a transport stream they are halves of pictures, elsewhere pictures of an old format.
+    if (run.packets.lacks_times && !makes_times && !run.input.is_transport_stream())
+        return run_packet_list(ffmpeg, source, true);
     return run;
 }
 
@@ -108,6 +115,7 @@ MediaResult<VideoProbe> build_probe(PacketRun run) {
     InputDescription& input = run.input;
     VideoProbe probe;
     probe.transport_stream = input.is_transport_stream();
+    probe.makes_times = run.makes_times;
     if (probe.transport_stream && run.packets.backward_decode_time) {
         return invalid_media(
             fill("TS 패킷의 디코딩 시각이 거꾸로 간다 (DTS {})", *run.packets.backward_decode_time));

@@ -37,6 +37,7 @@ struct VideoProbe {
     AlphaKind alpha_kind = AlphaKind::Unknown;
     uint8_t alpha_layer = 0;  // HEVC: the layer that holds the alpha
     bool transport_stream = false;
+    bool makes_times = false;  // ffmpeg works out when some packets are shown: the file doesn't say
 
     // When frame n is shown.
     double time_of(uint64_t frame) const {

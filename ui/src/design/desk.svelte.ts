@@ -183,9 +183,11 @@ class OpenDesign {
     else localStorage.removeItem(remembered)
   }
   create = (design = newDesign()) => this.#begin(design, null, null)
+  #wanted = 0 // counts askings: of two that come quickly the last one holds
   async open(name: string) {
+    const wanted = ++this.#wanted
     const { text, hash } = await files.read(name)
-    this.#begin(readDesign(text), name, hash)
+    if (wanted === this.#wanted) this.#begin(readDesign(text), name, hash)
   }
   // A page that was loaded again goes on with the same file.
   async resume() {
@@ -214,9 +216,11 @@ class OpenDesign {
   }
   async #save(name?: string) {
     const target = name ?? this.file!
+    const { turn } = this
     const { design } = this.history
     const { id } = this.file && target !== this.file ? newDesign() : design
     const { hash } = await files.write(target, designText({ ...design, id }), target === this.file ? this.#hash : null)
+    if (turn !== this.turn) return // another design was opened meanwhile, which must not get this file
     if (id !== design.id) this.#become(id)
     this.#hash = hash
     this.#saved = design

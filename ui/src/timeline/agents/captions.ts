@@ -9,7 +9,7 @@ import { speech } from '../transcript/speech.svelte'
 import { closing, cutOut, joined } from '../transcript/cutting'
 import { planned, type Cut, type Stretch, type Word } from '../transcript/words'
 import { actionOf } from './actions'
-import { change, inTurn } from './change'
+import { change, inThisFilm, inTurn } from './change'
 
 interface Args {
   action: string
@@ -29,9 +29,7 @@ interface Args {
 // Listens first to what nobody has listened to, which may take minutes.
 async function heard(): Promise<readonly Word[]> {
   if (!said.passages.length) throw new Error('말소리가 담긴 클립이 없어요. 영상이나 소리를 먼저 타임라인에 놓아 주세요')
-  const { id } = reel
-  for (const media of said.sources) if (!speech.hasWords(media)) await speech.hear(media)
-  if (reel.id !== id) throw new Error('그 사이에 다른 영상이 열렸어요')
+  for (const media of said.sources) if (!speech.hasWords(media)) await inThisFilm(speech.hear(media))
   const deaf = said.sources.filter(media => !speech.hasWords(media))
   if (deaf.length === said.sources.length)
     throw new Error(speech.fault || '아직 듣는 중이에요. 잠시 뒤에 다시 불러 주세요')

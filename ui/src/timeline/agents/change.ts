@@ -60,3 +60,11 @@ export function pressed(press: () => unknown) {
   }
   return difference(before, reel.scene)
 }
+
+// What an agent waits for may take minutes, in which the user may open another film.
+export async function inThisFilm<T>(work: Promise<T>): Promise<T> {
+  const { id } = reel
+  const done = await work
+  if (reel.id !== id) throw new Error('그 사이에 다른 영상이 열렸어요')
+  return done
+}

@@ -21,7 +21,7 @@ import { playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
 import { selection } from '../scene/selection.svelte'
 import { actionOf } from './actions'
-import { change, difference, knownClips, pressed } from './change'
+import { change, difference, inThisFilm, knownClips, pressed } from './change'
 
 interface Args extends Wish {
   action: string
@@ -148,7 +148,7 @@ async function add(args: Args) {
   // Music without a length is made for what is left of the film.
   const [kind, mood, length] = key.split(':')
   if (kind === 'bgm' && mood && !length) key = musicKey(mood, (total_frames - at) / fps)
-  const { found, faults } = await bringSounds(reel.id!, [key])
+  const { found, faults } = await inThisFilm(bringSounds(reel.id!, [key]))
   const sound = found.get(key)
   if (!sound) throw new Error(faults.join(' · ') || `없는 소리예요: ${key}`)
   await reel.readMedia()
@@ -201,13 +201,13 @@ async function beats({ music_ids }: Args) {
 }
 const stepOf = ({ every = 1 }: Args) => clamped(Math.round(every), [1, 64])
 async function cutToBeat(args: Args) {
-  const frames = everyBeat((await rhythm(args.music_ids)).beats, stepOf(args))
+  const frames = everyBeat((await inThisFilm(rhythm(args.music_ids))).beats, stepOf(args))
   return change('컷을 박자에 맞추기', cutToBeats(frames, lengthOf))
 }
 async function makeMontage(args: Args) {
   const ids = knownClips(args.track_ids ?? selection.ids)
   if (!ids.length) throw new Error('track_ids 를 적거나 에디터에서 클립을 골라 주세요')
-  const frames = (await rhythm(args.music_ids)).beats.map(({ frame }) => frame)
+  const frames = (await inThisFilm(rhythm(args.music_ids))).beats.map(({ frame }) => frame)
   return change('박자에 맞춘 몽타주', montage(ids, frames, stepOf(args), lengthOf))
 }
 

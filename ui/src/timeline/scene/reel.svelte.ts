@@ -16,6 +16,8 @@ import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { beforeQuitting } from '../../native/requests'
 import { floating } from '../../kit/floating/floating.svelte'
+import { quoted } from '../../kit/korean'
+import { router } from '../../kit/router.svelte'
 import { settled } from './edits/length'
 import { begun, moved, shownIn, stepped, withoutAi, type History } from './history'
 import { same } from './merge'
@@ -88,8 +90,12 @@ class Reel {
   async open(id: string) {
     if (this.id === id && !this.failure) return this.#again(id)
     const opening = ++this.#openings
-    await this.leave()
+    const fault = await this.saving.now().then(
+      () => '',
+      failure => refusal(failure).message,
+    )
     if (opening !== this.#openings) return // another one was wanted meanwhile
+    if (fault) return this.#stay(id, fault)
     this.id = null
     this.media = []
     this.known = new Map()
@@ -108,6 +114,15 @@ class Reel {
     if (opening !== this.#openings) return
     this.#take(files)
     this.id = id
+  }
+  // What can't be saved would be lost with the film: it stays open until that works, or its user lets go of it.
+  #stay(wanted: string, fault: string) {
+    const text = `${quoted(this.scene.title || '이름 없는 영상')} 저장할 수 없어서 다른 영상을 열지 않았습니다. ${fault}`
+    const go = () => {
+      this.saving.begin(this.scene)
+      router.go(`/editor?project=${encodeURIComponent(wanted)}`)
+    }
+    floating.complain(text, { name: '변경 버리기', run: go })
   }
   // Its steps are still there. Agents may have worked on it while no page showed it.
   async #again(id: string) {

@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest'
+
+const disk = vi.hoisted(() => ({ files: new Map<string, string>(), written: Promise.resolve() }))
+vi.mock('../native/native', () => ({ call: async () => [], on: () => () => {}, upload: async () => {} }))
+vi.mock('./thumbnail', () => ({ keepThumbnail: async () => {} }))
+vi.mock('./files', () => ({
+  files: {
+    read: async (name: string) => ({ text: disk.files.get(name)!, hash: name }),
+    write: async (name: string, text: string) => {
+      await disk.written
+      disk.files.set(name, text)
+      return { hash: name }
+    },
+  },
+}))
+vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} })
+const { desk } = await import('./desk.svelte')
+
+test('a design that is opened while another is being saved keeps its own file', async () => {
+  for (const name of ['one', 'two']) {
+    desk.create()
+    await desk.save(name)
+  }
+  let done = () => {}
+  disk.written = new Promise(written => (done = written))
+  const saved = desk.save()
+  await desk.open('one')
+  done()
+  await saved
+  expect(desk.file).toBe('one')
+})

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Scene } from './scene'
+
+const program = vi.hoisted(() => ({ full: false, saved: [] as string[] }))
+vi.mock('../../native/native', () => ({
+  on: () => () => {},
+  call: async (name: string, { id, spec }: { id: string; spec: Scene }) => {
+    if (name === 'editor_project_save') {
+      if (program.full) throw '디스크에 빈 공간이 없습니다'
+      await new Promise(done => setTimeout(done, 5))
+      program.saved.push(`${id} ${spec.title}`)
+    }
+    if (name === 'editor_project_delete') program.saved = []
+    return name === 'foundry_get_composition' ? null : []
+  },
+}))
+vi.mock('./modules', () => ({ listModules: async () => [] }))
+vi.mock('../../kit/router.svelte', () => ({ router: { go: (to: string) => reel.open(to.split('=')[1]!) } }))
+const { reel } = await import('./reel.svelte')
+const { floating } = await import('../../kit/floating/floating.svelte')
+
+const name = (title: string) => reel.change('이름 바꾸기', scene => ({ ...scene, title }))
+beforeEach(async () => {
+  program.full = false
+  await reel.open('first')
+  program.saved = []
+})
+
+test('another film is opened once this one is saved', async () => {
+  name('하나')
+  await reel.open('second')
+  expect([reel.id, program.saved]).toEqual(['second', ['first 하나']])
+})
+
+test('a film that cannot be saved stays open until it can, or is let go of', async () => {
+  name('둘')
+  program.full = true
+  await reel.open('second')
+  expect([reel.id, reel.scene.title]).toEqual(['first', '둘'])
+  const { text, action } = floating.toasts.at(-1)!
+  expect(text).toContain('빈 공간이 없습니다')
+  action!.run()
+  await vi.waitFor(() => expect(reel.id).toBe('second'))
+  expect(program.saved).toEqual([])
+})
+
+test('nothing is saved after a film was deleted', async () => {
+  name('셋')
+  const saving = reel.saving.now()
+  await reel.remove()
+  await saving
+  await reel.leave()
+  expect(program.saved).toEqual([])
+})
