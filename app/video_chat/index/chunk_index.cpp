@@ -2,107 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
-#include <mutex>
-#include <unordered_map>
 
 #include "base/parallel.h"
-#include "video_chat/index/letters.h"
+#include "video_chat/index/indexed_videos.h"
 
 namespace app {
 
 using namespace stage;
 
 namespace {
-
-// Of one video. Nobody changes them, so many questions can read them while others are replaced.
-struct VideoVectors {
-    struct Chunk {
-        std::string id, kind;
-        size_t begin = 0, size = 0;  // in `numbers`
-        LetterGroups letters;
-    };
-    std::vector<Chunk> chunks;
-    Vector numbers;  // one behind the other, which memory reads fastest
-};
-
-using VideoVectorsPtr = std::shared_ptr<const VideoVectors>;
-
-struct IndexedVideo {
-    std::string id, domain;
-    VideoVectorsPtr vectors = nullptr;
-};
-
-VideoAnswer<VideoVectorsPtr> read_vectors(Database& database, const std::string& video,
-                                          const std::string& title) {
-    auto vectors = std::make_shared<VideoVectors>();
-    VideoAnswer<void> read;
-    std::vector<std::string> texts;
-    const auto on_row = [&](SqlRow& row) {
-        VideoVectors::Chunk chunk;
-        chunk.begin = vectors->numbers.size();
-        std::string& text = texts.emplace_back();
-        const auto* blob = std::get_if<SqlBlob>(&row[3]);
-        if (const auto columns = read_row(row, chunk.id, chunk.kind, text); !columns) read = columns;
-        if (!blob) read = fail(wrong_column(3));
-        if (!read) return;
-        const Vector vector = vector_from_bytes(blob->bytes);
-        chunk.size = vector.size();
-        vectors->numbers.insert(vectors->numbers.end(), vector.begin(), vector.end());
-        vectors->chunks.push_back(std::move(chunk));
-    };
-    const auto rows = database.each_row(
-        "SELECT chunk_id, kind, text, vec FROM local_chunks WHERE job_id = ?1 ORDER BY rowid", {video},
-        on_row);
-    if (!rows) return fail(video_db_error(rows.error()));
-    TRY(std::move(read));
-    parallel_for(texts.size(),
-                 [&](size_t i) { vectors->chunks[i].letters = letter_groups(title + "\n" + texts[i]); });
-    vectors->numbers.shrink_to_fit();
-    return vectors;
-}
-
-class ChunkIndex {
-  public:
-    // All videos as they are now.
-    VideoAnswer<std::vector<IndexedVideo>> read(Database& database) {
-        const std::lock_guard guard(lock_);
-        const auto files =
-            TRY(query_videos(database, "SELECT file FROM pragma_database_list WHERE name = 'main'"));
-        std::string file;
-        TRY(read_row(files.front(), file));
-        if (file != std::exchange(file_, file)) known_.clear();
-        std::vector<IndexedVideo> videos;
-        std::unordered_map<std::string, VideoVectorsPtr> present;  // without the videos that are gone
-        for (const SqlRow& row :
-             TRY(query_videos(database, "SELECT job_id, domain, title FROM local_videos ORDER BY rowid"))) {
-            IndexedVideo video;
-            std::string title;
-            TRY(read_row(row, video.id, video.domain, title));
-            VideoVectorsPtr& vectors = known_[video.id];
-            if (!vectors) vectors = TRY(read_vectors(database, video.id, title));
-            present[video.id] = video.vectors = vectors;
-            videos.push_back(std::move(video));
-        }
-        known_ = std::move(present);
-        return videos;
-    }
-
-    void forget(const std::string& video) {
-        const std::lock_guard guard(lock_);
-        known_.erase(video);
-    }
-
-  private:
-    std::mutex lock_;
-    std::string file_;  // tests open several
-    std::unordered_map<std::string, VideoVectorsPtr> known_;
-};
-
-ChunkIndex& chunk_index() {
-    static ChunkIndex& index = *new ChunkIndex;
-    return index;
-}
 
 // ---- Ranking
 
@@ -117,20 +25,20 @@ bool lets_through(const ChunkFilter& filter, const IndexedVideo& video) {
            (!filter.videos || filter.videos->contains(video.id));
 }
 
-// `score` tells how near a chunk of a video is.
+// `score` gives, for a video, what gives a chunk's score by its place there.
 template <class Score>
 std::vector<NearChunk> rank_chunks(const std::vector<IndexedVideo>& videos, const ChunkFilter& filter,
                                    size_t most, const Score& score) {
     std::vector<std::vector<RankedVector>> best(videos.size());
     parallel_for(videos.size(), [&](size_t at) {
         if (!lets_through(filter, videos[at])) return;
-        const VideoVectors& vectors = *videos[at].vectors;
+        const IndexedTexts& texts = *videos[at].texts;
+        const auto score_of = score(texts);
         std::vector<RankedVector> scores;
-        scores.reserve(vectors.chunks.size());
-        for (size_t i = 0; i < vectors.chunks.size(); ++i) {
-            const VideoVectors::Chunk& chunk = vectors.chunks[i];
-            if (filter.kind.empty() || filter.kind == chunk.kind)
-                scores.push_back({i, score(vectors, chunk)});
+        scores.reserve(texts.chunks.size());
+        for (size_t i = 0; i < texts.chunks.size(); ++i) {
+            if (filter.kind.empty() || filter.kind == texts.chunks[i].kind)
+                scores.push_back({i, score_of(i)});
         }
         best[at] = keep_best(std::move(scores), most);
     });
@@ -139,7 +47,7 @@ std::vector<NearChunk> rank_chunks(const std::vector<IndexedVideo>& videos, cons
     for (size_t at = 0; at < videos.size(); ++at) {
         for (const RankedVector& near : best[at]) {
             ranked.push_back({candidates.size(), near.score});
-            candidates.push_back({&videos[at].id, &videos[at].vectors->chunks[near.index].id, near.score});
+            candidates.push_back({&videos[at].id, &videos[at].texts->chunks[near.index].id, near.score});
         }
     }
     std::vector<NearChunk> chosen;
@@ -150,17 +58,6 @@ std::vector<NearChunk> rank_chunks(const std::vector<IndexedVideo>& videos, cons
 
 // ---- How it is written
 
-// Calls on_shared(place in the question) for what both have.
-template <class OnShared>
-void each_shared(const LetterGroups& question, const LetterGroups& text, const OnShared& on_shared) {
-    auto from = text.begin();
-    for (size_t i = 0; i < question.size(); ++i) {
-        from = std::lower_bound(from, text.end(), question[i]);
-        if (from == text.end()) return;
-        if (*from == question[i]) on_shared(i);
-    }
-}
-
 // What letters of a question say of a text.
 struct LetterWeights {
     std::vector<float> weights;  // the fewer texts have them, the more
@@ -168,24 +65,18 @@ struct LetterWeights {
 };
 
 LetterWeights weigh_letters(const std::vector<IndexedVideo>& videos, const LetterGroups& question) {
-    struct Count {
-        std::vector<uint32_t> having;
-        size_t size = 0;
-    };
-    const auto counts = parallel_map<Count>(videos.size(), [&](size_t at) {
-        Count count = {std::vector<uint32_t>(question.size())};
-        for (const VideoVectors::Chunk& chunk : videos[at].vectors->chunks) {
-            count.size += chunk.letters.size();
-            each_shared(question, chunk.letters, [&](size_t i) { ++count.having[i]; });
-        }
-        return count;
+    const auto counts = parallel_map<std::vector<uint32_t>>(videos.size(), [&](size_t at) {
+        std::vector<uint32_t> having(question.size());
+        for (size_t i = 0; i < question.size(); ++i)
+            videos[at].texts->letters.each_text_with(question[i], [&](size_t) { ++having[i]; });
+        return having;
     });
     size_t size = 0, texts = 0;
     std::vector<float> having(question.size());
     for (size_t at = 0; at < videos.size(); ++at) {
-        size += counts[at].size;
-        texts += videos[at].vectors->chunks.size();
-        for (size_t i = 0; i < having.size(); ++i) having[i] += float(counts[at].having[i]);
+        size += videos[at].texts->letters.size();
+        texts += videos[at].texts->chunks.size();
+        for (size_t i = 0; i < having.size(); ++i) having[i] += float(counts[at][i]);
     }
     LetterWeights weights;
     for (float count : having)
@@ -230,22 +121,31 @@ VideoAnswer<std::vector<LocalChunk>> read_near_chunks(Database& database,
 
 VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const Vector& question, size_t most,
                                                       const ChunkFilter& filter) {
-    const std::vector<IndexedVideo> videos = TRY(chunk_index().read(database));
-    const auto score = [&](const VideoVectors& vectors, const VideoVectors::Chunk& chunk) {
-        return dot_product(question, std::span(vectors.numbers).subspan(chunk.begin, chunk.size));
+    const std::vector<IndexedVideo> videos = TRY(read_indexed_videos(database));
+    const auto score = [&](const IndexedTexts& texts) {
+        return [&](size_t i) {
+            return dot_product(question,
+                               std::span(texts.numbers).subspan(texts.chunks[i].begin, texts.chunks[i].size));
+        };
     };
     return read_near_chunks(database, rank_chunks(videos, filter, most, score));
 }
 
 VideoAnswer<std::vector<LocalChunk>> find_alike_chunks(Database& database, std::string_view question,
                                                        size_t most, const ChunkFilter& filter) {
-    const std::vector<IndexedVideo> videos = TRY(chunk_index().read(database));
-    const LetterGroups letters = letter_groups(question);
+    const std::vector<IndexedVideo> videos = TRY(read_indexed_videos(database));
+    LetterGroups letters = letter_groups(question);
+    std::ranges::sort(letters);
+    letters.erase(std::ranges::unique(letters).begin(), letters.end());
     const LetterWeights weights = weigh_letters(videos, letters);
-    const auto score = [&](const VideoVectors&, const VideoVectors::Chunk& chunk) {
-        float shared = 0;
-        each_shared(letters, chunk.letters, [&](size_t i) { shared += weights.weights[i]; });
-        return shared / (1 + 1.2f * float(chunk.letters.size()) / weights.usual_size);
+    const auto score = [&](const IndexedTexts& texts) {
+        std::vector<float> shared(texts.chunks.size());
+        for (size_t i = 0; i < letters.size(); ++i)
+            texts.letters.each_text_with(letters[i],
+                                         [&](size_t text) { shared[text] += weights.weights[i]; });
+        return [&, shared = std::move(shared)](size_t i) {
+            return shared[i] / (1 + 1.2f * float(texts.letters.size_of(i)) / weights.usual_size);
+        };
     };
     std::vector<NearChunk> alike = rank_chunks(videos, filter, most, score);
     std::erase_if(alike, [](const NearChunk& chunk) { return chunk.score <= 0; });
@@ -257,7 +157,7 @@ VideoAnswer<std::vector<LocalChunk>> list_video_chunks(Database& database, const
 }
 
 void forget_chunk_vectors(const std::string& video) {
-    chunk_index().forget(video);
+    forget_indexed_video(video);
 }
 
 }  // namespace app

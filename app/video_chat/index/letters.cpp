@@ -2,8 +2,6 @@
 
 #include <unicode/uchar.h>
 
-#include <algorithm>
-
 #include "base/text/unicode.h"
 
 namespace app {
@@ -82,8 +80,6 @@ LetterGroups letter_groups(std::string_view text) {
         last = kind;
     }
     window.end_word();
-    std::ranges::sort(groups);
-    groups.erase(std::ranges::unique(groups).begin(), groups.end());
     return groups;
 }
 

@@ -9,8 +9,9 @@
 
 namespace app {
 
-// A number for each four letters, in ascending order, each once.
+// A number for each four letters, evenly spread over all numbers.
 using LetterGroups = std::vector<uint32_t>;
+// In the text's order, so some come more than once.
 LetterGroups letter_groups(std::string_view text);
 
 }  // namespace app

@@ -104,8 +104,10 @@ struct FirstPacket {
 };
 
 MediaResult<FirstPacket> read_first_packet(const Ffmpeg& ffmpeg, const std::string& path,
-                                           std::initializer_list<std::string_view> what) {
+                                           std::initializer_list<std::string_view> what,
+                                           bool makes_times = false) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
+    if (makes_times) command.add({"-fflags", "+genpts"});
     command.add({"-copyts"});
     add_media_input(command, path);
     command.add(what).add({"-f", "framecrc", "pipe:1"});
@@ -114,6 +116,7 @@ MediaResult<FirstPacket> read_first_packet(const Ffmpeg& ffmpeg, const std::stri
     ChildExit exit = TRY(run_child_lines(command, [&](std::string_view line) { list.add_line(line); }));
     TRY(check_media_format(exit, path));
     if (!exit.succeeded()) return process_failure(last_error_lines(exit.error_text));
+    if (list.lacks_times && !makes_times) return read_first_packet(ffmpeg, path, what, true);
     FirstPacket first;
     if (MediaResult<InputDescription> input = read_input_description(exit.error_head)) first.input = *input;
     for (const PacketEntry& packet : list.packets) {

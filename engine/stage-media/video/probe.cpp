@@ -132,6 +132,8 @@ MediaResult<VideoProbe> build_probe(PacketRun run) {
     probe.times = std::move(frames.times);
     probe.tick = frames.tick;
     probe.keyframes = std::move(frames.keyframes);
+    // It doesn't know the order of these pictures: only counting them from the beginning is exact.
+    if (run.makes_times && input.codec == "h264") probe.keyframes = {0};
     probe.rate_num = frames.rate_num;
     probe.rate_den = frames.rate_den;
     probe.frame_count = frames.frame_count;

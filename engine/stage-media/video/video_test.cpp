@@ -47,6 +47,10 @@ TEST(Video, GivesThePictureOfATime) {
         {"open.mkv", numbered("64x48", 40) + x264 + "-x264-params open-gop=1"},
         {"late.mkv", numbered("64x48", 40) + x264 + "-output_ts_offset 10"},
         {"late.ts", numbered("64x48", 40) + x264 + "-output_ts_offset 3"},
+        // These don't say when each frame is shown.
+        {"old.avi", numbered("64x48", 40) + "-c:v mpeg4 -g 12 -bf 2 -q:v 1"},
+        {"old.mpg", numbered("64x48", 40) + "-c:v mpeg2video -g 12 -bf 2 -q:v 1"},
+        {"h264.avi", numbered("64x48", 40) + x264},
         {"odd.webm",
          numbered("64x48", 40) + "-vf scale=63:47 -c:v libvpx-vp9 -g 12 -cpu-used 8 -lag-in-frames 0", 63,
          47},
@@ -66,7 +70,7 @@ TEST(Video, GivesThePictureOfATime) {
         EXPECT_EQ(probe.height, film.height);
         EXPECT_EQ(probe.times.empty(), film.even || film.name == "odd.webm");
         auto expected = [&](int n) { return film.drops ? n / 2 * 3 + 1 + n % 2 : n; };
-        EXPECT_GT(probe.keyframes.size(), 1u);
+        EXPECT_EQ(probe.keyframes.size() > 1, film.name != "h264.avi");
 
         std::vector<int> wanted;
         int count = int(probe.frame_count);

@@ -19,11 +19,13 @@ const colors = syntaxHighlighting(
 )
 
 const look = EditorView.theme({
-  '&': { height: '100%', fontSize: 'var(--t-body)', backgroundColor: 'transparent', color: 'var(--text)' },
+  '&': { height: '100%', fontSize: 'var(--t-body)', backgroundColor: 'inherit', color: 'var(--text)' },
   '&.cm-focused': { outline: 'none' },
+  // Solid: long lines pass beneath the numbers.
+  '.cm-scroller, .cm-gutters': { backgroundColor: 'inherit' },
   '.cm-scroller': { fontFamily: 'var(--mono)', fontVariantLigatures: 'none', lineHeight: '19px' },
   '.cm-content': { boxShadow: 'none', caretColor: 'var(--text)', padding: '10px 0' },
-  '.cm-gutters': { backgroundColor: 'transparent', color: 'var(--text-3)', border: 'none' },
+  '.cm-gutters': { color: 'var(--text-3)', border: 'none' },
   '.cm-lineNumbers .cm-gutterElement': { padding: '0 10px 0 12px' },
   '.cm-activeLine, .cm-activeLineGutter': { backgroundColor: 'var(--range)' },
   '.cm-cursor': { borderLeftColor: 'var(--text)' },

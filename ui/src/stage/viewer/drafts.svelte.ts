@@ -172,13 +172,15 @@ function octant(from: Point, to: Point): Point {
 
 const tidy = (value: number) => Math.round(value * 100) / 100
 
-// The fill of what lies under the middle of a drawing.
+// The fill of what lies under the middle of a drawing; null: of many colours. Components are mostly clear.
 export function under(points: number[][]): string | null {
   const box = bounds(points.map(([x = 0, y = 0]) => [x, y]))
-  const [below] = controls.under([(box.left + box.right) / 2, (box.top + box.bottom) / 2])
-  if (!below) return film.project.background
-  const layer = film.layer(below.id)
-  const fill = layer && listOf(layer, 'shapes').length === 0 ? layer.props?.['fill.color'] : undefined
+  const layer = controls
+    .under([(box.left + box.right) / 2, (box.top + box.bottom) / 2])
+    .flatMap(({ id }) => film.layer(id) ?? [])
+    .find(layer => lookOf(layer, film.project.media ?? []) !== 'component')
+  if (!layer) return film.project.background
+  const fill = listOf(layer, 'shapes').length === 0 ? layer.props?.['fill.color'] : undefined
   return typeof fill === 'string' ? fill : null
 }
 

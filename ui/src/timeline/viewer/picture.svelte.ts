@@ -63,11 +63,16 @@ class Picture {
       return () => {}
     }
   }
+  // A scene with all that it is drawn from.
+  of = (scene: Scene) => ({
+    ...draftIn({ scene, modules: this.#modules }),
+    media: this.#media,
+    shading: this.#shading,
+  })
   // A frame beside it, for whoever shows several pictures of the film at once.
   async another(holder: HTMLElement, scene: Scene): Promise<SceneFrame> {
     const mediaOrigin = await call('editor_media_origin')
-    const shown = { ...draftIn({ scene, modules: this.#modules }), media: this.#media, shading: this.#shading }
-    const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...shown, mediaOrigin }))
+    const frame = await this.#careful(scene, () => SceneFrame.open(holder, { ...this.of(scene), mediaOrigin }))
     frame.runs = ids => {
       const own = ids.filter(id => reel.modules.some(module => module.id === id && !module.is_builtin))
       note(own.length ? own : ids)
@@ -124,8 +129,7 @@ class Picture {
   // While the page is open.
   follow = () => {
     if (!this.frame) return
-    const shown = draftIn({ scene: reel.shown, modules: this.#modules })
-    void this.#change.put({ ...shown, media: this.#media, shading: this.#shading })
+    void this.#change.put(this.of(reel.shown))
   }
   play = () => {
     const { frame } = this
