@@ -1,6 +1,6 @@
 // link: video_chat
-// A question to 100,000 texts against reading their vectors from memory; and the next one after one video was
-// built again against the very first, which reads all.
+// A question to 100,000 texts, by its meaning and its words, against reading their vectors from memory; and
+// the next one after one video was built again against the very first, which reads all.
 #include <atomic>
 
 #include "base/parallel.h"
@@ -41,10 +41,11 @@ VideoAnswer<void> fill_index(Database& database) {
         for (size_t i = 0; i < videos; ++i) {
             const std::string id = "v" + std::to_string(i);
             TRY(insert_video_job_row(database, {.id = id, .source = id, .dir = id}));
-            TRY(query_videos(database,
-                             "INSERT INTO local_videos (job_id, domain, model, dims, chunks, built_at) "
-                             "VALUES (?1, 'food', '', 1024, 50, 1)",
-                             {id}));
+            TRY(query_videos(
+                database,
+                "INSERT INTO local_videos (job_id, title, domain, model, dims, chunks, built_at) "
+                "VALUES (?1, ?2, 'food', '', 1024, 50, 1)",
+                {id, some_text(uint32_t(videos * chunks + i)).substr(0, 80)}));
             for (size_t chunk = 0; chunk < chunks; ++chunk) {
                 TRY(query_videos(
                     database,
@@ -72,23 +73,24 @@ bool read_memory(const std::vector<Vector>& blocks) {
 }
 
 bool is_fast(Database& database) {
-    const Vector question = some_vector(7);
-    const auto ask = [&] { return find_near_chunks(database, question, 20)->size() != 20; };
-    double first = 1e9, next = 1e9;
+    const Vector meaning = some_vector(7);
+    const std::string words = some_text(7).substr(0, 100);
+    const auto ask = [&] {
+        return find_near_chunks(database, meaning, 20)->size() != 20 ||
+               find_alike_chunks(database, words, 20)->size() != 20;
+    };
+    double first = 1e9, read = 1e9, question = 1e9, next = 1e9;
     keep_best(first, ask);
     const std::vector<Vector> blocks(videos, Vector(chunks * size, 1.5f));
-    const double read = best_time([&] { return read_memory(blocks); });
-    const double question_time = best_time(ask);
-    const std::string words = some_text(7).substr(0, 100);
-    const double words_time = best_time([&] { return find_alike_chunks(database, words, 20)->size() != 20; });
-    for (int i = 0; i < 15; ++i) {
+    for (int i = 0; i < 30; ++i) {  // by turns, for other programs slow down all three
+        keep_best(read, [&] { return read_memory(blocks); });
+        keep_best(question, ask);
         forget_chunk_vectors("v7");
         keep_best(next, ask);
     }
     std::printf("first question: %.1f ms, reading memory: %.1f ms\n", first, read);
-    const bool is_ranked_fast = compare("question", question_time, 2, read);
-    const bool is_read_fast = compare("by its words", words_time, 12, question_time);
-    return compare("question after one video", next, 2, question_time) && is_ranked_fast && is_read_fast;
+    const bool is_ranked_fast = compare("question", question, 2, read);
+    return compare("question after one video", next, 2, question) && is_ranked_fast;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <future>
 
 namespace app {
@@ -56,22 +57,22 @@ TEST(LoopbackServer, SilentPeersGiveWay) {
 
 TEST(LoopbackServer, APeerThatHasGoneBelongsToNobody) {
     std::promise<void> gone;
-    std::vector<bool> own;
-    std::promise<void> both;
+    std::promise<bool> own[2];
+    std::atomic<int> count = 0;
     const auto server = LoopbackServer::start(0, [&](HttpConnection& peer) {
         if (!peer.read_head(1000, 5s)) return;
-        if (own.size() == 1) gone.get_future().wait();
-        own.push_back(peer.is_own_user());
+        const int number = count++;
+        if (number == 1) gone.get_future().wait();
+        own[number].set_value(peer.is_own_user());
         peer.write("yes");
-        if (own.size() == 2) both.set_value();
     });
     const Peer here((*server)->port());
     here.send(request);
     EXPECT_EQ(here.read(), "yes");
     Peer((*server)->port()).send(request);
     gone.set_value();
-    both.get_future().wait();
-    EXPECT_EQ(own, (std::vector<bool>{true, false}));
+    EXPECT_TRUE(own[0].get_future().get());
+    EXPECT_FALSE(own[1].get_future().get());
 }
 
 }  // namespace

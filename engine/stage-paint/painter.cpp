@@ -47,12 +47,14 @@ Result<PaintedPart, PaintError> paint_draw_list_part(VectorPainter& painter, con
                                                      uint32_t width, uint32_t height, uint32_t largest_side,
                                                      const PixelMemorySource& memory,
                                                      std::optional<PixelRect> wanted) {
-    if (width < 1 || height < 1 || std::max(width, height) > std::min(largest_side, max_drawing_side))
+    const PixelRect whole{0, 0, width, height};
+    const PixelRect area = wanted ? irect_intersection(whole, *wanted) : whole;
+    // Only what is drawn must fit: a line of text may be longer than any picture.
+    if (width < 1 || height < 1 || std::max(width, height) > max_drawing_side ||
+        std::max(area.width, area.height) > largest_side)
         return fail(PaintError{PaintError::BadSize{width, height}});
     VectorPainter::State& state = *painter.state;
     TRY(check(state, list));
-    const PixelRect whole{0, 0, width, height};
-    const PixelRect area = wanted ? irect_intersection(whole, *wanted) : whole;
     PaintedPart part;
     const auto give_pixels = [&](const PixelRect& touched) -> PixelTarget {
         part = {memory(size_t(touched.width) * touched.height * 4), touched};

@@ -51,8 +51,11 @@ test('a rectangle is sized, moved by arrows and copied on the picture', { timeou
 })
 
 test('Tab opens the next field, and a scale keeps its proportion', { timeout: 60000 }, async () => {
-  await field('위치 X').click()
-  await page.keyboard.type('300')
+  await field('위치 X').hover()
+  await page.mouse.down()
+  await page.keyboard.press('3') // quick hands don't wait for the button
+  await page.mouse.up()
+  await page.keyboard.type('00')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Control+a') // of the field, not of the film
   await page.keyboard.type('200')

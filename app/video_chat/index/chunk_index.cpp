@@ -1,10 +1,9 @@
 #include "video_chat/index/chunk_index.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/parallel.h"
-#include "video_chat/index/indexed_videos.h"
+#include "video_chat/index/alike.h"
 
 namespace app {
 
@@ -15,74 +14,44 @@ namespace {
 // ---- Ranking
 
 struct NearChunk {
-    const std::string* video;
-    const std::string* chunk;
+    const IndexedVideo* video;
+    size_t chunk;
     float score;
 };
+
+std::vector<NearChunk> keep_best_chunks(const std::vector<NearChunk>& chunks, size_t most) {
+    std::vector<RankedVector> ranked;
+    ranked.reserve(chunks.size());
+    for (const NearChunk& chunk : chunks) ranked.push_back({ranked.size(), chunk.score});
+    std::vector<NearChunk> best;
+    for (const RankedVector& near : keep_best(std::move(ranked), most)) best.push_back(chunks[near.index]);
+    return best;
+}
 
 bool lets_through(const ChunkFilter& filter, const IndexedVideo& video) {
     return (filter.domain.empty() || filter.domain == video.domain) &&
            (!filter.videos || filter.videos->contains(video.id));
 }
 
-// `score` gives, for a video, what gives a chunk's score by its place there.
+// `score` gives, for a group, what gives the score of a video's chunk.
 template <class Score>
-std::vector<NearChunk> rank_chunks(const std::vector<IndexedVideo>& videos, const ChunkFilter& filter,
+std::vector<NearChunk> rank_chunks(const std::vector<VideoGroup>& groups, const ChunkFilter& filter,
                                    size_t most, const Score& score) {
-    std::vector<std::vector<RankedVector>> best(videos.size());
-    parallel_for(videos.size(), [&](size_t at) {
-        if (!lets_through(filter, videos[at])) return;
-        const IndexedTexts& texts = *videos[at].texts;
-        const auto score_of = score(texts);
-        std::vector<RankedVector> scores;
-        scores.reserve(texts.chunks.size());
-        for (size_t i = 0; i < texts.chunks.size(); ++i) {
-            if (filter.kind.empty() || filter.kind == texts.chunks[i].kind)
-                scores.push_back({i, score_of(i)});
+    const auto best = parallel_map<std::vector<NearChunk>>(groups.size(), [&](size_t at) {
+        std::vector<NearChunk> chunks;
+        const auto score_of = score(groups[at]);
+        for (const auto& video : groups[at].videos) {
+            if (!lets_through(filter, *video)) continue;
+            for (size_t i = 0; i < video->chunks.size(); ++i) {
+                if (filter.kind.empty() || filter.kind == video->chunks[i].kind)
+                    chunks.push_back({video.get(), i, score_of(*video, i)});
+            }
         }
-        best[at] = keep_best(std::move(scores), most);
+        return keep_best_chunks(chunks, most);
     });
-    std::vector<NearChunk> candidates;
-    std::vector<RankedVector> ranked;
-    for (size_t at = 0; at < videos.size(); ++at) {
-        for (const RankedVector& near : best[at]) {
-            ranked.push_back({candidates.size(), near.score});
-            candidates.push_back({&videos[at].id, &videos[at].texts->chunks[near.index].id, near.score});
-        }
-    }
-    std::vector<NearChunk> chosen;
-    for (const RankedVector& near : keep_best(std::move(ranked), most))
-        chosen.push_back(candidates[near.index]);
-    return chosen;
-}
-
-// ---- How it is written
-
-// What letters of a question say of a text.
-struct LetterWeights {
-    std::vector<float> weights;  // the fewer texts have them, the more
-    float usual_size = 1;        // of a text; a longer one has more of everything
-};
-
-LetterWeights weigh_letters(const std::vector<IndexedVideo>& videos, const LetterGroups& question) {
-    const auto counts = parallel_map<std::vector<uint32_t>>(videos.size(), [&](size_t at) {
-        std::vector<uint32_t> having(question.size());
-        for (size_t i = 0; i < question.size(); ++i)
-            videos[at].texts->letters.each_text_with(question[i], [&](size_t) { ++having[i]; });
-        return having;
-    });
-    size_t size = 0, texts = 0;
-    std::vector<float> having(question.size());
-    for (size_t at = 0; at < videos.size(); ++at) {
-        size += videos[at].texts->letters.size();
-        texts += videos[at].texts->chunks.size();
-        for (size_t i = 0; i < having.size(); ++i) having[i] += float(counts[at][i]);
-    }
-    LetterWeights weights;
-    for (float count : having)
-        weights.weights.push_back(std::log(1 + (float(texts) - count + 0.5f) / (count + 0.5f)));
-    if (size) weights.usual_size = float(size) / float(texts);
-    return weights;
+    std::vector<NearChunk> all;
+    for (const auto& of_group : best) all.insert(all.end(), of_group.begin(), of_group.end());
+    return keep_best_chunks(all, most);
 }
 
 // ---- Texts
@@ -109,7 +78,7 @@ VideoAnswer<std::vector<LocalChunk>> read_near_chunks(Database& database,
     for (const NearChunk& near : ranked) {
         // A build may just have removed it.
         for (LocalChunk& chunk : TRY(read_chunks(database, "WHERE c.job_id = ?1 AND c.chunk_id = ?2",
-                                                 {*near.video, *near.chunk}))) {
+                                                 {near.video->id, near.video->chunks[near.chunk].id}))) {
             chunk.score = near.score;
             found.push_back(std::move(chunk));
         }
@@ -121,33 +90,24 @@ VideoAnswer<std::vector<LocalChunk>> read_near_chunks(Database& database,
 
 VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const Vector& question, size_t most,
                                                       const ChunkFilter& filter) {
-    const std::vector<IndexedVideo> videos = TRY(read_indexed_videos(database));
-    const auto score = [&](const IndexedTexts& texts) {
-        return [&](size_t i) {
-            return dot_product(question,
-                               std::span(texts.numbers).subspan(texts.chunks[i].begin, texts.chunks[i].size));
-        };
+    const std::vector<VideoGroup> groups = TRY(read_indexed_videos(database));
+    const auto near = [&](const IndexedVideo& video, size_t i) {
+        const IndexedVideo::Chunk& chunk = video.chunks[i];
+        return dot_product(question, std::span(video.numbers).subspan(chunk.begin, chunk.size));
     };
-    return read_near_chunks(database, rank_chunks(videos, filter, most, score));
+    return read_near_chunks(database,
+                            rank_chunks(groups, filter, most, [&](const VideoGroup&) { return near; }));
 }
 
 VideoAnswer<std::vector<LocalChunk>> find_alike_chunks(Database& database, std::string_view question,
                                                        size_t most, const ChunkFilter& filter) {
-    const std::vector<IndexedVideo> videos = TRY(read_indexed_videos(database));
-    LetterGroups letters = letter_groups(question);
-    std::ranges::sort(letters);
-    letters.erase(std::ranges::unique(letters).begin(), letters.end());
-    const LetterWeights weights = weigh_letters(videos, letters);
-    const auto score = [&](const IndexedTexts& texts) {
-        std::vector<float> shared(texts.chunks.size());
-        for (size_t i = 0; i < letters.size(); ++i)
-            texts.letters.each_text_with(letters[i],
-                                         [&](size_t text) { shared[text] += weights.weights[i]; });
-        return [&, shared = std::move(shared)](size_t i) {
-            return shared[i] / (1 + 1.2f * float(texts.letters.size_of(i)) / weights.usual_size);
+    const std::vector<VideoGroup> groups = TRY(read_indexed_videos(database));
+    const WeighedLetters letters = weigh_letters(groups, question);
+    std::vector<NearChunk> alike = rank_chunks(groups, filter, most, [&](const VideoGroup& group) {
+        return [scores = compare_texts(letters, *group.letters)](const IndexedVideo& video, size_t i) {
+            return scores[video.first_text + i];
         };
-    };
-    std::vector<NearChunk> alike = rank_chunks(videos, filter, most, score);
+    });
     std::erase_if(alike, [](const NearChunk& chunk) { return chunk.score <= 0; });
     return read_near_chunks(database, alike);
 }

@@ -1,7 +1,7 @@
 #include "video_chat/index/indexed_videos.h"
 
 #include <mutex>
-#include <unordered_map>
+#include <unordered_set>
 
 #include "base/parallel.h"
 
@@ -11,77 +11,112 @@ using namespace stage;
 
 namespace {
 
-// Read, but its letters aren't known yet.
-struct NewVideo {
-    std::string title;
-    std::vector<std::string> texts = {};
-    std::shared_ptr<IndexedTexts> indexed = std::make_shared<IndexedTexts>();
+constexpr size_t most_in_group = 16;
+
+VideoAnswer<std::string> file_of(Database& database) {
+    std::string file;
+    const auto rows =
+        TRY(query_videos(database, "SELECT file FROM pragma_database_list WHERE name = 'main'"));
+    TRY(read_row(rows.front(), file));
+    return file;
+}
+
+// Nothing else, which SQLite reads from an index instead of all rows.
+VideoAnswer<std::unordered_set<std::string>> read_video_ids(Database& database) {
+    std::unordered_set<std::string> ids;
+    const auto on_row = [&](SqlRow& row) { ids.insert(std::move(std::get<std::string>(row[0]))); };
+    const auto rows = database.each_row("SELECT job_id FROM local_videos", {}, on_row);
+    if (!rows) return fail(video_db_error(rows.error()));
+    return ids;
+}
+
+struct VideoRow {
+    std::string id, domain, title;
 };
 
-VideoAnswer<void> read_texts(Database& database, const std::string& id, NewVideo& video) {
-    IndexedTexts& indexed = *video.indexed;
+// In the order in which they were learned.
+VideoAnswer<std::vector<VideoRow>> read_video_rows(Database& database,
+                                                   const std::unordered_set<std::string>& ids) {
+    std::vector<VideoRow> videos;
+    for (const SqlRow& row :
+         TRY(query_videos(database, "SELECT job_id, domain, title FROM local_videos ORDER BY rowid"))) {
+        VideoRow video;
+        TRY(read_row(row, video.id, video.domain, video.title));
+        if (ids.contains(video.id)) videos.push_back(std::move(video));
+    }
+    return videos;
+}
+
+// Adds the texts, whose letters aren't known yet.
+VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vector<LetteredText>& texts) {
+    IndexedVideo video = {.id = std::move(row.id), .domain = std::move(row.domain)};
+    const size_t title = texts.size();
+    texts.push_back({std::move(row.title)});
+    video.first_text = texts.size();
     VideoAnswer<void> read;
-    const auto on_row = [&](SqlRow& row) {
-        IndexedTexts::Chunk chunk;
-        chunk.begin = indexed.numbers.size();
-        std::string& text = video.texts.emplace_back();
-        const auto* blob = std::get_if<SqlBlob>(&row[3]);
-        if (const auto columns = read_row(row, chunk.id, chunk.kind, text); !columns) read = columns;
+    const auto on_row = [&](SqlRow& columns) {
+        IndexedVideo::Chunk chunk;
+        std::string& text = texts.emplace_back().text;
+        const auto* blob = std::get_if<SqlBlob>(&columns[3]);
+        if (const auto known = read_row(columns, chunk.id, chunk.kind, text); !known) read = known;
         if (!blob) read = fail(wrong_column(3));
         if (!read) return;
         const Vector vector = vector_from_bytes(blob->bytes);
+        chunk.begin = video.numbers.size();
         chunk.size = vector.size();
-        indexed.numbers.insert(indexed.numbers.end(), vector.begin(), vector.end());
-        indexed.chunks.push_back(std::move(chunk));
+        video.numbers.insert(video.numbers.end(), vector.begin(), vector.end());
+        video.chunks.push_back(std::move(chunk));
     };
     const auto rows = database.each_row(
-        "SELECT chunk_id, kind, text, vec FROM local_chunks WHERE job_id = ?1 ORDER BY rowid", {id}, on_row);
+        "SELECT chunk_id, kind, text, vec FROM local_chunks WHERE job_id = ?1 ORDER BY rowid", {video.id},
+        on_row);
     if (!rows) return fail(video_db_error(rows.error()));
-    indexed.numbers.shrink_to_fit();
-    return read;
+    TRY(std::move(read));
+    texts[title].followers = uint32_t(video.chunks.size());
+    video.numbers.shrink_to_fit();
+    return video;
 }
 
 class VideoIndex {
   public:
-    VideoAnswer<std::vector<IndexedVideo>> read(Database& database) {
+    VideoAnswer<std::vector<VideoGroup>> read(Database& database) {
         const std::lock_guard guard(lock_);
-        const auto files =
-            TRY(query_videos(database, "SELECT file FROM pragma_database_list WHERE name = 'main'"));
-        std::string file;
-        TRY(read_row(files.front(), file));
-        if (file != std::exchange(file_, file)) known_.clear();
-        std::vector<IndexedVideo> videos;
-        std::vector<NewVideo> added;
-        for (const SqlRow& row :
-             TRY(query_videos(database, "SELECT job_id, domain, title FROM local_videos ORDER BY rowid"))) {
-            IndexedVideo& video = videos.emplace_back();
-            std::string title;
-            TRY(read_row(row, video.id, video.domain, title));
-            const auto known = known_.find(video.id);
-            if (known != known_.end()) {
-                video.texts = known->second;
-            } else {
-                TRY(read_texts(database, video.id, added.emplace_back(std::move(title))));
-                video.texts = added.back().indexed;
-            }
+        if (std::string file = TRY(file_of(database)); file != file_) {
+            groups_.clear();
+            file_ = std::move(file);
         }
-        parallel_for(added.size(), [&](size_t i) {
-            added[i].indexed->letters = LetterIndex(added[i].title, added[i].texts);
-        });
-        known_.clear();  // without the videos that are gone
-        for (const IndexedVideo& video : videos) known_.emplace(video.id, video.texts);
-        return videos;
+        std::unordered_set<std::string> added = TRY(read_video_ids(database));
+        for (VideoGroup& group : groups_)  // without videos that are gone
+            std::erase_if(group.videos, [&](const auto& video) { return !added.erase(video->id); });
+        std::erase_if(groups_, [](const VideoGroup& group) { return group.videos.empty(); });
+        if (!added.empty()) TRY(add(database, TRY(read_video_rows(database, added))));
+        return groups_;
     }
 
-    void forget(const std::string& video) {
+    void forget(const std::string& id) {
         const std::lock_guard guard(lock_);
-        known_.erase(video);
+        for (VideoGroup& group : groups_)
+            std::erase_if(group.videos, [&](const auto& video) { return video->id == id; });
     }
 
   private:
+    VideoAnswer<void> add(Database& database, std::vector<VideoRow> rows) {
+        std::vector<VideoGroup> groups((rows.size() + most_in_group - 1) / most_in_group);
+        std::vector<std::vector<LetteredText>> texts(groups.size());
+        for (size_t i = 0; i < rows.size(); ++i) {
+            const size_t group = i / most_in_group;
+            groups[group].videos.push_back(
+                std::make_shared<IndexedVideo>(TRY(read_video(database, std::move(rows[i]), texts[group]))));
+        }
+        parallel_for(groups.size(),
+                     [&](size_t i) { groups[i].letters = std::make_shared<LetterIndex>(texts[i]); });
+        std::ranges::move(groups, std::back_inserter(groups_));
+        return {};
+    }
+
     std::mutex lock_;
     std::string file_;  // tests open several
-    std::unordered_map<std::string, std::shared_ptr<const IndexedTexts>> known_;
+    std::vector<VideoGroup> groups_;
 };
 
 VideoIndex& video_index() {
@@ -91,7 +126,7 @@ VideoIndex& video_index() {
 
 }  // namespace
 
-VideoAnswer<std::vector<IndexedVideo>> read_indexed_videos(Database& database) {
+VideoAnswer<std::vector<VideoGroup>> read_indexed_videos(Database& database) {
     return video_index().read(database);
 }
 

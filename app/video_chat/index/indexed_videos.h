@@ -10,23 +10,26 @@
 
 namespace app {
 
-// Of one video. Nobody changes them, so many questions can read them while others are replaced.
-struct IndexedTexts {
+// Nobody changes it, so many questions can read it while others are replaced.
+struct IndexedVideo {
     struct Chunk {
         std::string id, kind;
         size_t begin = 0, size = 0;  // in `numbers`
     };
+    std::string id, domain;
     std::vector<Chunk> chunks = {};
-    Vector numbers = {};  // one vector behind the other, which memory reads fastest
-    LetterIndex letters = {};
+    Vector numbers = {};    // one vector behind the other, which memory reads fastest
+    size_t first_text = 0;  // its chunks' place among the letters of its group
 };
 
-struct IndexedVideo {
-    std::string id, domain;
-    std::shared_ptr<const IndexedTexts> texts = nullptr;
+// Videos that were read together have their letters in one place: a question looks there once for all.
+struct VideoGroup {
+    std::shared_ptr<const LetterIndex> letters = nullptr;  // also of videos that were replaced since
+    std::vector<std::shared_ptr<const IndexedVideo>> videos = {};
 };
+
 // All videos as they are now.
-VideoAnswer<std::vector<IndexedVideo>> read_indexed_videos(Database& database);
+VideoAnswer<std::vector<VideoGroup>> read_indexed_videos(Database& database);
 
 // After its chunks were changed: the next question reads them again.
 void forget_indexed_video(const std::string& video);

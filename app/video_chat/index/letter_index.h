@@ -1,4 +1,4 @@
-// From letters to the texts of a video that have them.
+// From letters to the texts that have them.
 #pragma once
 
 #include <span>
@@ -8,36 +8,36 @@
 
 namespace app {
 
+struct LetteredText {
+    std::string text;
+    uint32_t followers = 0;  // so many texts after it have its letters too, as those below a title
+};
+
 class LetterIndex {
   public:
-    LetterIndex() : LetterIndex({}, {}) {}
-    // Each text has the title's letters too.
-    LetterIndex(std::string_view title, std::span<const std::string> texts);
+    explicit LetterIndex(std::span<const LetteredText> texts);
 
-    // How many different ones a text has, and all texts together.
+    size_t texts() const { return sizes_.size(); }
+    // How many different letters a text has.
     uint32_t size_of(size_t text) const { return sizes_[text]; }
-    uint64_t size() const { return size_; }
 
     // Calls on_shared(place in the question, the text's place) for what they share.
     template <class OnShared>
     void each_shared(const LetterGroups& question, const OnShared& on_shared) const {
-        // Nearly all time would go into waiting for memory, one place after the other.
+        // Else nearly all time would go into waiting for memory, one place after the other.
         for (uint32_t letters : question) __builtin_prefetch(&slots_[slot_of(letters)]);
         for (uint32_t letters : question) __builtin_prefetch(entries_.data() + slots_[slot_of(letters)]);
         for (size_t i = 0; i < question.size(); ++i) {
             const size_t slot = slot_of(question[i]);
             for (uint32_t at = slots_[slot]; at < slots_[slot + 1]; ++at) {
-                const uint32_t text = entries_[at] ^ question[i] << bits_;
-                if (text >> bits_) continue;  // other letters
-                if (text != title) on_shared(i, size_t(text - 1));
-                for (size_t each = 0; text == title && each < sizes_.size(); ++each) on_shared(i, each);
+                const uint32_t first = entries_[at] ^ question[i] << bits_;
+                if (first >> bits_) continue;  // other letters
+                for (uint32_t text = first; text < ends_[first]; ++text) on_shared(i, text);
             }
         }
     }
 
   private:
-    static constexpr uint32_t title = 0;  // texts count from 1
-
     size_t slot_of(uint32_t letters) const { return letters >> (32 - bits_); }
     void keep_each_once();
 
@@ -45,8 +45,8 @@ class LetterIndex {
     // text stands there, at the lower end.
     uint32_t bits_ = 1;
     std::vector<uint32_t> slots_ = {}, entries_ = {};
-    std::vector<uint32_t> sizes_;
-    uint64_t size_ = 0;
+    std::vector<uint32_t> ends_ = {};  // behind a text and its followers
+    std::vector<uint32_t> sizes_ = {};
 };
 
 }  // namespace app

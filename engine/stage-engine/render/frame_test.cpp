@@ -142,6 +142,15 @@ TEST(Frame, CutsArtboardsAtTheirBorders) {
     }
 }
 
+// A running line of text or a film's credits.
+TEST(Frame, ShowsAPartOfWhatNoTextureHolds) {
+    DocLayer line = test_layer("line", layer_kind::Shape{ShapeKind::Rect});
+    line.props = {
+        {"size.width", 40000.0}, {"size.height", 100.0}, {"position.x", -39950.0}, {"fill.color", red}};
+    const std::string seen = colors(document({line}));
+    EXPECT_TRUE(alike(seen, "ff0000 404040")) << seen;
+}
+
 // Effects are drawn only where they can be seen. A larger canvas sees more of them, and no seam may tell
 // where the smaller one stopped, also when the layer has moved since.
 TEST(Frame, ShowsWhatALargerCanvasShows) {

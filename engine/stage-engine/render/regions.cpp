@@ -35,9 +35,13 @@ std::optional<PixelRect> map_rect(const PixelRect& rect, const Affine& by, doubl
                         std::ceil(mapped.max.x) + 1, std::ceil(mapped.max.y) + 1);
 }
 
+// Every device has textures of this size. A running line of text or a film's credits may need more.
+constexpr uint32_t sure_side = 8192;
+
 // Then it pays to draw only what is seen, though the rest may be needed later.
 bool is_far_larger(FrameSize size, const PixelRect& canvas) {
-    return double(size.width) * size.height > 4.0 * canvas.width * canvas.height;
+    return double(size.width) * size.height > 4.0 * canvas.width * canvas.height ||
+           std::max(size.width, size.height) > sure_side;
 }
 
 std::optional<PixelRect> round_up(const PixelRect& rect, double step) {

@@ -76,8 +76,6 @@ Result<DrawnLayer, EngineError> paint_vectors(FrameRenderer& renderer, uint32_t 
                                               const DrawList& items, const std::optional<PixelRect>& wanted) {
     StageGpu& gpu = *renderer.gpu;
     const uint32_t largest = gpu.limits.maxTextureDimension2D;
-    if (width == 0 || height == 0 || std::max(width, height) > std::min(largest, max_drawing_side))
-        return fail(PaintError{PaintError::BadSize{width, height}});
     const auto memory = [&](size_t bytes) { return create_pixel_memory(gpu, bytes); };
     PaintedPart part =
         TRY(paint_draw_list_part(renderer.painter, items, width, height, largest, memory, wanted));

@@ -9,6 +9,7 @@ import { designText, newDesign, readDesign } from './document/read'
 import type { Design, Text } from './document/schema'
 import { nodeOf, outermost, placesOf, wayTo } from './document/tree'
 import { files, freeName, nameOf, type Lost } from './files'
+import { forgetPictures } from './picture/stored'
 import { fonts } from './text/fonts'
 import { measure } from './text/layout'
 
@@ -170,6 +171,7 @@ class OpenDesign {
     this.#lost = null
     this.#ids = []
     this.#unmeasured.clear()
+    forgetPictures()
     this.history = opened(design)
     this.turn++
     this.#saved = this.history.design

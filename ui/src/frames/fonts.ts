@@ -31,6 +31,26 @@ const fonts: OwnFont[] = [
 // As people and films name them.
 export const ownFonts = fonts.map(({ family }) => family)
 
+// As their Korean makers name them.
+export const koreanNames: Record<string, string> = {
+  'Black And White Picture': '흑백사진',
+  'Black Han Sans': '검은고딕',
+  'Do Hyeon': '도현체',
+  Dongle: '동글',
+  Gaegu: '개구체',
+  'Gamja Flower': '감자꽃마을',
+  'Gowun Batang': '고운바탕',
+  'Gowun Dodum': '고운돋움',
+  Hahmlet: '함렡',
+  Jua: '주아체',
+  'Nanum Gothic': '나눔고딕',
+  'Nanum Myeongjo': '나눔명조',
+  'Noto Sans KR': '본고딕',
+  'Noto Serif KR': '본명조',
+  Pretendard: '프리텐다드',
+  Sunflower: '해바라기',
+}
+
 // "Inter" isn't meant where a text says "Interview". Most aren't in it at all, which is known much sooner.
 export const fontsIn = (text: string) =>
   ownFonts.filter(family => text.includes(family) && new RegExp(`\\b${family}\\b`).test(text))

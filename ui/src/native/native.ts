@@ -110,11 +110,18 @@ function toChannel(number: number, payload: () => unknown) {
   })
 }
 
+function take([kind, to, payload]: Heard) {
+  if (kind === 'event') tell(to, payload)
+  else if (kind === 'channel') toChannel(to, () => payload)
+  else if (kind === 'bytes') toChannel(to, () => fromBase64(payload))
+  else toChannel(to, () => post(`/bytes/${payload}`, ''))
+}
 window.hear = list => {
-  for (const [kind, to, payload] of list) {
-    if (kind === 'event') tell(to, payload)
-    else if (kind === 'channel') toChannel(to, () => payload)
-    else if (kind === 'bytes') toChannel(to, () => fromBase64(payload))
-    else toChannel(to, () => post(`/bytes/${payload}`, ''))
+  for (const heard of list) {
+    try {
+      take(heard)
+    } catch (fault) {
+      reportError(fault) // what follows is for others: a frame that nobody takes would be the last one
+    }
   }
 }

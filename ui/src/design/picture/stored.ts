@@ -31,6 +31,15 @@ export const imageUrl = (asset: string): Promise<string> => {
 }
 
 const pictures = new Map<string, Picture | 'waits' | 'fails'>()
+// Those of a design that is no longer open: photographs are large. What is on its way comes all the same.
+export function forgetPictures() {
+  for (const [asset, url] of urls) {
+    if (isWaiting(asset)) continue
+    urls.delete(asset)
+    pictures.delete(asset)
+    url.then(URL.revokeObjectURL, () => {})
+  }
+}
 const listeners = new Set<() => void>()
 // Whenever one has come.
 export function pictureComes(listener: () => void): () => void {

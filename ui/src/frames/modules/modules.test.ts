@@ -20,6 +20,13 @@ test('the modules that others know by name', () => {
   )
 })
 
+// The program's web view paints no text-shadow under letters that have a paint-order.
+test('letters with an edge cast their shadow by a filter', () => {
+  for (const { id, css = '' } of modules)
+    for (const rule of css.split('}'))
+      if (rule.includes('paint-order')) expect(rule, id).toMatch(/text-shadow: none;.*drop-shadow/s)
+})
+
 // A value that nothing reads is a control that does nothing; one that nobody declares is never there.
 test('each value is declared, used and has a possible start', () => {
   const given = ['u', 'w', 'h', 'pad', 'pad-x', 'pad-top', 'pad-bottom', 'wide', 'tall', 'square', 'W', 'H', 'fps']

@@ -176,7 +176,7 @@ export class Picture {
     }
     if (speed) this.#keepOld(shown)
     for (const layer of this.layers.values()) if (!shown.has(layer)) layer.outer.style.display = 'none'
-    shade(this, shown)
+    shade(this, shown, asked.size)
     if (speed) await this.#prepare(frame)
     else await patient(Promise.all([...loading, ...decoding(shown)]), maxWait)
     this.#forget()

@@ -12,7 +12,8 @@ wires.replaceSync(`.layer *, .layer img { background: none !important; border-co
 const plan = document.createElement('canvas')
 plan.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; z-index: 100000'
 
-export function shade(picture: Picture, shown: Set<Layer>) {
+// `size`: pixels of the display for one of the scene.
+export function shade(picture: Picture, shown: Set<Layer>, size = 1) {
   const { shading, scene } = picture
   for (const { root, clip } of shown) {
     const tree = root.getRootNode() as ShadowRoot,
@@ -24,9 +25,10 @@ export function shade(picture: Picture, shown: Set<Layer>) {
   if (shading === 'render') return plan.remove()
   picture.stage.append(plan)
   Object.assign(plan, { width: scene.width, height: scene.height })
-  drawPlan(plan.getContext('2d')!, shown, Math.min(scene.width, scene.height) / 100)
+  drawPlan(plan.getContext('2d')!, shown, Math.max(Math.min(scene.width, scene.height) / 100, readable / size))
 }
 
+const readable = 5 // pixels on the display: names are 11 high then
 function drawPlan(pen: CanvasRenderingContext2D, shown: Set<Layer>, unit: number) {
   pen.strokeStyle = pen.fillStyle = '#38bdf8'
   pen.lineWidth = unit / 6

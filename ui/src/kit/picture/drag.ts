@@ -33,6 +33,8 @@ export function drag(
   )
   target.addEventListener('pointerup', () => stop(true), { signal })
   target.addEventListener('pointercancel', () => stop(false), { signal })
+  // An agent may have taken away what is held: it hears of no release.
+  addEventListener('pointerup', () => target.isConnected || stop(false), { capture: true, signal })
   addEventListener(
     'keydown',
     event => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ticks, toTime, toX, zoomed, type Counting } from './scale'
+import { brought, ticks, toTime, toX, zoomed, type Counting } from './scale'
 
 const text = (frame: number) => `${Math.floor(frame / 30)}:${`${frame % 30}`.padStart(2, '0')}`
 const inSeconds: Counting = {
@@ -29,3 +29,12 @@ test('zooming keeps its point and stays within the whole', () => {
   expect(zoomed(span, whole, 0.01, 4, inSeconds)).toEqual(whole)
   expect(toTime(toX(3, span, 800), span, 800)).toBeCloseTo(3)
 })
+test.each([
+  [4, 4],
+  [7, 5.2],
+  [1, 0.8],
+  [10, 8],
+  [0, 0],
+])('to show %d a near view begins at %d', (time, from) =>
+  expect(brought({ from: 4, to: 6 }, { from: 0, to: 10 }, time).from).toBeCloseTo(from),
+)

@@ -32,6 +32,12 @@ export function held(span: Span, whole: Span, length = span.to - span.from): Spa
   const from = Math.max(whole.from, Math.min(span.from, whole.to - length))
   return { from, to: from + length }
 }
+// Moved so far that it shows a time, with some of what lies behind it.
+export function brought(span: Span, whole: Span, time: number): Span {
+  const length = span.to - span.from
+  if (time >= span.from && time <= span.to) return span
+  return held({ from: time - length * (time < span.from ? 0.1 : 0.9), to: 0 }, whole, length)
+}
 // What a turn of the wheel shows next: with Ctrl nearer or farther around the pointer, at `x`, else along in time.
 // `down` is left to the rows.
 export function wheeled(

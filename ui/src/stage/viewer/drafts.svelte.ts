@@ -1,5 +1,5 @@
 // What a drawing tool has in hand: shown by the page until it ends as one edit.
-import { listOf, type Value } from '../../film/document/document'
+import { listOf, lookOf, type Value } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
 import { openParts } from '../../film/opened.svelte'
@@ -178,7 +178,7 @@ export function under(points: number[][]): string | null {
   const layer = controls
     .under([(box.left + box.right) / 2, (box.top + box.bottom) / 2])
     .flatMap(({ id }) => film.layer(id) ?? [])
-    .find(layer => lookOf(layer, film.project.media ?? []) !== 'component')
+    .find(layer => lookOf(layer, film.project.media ?? []) !== 'html')
   if (!layer) return film.project.background
   const fill = listOf(layer, 'shapes').length === 0 ? layer.props?.['fill.color'] : undefined
   return typeof fill === 'string' ? fill : null

@@ -239,8 +239,8 @@ function row(stage: Here, all: Price[], index: number, sizes: Sizes): (Piece | u
   const told = (color: string, from: number, until: number) => [
     text(name, {
       x: x + 9,
-      w: room * 0.38,
-      h: 30,
+      w: Math.max(room * 0.38, room - ems(price) * sizes.price - 4),
+      h: Math.min(30, closed.h * 0.94), // a long name gets smaller rather than into the next row
       dy: up - H / 2,
       size: sizes.name,
       plain: true,

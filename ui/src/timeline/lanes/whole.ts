@@ -24,12 +24,20 @@ export function drawWhole(
     pen.fillStyle = color(`${lookOf(clip)}-bar`)
     pen.fillRect(a, 0, Math.max(1, b - a), height)
     const media = mediaOf(clip)
+    if (!media || b <= a) continue
+    // One picture fills a short clip. Drawn over a long one it would be a blur: that has several.
     const seconds = (clip.end_frame - clip.start_frame) / fps
-    const picture = media && fillings.tile(media, sourceTime(clip, seconds / 2, 0))
-    if (!picture || b <= a) continue
-    // One picture fills its clip.
-    const scale = Math.max((b - a) / picture.width, height / picture.height)
-    const [w, h] = [(b - a) / scale, height / scale]
-    pen.drawImage(picture, (picture.width - w) / 2, (picture.height - h) / 2, w, h, a, 0, b - a, height)
+    const count = media.kind === 'video' ? Math.ceil((b - a) / (widest * height)) : 1
+    for (let index = 0; index < count; index++) {
+      const [from, to] = [index, index + 1].map(at => Math.round(a + ((b - a) * at) / count)) as [number, number]
+      const picture = fillings.tile(media, sourceTime(clip, ((index + 0.5) / count) * seconds, 0))
+      if (picture) cover(pen, picture, from, to - from, height)
+    }
   }
+}
+const widest = 5 // times its height
+function cover(pen: CanvasRenderingContext2D, picture: ImageBitmap, x: number, width: number, height: number) {
+  const scale = Math.max(width / picture.width, height / picture.height)
+  const [w, h] = [width / scale, height / scale]
+  pen.drawImage(picture, (picture.width - w) / 2, (picture.height - h) / 2, w, h, x, 0, width, height)
 }

@@ -1,9 +1,10 @@
 // The fonts of the program and of this computer, asked for once.
-import { ownFonts } from '../../frames/fonts'
+import { koreanNames, ownFonts } from '../../frames/fonts'
 import { call } from '../../native/native'
 
 class Fonts {
   names = $state.raw<readonly string[]>([])
+  #others = $state.raw<Record<string, string>>(koreanNames) // names in other languages
   #asked = false
   read() {
     if (this.#asked) return
@@ -12,6 +13,17 @@ class Fonts {
       names => (this.names = [...new Set([...ownFonts, ...names])].sort()),
       () => {},
     )
+    call('design_fonts_list').then(
+      faces => {
+        const named = faces.flatMap(({ family, localizedFamily }) =>
+          localizedFamily ? [[family, localizedFamily]] : [],
+        )
+        this.#others = { ...Object.fromEntries(named), ...koreanNames }
+      },
+      () => {},
+    )
   }
+  // How a list shows and finds one.
+  about = (name: string) => ({ font: name, also: this.#others[name] })
 }
 export const fonts = new Fonts()

@@ -1,5 +1,6 @@
 // What the lanes show of the film's time: all of it, or a part that was zoomed to.
-import { held, shifted, toX, wheeled, zoomed, type Span } from '../../kit/timeline/scale'
+import { untrack } from 'svelte'
+import { brought, held, shifted, toX, wheeled, zoomed, type Span } from '../../kit/timeline/scale'
 import { playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import { counting } from './time'
@@ -37,10 +38,15 @@ class SeenTime {
   )
   setLevel = (level: number) => this.zoom(Math.exp((level - this.level) * this.#nearest))
 
-  // A near view turns its page when the film plays out of it.
+  // A near view turns its page when the film plays out of it, and goes along when the playhead jumps.
   follow = () => {
-    if (playhead.playing && this.#near && (this.x < 0 || this.x > this.width))
-      this.show(held({ from: playhead.frame, to: 0 }, this.whole, this.span.to - this.span.from))
+    const { frame, playing } = playhead
+    void playhead.jumps
+    untrack(() => {
+      const { span, whole } = this
+      if (this.#near && (this.x < 0 || this.x > this.width))
+        this.show(playing ? held({ from: frame, to: 0 }, whole, span.to - span.from) : brought(span, whole, frame))
+    })
   }
 }
 export const seen = new SeenTime()

@@ -36,8 +36,9 @@ class Said {
   }
   cut(label: string, stretches: Stretch[]) {
     const { total_frames, fps } = reel.scene
+    const at = closing(joined(stretches))(playhead.frame) // a shorter film moves it by itself
     if (!reel.change(label, cutOut(this.voices, stretches))) return void floating.say('잠긴 클립은 자르지 않습니다')
-    playhead.seek(closing(joined(stretches))(playhead.frame))
+    playhead.seek(at)
     const shorter = (total_frames - reel.scene.total_frames) / fps
     offer(`${shorter.toFixed(1)}초 짧아졌습니다`, () => reel.scene, reel.undo)
   }

@@ -55,7 +55,7 @@ export const basicText = template({
     ...coming(),
   ],
   html: `<div class="box" fit class:left="align == '왼쪽'" class:right="align == '오른쪽'" class:top="place == '위'" class:bottom="place == '아래'" class:strong="strong">
-  <div class="back" class:boxed="bgOpacity > 0">
+  <div class="back" class:boxed="bgOpacity > 0" class:edged="strokeWidth > 0">
     <p class="say" if="by == '통째로'" ${far}>{{text}}</p>
     <p class="say" if="by == '줄마다'" each="line in text | lines" ${far}>{{line}}</p>
     <p class="say" if="by == '낱말마다'" split="words" ${far}>{{text}}</p>
@@ -69,7 +69,9 @@ export const basicText = template({
 .right .back { margin-right: 0; }
 .top .back { margin-top: 0; }
 .bottom .back { margin-bottom: 0; }
-p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align: center; color: var(--textColor); letter-spacing: calc(var(--spacing) * 0.01em); paint-order: stroke fill; -webkit-text-stroke: calc(var(--strokeWidth) * 0.02em) var(--strokeColor); text-shadow: 0 0.04em 0.16em rgb(0 0 0 / calc(var(--shadow) * 1%)); }
+p { white-space: pre-line; overflow-wrap: normal; text-wrap: balance; text-align: center; color: var(--textColor); letter-spacing: calc(var(--spacing) * 0.01em); text-shadow: 0 0.04em 0.16em rgb(0 0 0 / calc(var(--shadow) * 1%)); }
+/* 테두리를 글자 뒤에 칠하면 text-shadow가 그려지지 않는 브라우저가 있다 */
+.edged p { text-shadow: none; filter: drop-shadow(0 0.04em 0.08em rgb(0 0 0 / calc(var(--shadow) * 1%))); -webkit-text-stroke: calc(var(--strokeWidth) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
 .left p { text-align: left; }
 .right p { text-align: right; }
 .back { background: color-mix(in srgb, var(--bgColor) calc(var(--bgOpacity) * 1%), transparent); }

@@ -25,10 +25,12 @@ export const caption = template({
     color('strokeColor', '테두리 색', '#16171A'),
     percent('shadow', '그림자', 55),
   ],
-  html: `<div class="box"><p split="words">{{text}}</p></div>`,
+  html: `<div class="box"><p split="words" class:edged="stroke > 0">{{text}}</p></div>`,
   css: `/* 아래에서는 위로, 위에서는 아래로 늘어나 여러 줄도 화면을 벗어나지 않는다 */
 .box { --up: clamp(0, (var(--posY) - 20) / 60, 1); position: absolute; left: var(--pad-x); right: var(--pad-x); top: calc(var(--posY) * 1% + var(--size) * 0.67 * var(--u) * (2 * var(--up) - 1)); transform: translateY(calc(var(--up) * -100%)); }
-p { white-space: pre-line; overflow-wrap: break-word; text-wrap: balance; text-align: center; font: var(--weight) calc(var(--size) * var(--u)) / 1.34 var(--font); letter-spacing: -0.02em; color: var(--color); text-shadow: 0 0.03em 0.14em rgb(0 0 0 / calc(var(--shadow) * 1%)), 0 0 0.5em rgb(0 0 0 / calc(var(--shadow) * 0.6%)); -webkit-text-stroke: calc(var(--stroke) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
+p { white-space: pre-line; overflow-wrap: break-word; text-wrap: balance; text-align: center; font: var(--weight) calc(var(--size) * var(--u)) / 1.34 var(--font); letter-spacing: -0.02em; color: var(--color); text-shadow: 0 0.03em 0.14em rgb(0 0 0 / calc(var(--shadow) * 1%)), 0 0 0.5em rgb(0 0 0 / calc(var(--shadow) * 0.6%)); }
+/* 테두리를 글자 뒤에 칠하면 text-shadow가 그려지지 않는 브라우저가 있다 */
+.edged { text-shadow: none; filter: drop-shadow(0 0.03em 0.07em rgb(0 0 0 / calc(var(--shadow) * 1%))) drop-shadow(0 0 0.25em rgb(0 0 0 / calc(var(--shadow) * 0.6%))); -webkit-text-stroke: calc(var(--stroke) * 0.02em) var(--strokeColor); paint-order: stroke fill; }
 p .mvt-piece { position: relative; max-width: 100%; white-space: pre-wrap; }
 .mvt-piece::before { content: ''; position: absolute; z-index: -1; inset: 0.07em -0.13em; border-radius: 0.18em; background: var(--activeColor); opacity: var(--boxed, 0); }
 .mvt-piece::after { content: attr(data-word); position: absolute; left: 0; top: 0; color: var(--activeColor); text-shadow: none; clip-path: inset(0 calc(100% - var(--filled, 0%)) 0 0); }
