@@ -56,7 +56,7 @@ class Turns : public testing::Test {
         request.selection = {"auto", "default", "high"};
         events.clear();
         const uint64_t serial = runs->insert("run", request.surface);
-        std::thread(run_agent_chat, AgentChatRun{app, std::move(request), {}, serial, budget}).detach();
+        turn = std::jthread(run_agent_chat, AgentChatRun{app, std::move(request), {}, serial, budget});
     }
     std::string wait_for(std::string_view kind) {
         std::unique_lock guard(lock);
@@ -92,6 +92,7 @@ class Turns : public testing::Test {
     std::mutex lock;
     std::condition_variable heard;
     std::vector<JsonValue> events;
+    std::jthread turn;
 };
 
 constexpr std::string_view codex_answers =

@@ -28,6 +28,9 @@ std::shared_ptr<Platform> create_gtk_platform() {
     const std::string name(app_identifier);
     g_set_prgname(name.c_str());
     if (!gtk_init_check()) return nullptr;
+    // The toolkit's inspector would come for Ctrl+Shift+D, which splits layers.
+    GTK_WINDOW_CLASS(g_type_class_ref(GTK_TYPE_WINDOW))->enable_debugging =
+        [](GtkWindow*, gboolean) -> gboolean { return false; };
     take_returned_keys();
     GdkDisplay* display = gdk_display_get_default();
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS

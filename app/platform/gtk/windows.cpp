@@ -196,12 +196,6 @@ void build_window(PageWindow& made) {
     }
     gtk_window_set_child(window, content);
     g_signal_connect(window, "close-request", G_CALLBACK(on_close_request), &made);
-    // The toolkit's inspector would come for Ctrl+Shift+D, which splits layers.
-    g_signal_connect(window, "enable-debugging", G_CALLBACK(+[](GtkWindow* window, gboolean) -> gboolean {
-                         g_signal_stop_emission_by_name(window, "enable-debugging");
-                         return true;
-                     }),
-                     nullptr);
     // What the page's process needs for its own start goes first: both then begin side by side.
     const auto present = [](gpointer window) -> gboolean {
         return gtk_window_present(GTK_WINDOW(window)), G_SOURCE_REMOVE;

@@ -48,7 +48,9 @@ VideoAnswer<std::vector<VideoRow>> read_video_rows(Database& database,
 }
 
 // Adds the texts, whose letters aren't known yet.
-VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vector<LetteredText>& texts) {
+VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vector<LetteredText>& texts,
+                                     Vector& numbers) {
+    numbers.clear();
     IndexedVideo video = {.id = std::move(row.id), .domain = std::move(row.domain)};
     const size_t title = texts.size();
     texts.push_back({std::move(row.title)});
@@ -62,9 +64,9 @@ VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vect
         if (!blob) read = fail(wrong_column(3));
         if (!read) return;
         const Vector vector = vector_from_bytes(blob->bytes);
-        chunk.begin = video.numbers.size();
+        chunk.begin = numbers.size();
         chunk.size = vector.size();
-        video.numbers.insert(video.numbers.end(), vector.begin(), vector.end());
+        numbers.insert(numbers.end(), vector.begin(), vector.end());
         video.chunks.push_back(std::move(chunk));
     };
     const auto rows = database.each_row(
@@ -73,7 +75,7 @@ VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vect
     if (!rows) return fail(video_db_error(rows.error()));
     TRY(std::move(read));
     texts[title].followers = uint32_t(video.chunks.size());
-    video.numbers.shrink_to_fit();
+    video.numbers = numbers;
     return video;
 }
 
@@ -103,10 +105,11 @@ class VideoIndex {
     VideoAnswer<void> add(Database& database, std::vector<VideoRow> rows) {
         std::vector<VideoGroup> groups((rows.size() + most_in_group - 1) / most_in_group);
         std::vector<std::vector<LetteredText>> texts(groups.size());
+        Vector numbers;  // keeps its memory: growing for each video would take longer than reading
         for (size_t i = 0; i < rows.size(); ++i) {
             const size_t group = i / most_in_group;
-            groups[group].videos.push_back(
-                std::make_shared<IndexedVideo>(TRY(read_video(database, std::move(rows[i]), texts[group]))));
+            groups[group].videos.push_back(std::make_shared<IndexedVideo>(
+                TRY(read_video(database, std::move(rows[i]), texts[group], numbers))));
         }
         parallel_for(groups.size(),
                      [&](size_t i) { groups[i].letters = std::make_shared<LetterIndex>(texts[i]); });

@@ -8,7 +8,7 @@
 namespace app {
 
 LetterIndex::LetterIndex(std::span<const LetteredText> texts) : sizes_(texts.size()) {
-    constexpr size_t usual_slot = 8;  // entries
+    constexpr size_t usual_slot = 16;  // entries
     std::vector<LetterGroups> groups;
     size_t total = 0;
     for (const LetteredText& text : texts) {

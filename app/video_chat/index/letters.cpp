@@ -10,7 +10,10 @@ namespace {
 
 enum class Kind : uint8_t { Other, Letter, Digit };
 
+constexpr char32_t first_syllable = U'가', last_syllable = U'힣';
+
 Kind kind_of(char32_t c) {
+    if (c >= first_syllable && c <= last_syllable) return Kind::Letter;  // most are
     return u_isdigit(UChar32(c)) ? Kind::Digit : u_isalnum(UChar32(c)) ? Kind::Letter : Kind::Other;
 }
 
@@ -59,7 +62,6 @@ void add_syllable(Window& window, size_t place) {
 }
 
 void add_letters(Window& window, char32_t c) {
-    constexpr char32_t first_syllable = U'가', last_syllable = U'힣';
     if (c >= first_syllable && c <= last_syllable)
         add_syllable(window, c - first_syllable);
     else
