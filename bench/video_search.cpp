@@ -7,6 +7,7 @@
 #include "base/text/unicode.h"
 #include "best_time.h"
 #include "video_chat/index/chunk_index.h"
+#include "video_chat/index/indexed_videos.h"
 #include "video_store/job_rows.h"
 
 using namespace app;
@@ -76,16 +77,16 @@ bool is_fast(Database& database) {
     const Vector meaning = some_vector(7);
     const std::string words = some_text(7).substr(0, 100);
     const auto ask = [&] {
-        return find_near_chunks(database, meaning, 20)->size() != 20 ||
-               find_alike_chunks(database, words, 20)->size() != 20;
+        const auto found = find_chunks(database, meaning, words, 20);
+        if (found->near.size() != 20 || found->alike.size() != 20) std::abort();
     };
     double first = 1e9, read = 1e9, question = 1e9, next = 1e9;
     keep_best(first, ask);
     const std::vector<Vector> blocks(videos, Vector(chunks * size, 1.5f));
-    for (int i = 0; i < 30; ++i) {  // by turns, for other programs slow down all three
+    for (int i = 0; i < 50; ++i) {  // by turns, for other programs slow down all three
         keep_best(read, [&] { return read_memory(blocks); });
         keep_best(question, ask);
-        forget_chunk_vectors("v7");
+        forget_indexed_video("v7");
         keep_best(next, ask);
     }
     std::printf("first question: %.1f ms, reading memory: %.1f ms\n", first, read);

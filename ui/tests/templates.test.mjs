@@ -16,10 +16,14 @@ const textsOf = ({ tracks }) => tracks.flatMap(({ params }) => params.text ?? pa
 
 test('words, form and sound as they were chosen', async () => {
   await page.getByRole('button', { name: /앱 출시 예고/ }).click()
+  await page.locator('iframe').first().waitFor({ state: 'attached' })
+  const pictures = await page.locator('iframe').elementHandles()
   await page.getByLabel('제목', { exact: true }).fill('도서관이\n문을 엽니다')
   await page.getByLabel('버튼', { exact: true }).fill('')
   await page.getByRole('button', { name: '1:1', exact: true }).click()
   await page.getByRole('switch', { name: '효과음' }).click()
+  // All of them stand while one writes.
+  for (const picture of pictures) assert.ok(await picture.evaluate(({ isConnected }) => isConnected))
   await shot('templates')
   await page.getByRole('button', { name: '8초 영상 만들기' }).click()
 

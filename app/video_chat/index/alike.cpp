@@ -14,6 +14,10 @@ namespace {
 
 constexpr size_t most_question_chars = 1000;  // of what somebody pastes, the rest would only cost time
 
+// Letters of which a single one still tells that a text belongs to the question. Those of a greeting are in
+// far more; where a library is small, all of it may belong.
+constexpr uint32_t most_with_rare_letters = 20;
+
 LetterGroups letters_of_question(std::string_view question) {
     LetterGroups letters = letter_groups(truncate_chars(question, most_question_chars));
     std::ranges::sort(letters);
@@ -52,8 +56,11 @@ WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_
         all.size += of_group.size;
         for (size_t i = 0; i < all.having.size(); ++i) all.having[i] += of_group.having[i];
     }
-    for (uint32_t count : all.having)
-        weighed.weights.push_back(std::log(1 + (float(all.texts - count) + 0.5f) / (float(count) + 0.5f)));
+    const auto weight_of = [&](uint32_t having) {
+        return std::log(1 + (float(all.texts) - float(having) + 0.5f) / (float(having) + 0.5f));
+    };
+    for (uint32_t having : all.having) weighed.weights.push_back(weight_of(having));
+    weighed.least = weight_of(most_with_rare_letters);
     if (all.size) weighed.usual_size = float(all.size) / float(all.texts);
     return weighed;
 }
@@ -61,8 +68,10 @@ WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_
 std::vector<float> compare_texts(const WeighedLetters& question, const LetterIndex& texts) {
     std::vector<float> scores(texts.texts());
     texts.each_shared(question.letters, [&](size_t i, size_t text) { scores[text] += question.weights[i]; });
-    for (size_t text = 0; text < scores.size(); ++text)
+    for (size_t text = 0; text < scores.size(); ++text) {
+        if (scores[text] < question.least) scores[text] = 0;
         scores[text] /= 1 + 1.2f * float(texts.size_of(text)) / question.usual_size;
+    }
     return scores;
 }
 

@@ -9,7 +9,7 @@
 #include "base/sha256.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
-#include "video_chat/index/chunk_index.h"
+#include "video_chat/index/indexed_videos.h"
 #include "video_store/jobs.h"
 #include "video_store/library/job_list.h"
 #include "video_text/chunk_document.h"
@@ -142,7 +142,7 @@ VideoAnswer<void> compare_video(Database& database, LocalBuild& build, const std
         ++build.report.videos;
         return upsert_local_video(database, job, video.document, video.read_at);
     }));
-    forget_chunk_vectors(job);
+    forget_indexed_video(job);
     if (video.missing) build.videos.emplace(job, std::move(video));
     return {};
 }
@@ -180,7 +180,7 @@ VideoAnswer<void> store_group(LocalBuild& build, std::span<const PendingChunk> g
         }
         return {};
     }));
-    for (const PendingChunk& pending : group) forget_chunk_vectors(pending.job);
+    for (const PendingChunk& pending : group) forget_indexed_video(pending.job);
     return {};
 }
 

@@ -54,6 +54,27 @@ std::vector<NearChunk> rank_chunks(const std::vector<VideoGroup>& groups, const 
     return keep_best_chunks(all, most);
 }
 
+std::vector<NearChunk> rank_near(const std::vector<VideoGroup>& groups, const Vector& meaning, size_t most,
+                                 const ChunkFilter& filter) {
+    const auto score = [&](const IndexedVideo& video, size_t i) {
+        const IndexedVideo::Chunk& chunk = video.chunks[i];
+        return dot_product(meaning, std::span(video.numbers).subspan(chunk.begin, chunk.size));
+    };
+    return rank_chunks(groups, filter, most, [&](const VideoGroup&) { return score; });
+}
+
+std::vector<NearChunk> rank_alike(const std::vector<VideoGroup>& groups, std::string_view words, size_t most,
+                                  const ChunkFilter& filter) {
+    const WeighedLetters letters = weigh_letters(groups, words);
+    std::vector<NearChunk> alike = rank_chunks(groups, filter, most, [&](const VideoGroup& group) {
+        return [scores = compare_texts(letters, *group.letters)](const IndexedVideo& video, size_t i) {
+            return scores[video.first_text + i];
+        };
+    });
+    std::erase_if(alike, [](const NearChunk& chunk) { return chunk.score <= 0; });
+    return alike;
+}
+
 // ---- Texts
 
 VideoAnswer<std::vector<LocalChunk>> read_chunks(Database& database, const char* condition,
@@ -88,36 +109,30 @@ VideoAnswer<std::vector<LocalChunk>> read_near_chunks(Database& database,
 
 }  // namespace
 
-VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const Vector& question, size_t most,
+VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const Vector& meaning, size_t most,
                                                       const ChunkFilter& filter) {
     const std::vector<VideoGroup> groups = TRY(read_indexed_videos(database));
-    const auto near = [&](const IndexedVideo& video, size_t i) {
-        const IndexedVideo::Chunk& chunk = video.chunks[i];
-        return dot_product(question, std::span(video.numbers).subspan(chunk.begin, chunk.size));
-    };
-    return read_near_chunks(database,
-                            rank_chunks(groups, filter, most, [&](const VideoGroup&) { return near; }));
+    return read_near_chunks(database, rank_near(groups, meaning, most, filter));
 }
 
-VideoAnswer<std::vector<LocalChunk>> find_alike_chunks(Database& database, std::string_view question,
-                                                       size_t most, const ChunkFilter& filter) {
+VideoAnswer<FoundChunks> find_chunks(Database& database, const Vector& meaning, std::string_view words,
+                                     size_t most, const ChunkFilter& filter) {
     const std::vector<VideoGroup> groups = TRY(read_indexed_videos(database));
-    const WeighedLetters letters = weigh_letters(groups, question);
-    std::vector<NearChunk> alike = rank_chunks(groups, filter, most, [&](const VideoGroup& group) {
-        return [scores = compare_texts(letters, *group.letters)](const IndexedVideo& video, size_t i) {
-            return scores[video.first_text + i];
-        };
+    std::vector<NearChunk> near, alike;
+    parallel_for(2, [&](size_t i) {  // the first mostly waits for memory
+        if (i == 0)
+            near = rank_near(groups, meaning, most, filter);
+        else
+            alike = rank_alike(groups, words, most, filter);
     });
-    std::erase_if(alike, [](const NearChunk& chunk) { return chunk.score <= 0; });
-    return read_near_chunks(database, alike);
+    FoundChunks found;
+    found.near = TRY(read_near_chunks(database, near));
+    found.alike = TRY(read_near_chunks(database, alike));
+    return found;
 }
 
 VideoAnswer<std::vector<LocalChunk>> list_video_chunks(Database& database, const std::string& video) {
     return read_chunks(database, "WHERE c.job_id = ?1 ORDER BY c.rowid", {video});
-}
-
-void forget_chunk_vectors(const std::string& video) {
-    forget_indexed_video(video);
 }
 
 }  // namespace app

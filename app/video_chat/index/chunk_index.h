@@ -1,5 +1,4 @@
-// What is known of the videos, in small texts found by their meaning. Their vectors stay in memory: reading
-// them anew would take most of an answer's time. Of a video that was built again only its own are read.
+// What is known of the videos, in small texts found by their meaning and by their words.
 #pragma once
 
 #include <set>
@@ -34,16 +33,18 @@ struct ChunkFilter {
 };
 
 // Best first.
-VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const Vector& question, size_t most,
+VideoAnswer<std::vector<LocalChunk>> find_near_chunks(Database& database, const Vector& meaning, size_t most,
                                                       const ChunkFilter& filter = {});
-// By how the texts and the titles of their videos are written: names, numbers and rare words, of which
-// vectors know little. A word says the more, the fewer texts have it.
-VideoAnswer<std::vector<LocalChunk>> find_alike_chunks(Database& database, std::string_view question,
-                                                       size_t most, const ChunkFilter& filter = {});
+struct FoundChunks {
+    std::vector<LocalChunk> near;
+    // By how the texts and the titles of their videos are written: names, numbers and rare words, of which
+    // vectors know little. A word says the more, the fewer texts have it.
+    std::vector<LocalChunk> alike;
+};
+// Of both at most so many.
+VideoAnswer<FoundChunks> find_chunks(Database& database, const Vector& meaning, std::string_view words,
+                                     size_t most, const ChunkFilter& filter = {});
 // In the order in which they were learned.
 VideoAnswer<std::vector<LocalChunk>> list_video_chunks(Database& database, const std::string& video);
-
-// After its chunks were changed: the next question reads them again.
-void forget_chunk_vectors(const std::string& video);
 
 }  // namespace app

@@ -94,16 +94,26 @@ TEST_F(LocalIndex, FindsWhatIsWrittenAlike) {
     add_video("v2", R"({"title": "집밥", "summary": "b", "facts": [
         {"about": "떡볶이", "text": "고춧가루를 두 번 넣는다"}, {"about": "김치찌개", "text": "오래 끓인다"}]})");
     EXPECT_THAT(ask("video_local_build"), HasSubstr(R"("embedded":6)"));
-    const std::pair<const char*, const char*> questions[] = {{"바람 불면 띄워도 되나요", "v1 f0"},
-                                                             {"mx750", "v1 f1"},
-                                                             {"고추가루", "v2 f0"},
-                                                             {"떡뽁이에 뭐 넣어요", "v2 f0"},
-                                                             {"김치찌게 끓일 때", "v2 f1"},
-                                                             {"turntable", ""}};
-    for (const auto& [question, answer] : questions) {
-        const auto found = find_alike_chunks(database, question, 1).value();
-        EXPECT_EQ(found.empty() ? "" : found[0].video + " " + found[0].chunk, answer) << question;
-    }
+    using Questions = std::vector<std::pair<const char*, const char*>>;
+    const auto expect_answers = [&](const Questions& questions) {
+        for (const auto& [question, answer] : questions) {
+            const auto found = find_chunks(database, {}, question, 1)->alike;
+            EXPECT_EQ(found.empty() ? "" : found[0].video + " " + found[0].chunk, answer) << question;
+        }
+    };
+    expect_answers({{"바람 불면 띄워도 되나요", "v1 f0"},
+                    {"mx750", "v1 f1"},
+                    {"드론", "v1 summary"},
+                    {"고추가루", "v2 f0"},
+                    {"떡뽁이에 뭐 넣어요", "v2 f0"},
+                    {"김치찌게 끓일 때", "v2 f1"},
+                    {"turntable", ""},
+                    {"", ""},
+                    {"😀 ?!", ""}});
+    learn("v1",
+          R"({"title": "셔츠", "summary": "a", "facts": [{"about": "다림질", "text": "덜 말랐을 때"}]})");
+    EXPECT_THAT(ask("video_local_build", R"({"ids": ["v1"]})"), HasSubstr(R"("videos":1)"));
+    expect_answers({{"다리미질", "v1 f0"}, {"mx750", ""}, {"드론", ""}, {"고추가루", "v2 f0"}});
 }
 
 TEST_F(LocalIndex, RanksChunksInTheirOrder) {

@@ -11,6 +11,8 @@ using namespace stage;
 
 namespace {
 
+// Looking up a question's letters takes as long for a group as for one video; making a larger group's index
+// outgrows the processor's cache.
 constexpr size_t most_in_group = 16;
 
 VideoAnswer<std::string> file_of(Database& database) {
@@ -24,7 +26,9 @@ VideoAnswer<std::string> file_of(Database& database) {
 // Nothing else, which SQLite reads from an index instead of all rows.
 VideoAnswer<std::unordered_set<std::string>> read_video_ids(Database& database) {
     std::unordered_set<std::string> ids;
-    const auto on_row = [&](SqlRow& row) { ids.insert(std::move(std::get<std::string>(row[0]))); };
+    const auto on_row = [&](SqlRow& row) {
+        if (auto* id = std::get_if<std::string>(&row[0])) ids.insert(std::move(*id));
+    };
     const auto rows = database.each_row("SELECT job_id FROM local_videos", {}, on_row);
     if (!rows) return fail(video_db_error(rows.error()));
     return ids;
@@ -47,36 +51,45 @@ VideoAnswer<std::vector<VideoRow>> read_video_rows(Database& database,
     return videos;
 }
 
-// Adds the texts, whose letters aren't known yet.
-VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vector<LetteredText>& texts,
-                                     Vector& numbers) {
-    numbers.clear();
+// Adds its texts, whose letters aren't known yet.
+VideoAnswer<IndexedVideo> read_video(Database& database, VideoRow row, std::vector<std::string>& texts) {
     IndexedVideo video = {.id = std::move(row.id), .domain = std::move(row.domain)};
-    const size_t title = texts.size();
-    texts.push_back({std::move(row.title)});
-    video.first_text = texts.size();
     VideoAnswer<void> read;
     const auto on_row = [&](SqlRow& columns) {
         IndexedVideo::Chunk chunk;
-        std::string& text = texts.emplace_back().text;
+        std::string text;
         const auto* blob = std::get_if<SqlBlob>(&columns[3]);
         if (const auto known = read_row(columns, chunk.id, chunk.kind, text); !known) read = known;
         if (!blob) read = fail(wrong_column(3));
         if (!read) return;
         const Vector vector = vector_from_bytes(blob->bytes);
-        chunk.begin = numbers.size();
+        chunk.begin = video.numbers.size();
         chunk.size = vector.size();
-        numbers.insert(numbers.end(), vector.begin(), vector.end());
+        video.numbers.insert(video.numbers.end(), vector.begin(), vector.end());
         video.chunks.push_back(std::move(chunk));
+        texts.push_back(std::move(text));
     };
     const auto rows = database.each_row(
         "SELECT chunk_id, kind, text, vec FROM local_chunks WHERE job_id = ?1 ORDER BY rowid", {video.id},
         on_row);
     if (!rows) return fail(video_db_error(rows.error()));
     TRY(std::move(read));
-    texts[title].followers = uint32_t(video.chunks.size());
-    video.numbers = numbers;
+    video.numbers.shrink_to_fit();
     return video;
+}
+
+VideoAnswer<VideoGroup> read_group(Database& database, std::span<VideoRow> rows,
+                                   std::vector<TitledTexts>& texts) {
+    VideoGroup group;
+    size_t first_text = 0;
+    for (VideoRow& row : rows) {
+        TitledTexts& titled = texts.emplace_back(std::move(row.title));
+        IndexedVideo video = TRY(read_video(database, std::move(row), titled.texts));
+        video.first_text = first_text;
+        first_text += titled.texts.size();
+        group.videos.push_back(std::make_shared<IndexedVideo>(std::move(video)));
+    }
+    return group;
 }
 
 class VideoIndex {
@@ -103,13 +116,11 @@ class VideoIndex {
 
   private:
     VideoAnswer<void> add(Database& database, std::vector<VideoRow> rows) {
-        std::vector<VideoGroup> groups((rows.size() + most_in_group - 1) / most_in_group);
-        std::vector<std::vector<LetteredText>> texts(groups.size());
-        Vector numbers;  // keeps its memory: growing for each video would take longer than reading
-        for (size_t i = 0; i < rows.size(); ++i) {
-            const size_t group = i / most_in_group;
-            groups[group].videos.push_back(std::make_shared<IndexedVideo>(
-                TRY(read_video(database, std::move(rows[i]), texts[group], numbers))));
+        std::vector<VideoGroup> groups;
+        std::vector<std::vector<TitledTexts>> texts;
+        for (size_t at = 0; at < rows.size(); at += most_in_group) {
+            const auto some = std::span(rows).subspan(at, std::min(most_in_group, rows.size() - at));
+            groups.push_back(TRY(read_group(database, some, texts.emplace_back())));
         }
         parallel_for(groups.size(),
                      [&](size_t i) { groups[i].letters = std::make_shared<LetterIndex>(texts[i]); });

@@ -3,53 +3,69 @@
 #include <algorithm>
 #include <bit>
 #include <numeric>
-#include <utility>
 
 namespace app {
 
-LetterIndex::LetterIndex(std::span<const LetteredText> texts) : sizes_(texts.size()) {
-    constexpr size_t usual_slot = 16;  // entries
-    std::vector<LetterGroups> groups;
-    size_t total = 0;
-    for (const LetteredText& text : texts) {
-        total += groups.emplace_back(letter_groups(text.text)).size();
-        ends_.push_back(uint32_t(groups.size() + text.followers));
+LetterIndex::LetterIndex(std::span<const TitledTexts> all) {
+    std::vector<NumberedText> texts;
+    for (uint32_t title = 0; title < all.size(); ++title)
+        texts.push_back({title, letter_groups(all[title].title)});
+    for (uint32_t title = 0; title < all.size(); ++title) {
+        for (const std::string& text : all[title].texts) texts.push_back({title, letter_groups(text)});
+        begins_.push_back(uint32_t(texts.size() - all.size()));
     }
-    bits_ = std::max(1u, uint32_t(std::bit_width(std::max(texts.size(), total / usual_slot))));
+    make_slots(texts);
+    std::vector<uint32_t> ends = slots_, sizes;
+    for (const NumberedText& text : texts) {
+        const auto number = uint32_t(sizes.size());
+        sizes.push_back(add(number, text, ends));
+        if (number >= titles()) sizes_.push_back(sizes[text.title] + sizes[number]);
+    }
+    close_gaps(ends);
+}
 
+// With room for all letters, however often they come.
+void LetterIndex::make_slots(std::span<const NumberedText> texts) {
+    constexpr size_t usual_slot = 8;  // entries
+    size_t total = 0;
+    for (const NumberedText& text : texts) total += text.letters.size();
+    bits_ = std::max(1u, uint32_t(std::bit_width(std::max(texts.size(), total / usual_slot))));
     slots_.resize((size_t(1) << bits_) + 1);
-    for (const LetterGroups& of_text : groups) {
-        for (uint32_t letters : of_text) ++slots_[slot_of(letters) + 1];
+    for (const NumberedText& text : texts) {
+        for (uint32_t letters : text.letters) ++slots_[slot_of(letters) + 1];
     }
     std::partial_sum(slots_.begin(), slots_.end(), slots_.begin());
     entries_.resize(total);
-    std::vector<uint32_t> next = slots_;
-    for (size_t text = 0; text < groups.size(); ++text) {
-        for (uint32_t letters : groups[text])
-            entries_[next[slot_of(letters)]++] = letters << bits_ | uint32_t(text);
-    }
-    keep_each_once();
 }
 
-// Of a text's followers too.
-void LetterIndex::keep_each_once() {
-    const uint32_t text_bits = (uint32_t(1) << bits_) - 1;
-    uint32_t kept = 0;
-    for (size_t slot = 0; slot + 1 < slots_.size(); ++slot) {
-        const uint32_t begin = std::exchange(slots_[slot], kept), end = slots_[slot + 1];
-        std::sort(entries_.begin() + begin, entries_.begin() + end);
-        uint32_t letters = 0, known = 0;  // up to that text
-        for (uint32_t at = begin; at < end; ++at) {
-            const uint32_t entry = entries_[at], text = entry & text_bits;
-            if (std::exchange(letters, entry - text) != entry - text) known = 0;
-            if (text < known) continue;
-            entries_[kept++] = entry;
-            known = ends_[text];
-            for (uint32_t each = text; each < known; ++each) ++sizes_[each];
-        }
+// Each letters once, and none that the title has. Gives how many there were.
+uint32_t LetterIndex::add(uint32_t number, const NumberedText& text, std::vector<uint32_t>& ends) {
+    const uint32_t numbers = (uint32_t(1) << bits_) - 1;
+    uint32_t size = 0;
+    for (uint32_t letters : text.letters) {
+        const uint32_t begin = slots_[slot_of(letters)], rest = letters << bits_;
+        uint32_t& end = ends[slot_of(letters)];
+        bool is_known = false;  // titles lie at a slot's beginning, this text at its end
+        for (uint32_t at = begin; at < end && (entries_[at] & numbers) <= text.title; ++at)
+            is_known |= entries_[at] == (rest | text.title);
+        for (uint32_t at = end; at > begin && (entries_[at - 1] & numbers) == number; --at)
+            is_known |= entries_[at - 1] == (rest | number);
+        if (is_known) continue;
+        entries_[end++] = rest | number;
+        ++size;
     }
-    slots_.back() = kept;
-    entries_.resize(kept);
+    return size;
+}
+
+void LetterIndex::close_gaps(std::span<const uint32_t> ends) {
+    auto kept = entries_.begin();
+    for (size_t slot = 0; slot + 1 < slots_.size(); ++slot) {
+        const auto begin = entries_.begin() + slots_[slot], end = entries_.begin() + ends[slot];
+        slots_[slot] = uint32_t(kept - entries_.begin());
+        kept = std::copy(begin, end, kept);
+    }
+    slots_.back() = uint32_t(kept - entries_.begin());
+    entries_.erase(kept, entries_.end());
     entries_.shrink_to_fit();
 }
 

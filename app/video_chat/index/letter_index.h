@@ -8,20 +8,22 @@
 
 namespace app {
 
-struct LetteredText {
-    std::string text;
-    uint32_t followers = 0;  // so many texts after it have its letters too, as those below a title
+// Each of the texts has the title's letters too.
+struct TitledTexts {
+    std::string title;
+    std::vector<std::string> texts = {};
 };
 
+// Texts are counted through all titles.
 class LetterIndex {
   public:
-    explicit LetterIndex(std::span<const LetteredText> texts);
+    explicit LetterIndex(std::span<const TitledTexts> all);
 
     size_t texts() const { return sizes_.size(); }
     // How many different letters a text has.
     uint32_t size_of(size_t text) const { return sizes_[text]; }
 
-    // Calls on_shared(place in the question, the text's place) for what they share.
+    // Calls on_shared(place in the question, text) for what they share.
     template <class OnShared>
     void each_shared(const LetterGroups& question, const OnShared& on_shared) const {
         // Else nearly all time would go into waiting for memory, one place after the other.
@@ -30,23 +32,36 @@ class LetterIndex {
         for (size_t i = 0; i < question.size(); ++i) {
             const size_t slot = slot_of(question[i]);
             for (uint32_t at = slots_[slot]; at < slots_[slot + 1]; ++at) {
-                const uint32_t first = entries_[at] ^ question[i] << bits_;
-                if (first >> bits_) continue;  // other letters
-                for (uint32_t text = first; text < ends_[first]; ++text) on_shared(i, text);
+                const uint32_t number = entries_[at] ^ question[i] << bits_;
+                if (number >> bits_) continue;  // other letters
+                if (number >= titles()) {
+                    on_shared(i, number - titles());
+                } else {
+                    for (uint32_t text = begins_[number]; text < begins_[number + 1]; ++text)
+                        on_shared(i, text);
+                }
             }
         }
     }
 
   private:
-    size_t slot_of(uint32_t letters) const { return letters >> (32 - bits_); }
-    void keep_each_once();
+    struct NumberedText {
+        uint32_t title;  // itself, if it is one
+        LetterGroups letters;
+    };
+    void make_slots(std::span<const NumberedText> texts);
+    uint32_t add(uint32_t number, const NumberedText& text, std::vector<uint32_t>& ends);
+    void close_gaps(std::span<const uint32_t> ends);
 
-    // A slot holds all letters with the same upper bits. An entry needn't repeat these: the number of its
-    // text stands there, at the lower end.
+    uint32_t titles() const { return uint32_t(begins_.size()) - 1; }
+    size_t slot_of(uint32_t letters) const { return letters >> (32 - bits_); }
+
+    std::vector<uint32_t> begins_ = {0};  // of each title's texts
+    std::vector<uint32_t> sizes_ = {};
+    // A slot holds all letters with the same upper bits. An entry needn't repeat these: a number stands
+    // there, at the lower end. The titles have the first ones, then come the texts.
     uint32_t bits_ = 1;
     std::vector<uint32_t> slots_ = {}, entries_ = {};
-    std::vector<uint32_t> ends_ = {};  // behind a text and its followers
-    std::vector<uint32_t> sizes_ = {};
 };
 
 }  // namespace app

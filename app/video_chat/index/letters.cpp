@@ -72,6 +72,7 @@ void add_letters(Window& window, char32_t c) {
 
 LetterGroups letter_groups(std::string_view text) {
     LetterGroups groups;
+    groups.reserve(text.size());  // a syllable has three bytes and at most three letters
     Window window(groups);
     Kind last = Kind::Other;
     for (size_t at = 0; at < text.size();) {

@@ -27,11 +27,12 @@ int kind_rank(std::string_view kind) {
     return row == std::end(ranks) ? 5 : row->second;
 }
 
-// Ranked by both lists: what is high up in one of them is, whatever its score there means.
+// Ranked by both lists, whatever scores mean there. The best of each comes first, for the other list may know
+// nothing of what the question is about; of the rest, what both have.
 std::vector<LocalChunk> merge_ranked(std::vector<LocalChunk> near, std::vector<LocalChunk> alike) {
-    constexpr float calm = 60;  // the first place isn't worth much more than the second
+    constexpr float calm = 60;  // one place isn't worth much more than the next
     for (std::vector<LocalChunk>* list : {&near, &alike}) {
-        for (size_t i = 0; i < list->size(); ++i) (*list)[i].score = 1 / (calm + float(i));
+        for (size_t i = 0; i < list->size(); ++i) (*list)[i].score = i > 0 ? 1 / (calm + float(i)) : 1;
     }
     for (LocalChunk& chunk : alike) {
         const auto same = std::ranges::find_if(near, [&](const LocalChunk& other) {
@@ -46,12 +47,12 @@ std::vector<LocalChunk> merge_ranked(std::vector<LocalChunk> near, std::vector<L
     return near;
 }
 
-VideoAnswer<std::vector<LocalChunk>> find_chunks(Database& database, std::string_view search,
-                                                 const Vector& meaning, const std::set<std::string>* filter) {
-    std::vector<LocalChunk> near = TRY(find_near_chunks(database, meaning, most_near, {.videos = filter}));
-    std::erase_if(near, [](const LocalChunk& chunk) { return !(chunk.score >= least_score); });
-    return merge_ranked(std::move(near),
-                        TRY(find_alike_chunks(database, search, most_near, {.videos = filter})));
+VideoAnswer<std::vector<LocalChunk>> find_best_chunks(Database& database, std::string_view search,
+                                                      const Vector& meaning,
+                                                      const std::set<std::string>* filter) {
+    FoundChunks found = TRY(find_chunks(database, meaning, search, most_near, {.videos = filter}));
+    std::erase_if(found.near, [](const LocalChunk& chunk) { return !(chunk.score >= least_score); });
+    return merge_ranked(std::move(found.near), std::move(found.alike));
 }
 
 std::vector<std::string> videos_of(std::span<const LocalChunk> chunks) {
@@ -155,7 +156,7 @@ VideoAnswer<AnswerMaterial> choose_answer_material(std::string_view search, cons
                                                    const std::optional<std::set<std::string>>& job_filter) {
     const std::set<std::string>* filter = job_filter ? &*job_filter : nullptr;
     Database database = TRY(open_main_db());
-    const std::vector<LocalChunk> near = TRY(find_chunks(database, search, meaning, filter));
+    const std::vector<LocalChunk> near = TRY(find_best_chunks(database, search, meaning, filter));
     AnswerMaterial material;
     material.videos = TRY(read_local_videos(database, near, filter));
     material.chunks = TRY(choose_chunks(database, near));

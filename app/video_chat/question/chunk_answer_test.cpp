@@ -168,6 +168,10 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
         for (const char* name : channels) EXPECT_FALSE(prompt.contains(name)) << name;
     }
     EXPECT_GE(found, 95u) << missing;
+
+    const AnswerMaterial greeting =
+        choose_answer_material("안녕하세요", embed_texts({"안녕하세요"})->front(), {}).value();
+    EXPECT_LT(greeting.chunks.size(), 10u) << "what it shares with texts is chance";
 }
 
 TEST(AnswerMaterial, IsWhatIsNearAndTheRestOfTheNearestVideos) {

@@ -181,7 +181,9 @@ Result<DrawnLayer, EngineError> run_effect_stages(FrameRenderer& renderer, const
     if (stages.effects.size() > max_layer_effects) return invalid("한 레이어의 효과 수 한도를 넘었다");
     const Affine corner = Affine::translate({-double(canvas.area.x), -double(canvas.area.y)});
     const double draft = renderer.frame.scale;
-    const bool reduces = draft < 1 && !stages.adjustment && fits_drafts(stages);
+    // A part of a layer that is too large for a texture stays as it is.
+    const bool reduces =
+        draft < 1 && !stages.adjustment && whole.x == 0 && whole.y == 0 && fits_drafts(stages);
     const DrawnLayer drawn = reduces ? TRY(reduce(renderer, whole)) : whole;
     // The frame's own canvas is as small as the draft.
     const double scale = reduces || (stages.adjustment && canvas.depth == 0) ? draft : 1;

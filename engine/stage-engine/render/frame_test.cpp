@@ -149,6 +149,10 @@ TEST(Frame, ShowsAPartOfWhatNoTextureHolds) {
         {"size.width", 40000.0}, {"size.height", 100.0}, {"position.x", -39950.0}, {"fill.color", red}};
     const std::string seen = colors(document({line}));
     EXPECT_TRUE(alike(seen, "ff0000 404040")) << seen;
+    line.parts[PartList::Effects] = {test_part("shadow", "drop_shadow", {{"distance", 0.0}}),
+                                     test_part("soft", "gaussian_blur", {{"blurriness", 2.0}})};
+    const std::string with_effects = colors(document({line}));
+    EXPECT_TRUE(alike(with_effects, "ff0000 404040")) << with_effects;
 }
 
 // Effects are drawn only where they can be seen. A larger canvas sees more of them, and no seam may tell

@@ -115,6 +115,12 @@ EffectRegions plan_effect_regions(const Stages& stages, const std::optional<Pixe
     return regions;
 }
 
+PixelRect input_of_effects(const Stages& stages, const EffectRegions& regions, const PixelRect& content) {
+    const bool fits = std::max(content.width, content.height) <= sure_side;
+    if (fits || stages.masks || stages.plane || stages.adjustment || !regions.input) return content;
+    return irect_intersection(*regions.input, content);
+}
+
 bool covers_region(const std::optional<PixelRect>& drawn, const std::optional<PixelRect>& wanted) {
     return !drawn || (wanted && irect_intersection(*drawn, *wanted) == *wanted);
 }

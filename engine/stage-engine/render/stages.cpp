@@ -46,23 +46,25 @@ Result<DrawnLayer, EngineError> cut_by_mattes(FrameRenderer& renderer, const Lay
     return drawn;
 }
 
-// The layer's content. Masks, effects and planes want it as a picture of its whole size, masks and effects in
-// the working format too: they count on its borders.
+// The layer's content. Masks, effects and planes want it as a picture of exactly one `part`, masks and
+// effects in the working format too: they count on its borders.
 Result<DrawnLayer, EngineError> draw_inner(FrameRenderer& renderer, const LayerCanvas& canvas,
-                                           const SceneLayer& layer, LayerSlot& slot, bool whole) {
+                                           const SceneLayer& layer, LayerSlot& slot,
+                                           const std::optional<PixelRect>& part) {
     const auto& staged = std::get<StagedContent>(layer.content->kind);
     SceneLayer inner{.content = staged.inner};
-    LayerCanvas own{.area = whole_area(measure_layer_node(inner)), .depth = canvas.depth + 1};
-    if (!whole && !staged.stages.plane) {
+    LayerCanvas own{.area = part.value_or(whole_area(measure_layer_node(inner))), .depth = canvas.depth + 1};
+    if (!part && !staged.stages.plane) {
         own.area = canvas.area;
         inner.transform = layer.transform;
     }
     const DrawnLayer drawn = TRY(draw_layer(renderer, own, inner, {}, slot));
-    const bool fits = drawn.picture && drawn.picture.width() == own.area.width &&
-                      drawn.picture.height() == own.area.height &&
-                      drawn.picture.representation() == renderer.compositor.working();
-    if (!whole || fits) return drawn;
-    return DrawnLayer{TRY(place_texture_on_canvas(renderer, own, drawn, {}))};
+    const bool fits =
+        drawn.picture &&
+        PixelRect{drawn.x, drawn.y, drawn.picture.width(), drawn.picture.height()} == own.area &&
+        drawn.picture.representation() == renderer.compositor.working();
+    if (!part || fits) return drawn;
+    return DrawnLayer{TRY(place_texture_on_canvas(renderer, own, drawn, {})), own.area.x, own.area.y};
 }
 
 Result<DrawnLayer, EngineError> project(FrameRenderer& renderer, const LayerCanvas& canvas,
@@ -121,7 +123,9 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
 
     const bool whole = stages.masks || (!stages.effects.empty() && !stages.adjustment) ||
                        (stages.plane && !stages.plane->view);
-    DrawnLayer drawn = TRY(draw_inner(renderer, canvas, layer, slot, whole));
+    const PixelRect input = input_of_effects(stages, regions, content);
+    DrawnLayer drawn =
+        TRY(draw_inner(renderer, canvas, layer, slot, whole ? std::optional(input) : std::nullopt));
     if (stages.masks) drawn.picture = TRY(apply_layer_masks(renderer, drawn.picture, *stages.masks));
     if (stages.adjustment) {
         drawn = TRY(place_on_canvas(renderer, canvas, drawn, layer.transform));
@@ -130,6 +134,7 @@ Result<DrawnLayer, EngineError> run_layer_stages(FrameRenderer& renderer, const 
     }
     if (!stages.effects.empty())
         drawn = TRY(run_effect_stages(renderer, canvas, layer, drawn, below, regions));
+    if (input != content) drawn.region = regions.seen;
     if (stages.plane) drawn = TRY(project(renderer, canvas, layer, drawn));
     return cut_by_mattes(renderer, cut, drawn, layer.transform, mattes);
 }

@@ -1,5 +1,6 @@
 // The open design, as panels, canvas and agents see and change it. It stays open while other pages are shown.
 import { floating } from '../kit/floating/floating.svelte'
+import { freeName } from '../kit/names'
 import { refusal } from '../native/errors'
 import { beforeQuitting } from '../native/requests'
 import type { Command } from './document/commands'
@@ -8,7 +9,7 @@ import { done, isSameContent, opened, redone, undone, type History } from './doc
 import { designText, newDesign, readDesign } from './document/read'
 import type { Design, Text } from './document/schema'
 import { nodeOf, outermost, placesOf, wayTo } from './document/tree'
-import { files, freeName, nameOf, type Lost } from './files'
+import { files, nameOf, type Lost } from './files'
 import { forgetPictures } from './picture/stored'
 import { fonts } from './text/fonts'
 import { measure } from './text/layout'

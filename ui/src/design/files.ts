@@ -49,12 +49,3 @@ export function nameOf(title: string): string {
   while (new TextEncoder().encode(letters.join('')).length > 160) letters.pop()
   return letters.join('').replace(/^[\s.]+|[\s.]+$/g, '') || '디자인'
 }
-
-// The first free name of its kind.
-export function freeName(base: string, taken: Iterable<string>): string {
-  const names = new Set(taken)
-  for (let number = 1; ; number++) {
-    const name = number === 1 ? base : `${base} ${number}`
-    if (!names.has(name)) return name
-  }
-}

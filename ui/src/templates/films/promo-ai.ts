@@ -132,7 +132,7 @@ export const promoAi = template({
         return [
           light(stage, '입력창'),
           text(say.title, {
-            ...(long > 10.5 ? { w: long * 6.6 } : {}),
+            ...(long > 10.5 ? { w: Math.min(stage.W - 12, long * 6.6) } : {}),
             b: H - field.y + gap,
             h: field.y - gap - 5,
             size: 10.5,

@@ -27,7 +27,7 @@ export function drawWhole(
     if (!media || b <= a) continue
     // One picture fills a short clip. Drawn over a long one it would be a blur: that has several.
     const seconds = (clip.end_frame - clip.start_frame) / fps
-    const count = media.kind === 'video' ? Math.ceil((b - a) / (widest * height)) : 1
+    const count = Math.ceil((b - a) / (widest * height))
     for (let index = 0; index < count; index++) {
       const [from, to] = [index, index + 1].map(at => Math.round(a + ((b - a) * at) / count)) as [number, number]
       const picture = fillings.tile(media, sourceTime(clip, ((index + 0.5) / count) * seconds, 0))

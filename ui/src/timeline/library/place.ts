@@ -1,4 +1,5 @@
 // What a press or a drop in the library puts on the film, beside its files.
+import { readableOn } from '../../brand/contrast'
 import { refusal } from '../../native/errors'
 import type { EditorMediaEntry } from '../../native/commands'
 import { call } from '../../native/native'
@@ -28,9 +29,12 @@ const moduleLength = 3 // seconds
 export const moduleFrames = () => Math.max(1, Math.round(moduleLength * reel.scene.fps))
 
 export function placeModule(module: TimelineModule, { at = here(), layer, how = 'place' }: Spot = {}) {
+  const params = structuredClone(module.default_params)
+  // Words on the bare film must be seen there.
+  if (module.id === 'basic-text') params.textColor = readableOn(reel.scene.background_color, [`${params.textColor}`])
   const clip = {
     ...newClip(module.kind as ClipKind, module.id, module.title, at, at + moduleFrames()),
-    params: structuredClone(module.default_params),
+    params,
     ...(layer !== undefined && module.kind !== 'camera' && { layer }),
   }
   if (!reel.change(`${quoted(module.title)} 놓기`, placeClips([clip], how))) return

@@ -2,6 +2,7 @@
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
+import { freeName } from '../../kit/names'
 import { router } from '../../kit/router.svelte'
 import { Pref } from '../../kit/prefs.svelte'
 import type { Reel } from '../../kit/reels'
@@ -10,8 +11,10 @@ import { blank } from './opening'
 // Their length and small pictures, by id, as they were when somebody last had them open.
 export const cutReels = new Pref<Record<string, Reel>>('cut-reels', {})
 
-export async function startProject(width: number, height: number, title = '새 영상') {
+export async function startProject(width: number, height: number) {
   try {
+    const titles = (await call('editor_project_list')).map(({ title }) => title)
+    const title = freeName('새 영상', titles)
     const id = await call('editor_project_create', { spec: blank(title, width, height) })
     router.go(`/editor?project=${id}`)
   } catch (failure) {

@@ -1,0 +1,8 @@
+// The first free name of its kind.
+export function freeName(base: string, taken: Iterable<string>): string {
+  const names = new Set(taken)
+  for (let number = 1; ; number++) {
+    const name = number === 1 ? base : `${base} ${number}`
+    if (!names.has(name)) return name
+  }
+}
