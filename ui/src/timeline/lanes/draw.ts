@@ -156,7 +156,7 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
   drawFades(pen, clip, [a, b], inner, room, lanes, color)
   if (isSound(clip)) drawVolume(pen, clip, y, height, lanes, color)
   pen.fillStyle = color(missing ? 'warning' : `${look}-ink`)
-  pen.fillRect(a, y, 2, height)
+  if (wide > 4) pen.fillRect(a, y, 2, height) // of hundreds side by side nothing else would be seen
 
   // The name stays in sight while its clip is.
   const x = Math.max(a, 0) + 7

@@ -20,7 +20,8 @@ export function drawWhole(
   const isFilm = (clip: Clip) => clip.kind === 'media' && !isLogo(clip)
   const shown = tracks.filter(clip => clip.kind !== 'audio' && clip.kind !== 'camera')
   for (const clip of shown.sort((a, b) => +isFilm(a) - +isFilm(b) || a.layer - b.layer)) {
-    const [a, b] = [Math.round(xOf(clip.start_frame)), Math.round(xOf(clip.end_frame)) - 1]
+    const [a, end] = [Math.round(xOf(clip.start_frame)), Math.round(xOf(clip.end_frame))]
+    const b = end - a > 4 ? end - 1 : end
     pen.fillStyle = color(`${lookOf(clip)}-bar`)
     pen.fillRect(a, 0, Math.max(1, b - a), height)
     const media = mediaOf(clip)
