@@ -66,6 +66,17 @@ function duplicate() {
     film.change('레이어 복제', copies),
   )
 }
+// Who was selected goes on as the part that is seen now.
+function split() {
+  const halves = free()
+    .filter(layer => layer.range.start < now(layer) && now(layer) < layer.range.end)
+    .map(layer => ({ op: 'duplicate_layer', layer: layer.id, id: newId('layer'), split_at: now(layer) }))
+  if (!halves.length) return
+  selection.expect(
+    halves.map(half => half.id),
+    film.change('레이어 나누기', halves),
+  )
+}
 async function group() {
   const layers = free()
   const board = layers[0] && film.layers.get(layers[0].id)?.board
@@ -136,9 +147,9 @@ const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): Actio
   area: 'viewer',
   enabled: () => free().length > (mode === 'distribute' ? 2 : 0),
   run: () => {
-    const layers = free().map(layer => layer.id)
-    if (layers.length === 1) carried.viewer?.align(name, axis, mode)
-    else film.change(name, [{ op: 'align_layers', layers, axis, mode }])
+    const layers = free()
+    if (layers.length === 1 || layers.every(layer => carried.viewer?.box(layer))) carried.viewer?.align(name, axis, mode)
+    else film.change(name, [{ op: 'align_layers', layers: layers.map(layer => layer.id), axis, mode }]) // unseen now
   },
 })
 // Arrows belong to the picture where something is selected, and to time where the timeline was pressed last.
@@ -357,12 +368,7 @@ export const actions = {
     icon: 'scissors',
     keys: 'Ctrl+Shift+D',
     enabled: some,
-    run: () =>
-      each('레이어 나누기', layer =>
-        layer.range.start < now(layer) && now(layer) < layer.range.end
-          ? [{ op: 'duplicate_layer', layer: layer.id, split_at: now(layer) }]
-          : [],
-      ),
+    run: split,
   },
   rename: {
     name: '이름 바꾸기',

@@ -17,6 +17,22 @@ export const handlePoint = ({ corners }: { corners: Point[] }, [x, y]: Point): P
   return mix(mix(corners[0]!, corners[1]!, (x + 1) / 2), mix(corners[3]!, corners[2]!, (x + 1) / 2), (y + 1) / 2)
 }
 
+// How far each box moves along one axis to stand like the others, or with equal gaps between them.
+export function lineUp(boxes: [number, number][], mode: string, around?: [number, number]): number[] {
+  const [low, high] = around ?? [Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[1]))]
+  if (mode === 'min') return boxes.map(box => low - box[0])
+  if (mode === 'max') return boxes.map(box => high - box[1])
+  if (mode === 'center') return boxes.map(box => (low + high - box[0] - box[1]) / 2)
+  const gap = (high - low - boxes.reduce((sum, box) => sum + box[1] - box[0], 0)) / (boxes.length - 1)
+  const steps = boxes.map(() => 0)
+  let next = low
+  for (const [index, box] of [...boxes.entries()].sort(([, a], [, b]) => a[0] + a[1] - b[0] - b[1])) {
+    steps[index] = next - box[0]
+    next += box[1] - box[0] + gap
+  }
+  return steps
+}
+
 // Snapping: the smallest step that brings an edge or the middle of the box to a line.
 export function snapStep(box: [number, number], lines: number[], reach: number): { by: number; line: number } | null {
   let best: { by: number; line: number } | null = null

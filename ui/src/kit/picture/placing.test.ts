@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { apply, multiply, ownMatrix, type Point } from './geometry'
-import { handlePoint, snapStep } from './handles'
+import { handlePoint, lineUp, snapStep } from './handles'
 import { frameOf, grown, moved, resize, together } from './placing'
 
 const placement = { x: 300, y: 200, scaleX: 2, scaleY: 1, rotation: 30, anchorX: 10, anchorY: 20 }
@@ -40,6 +40,13 @@ test('a move is the same in the film whatever the parents do', () => {
 test('snapping takes the nearest line', () => {
   expect(snapStep([96, 196], [0, 100, 150], 5)).toEqual({ by: 4, line: 100 })
   expect(snapStep([96, 196], [0, 105], 5)).toBeNull()
+})
+test('boxes of different sizes line up by their edges, middles and gaps', () => {
+  const boxes: [number, number][] = [[100, 200], [10, 30], [0, 20]] // prettier-ignore
+  expect(lineUp(boxes, 'min')).toEqual([-100, -10, 0])
+  expect(lineUp(boxes, 'center')).toEqual([-50, 80, 90])
+  expect(lineUp(boxes, 'max', [0, 300])).toEqual([100, 270, 280])
+  expect(lineUp(boxes, 'distribute')).toEqual([0, 40, 0]) // gaps of 30
 })
 
 test('several grow and turn around one point, whatever they lie in', () => {

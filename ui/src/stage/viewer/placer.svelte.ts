@@ -19,7 +19,7 @@ import {
   type Placement,
   type Point,
 } from '../../kit/picture/geometry'
-import { handlePoint, snapStep } from '../../kit/picture/handles'
+import { handlePoint, lineUp, snapStep } from '../../kit/picture/handles'
 import { controls } from './controls.svelte'
 import { anchored, frameOf, grown, moved, resize, together, turned, type Frame } from '../../kit/picture/placing'
 import { placementOf } from './placing'
@@ -264,27 +264,29 @@ class Placer {
     while (this.#steps.some(Boolean)) {
       const [by, layers] = [this.#steps, this.#movable()]
       this.#steps = [0, 0]
-      await this.#shift('위치 옮기기', layers, by)
+      await this.#shift('위치 옮기기', layers, () => by)
       if (layers.some(({ layer }) => keysOf(layer, 'position.x').length + keysOf(layer, 'position.y').length))
         await controls.caughtUp()
     }
     this.#stepping = false
   }
-  #shift(label: string, layers: Pick<Shown, 'layer' | 'placement' | 'parent'>[], by: Point) {
+  #shift(label: string, layers: Pick<Shown, 'layer' | 'placement' | 'parent'>[], by: (index: number) => Point) {
     const commands = this.#commands(
-      layers.map(({ layer, placement, parent }) => [layer.id, moved(placement, parent, by)]),
+      layers.map(({ layer, placement, parent }, index) => [layer.id, moved(placement, parent, by(index))]),
     )
     return commands.length ? film.change(label, commands) : null
   }
-  // One layer alone lines up with the film.
+  // By what shows of them: a text's position is its corner, a picture's its middle. One alone lines up with the film.
   align(label: string, axis: 'x' | 'y', mode: string) {
     const layers = this.#movable()
     if (!layers.length) return
-    const box = bounds(layers.flatMap(({ layer }) => outlineOf(layer)!))
-    const [low, high, size] =
-      axis === 'x' ? [box.left, box.right, film.project.width] : [box.top, box.bottom, film.project.height]
-    const by = mode === 'min' ? -low : mode === 'max' ? size - high : (size - low - high) / 2
-    this.#shift(label, layers, axis === 'x' ? [by, 0] : [0, by])
+    const { width, height } = film.project
+    const boxes = layers.map(({ layer }): [number, number] => {
+      const { left, right, top, bottom } = bounds(outlineOf(layer)!)
+      return axis === 'x' ? [left, right] : [top, bottom]
+    })
+    const steps = lineUp(boxes, mode, layers.length > 1 ? undefined : [0, axis === 'x' ? width : height])
+    this.#shift(label, layers, index => (axis === 'x' ? [steps[index]!, 0] : [0, steps[index]!]))
   }
 
   size(event: PointerEvent, { layer, frame, placement }: Shown, handle: Point) {
