@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <future>
+#include <list>
 
 #include "backend/services.h"
 #include "backend/stand_in.h"
@@ -30,6 +31,12 @@ using testing::SizeIs;
 const std::string sfx_request = "POST /v1/sound-generation?output_format=mp3_44100_128",
                   voices_request = "GET /v2/voices?page_size=1",
                   no_key = "ElevenLabs 키가 없어요. 소리 화면의 '연결' 에서 넣어 주세요";
+
+// Detached work may still hold it.
+App& lasting_app() {
+    static auto& all = *new std::list<App>;
+    return all.emplace_back();
+}
 
 class MakeSound : public TestLibrary {
   protected:
@@ -71,7 +78,7 @@ class MakeSound : public TestLibrary {
 
     StandInService service, pool;
     std::shared_ptr<SecretStore> secrets = create_secret_memory();
-    App& app = *new App;  // detached work may still hold it
+    App& app = lasting_app();
 };
 
 TEST_F(MakeSound, TheKeyIsCheckedAndKeptInTheKeyring) {

@@ -173,7 +173,7 @@ printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하
 }
 
 TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
-    App& app = *new App;
+    static App& app = *new App;
     ASSERT_TRUE(import_editor_media_file(app, "p", "m1", "talk", folder / "talk.wav"));
     const auto ask = [&](const std::string& args) {
         return ask_command(app, speech_commands, "editor_speech", args);
@@ -200,7 +200,7 @@ TEST_F(Speech, OfTheTimelinesMediaIsHeardOnce) {
 TEST_F(Speech, TheModelIsDownloadedWhole) {
     StandInService site;
     service_addresses().speech_model = site.address() + "/model";
-    App& app = *new App;
+    static App& app = *new App;
     std::vector<std::string> progress;
     app.events.listen("video-model-progress", [&](const std::string& json) { progress.push_back(json); });
     EXPECT_EQ(download_speech_model(app).error(), "모델을 받지 못했어요: 404 Not Found");

@@ -272,7 +272,8 @@ Result<MediaServerHandle, std::string> media_server_ensure(const fs::path& video
     auto server = LoopbackServer::start(
         0, [key, videos](HttpConnection& peer) { serve_connection(peer, key, videos); });
     if (!server) return failure(server.error());
-    handle = {server->release()->port(), std::move(key)};  // runs until the process ends
+    static const LoopbackServer* running = server->release();  // until the process ends
+    handle = {running->port(), std::move(key)};
     return handle;
 }
 

@@ -12,12 +12,11 @@ namespace stage {
 namespace fs = std::filesystem;
 
 MediaResult<FileIdentity> identify_file(const fs::path& path) {
-    struct stat info;
+    struct stat info = {};
     if (::stat(path.c_str(), &info) != 0 && errno != ENOENT && errno != ENOTDIR) return io_error(errno);
-    std::error_code error;
     // Opening a pipe that nobody writes to would never return.
-    if (!fs::is_regular_file(path, error))
-        return invalid_media(fill("파일을 찾을 수 없다: {}", path.native()));
+    if (!S_ISREG(info.st_mode)) return invalid_media(fill("파일을 찾을 수 없다: {}", path.native()));
+    std::error_code error;
     fs::path absolute = fs::absolute(path, error);
     if (error) return io_error(error.value());
     return FileIdentity{absolute, uint64_t(info.st_size),

@@ -80,3 +80,58 @@ test('a poster sent twice, with changes on both sides', { timeout: 120000 }, asy
   assert.deepEqual((await send(design)).commands, [])
   assert.equal((await tool('stage_get', { id: 'moon' })).item.props.rotation, 20)
 })
+
+// The program sees to styles itself when a text changes, and takes keys only for letters that are there.
+test('a text whose letters appear in turn becomes longer and shorter', { timeout: 120000 }, async () => {
+  let design = parts.readDesign(parts.example)
+  const titled = (text, end) => {
+    const motion = { presets: [{ style: 'TextStagger' }] }
+    const ranges = [{ start: 0, end, style: { 'fill.color': '#ff0000ff' } }]
+    design = parts.edit(design, [{ op: 'set', ids: ['title'], props: { text, ranges, motion } }]).design
+  }
+  for (const [text, end] of [
+    ['숲', 1],
+    ['여름밤의 숲', 1],
+    ['밤', 1],
+    ['낮과 밤', 2],
+  ]) {
+    titled(text, end)
+    await send(design)
+    assert.deepEqual((await tool('stage_check')).issues ?? [], [])
+    const { item } = await tool('stage_get', { id: 'title' })
+    assert.equal(item.props.text.text, text)
+    assert.deepEqual(
+      item.text_styles.map(({ start, end }) => [start, end]),
+      [[0, end]],
+    )
+    assert.deepEqual((await send(design)).commands, [])
+  }
+})
+
+test('boxes grow from nothing, and sharp corners become round', { timeout: 120000 }, async () => {
+  const motion = {
+    presets: [{ style: 'Size' }],
+    tracks: {
+      CORNER_RADIUS: [
+        { time: 0, value: 0 },
+        { time: 400, value: 20 },
+      ],
+    },
+  }
+  const { design } = parts.edit(parts.newDesign(), [
+    {
+      op: 'add',
+      node: {
+        id: 'forest',
+        kind: 'frame',
+        motion,
+        nodes: [
+          { id: 'grown', kind: 'text', text: '숲', motion: { presets: motion.presets } },
+          { id: 'leaf', kind: 'shape', motion },
+        ],
+      },
+    },
+  ])
+  assert.equal((await send(design)).add.length, 3)
+  assert.deepEqual((await send(design)).commands, [])
+})

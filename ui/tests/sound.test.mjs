@@ -63,6 +63,19 @@ test('own files come in, get other names and go', { timeout: 120000 }, async () 
   assert.ok(existsSync(join(program.data, '물 한 방울.wav')))
 })
 
+test('a sound goes to the playhead of the film that is open', { timeout: 120000 }, async () => {
+  await page.goto(new URL('/', address).href)
+  await page.getByRole('button', { name: /^새 영상, 가로/ }).click()
+  await page.getByRole('button', { name: /^장면 1/ }).waitFor()
+  await page.getByRole('button', { name: '처음 화면' }).click()
+  await page.getByRole('link', { name: '소리' }).click()
+  await row('팝').click()
+  await page.getByRole('button', { name: '새 영상에 넣기' }).click()
+  await page.getByRole('button', { name: '영상 보기' }).click()
+  await page.getByRole('treeitem', { name: '팝' }).waitFor()
+  await page.goto(new URL('/sound', address).href)
+})
+
 test('music in the length that a film needs', { timeout: 120000 }, async () => {
   await page.getByRole('tab', { name: '음악' }).click()
   await row('로파이').click()

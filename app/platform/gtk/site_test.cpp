@@ -26,7 +26,7 @@ TEST(Site, ReachesNothingOfOursAndHandsOverByARefusedAddress) {
     ChildCommand command = {.program = "Xvfb", .output = true};
     command.add({"-displayfd", "1", "-screen", "0", "1200x900x24", "-nolisten", "tcp"});
     // As long as the process lives: the desktop's libraries end it when their display goes.
-    auto& display = *new auto(start_child(command));
+    static auto& display = *new auto(start_child(command));
     ASSERT_TRUE(display);
     std::string number;
     ASSERT_EQ(display->read_line(number, 10s).value(), ChildLine::Read);

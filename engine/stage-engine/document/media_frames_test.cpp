@@ -118,6 +118,19 @@ TEST(MediaFrames, VideosAreOpenedBeforeTheyShow) {
     EXPECT_EQ(frames_until(next.readers.front().entry, 1), 1u);
 }
 
+// Only so many are opened at once. Those behind them mustn't keep a document that is closed.
+TEST(MediaFrames, WhatIsLetGoOfDoesntWaitForItsTurn) {
+    const TempMediaDir folder = test::temp_dir();
+    const Ffmpeg slow{folder.path() / "ffmpeg"};
+    test::write(slow.program, "#!/bin/sh\nexec sleep 30\n");
+    std::filesystem::permissions(slow.program, std::filesystem::perms::owner_all);
+    std::vector<std::unique_ptr<VideoOpening>> openings(16);
+    for (auto& opening : openings) opening = std::make_unique<VideoOpening>(slow, slow.program, std::nullopt);
+    const auto begin = std::chrono::steady_clock::now();
+    while (!openings.empty()) openings.pop_back();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+}
+
 TEST(MediaFrames, SlidesAreOpenedBeforeTheyShow) {
     Project project = film_of({{"first", {0, 0.5}}, {"next", {0.5, 1}}});
     for (DocMedia& media : project.media) media = {media.id, MediaKind::Image, "media/lake.webp"};

@@ -19,9 +19,16 @@ constexpr size_t recent_pictures = 2;
 // Starting ffmpeg keeps a core busy: more at once wouldn't come sooner.
 std::counting_semaphore<8> free_openings(8);
 
+// False when nobody wants it any more.
+bool wait_for_turn(const CancelToken& cancel) {
+    while (!free_openings.try_acquire_for(std::chrono::milliseconds(10)))
+        if (cancel.cancelled()) return false;
+    return true;
+}
+
 MediaResult<MediaEntry> open_in_turn(const Ffmpeg& ffmpeg, const std::filesystem::path& file,
                                      std::optional<FirstPicture> first) {
-    free_openings.acquire();
+    if (!wait_for_turn(*ffmpeg.cancel)) return io_error(ECANCELED);
     const std::shared_ptr<void> turn(nullptr, [](void*) { free_openings.release(); });
     MediaResult<MediaEntry> entry = open_video(ffmpeg, file);
     if (!entry || !first) return entry;

@@ -22,6 +22,7 @@ void begin_frame(FrameRenderer& renderer, const FrameSpec& frame) {
         renderer.layers = {};
         renderer.finished = {};
     }
+    if (before.optics != frame.optics) renderer.finished = {};  // which may be encoded another way
     renderer.frame = frame;
     renderer.notes.clear();
     renderer.compositor.gamma = frame.gamma;

@@ -259,6 +259,18 @@ TEST(Frame, DrawsWhatStaysOnceBelowGrain) {
     EXPECT_FALSE(renderer->drawn.rows_here());
 }
 
+TEST(Frame, DithersWhatStaysOnceThatIsAsked) {
+    Project project = document({});
+    const auto renderer = create_frame_renderer(test_gpu());
+    const auto draw = [&](bool dither) {
+        project.optics.dither = dither;
+        PreparedDocument prepared = prepare(project, ".").value();
+        return render_frame_pixels(*renderer, prepared, 30, true).value();
+    };
+    const auto plain = draw(false), dithered = draw(true);
+    EXPECT_NE(std::memcmp(plain.pixels.get(), dithered.pixels.get(), plain.bytes()), 0);
+}
+
 // It costs the frame that was being drawn. A new device goes on with the same document.
 TEST(Frame, SurvivesALostDevice) {
     const Project project =

@@ -10,6 +10,9 @@ namespace {
 
 using Failure = std::string;
 
+// A picture is cropped, turned and mirrored once. Each goes over all of it, however few bytes it has.
+constexpr size_t max_transforms = 16;
+
 struct Box {
     std::string_view type, body;
     size_t body_at = 0;  // in the file
@@ -86,7 +89,10 @@ Result<void, Failure> read_locations(std::string_view body, Meta& meta) {
         uint64_t base = reader.number(base_size);
         Location& location = meta.locations[id];
         location.in_item_data = method == 1;
-        for (int extents = reader.u16(); extents > 0 && !reader.failed(); --extents) {
+        int extents = reader.u16();
+        // Extents that take no bytes of the file would fill the memory.
+        if (extents > 1 && index_size + offset_size + length_size == 0) return fail(Failure("damaged iloc"));
+        for (; extents > 0 && !reader.failed(); --extents) {
             reader.skip(index_size);
             uint64_t offset = base + reader.number(offset_size), length = reader.number(length_size);
             location.extents.push_back({offset, length});
@@ -203,6 +209,7 @@ Result<PictureItem, Failure> read_item(const Meta& meta, uint32_t id) {
             item.auxiliary_type = reader.rest().substr(0, reader.rest().find('\0'));
         }
         TRY(check(reader, property.type));
+        if (item.transforms.size() > max_transforms) return fail(Failure("too many transforms"));
     }
     return item;
 }

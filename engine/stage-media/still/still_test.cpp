@@ -286,6 +286,24 @@ TEST(Stills, ClaimsAreChecked) {
     EXPECT_THAT(test::error_text(decode("a.tif", tiff + std::string(64, '\0'))),
                 HasSubstr("TIFF picture is damaged"));
 
+    const auto box = [](std::string_view type, const std::string& body) {
+        const size_t size = body.size() + 8;
+        return std::string{0, 0, char(size >> 8), char(size)}.append(type) + body;
+    };
+    const std::string extents = "\0\0\0\0\0\0\0\1\0\1\0\0\xff\xff"s;
+    const std::string links = "\0\0\0\0\0\0\0\1\0\0\xff"s + std::string(255, 1);
+    const struct {
+        std::string box, text;
+    } metas[] = {
+        {box("iloc", extents), "damaged iloc"},
+        {box("iprp", box("ipco", box("irot", "\1")) + box("ipma", links)), "too many transforms"},
+    };
+    for (const auto& meta : metas) {
+        const std::string file = box("ftyp", "heic") + box("meta", std::string(4, '\0') + meta.box);
+        const auto read = read_picture_file(file, false);
+        EXPECT_EQ(read ? "" : read.error(), meta.text);
+    }
+
     const std::string exr = "\x76\x2f\x31\x01\2\0\0\0writer\0string\0\4\0\0\x7f"s + "test";
     EXPECT_THAT(test::error_text(decode("a.exr", exr)), HasSubstr("EXR header is damaged"));
 

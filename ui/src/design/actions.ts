@@ -16,8 +16,8 @@ import { copy, hasCopied, paste } from './copy'
 import { desk } from './desk.svelte'
 import { boxOnCanvas, union } from './document/boxes'
 import type { Command } from './document/commands'
-import { childrenOf, isMask, titleOf } from './document/schema'
-import { parentOf, positionIn, placesOf } from './document/tree'
+import { childrenOf, isMask, titleOf, type Node } from './document/schema'
+import { nodeOf, parentOf, positionIn, placesOf } from './document/tree'
 import { choosePictures, putPictures } from './pictures'
 import { free, tops } from './selection'
 import { ui, type Tool } from './ui.svelte'
@@ -36,6 +36,7 @@ export function openDesign(name: string) {
   afterSaving(async () => {
     try {
       await desk.open(name)
+      clock.seek(0)
       router.go('/design')
     } catch (failure) {
       floating.complain(`“${name}”: ${refusal(failure).message}`)
@@ -45,6 +46,7 @@ export function openDesign(name: string) {
 export const newDesign = () =>
   afterSaving(() => {
     desk.create()
+    clock.seek(0)
     router.go('/design')
   })
 
@@ -126,16 +128,25 @@ export function rename(id: string, name: string | null) {
   if (name !== null) desk.change('이름 바꾸기', [{ op: 'set', ids: [id], props: { name: name || null } }])
 }
 const isChosenMask = () => desk.nodes.length > 0 && isMask(desk.nodes[0]!)
-// What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others.
+const showsPicture = (node: Node | null | undefined) =>
+  !!node && node.kind !== 'group' && !!node.fills?.some(paint => paint.kind === 'image')
+// What is chosen cuts what lies above it: one node alone its siblings, several their lowest the others. A shape that
+// was drawn onto a picture is meant to cut that, and goes beneath it first.
 function mask() {
-  const [first] = tops()
+  const ids = tops()
+  const [lowest, highest] = [ids[0], ids.at(-1)]
   if (isChosenMask())
     return void desk.change('마스크 풀기', [{ op: 'set', ids: desk.selection, props: { mask: null } }])
-  if (!first) return
-  const ids = tops()
+  if (!lowest || !highest) return
+  const { design } = desk.history
+  const [parent, other] = [parentOf(design, lowest), parentOf(design, highest)]
+  const sinks = parent === other && showsPicture(nodeOf(design, lowest)) && !showsPicture(nodeOf(design, highest))
+  const cutter = sinks ? highest : lowest
+  const index = positionIn(childrenOf(parent ?? design), lowest, placesOf(design))
   desk.add('마스크로 쓰기', [
-    { op: 'set', ids: [first], props: { mask: 'alpha' } },
-    ...(ids.length > 1 ? [{ op: 'group' as const, ids }] : []),
+    ...(sinks ? [{ op: 'move' as const, ids: [cutter], parent: parent?.id ?? null, index }] : []),
+    { op: 'set', ids: [cutter], props: { mask: 'alpha' } },
+    ...(ids.length > 1 ? [{ op: 'group' as const, ids: sinks ? [cutter, ...ids.slice(0, -1)] : ids }] : []),
   ])
 }
 const nudge = (x: number, y: number) => {

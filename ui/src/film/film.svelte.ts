@@ -23,6 +23,7 @@ import {
   type Value,
 } from './document/document'
 import { share } from './document/share'
+import { titleOf } from './edits/place'
 
 export interface Outcome {
   revision: number
@@ -276,7 +277,9 @@ class Film {
   named = (message: string) =>
     message.replace(/[\w-]+/g, id => {
       const thing = this.layer(id) ?? this.boards.get(id) ?? this.project.scenes.find(scene => scene.id === id)
-      return thing ? `“${thing.name}”` : id
+      if (thing) return `“${thing.name}”`
+      const media = this.project.media?.find(media => media.id === id)
+      return media ? `“${titleOf(media)}”` : id
     })
   // The same where a refusal has no better place than a toast.
   async change(label: string, commands: Command[]): Promise<Outcome | null> {

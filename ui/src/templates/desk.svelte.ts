@@ -49,13 +49,13 @@ class Desk {
   choose = (id: string) => (chosen.value = id)
   wear = (id: string) => (brand.value = id)
   form = (ratio: Ratio) => (this.ratios = { ...this.ratios, [this.template.id]: ratio })
-  write(slot: string, value: string) {
-    this.values = { ...this.values, [this.template.id]: { ...this.own, [slot]: value } }
+  write(slot: string, value: string, id = this.template.id) {
+    this.values = { ...this.values, [id]: { ...this.values[id], [slot]: value } }
   }
 
   // The frames that draw reach nothing: pictures come to them as data.
   async #read(name: string, read: () => Promise<string>): Promise<Record<string, Media>> {
-    if (!name || this.pictures[name]) return {}
+    if (!name || this.pictures[name]?.url) return {} // one that couldn't be read may be there now
     const url = await read().catch(() => '')
     return { [name]: { url, kind: 'image', missing: !url } }
   }
@@ -68,10 +68,11 @@ class Desk {
     const found = await Promise.all([...new Set(names)].map(read))
     this.pictures = Object.assign({}, this.pictures, ...found)
   }
-  async put(slot: string, path: string) {
+  // Another template may be chosen before the picture is there.
+  async put(slot: string, path: string, { id }: Template) {
     const found = await this.#read(path, async () => (await call('brand_logo', { path, copy: false })).url)
     this.pictures = { ...this.pictures, ...found }
-    this.write(slot, path)
+    this.write(slot, path, id)
   }
 
   make = async () => {

@@ -40,7 +40,8 @@ EditResult run_command(CommandContext& context, const command::RemoveArtboard& c
     std::ranges::copy(layers_where(project,
                                    [&](const DocLayer& layer) {
                                        auto* shown = std::get_if<layer_kind::Artboard>(&layer.kind);
-                                       return shown && shown->artboard == command.artboard;
+                                       return (shown && shown->artboard == command.artboard) ||
+                                              is_filled_with(layer, command.artboard);
                                    }),
                       std::back_inserter(users));
     TRY(check_unused(command.artboard, users));

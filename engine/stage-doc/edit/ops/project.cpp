@@ -90,11 +90,9 @@ EditResult run_command(CommandContext& context, const command::AddMedia& command
 
 namespace {
 
-std::vector<std::string> layers_showing_media(const Project& project, std::string_view media) {
-    return layers_where(project, [&](const DocLayer& layer) {
-        auto* shown = std::get_if<layer_kind::Media>(&layer.kind);
-        return shown && shown->media == media;
-    });
+bool shows_media(const DocLayer& layer, std::string_view media) {
+    auto* shown = std::get_if<layer_kind::Media>(&layer.kind);
+    return shown && shown->media == media;
 }
 
 }  // namespace
@@ -103,7 +101,8 @@ EditResult run_command(CommandContext& context, const command::SetMediaPath& com
     Project& project = context.project();
     size_t index = TRY(find_media_index(context, command.media));
     TRY(check_file_path(command.media, command.path));
-    for (const std::string& layer : layers_showing_media(project, command.media)) {
+    for (const std::string& layer :
+         layers_where(project, [&](const DocLayer& layer) { return shows_media(layer, command.media); })) {
         TRY(check_unlocked(context, layer, command.media));
     }
     project.media[index].path = command.path;
@@ -113,7 +112,9 @@ EditResult run_command(CommandContext& context, const command::SetMediaPath& com
 EditResult run_command(CommandContext& context, const command::RemoveMedia& command) {
     Project& project = context.project();
     size_t index = TRY(find_media_index(context, command.media));
-    TRY(check_unused(command.media, layers_showing_media(project, command.media)));
+    TRY(check_unused(command.media, layers_where(project, [&](const DocLayer& layer) {
+                         return shows_media(layer, command.media) || is_filled_with(layer, command.media);
+                     })));
     project.media.erase(project.media.begin() + ptrdiff_t(index));
     return {};
 }

@@ -55,6 +55,12 @@ describe('an edit', () => {
     })
   })
 
+  it('gives a text defaults for null too', () => {
+    const text = of({ id: 'a', kind: 'text', text: 'abc', w: 50, ranges: [{ start: 0, end: 2, style: {} }] })
+    const { design } = run(text, { op: 'set', ids: ['a'], props: { text: null, w: null, h: 20 } })
+    expect(nodeOf(design, 'a')).toEqual({ id: 'a', kind: 'text', h: 20, style: { 'text.box': 'fixed' } })
+  })
+
   it('adds with new ids, which are never given again', () => {
     const { design, created } = run(forest, {
       op: 'add',

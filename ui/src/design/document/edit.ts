@@ -197,10 +197,11 @@ const run: { [K in Op]: (draft: Draft, command: Operations[K], reader: Reader) =
       }
       if (node.kind !== 'text' || before.kind !== 'text') continue
       const { text, ranges, style, w, h } = props as Partial<Record<keyof Text, unknown>>
-      if (typeof text === 'string' && before.ranges && ranges === undefined)
-        put(node, { ranges: followText(before.ranges, before.text ?? '', text) })
-      if ((w ?? h) !== undefined && !(isRecord(style) && 'text.box' in style))
-        size(node, w as number | undefined, h as number | undefined)
+      if (text !== undefined && before.ranges && ranges === undefined)
+        put(node, { ranges: followText(before.ranges, before.text ?? '', node.text ?? '') })
+      const given = (length: unknown) => (typeof length === 'number' ? length : undefined) // null gave it its default
+      if ((given(w) ?? given(h)) !== undefined && !(isRecord(style) && 'text.box' in style))
+        size(node, given(w), given(h))
     }
   },
   remove(draft, { ids }) {

@@ -101,6 +101,41 @@ describe('a node as a layer', () => {
     ])
   })
 
+  it('jumps from sharp corners to round ones, which have more points', () => {
+    const corners = [0, 200].map(time => ({ time, value: time / 10 }))
+    const fields = only({ kind: 'frame', motion: { tracks: { CORNER_RADIUS: corners } } })
+    const { keys } = fields['clip/path'] as { keys: { value: { points: unknown[] }; interp: { type: string } }[] }
+    expect(keys.map(({ value, interp }) => [value.points.length, interp.type])).toEqual([
+      [4, 'hold'],
+      [8, 'linear'],
+      [8, 'linear'],
+    ])
+  })
+
+  it('names each outline of letters for itself', () => {
+    const [layer] = layersOf({
+      id: 'a',
+      kind: 'text',
+      text: 'ab\ncd',
+      fills: [{ kind: 'linear' }],
+      style: { 'text.decoration': 'underline' },
+      ranges: [0, 3].map(start => ({ start, end: start + 1, style: { 'fill.color': `#${start}00000ff` } })),
+    })
+    const names = layer!.parts.map(({ name }) => name)
+    expect(names.filter(name => name.includes('path')).length).toBeGreaterThan(3)
+    expect(new Set(names).size).toBe(names.length)
+  })
+
+  it('has styles for no more letters than there are', () => {
+    const ranges = [0, 2, 5].map(start => ({ start, end: start + 2, style: { 'font.size': 20 } }))
+    expect(only({ kind: 'text', text: 'abc', ranges })).toMatchObject({
+      styles: [
+        { start: 0, end: 2 },
+        { start: 2, end: 3 },
+      ],
+    })
+  })
+
   it('changes size together with all that depends on it', () => {
     const fields = only({
       kind: 'shape',

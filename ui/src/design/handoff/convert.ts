@@ -13,6 +13,7 @@ import {
   valueOf,
   type Design,
   type Frame,
+  type Motion,
   type Node,
   type Paint,
   type RangeStyle,
@@ -24,7 +25,7 @@ import type { Pose } from '../motion/sample'
 import { hexOf } from '../picture/colors'
 import { contoursOf, outlineOf, readPath, transformed } from '../picture/path'
 import { drawText, turnsOf } from '../text/draw'
-import { layOut } from '../text/layout'
+import { layOut, lettersOf } from '../text/layout'
 import { withNarrowColors } from './colors'
 import { animated, letterKeys, type LetterKeys } from './keys'
 import {
@@ -123,7 +124,7 @@ function addLetters(parts: Parts, text: Text, pictureOf: PictureOf) {
   outlinesOf(text)?.forEach(({ path, part }, at) => {
     const name = at ? `shape-${at + 1}` : 'shape'
     parts.add('shapes', name, 'shape', {})
-    addOutline(parts, path, name, at ? `path-${at + 1}` : 'path')
+    addOutline(parts, path, name, at ? `${name}-path` : 'path') // each contour gets a number behind it
     // Letters with a colour of their own keep it.
     if (hexOf(part.color) !== black)
       parts.add('shapes', `${name}-fill`, 'shape_fill', { color: hexOf(part.color) }, name)
@@ -144,10 +145,12 @@ function textFields(text: Text, { familyOf }: Surroundings): Fields {
   const [fill] = shown(text.fills)
   const color = fill?.kind === 'solid' ? (fill.color ?? black) : '#00000000'
   const { w, h } = boxOf(text)
+  const count = lettersOf(text.text ?? '').length
   const styles = ranges
+    .filter(({ start }) => start < count) // films refuse what lies behind the last letter
     .map(({ start, end, style: own }) => ({
       start,
-      end,
+      end: Math.min(end, count),
       props: {
         ...styleProps(own),
         ...(['font.family', 'font.face', 'font.weight', 'font.italic'].some(name => name in own) && {
@@ -161,7 +164,7 @@ function textFields(text: Text, { familyOf }: Surroundings): Fields {
     ...styleProps(filledIn(style, { 'text.box': text_style['text.box'] })),
     'font.family': word(familyOf(style)),
     'fill.color': withAlpha(color, (parseInt(color.slice(7), 16) / 255) * (fill?.opacity ?? 1)),
-    'text.width': tidy(w),
+    'text.width': tidy(Math.max(w, 0.01)), // films take no box without any
     'text.height': tidy(h),
     'text.layout_rules': word('figma'),
     'text.missing': word('notdef'),
@@ -169,7 +172,7 @@ function textFields(text: Text, { familyOf }: Surroundings): Fields {
   }
 }
 
-function lettersOf(text: Text, fps: Fps): LetterKeys[] {
+function turnsIn(text: Text, fps: Fps): LetterKeys[] {
   const preset = text.motion?.presets?.find(preset => preset.style === 'TextStagger')
   if (!preset) return []
   const { turns, count } = turnsOf(layOut(text), text.text ?? '', preset.props?.by ?? 'letter')
@@ -225,7 +228,7 @@ function look(node: Node, around: Surroundings, pose?: Pose): Parts {
 function memberFields(node: Node, fields: Fields, fps: Fps): Fields {
   const [aboutX, aboutY, away] = valueOf(node, 'turn')
   const holds = node.kind === 'frame' || node.kind === 'group'
-  const letters = node.kind === 'text' && !isDrawn(node) ? lettersOf(node, fps) : []
+  const letters = node.kind === 'text' && !isDrawn(node) ? turnsIn(node, fps) : []
   return {
     name: titleOf(node),
     ...((node.hidden || isMask(node)) && { visible: false }),
@@ -266,10 +269,14 @@ function groundOf(frame: Frame, around: Surroundings): Wanted[] {
   ]
 }
 
+// Pictures and outlines of letters keep the size that they were made in.
+function withoutSizes({ tracks = {}, presets = [] }: Motion = {}): Motion {
+  const { WIDTH, HEIGHT, CORNER_RADIUS, ...moves } = tracks
+  return { tracks: moves, presets: presets.filter(({ style }) => style !== 'TextStagger' && style !== 'Size') }
+}
+
 // A picture stands upright on the canvas, whatever its node does.
 function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Matrix, { fps }: Surroundings): Wanted {
-  const { tracks = {}, presets = [] } = node.motion ?? {}
-  const { WIDTH, HEIGHT, CORNER_RADIUS, ...moves } = tracks
   const box = rehomed(
     {
       id: node.id,
@@ -278,7 +285,7 @@ function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Mat
       y,
       w,
       h,
-      motion: { tracks: moves, presets: presets.filter(({ style }) => style !== 'TextStagger' && style !== 'Size') },
+      motion: withoutSizes(node.motion),
     },
     invert(space)!,
   )
@@ -312,6 +319,7 @@ function pictured(node: Node, { media, x, y, w, h, pixels }: Picture, space: Mat
 function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: string, placed: Node = node): Wanted[] {
   const picture = around.pictures.get(node.id)
   if (picture) return [{ ...pictured(node, picture, space, around), ...(parent && { parent }) }]
+  if (placed.kind === 'text' && isDrawn(placed)) placed = { ...placed, motion: withoutSizes(placed.motion) }
   const { all: parts } = look(placed, around)
   const fields = withoutDefaults(animated(placed, around.fps, (now, pose) => look(now, around, pose).fields))
   const kind: Layer['kind'] =

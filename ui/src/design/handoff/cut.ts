@@ -20,9 +20,13 @@ function scaleFor({ w, h }: { w: number; h: number }) {
   return Math.min(most_enlarged, Math.max(1, Math.min(width / w, height / h)))
 }
 
+function checkOpen(film: string) {
+  if (reel.failure || reel.id !== film) throw new Refusal('not_open', reel.failure ?? '다른 영상이 열렸습니다')
+}
+
 export async function sendToCut(design: Design, nodeIds: readonly string[], film: string) {
   await openFilm(film)
-  if (reel.failure || reel.id !== film) throw new Refusal('not_open', reel.failure ?? '다른 영상이 열렸습니다')
+  checkOpen(film)
   const paths: string[] = []
   for (const id of nodeIds) {
     const node = nodeOf(design, id)!
@@ -33,6 +37,7 @@ export async function sendToCut(design: Design, nodeIds: readonly string[], film
   const fresh = paths.filter(path => !there.some(item => item.path === path))
   const added = fresh.length ? await call('editor_media_import', { projectId: film, paths: fresh }) : []
   await reel.readMedia()
+  checkOpen(film) // an agent may have opened another one meanwhile
   placeMedia(paths.flatMap(path => [...there, ...added].find(item => item.path === path) ?? []))
   await reel.saving.now()
 }

@@ -88,7 +88,9 @@ async function pictureNode(design: Design, id: string, reason: Reason, media: Me
   const name = `design-${design.id.slice(0, 8)}-${id}`.slice(0, 64)
   await media.putPicture(name, png)
   const bitmap = await createImageBitmap(new Blob([png]))
-  return { media: name, ...box, pixels: [bitmap.width, bitmap.height] }
+  const pixels: Point = [bitmap.width, bitmap.height]
+  bitmap.close()
+  return { media: name, ...box, pixels }
 }
 
 // A repeated node with the gap behind it. Every other row or column shifted by half makes a cell of two.
@@ -121,6 +123,7 @@ async function pictureCell(
         : []),
   ]
   for (const [dx, dy] of places) pen.drawImage(bitmap, x - box.x + dx!, y - box.y + dy!)
+  bitmap.close()
   const name = `design-${design.id.slice(0, 8)}-${id}-cell`.slice(0, 64)
   await media.putPicture(name, await bytesOf(canvas, 'png'))
   return { media: name, size }
@@ -193,13 +196,12 @@ async function fontsFor(texts: readonly Node[]) {
   const until = Date.now() + longest_wait
   while (texts.some(node => node.kind === 'text' && !layOut(node).ready)) {
     if (Date.now() > until) throw new Error('글꼴을 읽지 못했습니다. 글꼴을 바꾸거나 다시 보내세요.')
+    let stop = () => {}
     await new Promise<void>(done => {
-      const stop = fonts.changed(() => {
-        stop()
-        done()
-      })
+      stop = fonts.changed(done)
       setTimeout(done, 500)
     })
+    stop()
   }
 }
 

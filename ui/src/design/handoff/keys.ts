@@ -76,6 +76,15 @@ const thinned = (keys: Key[]) =>
     return before === undefined || after === undefined || !(isSame(before, value) && isSame(value, after))
   })
 
+// Rounded corners have more points than sharp ones. From one such path to another films can only jump.
+const joins = (a: Key['value'], b: Key['value']) =>
+  typeof a !== 'object' ||
+  typeof b !== 'object' ||
+  !('points' in a && 'points' in b) ||
+  (a.closed === b.closed && a.points.length === b.points.length)
+const jumpsAt = (keys: readonly Key[], at: number) =>
+  at + 1 < keys.length && !joins(keys[at]!.value, keys[at + 1]!.value)
+
 // `look` tells the fields of the node as it stands.
 export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose?: Pose) => Fields): Fields {
   if (!moves(node)) return look(node)
@@ -98,10 +107,13 @@ export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose
     const movers = sources.filter(({ looks }) => looks.some(look => !isSame(look[field], looks[0]![field])))
     const [only] = movers
     if (!only) continue
-    const keys =
+    const each = () => thinned(keysAt(everyFrame(movers, fps), fps, valueAt(field), () => 'LINEAR'))
+    let keys =
       movers.length === 1 && only.straight
         ? keysAt(only.times, fps, valueAt(field), index => only.eases[index])
-        : thinned(keysAt(everyFrame(movers, fps), fps, valueAt(field), () => 'LINEAR'))
+        : each()
+    if (keys.some((_, at) => jumpsAt(keys, at)))
+      keys = each().map((key, at, all) => (jumpsAt(all, at) ? { ...key, interp: interpOf('HOLD') } : key))
     fields[field] = { keys } satisfies Keyed
   }
   return fields
@@ -126,7 +138,7 @@ export function letterKeys(
     start: turns.indexOf(turn),
     end: turns.lastIndexOf(turn) + 1,
   })).filter(unit => unit.end)
-  return units.flatMap(({ turn, start: first, end }) => {
+  const channels = units.flatMap(({ turn, start: first, end }) => {
     const { start: wait, length } = turnOf(turn, count, duration)
     const mixed =
       ([a, b]: Point) =>
@@ -149,4 +161,6 @@ export function letterKeys(
       channel('opacity', [0, 1]),
     ].filter(({ keys }) => keys.some(key => key.value !== keys[0]!.value))
   })
+  // As films keep them: else they would look changed there.
+  return channels.sort((a, b) => (a.prop === b.prop ? a.start - b.start : a.prop < b.prop ? -1 : 1))
 }

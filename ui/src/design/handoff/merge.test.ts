@@ -159,6 +159,16 @@ describe('a design sent to a film', () => {
     expect(both.layers.map(layer => layer.id)).toEqual(['forest', 'forest-ground', 'hill', 'edge', 'grass', 'title'])
   })
 
+  it('brings again what the design had deleted for a while', () => {
+    const both = sent()
+    const { design } = both
+    both.draw({ op: 'remove', ids: ['moon'] })
+    both.send()
+    both.design = design
+    expect(both.send()).toMatchObject({ add: [{ node: 'moon' }], conflicts: [], kept: { removed: 0 } })
+    expect(both.send()).toMatchObject(nothing)
+  })
+
   it('follows a new order and new parents', () => {
     const both = sent()
     both.draw({ op: 'move', ids: ['title'], parent: 'forest', index: 0 }, { op: 'move', ids: ['moon'], parent: 'hill' })

@@ -3,17 +3,21 @@
 import {
   partLists,
   partsOf,
+  wordOf,
   type Artboard,
   type Layer,
   type Part,
   type Project,
   type Range,
+  type Value,
 } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
-import type { Member, Wanted } from './convert'
+import { lettersOf } from '../../film/edits/styles'
+import type { Wanted } from './convert'
 import { isKeyed, type LetterKeys } from './keys'
 import { digestOf, fieldsOf, notesOf, partName, rangeDigest, withNotes, type FilmLayer, type Notes } from './notes'
 import type { Fields, WantedPart } from './parts'
+import { clearLetters, setting, wholeOf } from './setting'
 
 export interface Conflict {
   key: string
@@ -32,7 +36,6 @@ export interface Merged {
 }
 
 const keyOf = ({ node, part }: { node: string; part?: string }) => (part ? `${node}/${part}` : node)
-const wholeOf = (field: string) => field.slice(0, Math.max(0, field.indexOf('/'))) // the part that a field belongs to, or ''
 // As people and agents name a field: "moon/fill-1.color".
 const keyFor = ({ node, part }: { node: string; part?: string }, field: string) =>
   [node, [part, ...field.split('/')].filter(Boolean).join('.')].filter(Boolean).join('/')
@@ -64,50 +67,6 @@ class Ids {
     this.take(id)
     return id
   }
-}
-
-// Commands for one layer. A value that isn't given becomes the default.
-function setting(
-  id: string,
-  field: string,
-  value: unknown,
-  before: unknown,
-  layerOf: (key: string) => string | undefined,
-): Command[] {
-  const layer = (op: string, more: object) => [{ op, layer: id, ...more }]
-  const members: Record<Member, () => Command[]> = {
-    name: () => layer('set_layer', { name: value }),
-    visible: () => layer('set_layer', { visible: value ?? true }),
-    blend: () => layer('set_layer', { blend: value ?? 'normal' }),
-    isolate: () => layer('set_layer', { isolate: value ?? false }),
-    space: () => layer('set_layer', { transform_3d: value ?? null }),
-    styles: () => layer('set_text_styles', { styles: value ?? [] }),
-    parent: () => layer('set_parent', { parent: (value && layerOf(value as string)) || null }),
-    mask: () => {
-      const { layer: source, mode } = (value ?? {}) as { layer?: string; mode?: string }
-      const known = source && layerOf(source)
-      return layer('set_mask', { mask: known ? { layer: known, mode } : null })
-    },
-    letters: () => {
-      const path = ({ prop, start, end }: LetterKeys) => ({ target: id, prop, sub: { type: 'chars', start, end } })
-      return [
-        ...((before ?? []) as LetterKeys[]).map(old => ({ op: 'clear_channel', path: path(old) })),
-        ...((value ?? []) as LetterKeys[]).map(letters => ({
-          op: 'set_channel',
-          path: path(letters),
-          keys: letters.keys,
-        })),
-      ]
-    },
-  }
-  if (Object.hasOwn(members, field)) return members[field as Member]()
-  const part = wholeOf(field)
-  const path = part ? { target: `${id}-${part}`, prop: field.slice(part.length + 1) } : { target: id, prop: field }
-  if (isKeyed(value)) return [{ op: 'set_channel', path, keys: value.keys }]
-  return [
-    ...(isKeyed(before) ? [{ op: 'clear_channel', path }] : []),
-    value === undefined ? { op: 'reset_prop', path } : { op: 'set_prop', path, value },
-  ]
 }
 
 // What is said of the layer itself, or of one of its parts.
@@ -249,6 +208,7 @@ class Merge implements Merged {
       parent: _,
       ...props
     } = Object.fromEntries(propsIn(fields))
+    const width = props['text.width'] // a box needs one before its keys come
     this.commands.push({
       op: 'add_layer',
       id,
@@ -261,7 +221,7 @@ class Merge implements Merged {
       ...(isolate !== undefined && { isolate }),
       ...(space !== undefined && { transform_3d: space }),
       meta: this.metaOf(layer, { sent, inside: this.childrenOf(layer).map(digestOf) }),
-      props: fixed(Object.entries(props)),
+      props: { ...(isKeyed(width) && { 'text.width': width.keys[0]!.value }), ...fixed(Object.entries(props)) },
     })
     this.know(keyOf(layer), id)
     this.put(id, layer, home || undefined)
@@ -305,27 +265,7 @@ class Merge implements Merged {
     }
     if (known.kind.type !== layer.kind.type) return this.replace(layer, known)
     const before = this.commands.length
-    const parts = this.updateParts(layer, known, now, sent)
-    for (const field of new Set([...Object.keys(fields), ...sent.keys()])) {
-      const part = wholeOf(field)
-      if (field === 'range' || field.endsWith('/') || (part && !parts.has(part))) continue
-      const [wanted, old, current] = [digestOf(fields[field]), notes.sent.get(field) ?? '', digestOf(now[field])]
-      // A mask that was made anew is another layer now.
-      const isBare = field === 'mask' && this.bare.delete(known.id) && wanted === current
-      if (isBare) this.commands.push(...setting(known.id, field, fields[field], undefined, this.layerOf))
-      if (wanted === old) continue
-      const answer =
-        wanted === current
-          ? 'no'
-          : this.takes(layer, field, { design: fields[field], stage: now[field] }, current !== old)
-      if (answer === 'open') continue
-      if (answer === 'yes')
-        this.changed(layer, field, setting(known.id, field, fields[field], now[field], this.layerOf))
-      if (answer === 'yes' && field === 'mask') this.masks.delete(known.id)
-      if (answer === 'yes' && field === 'parent') this.put(known.id, layer, this.ids.get(fields.parent as string))
-      // Where the film's value was chosen nobody is asked again until the design changes once more.
-      note(sent, field, wanted)
-    }
+    this.updateFields(layer, known, fields, now, sent)
     this.countKept(known, now, sent)
     const inside = this.orderOf(layer, known.id, notes.inside)
     if (
@@ -334,6 +274,47 @@ class Merge implements Merged {
       String([...sent]) !== String([...notes.sent])
     )
       this.commands.push({ op: 'set_layer', layer: known.id, meta: this.metaOf(layer, { sent, inside }, known) })
+  }
+
+  // `now`: what the film says of it, `sent`: what it will have been sent.
+  private updateFields(layer: Wanted, known: FilmLayer, fields: Fields, now: Fields, sent: Map<string, string>) {
+    const before = new Map(sent)
+    const parts = this.updateParts(layer, known, now, sent)
+    const names = new Set([...Object.keys(fields), ...sent.keys()])
+    const ofLetters = ['styles', 'letters'].filter(name => names.delete(name)) // once the text has them
+    let letters = (now.letters ?? []) as LetterKeys[]
+    let isTextNew = false
+    for (const field of [...names, ...ofLetters]) {
+      const part = wholeOf(field)
+      if (field === 'range' || field.endsWith('/') || (part && !parts.has(part))) continue
+      const [wanted, old, current] = [digestOf(fields[field]), before.get(field) ?? '', digestOf(now[field])]
+      // A mask that was made anew is another layer now, and a film moves styles along with a new text as it sees fit.
+      const isLost = field === 'mask' ? this.bare.delete(known.id) : field === 'styles' && isTextNew
+      if (isLost && wanted === current)
+        this.commands.push(...setting(known.id, field, fields[field], undefined, this.layerOf))
+      if (wanted === old) continue
+      const answer =
+        wanted === current
+          ? 'no'
+          : this.takes(layer, field, { design: fields[field], stage: now[field] }, current !== old)
+      if (answer === 'open') continue
+      if (answer === 'yes' && field === 'text') {
+        isTextNew = true
+        // Nor does it take one that lacks letters which move by themselves.
+        const count = lettersOf(wordOf(fields.text as Value)).length
+        const gone = letters.filter(({ end }) => end > count)
+        this.commands.push(...clearLetters(known.id, gone))
+        letters = letters.filter(one => !gone.includes(one))
+      }
+      if (answer === 'yes') {
+        const there = field === 'letters' ? letters : now[field]
+        this.changed(layer, field, setting(known.id, field, fields[field], there, this.layerOf))
+      }
+      if (answer === 'yes' && field === 'mask') this.masks.delete(known.id)
+      if (answer === 'yes' && field === 'parent') this.put(known.id, layer, this.ids.get(fields.parent as string))
+      // Where the film's value was chosen nobody is asked again until the design changes once more.
+      note(sent, field, wanted)
+    }
   }
 
   // Those that the film still has as they were sent, with the ones that come anew left out: they are complete.
@@ -492,15 +473,14 @@ class Merge implements Merged {
   private orderOf(layer: Wanted, group: string, before: readonly string[]): string[] {
     const children = this.childrenOf(layer)
     const wanted = children.map(digestOf)
-    const after = [...new Set([...wanted, ...before])]
     const list = this.groups.get(group) ?? []
     const known = children.filter(key => list.includes(this.ids.get(key)!) && before.includes(digestOf(key)))
     const sorted = (places: readonly string[], placeOf: (key: string) => string) =>
       [...known].sort((a, b) => places.indexOf(placeOf(a)) - places.indexOf(placeOf(b)))
     const byNote = sorted(before, digestOf)
-    if (String(known) === String(byNote)) return after
+    if (String(known) === String(byNote)) return wanted
     const byFilm = sorted(list, key => this.ids.get(key)!)
-    if (String(byFilm) === String(known)) return after
+    if (String(byFilm) === String(known)) return wanted
     const answer = this.takes(layer, 'order', { design: known, stage: byFilm }, String(byFilm) !== String(byNote))
     if (answer === 'yes') {
       const ids = known.map(key => this.ids.get(key)!),
@@ -512,7 +492,9 @@ class Merge implements Merged {
       this.moved.add(group)
       this.change.push({ key: keyFor(layer, 'order'), title: layer.title })
     }
-    return answer === 'open' ? [...new Set([...before, ...wanted])] : after
+    return answer === 'open'
+      ? [...before.filter(key => wanted.includes(key)), ...wanted.filter(key => !before.includes(key))]
+      : wanted
   }
   // Groups whose content has changed lie in one piece again; everything else stays where it is.
   private reorder() {

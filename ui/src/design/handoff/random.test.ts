@@ -13,7 +13,11 @@ import { digestOf, fieldsOf, type FilmLayer } from './notes'
 import { applyTo, emptyFilm } from './testing'
 
 let seed = 1
-const random = () => (seed = (seed * 1103515245 + 12345) & 0x7fffffff) / 0x7fffffff
+function random() {
+  seed = (seed + 0x6d2b79f5) | 0
+  const mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed)
+  return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+}
 const pick = <T>(...list: readonly T[]) => list[Math.floor(random() * list.length)]!
 const some = (most: number) => Math.floor(random() * (most + 1))
 const often = (share: number, props: () => object) => (random() < share ? props() : {})
@@ -25,12 +29,18 @@ const paint = () =>
     { kind: 'radial', side: 2 },
     { kind: 'angular', off: true },
   )
+const words = () => ({
+  text: pick('여름밤 숲', 'a\nb c', ''),
+  ranges: pick([], [{ start: 0, end: 1, style: { 'text.decoration': 'underline', 'fill.color': '#ff0000ff' } }]),
+  ...often(0.3, () => ({ motion: { presets: [{ style: 'TextStagger' }] } })),
+})
 const looks = (kind: string) => ({
   ...often(0.4, () => ({ rotation: some(360), flip: pick('none', 'x', 'xy') })),
   ...often(0.3, () => ({ opacity: random() })),
   ...often(0.2, () => ({ mask: pick('none', 'alpha', 'luma') })),
   ...often(0.2, () => ({ effects: [{ kind: 'drop_shadow', blend: pick('normal', 'multiply') }, { kind: 'noise' }] })),
-  ...often(0.2, () => ({ motion: { presets: [{ style: pick('Opacity', 'Scale', 'Position') }] } })),
+  ...often(0.2, () => ({ motion: { presets: [{ style: pick('Opacity', 'Scale', 'Position', 'Size') }] } })),
+  ...(kind === 'text' && words()),
   ...(kind !== 'group' && {
     fills: Array.from({ length: some(3) }, paint),
     strokes: kind === 'shape' ? Array.from({ length: some(1) }, paint) : [],

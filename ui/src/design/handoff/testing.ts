@@ -73,6 +73,13 @@ export function applyTo(film: Project, commands: readonly Command[]): Project {
       of[prop] = { keys }
     },
     clear_channel({ path }) {
+      if (path.sub) {
+        const layer = layerOf(path.target)
+        layer.char_channels = layer.char_channels.filter(
+          ({ prop, start }: Any) => prop !== path.prop || start !== path.sub.start,
+        )
+        return
+      }
       const { of, prop } = channels(path)
       delete of[prop]
     },

@@ -71,7 +71,8 @@ export type Radii = [number, number, number, number]
 // Corners that don't fit their sides shrink together.
 export function radiiOf(radius: Radius | undefined, w: number, h: number): Radii {
   const [a, b, c, d] = typeof radius === 'object' ? radius : [radius ?? 0, radius ?? 0, radius ?? 0, radius ?? 0]
-  const fit = Math.min(1, w / (a + b || w), h / (b + c || h), w / (c + d || w), h / (d + a || h))
+  const share = (side: number, both: number) => (both > side ? side / both : 1)
+  const fit = Math.min(share(w, a + b), share(h, b + c), share(w, c + d), share(h, d + a))
   return [a * fit, b * fit, c * fit, d * fit]
 }
 

@@ -26,7 +26,7 @@ export interface Wish {
 }
 
 const bold = 600 // from here on a lighter face is drawn bolder
-const max_open = 60 // files held at once
+const max_open = 60 // files held at once, or more where a design needs them all
 // What letters that a font lacks are set in, as films do.
 const fallbacks = ['Inter', 'Noto Sans KR', 'Pretendard', 'Noto Color Emoji']
 
@@ -90,7 +90,8 @@ const hasLetter = (font: Font, letter: string) => {
 
 export class Fonts {
   private listeners = new Set<() => void>()
-  private open = new Map<Known, Face | 'waits' | 'fails'>()
+  private open = new Map<Known, Face | 'waits' | 'fails'>() // those that were used last at the end
+  private used = new Set<Known>() // since texts were last set anew
   private made = new Map<string, Font>()
   private looks = new Map<string, Look>()
   private listing?: Promise<void>
@@ -106,6 +107,7 @@ export class Fonts {
   }
   private change() {
     this.looks.clear()
+    this.used.clear()
     forgetShapes()
     for (const listener of this.listeners) listener()
   }
@@ -129,13 +131,16 @@ export class Fonts {
   private listed = false
 
   private fetchList(): Promise<void> {
-    return (this.listing ??= (this.list?.() ?? Promise.resolve([]))
-      .catch(() => [])
-      .then(more => {
+    return (this.listing ??= (this.list?.() ?? Promise.resolve([])).then(
+      more => {
         this.known = [...this.known, ...more]
         this.listed = true
         if (more.length) this.change()
-      }))
+      },
+      () => {
+        this.listing = undefined // whoever asks next tries again
+      },
+    ))
   }
 
   private choose(family: string, { face, weight, italic }: Pick<Wish, 'face' | 'weight' | 'italic'>): Known | null {
@@ -156,15 +161,28 @@ export class Fonts {
   }
 
   private fetchFace(known: Known): Face | null {
+    this.used.add(known)
     const open = this.open.get(known)
-    if (open) return typeof open === 'object' ? open : null
-    if (this.open.size >= max_open) this.open.delete(this.open.keys().next().value!)
+    if (open) {
+      this.open.delete(known)
+      this.open.set(known, open)
+      return typeof open === 'object' ? open : null
+    }
+    if (this.open.size >= max_open) this.closeOldest()
     this.open.set(known, 'waits')
     Promise.all([known.bytes(), startShaper()])
       .then(([bytes]) => this.open.set(known, openFace(bytes)))
       .catch(() => this.open.set(known, 'fails'))
       .then(() => this.change())
     return null
+  }
+
+  private closeOldest() {
+    const oldest = [...this.open.keys()].find(known => !this.used.has(known))
+    if (!oldest) return
+    const face = this.open.get(oldest)
+    this.open.delete(oldest)
+    for (const [key, font] of this.made) if (font.face === face) this.made.delete(key)
   }
 
   private fontOf(known: Known, wish: Wish): Font | null {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Text } from '../document/schema'
+import { Fonts } from './fonts'
 import { itemNumber, layOut } from './layout'
-import { packagedFonts, settled } from './testing'
+import { packaged, packagedFonts, settled } from './testing'
 
 const fonts = packagedFonts()
 const text = (words: string, style: Text['style'] = {}, more: Partial<Text> = {}): Text => ({
@@ -83,4 +84,31 @@ test('lists count by their level', async () => {
   expect(block.letters[0]!.left).toBe(30)
   expect(block.letters[2]!.left).toBe(60)
   expect(block.glyphs.filter(glyph => glyph.letter === 4)).toHaveLength(3) // "2." and its letter
+})
+
+test('more fonts than are kept open: those on show stay', async () => {
+  const file = packaged.find(({ families }) => families.includes('Inter'))!
+  const reads = Array<number>(65).fill(0)
+  const fonts = () =>
+    new Fonts(
+      reads.map((_, at) => ({
+        ...file,
+        families: [`family ${at}`],
+        bytes: () => (reads[at]!++, file.bytes()),
+      })),
+    )
+  const show = (fonts: Fonts, families: number[]) =>
+    settled(fonts, () => {
+      const blocks = families.map(at => layOut(text('a', { 'font.family': `family ${at}` }), { fonts }))
+      return { ready: blocks.every(({ ready }) => ready) }
+    })
+  const once = reads.map(() => 1)
+
+  const byTurns = fonts()
+  for (const at of reads.keys()) await show(byTurns, [0, at])
+  expect(reads).toEqual(once)
+
+  reads.fill(0)
+  await show(fonts(), [...reads.keys()])
+  expect(reads).toEqual(once)
 })

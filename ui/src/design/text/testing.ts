@@ -1,16 +1,14 @@
 // The fonts of the pages, from the folder that serves them.
 // @ts-expect-error: tests run in Node, whose types pages don't have
 import { readFile } from 'node:fs/promises'
-import { bundled_fonts, Fonts } from './fonts'
+import { bundled_fonts, Fonts, type Known } from './fonts'
 
 const folder = new URL('../../../static/', import.meta.url)
-export const packagedFonts = () =>
-  new Fonts(
-    bundled_fonts.map(font => ({
-      ...font,
-      bytes: () => readFile(new URL((font.source as { bundled: string }).bundled, folder)),
-    })),
-  )
+export const packaged: readonly Known[] = bundled_fonts.map(font => ({
+  ...font,
+  bytes: () => readFile(new URL((font.source as { bundled: string }).bundled, folder)),
+}))
+export const packagedFonts = () => new Fonts(packaged)
 
 // Waits until all fonts that `draw` needs are there.
 export async function settled<T extends { ready: boolean }>(fonts: Fonts, draw: () => T): Promise<T> {

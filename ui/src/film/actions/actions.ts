@@ -148,7 +148,8 @@ const align = (axis: 'x' | 'y', mode: string, name: string, icon: string): Actio
   enabled: () => free().length > (mode === 'distribute' ? 2 : 0),
   run: () => {
     const layers = free()
-    if (layers.length === 1 || layers.every(layer => carried.viewer?.box(layer))) carried.viewer?.align(name, axis, mode)
+    if (layers.length === 1 || layers.every(layer => carried.viewer?.box(layer)))
+      carried.viewer?.align(name, axis, mode)
     else film.change(name, [{ op: 'align_layers', layers: layers.map(layer => layer.id), axis, mode }]) // unseen now
   },
 })

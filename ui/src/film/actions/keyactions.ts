@@ -1,5 +1,5 @@
 // Copying, cutting, pasting and removing, of keys or of layers, and what is done to chosen keys.
-import type { MenuEntry } from '../../kit/floating/floating.svelte'
+import { floating, type MenuEntry } from '../../kit/floating/floating.svelte'
 import { call } from '../../native/native'
 import type { Action } from './action'
 import { pasteLayers, withChildren } from '../edits/copy'
@@ -53,7 +53,7 @@ async function paste() {
     const brought = await imports.bytes([new File([png], '그림.png', { type: 'image/png' })])
     return putMedia(brought.media, {}, brought)
   }
-  if (!copied) return
+  if (!copied) return void floating.say('붙일 레이어나 키가 없습니다. 디자인은 “영상으로”로 보냅니다')
   if ('layers' in copied) {
     const board = film.board(player.scene)
     if (!board) return

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { layerTree, lookOf, type Layer } from './document'
+import { complete, layerTree, lookOf, unusedBoards, type Layer } from './document'
 
 const layer = (id: string, more: Partial<Layer> = {}): Layer => ({
   id,
@@ -34,4 +34,17 @@ test('looks', () => {
       [],
     ),
   ).toBe('cloud')
+})
+test('an artboard that fills a shape is in use', () => {
+  const tile = { id: 'tile', kind: 'shape_pattern', enabled: true, props: { image: { text: 'tile' } } }
+  const card = layer('card', {
+    parts: { shapes: [{ id: 'fill', kind: 'shape_fill', enabled: true, children: [tile] }] },
+  })
+  const board = (id: string, layers: Layer[] = []) => ({ id, name: id, width: 10, height: 10, layers })
+  const film = complete({
+    ...{ width: 10, height: 10, fps: { num: 30, den: 1 }, background: '#000000', overlay: 'over' },
+    scenes: [{ id: 'one', name: '', range: { start: 0, end: 1 }, artboard: 'main' }],
+    artboards: [board('main', [card]), board('tile'), board('over'), board('left')],
+  })
+  expect(unusedBoards(film).map(({ id }) => id)).toEqual(['left'])
 })

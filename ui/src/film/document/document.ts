@@ -142,6 +142,27 @@ export function* partsOf(layer: Layer): Generator<Part> {
   for (const list of partLists) yield* partsIn(listOf(layer, list))
 }
 
+// The media and artboards that its shapes are filled with.
+const fillings = new WeakMap<Layer, readonly string[]>()
+export function picturesOf(layer: Layer): readonly string[] {
+  let ids = fillings.get(layer)
+  if (!ids) {
+    ids = [...partsIn(listOf(layer, 'shapes'))].map(part => wordOf(part.props?.image)).filter(Boolean)
+    fillings.set(layer, ids)
+  }
+  return ids
+}
+// Artboards that neither a scene nor a layer shows.
+export function unusedBoards({ scenes, artboards, overlay }: Project): Artboard[] {
+  const layers = artboards.flatMap(board => board.layers)
+  const used = new Set([
+    overlay,
+    ...scenes.map(scene => scene.artboard),
+    ...layers.flatMap(layer => [layer.kind.artboard, ...picturesOf(layer)]),
+  ])
+  return artboards.filter(({ id }) => !used.has(id))
+}
+
 // Letters that move by themselves lie beside the layer's own movements. Their properties are named as the program
 // names them: "offset.y[0..2]".
 export interface PropPath {

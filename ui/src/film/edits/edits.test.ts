@@ -67,6 +67,8 @@ test('the key button takes away the key of this frame', () => {
 test('the first key takes the place of a fixed value, the last one leaves one', () => {
   const [fixed, one] = [layer({ props: { rotation: 5 } }), layer({ channels: { rotation: { keys: [key(1, 5)] } } })]
   expect(toggleKey(fixed, 'rotation', 5, 1, 1 / 60).map(({ op }) => op)).toEqual(['reset_prop', 'set_key'])
+  const boxed = layer({ props: { 'text.width': 5 } })
+  expect(toggleKey(boxed, 'text.width', 5, 1, 1 / 60).map(({ op }) => op)).toEqual(['set_key'])
   expect(toggleKey(one, 'rotation', 5, 1, 1 / 60)).toMatchObject([
     { op: 'clear_channel' },
     { op: 'set_prop', value: 5 },

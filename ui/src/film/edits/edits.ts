@@ -49,11 +49,15 @@ export function setText(layer: Layer, text: string, time: number): Command[] {
   ]
 }
 
+// What a layer may not lack between two commands: a box its width, letters that move by themselves their text.
+const isNeeded = (owner: Owner, prop: string) =>
+  prop === 'text.width' || (prop === 'text' && isLayer(owner) && !!owner.char_channels?.length)
+
 // The first key takes the place of the fixed value, which would count no more. The last one that goes leaves one,
 // but letters have none of their own.
 export const makeWay = (owner: Owner, prop: string): Command[] => [
   ...needs(owner, prop),
-  ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length
+  ...(owner.props?.[prop] === undefined || keysOf(owner, prop).length || isNeeded(owner, prop)
     ? []
     : [{ op: 'reset_prop', path: { target: owner.id, prop } }]),
 ]

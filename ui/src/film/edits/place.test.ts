@@ -23,13 +23,17 @@ test('a large picture fits into the film, a short film ends where it ends', () =
   const picture = mediaLayer(
     media('image', 'assets/별.png'),
     { width: 1920, height: 540, duration: 0 },
-    { ...spot, at: [10, 20] },
+    { ...spot, at: [10, 20] }, // it is as wide as the film
     film,
   )
   expect(picture).toMatchObject({
     name: '별',
     range: { start: 1, end: 5 },
-    props: { 'anchor.x': 960, 'position.x': 10, 'scale.x': 0.5 },
+    props: { 'anchor.x': 960, 'position.x': film.width / 2, 'position.y': 20, 'scale.x': 0.5 },
+  })
+  const middle = { ...spot, at: [film.width / 2 - 3, film.height / 2 + 40] as [number, number] }
+  expect(mediaLayer(media('video', 'a.mp4'), { width: 96, height: 54, duration: 2 }, middle, film)).toMatchObject({
+    props: { 'position.x': film.width / 2, 'position.y': film.height / 2 + 40 },
   })
   expect(mediaLayer(media('video', 'a.mp4'), { width: 960, height: 540, duration: 2 }, spot, film)).toMatchObject({
     range: { start: 1, end: 3 },

@@ -23,6 +23,11 @@ export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')
 export const titleOf = ({ id, path }: Media) =>
   nameOf(path).replace(/-(\w{8,})(?=\.\w+$)/, (found, end) => (id.endsWith(end) ? '' : found))
 
+// Where something `own` long is meant to lie when it is dropped `at` a place: in the middle when it fills the film, or a
+// dark edge would show, and when that is almost hit.
+const meant = (at: number | undefined, own: number, size: number) =>
+  at === undefined || Math.abs(own - size) < 2 || Math.abs(at - size / 2) < 0.03 * size ? size / 2 : at
+
 // Large pictures come in as large as the film.
 export function mediaLayer(
   media: Media,
@@ -34,7 +39,7 @@ export function mediaLayer(
   const [{ board, range, at }, { width, height, duration }] = [spot, facts]
   const end = media.kind === 'image' || !duration ? range.end : Math.min(range.end, range.start + duration)
   const scale = Math.min(1, film.width / (width || 1), film.height / (height || 1))
-  const [x, y] = at ?? [film.width / 2, film.height / 2]
+  const [x, y] = [meant(at?.[0], width * scale, film.width), meant(at?.[1], height * scale, film.height)]
   return {
     op: 'add_layer',
     ...(id && { id }),

@@ -129,15 +129,24 @@ const svg = (name: string, attributes: Record<string, string | number>, ...child
 }
 const shelf = svg('svg', { width: 0, height: 0, style: 'position: absolute' })
 const maxFilters = 100
+const filtersById = new Map<string, Element>() // those that were used last at the end: one picture needs but a few
 
 // Each strength has a filter of its own: browsers may go on using one whose parts have changed.
 function filter(name: string, make: () => Element | Element[]): string {
   const id = name.replaceAll('.', '-')
   if (!shelf.isConnected) document.body.append(shelf)
-  if (!shelf.querySelector(`#${id}`)) {
+  let made = filtersById.get(id)
+  if (!made) {
     const region = { x: '-20%', y: '-20%', width: '140%', height: '140%' }
-    shelf.append(svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, ...[make()].flat()))
-    if (shelf.childElementCount > maxFilters) shelf.firstElementChild!.remove()
+    made = svg('filter', { id, ...region, 'color-interpolation-filters': 'sRGB' }, ...[make()].flat())
+    shelf.append(made)
+  }
+  filtersById.delete(id)
+  filtersById.set(id, made)
+  if (filtersById.size > maxFilters) {
+    const [oldest, unused] = filtersById.entries().next().value!
+    filtersById.delete(oldest)
+    unused.remove()
   }
   return `url(#${id})`
 }

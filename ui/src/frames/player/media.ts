@@ -21,6 +21,8 @@ export class MediaPicture {
   #still = document.createElement('img')
   #film: HTMLVideoElement | undefined
   #wanted = ''
+  #coming: Promise<void> = Promise.resolve() // the wanted picture
+  #failed = false // it didn't come
 
   constructor(
     readonly layer: HTMLElement,
@@ -36,13 +38,13 @@ export class MediaPicture {
     const { fit = 'contain', reverse, freeze } = clip.params as MediaParams,
       time = sourceTime(clip, at / scene.fps, 1 / scene.fps)
     this.#still.style.objectFit = fit
-    if (this.media.kind === 'image') return this.#load(this.media.url).then(() => this.#swap(this.#still))
+    if (this.media.kind === 'image') return this.#load(this.media.url, speed === 0).then(() => this.#swap(this.#still))
     if (speed > 0 && !reverse && freeze === undefined) return this.#play(clip, time, at, scene.fps, speed, fit)
     this.#film?.pause()
     if (speed > 0 && this.#loading) return // pictures that nobody waits for come one after the other
     const height = fit === 'cover' ? 2160 : Math.ceil((scene.height * size) / 60) * 60
     this.#loading = true
-    const shown = this.#load(this.#address(clip, time, at, scene.fps, height)).then(
+    const shown = this.#load(this.#address(clip, time, at, scene.fps, height), speed === 0).then(
       () => this.#swap(this.#still),
       fault => {
         if (speed === 0) throw fault // else it is told when the scene stands
@@ -63,15 +65,22 @@ export class MediaPicture {
     return `${url}?t=${time.toFixed(6)}&${how}&k=${mapping}${reverse ? '&rev=1' : ''}`
   }
 
-  // The picture before stays until the new one is there.
-  async #load(address: string) {
-    if (this.#wanted === address) return
-    this.#wanted = address
+  // The picture before stays until the new one is there. `again`: one that didn't come is asked for once more.
+  #load(address: string, again: boolean): Promise<void> {
+    if (this.#wanted !== address || (again && this.#failed)) {
+      this.#wanted = address
+      this.#failed = false
+      this.#coming = this.#fetch(address)
+    }
+    return this.#coming
+  }
+  async #fetch(address: string) {
     const next = new Image()
     next.src = address
     try {
       await next.decode()
     } catch {
+      if (this.#wanted === address) this.#failed = true
       throw new Error('미디어를 읽을 수 없습니다')
     }
     if (this.#wanted !== address) return

@@ -36,9 +36,9 @@ function* inTree(children: Iterable<Element>, way: string, depth: number): Gener
     yield* inTree(part.children, way_, depth + 1)
   }
 }
-export function* allParts({ root, ...layer }: Layer): Generator<Found> {
-  yield* inTree(root.children, '', 0)
-  yield* inSpace(threeOf({ root, ...layer })?.children ?? [], '', 0)
+export function* allParts(layer: Layer): Generator<Found> {
+  yield* inTree(layer.root.children, '', 0)
+  yield* inSpace(threeOf(layer)?.children ?? [], '', 0)
 }
 
 export function findPart(layer: Layer, id: string): Part | undefined {

@@ -70,7 +70,7 @@ export function drawGraph<C extends Curve>(
   }
 }
 
-// Names stand above the ends of their curves and make room for each other.
+// Names stand above the ends of their curves and make room for each other: upwards, as the last key lies below.
 function drawNames(
   pen: CanvasRenderingContext2D,
   curves: Curve[],
@@ -83,8 +83,11 @@ function drawNames(
   pen.textAlign = 'right'
   const taken: number[] = []
   for (const curve of [...curves].reverse()) {
-    let y = toY(curve.model.valueAt(curve.keys, spanOf(curve, span).to), curve.scale, height) - 11
-    while (taken.some(other => Math.abs(other - y) < 14)) y += 14
+    const end = toY(curve.model.valueAt(curve.keys, spanOf(curve, span).to), curve.scale, height)
+    const isTaken = (y: number) => taken.some(other => Math.abs(other - y) < 14)
+    let y = end - 14
+    while (isTaken(y)) y -= 14
+    if (y < 7) for (y = end + 14; isTaken(y);) y += 14
     taken.push(y)
     pen.fillStyle = color('panel')
     pen.fillRect(

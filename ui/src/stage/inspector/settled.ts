@@ -1,4 +1,5 @@
-// A centred text stands around its place, but in a box it begins there: what puts it into a box keeps it where it is.
+// A centred text stands around its place, but in a box it begins there: what aligns it or puts it into a box keeps it
+// where it is.
 import type { Command } from '../../film/document/command'
 import { keysOf, wordOf, type Layer, type Value } from '../../film/document/document'
 import { setProp } from '../../film/document/source'
@@ -7,11 +8,29 @@ import { ownBox } from '../viewer/placer.svelte'
 const parts: Record<string, number> = { center: 0.5, right: 1 }
 const isFree = (box: Value | undefined) => /^(none)?$/.test(wordOf(box))
 
+// Its place is another part of it afterwards.
+function aligned(layer: Layer, align: Value): Command[] {
+  const part = (align: Value | undefined) => parts[wordOf(align)] ?? 0
+  const seen = ownBox(layer)
+  if (!seen || ['position.x', 'position.y'].some(prop => keysOf(layer, prop).length)) return []
+  const number = (prop: string, otherwise = 0) => Number(layer.props?.[prop] ?? otherwise)
+  const by = (part(align) - part(layer.props?.['text.align'])) * (seen.right - seen.left) * number('scale.x', 1)
+  const angle = (number('rotation') * Math.PI) / 180
+  return (
+    [
+      ['position.x', by * Math.cos(angle)],
+      ['position.y', by * Math.sin(angle)],
+    ] as const
+  ).flatMap(([prop, by]) => (Math.round(by) ? setProp(layer, prop, Math.round(number(prop) + by)) : []))
+}
+
 export function settled(layer: Layer, commands: Command[]): Command[] {
   const given = (prop: string) =>
     commands.findLast(({ op, path }) => op === 'set_prop' && (path as { prop: string }).prop === prop)?.value as
       Value | undefined
   const [before, after] = [layer.props?.['text.box'], given('text.box')]
+  const align = given('text.align')
+  if (align !== undefined && isFree(before)) return [...commands, ...aligned(layer, align)]
   const part = parts[wordOf(layer.props?.['text.align'])]
   if (!part || after === undefined || isFree(before) === isFree(after) || keysOf(layer, 'anchor.x').length)
     return commands

@@ -286,7 +286,11 @@ class Placer {
       return axis === 'x' ? [left, right] : [top, bottom]
     })
     const steps = lineUp(boxes, mode, layers.length > 1 ? undefined : [0, axis === 'x' ? width : height])
-    this.#shift(label, layers, index => (axis === 'x' ? [steps[index]!, 0] : [0, steps[index]!]))
+    // Letters have edges between pixels; what is moved stays on whole ones.
+    this.#shift(label, layers, index => {
+      const by = Math.round(steps[index]!)
+      return axis === 'x' ? [by, 0] : [0, by]
+    })
   }
 
   size(event: PointerEvent, { layer, frame, placement }: Shown, handle: Point) {

@@ -12,18 +12,16 @@ import { tips } from './tips'
 import { appStory } from './app-story'
 import { tutorial } from './tutorial'
 
-const order = 'launch numbers tips notice focus-pass app-story reviews pricing compare tutorial promo-ai'.split(' ')
-
 export const templates: Template[] = [
-  compare,
-  focusPass,
   launch,
   numbers,
+  tips,
   notice,
+  focusPass,
+  appStory,
   reviews,
   pricing,
-  promoAi,
-  tips,
-  appStory,
+  compare,
   tutorial,
-].sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id))
+  promoAi,
+]

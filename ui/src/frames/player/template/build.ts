@@ -17,8 +17,10 @@ export interface Making {
 }
 
 const known = new Map<string, Expression>()
+const maxKnown = 1000 // whoever writes a template makes a new one with each letter
 function expressionOf(text: string): Expression {
   const expression = known.get(text) ?? parse(text)
+  if (known.size >= maxKnown) known.clear()
   known.set(text, expression)
   return expression
 }

@@ -106,7 +106,7 @@ test('films cover the picture as long as half of them is seen, else they lie on 
     ['cover'],
   ])
   expect([fits(into(wide, '9:16', 'cover')), fits(into(wide, '9:16', 'fit'))]).toEqual([['cover'], ['contain']])
-  expect(tall.tracks[0]!.layer).toBeLessThan(1)
+  expect([tall, into(tall, '4:5', 'blur')].map(({ tracks }) => tracks[0]!.layer)).toEqual([0, 0])
 })
 
 test('only forms that films can have', () => {

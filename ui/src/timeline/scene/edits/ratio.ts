@@ -159,23 +159,22 @@ export const reshape =
     const from = { width: scene.width, height: scene.height }
     const change = { from, to, unit: Math.min(to.width, to.height) / Math.min(from.width, from.height) }
     const grounds: Clip[] = []
-    const below = Math.min(1, ...scene.tracks.filter(clip => !isSound(clip)).map(({ layer }) => layer)) - 1
-    const tracks = scene.tracks
-      .filter(clip => !isGround(clip))
-      .map(clip => {
-        if (isSound(clip) || clip.kind === 'camera') return clip
-        if (isLogo(clip)) {
-          const { brand_logo, logo_size = usualSize, logo_form } = clip.params
-          const place = logoPlace({ ...scene, ...to }, logo_form as Size, brand_logo as Corner, logo_size as number)
-          return { ...clip, transform: { ...clip.transform, ...place } }
-        }
-        if (clip.kind === 'media') {
-          const { clip: next, blurred } = film(clip, change, sizeOf, filling)
-          if (blurred) grounds.push(groundOf(next, below, Math.min(to.width, to.height) / 100))
-          return next
-        }
-        const box = boxOf(clip.transform, from)
-        return box.width < from.width || box.height < from.height ? moved(clip, box, change) : spread(clip, change)
-      })
+    const own = scene.tracks.filter(clip => !isGround(clip))
+    const below = Math.min(1, ...own.filter(clip => !isSound(clip)).map(({ layer }) => layer)) - 1
+    const tracks = own.map(clip => {
+      if (isSound(clip) || clip.kind === 'camera') return clip
+      if (isLogo(clip)) {
+        const { brand_logo, logo_size = usualSize, logo_form } = clip.params
+        const place = logoPlace({ ...scene, ...to }, logo_form as Size, brand_logo as Corner, logo_size as number)
+        return { ...clip, transform: { ...clip.transform, ...place } }
+      }
+      if (clip.kind === 'media') {
+        const { clip: next, blurred } = film(clip, change, sizeOf, filling)
+        if (blurred) grounds.push(groundOf(next, below, Math.min(to.width, to.height) / 100))
+        return next
+      }
+      const box = boxOf(clip.transform, from)
+      return box.width < from.width || box.height < from.height ? moved(clip, box, change) : spread(clip, change)
+    })
     return { ...scene, ...to, aspect_ratio: ratioOf(to.width, to.height), tracks: [...grounds, ...tracks] }
   }

@@ -1,0 +1,40 @@
+// Puts a sound of the library into the film that is open, at its playhead.
+import { spot } from '../film/actions/carrying.svelte'
+import { putMedia } from '../film/actions/putting'
+import { imports } from '../film/files/imports.svelte'
+import { film } from '../film/film.svelte'
+import { fileStem } from '../kit/exports/exporting'
+import { call } from '../native/native'
+import { musicKey, type Sound } from './sounds'
+import { audioType } from './wave'
+
+const endings: Record<string, string> = {
+  'audio/wav': 'wav',
+  'audio/flac': 'flac',
+  'audio/ogg': 'ogg',
+  'audio/mp4': 'm4a',
+  'audio/aac': 'aac',
+  'audio/mpeg': 'mp3',
+}
+
+// False when nothing was put there: it said why.
+export async function putInFilm({ key, kind, title, own, kept }: Sound): Promise<boolean> {
+  const leave = film.follow()
+  try {
+    await film.read() // agents may have worked on it
+    const range = spot()?.range
+    if (!range) return false
+    // Music is made as long as what is left of the scene.
+    const mood = kind === 'bgm' && !own && !kept
+    const bytes = await call('sound_bytes', {
+      key: mood ? musicKey(key.split(':')[1]!, range.end - range.start) : key,
+    })
+    const name = `${fileStem(title) || '소리'}.${endings[audioType(bytes)] ?? 'ogg'}`
+    const brought = await imports.bytes([new File([bytes], name)])
+    if (!brought.media.length) return false
+    await putMedia(brought.media, {}, brought)
+    return true
+  } finally {
+    leave()
+  }
+}
