@@ -25,8 +25,8 @@ struct EffectRegions {
 // Backwards from what is seen: each effect must draw what the next one reads.
 EffectRegions plan_effect_regions(const Stages& stages, const std::optional<PixelRect>& seen);
 
-// The part of the layer's own picture that its effects get. Normally all of it, which other frames can use too;
-// of one too large for a texture only what they need.
+// The part of the layer's own picture that its effects get. Normally all of it, which other frames can use
+// too; of one too large for a texture only what they need.
 PixelRect input_of_effects(const Stages& stages, const EffectRegions& regions, const PixelRect& content);
 
 // Whether a picture that was drawn for one region will do for another.
