@@ -20,7 +20,8 @@ namespace {
 struct Planes {
     uint32_t width, height;
     size_t stride = (width + 31) & ~15U;  // floats
-    std::shared_ptr<float[]> values = std::make_shared_for_overwrite<float[]>(stride * height * 3);
+    // With room behind the last row for whoever reads two vectors.
+    std::shared_ptr<float[]> values = std::make_shared_for_overwrite<float[]>(stride * height * 3 + 32);
 
     Planes(uint32_t width, uint32_t height) : width(width), height(height) {}
     float* row(int channel, uint32_t y) const { return &values[(size_t(channel) * height + y) * stride]; }
