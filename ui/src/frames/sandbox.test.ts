@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { faultText, policy } from './sandbox'
+import { expect, test, vi } from 'vitest'
+import { faultText, policy, Sandbox } from './sandbox'
 
 test('a frame reaches pictures and films of one origin, and nothing else', () => {
   const named = (text: string, name: string) => text.match(new RegExp(`${name} ([^;]*)`))?.[1]
@@ -14,4 +14,11 @@ test('a frame reaches pictures and films of one origin, and nothing else', () =>
 test('a fault that a stranger tells is a short text, whatever it sends', () => {
   expect(faultText('x'.repeat(1e6))).toHaveLength(500)
   expect(faultText({ toString: 1, valueOf: 1 })).toBe('')
+})
+
+test('a closed frame refuses at once, for whoever asks waits for the answer', async () => {
+  vi.stubGlobal('document', { createElement: () => ({ remove() {} }) })
+  const sandbox = new Sandbox()
+  sandbox.close()
+  await expect(sandbox.ask({ draw: {} })).rejects.toThrow('closed')
 })

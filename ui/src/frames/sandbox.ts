@@ -3,6 +3,7 @@
 import { maxError, type Reply } from './protocol'
 
 const maxWait = 15000 // ms
+const closed = 'closed'
 
 // 'html' draws a component, 'stage' the scenes of the timeline.
 export type Runtime = 'html' | 'stage'
@@ -40,7 +41,7 @@ interface Waiting {
 
 export class Sandbox {
   readonly element = document.createElement('iframe')
-  #port = new MessageChannel().port1
+  #port: MessagePort | null = null // none once it is closed
   #asked = 0
   #waiting = new Map<number, Waiting>()
 
@@ -74,6 +75,7 @@ export class Sandbox {
   // `patience`: ms until the answer no longer counts.
   ask<Answer = unknown>(message: object, patience = maxWait): Promise<Answer> {
     return new Promise((done, refuse) => {
+      if (!this.#port) return refuse(new Error(closed)) // nobody would ever answer
       const id = ++this.#asked
       const late = window.setTimeout(() => {
         this.#waiting.delete(id)
@@ -87,10 +89,11 @@ export class Sandbox {
   close() {
     for (const { refuse, late } of this.#waiting.values()) {
       clearTimeout(late)
-      refuse(new Error('closed'))
+      refuse(new Error(closed))
     }
     this.#waiting.clear()
-    this.#port.close()
+    this.#port?.close()
+    this.#port = null
     this.element.remove()
   }
 }

@@ -122,7 +122,7 @@ class Picture {
         if (!playhead.playing) frame.show(playhead.frame)
         this.#soon()
       } catch (failure) {
-        this.fault = refusal(failure).message
+        if (this.frame === frame) this.fault = refusal(failure).message // else another film was opened meanwhile
       }
     },
   )
