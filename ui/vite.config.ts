@@ -22,5 +22,5 @@ export default defineConfig({
       },
     },
   },
-  test: { include: ['src/**/*.test.ts'], testTimeout: 60000 },
+  test: { include: ['src/**/*.test.ts', 'fonts/*.test.mjs'], testTimeout: 60000 },
 })

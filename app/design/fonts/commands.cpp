@@ -1,6 +1,7 @@
 #include "design/fonts/commands.h"
 
 #include "design/fonts/font_bytes.h"
+#include "design/fonts/page_fonts.h"
 #include "design/store/row.h"
 
 namespace app {
@@ -73,6 +74,13 @@ Answer<PageBytes> design_font_bytes(Caller&, const FontBytesArgs& args) {
     return fail(Refusal(DesignError("invalid_font", "글꼴 컬렉션에서 글꼴을 떼어 내지 못했습니다.")));
 }
 
+// One that comes with the program, unpacked: all of it, or only what `text` is set in.
+Answer<PageBytes> design_page_font(Caller&, const std::string& font, const std::optional<std::string>& text) {
+    const auto whole = TRY(load_page_font(font));
+    std::string bytes = text ? TRY(cut_font(*whole, *text)) : *whole;
+    return PageBytes{.head = std::move(bytes)};
+}
+
 Answer<std::vector<std::string>> editor_fonts(Caller&) {
     return font_families(*font_catalog());
 }
@@ -81,6 +89,7 @@ constexpr CommandRow rows[] = {
     row<editor_fonts>("editor_fonts"),
     design_row<design_fonts_list>("design_fonts_list"),
     design_row<design_font_bytes>("design_font_bytes"),
+    row<design_page_font, "font", "text">("design_page_font", Thread::Worker, pages | render_window),
 };
 
 }  // namespace

@@ -7,8 +7,7 @@
 #include <algorithm>
 
 #include "base/message.h"
-#include "base/text/ascii.h"
-#include "platform/assets.h"
+#include "design/fonts/page_fonts.h"
 #include "stage-paint/font_file.h"
 
 namespace app {
@@ -135,6 +134,10 @@ bool is_sfnt(std::string_view file) {
 
 }  // namespace
 
+bool is_font_file(std::string_view bytes) {
+    return is_sfnt(bytes) || bytes.starts_with("wOFF") || bytes.starts_with("wOF2");
+}
+
 DesignResult<std::string> to_sfnt(std::string file) {
     if (is_sfnt(file)) return file;
     const bool is_first = file.starts_with("wOFF");
@@ -144,42 +147,6 @@ DesignResult<std::string> to_sfnt(std::string file) {
     Unpacked font = is_first ? unpack_woff(file) : unpack_woff2(file);
     if (font) return *std::move(font);
     return fail(DesignError("invalid_font", fill("웹 글꼴을 풀지 못했습니다: {}", font.error())));
-}
-
-// ---- Fonts of the pages
-
-namespace {
-
-bool is_bundled_path(std::string_view path) {
-    constexpr std::string_view folders[] = {"google-fonts", "studio-fonts", "design-fonts"};
-    constexpr std::string_view endings[] = {".ttf", ".otf", ".woff", ".woff2"};
-    constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.";
-    const std::string ending = ascii_lower(path.substr(std::min(path.rfind('.'), path.size())));
-    if (std::ranges::find(endings, ending) == std::end(endings)) return false;
-    const size_t first = path.find('/');
-    if (first == path.npos || std::ranges::find(folders, path.substr(0, first)) == std::end(folders))
-        return false;
-    int parts = 0;
-    for (size_t slash = first; slash != path.npos; ++parts) {
-        const size_t begin = slash + 1;
-        slash = path.find('/', begin);
-        const std::string_view part = path.substr(begin, slash == path.npos ? slash : slash - begin);
-        if (part.empty() || part.starts_with('.') || part.find_first_not_of(plain) != part.npos) return false;
-    }
-    return parts <= 3;
-}
-
-}  // namespace
-
-DesignResult<std::string> load_bundled_font(const std::string& path) {
-    if (!is_bundled_path(path)) {
-        return fail(DesignError(
-            "bad_args",
-            "번들 글꼴 경로는 google-fonts/이름.woff2 처럼 앱에 넣은 글꼴의 상대 경로여야 합니다."));
-    }
-    const auto asset = asset_get("/" + path);
-    if (asset && (is_sfnt(*asset->bytes) || asset->bytes->starts_with("wOF"))) return *asset->bytes;
-    return fail(DesignError("not_found", fill("번들 글꼴이 없습니다: {}", path)));
 }
 
 // ---- Fonts as they are named
@@ -211,19 +178,18 @@ DesignResult<LoadedFont> load_catalog_font(const std::string& id, bool whole) {
     return loaded;
 }
 
-DesignResult<LoadedFont> load_page_font(const std::string& path) {
-    std::string bytes = TRY(load_bundled_font(path));
-    return LoadedFont{path.substr(path.rfind('/') + 1), std::move(bytes)};
-}
-
 }  // namespace
 
 DesignResult<LoadedFont> load_font(const FontSource& source, bool whole) {
     if (source.font_id.has_value() == source.bundled.has_value()) {
         return fail(DesignError("bad_args", "fontId와 bundled 중 하나만 주세요."));
     }
-    LoadedFont font =
-        TRY(source.font_id ? load_catalog_font(*source.font_id, whole) : load_page_font(*source.bundled));
+    if (source.bundled) {
+        const std::string& path = *source.bundled;
+        const auto font = TRY(load_page_font(path));
+        return LoadedFont{path.substr(path.rfind('/') + 1), *font};
+    }
+    LoadedFont font = TRY(load_catalog_font(*source.font_id, whole));
     font.bytes = TRY(to_sfnt(std::move(font.bytes)));
     return font;
 }

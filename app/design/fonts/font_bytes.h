@@ -10,15 +10,14 @@ namespace app {
 std::optional<std::string> extract_collection_face(std::string_view file, uint32_t index);
 // Unpacks web fonts; others stay as they are.
 DesignResult<std::string> to_sfnt(std::string file);
-// One that comes with the pages, like design-fonts/Name.ttf. Still packed where it is a web font.
-DesignResult<std::string> load_bundled_font(const std::string& path);
+bool is_font_file(std::string_view bytes);  // packed or not
 
 DesignResult<std::string> read_font_file(const FontCatalogEntry& font);
 
 // A font that the page names in one of two ways.
 struct FontSource {
     std::optional<std::string> font_id;  // of the catalogue
-    std::optional<std::string> bundled;  // as load_bundled_font takes it
+    std::optional<std::string> bundled;  // one of the pages (page_fonts.h)
 };
 struct LoadedFont {
     std::string file_name, bytes;  // unpacked

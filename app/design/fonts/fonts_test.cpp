@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/sha256.h"
 #include "design/fonts/font_bytes.h"
+#include "design/fonts/page_fonts.h"
 #include "files/test_folder.h"
 #include "stage-paint/font_file.h"
 
@@ -107,12 +108,23 @@ TEST(FontCatalog, NamesEachFamilyOnce) {
     EXPECT_THAT(font_families(catalog), testing::ElementsAre("a", "B", "b", "Zeta", "_b", "가"));
 }
 
-TEST(FontBytes, ComeOnlyFromTheFoldersOfFonts) {
+TEST(PageFonts, AreCutDownToALetter) {
+    const std::string whole = *read_file(variable);
+    const auto cut = cut_font(whole, "가");
+    ASSERT_TRUE(cut);
+    EXPECT_LT(cut->size(), whole.size() / 100);
+    EXPECT_EQ(faces_in(*cut), 1);
+}
+
+TEST(PageFonts, ComeWholeAndOnlyFromTheirFolders) {
     for (const char* path : {"google-fonts/a/b/c/d.woff2", "google-fonts/.x.woff2", "google-fonts/x.ttc",
                              "fonts/x.ttf", "design-fonts/../index.html", "design-fonts", "design-fonts/"}) {
         EXPECT_EQ(load_bundled_font(path).error().code, "bad_args") << path;
     }
     EXPECT_EQ(load_bundled_font("design-fonts/Missing.ttf").error().code, "not_found");
+    const std::string piece =
+        "studio-fonts/pretendard/woff2-dynamic-subset/PretendardVariable.subset.0.woff2";
+    EXPECT_EQ(load_font({std::nullopt, piece}).error().code, "invalid_font");
     EXPECT_EQ(load_font({}).error().code, "bad_args");
     EXPECT_EQ(load_font({"a", "b"}).error().code, "bad_args");
 }

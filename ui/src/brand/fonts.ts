@@ -1,8 +1,8 @@
 // Which of a brand's fonts this computer has.
-import { ownFonts } from '../frames/fonts'
+import { shippedFamilies } from '../kit/fonts/shipped'
 import type { Kit } from './kit'
 
-const always = [...ownFonts, '시스템']
+const always = [...shippedFamilies, '시스템']
 
 // `installed`: not given, all count as such.
 export const hasFont = (font: string, installed?: readonly string[]) =>

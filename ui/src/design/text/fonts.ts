@@ -1,5 +1,6 @@
 // Which font a letter is set in. Fonts are fetched when a text first needs them; until then it has none, and whoever
 // listens is told when it has.
+import { koreanNames, shippedFonts } from '../../kit/fonts/shipped'
 import { type Face, Font, type Metrics, openFace } from './face'
 import { startShaper } from './shaper'
 import { forgetShapes, type Look } from './shape'
@@ -30,31 +31,35 @@ const max_open = 60 // files held at once, or more where a design needs them all
 // What letters that a font lacks are set in, as films do.
 const fallbacks = ['Inter', 'Noto Sans KR', 'Pretendard', 'Noto Color Emoji']
 
-const served = (file: string) => async () => {
-  const answer = await fetch(`/${file}`)
-  if (!answer.ok) throw new Error(file)
-  return answer.arrayBuffer()
-}
-const bundled = (families: string[], file: string, weight: [number, number], more: Partial<Known> = {}): Known => ({
+// Late: what only measures text runs without a page.
+const native = async () => (await import('../../native/native')).call
+const bundled = (families: string[], file: string, weight: readonly [number, number], more: Partial<Known>): Known => ({
   source: { bundled: file },
   families,
-  style: 'Regular',
+  style: styles[weight[0] === weight[1] ? weight[0] : 400] ?? 'Regular',
   weight,
   italic: false,
   stretch: 1,
   colors: false,
-  bytes: served(file),
+  bytes: async () => (await native())('design_page_font', { font: file }),
   ...more,
 })
+const styles: Record<number, string> = { 600: 'SemiBold', 700: 'Bold', 800: 'ExtraBold' }
+const otherNames: Record<string, string> = { ...koreanNames, Pretendard: 'Pretendard Variable' }
 export const bundled_fonts: readonly Known[] = [
-  bundled(['Pretendard', 'Pretendard Variable'], 'design-fonts/PretendardVariable.ttf', [45, 930]),
-  bundled(['Inter'], 'design-fonts/Inter-3.19-roman.ttf', [100, 900]),
-  bundled(['Inter'], 'design-fonts/Inter-3.19-italic.ttf', [100, 900], { style: 'Italic', italic: true }),
+  ...shippedFonts.map(({ family, file, weight, italic }) =>
+    bundled(
+      otherNames[family] ? [family, otherNames[family]] : [family],
+      file,
+      weight,
+      italic ? { style: 'Italic', italic } : {},
+    ),
+  ),
   bundled(['Noto Color Emoji'], 'design-fonts/Noto-COLRv1.ttf', [400, 400], { colors: true }),
 ]
 
 async function installed(): Promise<Known[]> {
-  const { call } = await import('../../native/native') // late: what only measures text runs without a page
+  const call = await native()
   const all = await call('design_fonts_list')
   return all.map(({ id, family, localizedFamily, style, weight, italic, stretch, axes, color }) => {
     const axis = axes.find(({ tag }) => tag === 'wght')
@@ -206,6 +211,7 @@ export class Fonts {
   // Null for a family that isn't there.
   sourceOf = (wish: Pick<Wish, 'family' | 'face' | 'weight' | 'italic'>): Source | null =>
     this.choose(wish.family, wish)?.source ?? null
+  styleOf = (source: Source): string => this.known.find(known => known.source === source)?.style ?? ''
   // Of a face that letters have been set in.
   sourceOfFace = (face: Face): Source | null => [...this.open].find(([, open]) => open === face)?.[0].source ?? null
 

@@ -1,31 +1,45 @@
 // Fonts of this computer and of the program: a film that uses one gets a copy of its file.
+import { koreanNames, shippedFamilies, shippedFonts, wearFonts } from '../../kit/fonts/shipped'
 import type { FontCatalogEntry } from '../../native/commands'
 import { call } from '../../native/native'
 import { film, type Outcome } from '../film.svelte'
 
 // The face of a family that a text needs: upright, and nearest to its weight.
-const faceFor = (faces: FontCatalogEntry[], weight: number): FontCatalogEntry | undefined =>
-  faces.toSorted(
-    (a, b) => Number(a.italic) - Number(b.italic) || Math.abs(a.weight - weight) - Math.abs(b.weight - weight),
-  )[0]
-
-const shipped: Record<string, string> = {
-  Pretendard: 'design-fonts/PretendardVariable.ttf',
-  Inter: 'design-fonts/Inter-3.19-roman.ttf',
+function nearest<Face extends { italic?: boolean }>(
+  faces: readonly Face[],
+  wanted: number,
+  weights: (face: Face) => readonly [number, number],
+): Face | undefined {
+  const away = (face: Face) => {
+    const [least, most] = weights(face)
+    return Math.max(least - wanted, wanted - most, 0)
+  }
+  return faces.toSorted((a, b) => Number(!!a.italic) - Number(!!b.italic) || away(a) - away(b))[0]
 }
+
+// Some write their own name without blanks.
+const isSame = (a: string, b: string) => a.replaceAll(' ', '') === b.replaceAll(' ', '')
 
 class Installed {
   #faces = $state.raw<FontCatalogEntry[]>([])
   #asked = false
   readonly families = $derived(
-    [...new Set([...Object.keys(shipped), ...this.#faces.map(face => face.family)])].sort((a, b) =>
+    [...new Set([...shippedFamilies, ...this.#faces.map(face => face.family)])].sort((a, b) =>
       a.localeCompare(b, 'ko'),
     ),
   )
+  // Those that a film doesn't have yet.
+  beside = (own: readonly string[]) => this.families.filter(family => !own.some(one => isSame(one, family)))
+  // How a list shows and finds one.
+  about = (family: string) => ({
+    font: shippedFamilies.find(ours => isSame(ours, family)) ?? family,
+    also: koreanNames[family] ?? this.#faces.find(face => face.family === family)?.localizedFamily ?? undefined,
+  })
 
   load = () => {
     if (this.#asked) return
     this.#asked = true
+    wearFonts()
     call('design_fonts_list').then(
       faces => (this.#faces = faces),
       () => (this.#asked = false),
@@ -33,11 +47,17 @@ class Installed {
   }
   // Answers under which name the film has it.
   async bring(family: string, weight: number): Promise<string> {
-    const face = faceFor(
+    const ours = nearest(
+      shippedFonts.filter(font => font.family === family),
+      weight,
+      font => font.weight,
+    )
+    const face = nearest(
       this.#faces.filter(face => face.family === family),
       weight,
+      face => [face.weight, face.weight],
     )
-    const font = face || !shipped[family] ? { fontId: face?.id ?? family } : { bundled: shipped[family] }
+    const font = ours ? { bundled: ours.file } : { fontId: face?.id ?? family }
     const reply = await film.turn(
       baseRevision => call('design_stage_put_font', { baseRevision, ...font }) as Promise<Outcome & { family: string }>,
     )

@@ -1,5 +1,5 @@
 // The fonts of the program and of this computer, asked for once.
-import { koreanNames, ownFonts } from '../../frames/fonts'
+import { koreanNames, shippedFamilies, wearFonts } from '../../kit/fonts/shipped'
 import { call } from '../../native/native'
 
 class Fonts {
@@ -9,8 +9,9 @@ class Fonts {
   read() {
     if (this.#asked) return
     this.#asked = true
+    wearFonts()
     call('editor_fonts').then(
-      names => (this.names = [...new Set([...ownFonts, ...names])].sort()),
+      names => (this.names = [...new Set([...shippedFamilies, ...names])].sort()),
       () => {},
     )
     call('design_fonts_list').then(

@@ -1,0 +1,83 @@
+// Fonts for all that people make: a file for each weight, or one with all weights.
+import { execFile } from 'node:child_process'
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpus } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
+import { cutFont } from './cut.mjs'
+import { joinFont } from './join.mjs'
+import { unpackWoff2 } from './tables.mjs'
+
+const packages = fileURLToPath(new URL('../../node_modules', import.meta.url))
+const shipped = JSON.parse(readFileSync(new URL('../src/kit/fonts/shipped.json', import.meta.url), 'utf8'))
+
+export const webFonts = Object.entries(shipped).flatMap(([family, files]) =>
+  files.map((weights, at) => {
+    const name = family.toLowerCase().replaceAll(' ', '-')
+    const [least, most] = [weights].flat()
+    return {
+      family,
+      weights: most ? `${least} ${most}` : `${least}`,
+      file: `${name.replaceAll('-', '')}-${least}`,
+      from: `${most ? '@fontsource-variable' : '@expo-google-fonts'}/${name}`,
+      read: most ? readPieces : readWhole,
+      first: at === 0,
+    }
+  }),
+)
+
+export async function makeWebFonts(folder) {
+  const rules = [],
+    waiting = []
+  for (const font of webFonts) {
+    const from = join(packages, font.from),
+      to = join(folder, font.file)
+    const bytes = font.read(from, font)
+    writeFileSync(`${to}.ttf`, bytes)
+    waiting.push({ size: bytes.length, file: `${to}.ttf` })
+    if (font.family !== 'JetBrains Mono') rules.push(...rulesOf(font, bytes)) // the pages themselves are set in it
+    const licences = [join(from, 'LICENSE_FONT'), join(from, 'LICENSE'), join(from, '../ibm-plex-mono/LICENSE_FONT')]
+    cpSync(licences.find(existsSync), to.replace(/-\d+$/, '.txt'))
+  }
+  writeFileSync(join(folder, 'index.css'), rules.join('\n'))
+
+  // The largest take half a minute each.
+  waiting.sort((a, b) => a.size - b.size)
+  const run = promisify(execFile)
+  await Promise.all(
+    cpus().map(async () => {
+      for (let next; (next = waiting.pop()); rmSync(next.file)) await run('woff2_compress', [next.file])
+    }),
+  )
+}
+
+function readWhole(from, { weights }) {
+  const name = new RegExp(`_${weights}[A-Za-z]+\\.ttf$`) // slanted ones have one more "_"
+  return readFileSync(
+    join(
+      from,
+      readdirSync(from, { recursive: true }).find(file => name.test(file)),
+    ),
+  )
+}
+
+function readPieces(from, { family }) {
+  const pieces = readdirSync(join(from, 'files')).filter(file => file.endsWith('-wght-normal.woff2'))
+  const leads = piece => Number(piece.endsWith('-latin-wght-normal.woff2')) // it has most of what isn't about letters
+  pieces.sort((a, b) => leads(b) - leads(a))
+  return joinFont(
+    pieces.map(piece => unpackWoff2(join(from, 'files', piece))),
+    family,
+  )
+}
+
+// For the pages' own words. Of most fonts they show only the name, whose letters lie within the sheet.
+function rulesOf({ family, weights, file, first }, bytes) {
+  const rule = `font-family:"${family}";font-weight:${weights}`
+  const whole = `@font-face{${rule};src:url(${file}.woff2)}`
+  if (!first) return [whole]
+  const letters = [...new Set(family)].map(letter => `U+${letter.codePointAt(0).toString(16)}`)
+  const name = cutFont(bytes, family).toString('base64')
+  return [whole, `@font-face{${rule};src:url(data:font/ttf;base64,${name});unicode-range:${letters}}`]
+}
