@@ -43,7 +43,7 @@ set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${webgpu_folder})
 # through libav; Chromium's software driver draws films on machines without a GPU; letters that a film's fonts lack
 # (Hanja, kana) come from the machine's.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "ffmpeg, xvfb, gstreamer1.0-plugins-good, gstreamer1.0-libav, espeak-ng, libvulkan1, \
-chromium-common, fonts-noto-cjk")
+chromium-common, fonts-noto-cjk, hunspell-ko")
 # Videos for the library come by yt-dlp, and the tools that search it want an environment; the desktop's keyring holds
 # the keys of services; GPUs have their drivers in Mesa.
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "yt-dlp, python3-venv, gnome-keyring | libkf5wallet-bin, \

@@ -1,16 +1,17 @@
 #include "video_text/hidden_names.h"
 
-#include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
 #include <algorithm>
+#include <array>
+#include <span>
 #include <unordered_set>
 
-#include "base/message.h"
 #include "base/text/ascii.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "video_text/clean_rules.h"
+#include "video_text/korean_words.h"
 #include "video_text/pattern.h"
 
 namespace app {
@@ -37,85 +38,140 @@ VideoAnswer<std::vector<std::string>> read_names(Database& database, std::string
 
 // ---- Finding
 
-std::u16string fold(std::string_view text) {
-    auto folded = icu::UnicodeString::fromUTF8({text.data(), int32_t(text.size())});
-    folded.foldCase();
-    std::u16string kept;
-    kept.reserve(size_t(folded.length()));
-    for (int32_t i = 0; i < folded.length(); ++i) {
-        if (!u_isUWhiteSpace(folded[i])) kept += folded[i];
+// A text in small letters, with a blank for each white space, and where each letter stands in it.
+struct FoldedText {
+    std::u16string letters;
+    std::vector<size_t> places;  // in bytes; one more, for the end
+};
+
+FoldedText fold(std::string_view text) {
+    FoldedText folded;
+    folded.letters.reserve(text.size());
+    folded.places.reserve(text.size() + 1);
+    for (size_t at = 0; at < text.size();) {
+        const size_t begin = at;
+        const char32_t c = next_char(text, at);
+        if (is_white_space(c)) {
+            folded.letters += u' ';
+        } else if (is_hangul(c) || c < 0x80) {  // most are
+            folded.letters += c < 0x80 ? char16_t(ascii_lower(char(c))) : char16_t(c);
+        } else {
+            const icu::UnicodeString letters = icu::UnicodeString(UChar32(c)).foldCase();
+            folded.letters.append(letters.getBuffer(), size_t(letters.length()));
+        }
+        folded.places.resize(folded.letters.size(), begin);
     }
-    return kept;
+    folded.places.push_back(text.size());
+    return folded;
 }
 
-// The first name from `least` on that the text may hold. White space inside a word is noticed later.
-std::optional<size_t> find_name(const HiddenNameFilter& filter, std::u16string_view text, size_t least) {
-    std::optional<size_t> first;
-    for (size_t at = 0; at < text.size(); ++at) {
-        const auto names = filter.folded.find(text[at]);
-        if (names == filter.folded.end()) continue;
-        for (const auto& [name, place] : names->second) {
-            if (place >= least && (!first || place < *first) && text.substr(at).starts_with(name))
-                first = place;
+// Where `name`, whose words have a blank between them, ends in a text that may have none there, or many.
+std::optional<size_t> match_name(std::u16string_view name, std::u16string_view text, size_t at) {
+    for (char16_t letter : name) {
+        if (letter == u' ') {
+            while (at < text.size() && text[at] == u' ') ++at;
+        } else if (at == text.size() || text[at++] != letter) {
+            return std::nullopt;
         }
     }
-    return first;
+    return at;
+}
+
+// Not within a longer Latin word: "Art" leaves "Smart" and "Artist" whole, but "Acme" goes from "AcmeStudio".
+// Digits belong to what they touch: "29CM" leaves "129cm", and "501" leaves "501XX". `own` is the name's.
+bool is_latin_border(char before, char behind, char own) {
+    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
+    const auto is_small = [](char c) { return c >= 'a' && c <= 'z'; };
+    if (!is_ascii_word(before) || !is_ascii_word(behind)) return true;
+    if (is_digit(before) || is_digit(behind)) return !is_digit(own);
+    return is_small(before) && !is_small(behind);
+}
+
+bool speaks_of_channel(std::string_view before, std::string_view name, std::string_view behind) {
+    constexpr std::string_view heralds[] = {"유튜버", "유튜브 채널", "크리에이터", "진행자", "@"},
+                               followers[] = {"채널", "유튜브", "유튜버"};
+    // "손님" and "선생님" are everybody.
+    return (behind.starts_with("님") && !is_korean_word(std::string(name) + "님")) ||
+           std::ranges::any_of(heralds,
+                               [&](auto word) { return trim_white_space_end(before).ends_with(word); }) ||
+           std::ranges::any_of(followers,
+                               [&](auto word) { return trim_white_space(behind).starts_with(word); });
+}
+
+// Where the name between `begin` and `end` ends with its particles. None when that is part of another word,
+// or only an everyday one.
+std::optional<size_t> end_of_name(std::string_view text, size_t begin, size_t end, bool is_everyday) {
+    const std::string_view before = text.substr(0, begin), name = text.substr(begin, end - begin),
+                           behind = text.substr(end);
+    if (is_everyday && !speaks_of_channel(before, name, behind)) return std::nullopt;
+    if (!before.empty() && !is_latin_border(before.back(), name.front(), name.front())) return std::nullopt;
+    if (!behind.empty() && !is_latin_border(name.back(), behind.front(), name.back())) return std::nullopt;
+    const std::string_view joined = last_syllables(before), syllables = last_syllables(name);
+    if (!joined.empty() && !first_syllables(name).empty() && !is_joined_noun(joined)) return std::nullopt;
+    const auto ending = noun_ending(syllables.empty() ? name : syllables, first_syllables(behind));
+    if (!ending && !syllables.empty()) return std::nullopt;
+    return end + ending.value_or(0);
+}
+
+struct NamePlace {
+    size_t begin, end;
+};
+
+std::optional<NamePlace> find_name(const HiddenNameFilter& filter, std::string_view text,
+                                   const FoldedText& folded, size_t at) {
+    const auto names = filter.folded.find(folded.letters[at]);
+    if (names == filter.folded.end()) return std::nullopt;
+    for (const HiddenNameFilter::Name& name : names->second) {
+        const auto end = match_name(name.letters, folded.letters, at);
+        if (!end) continue;
+        const size_t begin = folded.places[at];
+        if (const auto whole = end_of_name(text, begin, folded.places[*end], name.is_everyday))
+            return NamePlace{begin, *whole};
+    }
+    return std::nullopt;
+}
+
+std::vector<NamePlace> find_names(const HiddenNameFilter& filter, std::string_view text, size_t most) {
+    std::vector<NamePlace> places;
+    if (filter.folded.empty()) return places;
+    const FoldedText folded = fold(text);
+    for (size_t at = 0; at < folded.letters.size() && places.size() < most; ++at) {
+        if (!places.empty() && folded.places[at] < places.back().end) continue;
+        if (const auto place = find_name(filter, text, folded, at)) places.push_back(*place);
+    }
+    return places;
 }
 
 // ---- Removing
 
-// Its words, with any white space between them.
-std::string core_pattern(std::string_view name) {
-    std::string core;
-    bool is_between = false;
-    for (size_t at = 0; at < name.size();) {
-        const size_t start = at;
-        if (is_white_space(next_char(name, at))) {
-            is_between = true;
-            continue;
-        }
-        if (is_between) core += R"(\s*)";
-        is_between = false;
-        core += escape_pattern(name.substr(start, at - start));
-    }
-    return core;
-}
+// Stands for each name meanwhile; Unicode has no such character.
+constexpr std::string_view mark = "\uFDD0";
 
-// Not within a longer Latin word: "Art" leaves "Smart" and "Artist" whole, but "Acme" goes from "AcmeStudio".
-// Digits belong to what they touch: "29CM" leaves "129cm", and "501" leaves "501XX".
-std::string whole_pattern(std::string_view name) {
-    std::string core = core_pattern(name);
-    if (core.empty()) return core;
-    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
-    if (is_digit(name.front())) {
-        core = "(?<![a-z0-9])" + core;
-    } else if (is_ascii_word(name.front())) {
-        core = "(?-i:(?<![A-Za-z])|(?<=[a-z])(?=[A-Z]))" + core;
-    }
-    if (is_digit(name.back())) {
-        core += "(?![a-z0-9])";
-    } else if (is_ascii_word(name.back())) {
-        core += "(?-i:(?![a-z]|(?<=[A-Z])[A-Z]))";
-    }
-    return core;
-}
-
-std::string remove_name(std::string_view name, std::string text) {
-    // A plain "x" that touches a letter belongs to its word ("Max Acme", "Acme XL"), but for the case of the
-    // letters: "AcmexField".
-    constexpr std::string_view patterns[] = {
-        R"(\s*(?:[×✕]|(?<![a-z0-9])x|(?-i:(?<=[a-z])X(?!\s)))\s*{}(?:\s*\([^)]{0,30}\))?)",
-        R"({}(?:\s*\([^)]{0,30}\))?\s*(?:[×✕]|x(?![a-z0-9])|(?-i:(?<!\s)x(?=[A-Z][a-z])))\s*)",
-        R"([\[【'"‘“]\s*{}\s*[\]】'"’”]\s*)",
-        // The same syllables may begin the next word. A set like [^\S\n] would cost ICU milliseconds each
-        // time.
-        R"({}(?:(?:에서는|에서|이랑|이|가|은|는|의|과|와)(?!\w))?\h?)",
+// What belongs to a name. A plain "x" that touches a letter belongs to its word ("Max Acme", "Acme XL"), but
+// for the case of the letters: "아크미xField".
+std::span<const TextPattern> belongings() {
+    static const auto& patterns = *new std::array{
+        TextPattern(R"(\s*(?:[×✕]|(?<![a-z0-9])x|(?-i:(?<=[a-z])X(?!\s)))\s*\uFDD0(?:\s*\([^)]{0,30}\))?)",
+                    TextPattern::AnyCase),
+        TextPattern(
+            R"(\uFDD0(?:\s*\([^)]{0,30}\))?\s*(?:[×✕]|x(?![a-z0-9])|(?-i:(?<!\s)x(?=[A-Z][a-z])))\s*)",
+            TextPattern::AnyCase),
+        TextPattern(R"([\[【'"‘“]\s*\uFDD0\s*[\]】'"’”]\s*)"),
+        TextPattern(R"(\uFDD0\h?)"),
     };
-    const std::string core = whole_pattern(trim_white_space(name));
-    for (std::string_view pattern : patterns) {
-        text = TextPattern(fill(pattern, core), TextPattern::AnyCase).remove_from(text);
+    return patterns;
+}
+
+std::string remove_names(std::string_view text, std::span<const NamePlace> places) {
+    std::string rest;
+    size_t at = 0;
+    for (const NamePlace& place : places) {
+        rest.append(text.substr(at, place.begin - at)).append(mark);
+        at = place.end;
     }
-    return text;
+    rest += text.substr(at);
+    for (const TextPattern& pattern : belongings()) rest = pattern.remove_from(rest);
+    return rest;
 }
 
 // But not at the beginning of a line, where they mean something in code and lists.
@@ -163,26 +219,35 @@ VideoAnswer<std::vector<std::string>> load_hidden_names(Database& database) {
 }
 
 HiddenNameFilter compile_hidden_name_filter(std::vector<std::string> names) {
-    HiddenNameFilter filter{.names = std::move(names), .folded = {}};
+    HiddenNameFilter filter{.names = std::move(names)};
     std::ranges::stable_sort(filter.names, std::greater(), count_chars);
-    for (size_t place = 0; place < filter.names.size(); ++place) {
-        std::u16string name = fold(filter.names[place]);
-        if (name.empty()) continue;
-        const char16_t first = name[0];
-        filter.folded[first].emplace_back(std::move(name), place);
+    for (const std::string& name : filter.names) {
+        const std::string_view trimmed = trim_white_space(name);
+        if (trimmed.empty()) continue;
+        std::u16string letters = fold(trimmed).letters;
+        const auto again =
+            std::ranges::unique(letters, [](char16_t a, char16_t b) { return a == b && a == u' '; });
+        letters.erase(again.begin(), again.end());
+        const bool is_everyday = is_korean_word(trimmed);
+        if (!is_everyday) filter.own_names.push_back(name);
+        const char16_t first = letters[0];
+        filter.folded[first].push_back({std::move(letters), is_everyday});
     }
     return filter;
+}
+
+std::optional<size_t> find_hidden_name(const HiddenNameFilter& filter, std::string_view text) {
+    const std::vector<NamePlace> first = find_names(filter, text, 1);
+    return first.empty() ? std::nullopt : std::optional(first[0].begin);
 }
 
 std::string scrub_hidden_names(const HiddenNameFilter& filter, std::string_view text) {
     std::string clean(text);
     if (filter.folded.empty()) return clean;
-    for (auto name = find_name(filter, fold(clean), 0); name;) {
-        std::string rest = remove_name(filter.names[*name], clean);
-        // What stood around a name may make another one.
-        const size_t next = rest == clean ? *name + 1 : 0;
-        clean = std::move(rest);
-        name = find_name(filter, fold(clean), next);
+    // What stood around a name may make another one.
+    for (auto places = find_names(filter, clean, clean.size()); !places.empty();
+         places = find_names(filter, clean, clean.size())) {
+        clean = remove_names(clean, places);
     }
     return join_blanks(clean);
 }

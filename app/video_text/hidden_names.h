@@ -4,6 +4,7 @@
 //     text = scrub_hidden_names(filter, text);
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
 #include "video_store/query.h"
@@ -17,14 +18,20 @@ VideoAnswer<void> add_hidden_names(Database& database, const std::vector<std::st
 VideoAnswer<std::vector<std::string>> load_hidden_names(Database& database);
 
 struct HiddenNameFilter {
-    std::vector<std::string> names;  // the longest first
-    // All are looked for at once, in small letters and without white space: by their first unit, with their
-    // places among `names`.
-    std::unordered_map<char16_t, std::vector<std::pair<std::u16string, size_t>>> folded;
+    struct Name {
+        std::u16string letters;  // small ones, with a blank between its words
+        bool is_everyday;        // also a word that everybody uses: a channel may be called "하루"
+    };
+    std::vector<std::string> names;           // the longest first
+    std::vector<std::string> own_names = {};  // those that a model can be told never to say
+    std::unordered_map<char16_t, std::vector<Name>> folded = {};  // by their first letter, the longest first
 };
 HiddenNameFilter compile_hidden_name_filter(std::vector<std::string> names);
 
-// Removes them with what belongs to them: brackets, a remark behind, a particle, the "x" of a collaboration.
+// Where the first one begins, in bytes. It has to stand as a word of its own, perhaps with particles. One
+// that is an everyday word counts only where the text speaks of a channel.
+std::optional<size_t> find_hidden_name(const HiddenNameFilter& filter, std::string_view text);
+// Removes them with what belongs to them: brackets, a remark behind, particles, the "x" of a collaboration.
 std::string scrub_hidden_names(const HiddenNameFilter& filter, std::string_view text);
 
 }  // namespace app

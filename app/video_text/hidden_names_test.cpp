@@ -1,6 +1,9 @@
 #include "video_text/hidden_names.h"
 
+#include "base/files.h"
 #include "base/json/value.h"
+#include "base/message.h"
+#include "base/text/text.h"
 #include "video_store/jobs.h"
 #include "video_store/test_videos.h"
 #include "video_text/clean_rules.h"
@@ -35,10 +38,39 @@ TEST(HiddenNames, GoWithWhatBelongsToThemAndDamageNoWordBeside) {
         {{"아크미"}, "FieldX아크미, 아크미xField", "Field, Field"},
         {{"29CM", "501"}, "129cm 29CM에서 501XX, 501", "129cm 501XX, "},
         // What is left may make the name again.
-        {{"아크미"}, "아크아크미미 옷", "옷"},
+        {{"아크 미"}, "아크 아크 미 미 옷", "옷"},
+        // Another word that holds the same syllables, and a longer one that begins with them.
+        {{"미나", "아리"}, "미나리무침을 항아리에, 미나의 셔츠", "미나리무침을 항아리에, 셔츠"},
+        {{"아크미"}, "아크미님께서도 아크미를 입고, 신상아크미", "입고, 신상"},
     };
     for (const auto& [names, text, clean] : cases)
         EXPECT_EQ(scrub_hidden_names(compile_hidden_name_filter(names), text), clean) << text;
+}
+
+// A line has a channel's name and what others say with that word.
+TEST(HiddenNames, ThatAreEverydayWordsGoOnlyWhereAChannelIsMeant) {
+    const std::string file =
+        read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_text/everyday_names.txt").value();
+    std::vector<std::string> names;
+    std::vector<std::string_view> facts;
+    for (std::string_view line : text_lines(file)) {
+        names.emplace_back(line.substr(0, line.find('|')));
+        for (size_t at = names.back().size(); at < line.size();) {
+            const size_t end = std::min(line.find('|', at + 1), line.size());
+            facts.push_back(line.substr(at + 1, end - at - 1));
+            at = end;
+        }
+    }
+    ASSERT_EQ(names.size(), 40);
+    ASSERT_EQ(facts.size(), 200);
+    const HiddenNameFilter filter = compile_hidden_name_filter(names);
+    for (std::string_view fact : facts) EXPECT_EQ(scrub_hidden_names(filter, fact), fact);
+    EXPECT_THAT(filter.own_names, ElementsAre());
+    for (const std::string& name : names) {
+        const std::string told = scrub_hidden_names(
+            filter, fill("유튜버 {}의 셔츠, {} 채널에서 본 셔츠, {}님이 입은 셔츠", name, name, name));
+        EXPECT_EQ(told, "유튜버 셔츠, 채널에서 본 셔츠, 입은 셔츠") << name;
+    }
 }
 
 TEST(HiddenNames, AThousandTakeNoTime) {

@@ -4,7 +4,6 @@
 #include <unordered_set>
 
 #include "base/message.h"
-#include "base/text/ascii.h"
 #include "base/text/unicode.h"
 #include "video_text/pattern.h"
 
@@ -17,7 +16,7 @@ namespace {
 constexpr size_t max_warnings = 60;
 
 struct LeakSearch {
-    std::vector<std::string> names;  // in small letters
+    const HiddenNameFilter& names;
     std::unordered_set<std::string> reported;
     std::vector<std::string> warnings;
 };
@@ -31,23 +30,6 @@ const TextPattern& leak_words() {
         "유튜브|유튜버|구독자|구독과|좋아요와|이 영상|영상에서|영상 속|채널에서|진행자|시청자|"
         "댓글(?! \\d+개 · )");  // how many there are is told on purpose
     return pattern;
-}
-
-// As hidden names are removed: "Smart" doesn't tell of "Art".
-bool is_within_word(std::string_view text, size_t at, size_t size) {
-    const size_t end = at + size;
-    return (at > 0 && is_ascii_word(text[at - 1]) && is_ascii_word(text[at])) ||
-           (end < text.size() && is_ascii_word(text[end]) && is_ascii_word(text[end - 1]));
-}
-
-std::optional<size_t> find_any_name(const LeakSearch& search, std::string_view text) {
-    const std::string small = lower_case(text);
-    for (const std::string& name : search.names) {
-        size_t at = small.find(name);
-        while (at != small.npos && is_within_word(small, at, name.size())) at = small.find(name, at + 1);
-        if (at != small.npos) return std::min(at, text.size() - 1);
-    }
-    return std::nullopt;
 }
 
 // 40 characters, 12 of them before the place.
@@ -77,7 +59,7 @@ void search_value(LeakSearch& search, const JsonValue& value, const std::string&
     if (const auto* text = value.get<std::string>()) {
         report(search, "유튜브 주소", path, *text, site_addresses().find(*text));
         report(search, "방송 말", path, *text, leak_words().find(*text));
-        report(search, "채널 · 유튜버 이름", path, *text, find_any_name(search, *text));
+        report(search, "채널 · 유튜버 이름", path, *text, find_hidden_name(search.names, *text));
     }
     if (const auto* members = value.get<JsonValue::Object>()) {
         for (const auto& [name, member] : *members)
@@ -91,12 +73,8 @@ void search_value(LeakSearch& search, const JsonValue& value, const std::string&
 
 }  // namespace
 
-std::vector<std::string> find_dataset_leaks(const JsonValue& document,
-                                            const std::vector<std::string>& hidden_names) {
-    LeakSearch search;
-    for (const std::string& name : hidden_names) {
-        if (count_chars(name) >= 2) search.names.push_back(lower_case(name));
-    }
+std::vector<std::string> find_dataset_leaks(const JsonValue& document, const HiddenNameFilter& hidden_names) {
+    LeakSearch search{.names = hidden_names, .reported = {}, .warnings = {}};
     search_value(search, document, "");
     return std::move(search.warnings);
 }

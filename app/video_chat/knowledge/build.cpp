@@ -85,7 +85,7 @@ VideoAnswer<WrittenKnowledge> write_knowledge(App& app, const std::string& slug,
         tell(app, slug, fill("노트 {}개 가운데 {}개 씀", split.topics.size(), begun));
     };
     std::vector<KnowledgeNote> notes =
-        TRY(write_notes(client, material, split.topics, filter.names, starting));
+        TRY(write_notes(client, material, split.topics, filter.own_names, starting));
     tell(app, slug, "관점을 쓰는 중");
     notes.insert(notes.begin(), TRY(write_perspective(client, material, notes)));
     std::ranges::move(glossary_notes(material.terms), std::back_inserter(notes));

@@ -46,7 +46,7 @@ std::string expert_prompt(const ChatQuestion& question, const JsonValue& server,
     constexpr std::string_view hidden =
         "- 다음 이름은 절대 입에 올리지 마 (상대가 먼저 말해도 따라 말하지 말고 \"그쪽은 잘 몰라요\" 정도로 "
         "넘겨): {}. 협업 제품을 말할 때도 상대 브랜드와 제품 이름만 말해.\n";
-    const std::vector<std::string>& names = question.hidden_names.names;
+    const std::vector<std::string>& names = question.hidden_names.own_names;
     const std::string_view wish = trim_white_space(text_at(server, {"prompt"}));
     std::string topics, nearest;
     for (const KnowledgeNote& note : knowledge.topics)

@@ -32,7 +32,7 @@ VideoAnswer<FinalPreview> preview_final_dataset(const std::string& id) {
     TRY(video_job_dir(id));
     Database database = TRY(open_main_db());
     VideoChunkDocument document = TRY(build_video_chunks(database, id));
-    const std::vector<std::string> names = TRY(load_hidden_names(database));
+    const HiddenNameFilter names = compile_hidden_name_filter(TRY(load_hidden_names(database)));
     const JsonValue enrich = TRY(load_video_enrich(database, id));
     const JsonValue& data = json_at(enrich, {"data"});
 
@@ -43,7 +43,7 @@ VideoAnswer<FinalPreview> preview_final_dataset(const std::string& id) {
     preview.bytes = text.size();
     preview.chunks = document.chunks.size();
     preview.warnings = find_dataset_leaks(parse_json(text).value(), names);
-    preview.dropped = dropped_facts(data, compile_hidden_name_filter(names));
+    preview.dropped = dropped_facts(data, names);
     preview.polished = whole_at(data, {"final", "v"}) > 1;
     preview.dataset = std::move(document.dataset);
     preview.title = std::move(document.title);
