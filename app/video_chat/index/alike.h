@@ -6,14 +6,15 @@
 namespace app {
 
 struct WeighedLetters {
-    LetterGroups letters = {};        // of the question, each once
-    std::vector<float> weights = {};  // of each: the fewer texts have them, the more they say of a text
-    float least = 0;                  // what a text must share: less is chance, as with any greeting
-    float usual_size = 1;             // of a text; a longer one has more of everything
+    LetterGroups letters = {};         // of the question, each once, word by word
+    std::vector<uint16_t> words = {};  // the word of each
+    std::vector<float> weights = {};   // of each: the fewer texts have them, the more they say of a text
+    std::vector<float> least = {};     // of each word: a text that shares less of it hasn't got it
+    float usual_size = 1;              // of a text; a longer one has more of everything
 };
 WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_view question);
 
-// By the texts' places. Nothing in common is 0.
+// By the texts' places. 0 for those that have nothing to do with it.
 std::vector<float> compare_texts(const WeighedLetters& question, const LetterIndex& texts);
 
 }  // namespace app

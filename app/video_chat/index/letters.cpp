@@ -70,7 +70,7 @@ void add_letters(Window& window, char32_t c) {
 
 }  // namespace
 
-LetterGroups letter_groups(std::string_view text) {
+LetterGroups letter_groups(std::string_view text, std::vector<uint32_t>* words) {
     LetterGroups groups;
     groups.reserve(text.size());  // a syllable has three bytes and at most three letters
     Window window(groups);
@@ -78,11 +78,13 @@ LetterGroups letter_groups(std::string_view text) {
     for (size_t at = 0; at < text.size();) {
         const char32_t c = stage::next_char(text, at);
         const Kind kind = kind_of(c);
-        if (kind != last) window.begin_word();  // "600km" is two words
+        if (kind != last) window.begin_word();  // "600km" sounds like two words
+        if (kind == Kind::Other && words) words->push_back(uint32_t(groups.size()));
         if (kind != Kind::Other) add_letters(window, c);
         last = kind;
     }
     window.end_word();
+    if (words) words->push_back(uint32_t(groups.size()));
     return groups;
 }
 

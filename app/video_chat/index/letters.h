@@ -11,7 +11,7 @@ namespace app {
 
 // A number for each four letters, evenly spread over all numbers.
 using LetterGroups = std::vector<uint32_t>;
-// In the text's order, so some come more than once.
-LetterGroups letter_groups(std::string_view text);
+// In the text's order, so some come more than once. `words` hears where each word ends; "600km" is one.
+LetterGroups letter_groups(std::string_view text, std::vector<uint32_t>* words = nullptr);
 
 }  // namespace app

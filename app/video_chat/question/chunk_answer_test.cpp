@@ -167,11 +167,21 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
         if (!has_all) missing += searches[i] + "\n";
         for (const char* name : channels) EXPECT_FALSE(prompt.contains(name)) << name;
     }
-    EXPECT_GE(found, 95u) << missing;
+    EXPECT_GE(found, 96) << missing;
 
-    const AnswerMaterial greeting =
-        choose_answer_material("안녕하세요", embed_texts({"안녕하세요"})->front(), {}).value();
-    EXPECT_LT(greeting.chunks.size(), 10u) << "what it shares with texts is chance";
+    // Nothing answers these, and nothing is near them. Some have words that are told of other things.
+    const std::string nothing =
+        read_file(std::string(STAGE_SOURCE_DIR) + "/app/video_chat/question/unanswered.txt").value();
+    const std::vector<std::string_view> unanswered = text_lines(nothing);
+    size_t without = 0, chunks = 0;
+    for (std::string_view question : unanswered) {
+        const size_t chosen = choose_answer_material(question, {}, {}).value().chunks.size();
+        without += chosen == 0;
+        chunks += chosen;
+    }
+    ASSERT_EQ(unanswered.size(), 40);
+    EXPECT_GE(without, 12);
+    EXPECT_LE(chunks, 40 * 15);
 }
 
 TEST(AnswerMaterial, IsWhatIsNearAndTheRestOfTheNearestVideos) {
