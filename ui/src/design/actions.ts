@@ -74,12 +74,13 @@ function remove() {
   if (!desk.change('지우기', [{ op: 'remove', ids }])) return
   offer(text, () => desk.history.revision, desk.undo)
 }
-// Frames are copied to the next free place on their right, all else to where it lies.
+// Frames are copied to the next free place on their right, all else to where it lies. A copy that was moved is copied
+// with the same step.
 function duplicate() {
   const { design } = desk.history
   const ids = tops()
-  let right = 0
-  if (desk.nodes.every(node => node.kind === 'frame')) {
+  let [right, down] = desk.copyStep
+  if (!right && !down && desk.nodes.every(node => node.kind === 'frame')) {
     const { x, y, w, h } = union(ids.map(id => boxOnCanvas(design, id)))!
     right = w + gap
     const others = childrenOf(parentOf(design, ids[0]!) ?? design)
@@ -89,7 +90,11 @@ function duplicate() {
       if (other.x < x + right + w && other.x + other.w > x + right && other.y < y + h && other.y + other.h > y)
         right = other.x + other.w + gap - x
   }
-  if (desk.add('복제', [{ op: 'duplicate', ids, by: [Math.round(right), 0] }]) && right) view.reveal(chosenBox()!)
+  if (
+    desk.add('복제', [{ op: 'duplicate', ids, by: [right, down].map(Math.round) as [number, number] }]) &&
+    (right || down)
+  )
+    view.reveal(chosenBox()!)
 }
 const group = (kind: 'group' | 'frame') =>
   desk.add(kind === 'group' ? '그룹으로 묶기' : '프레임으로 묶기', [{ op: 'group', ids: tops(), kind }])

@@ -3,11 +3,12 @@ import { floating } from '../kit/floating/floating.svelte'
 import { freeName } from '../kit/names'
 import { refusal } from '../native/errors'
 import { beforeQuitting } from '../native/requests'
+import { boxInParent, union } from './document/boxes'
 import type { Command } from './document/commands'
 import { edit, type Edit } from './document/edit'
 import { done, isSameContent, opened, redone, undone, type History } from './document/history'
 import { designText, newDesign, readDesign } from './document/read'
-import type { Design, Text } from './document/schema'
+import type { Design, Point, Text } from './document/schema'
 import { nodeOf, outermost, placesOf, wayTo } from './document/tree'
 import { files, nameOf, type Lost } from './files'
 import { forgetPictures } from './picture/stored'
@@ -95,7 +96,18 @@ class OpenDesign {
   add(label: string, commands: readonly Command[]): Edit | null {
     const made = this.change(label, commands)
     if (made?.created.length) this.select(outermost(placesOf(made.design), made.created))
+    const [copied] = commands
+    if (made && copied?.op === 'duplicate') this.#copied = { from: copied.ids, to: this.#ids }
     return made
+  }
+  #copied: { from: readonly string[]; to: readonly string[] } | null = null
+  // How far the copies that are still selected lie from what they were made of.
+  get copyStep(): Point {
+    if (this.#copied?.to !== this.#ids) return [0, 0]
+    const [from, to] = [this.#copied.from, this.#ids].map(ids =>
+      union(ids.flatMap(id => nodeOf(this.design, id) ?? []).map(boxInParent)),
+    )
+    return from && to ? [to.x - from.x, to.y - from.y] : [0, 0]
   }
   // What commands would give, until they are kept by `change` or dropped. What can't be leaves the last one standing.
   show = (commands: readonly Command[], typing = false): Edit | null => {

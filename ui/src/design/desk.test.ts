@@ -29,3 +29,16 @@ test('a design that is opened while another is being saved keeps its own file', 
   await saved
   expect(desk.file).toBe('one')
 })
+
+test('a copy that was moved is copied with the same step', () => {
+  desk.create()
+  const shapes = [0, 30].map(x => ({ op: 'add' as const, node: { kind: 'shape' as const, x, w: 20, h: 20 } }))
+  const ids = desk.add('', shapes)!.created.toReversed()
+  desk.add('', [{ op: 'duplicate', ids, by: [0, 40] }])
+  expect(desk.copyStep).toEqual([0, 40])
+  desk.change('', [{ op: 'set', ids: [desk.selection[0]!], props: { y: 50 } }])
+  desk.change('', [{ op: 'set', ids: [desk.selection[1]!], props: { y: 50 } }])
+  expect(desk.copyStep).toEqual([0, 50])
+  desk.select([...desk.selection])
+  expect(desk.copyStep).toEqual([0, 0])
+})

@@ -143,7 +143,7 @@ class Hand {
         ) as Point
         if (back) by = turn(place, step)
         const commands: Command[] = event.altKey
-          ? [{ op: 'duplicate' as const, ids, by }]
+          ? [{ op: 'duplicate' as const, ids, by: step }]
           : [...moved(design, ids, by, time)]
         if (travels && !event.altKey && !event.ctrlKey) {
           const into = frameAt(design, at, skip)

@@ -2,6 +2,8 @@ import { describe, expect, it } from 'vitest'
 import { newDesign } from '../document/read'
 import { edit, type NewNode } from '../document/edit'
 import { convert, picturedIn } from './convert'
+import type { Keyed } from './keys'
+import type { Fields } from './parts'
 
 const around = {
   fps: { num: 10, den: 1 },
@@ -45,6 +47,32 @@ describe('a node as a layer', () => {
     expect(layersOf(frame, ['a'], { homes: new Set(['g']) })).toMatchObject([
       { parent: 'g', fields: { 'position.x': 10, 'position.y': 5 } },
     ])
+  })
+
+  it('is fitted in a film that is smaller, with all that moves', () => {
+    const motion = { presets: [{ style: 'Position', duration: 100, props: { from: [0, 80] } }] } as const
+    const frame: NewNode = {
+      id: 'f',
+      kind: 'frame',
+      x: 40,
+      w: 600,
+      h: 800,
+      motion,
+      nodes: [{ id: 'a', kind: 'shape', x: 100, w: 200, h: 200, motion }],
+    }
+    const picture = { media: 'm', x: 140, y: 0, w: 200, h: 200, pixels: [400, 400] }
+    const values = (fields: Fields) => (fields['position.y'] as Keyed).keys.map(key => key.value)
+    const [poster, shape] = layersOf(frame, ['f'])
+    expect(poster!.fields).toMatchObject({ 'position.x': 150, 'scale.x': 0.25, 'scale.y': 0.25 })
+    expect([poster!, shape!].map(({ fields }) => values(fields))).toEqual([
+      [120, 100],
+      [180, 100],
+    ])
+    const [, inside] = layersOf(frame, ['f'], { pictures: new Map([['a', picture]]) })
+    expect(inside!.fields).toMatchObject({ 'position.x': 200, 'scale.x': 0.5 })
+    const [alone] = layersOf(frame, ['a'], { pictures: new Map([['a', picture]]) })
+    expect(alone!.fields).toMatchObject({ 'position.x': 125, 'scale.x': 0.125 })
+    expect(values(alone!.fields)).toEqual([45, 25])
   })
 
   it('keeps the keys of a single track, with its eases', () => {

@@ -2,7 +2,7 @@
 import { multiply, invert, type Matrix, type Point } from '../../kit/picture/geometry'
 import { withAlpha } from '../../kit/color/color'
 import type { Fps, Layer, Value } from '../../film/document/document'
-import { boxOf, centerOf, identity, placeOfWay } from '../document/boxes'
+import { boxOf, centerOf, identity, placeOfWay, placeOnCanvas } from '../document/boxes'
 import { rehomed } from '../document/edit'
 import {
   childrenOf,
@@ -21,13 +21,13 @@ import {
   type TextStyle,
 } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
-import type { Pose } from '../motion/sample'
+import { moves, type Pose } from '../motion/sample'
 import { hexOf } from '../picture/colors'
 import { contoursOf, outlineOf, readPath, transformed } from '../picture/path'
 import { drawText, turnsOf } from '../text/draw'
 import { layOut, lettersOf } from '../text/layout'
 import { withNarrowColors } from './colors'
-import { animated, letterKeys, type LetterKeys } from './keys'
+import { animated, isKeyed, letterKeys, type LetterKeys } from './keys'
 import {
   addDrawing,
   addEffects,
@@ -335,11 +335,10 @@ function layersOf(node: Node, around: Surroundings, space: Matrix, parent?: stri
     parts,
     fields: { ...memberFields(node, fields, around.fps), ...fields },
   }
-  const inner = multiply(space, placeOfWay([placed]))
   return [
     layer,
     ...(node.kind === 'frame' ? groundOf(node, around) : []),
-    ...siblings(childrenOf(node), around, inner, node.id),
+    ...siblings(childrenOf(node), around, placeOnCanvas(around.design, node.id), node.id),
   ]
 }
 
@@ -354,8 +353,21 @@ function siblings(nodes: readonly Node[], around: Surroundings, space: Matrix, p
   })
 }
 
-// A top frame comes to the middle of the artboard, and what lies in it stays where it is; what lies free on the canvas
-// keeps its place there. A node whose parent is in the film already comes into that one's layer.
+// A layer that is smaller in the film moves as much less, from where it stands without any motion.
+function shrunk(layer: Wanted, still: Wanted, by: number): Wanted {
+  const fields = { ...layer.fields }
+  for (const name of ['scale.x', 'scale.y', 'position.x', 'position.y']) {
+    const [old, rest] = [fields[name], still.fields[name]].map(value => value ?? at_rest[name]!)
+    const from = name.startsWith('scale') ? 0 : (rest as number)
+    const next = (value: unknown) => tidy(from + ((value as number) - from) * by)
+    fields[name] = isKeyed(old) ? { keys: old.keys.map(key => ({ ...key, value: next(key.value) })) } : next(old)
+  }
+  return { ...layer, fields: withoutDefaults(fields) }
+}
+
+// A top frame comes to the middle of the artboard, smaller where it wouldn't fit, and what lies in it stays where it is;
+// what lies free on the canvas keeps its place there. A node whose parent is in the film already comes into that one's
+// layer.
 export function convert(around: Surroundings, ids: readonly string[]): Wanted[] {
   const { board, homes } = around
   const design = around.design.p3 ? withNarrowColors(around.design) : around.design
@@ -368,22 +380,25 @@ export function convert(around: Surroundings, ids: readonly string[]): Wanted[] 
         .some(parent => wanted.has(parent.id)),
   )
   const boardOf = (top: Node): Matrix => {
+    if (top.kind !== 'frame') return identity
     const { w, h } = boxOf(top)
-    return top.kind === 'frame'
-      ? [
-          1,
-          0,
-          0,
-          1,
-          (top.x ?? 0) - Math.round((board.width - w) / 2),
-          (top.y ?? 0) - Math.round((board.height - h) / 2),
-        ]
-      : identity
+    const by = Math.max(1, w / board.width, h / board.height)
+    const edge = (start = 0, size: number, room: number) => {
+      const left = (room - size / by) / 2
+      return start - (by === 1 ? Math.round(left) : left) * by
+    }
+    return [by, 0, 0, by, edge(top.x, w, board.width), edge(top.y, h, board.height)]
   }
   return tops.flatMap(node => {
     const way = wayTo(design, node.id).slice(0, -1)
     const home = way.findLastIndex(parent => homes.has(parent.id))
     const to = home < 0 ? boardOf(way[0] ?? node) : placeOfWay(way.slice(0, home + 1))
-    return layersOf(node, around, to, way[home]?.id, rehomed(node, multiply(invert(to)!, placeOfWay(way))))
+    const layers = (node: Node) =>
+      layersOf(node, around, to, way[home]?.id, rehomed(node, multiply(invert(to)!, placeOfWay(way))))
+    const [layer, ...inside] = layers(node)
+    const by = home < 0 ? 1 / to[0] : 1
+    if (by === 1) return [layer!, ...inside]
+    const [still] = moves(node) ? layers({ ...node, motion: undefined }) : [layer]
+    return [shrunk(layer!, still!, by), ...inside]
   })
 }

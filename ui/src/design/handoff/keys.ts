@@ -3,7 +3,7 @@
 import type { Fps, Key } from '../../film/document/document'
 import { isSame } from '../document/read'
 import type { Ease, Motion, Node, Point, Preset } from '../document/schema'
-import { interpOf, moves, posed, turnOf, type Pose } from '../motion/sample'
+import { eased, interpOf, moves, posed, turnOf, type Pose } from '../motion/sample'
 import { tidy, type Fields } from './parts'
 
 export interface Keyed {
@@ -61,13 +61,12 @@ function keysAt(
   })
   return [...keys.values()]
 }
-const everyFrame = (sources: readonly Source[], fps: Fps) => {
-  const times = sources.flatMap(source => source.times)
-  const [first, last] = [Math.min(...times), Math.max(...times)]
+// From the last frame that shows the beginning to the first that shows the end.
+function framesOf(times: readonly number[], fps: Fps): number[] {
   const frame = (1000 * fps.den) / fps.num
-  return Array.from({ length: Math.ceil((last - first) / frame - 1e-6) + 1 }, (_, at) =>
-    Math.min(last, first + at * frame),
-  )
+  const first = Math.floor(Math.min(...times) / frame + 1e-6)
+  const last = Math.ceil(Math.max(...times) / frame - 1e-6)
+  return Array.from({ length: last - first + 1 }, (_, at) => (first + at) * frame)
 }
 // In a straight stretch only the ends count.
 const thinned = (keys: Key[]) =>
@@ -107,7 +106,18 @@ export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose
     const movers = sources.filter(({ looks }) => looks.some(look => !isSame(look[field], looks[0]![field])))
     const [only] = movers
     if (!only) continue
-    const each = () => thinned(keysAt(everyFrame(movers, fps), fps, valueAt(field), () => 'LINEAR'))
+    const each = () =>
+      thinned(
+        keysAt(
+          framesOf(
+            movers.flatMap(source => source.times),
+            fps,
+          ),
+          fps,
+          valueAt(field),
+          () => 'LINEAR',
+        ),
+      )
     let keys =
       movers.length === 1 && only.straight
         ? keysAt(only.times, fps, valueAt(field), index => only.eases[index])
@@ -118,6 +128,8 @@ export function animated<N extends Node>(node: N, fps: Fps, look: (node: N, pose
   }
   return fields
 }
+
+const isNear = (a: number, b: number) => Math.abs(a - b) < 0.01
 
 // Letters that appear in turn, as channels of their own.
 export interface LetterKeys {
@@ -140,19 +152,20 @@ export function letterKeys(
   })).filter(unit => unit.end)
   const channels = units.flatMap(({ turn, start: first, end }) => {
     const { start: wait, length } = turnOf(turn, count, duration)
-    const mixed =
-      ([a, b]: Point) =>
-      (share: number) =>
-        tidy(a + (b - a) * share)
-    const channel = (prop: string, ends: Point): LetterKeys => ({
+    const ends = [start + wait, start + wait + length]
+    const frames = framesOf(ends, fps)
+    // Turns seldom begin on a frame: then each frame gets a key, or letters would come too late.
+    const fits = isNear(frames[0]!, ends[0]!) && isNear(frames.at(-1)!, ends[1]!)
+    const share = (time: number) => eased(ease, Math.min(1, Math.max(0, (time - ends[0]!) / length)))
+    const channel = (prop: string, [a, b]: Point): LetterKeys => ({
       prop,
       start: first,
       end,
       keys: keysAt(
-        [start + wait, start + wait + length],
+        fits ? ends : frames,
         fps,
-        time => mixed(ends)(time > start + wait ? 1 : 0),
-        () => ease,
+        time => tidy(a + (b - a) * share(time)),
+        () => (fits || ease === 'HOLD' ? ease : 'LINEAR'),
       ),
     })
     return [

@@ -146,12 +146,17 @@ export class Pictures {
     }
   }
 
-  private pixelsOf({ image }: Picture, [width, height]: Point): string {
-    const canvas = new OffscreenCanvas(width, height)
-    const pen = canvas.getContext('2d')!
-    pen.imageSmoothingQuality = 'high'
-    pen.drawImage(image, 0, 0, width, height)
-    return base64(new Uint8Array(pen.getImageData(0, 0, width, height).data.buffer))
+  // The web view skips pixels when it shrinks a picture to less than half.
+  private pixelsOf({ image, size }: Picture, pixels: Point): string {
+    const steps = [pixels]
+    for (let [w, h] = pixels; w * 2.2 < size[0]; steps.unshift([w, h])) [w, h] = [w * 2, h * 2]
+    let pen: OffscreenCanvasRenderingContext2D | undefined
+    for (const [w, h] of steps) {
+      const smaller = new OffscreenCanvas(w, h).getContext('2d')!
+      smaller.drawImage(pen?.canvas ?? image, 0, 0, w, h)
+      pen = smaller
+    }
+    return base64(new Uint8Array(pen!.getImageData(0, 0, ...pixels).data.buffer))
   }
 
   // Finds what the items need. `anew`: all must be sent once more.
