@@ -39,7 +39,12 @@ void add_media_input(ChildCommand& command, const std::filesystem::path& file) {
 }
 
 MediaResult<void> check_media_format(const ChildExit& exit, const std::filesystem::path& file) {
-    if (exit.succeeded() || exit.error_text.find("Format not on whitelist") == std::string::npos) return {};
+    const auto says = [&](std::string_view words) {
+        return exit.error_text.find(words) != std::string::npos;
+    };
+    // The second since 7: a list of pieces that isn't named like one.
+    const bool is_list = says("Format not on whitelist") || says("Not detecting m3u8/hls");
+    if (exit.succeeded() || !is_list) return {};
     return invalid_media(fill("다른 파일을 가리키는 목록은 미디어로 쓸 수 없다: {}", file.native()));
 }
 

@@ -1,6 +1,7 @@
 // The formulas of a surface of points: x, y and z from u, v and t.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 #include <vector>
 

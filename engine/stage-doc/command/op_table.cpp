@@ -19,6 +19,10 @@ struct RemovableValue<command::Removable<T>> {
     using Type = T;
 };
 
+// Absent, null or a value.
+template <auto& inner_form>
+constexpr auto& removable_form = optional_of<optional_of<inner_form, true>>;
+
 // Where a type stands in JSON in several ways, the word of the help tells them apart.
 template <class T>
 constexpr const JsonForm<T>& field_form(std::string_view type) {
@@ -33,9 +37,9 @@ constexpr const JsonForm<T>& field_form(std::string_view type) {
     } else if constexpr (std::same_as<T, std::optional<Mask>>) {
         return or_null<json_form<Mask>>;
     } else if constexpr (std::same_as<T, command::Removable<std::string>>) {
-        return is_id ? optional_of<id_or_null_form> : optional_of<or_null<json_form<std::string>>>;
+        return is_id ? removable_form<id_form> : removable_form<json_form<std::string>>;
     } else if constexpr (RemovableValue<T>::is) {
-        return optional_of<or_null<json_form<typename RemovableValue<T>::Type>>>;
+        return removable_form<json_form<typename RemovableValue<T>::Type>>;
     } else if constexpr (std::same_as<T, uint64_t>) {
         return index_form;
     } else if constexpr (std::same_as<T, std::optional<uint64_t>>) {

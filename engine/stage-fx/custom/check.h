@@ -1,6 +1,7 @@
 // The part of WGSL that effects may be written in: no bindings, no textures, and loops that end.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 

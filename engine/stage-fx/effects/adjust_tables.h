@@ -2,6 +2,7 @@
 // device a little differently.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 #include <vector>
 

@@ -136,6 +136,12 @@ bool takes_yuv(const OutputSettings& s, uint8_t bits) {
            codecs[size_t(s.codec)].pixel_format == "yuv420p";
 }
 
+void add_raw_color_args(ChildCommand& command, const OutputSettings& s, uint8_t bits) {
+    const ColorRow& color = colors[size_t(s.color)];
+    command.add({"-color_primaries", color.primaries, "-color_trc", color.transfer});
+    if (takes_yuv(s, bits)) command.add({"-color_range", color.range, "-colorspace", color.space});
+}
+
 MediaResult<std::string_view> add_video_encoder_args(ChildCommand& command, const OutputSettings& s,
                                                      uint8_t bits) {
     const CodecRow& codec = codecs[size_t(s.codec)];

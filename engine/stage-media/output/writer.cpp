@@ -43,9 +43,10 @@ namespace {
 ChildCommand raw_video_command(const Ffmpeg& ffmpeg, const OutputSettings& s, uint8_t bits) {
     ChildCommand command = make_ffmpeg_command(ffmpeg);
     const std::string_view format = bits == 16 ? "rgba64le" : takes_yuv(s, bits) ? "yuv420p" : "rgba";
-    command.add({"-v", "error", "-abort_on", "empty_output_stream", "-f", "rawvideo", "-pix_fmt", format,
-                 "-s", fill("{}x{}", s.size.width, s.size.height), "-framerate",
-                 fill("{}/{}", s.fps.num(), s.fps.den()), "-i", "pipe:0", "-an"});
+    command.add({"-v", "error", "-abort_on", "empty_output_stream"});
+    add_raw_color_args(command, s, bits);
+    command.add({"-f", "rawvideo", "-pix_fmt", format, "-s", fill("{}x{}", s.size.width, s.size.height),
+                 "-framerate", fill("{}/{}", s.fps.num(), s.fps.den()), "-i", "pipe:0", "-an"});
     command.input = true;
     return command;
 }

@@ -194,7 +194,7 @@ std::string odd_ink_profile() {
     cmsStage* table = cmsStageAllocCLut16bit(nullptr, 2, 4, 3, nullptr);
     auto sample = [](const cmsUInt16Number in[], cmsUInt16Number out[], void*) {
         out[0] = in[3];
-        out[1] = out[2] = 0x8080;
+        out[1] = out[2] = 0x8000;
         return TRUE;
     };
     cmsStageSampleCLut16bit(table, sample, nullptr, 0);

@@ -154,17 +154,26 @@ TEST(Video, ConvertsPlainVideoAsTheScalerDoes) {
     });
 }
 
+// How a phone says which way it was held: by the matrix in the header of the track.
+std::string turned_track(std::string file, int angle) {
+    const auto number = [](int value) { return std::string{char(value >> 8), char(value), 0, 0}; };
+    const int cosine = angle == 180 ? -1 : 0, sine = angle == 90 ? 1 : angle == 270 ? -1 : 0;
+    const std::string none(4, '\0');
+    return file.replace(file.find("tkhd") + 44, 20,
+                        number(cosine) + number(sine) + none + number(-sine) + number(cosine));
+}
+
 TEST(Video, TurnsPicturesUpright) {
     TempMediaDir folder = test::temp_dir();
     fs::path lying =
         test::make(folder, "lying.mp4", "-f lavfi -i testsrc2=s=128x64:r=5:d=1 -c:v libx264 -qp 5");
     test::each_at_once(std::array{90, 180, 270}, [&](int angle) {
         std::string name = fill("{}.mp4", angle);
-        fs::path path =
-            test::make(folder, name, fill("-i {} -c copy -metadata:s:v rotate={}", lying.native(), angle));
+        fs::path path = folder.path() / name;
+        test::write(path, turned_track(test::read(lying), angle));
         auto entry = open_video(test::ffmpeg(), path);
         ASSERT_TRUE(entry) << test::error_text(entry);
-        EXPECT_EQ(entry->probe.rotation, 360 - angle);
+        EXPECT_EQ(entry->probe.rotation, angle);
         EXPECT_EQ(entry->probe.width, angle == 180 ? 128 : 64);
         EXPECT_LE(difference(*start_video_decoder(*entry, 0)->pixels, scaled_by_ffmpeg(path, "bt601", 0)), 1);
     });
@@ -235,22 +244,25 @@ fs::path make_layered_hevc(const TempMediaDir& folder, uint8_t alpha_use) {
         "-f lavfi -i color=s=64x64:r=5:d=2,format=yuv420p,geq=lum=30+10*N:cb=128:cr=128 -f hevc -c:v libx265 "
         "-x265-params log-level=none:keyint=4:bframes=0:info=0 pipe:1");
     std::vector<std::string> packets(1);
-    std::string alpha_part;
     NalSplitter splitter;
     auto weave = [&](NalUnit unit) {
         std::string text("\0\0\0\1", 4);
         text.append(unit.bytes.begin(), unit.bytes.end());
-        bool picture = unit.type() < 32;
+        std::string alpha = text;
+        alpha[5] = char(alpha[5] | 1 << 3);
+        constexpr int video_parameters = 32;
+        bool picture = unit.type() < video_parameters;
         if (picture && packets.size() == 1) {
             packets[0] +=
                 std::string("\0\0\0\1\x4e\1\xa5\4", 8) + char(alpha_use) + std::string("\0\x7f\x90\x80", 4);
         }
-        packets.back() += text;
-        text[5] = char(text[5] | 1 << 3);
-        alpha_part += text;
-        if (!picture) return true;
-        packets.back() += std::exchange(alpha_part, {});
-        packets.emplace_back();
+        // The parameters of both layers have the same number here: those that come last count for the colour.
+        if (picture) {
+            packets.back() += text + alpha;
+            packets.emplace_back();
+        } else {
+            packets.back() += unit.type() == video_parameters ? text : alpha + text;
+        }
         return true;
     };
     EXPECT_TRUE(splitter.feed({reinterpret_cast<const uint8_t*>(stream.data()), stream.size()}, weave));
@@ -286,13 +298,13 @@ TEST(Video, MergesTheAlphaLayerOfHevc) {
 // half.
 TEST(Video, TonesHdrDown) {
     TempMediaDir folder = test::temp_dir();
+    // ffmpeg 5 goes by the output's options, 7 by the frames.
     auto open = [&](std::string name, std::string space) {
-        return open_video(test::ffmpeg(),
-                          test::make(folder, name,
-                                     "-f lavfi -i color=black:s=64x64:r=5:d=1,format=yuv420p10le,geq=lum="
-                                     "64+876*0.508:cb=512:cr=512 -c:v libx265 -x265-params log-level="
-                                     "none -color_primaries bt2020 -color_trc smpte2084 -colorspace " +
-                                         space));
+        const std::string source =
+            "-f lavfi -i color=black:s=64x64:r=5:d=1,format=yuv420p10le,geq=lum=64+876*0.508:cb=512:cr=512,"
+            "setparams=color_primaries=bt2020:color_trc=smpte2084:colorspace={} -c:v libx265 -x265-params "
+            "log-level=none -color_primaries bt2020 -color_trc smpte2084 -colorspace {}";
+        return open_video(test::ffmpeg(), test::make(folder, name, stage::fill(source, space, space)));
     };
     auto entry = open("hdr.mp4", "bt2020nc");
     ASSERT_TRUE(entry) << test::error_text(entry);
