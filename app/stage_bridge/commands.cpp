@@ -79,6 +79,13 @@ Answer<PageBytes> stage_preview_effect(Caller& caller, PreviewArgs args) {
     return PageBytes{.type = "image/png", .head = *std::move(png)};
 }
 
+// A frame as exports have it, as large as the film.
+Answer<PageBytes> stage_still(Caller& caller, uint64_t revision, int64_t frame) {
+    auto png = stage_request_frame(caller.app, FrameAt{frame, revision}, true, 1);
+    if (!png) return fail(Refusal(png.error().text()));
+    return PageBytes{.type = "image/png", .head = *std::move(png)};
+}
+
 Answer<double> stage_clock(Caller&) {
     return wall_clock_ms();
 }
@@ -95,6 +102,7 @@ constexpr CommandRow rows[] = {
     row<stage_pick, "x", "y", "frame">("stage_pick"),
     row<stage_controls, "revision", "frame">("stage_controls"),
     row<stage_preview_effect>("stage_preview_effect"),
+    row<stage_still, "revision", "frame">("stage_still"),
     row<stage_clock>("stage_clock", Thread::Main),
 };
 

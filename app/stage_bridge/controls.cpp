@@ -9,6 +9,7 @@
 #include "stage-engine/scene/layer_props.h"
 #include "stage-engine/scene/stages.h"
 #include "stage-kinds/layer_props.h"
+#include "stage_bridge/drawn.h"
 #include "stage_bridge/thread.h"
 
 namespace app {
@@ -70,6 +71,13 @@ class LocalTimes {
     std::optional<ArtboardContext> contexts_[2];
 };
 
+void add_area(ControlEntry& entry, const Polylines& area) {
+    for (size_t i = 0; i < area.size(); ++i) {
+        auto& polygon = entry.area.emplace_back();
+        for (const Point& point : area[i]) polygon.push_back({point.x, point.y});
+    }
+}
+
 StageResult<ControlEntry> control_of(const SceneLayer& layer, JsonValue sample) {
     const auto bounds = compute_layer_bounds(layer);
     if (!bounds) return fail(engine_error_record(bounds.error()));
@@ -104,12 +112,15 @@ StageResult<std::vector<ControlEntry>> list_controls(DrawingThreadState& state, 
     const auto times = LocalTimes::make(document, frame);
     if (!times) return fail(StageThreadError{"그림판이 없습니다"});
 
+    state.drawn_fonts.drop_unused();
     std::vector<ControlEntry> entries;
     for (const SceneLayer& layer : scene->layers) {
         const CheckedLayer* checked = layer.pick ? document.checked->find_layer(layer.pick->layer) : nullptr;
         const std::optional<double> time = checked ? times->of(layer.pick->layer) : std::nullopt;
         if (!time || checked->layer->adjustment || !can_be_pointed_at(layer)) continue;
         entries.push_back(TRY(control_of(layer, TRY(sample_layer(document, *checked, *time)))));
+        if (!entries.back().plane)
+            add_area(entries.back(), find_drawn_area(document, layer, state.drawn_fonts));
     }
     return entries;
 }

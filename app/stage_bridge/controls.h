@@ -20,8 +20,10 @@ struct ControlEntry {
     stage::JsonValue sample = {};  // the layer's values at this time, by property
     Matrix6 matrix = {};           // content pixels to the picture
     std::optional<ControlPlane> plane = {};
-    std::vector<std::array<double, 2>> points = {};  // its outline in the picture
+    std::vector<std::array<double, 2>> points = {};  // the outline of its whole picture
     bool pickable = true;
+    // What is drawn of it, as polygons that fill by the non-zero rule. Of a layer in space there are none.
+    std::vector<std::vector<std::array<double, 2>>> area = {};
 };
 
 constexpr auto json_record(ControlPlane*) {
@@ -37,7 +39,8 @@ constexpr auto json_record(ControlEntry*) {
                                stage::json_member<&ControlEntry::matrix>("matrix", stage::Always),
                                stage::json_member<&ControlEntry::plane>("plane", stage::Sparse),
                                stage::json_member<&ControlEntry::points>("points", stage::Always),
-                               stage::json_member<&ControlEntry::pickable>("pickable", stage::Always));
+                               stage::json_member<&ControlEntry::pickable>("pickable", stage::Always),
+                               stage::json_member<&ControlEntry::area>("area", stage::Sparse));
 }
 
 }  // namespace app

@@ -6,6 +6,7 @@
 
 #include "stage-engine/prepared.h"
 #include "stage-gpu/device.h"
+#include "stage-paint/fonts/font_cache.h"
 #include "stage_bridge/bridge.h"
 #include "stage_bridge/controls.h"
 #include "stage_bridge/frame_clock.h"
@@ -70,6 +71,8 @@ struct DrawingThreadState {
     std::shared_ptr<stage::FrameRenderer> renderer = {}, side_renderer = {};
     std::optional<stage::RenderedFrame> ready_frame = {};  // shown instead of all others, by benchmarks
     std::optional<stage::PreparedDocument> preview = {};   // of the last one that needed an edited copy
+
+    stage::FontCache drawn_fonts = {};  // for the outlines of texts
 
     std::deque<std::shared_ptr<StageOutputJob>> output_queue = {};
     std::shared_ptr<OutputRun> running_export = {};

@@ -1,6 +1,7 @@
 #include "stage_session/sample.h"
 
 #include "stage-anim/sample/checked.h"
+#include "stage-core/camera.h"
 #include "stage-core/id.h"
 #include "stage-doc/records/digest.h"
 #include "stage-kinds/layer_props.h"
@@ -12,8 +13,9 @@ using namespace stage;
 
 namespace {
 
-Result<JsonValue, std::string> sample_target_properties(const ChannelMap& channels,
-                                                        std::span<const PropDef> defs, double seconds) {
+using Values = Result<JsonValue::Object, std::string>;
+
+Values sample_target_properties(const ChannelMap& channels, std::span<const PropDef> defs, double seconds) {
     JsonValue::Object values;
     for (const auto& [name, channel] : channels) {
         const PropDef* def = find_prop_def_in_list(defs, name);
@@ -25,6 +27,17 @@ Result<JsonValue, std::string> sample_target_properties(const ChannelMap& channe
     return values;
 }
 
+// With its place in space, whose properties edits name alike.
+Values sample_layer(const DocLayer& layer, double seconds) {
+    auto values =
+        TRY(sample_target_properties(layer.channels, layer_prop_defs(layer_type(layer.kind)), seconds));
+    if (!layer.transform_3d) return values;
+    const auto place =
+        TRY(sample_target_properties(layer.transform_3d->channels, build_camera_prop_defs(), seconds));
+    for (const auto& [name, value] : place) values["transform_3d." + name] = value;
+    return values;
+}
+
 }  // namespace
 
 Result<JsonValue, std::string> sample_target(const DocumentSnapshot& snapshot, uint64_t revision,
@@ -33,8 +46,7 @@ Result<JsonValue, std::string> sample_target(const DocumentSnapshot& snapshot, u
     if (revision != snapshot.revision) return fail(std::string("문서가 변경되었습니다"));
     const DocVersion& version = *snapshot.version;
     if (auto at = find_layer_place(version.project, version.index, target)) {
-        const DocLayer& layer = *version.project.artboards[at->artboard].layers[at->layer];
-        return sample_target_properties(layer.channels, layer_prop_defs(layer_type(layer.kind)), seconds);
+        return sample_layer(*version.project.artboards[at->artboard].layers[at->layer], seconds);
     }
     if (auto at = find_part_place(version.project, version.index, target)) {
         const Part& part = part_at(version.project, *at);

@@ -1,6 +1,7 @@
 #include "stage-doc/edit/address.h"
 
 #include "base/message.h"
+#include "stage-core/camera.h"
 #include "stage-doc/check/props.h"
 #include "stage-doc/edit/targets.h"
 #include "stage-kinds/layer_props.h"
@@ -13,6 +14,9 @@ std::unexpected<edit_error::Invalid> refuse(const PropPath& path, std::string re
 }
 
 constexpr const char* only_for_text = "글자 범위(sub)는 글 레이어에만 쓴다";
+
+// Names a property of a layer's place in space: transform_3d.rotation.y.
+constexpr std::string_view space_prefix = "transform_3d.";
 
 Result<const PropDef*, EditError> find_char_prop(const DocLayer& layer, const PropPath& path,
                                                  CharRange chars) {
@@ -40,6 +44,11 @@ Result<PropAddress, EditError> resolve_layer_prop(const CommandContext& context,
         return address;
     }
     address.def = find_layer_prop_def(type, path.prop);
+    if (layer.transform_3d && path.prop.starts_with(space_prefix)) {
+        address.in_space = true;
+        address.prop.erase(0, space_prefix.size());
+        address.def = find_prop_def_in_list(build_camera_prop_defs(), address.prop);
+    }
     if (address.def) return address;
     return fail(edit_error::NoSuchProp{path.target, std::string(layer_type_name(type)), path.prop});
 }
@@ -50,12 +59,13 @@ Result<PropAddress, EditError> resolve_part_prop(const CommandContext& context, 
     const std::string& kind = part_at(context.project(), at).kind;
     const PropDef* def = find_prop_def_in_list(TRY(find_part_kind_def(context, kind))->props, path.prop);
     if (!def) return fail(edit_error::NoSuchPartProp{path.target, kind, path.prop});
-    return PropAddress{path.target, {at.artboard, at.layer}, at, path.prop, def, {}};
+    return PropAddress{path.target, {at.artboard, at.layer}, at, path.prop, def, {}, false};
 }
 
 }  // namespace
 
 std::string PropAddress::label() const {
+    if (in_space) return std::string(space_prefix) + prop;
     return chars ? fill("{}[{}..{}]", prop, chars->start, chars->end) : prop;
 }
 
@@ -72,11 +82,14 @@ Result<PropAddress, EditError> resolve_key_path(const CommandContext& context, c
 }
 
 const PropMap& fixed_props(const Project& project, const PropAddress& address) {
-    return address.part ? part_at(project, *address.part).props : layer_at(project, address.layer).props;
+    if (address.part) return part_at(project, *address.part).props;
+    const DocLayer& layer = layer_at(project, address.layer);
+    return address.in_space ? layer.transform_3d->props : layer.props;
 }
 const ChannelMap& channels_of(const Project& project, const PropAddress& address) {
-    return address.part ? part_at(project, *address.part).channels
-                        : layer_at(project, address.layer).channels;
+    if (address.part) return part_at(project, *address.part).channels;
+    const DocLayer& layer = layer_at(project, address.layer);
+    return address.in_space ? layer.transform_3d->channels : layer.channels;
 }
 
 }  // namespace stage

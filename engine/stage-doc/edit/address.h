@@ -12,6 +12,7 @@ struct PropAddress {
     std::string prop;
     const PropDef* def = nullptr;
     std::optional<CharRange> chars;  // of a property of some characters
+    bool in_space = false;           // of the layer's place in space
 
     // As messages and reports name it: fill.color[0..2].
     std::string label() const;
@@ -24,11 +25,16 @@ Result<PropAddress, EditError> resolve_key_path(const CommandContext& context, c
 // The fixed values of the layer or part.
 const PropMap& fixed_props(const Project& project, const PropAddress& address);
 const ChannelMap& channels_of(const Project& project, const PropAddress& address);
-// Lets `change` work on a copy of the layer or part, which both have `props` and `channels`.
+// Lets `change` work on a copy of what has the property: all that can have `props` and `channels`.
 template <class Change>
 void change_owner(Project& project, const PropAddress& address, Change&& change) {
     change_layer(project, address.layer, [&](DocLayer& layer) {
-        address.part ? change(part_in(layer, *address.part)) : change(layer);
+        if (address.part)
+            change(part_in(layer, *address.part));
+        else if (address.in_space)
+            change(*layer.transform_3d);
+        else
+            change(layer);
     });
 }
 

@@ -395,6 +395,21 @@ TEST_F(Edits, ChangeWholeChannels) {
     }
 }
 
+TEST_F(Edits, ChangeThePlaceOfALayerInSpace) {
+    constexpr const char* edits = R"({"op":"{}","path":{"target":"box","prop":"transform_3d.{}"}{}})";
+    const std::string put = fill(edits, "set_prop", "position.z", R"(,"value":5)");
+    EXPECT_EQ(apply(put), "box: shape 레이어에는 transform_3d.position.z 속성이 없다");  // it stands in none
+    EXPECT_EQ(apply(R"({"op":"set_layer","layer":"box","transform_3d":{}})"), "");
+    EXPECT_EQ(apply(put), "");
+    EXPECT_EQ(apply(fill(edits, "set_key", "rotation.y", R"(,"time":1,"value":60)")), "");
+    EXPECT_EQ(
+        json(*layer("box").transform_3d),
+        R"({"channels":{"rotation.y":{"keys":[{"time":1.0,"value":60.0,"interp":{"type":"linear"}}]}},"position.z":5.0})");
+    EXPECT_EQ(apply(fill(edits, "clear_channel", "rotation.y", "")), "");
+    EXPECT_EQ(apply(fill(edits, "reset_prop", "position.z", "")), "");
+    EXPECT_EQ(json(*layer("box").transform_3d), "{}");
+}
+
 TEST_F(Edits, RefuseTablesThatAreNone) {
     const std::pair<const char*, const char*> cases[] = {
         {R"("csv","data":"")", "키로 만들 행이 없다"},

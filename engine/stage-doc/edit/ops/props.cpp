@@ -17,7 +17,7 @@ std::string fixed_text(const PropMap& props) {
 // Changes the fixed values of the layer or part, and lets the styles of a text follow it.
 template <class Change>
 void change_props(Project& project, const PropAddress& address, Change&& change) {
-    if (address.part) {
+    if (address.part || address.in_space) {
         change_owner(project, address, [&](auto& owner) { change(owner.props); });
         return;
     }
@@ -38,7 +38,7 @@ EditResult run_command(CommandContext& context, const command::SetProp& command)
     }
     PropValue value = TRY(check_value(address.target, *address.def, command.value));
     if (!read_channel_keys(context.project(), address).empty()) {
-        return fail(edit_error::Keyed{address.target, address.prop});
+        return fail(edit_error::Keyed{address.target, address.label()});
     }
     change_props(context.project(), address, [&](PropMap& props) { props[address.prop] = std::move(value); });
     return {};

@@ -1,0 +1,73 @@
+#include <cmath>
+
+#include "stage_bridge/test_stage.h"
+
+namespace app {
+namespace {
+
+// Around what is drawn of a layer, in whole pixels; nothing where nothing is.
+std::string box_of(TestStage& stage, std::string_view id) {
+    const std::string answer = stage.call(
+        "stage_controls", stage::fill(R"({"revision":{},"frame":0})", stage.session->snapshot()->revision));
+    const auto entries = stage::parse_json(answer);
+    for (const stage::JsonValue& entry : *entries->get<stage::JsonValue::Array>()) {
+        if (*entry.find("id") != id) continue;
+        const stage::JsonValue* area = entry.find("area");
+        if (!area) return "";
+        double box[] = {1e9, 1e9, -1e9, -1e9};
+        for (const stage::JsonValue& polygon : *area->get<stage::JsonValue::Array>())
+            for (const stage::JsonValue& point : *polygon.get<stage::JsonValue::Array>())
+                for (size_t axis : {0, 1}) {
+                    const double at = point.get<stage::JsonValue::Array>()->at(axis).number().value();
+                    box[axis] = std::min(box[axis], at), box[axis + 2] = std::max(box[axis + 2], at);
+                }
+        return stage::fill("{} {} {} {}", std::round(box[0]), std::round(box[1]), std::round(box[2]),
+                           std::round(box[3]));
+    }
+    return "no such layer";
+}
+
+TEST(DrawnArea, IsWhatCanBeSeen) {
+    TestStage stage;
+    stage.add_scene(4);
+    const auto shape = [&](std::string_view id, std::string_view kind, std::string_view props) {
+        stage.edit(stage::fill(R"({"op":"add_layer","id":"{}","artboard":"main","name":"","kind":{},)"
+                               R"("range":{"start":0,"end":4},"props":{}})",
+                               id, kind, props));
+    };
+    constexpr auto rect = R"({"type":"shape","shape":"rect"})";
+    shape(
+        "box", rect,
+        R"({"size.width":200,"size.height":100,"position.x":50,"stroke.width":10,"stroke.color":"#00ff00"})");
+    EXPECT_EQ(box_of(stage, "box"), "45 -5 255 105");  // with its line
+
+    // Of drawn shapes the program knows a picture as large as the film.
+    shape("drawn", rect, "{}");
+    stage.edit(R"({"op":"add_part","id":"s","layer":"drawn","list":"shapes","kind":"shape"},)"
+               R"({"op":"add_part","layer":"drawn","list":"shapes","parent":"s","kind":"shape_ellipse",)"
+               R"("props":{"center.x":300,"center.y":200,"radius.x":40,"radius.y":30}},)"
+               R"({"op":"add_part","layer":"drawn","list":"shapes","parent":"s","kind":"shape_fill"})");
+    EXPECT_EQ(box_of(stage, "drawn"), "260 170 340 230");
+
+    // Masks and mattes leave a part of it.
+    stage.add_solid("photo", "#ff0000", 400, 400);
+    EXPECT_EQ(box_of(stage, "photo"), "0 0 400 400");
+    std::string points;
+    for (const std::string_view at : {"100,50", "500,50", "500,90", "100,90"})
+        points += stage::fill(R"({}{"pos":[{}],"in":[0,0],"out":[0,0]})", points.empty() ? "" : ",", at);
+    stage.edit(stage::fill(R"({"op":"add_part","layer":"photo","list":"masks","kind":"path_mask",)"
+                           R"("props":{"path":{"closed":true,"points":[{}]}}})",
+                           points));
+    EXPECT_EQ(box_of(stage, "photo"), "100 50 400 90");
+    stage.edit(R"({"op":"set_layer","layer":"photo","clips":[{"layer":"box","inverted":false}]})");
+    EXPECT_EQ(box_of(stage, "photo"), "100 50 255 90");
+
+    // A group with a picture of its own is as large as what lies in it.
+    shape("group", R"({"type":"group"})", "{}");
+    stage.edit(R"({"op":"set_parent","layer":"drawn","parent":"group"},)"
+               R"({"op":"set_layer","layer":"group","isolate":true})");
+    EXPECT_EQ(box_of(stage, "group"), "260 170 340 230");
+}
+
+}  // namespace
+}  // namespace app
