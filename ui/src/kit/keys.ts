@@ -39,15 +39,23 @@ export function pressed(keys: string, event: Stroke): boolean {
   )
 }
 
-// Text fields keep what is theirs.
-const ownKeys = /^(KeyZ|KeyC|KeyX|KeyV|KeyA|KeyY)$/
+// Text fields keep what is theirs. Steps back are theirs once something was typed.
+const ownKeys = /^(KeyC|KeyX|KeyV|KeyA)$/
+const stepKeys = /^(KeyZ|KeyY)$/
 const takesText = (target: EventTarget | null) =>
   target instanceof HTMLInputElement ||
   target instanceof HTMLTextAreaElement ||
   !!(target as HTMLElement | null)?.isContentEditable
 export const isTyping = () => takesText(document.activeElement)
 
+const textOf = (field: EventTarget | null) =>
+  (field as HTMLInputElement | null)?.value ?? (field as HTMLElement | null)?.textContent
+// What each field held when it was entered.
+const before = new WeakMap<EventTarget, string | null | undefined>()
+globalThis.addEventListener?.('focusin', ({ target }) => target && before.set(target, textOf(target)), true)
+
 export function belongsToText(event: KeyboardEvent): boolean {
   if (!takesText(event.target)) return false
-  return !(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)
+  if (!(event.ctrlKey || event.metaKey) || ownKeys.test(event.code)) return true
+  return stepKeys.test(event.code) && textOf(event.target) !== before.get(event.target!)
 }

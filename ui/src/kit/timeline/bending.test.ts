@@ -38,9 +38,16 @@ test('handles that lie on one another are pulled together', () => {
   y.keys[1]!.value = 3 // no longer in the same place
   expect(twins(arm!, [x, y, away], ...view)).toEqual([])
 })
+test('a way shows both of its ends', () => {
+  const shown = (...times: number[]) =>
+    arms(curve('x', 'active', 1), time => times.includes(time), ...view).map(({ index, side }) => `${index} ${side}`)
+  expect(shown(0)).toEqual(['0 out', '1 in'])
+  expect(shown(1)).toEqual(['0 out', '1 in', '1 out', '2 in'])
+})
 test('bound handles bend both segments', () => {
   const pulled = (tangent?: string, free = false) => {
-    const out = arms(curve('x', 'active', 1, tangent), time => time === 1, ...view)[1]!
+    const shown = arms(curve('x', 'active', 1, tangent), time => time === 1, ...view)
+    const out = shown.find(({ index, side }) => index === 1 && side === 'out')!
     return bent(out, [out.x, 20], { flat: false, free }, ...view).map(({ index }) => index)
   }
   expect(pulled('aligned')).toEqual([1, 0])

@@ -14,7 +14,7 @@ const handleOf = ({ keys, model }: Curve, index: number, side: 'out' | 'in'): Ha
   return (from && to && model.handlesOf(from, to)?.[side]) || undefined
 }
 
-// Handles of chosen keys on one curve.
+// Both handles of each way that leads to or from a chosen key.
 export function arms<C extends Curve>(
   curve: C,
   picked: (time: number) => boolean,
@@ -24,14 +24,14 @@ export function arms<C extends Curve>(
 ): Arm<C>[] {
   const span = spanOf(curve, seen)
   return curve.keys.flatMap((key, index) =>
-    !picked(key.time)
-      ? []
-      : (['in', 'out'] as const).flatMap((side): Arm<C>[] => {
-          const handle = handleOf(curve, index, side)
-          if (!handle) return []
-          const x = toX(key.time + handle.time, span, width)
-          return [{ curve, index, side, x, y: toY(key.value + handle.value, curve.scale, height) }]
-        }),
+    (['in', 'out'] as const).flatMap((side): Arm<C>[] => {
+      const other = curve.keys[side === 'out' ? index + 1 : index - 1]
+      if (!picked(key.time) && !(other && picked(other.time))) return []
+      const handle = handleOf(curve, index, side)
+      if (!handle) return []
+      const x = toX(key.time + handle.time, span, width)
+      return [{ curve, index, side, x, y: toY(key.value + handle.value, curve.scale, height) }]
+    }),
   )
 }
 
@@ -41,7 +41,12 @@ export const twins = <C extends Curve>(arm: Arm<C>, curves: C[], seen: Span, wid
   return curves
     .filter(curve => curve.look === 'beside')
     .flatMap(curve => arms(curve, at => Math.abs(at - time) < 1e-6, seen, width, height))
-    .filter(other => other.side === arm.side && Math.hypot(other.x - arm.x, other.y - arm.y) < 1)
+    .filter(
+      other =>
+        other.side === arm.side &&
+        Math.abs(other.curve.keys[other.index]!.time - time) < 1e-6 &&
+        Math.hypot(other.x - arm.x, other.y - arm.y) < 1,
+    )
 }
 
 // Handles of one key that stay together: the other one turns along, and grows along when they are mirrored.
