@@ -16,11 +16,12 @@ const work = mkdtempSync(join(tmpdir(), 'effects-'))
 let count = 0
 const part = ({ children, ...rest }) => ({ id: `effect-${count++}-part`, enabled: true, ...rest, ...(children && { children: children.map(part) }) })
 
-// On the card, on a pane of glass before it, or on a layer that fills the night.
+// On the card, on a pane of glass before it, on a layer that fills the night, or in the space before that.
 function film(kind, { on = 'card', time = 0, list = 'effects', parts }) {
   const text = structuredClone(scene)
   const main = text.artboards.find(board => board.id === 'main')
-  main.layers = main.layers.filter(layer => layer.id !== 'pane' || on === 'pane').filter(layer => layer.id !== 'air' || on === 'air').filter(layer => layer.id !== 'card' || on !== 'air')
+  const shown = { ground: true, card: on === 'card' || on === 'pane' }
+  main.layers = main.layers.filter(({ id }) => shown[id] ?? id === on)
   main.layers.find(layer => layer.id === on).parts = { [list]: parts.map(each => part({ kind, ...each })) }
   text.scenes[0].source_in = time
   return text

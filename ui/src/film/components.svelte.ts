@@ -11,11 +11,12 @@ import { titleOf as fileTitle } from './edits/place'
 export const previewed = new Pref<string | null>('component preview', null)
 
 class Components {
-  opened = $state.raw<{ media: Media | null } | null>(null) // in the editor; without media a new one
+  // In the editor; without media a new one, with a layer as that one shows it.
+  opened = $state.raw<{ media: Media | null; layer?: string } | null>(null)
   #names = $state.raw(new Map<string, string>())
   #asked = new Set<string>()
 
-  open = (media: Media | null = null) => (this.opened = { media })
+  open = (media: Media | null = null, layer?: string) => (this.opened = { media, layer })
   read = (media: Media) => call('stage_html_source', { id: componentId(media)! }) as Promise<Component>
   #told = !host.back
   // Says, once, which one ended the page before this one.

@@ -10,6 +10,7 @@ import { layersToRead, replaceLayer, type Change } from './document/changes'
 import {
   complete,
   endOf,
+  levelled,
   listOf,
   partLists,
   partsIn,
@@ -23,6 +24,7 @@ import {
   type Value,
 } from './document/document'
 import { share } from './document/share'
+import { draft } from './draft.svelte'
 import { titleOf } from './edits/place'
 
 export interface Outcome {
@@ -180,7 +182,7 @@ class Film {
       )
         return await this.read()
       this.#confirmed = answers.reduce(
-        (project, { item }) => replaceLayer(project, share(this.layer(item.id), item)),
+        (project, { item }) => replaceLayer(project, share(this.layer(item.id), levelled(item))),
         this.#confirmed,
       )
       const labels = [...this.steps.slice(0, this.at).map(step => step.label), answers[0]!.undo ?? outcome.label]
@@ -248,7 +250,12 @@ class Film {
   }
 
   // One batch is one undo step. What it sets shows at once. Whoever sends it from an effect isn't run again by it.
-  edit = (label: string, commands: Command[]): Promise<Outcome> => untrack(() => this.#edit(label, commands))
+  edit = (label: string, commands: Command[]): Promise<Outcome> =>
+    untrack(() => (draft.takes(commands) ? this.#sketch(label, commands) : this.#edit(label, commands)))
+  async #sketch(label: string, commands: Command[]): Promise<Outcome> {
+    draft.keep(commands)
+    return { revision: this.revision, label, changes: [], path: null, dirty: this.dirty }
+  }
   async #edit(label: string, commands: Command[]): Promise<Outcome> {
     const held = new Map(this.#held)
     const mine: [string, Value][] = []

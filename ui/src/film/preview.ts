@@ -2,6 +2,7 @@
 import type { PreviewTransform } from '../native/commands'
 import { call } from '../native/native'
 import type { Command } from './document/command'
+import { draft } from './draft.svelte'
 import { film } from './film.svelte'
 import { player } from './playing/player.svelte'
 
@@ -14,6 +15,7 @@ class Preview {
   #turn = 0 // each drag has its own
 
   show(commands: Command[], transforms: PreviewTransform[] = []) {
+    if (draft.takes(commands)) return draft.show(commands)
     if (player.playing || commands.length > 512 || !commands.every(command => previewable.has(command.op))) return
     this.#next = { commands, transforms }
     if (!this.#busy) this.#work()
@@ -27,6 +29,7 @@ class Preview {
   }
   // The drag was taken back: the film's own frame returns. After an edit it comes by itself.
   drop() {
+    draft.drop()
     this.#next = null
     this.#turn++
     if (this.#shown) player.seek(player.frame)

@@ -6,6 +6,7 @@ import { editor, libraryFloats, type Tool } from '../ui.svelte'
 import type { Action } from './action'
 import { carried } from './carrying.svelte'
 import { components } from '../components.svelte'
+import { copyLayers, moveOn } from './copies'
 import type { Command } from '../document/command'
 import { film } from '../film.svelte'
 import { keyTimes, moveLayer, removeLayers, trimLayer } from '../edits/edits'
@@ -16,7 +17,7 @@ import { groupLayers, ungroupLayer } from '../edits/groups'
 import { keyActions, removeChosenKeys } from './keyactions'
 import { toggleKeyed } from '../opened.svelte'
 import { selection } from '../selection.svelte'
-import { newId } from '../edits/parts'
+import { newId } from '../edits/ids'
 import { noteFilm } from '../files/recent'
 import { sound } from '../playing/sound.svelte'
 import { snap } from '../document/time'
@@ -59,12 +60,8 @@ async function remove() {
   if (await film.change('레이어 지우기', removeLayers(layers))) offerBack(text)
 }
 function duplicate() {
-  const roots = selection.layers.filter(layer => !layer.parent || !selection.set.has(layer.parent))
-  const copies = roots.map(layer => ({ op: 'duplicate_layer', layer: layer.id, id: newId('layer') }))
-  selection.expect(
-    copies.map(copy => copy.id),
-    film.change('레이어 복제', copies),
-  )
+  const { ids, commands } = copyLayers(selection.layers)
+  selection.expect([...ids.values()], film.change('레이어 복제', [...commands, ...moveOn(selection.layers, ids)]))
 }
 // Who was selected goes on as the part that is seen now.
 function split() {

@@ -21,7 +21,7 @@ import {
 } from '../keys/keys'
 import { keying } from '../keys/keying.svelte'
 import { choiceLabel } from '../document/labels'
-import { newId } from '../edits/parts'
+import { newId } from '../edits/ids'
 import { lettersOf } from '../edits/styles'
 import { offerBack } from '../offer.svelte'
 import { player } from '../playing/player.svelte'
@@ -29,7 +29,7 @@ import { samples } from '../keys/samples.svelte'
 import { selection } from '../selection.svelte'
 import { tables } from '../document/tables.svelte'
 import { snap } from '../document/time'
-import { putMedia } from './putting'
+import { above, putMedia } from './putting'
 import { editor } from '../ui.svelte'
 
 let copied: { keys: CopiedKeys[] } | { layers: Layer[] } | null = null
@@ -57,10 +57,7 @@ async function paste() {
   if ('layers' in copied) {
     const board = film.board(player.scene)
     if (!board) return
-    // Right above what is selected, else on top.
-    const below = Math.max(...selection.layers.map(layer => board.layers.indexOf(layer))) // none: -Infinity
-    const at = below < 0 ? board.layers.length : below + 1
-    const { commands, ids } = pasteLayers(copied.layers, board, newId, at)
+    const { commands, ids } = pasteLayers(copied.layers, board, newId, above(selection.layers).index)
     await selection.expect(ids, film.change('레이어 붙이기', commands))
     return
   }

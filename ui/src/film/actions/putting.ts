@@ -1,5 +1,6 @@
 // Media, artboards and effects put into the film by hand.
 import starts from './effects.json'
+import { alphaOf } from '../../kit/color/color'
 import { floating } from '../../kit/floating/floating.svelte'
 import { ellipse } from '../../kit/picture/paths'
 import { refusal } from '../../native/errors'
@@ -12,17 +13,23 @@ import { imports, type Brought } from '../files/imports.svelte'
 import { partLabel } from '../document/labels'
 import { componentId } from '../edits/links'
 import { mediaFacts } from '../files/media.svelte'
-import { openParts } from '../opened.svelte'
-import { newId } from '../edits/parts'
-import { boardLayer, filmSong, mediaLayer, stemOf, titleOf, type Spot } from '../edits/place'
+import { unfoldAll } from '../opened.svelte'
+import { newId } from '../edits/ids'
+import { among, boardLayer, filmSong, mediaLayer, stemOf, titleOf, type Spot } from '../edits/place'
 import { player } from '../playing/player.svelte'
 import { selection } from '../selection.svelte'
 import { tables } from '../document/tables.svelte'
 import { snap } from '../document/time'
 
 // Each of several lies above the one before it.
-const above = (spot: Spot, count: number): Spot =>
+const stacked = (spot: Spot, count: number): Spot =>
   spot.index === undefined ? spot : { ...spot, index: spot.index + count }
+// Right above these, else on top.
+export function above(layers: Layer[]): Pick<Spot, 'index'> {
+  const board = film.board(player.scene)?.layers ?? []
+  const at = Math.max(-1, ...layers.map(layer => board.indexOf(layer)))
+  return at < 0 ? {} : { index: at + 1 }
+}
 export async function putMedia(list: Media[], place: Partial<Place> = {}, brought?: Brought) {
   const where = spot(place)
   if (!where || !list.length) return
@@ -34,7 +41,7 @@ export async function putMedia(list: Media[], place: Partial<Place> = {}, brough
         return [
           id,
           {
-            ...mediaLayer(media, await mediaFacts.ask(media), above(where, count), film.project, id),
+            ...mediaLayer(media, await mediaFacts.ask(media), stacked(where, count), film.project, id),
             ...(componentId(media) && { name: components.name(media) }),
           },
         ] as const
@@ -66,7 +73,9 @@ export async function putBoard(board: Artboard, place: Partial<Place> = {}) {
 export const offered = Object.keys(starts)
 const begin = starts as Record<string, Props>
 
-export const isParticles = (kind: string) => kind.startsWith('sim_')
+const isParticles = (kind: string) => kind.startsWith('sim_')
+const isCloud = (kind: string) => kind.startsWith('cloud_')
+export const standsAlone = (kind: string) => isParticles(kind) || isCloud(kind)
 
 // Particles that come without an emitter of their own get one.
 const emitters: Record<string, [kind: string, props: (film: { width: number; height: number }) => object]> = {
@@ -92,10 +101,27 @@ function effect(layer: string, kind: string, more: Props = {}): Command[] {
       : []),
   ]
 }
+// Particles take the place of the surface that they are on: only one that can't be seen gives it up.
+export const canHold = (layer: Layer, kind: string) =>
+  !isParticles(kind) ||
+  (layer.kind.type === 'solid' &&
+    (alphaOf(`${layer.props?.['fill.color'] ?? '#ffffffff'}`) === 0 ||
+      listOf(layer, 'effects').some(part => isParticles(part.kind))))
+// Points and lines in space around the layer's place.
+function cloud(layer: string, kind: string): Command[] {
+  const id = newId('cloud')
+  const part = { op: 'add_part', layer, list: 'shapes' }
+  return [
+    { ...part, id, kind: 'cloud_3d' },
+    { ...part, id: newId('cloud'), parent: id, kind, props: begin[kind] },
+  ]
+}
+
 export function takes(layer: Layer | undefined, kind: string): boolean {
   const def = tables.parts.get(kind)
-  if (!layer || layer.locked || !def) return false
+  if (!layer || layer.locked || !def || isCloud(kind)) return false
   return (
+    canHold(layer, kind) &&
     (!def.layers.length || def.layers.includes(layer.kind.type)) &&
     !(layer.kind.type === 'media' && film.project.media?.find(({ id }) => id === layer.kind.media)?.kind === 'audio')
   )
@@ -113,31 +139,39 @@ export function effectOn(layer: Layer, kind: string): Command[] {
   return effect(layer.id, kind, has('center_x') ? { center_x: x, center_y: y } : {})
 }
 
-// Onto these layers; particles without one fill the picture.
+// Onto these layers. Particles without one that holds them fill the picture, above what is selected.
 export async function putEffect(kind: string, layers: Layer[]) {
-  const fitting = layers.filter(layer => takes(layer, kind) && (!isParticles(kind) || layer.kind.type === 'solid'))
+  const fitting = layers.filter(layer => takes(layer, kind))
   if (fitting.length) {
     const commands = fitting.flatMap(layer => effectOn(layer, kind))
-    for (const { id } of commands) if (id) openParts.add(id as string)
+    unfoldAll(commands)
     return void film.change(`${partLabel(kind)} 더하기`, commands)
   }
-  if (!isParticles(kind))
+  if (!standsAlone(kind))
     return void floating.say(layers.length ? '이 레이어에는 쓸 수 없습니다' : '효과를 더할 레이어를 먼저 고르세요')
-  const where = spot({ time: player.scene?.source_in ?? 0 })
+  const where = spot({ time: player.scene?.source_in ?? 0, ...above(layers) })
   if (!where) return
-  const id = newId('layer')
+  const [id, name] = [newId('layer'), partLabel(kind)]
   const { width, height } = film.project
-  const made = await film.change(`${partLabel(kind)} 더하기`, [
-    {
-      op: 'add_layer',
-      id,
-      artboard: where.board,
-      name: partLabel(kind),
-      kind: { type: 'solid' },
-      range: where.range,
-      props: { 'size.width': width, 'size.height': height, 'fill.color': '#00000000' },
-    },
-    ...effect(id, kind),
-  ])
-  if (made) selection.only(id)
+  const layer = (kind: object, props: Props): Command => ({
+    op: 'add_layer',
+    id,
+    artboard: where.board,
+    name,
+    kind,
+    ...among(where),
+    range: where.range,
+    props,
+  })
+  const commands = isCloud(kind)
+    ? [
+        layer({ type: 'shape', shape: 'rect' }, { 'position.x': width / 2, 'position.y': height / 2 }),
+        ...cloud(id, kind),
+      ]
+    : [
+        layer({ type: 'solid' }, { 'size.width': width, 'size.height': height, 'fill.color': '#00000000' }),
+        ...effect(id, kind),
+      ]
+  unfoldAll(commands)
+  if (await film.change(`${name} 더하기`, commands)) selection.only(id)
 }

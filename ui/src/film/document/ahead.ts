@@ -5,7 +5,7 @@ import type { Command } from './command'
 
 const members = ['name', 'visible', 'blend', 'adjustment', 'isolate'] as const
 
-function changed(layer: Layer, command: Command): Layer {
+export function changed(layer: Layer, command: Command): Layer {
   switch (command.op) {
     case 'set_locked':
       return layer.locked === command.locked ? layer : { ...layer, locked: !!command.locked }
@@ -21,6 +21,10 @@ function changed(layer: Layer, command: Command): Layer {
       const [{ prop }, value] = [command.path as { prop: string }, command.value as Value]
       const same = JSON.stringify(layer.props?.[prop]) === JSON.stringify(value)
       return same || keysOf(layer, prop).length ? layer : { ...layer, props: { ...layer.props, [prop]: value } }
+    }
+    case 'reset_prop': {
+      const { [(command.path as { prop: string }).prop]: old, ...props } = layer.props ?? {}
+      return old === undefined ? layer : { ...layer, props }
     }
     default:
       return layer

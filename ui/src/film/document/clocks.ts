@@ -1,11 +1,12 @@
 // Drawn layers and their shapes move in source time where they have one: their keys count in it, while everything
-// else of a layer keeps the time of its artboard.
+// else of a layer keeps the time of its artboard, also where it stands in space.
 import { fromKeyTime, toKeyTime, type Clock } from '../../kit/timeline/clock'
-import { isLayer, listOf, partsIn, type Layer, type Owner } from './document'
+import { isInSpace, isLayer, listOf, partsIn, type Layer, type Owner } from './document'
 
 export { fromKeyTime, toKeyTime, type Clock }
 
-export function clockOf(layer: Layer, owner: Owner): Clock | null {
+export function clockOf(layer: Layer, owner: Owner, prop = ''): Clock | null {
+  if (isInSpace(prop)) return null
   const { props = {} } = layer
   if (
     !['shape', 'solid', 'text'].includes(layer.kind.type) ||

@@ -52,7 +52,7 @@ export interface Layer {
   isolate?: boolean
   mask?: { layer: string; mode: string }
   clips?: Clip[]
-  transform_3d?: Record<string, unknown>
+  transform_3d?: Record<string, unknown> | null
   props?: Props
   channels?: Channels
   char_channels?: { prop: string; start: number; end: number; keys: Key[] }[]
@@ -118,8 +118,24 @@ export type Stored = Omit<Project, 'scenes' | 'artboards'> & {
 export const complete = (stored: Stored): Project => ({
   ...stored,
   scenes: stored.scenes ?? [],
-  artboards: (stored.artboards ?? []).map(board => ({ ...board, layers: board.layers ?? [] })),
+  artboards: (stored.artboards ?? []).map(board => ({ ...board, layers: (board.layers ?? []).map(levelled) })),
 })
+
+// Where a layer stands in space is a record of its own in files. Here it lies among all other properties, under the
+// names that edits have for it: "transform_3d.rotation.y".
+const inSpace = 'transform_3d.'
+export const isInSpace = (prop: string) => prop.startsWith(inSpace)
+export function levelled(layer: Layer): Layer {
+  if (!layer.transform_3d) return layer
+  const { channels = {}, ...props } = layer.transform_3d as Props & { channels?: Channels }
+  const named = <T>(record: Record<string, T>) =>
+    Object.fromEntries(Object.entries(record).map(([name, value]) => [inSpace + name, value]))
+  return {
+    ...layer,
+    props: { ...layer.props, ...named(props as Props) },
+    channels: { ...layer.channels, ...named(channels) },
+  }
+}
 
 export type Owner = Layer | Part
 export const isLayer = (owner: Owner): owner is Layer => 'range' in owner
@@ -206,6 +222,7 @@ export type LayerLook =
 export function lookOf(layer: Layer, media: Media[]): LayerLook {
   const { type } = layer.kind
   if (listOf(layer, 'effects').some(part => part.kind.startsWith('sim_'))) return 'cloud'
+  if (listOf(layer, 'shapes').some(part => part.kind === 'cloud_3d')) return 'cloud'
   if (type === 'media') {
     const item = media.find(item => item.id === layer.kind.media)
     return item?.path.startsWith('assets/html-')

@@ -7,6 +7,7 @@ const groups: [name: string, kinds: RegExp][] = [
   ['재질', /^material/],
   ['마스크', /^path_mask/],
   ['입자', /^sim/],
+  ['점과 선', /^cloud/],
 ]
 export const groupNames = groups.map(([name]) => name)
 export const groupOf = (kind: string) => groups.find(([, kinds]) => kinds.test(kind))?.[0] ?? '그 밖에'

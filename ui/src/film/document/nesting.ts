@@ -29,6 +29,16 @@ const emitters = ['sim_point', 'sim_line', 'sim_box', 'sim_sphere', 'sim_grid', 
 const looks = ['sim_dot', 'sim_circle', 'sim_streak']
 const systems = ['sim_particles', 'sim_rain', 'sim_snow', 'sim_bubbles', 'sim_foam', 'sim_stars']
 
+const clouds = [
+  'cloud_sphere',
+  'cloud_torus',
+  'cloud_helix',
+  'cloud_rose',
+  'cloud_terrain',
+  'cloud_surface',
+  'cloud_scatter',
+]
+
 const holds: [parents: string[], children: string[], once?: boolean][] = [
   [['shape_group'], ['shape', 'shape_group']],
   [['shape'], [...sources, ...operators, ...paints]],
@@ -43,6 +53,7 @@ const holds: [parents: string[], children: string[], once?: boolean][] = [
   [['shape_dash'], ['shape_dash_length']],
   [['shape_round'], ['shape_round_radius'], true],
   [systems, [...emitters, ...forces, ...looks]],
+  [['cloud_3d'], clouds],
 ]
 // `there`: kinds that it holds already.
 export const childKinds = (kind: string, there: string[] = []): string[] =>

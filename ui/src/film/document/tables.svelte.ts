@@ -22,6 +22,19 @@ export interface PartDef {
 }
 type Page = Record<string, Def[]> & { parts?: PartDef[]; next_offset?: number | null }
 
+// Where layers stand in space: every one that does has these, whatever its kind.
+const space: Def[] = (['position', 'scale', 'rotation', 'anchor', 'orientation'] as const).flatMap(name =>
+  ['x', 'y', 'z'].map(axis => ({
+    name: `transform_3d.${name}.${axis}`,
+    label: '',
+    kind: 'number',
+    unit: name === 'scale' ? 'ratio' : name === 'rotation' || name === 'orientation' ? 'degrees' : 'pixels',
+    default: name === 'scale' ? 1 : 0,
+    range: null,
+    animatable: true,
+  })),
+)
+
 class Tables {
   layers = $state.raw<Record<string, Def[]>>({})
   parts = $state.raw(new Map<string, PartDef>())
@@ -51,8 +64,11 @@ class Tables {
   get letters(): Def[] {
     return this.layers.chars ?? []
   }
-  of = (owner: Owner): Def[] =>
-    (isLayer(owner) ? this.layers[owner.kind.type] : this.parts.get(owner.kind)?.props) ?? []
+  of(owner: Owner): Def[] {
+    if (!isLayer(owner)) return this.parts.get(owner.kind)?.props ?? []
+    const own = this.layers[owner.kind.type] ?? []
+    return owner.transform_3d ? [...own, ...space] : own
+  }
   // Of one property, which may be some letters' own.
   def(owner: Owner, name: string): Def | undefined {
     const { prop, sub } = pathOf(owner, name)

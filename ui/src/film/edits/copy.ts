@@ -1,5 +1,13 @@
 // Copied layers, put into an artboard anew: the commands that make them again under other names.
-import { clipsOf, partLists, type Artboard, type Channels, type Layer, type Part } from '../document/document'
+import {
+  clipsOf,
+  isInSpace,
+  partLists,
+  type Artboard,
+  type Channels,
+  type Layer,
+  type Part,
+} from '../document/document'
 import type { Command } from '../document/command'
 
 // The chosen layers with all that hangs on them, the lowest first.
@@ -44,6 +52,10 @@ export const addParts = (
     ]
   })
 
+// What stands in a record of its own is copied as that.
+const outside = <T>(record: Record<string, T> | undefined) =>
+  record && Object.fromEntries(Object.entries(record).filter(([name]) => !isInSpace(name)))
+
 // Parents, mattes and clips stay where the artboard has them or they were copied too.
 export function pasteLayers(
   layers: Layer[],
@@ -65,8 +77,8 @@ export function pasteLayers(
       isolate,
       continuous_raster,
       cloud,
-      transform_3d,
-      props,
+      transform_3d: transform_3d ?? undefined,
+      props: outside(props),
       ...(Object.keys(kept).length && { meta: kept }),
     }
     return [
@@ -82,7 +94,7 @@ export function pasteLayers(
         ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
       },
       ...(text_styles ? [{ op: 'set_text_styles', layer: id, styles: text_styles }] : []),
-      ...channels(id, layer.channels),
+      ...channels(id, outside(layer.channels)),
       ...(layer.char_channels ?? []).map(({ prop, start, end, keys }) => ({
         op: 'set_channel',
         path: { target: id, prop, sub: { type: 'chars', start, end } },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Key, Layer, PropPath } from '../document/document'
-import { keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
+import { keepAnchor, keyTimes, moveLayer, removeLayers, setText, setValue, toggleKey, trimLayer } from './edits'
 import { comeIn } from './letters'
 import { needs } from './needs'
 import { turned } from '../document/source'
@@ -45,6 +45,34 @@ test('a text layer is called by its text until it gets a name of its own', () =>
   expect(setText(text('첫 줄'), '안녕\n모두', 0).at(-1)).toMatchObject({ op: 'set_layer', name: '안녕' })
   expect(setText(text('제목'), '안녕', 0)).toHaveLength(1)
   expect(setText(text('첫 줄'), '  ', 0)).toHaveLength(1)
+})
+test('a shape grows about its middle, and stays on whole pixels', () => {
+  const box = layer({ props: { 'anchor.x': 50, 'position.x': 150 } })
+  const given = (to: number) =>
+    keepAnchor(box, 'size.width', 100, to).map(({ path, value }) => [(path as { prop: string }).prop, value])
+  expect(given(200)).toEqual([['anchor.x', 100]])
+  expect(given(101)).toEqual([
+    ['anchor.x', 50.5],
+    ['position.x', 150.5],
+  ])
+  expect(keepAnchor(layer(), 'size.width', 100, 200)).toEqual([]) // about its corner
+})
+test('letters that are added to a title join their row', () => {
+  const moves = (text: string, to: string) => {
+    const title = layer({ kind: { type: 'text' }, props: { text: { text } } })
+    const char_channels = comeIn(title, 'fade', 0.5, 0, text.length).map(({ path, keys }) => {
+      const { prop, sub } = path as { prop: string; sub: { start: number; end: number } }
+      return { prop, start: sub.start, end: sub.end, keys: keys as Key[] }
+    })
+    return setText({ ...title, char_channels }, to, 0).flatMap(({ op, path, keys }) => {
+      const { start } = (path as { sub?: { start: number } } | undefined)?.sub ?? {}
+      return start === undefined ? [] : [`${op === 'set_channel' ? (keys as Key[])[0]!.time : '-'}:${start}`]
+    })
+  }
+  expect(moves('가나', '가나 다')).toEqual(['2:3'])
+  expect(moves('가나', '가다나')).toEqual(['2:2'])
+  expect(moves('가나', '나')).toEqual(['-:1'])
+  expect(moves('가나', '다라마')).toEqual(['2:2'])
 })
 test('letters come one after another, blanks take no turn', () => {
   const text = layer({

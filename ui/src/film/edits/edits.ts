@@ -14,8 +14,9 @@ import {
 } from '../document/document'
 import { clockOf, fromKeyTime } from '../document/clocks'
 import type { Command } from '../document/command'
+import { lettersAlong } from './letters'
 import { needs } from './needs'
-import { isTimed, played, setStart, sourceOf } from '../document/source'
+import { isTimed, played, setProp, setStart, sourceOf } from '../document/source'
 
 const near = 1e-6
 export const keyAt = (keys: Key[], time: number, half = near) => keys.find(key => Math.abs(key.time - time) <= half)
@@ -29,20 +30,32 @@ export function setValue(owner: Owner, prop: string, value: Value, time: number)
     : { op: 'set_prop', path, value }
 }
 
+// A layer grows about its anchor, which stays where it is in it; one that stood on whole pixels still does. Sizes that
+// move are left to their keys.
+const axes: Record<string, 'x' | 'y'> = { 'size.width': 'x', 'size.height': 'y' }
+export function keepAnchor(owner: Owner, prop: string, from: Value, to: Value): Command[] {
+  const axis = axes[prop]
+  if (!axis || !isLayer(owner)) return []
+  const [anchor, position] = [`anchor.${axis}`, `position.${axis}`]
+  const at = Number(owner.props?.[anchor] ?? 0)
+  if (!at || !from || [prop, anchor].some(name => keysOf(owner, name).length)) return []
+  const next = Number(((at * (to as number)) / (from as number)).toFixed(2))
+  const place = Number(owner.props?.[position] ?? 0)
+  const half = Number.isInteger(place - at) && !Number.isInteger(place - next) && !keysOf(owner, position).length
+  return [setProp(owner, anchor, next), ...(half ? [setProp(owner, position, Math.round(place - next) + next)] : [])]
+}
+
 // What a text layer is called until somebody names it.
 export const nameOfText = (text: string) => text.trim().split('\n')[0]!.slice(0, 40)
 
-// Characters that go take their own movements along, and the name follows the text that it was taken from.
+// Letters take their own movements along, and the name follows the text that it was taken from.
 export function setText(layer: Layer, text: string, time: number): Command[] {
-  const length = [...new Intl.Segmenter().segment(text)].length
   const named = nameOfText(text)
-  const lost = (layer.char_channels ?? []).filter(channel => channel.end > length)
+  const { gone, come } = lettersAlong(layer, text)
   return [
-    ...lost.map(({ prop, start, end }) => ({
-      op: 'clear_channel',
-      path: { target: layer.id, prop, sub: { type: 'chars', start, end } },
-    })),
+    ...gone,
     setValue(layer, 'text', { text }, time),
+    ...come,
     ...(named && layer.name === nameOfText(wordOf(layer.props?.text))
       ? [{ op: 'set_layer', layer: layer.id, name: named }]
       : []),
@@ -91,15 +104,11 @@ export function moveLayer(layer: Layer, by: number): Command[] {
   return [
     { op: 'set_layer_range', layer: layer.id, range },
     // Source time moves along by itself.
-    ...owners
-      .filter(owner => !clockOf(layer, owner))
-      .flatMap(owner =>
-        [...keyed(owner)].map(([prop, keys]) => ({
-          op: 'set_channel',
-          path: pathOf(owner, prop),
-          keys: shifted(keys, by),
-        })),
-      ),
+    ...owners.flatMap(owner =>
+      [...keyed(owner)]
+        .filter(([prop]) => !clockOf(layer, owner, prop))
+        .map(([prop, keys]) => ({ op: 'set_channel', path: pathOf(owner, prop), keys: shifted(keys, by) })),
+    ),
   ]
 }
 
@@ -126,10 +135,12 @@ const times = new WeakMap<Layer, number[]>()
 export function keyTimes(layer: Layer): number[] {
   let list = times.get(layer)
   if (list) return list
-  const all = [layer as Owner, ...partsOf(layer)].filter(hasKeys).flatMap(owner => {
-    const clock = clockOf(layer, owner)
-    return [...keyed(owner).values()].flatMap(keys => keys.map(key => fromKeyTime(clock, key.time)))
-  })
+  const all = [layer as Owner, ...partsOf(layer)].flatMap(owner =>
+    [...keyed(owner)].flatMap(([prop, keys]) => {
+      const clock = clockOf(layer, owner, prop)
+      return keys.map(key => fromKeyTime(clock, key.time))
+    }),
+  )
   times.set(layer, (list = [...new Set(all)].sort((a, b) => a - b)))
   return list
 }

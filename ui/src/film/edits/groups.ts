@@ -43,7 +43,7 @@ const tidy = (value: number) => Number(value.toFixed(6))
 const moves = (track: Track) => typeof track !== 'number'
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
-function scaled(track: Track, by: number, plus = 0): Track {
+export function scaled(track: Track, by: number, plus = 0): Track {
   if (!by) return plus
   if (typeof track === 'number') return track * by + plus
   if (!track) return null

@@ -1,7 +1,7 @@
 // Letters that come one after another: keys of their own, which the timeline shows and moves like all others.
 import { clockOf, toKeyTime } from '../document/clocks'
 import type { Command } from '../document/command'
-import { pathOf, pathName, wordOf, type Layer } from '../document/document'
+import { pathOf, pathName, wordOf, type Key, type Layer } from '../document/document'
 import { lettersOf } from './styles'
 
 // What each way begins with; all end as the text stands.
@@ -50,3 +50,86 @@ export const stay = (layer: Layer, start: number, end: number): Command[] =>
     op: 'clear_channel',
     path: { target: layer.id, prop, sub: { type: 'chars', start, end } },
   }))
+
+// ---- Letters that move by themselves, when their text changes
+
+type Channel = NonNullable<Layer['char_channels']>[number]
+
+// Where each letter was before; -1: it is new. What begins and ends alike is the same.
+function origins(before: string[], after: string[]): number[] {
+  const least = Math.min(before.length, after.length)
+  let [start, end] = [0, 0]
+  while (start < least && before[start] === after[start]) start++
+  while (end < least - start && before.at(-1 - end) === after.at(-1 - end)) end++
+  return after.map((_, index) =>
+    index < start ? index : index >= after.length - end ? index + before.length - after.length : -1,
+  )
+}
+
+// Letters that do the same one after another, at equal distances but for the nearest frame: what each does by its turn.
+const frame = 1 / 20
+function sequence(given: Channel[]): { turn: (place: number) => Key[]; letters: Set<number> } | null {
+  const channels = [...given].sort((a, b) => a.start - b.start)
+  const [first, last] = [channels[0]!, channels.at(-1)!]
+  if (channels.length < 2 || channels.some(({ start, end }) => end !== start + 1)) return null
+  const gap = (last.keys[0]!.time - first.keys[0]!.time) / (channels.length - 1)
+  const turn = (place: number) =>
+    channels[place]?.keys ?? first.keys.map(key => ({ ...key, time: key.time + place * gap }))
+  const told = (key: Key | undefined) => JSON.stringify({ ...key, time: 0 })
+  const same = channels.every(
+    ({ keys }, place) =>
+      keys.length === first.keys.length &&
+      keys.every((key, index) => {
+        const other = first.keys[index]!
+        return Math.abs(key.time - other.time - place * gap) < frame && told(key) === told(other)
+      }),
+  )
+  return same ? { turn, letters: new Set(channels.map(({ start }) => start)) } : null
+}
+
+// New letters beside those of a sequence join it, as do all of a text that is quite another; the rest goes along with
+// its letters.
+function follow(channels: Channel[], from: number[], after: string[]): Channel[] {
+  const line = sequence(channels)
+  if (!line)
+    return channels.flatMap(channel => {
+      const own = from.flatMap((old, index) => (old >= channel.start && old < channel.end ? [index] : []))
+      return own.length ? [{ ...channel, start: own[0]!, end: own.at(-1)! + 1 }] : []
+    })
+  const letters = after.flatMap((letter, index) => (letter.trim() ? [index] : []))
+  const kept = letters.filter(index => from[index]! >= 0)
+  const joins = (index: number) => {
+    const beside =
+      from[index]! >= 0 ? [index] : [kept.findLast(other => other < index), kept.find(other => other > index)]
+    return !kept.length || beside.some(other => other !== undefined && line.letters.has(from[other]!))
+  }
+  return letters.filter(joins).map((start, place) => ({
+    prop: channels[0]!.prop,
+    start,
+    end: start + 1,
+    keys: line.turn(place),
+  }))
+}
+
+// What goes before the new text, and what comes after it.
+export function lettersAlong(layer: Layer, text: string): { gone: Command[]; come: Command[] } {
+  const all = layer.char_channels ?? []
+  const after = lettersOf(text)
+  const from = origins(lettersOf(wordOf(layer.props?.text)), after)
+  const next = [...new Set(all.map(({ prop }) => prop))].flatMap(prop =>
+    follow(
+      all.filter(channel => channel.prop === prop),
+      from,
+      after,
+    ),
+  )
+  const path = ({ prop, start, end }: Channel) => pathOf(layer, pathName({ prop, sub: { type: 'chars', start, end } }))
+  const others = (list: Channel[], than: Channel[]) => {
+    const same = new Set(than.map(channel => JSON.stringify([path(channel), channel.keys])))
+    return list.filter(channel => !same.has(JSON.stringify([path(channel), channel.keys])))
+  }
+  return {
+    gone: others(all, next).map(channel => ({ op: 'clear_channel', path: path(channel) })),
+    come: others(next, all).map(channel => ({ op: 'set_channel', path: path(channel), keys: channel.keys })),
+  }
+}

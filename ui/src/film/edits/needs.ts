@@ -31,8 +31,15 @@ function sized(layer: Layer, kind: string): Command[] {
   ]
 }
 
+// A line that nobody has given a colour can't be seen.
+const withColor = (layer: Layer): Command[] =>
+  layer.props?.['stroke.color'] === undefined && !keysOf(layer, 'stroke.color').length
+    ? [setProp(layer, 'stroke.color', '#000000ff')]
+    : []
+
 export function needs(owner: Owner, prop: string, value?: Value): Command[] {
   if (!isLayer(owner)) return []
+  if (prop === 'stroke.width' && value) return withColor(owner)
   if (owner.kind.type !== 'text') return takeOver(owner, prop)
   return prop === 'text.box' ? sized(owner, wordOf(value)) : boxed.test(prop) ? putInBox(owner) : []
 }

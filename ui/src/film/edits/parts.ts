@@ -1,18 +1,17 @@
 // Parts that people add by hand, whole: a shape comes with its outline and its fill.
 import type { Box } from '../../kit/floating/floating.svelte'
+import { apart } from '../../kit/color/color'
 import { ellipse, transformed, type Path } from '../../kit/picture/paths'
 import type { Point } from '../../kit/picture/geometry'
-import { listOf, type Layer, type PartList, type Props, type Value } from '../document/document'
+import { listOf, partsIn, type Layer, type PartList, type Props, type Value } from '../document/document'
 import type { Command } from '../document/command'
 import { englishName, groupNames, groupOf } from '../document/effectgroups'
 import { partLabel } from '../document/labels'
+import { newId } from './ids'
+import { boxAround, ownShape } from './shapes'
 import type { PartDef } from '../document/tables.svelte'
 
-let count = 0
-// An id that nothing in the film has yet.
-export const newId = (start: string) => `${start}-${Date.now().toString(36)}${(count++).toString(36)}`
-
-function shapeCommands(layer: string, source: string, props: Props, fill = '#d9d9d9ff'): Command[] {
+function shapeCommands(layer: string, source: string, props: Props, fill: string): Command[] {
   const id = newId('shape')
   return [
     { op: 'add_part', id, layer, list: 'shapes', kind: 'shape' },
@@ -69,12 +68,20 @@ export function offers(
 ): Offer[] {
   if (list === 'shapes') {
     if (layer.kind.type !== 'shape') return []
-    // In the middle of what the layer shows itself until then.
-    const size = (name: string) => Number(layer.props?.[`size.${name}`] ?? 100) / 2
-    const center: Props = listOf(layer, 'shapes').length
-      ? {}
-      : { 'center.x': size('width'), 'center.y': size('height') }
-    return sources.map(kind => ({ name: partLabel(kind), commands: () => shapeCommands(layer.id, kind, center) }))
+    // In the middle of what is there, in a colour that shows on it.
+    return sources.map(kind => ({
+      name: partLabel(kind),
+      commands: () => {
+        const size = (name: string) => Number(layer.props?.[`size.${name}`] ?? 100)
+        const { left, top, right, bottom } = boxAround(listOf(layer, 'shapes')) ?? {
+          ...{ left: 0, top: 0, right: size('width'), bottom: size('height') },
+        }
+        const fill = [...partsIn(listOf(layer, 'shapes'))].findLast(part => part.kind === 'shape_fill')
+        const below = (fill ? fill.props?.color : layer.props?.['fill.color']) as string | undefined
+        const center = { 'center.x': (left + right) / 2, 'center.y': (top + bottom) / 2 }
+        return [...ownShape(layer), ...shapeCommands(layer.id, kind, center, `${apart(below ?? null)}ff`)]
+      },
+    }))
   }
   if (list === 'masks') {
     return masks.map(([name, path]) => ({

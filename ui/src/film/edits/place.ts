@@ -15,7 +15,7 @@ export interface Spot {
   index?: number // how many layers lie below; without one, all
   parent?: string
 }
-const among = ({ index, parent }: Spot) => ({ ...(index !== undefined && { index }), ...(parent && { parent }) })
+export const among = ({ index, parent }: Spot) => ({ ...(index !== undefined && { index }), ...(parent && { parent }) })
 
 export const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 export const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, '')

@@ -1,7 +1,7 @@
 // Effects and shapes that a person has set up and keeps for other layers and films.
 import { addParts } from './copy'
 import type { Layer, Part, PartList } from '../document/document'
-import { newId } from './parts'
+import { newId } from './ids'
 import { Pref } from '../../kit/prefs.svelte'
 
 interface Preset {

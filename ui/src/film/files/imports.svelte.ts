@@ -6,7 +6,7 @@ import { parcel } from '../../native/parcel'
 import type { Media } from '../document/document'
 import type { Command } from '../document/command'
 import { film, tool } from '../film.svelte'
-import { newId } from '../edits/parts'
+import { newId } from '../edits/ids'
 import { nameOf, stemOf } from '../edits/place'
 
 const kinds = {

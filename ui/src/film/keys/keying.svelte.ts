@@ -22,7 +22,7 @@ export function lookAhead(channels: { owner: Owner; prop: string; keys: Key[] }[
     channels
       .filter(({ keys }) => isNumeric(keys))
       .map(({ owner, prop, keys }) => {
-        const time = samples.time(owner)
+        const time = samples.time(owner, prop)
         return { op: 'set_key', path: pathOf(owner, prop), time, value: valueAt(keys, time) }
       }),
   )
@@ -36,7 +36,9 @@ class Keying {
     this.#refs.length
       ? chosen(this.#refs, ownerOf).flatMap(one => {
           const layer = layerOf(one.owner)
-          return layer && selection.set.has(layer.id) ? [{ ...one, speed: clockOf(layer, one.owner)?.speed ?? 1 }] : []
+          return layer && selection.set.has(layer.id)
+            ? [{ ...one, speed: clockOf(layer, one.owner, one.prop)?.speed ?? 1 }]
+            : []
         })
       : [],
   )
@@ -69,10 +71,10 @@ class Keying {
         : [...this.refs.filter(ref => !ids.has(refId(ref))), ...refs]
     else if (!all) this.#refs = refs
   }
-  speed({ owner: id }: KeyRef): number {
+  speed({ owner: id, prop }: KeyRef): number {
     const owner = ownerOf(id)
     const layer = owner && layerOf(owner)
-    return (layer && clockOf(layer, owner)?.speed) ?? 1
+    return (layer && clockOf(layer, owner, prop)?.speed) ?? 1
   }
   // After a move the same keys stand elsewhere.
   follow(refs: KeyRef[], by: number) {

@@ -18,12 +18,12 @@ class Samples {
   #again = false
 
   // When the owner's keys are looked at and set.
-  time(owner: Owner): number {
+  time(owner: Owner, prop?: string): number {
     const part = isLayer(owner) ? null : film.parts.get(owner.id)
     const layer = isLayer(owner) ? owner : part?.layer
     if (!layer) return player.calmTime
     const now = player.calmTimeOf(layer)
-    return Math.max(0, toKeyTime(clockOf(layer, owner), now))
+    return Math.max(0, toKeyTime(clockOf(layer, owner, prop), now))
   }
 
   follow = () => {
@@ -71,7 +71,7 @@ class Samples {
     if (live !== undefined) return live
     if (pathOf(owner, def.name).sub) {
       const keys = keysOf(owner, def.name)
-      return film.held(owner.id, def.name) ?? (keys.length ? valueAt(keys, this.time(owner)) : def.default)
+      return film.held(owner.id, def.name) ?? (keys.length ? valueAt(keys, this.time(owner, def.name)) : def.default)
     }
     return (
       film.held(owner.id, def.name) ??

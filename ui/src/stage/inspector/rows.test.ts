@@ -36,6 +36,9 @@ test('what belongs together shares a row', () => {
     '채우기: fill.color',
     '선 굵기: stroke.width',
   ])
+  expect(rows(['x', 'y', 'z'].map(axis => def(`transform_3d.rotation.${axis}`)))).toEqual([
+    '3D 회전: transform_3d.rotation.x transform_3d.rotation.y transform_3d.rotation.z',
+  ])
   expect(rows([def('text.width'), def('text.height')])).toEqual(['상자 크기: text.width text.height'])
   expect(rows([def('color', 'color'), def('opacity'), def('spread'), def('size')], 'outer_glow')).toEqual([
     '색: color opacity',

@@ -8,15 +8,15 @@ export interface Row {
   rare: boolean
 }
 
-const pairs: [RegExp, string, string[]][] = [
-  [/^(.+)\.x$/, '$1.y', ['X', 'Y']],
-  [/^(.*)width$/, '$1height', ['W', 'H']],
-  [/^(.*)color$/, '$1opacity', []],
+const sets: [RegExp, string[], string[]][] = [
+  [/^(.+)\.x$/, ['$1.y', '$1.z'], ['X', 'Y', 'Z']],
+  [/^(.*)width$/, ['$1height'], ['W', 'H']],
+  [/^(.*)color$/, ['$1opacity'], []],
 ]
 
 // Shown only when they differ from their default, or when everything is asked for.
 const rare =
-  /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.)/
+  /^(skew\.|time\.(remap|loop_|source_in|frame_blending)|media\.source_in|text\.(line_height_(unit|px)|width|height|layout_rules|vertical_align|overflow|max_lines|trim|direction|missing|decoration|case)|font\.italic|paragraph\.|list\.|transform_3d\.orientation)/
 
 const rareInParts =
   /^(node_key|input_[ab]|output_route|rule|below|space|interp|miter_limit|start_cap|end_cap|open_align|sides|width\.|corners\.|smoothing|reverse|seed|quality|arc\.)/
@@ -33,17 +33,19 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[
   const isRare = (def: Def) => (sub ? rareInParts : rare).test(def.name)
   return defs.flatMap(def => {
     if (taken.has(def.name)) return []
-    for (const [first, second, axes] of pairs) {
-      const other = first.test(def.name) ? byName.get(def.name.replace(first, second)) : undefined
-      if (!other || other === def || other.kind !== 'number') continue
+    for (const [first, more, axes] of sets) {
+      const others = first.test(def.name)
+        ? more.flatMap(name => byName.get(def.name.replace(first, name)) ?? []).filter(({ kind }) => kind === 'number')
+        : []
+      if (!others.length) continue
       // A colour and its opacity only share a row in parts.
       if (!axes.length && (!sub || def.kind !== 'color')) continue
-      taken.add(other.name)
+      others.forEach(other => taken.add(other.name))
       const name = label(def)
       return [
         {
-          label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? joined(name, label(other)) : name,
-          defs: [def, other],
+          label: axes[0] === 'X' ? name.replace(/ ?X$/, '') : axes.length ? joined(name, label(others[0]!)) : name,
+          defs: [def, ...others],
           axes,
           rare: isRare(def),
         },
@@ -56,6 +58,7 @@ export function rowsOf(defs: Def[], label: (def: Def) => string, sub = ''): Row[
 // The groups of a layer's panel, by what the properties' names begin with.
 export const groups = [
   ['place', '배치', /^(position|scale|rotation|anchor|opacity|skew)\b/],
+  ['space', '3D', /^transform_3d\./],
   ['body', '', /^(size|corner|fill|stroke|text|font)\b/],
   ['paragraph', '문단', /^(paragraph|list)\b/],
   ['time', '시간', /^(time|media)\./],

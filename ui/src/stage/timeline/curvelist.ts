@@ -35,7 +35,7 @@ export function curvesOf(layer: Layer, wanted: { owner: string; prop: string } |
       keys,
       model,
       scale: scaleOf(keys, model),
-      clock: clockOf(layer, owner),
+      clock: clockOf(layer, owner, prop),
       name: part ? `${part.name || partLabel(part.kind)} · ${propLabel(prop, part.kind)}` : propLabel(prop),
       look: owner === active?.owner && prop === active.prop ? 'active' : place < 0 ? 'other' : 'beside',
       color: hues[place] ?? 'key-weak',

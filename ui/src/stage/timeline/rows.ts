@@ -48,14 +48,13 @@ function keyedRows(layer: Layer, depth: number): PropRow[] {
   if (!rows || (rows[0] && rows[0].depth !== depth)) known.set(layer, (rows = readRows(layer, depth)))
   return rows
 }
-// .x and .y share a row, as in the inspector, and so do all letters that move in one way.
+// .x, .y and .z share a row, as in the inspector, and so do all letters that move in one way.
 export function rowOf(name: string): string {
   const { prop, sub } = pathOf({ id: '' }, name)
-  return (sub ? '글자 · ' : '') + prop.replace(/\.[xy]$/, '')
+  return (sub ? '글자 · ' : '') + prop.replace(/\.[xyz]$/, '')
 }
 function readRows(layer: Layer, depth: number): PropRow[] {
   return [layer as Owner, ...partsOf(layer)].flatMap(owner => {
-    const clock = clockOf(layer, owner)
     const part = isLayer(owner) ? undefined : owner.kind
     const groups = new Map<string, string[]>()
     for (const prop of keyed(owner).keys()) {
@@ -64,7 +63,9 @@ function readRows(layer: Layer, depth: number): PropRow[] {
     }
     return [...groups].map(([group, props]): PropRow => {
       const { prop, sub } = pathOf(owner, props[0]!)
-      const label = (sub ? '글자 · ' : '') + propLabel(prop, part).replace(/\.[xy]$/.test(prop) ? / ?[XY]$/ : /$^/, '')
+      const clock = clockOf(layer, owner, prop)
+      const label =
+        (sub ? '글자 · ' : '') + propLabel(prop, part).replace(/\.[xyz]$/.test(prop) ? / ?[XYZ]$/ : /$^/, '')
       const times = new Map(
         props
           .flatMap(prop => keysOf(owner, prop))

@@ -2,65 +2,14 @@
 import { call } from '../../native/native'
 import { film } from '../../film/film.svelte'
 import { player } from '../../film/playing/player.svelte'
-import { listOf, wordOf, type Value } from '../../film/document/document'
+import type { Value } from '../../film/document/document'
 import type { ControlEntry } from '../../native/commands'
-import { apply, bounds, inside, invert, multiply, ownMatrix, type Point } from '../../kit/picture/geometry'
-import { boxAround, drawnLines, placed, touches, type Box, type Line } from './outline'
-import { placementOf } from './placing'
-import { parentOf, sampled, valuesOf } from './values.svelte'
+import type { Point } from '../../kit/picture/geometry'
+import { close, touches } from './outline'
+import { sampled } from './values.svelte'
 import { view } from './view.svelte'
 
-export type Control = ControlEntry & { sample: Record<string, Value>; lines?: Line[] } // `lines`: of what was drawn
-
-const boxed = (entry: Control, { left, top, right, bottom }: Box): Control =>
-  left < right && top < bottom
-    ? {
-        ...entry,
-        points: (
-          [
-            [left, top],
-            [right, top],
-            [right, bottom],
-            [left, bottom],
-          ] as Point[]
-        ).map(point => apply(entry.matrix, point)),
-      }
-    : entry
-
-// How wide the letter is that ends the longest line, in font sizes: outlines only know where it begins.
-const pen = new OffscreenCanvas(1, 1).getContext('2d')!
-function lastLetter(text: string): number {
-  pen.font = '600 100px "Pretendard Variable"'
-  const [longest = ''] = text.split('\n').sort((a, b) => pen.measureText(b).width - pen.measureText(a).width)
-  return pen.measureText([...longest].at(-1) ?? '').width / 100
-}
-
-// Outlines as people see them. A text's picture leaves room for any glyph (1.5 font sizes around each pen) but on the
-// sides where its box has a size of its own; a drawn shape's is the whole canvas.
-function close(entry: Control): Control {
-  const layer = film.layer(entry.id)
-  if (entry.plane || !layer) return entry
-  const shapes = listOf(layer, 'shapes')
-  const lines = shapes.length ? drawnLines(shapes, player.timeOf(layer)) : null
-  if (lines) {
-    // Its picture begins elsewhere when it reaches beyond the canvas.
-    const matrix = multiply(parentOf(layer), ownMatrix(placementOf({ ...valuesOf(layer), ...entry.sample })))
-    return { ...boxed({ ...entry, matrix }, boxAround(lines)), lines: placed(lines, matrix) }
-  }
-  const size = entry.sample['font.size']
-  const back = typeof size === 'number' ? invert(entry.matrix) : null
-  if (!back || typeof size !== 'number') return entry
-  const box = bounds(entry.points.map(point => apply(back, point)))
-  const kind = wordOf(layer.props?.['text.box'])
-  return boxed(entry, {
-    left: box.left + 1.46 * size,
-    top: box.top + 0.7 * size,
-    right: /^(fixed|auto_height)$/.test(kind)
-      ? box.right
-      : box.right - (1.46 - lastLetter(wordOf(entry.sample.text))) * size,
-    bottom: kind === 'fixed' ? box.bottom : box.bottom - 1.26 * size,
-  })
-}
+export type Control = ControlEntry & { sample: Record<string, Value> }
 
 class Controls {
   entries = $state.raw<Control[]>([])
@@ -71,11 +20,7 @@ class Controls {
   // The topmost first.
   under = (point: Point): Control[] => {
     const reach = 4 / view.rect.scale
-    return this.entries
-      .filter(
-        ({ pickable, points, lines }) => pickable && (lines ? touches(lines, point, reach) : inside(points, point)),
-      )
-      .reverse()
+    return this.entries.filter(entry => entry.pickable && touches(entry, point, reach)).reverse()
   }
   #busy = false
   #wanted = ''
@@ -91,7 +36,7 @@ class Controls {
         const [frame, revision] = asked.split(' ').map(Number) as [number, number]
         const entries = await (call('stage_controls', { revision, frame }) as Promise<Control[]>).catch(() => null)
         if (!entries || asked !== this.#wanted) continue
-        sampled.values = new Map(entries.map(entry => [entry.id, entry.sample])) // outlines lean on them
+        sampled.values = new Map(entries.map(entry => [entry.id, entry.sample]))
         this.entries = entries.map(close)
         this.frame = frame
         this.revision = revision

@@ -1,29 +1,34 @@
 import { expect, test } from 'vitest'
-import type { Part } from '../../film/document/document'
-import { boxAround, drawnLines, touches } from './outline'
+import type { Matrix, Point } from '../../kit/picture/geometry'
+import { close, touches } from './outline'
 
-const part = (kind: string, props: Part['props'] = {}, children?: Part[]): Part => ({
-  id: kind,
-  kind,
-  enabled: true,
-  props,
-  children,
+const square = (from: number, to: number): Point[] => [
+  [from, from],
+  [to, from],
+  [to, to],
+  [from, to],
+]
+const matrix: Matrix = [1, 0, 0, 1, 10, 10]
+const frame = { matrix, points: square(0, 500), area: [square(0, 100), square(20, 80).reverse()] }
+
+test('a click means what is drawn there, and what is as thin as a line can be hit', () => {
+  const hit = (at: Point) => touches(frame, at, 4)
+  expect([hit([10, 50]), hit([50, 50]), hit([23, 50]), hit([103, 50]), hit([200, 50])]).toEqual([
+    true,
+    false, // through its hole
+    true,
+    true,
+    false,
+  ])
 })
-const path = { closed: false, points: [{ pos: [0, 0] as [number, number] }, { pos: [100, 100] as [number, number] }] }
-
-test('a click beside a line or a ring means what lies beneath', () => {
-  const stroke = part('shape_stroke', { width: 10 })
-  const line = drawnLines([part('shape', {}, [part('shape_bezier', { path }), stroke])], 0)!
-  expect(boxAround(line)).toEqual({ left: -5, top: -5, right: 105, bottom: 105 })
-  expect(
-    [
-      [50, 50],
-      [56, 50],
-      [70, 40],
-    ].map(([x, y]) => touches(line, [x!, y!], 1)),
-  ).toEqual([true, true, false])
-
-  const circle = part('shape_ellipse', { 'center.x': 50, 'center.y': 50, 'radius.x': 40, 'radius.y': 40 })
-  const middle = (paint: Part) => touches(drawnLines([part('shape', {}, [circle, paint])], 0)!, [50, 50], 1)
-  expect([middle(stroke), middle(part('shape_fill'))]).toEqual([false, true])
+test('the box of a turned layer is turned', () => {
+  const half = Math.SQRT1_2
+  const diamond: Point[] = [
+    [0, 0],
+    [10, 10],
+    [0, 20],
+    [-10, 10],
+  ]
+  const { points } = close({ matrix: [half, half, -half, half, 0, 0], points: square(0, 500), area: [diamond] })
+  points.forEach((point, index) => point.forEach((value, axis) => expect(value).toBeCloseTo(diamond[index]![axis]!, 6)))
 })

@@ -1,5 +1,6 @@
 // Drags that move, size, turn and anchor the selected layers: shown live, one edit when they end.
-import { keysOf, listOf, type Layer, type Value } from '../../film/document/document'
+import { copyLayers } from '../../film/actions/copies'
+import { keysOf, listOf, type Layer, type PropPath, type Value } from '../../film/document/document'
 import { setValue } from '../../film/edits/edits'
 import type { Command } from '../../film/document/command'
 import { film } from '../../film/film.svelte'
@@ -12,6 +13,7 @@ import { numberText } from '../../kit/fields/expression'
 import {
   apply,
   bounds,
+  inside,
   invert,
   multiply,
   ownMatrix,
@@ -38,6 +40,15 @@ export function outlineOf(layer: Layer): Point[] | null {
     .filter(entry => liesIn(entry.id, id => id === layer.id))
     .flatMap(entry => entry.points)
   return frameOf(points, fullOf(layer))?.corners ?? null
+}
+
+// Whether a press there takes hold of a selected layer: on what is drawn of it, also beneath others, and in the rest of
+// its box unless that shows something else. What surrounds all of it is its ground.
+export function isHeld(layer: Layer, at: Point): boolean {
+  const hits = controls.under(at)
+  if (hits.some(({ id }) => id === layer.id || liesIn(id, group => group === layer.id))) return true
+  const outline = outlineOf(layer)
+  return !!outline && inside(outline, at) && (!hits[0] || outline.every(corner => inside(hits[0]!.points, corner)))
 }
 
 // The same in the layer's own numbers.
@@ -70,6 +81,12 @@ function sizeOf(layer: Layer, values: Record<string, Value | undefined>): Point 
   const size = [values['size.width'], values['size.height']]
   const own = /^(shape|solid)$/.test(layer.kind.type) && !listOf(layer, 'shapes').length
   return own && size.every(side => typeof side === 'number') ? (size as Point) : null
+}
+// The step nearest to `by` that leaves an edge on whole pixels. Letters, curves and what is turned have theirs between
+// them, and go in whole steps.
+function onPixels(layer: Layer, edge: number, by: number): number {
+  const upright = Math.abs(2 * edge - Math.round(2 * edge)) < 0.01
+  return layer.kind.type !== 'text' && upright ? Math.round(edge + by) - edge : Math.round(by)
 }
 const near = 6 // page pixels within which things snap
 
@@ -155,7 +172,7 @@ class Placer {
     label: string,
     move: (at: Point, event: PointerEvent) => [string, Placement][],
     clicked: () => void = () => {},
-    first: () => Command[] = () => [], // what else the release does, before
+    copied: () => Layer[] = () => [], // whose copies go there in their place
   ) {
     drag(
       event,
@@ -167,8 +184,8 @@ class Placer {
         const commands = kept && moved ? this.#commands() : []
         if (kept && !moved) clicked()
         if (commands.length) {
-          const others = first()
-          await film.change(others.length ? '레이어 복사' : label, [...others, ...commands])
+          const layers = copied()
+          await (layers.length ? this.#copy(layers, commands) : film.change(label, commands))
           preview.done()
           await controls.caughtUp()
         } else if (moved) preview.drop()
@@ -178,6 +195,15 @@ class Placer {
       },
       target,
     )
+  }
+
+  #copy(layers: Layer[], moves: Command[]) {
+    const { ids, commands } = copyLayers(layers)
+    const made = moves.map(command => {
+      const path = command.path as PropPath
+      return { ...command, path: { ...path, target: ids.get(path.target)! } }
+    })
+    return selection.expect([...ids.values()], film.change('레이어 복사', [...commands, ...made]))
   }
 
   // Lines that edges and middles snap to: the film's and those of other layers.
@@ -249,8 +275,7 @@ class Placer {
         return next
       },
       clicked,
-      // The copy takes the old place, so that the moved one keeps its keys' names.
-      () => (copying ? layers.map(({ layer }) => ({ op: 'duplicate_layer', layer: layer.id })) : []),
+      () => (copying ? layers.map(({ layer }) => layer) : []),
     )
   }
 
@@ -286,9 +311,8 @@ class Placer {
       return axis === 'x' ? [left, right] : [top, bottom]
     })
     const steps = lineUp(boxes, mode, layers.length > 1 ? undefined : [0, axis === 'x' ? width : height])
-    // Letters have edges between pixels; what is moved stays on whole ones.
     this.#shift(label, layers, index => {
-      const by = Math.round(steps[index]!)
+      const by = onPixels(layers[index]!.layer, boxes[index]![0], steps[index]!)
       return axis === 'x' ? [by, 0] : [0, by]
     })
   }

@@ -3,8 +3,9 @@ import { wordOf, type Layer, type Value } from '../../film/document/document'
 import { nameOfText, setText, setValue } from '../../film/edits/edits'
 import { roundSize } from '../../film/edits/styles'
 import type { Command } from '../../film/document/command'
+import { draft } from '../../film/draft.svelte'
 import { film } from '../../film/film.svelte'
-import { newId } from '../../film/edits/parts'
+import { newId } from '../../film/edits/ids'
 import { player } from '../../film/playing/player.svelte'
 import { preview } from '../../film/preview'
 import { samples } from '../../film/keys/samples.svelte'
@@ -24,7 +25,7 @@ import { fullOf, valuesOf } from './values.svelte'
 import { view } from './view.svelte'
 
 export interface Written {
-  layer: Layer | null
+  layer: Layer | null // none: the film's draft
   full: Matrix
   values: Record<string, Value | undefined>
 }
@@ -88,6 +89,17 @@ class Writing {
     }
     this.text = this.#before = ''
     this.over = false
+    const [scene, start] = [player.scene, player.scene?.source_in ?? 0]
+    draft.begin({
+      id: newId('text'),
+      name: '',
+      kind: { type: 'text' },
+      range: { start, end: start + (scene ? scene.range.end - scene.range.start : 0) },
+      locked: false,
+      visible: true,
+      blend: 'normal',
+      props: values,
+    })
     this.it = { layer: null, full: [1, 0, 0, 1, Math.round(x), Math.round(top)], values }
   }
   open(layer: Layer) {
@@ -109,23 +121,24 @@ class Writing {
     editor.tool = 'select'
     placer.told = ''
     const { layer } = it
+    const made = draft.layer
+    if (made?.props) it.values = made.props // until the film shows it
+    draft.end()
     if (text === this.#before || (!text.trim() && !layer)) {
       this.it = null
       if (layer) preview.drop()
       return
     }
-    if (!layer) await this.#add(it, text)
+    if (!layer) await this.#add(made!, text)
     else if (text.trim()) await film.change('글 바꾸기', setText(layer, text, samples.time(layer)))
     else await film.change('글 지우기', [{ op: 'remove_layer', layer: layer.id, with_children: true }])
     preview.done()
     await controls.caughtUp()
     if (this.it === it) this.it = null
   }
-  async #add({ values }: Written, text: string) {
-    const [board, scene] = [film.board(player.scene), player.scene]
-    if (!board || !scene) return
-    const start = scene.source_in ?? 0
-    const id = newId('text')
+  async #add({ id, kind, range, props }: Layer, text: string) {
+    const board = film.board(player.scene)
+    if (!board) return
     try {
       // A film begins without fonts.
       const font: Command[] = film.project.fonts?.length
@@ -138,9 +151,9 @@ class Writing {
           id,
           artboard: board.id,
           name: nameOfText(text),
-          kind: { type: 'text' },
-          range: { start, end: start + scene.range.end - scene.range.start },
-          props: { ...values, text: { text } },
+          kind,
+          range,
+          props: { ...props, text: { text } },
         },
       ])
       selection.only(id)

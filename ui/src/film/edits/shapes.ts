@@ -1,0 +1,180 @@
+// Drawn shapes and what they are painted with, as commands. No state: a test can run them.
+import { bounds, type Point } from '../../kit/picture/geometry'
+import type { Stop } from '../../kit/color/gradient'
+import { withAlpha } from '../../kit/color/color'
+import type { Path } from '../../kit/picture/paths'
+import type { Command } from '../document/command'
+import { keysOf, listOf, partsIn, type Key, type Layer, type Part, type Props, type Value } from '../document/document'
+import { scaled } from './groups'
+import { newId } from './ids'
+
+type Box = ReturnType<typeof bounds>
+
+// ---- A rectangle or ellipse of its own, which parts take the place of
+
+const sizeOf = (layer: Layer): Point => [
+  Number(layer.props?.['size.width'] ?? 100),
+  Number(layer.props?.['size.height'] ?? 100),
+]
+const isDrawn = (layer: Layer) => listOf(layer, 'shapes').length > 0
+
+// A property of the layer as one of a part, with its keys; `by` that many times as large.
+type Given = [name: string, from: string, otherwise: Value, by?: number]
+function handOver(layer: Layer, id: string, given: Given[]): { props: Props; channels: Command[] } {
+  const props: Props = {}
+  const channels: Command[] = []
+  for (const [name, from, otherwise, by] of given) {
+    const keys = keysOf(layer, from)
+    const fixed = layer.props?.[from] ?? otherwise
+    if (!keys.length) props[name] = by === undefined ? fixed : (fixed as number) * by
+    else
+      channels.push({
+        op: 'set_channel',
+        path: { target: id, prop: name },
+        keys: by === undefined ? keys : (scaled(keys, by) as Key[]),
+      })
+  }
+  return { props, channels }
+}
+
+// It becomes the first of the parts, with the fill and the line that it had.
+export function ownShape(layer: Layer, fill = newId('part')): Command[] {
+  if (isDrawn(layer)) return []
+  const put = (kind: string, id: string, given: Given[], parent?: string): Command[] => {
+    const { props, channels } = handOver(layer, id, given)
+    return [
+      { op: 'add_part', id, layer: layer.id, list: 'shapes', kind, ...(parent && { parent }), props },
+      ...channels,
+    ]
+  }
+  const [shape, half] = [newId('shape'), 0.5]
+  const center: Given[] = [
+    ['center.x', 'size.width', 100, half],
+    ['center.y', 'size.height', 100, half],
+  ]
+  const round = layer.kind.shape === 'ellipse'
+  const lined = keysOf(layer, 'stroke.width').length || Number(layer.props?.['stroke.width'] ?? 0) > 0
+  return [
+    ...put('shape', shape, []),
+    ...put(
+      round ? 'shape_ellipse' : 'shape_rect',
+      newId('part'),
+      round
+        ? [...center, ['radius.x', 'size.width', 100, half], ['radius.y', 'size.height', 100, half]]
+        : [
+            ...center,
+            ['width', 'size.width', 100],
+            ['height', 'size.height', 100],
+            ...['tl', 'tr', 'br', 'bl'].map((corner): Given => [`corners.${corner}`, 'corner.radius', 0]),
+          ],
+      shape,
+    ),
+    ...put('shape_fill', fill, [['color', 'fill.color', '#ffffffff']], shape),
+    ...(lined
+      ? put(
+          'shape_stroke',
+          newId('part'),
+          [
+            ['color', 'stroke.color', '#00000000'],
+            ['width', 'stroke.width', 0],
+          ],
+          shape,
+        )
+      : []),
+  ]
+}
+
+// ---- Where shapes lie, as their layer counts
+
+function boxOf(part: Part): Box | null {
+  const number = (name: string, otherwise: number) => Number(part.props?.[name] ?? otherwise)
+  const around = (x: number, y = x): Box => {
+    const [left, top] = [number('center.x', 0), number('center.y', 0)]
+    return { left: left - x, top: top - y, right: left + x, bottom: top + y }
+  }
+  switch (part.kind) {
+    case 'shape_rect':
+      return around(number('width', 100) / 2, number('height', 100) / 2)
+    case 'shape_ellipse':
+      return around(number('radius.x', 50), number('radius.y', 50))
+    case 'shape_polygon':
+      return around(number('radius', 50))
+    case 'shape_star':
+      return around(number('outer', 50))
+    case 'shape_bezier': {
+      const points = (part.props?.path as Path | undefined)?.points ?? []
+      return points.length ? bounds(points.map(({ pos }) => pos)) : null
+    }
+    default:
+      return null
+  }
+}
+export function boxAround(parts: Part[]): Box | null {
+  const corners = [...partsIn(parts)].flatMap((part): Point[] => {
+    const box = boxOf(part)
+    return box
+      ? [
+          [box.left, box.top],
+          [box.right, box.bottom],
+        ]
+      : []
+  })
+  return corners.length ? bounds(corners) : null
+}
+
+// What turns or repeats a shape does it about the shape's middle.
+export function aboutMiddle(kind: string, shape: Part): Props {
+  const box = boxAround(shape.children ?? [])
+  if (!box) return {}
+  const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2]
+  if (kind === 'shape_repeat') return { 'anchor.x': x, 'anchor.y': y }
+  if (kind !== 'shape_twist') return {}
+  return { 'center.x': x, 'center.y': y, radius: Math.max(box.right - box.left, box.bottom - box.top) / 2 }
+}
+
+// ---- Gradients
+
+export const ramps = ['shape_linear', 'shape_radial', 'shape_conic', 'shape_diamond']
+export const brushOf = (paint: Part): Part | undefined => paint.children?.find(({ kind }) => ramps.includes(kind))
+
+// Over the whole shape: from top to bottom, or from the middle to its edge.
+function spanning(kind: string, { left, top, right, bottom }: Box): Props {
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+  return kind === 'shape_linear'
+    ? { 'start.x': x, 'start.y': top, 'end.x': x, 'end.y': bottom }
+    : {
+        'center.x': x,
+        'center.y': y,
+        ...(kind !== 'shape_conic' && { radius: Math.max(right - left, bottom - top) / 2 }),
+      }
+}
+function brush(layer: string, parent: string, kind: string, box: Box, color: string, stops?: Stop[]): Command {
+  const gradient = {
+    stops: stops ?? [
+      { offset: 0, color },
+      { offset: 1, color: withAlpha(color, 0) },
+    ],
+  }
+  const props = { gradient, ...spanning(kind, box) }
+  return { op: 'add_part', id: newId('brush'), layer, list: 'shapes', parent, kind, props }
+}
+
+// A fill or line in one colour again, or in a gradient that keeps the steps of the one before.
+export function paintWith(layer: Layer, paint: Part, kind: string, color: string): Command[] {
+  const old = brushOf(paint)
+  const gone = old ? [{ op: 'remove_part', part: old.id }] : []
+  const stops = (old?.props?.gradient as { stops: Stop[] } | undefined)?.stops
+  if (!ramps.includes(kind))
+    return [
+      ...gone,
+      ...(stops?.[0] ? [{ op: 'set_prop', path: { target: paint.id, prop: 'color' }, value: stops[0].color }] : []),
+    ]
+  const shape = listOf(layer, 'shapes').find(one => [...partsIn([one])].includes(paint))
+  const box = boxAround(shape ? [shape] : []) ?? { left: -50, top: -50, right: 50, bottom: 50 }
+  return [...gone, brush(layer.id, paint.id, kind, box, color, stops)]
+}
+// The same for a layer's own rectangle or ellipse.
+export function paintOwn(layer: Layer, kind: string, color: string): Command[] {
+  const [fill, [right, bottom]] = [newId('part'), sizeOf(layer)]
+  return [...ownShape(layer, fill), brush(layer.id, fill, kind, { left: 0, top: 0, right, bottom }, color)]
+}
