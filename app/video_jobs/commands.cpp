@@ -79,6 +79,7 @@ Answer<std::vector<std::string>> video_set_tags(Caller&, const std::string& id,
     std::vector<std::string> kept = normalize_video_tags(tags);
     Database database = TRY(open_main_db());
     TRY(set_video_job_tags(database, id, kept));
+    TRY(note_changed_video(database, id));
     return kept;
 }
 
@@ -87,6 +88,7 @@ Answer<void> video_set_domain(Caller&, const std::string& id, const std::string&
     TRY(check_domain(domain));
     Database database = TRY(open_main_db());
     TRY(set_video_job_domain(database, id, domain));
+    TRY(note_changed_video(database, id));
     return {};
 }
 
@@ -159,6 +161,11 @@ Answer<std::string> video_export(Caller& caller) {
     // The page names the file in any case.
     if (const auto platform = caller.find<Platform>()) (void)platform->reveal(file);
     return file.native();
+}
+
+Answer<void> video_show_export(Caller& caller, const std::string& file) {
+    TRY(caller.find<Platform>()->reveal(TRY(dataset_folder()) / fs::path(file).filename()));
+    return {};
 }
 
 // ---- Channels, and what the site says
@@ -282,6 +289,7 @@ constexpr CommandRow rows[] = {
     row<video_final_polish>("video_final_polish"),
     row<video_final_preview, "id">("video_final_preview"),
     row<video_export>("video_export"),
+    row<video_show_export, "file">("video_show_export"),
     row<video_channel_fetch, "input">("video_channel_fetch"),
     row<video_comments_fetch, "id">("video_comments_fetch"),
     row<video_comments_fetch_missing>("video_comments_fetch_missing"),

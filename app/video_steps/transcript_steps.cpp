@@ -9,6 +9,7 @@
 #include "video_steps/pictures.h"
 #include "video_store/dictionary.h"
 #include "video_store/domains.h"
+#include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
 #include "video_tools/split.h"
@@ -20,6 +21,7 @@ using namespace stage;
 namespace {
 
 constexpr size_t lines_at_once = 400;
+constexpr const char* guessed_domain_key = "guessed_domain";  // of what was learned
 
 std::string dictionary_names() {
     auto database = open_main_db();
@@ -97,7 +99,16 @@ VideoAnswer<std::string> classify_video_content(const AiClient& client, const st
     domain = text_at(answer, {"domain"});
     if (domain == "auto" || !is_video_domain(domain)) domain = "other";
     Database database = TRY(open_main_db());
+    TRY(put_video_enrich_data(database, job, guessed_domain_key, domain));
     return settle_video_job_domain(database, job, domain);
+}
+
+VideoAnswer<void> forget_guessed_domain(const std::string& job) {
+    Database database = TRY(open_main_db());
+    const JsonValue learned = TRY(load_video_enrich(database, job));
+    if (text_at(learned, {"data", guessed_domain_key}) != TRY(load_video_job_domain(database, job)))
+        return {};
+    return set_video_job_domain(database, job, "auto");
 }
 
 }  // namespace app

@@ -25,5 +25,7 @@ std::vector<TranscriptLine> apply_transcript_corrections(std::vector<TranscriptL
 // stored.
 VideoAnswer<std::string> classify_video_content(const AiClient& client, const std::string& job,
                                                 const AboutVideo& video);
+// More is known now than when a model chose: it chooses again. What a user has chosen stays.
+VideoAnswer<void> forget_guessed_domain(const std::string& job);
 
 }  // namespace app

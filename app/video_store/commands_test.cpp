@@ -68,7 +68,7 @@ TEST_F(VideoCommands, TellWhatWasLearned) {
         R"("terms":[]})");
     ASSERT_TRUE(put_video_enrich_data(database, "v1", "recipe", JsonValue::Object{{"dish", "찌개"}}));
     ASSERT_TRUE(database.run("INSERT INTO video_embeds VALUES ('k', 'v1', 'item', 'm0i0', '', '')"));
-    EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("data":{"recipe":{"dish":"찌개"}})"));
+    EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("recipe":{"dish":"찌개"})"));
     EXPECT_THAT(ask("video_extra", R"({"id":"v1"})"), HasSubstr(R"("embeds":1)"));
     EXPECT_EQ(ask("video_extra", R"({"id":"../v1"})"), R"(refused "잘못된 작업이에요")");
 }

@@ -1,5 +1,7 @@
 #include "video_store/enrich_data.h"
 
+#include <algorithm>
+
 #include "base/json/member.h"
 #include "command/page_requests.h"
 #include "video_store/json_rows.h"
@@ -17,6 +19,17 @@ constexpr JsonColumn enrich_columns[] = {{"state"},
                                          {"error", ColumnKind::TextOrNull},
                                          {"data", ColumnKind::Object},
                                          {"updated_at", ColumnKind::Whole}};
+
+// When what the video teaches last changed: whoever has read it before must read it again.
+constexpr const char* changed_key = "changed_at";
+// What the program keeps beside that.
+constexpr std::string_view own_keys[] = {"corrected", "corrections", "frame_scan", "guessed_domain", "notes",
+                                         "put_away",  "skips",       "vector",     changed_key};
+
+JsonValue::Object taught_by(JsonValue::Object data) {
+    for (std::string_view key : own_keys) data.erase(key);
+    return data;
+}
 
 }  // namespace
 
@@ -49,7 +62,9 @@ VideoAnswer<void> change_video_enrich_data(Database& database, const std::string
         JsonValue& stored = (*enrich.get<JsonValue::Object>())["data"];
         if (!stored.get<JsonValue::Object>()) stored = JsonValue::Object();
         auto& data = *stored.get<JsonValue::Object>();
+        const JsonValue::Object before = taught_by(data);
         TRY(change(data));
+        if (taught_by(data) != before) data[changed_key] = unix_time_ms();
         TRY(query_videos(
             database,
             "INSERT INTO video_enrich (job_id, data, updated_at) VALUES (?1, ?2, ?3) "
@@ -67,6 +82,10 @@ VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& i
         data.insert_or_assign(key, std::move(value));
         return {};
     });
+}
+
+VideoAnswer<void> note_changed_video(Database& database, const std::string& id) {
+    return put_video_enrich_data(database, id, changed_key, unix_time_ms());
 }
 
 // ---- What users put right

@@ -26,6 +26,8 @@ VideoAnswer<void> change_video_enrich_data(Database& database, const std::string
 // One member alone.
 VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& id, std::string_view key,
                                         stage::JsonValue value);
+// The job's row says something else of what the video teaches: its tags, say.
+VideoAnswer<void> note_changed_video(Database& database, const std::string& id);
 
 // A record that a user has put right. It stands against a run that waits or is under way, also when the
 // program ends meanwhile; a later run learns anew.

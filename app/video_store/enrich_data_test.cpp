@@ -13,7 +13,12 @@ using namespace stage;
 class EnrichData : public TestVideos {
   protected:
     EnrichData() { add_job("v1"); }
-    std::string data() { return json_text(json_at(load_video_enrich(database, "v1").value(), {"data"})); }
+    // Without its time.
+    std::string data() {
+        JsonValue data = json_at(load_video_enrich(database, "v1").value(), {"data"});
+        data.get<JsonValue::Object>()->erase("changed_at");
+        return json_text(data);
+    }
 };
 
 TEST_F(EnrichData, ChangesOneMemberAndKeepsTheState) {
@@ -60,7 +65,7 @@ TEST_F(EnrichData, LosesNothingToOtherWriters) {
     write("b");
     other.join();
     EXPECT_EQ(json_at(load_video_enrich(database, "v1").value(), {"data"}).get<JsonValue::Object>()->size(),
-              60);
+              60 + 1);  // and its time
 }
 
 }  // namespace

@@ -91,6 +91,10 @@ VideoAnswer<std::string> export_line(Database& database, const std::string& id) 
 
 }  // namespace
 
+VideoAnswer<fs::path> dataset_folder() {
+    return TRY(app_data_dir()) / "exports";
+}
+
 VideoAnswer<fs::path> export_video_datasets() {
     std::string lines;
     Database database = TRY(open_main_db());
@@ -98,7 +102,7 @@ VideoAnswer<fs::path> export_video_datasets() {
         lines += TRY(export_line(database, job.id));
     if (lines.empty()) return fail(std::string("정리된 영상이 없어요. 먼저 정리를 해 주세요"));
 
-    const fs::path folder = TRY(app_data_dir()) / "exports";
+    const fs::path folder = TRY(dataset_folder());
     std::error_code error;
     fs::create_directories(folder, error);
     if (error) return fail(error.message());

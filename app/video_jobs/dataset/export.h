@@ -7,7 +7,8 @@
 
 namespace app {
 
-// A new file with a line of JSON for each video with facts.
+VideoAnswer<std::filesystem::path> dataset_folder();
+// A new file there, with a line of JSON for each video with facts.
 VideoAnswer<std::filesystem::path> export_video_datasets();
 
 // What knowledge will hold of one video, and what in it shouldn't be told.

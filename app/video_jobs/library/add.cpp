@@ -1,5 +1,7 @@
 #include "video_jobs/library/add.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 
 #include "agents/providers.h"
@@ -40,6 +42,13 @@ VideoAnswer<void> check_source(const std::string& source) {
     std::error_code error;
     if (fs::is_regular_file(source, error)) return {};
     return fail(fill("영상 파일을 찾을 수 없어요: {}", source));
+}
+
+// Since when the source has been the same video: an address always, a file since it was put there.
+int64_t same_since(const std::string& source) {
+    struct stat info = {};
+    if (is_web_address(source) || stat(source.c_str(), &info) != 0) return 0;
+    return int64_t(info.st_ctim.tv_sec) * 1000 + info.st_ctim.tv_nsec / 1'000'000;
 }
 
 // An id that nobody has, with a folder of its own. It is taken before the folder is there, so that nobody
@@ -112,8 +121,7 @@ VideoAnswer<std::vector<std::string>> create_video_jobs(App& app, const std::vec
     Database database = TRY(open_main_db());
     std::vector<std::string> ids;
     for (size_t i = 0; i < sources.size(); ++i) {
-        const bool may_be_known = is_web_address(sources[i]);
-        if (auto known = may_be_known ? TRY(find_job_of_address(database, sources[i])) : std::nullopt) {
+        if (auto known = TRY(find_job_of_source(database, sources[i], same_since(sources[i])))) {
             ids.push_back(*std::move(known));
             continue;
         }

@@ -9,6 +9,7 @@
 #include "video_steps/products/products.h"
 #include "video_steps/products/related_terms.h"
 #include "video_store/dictionary.h"
+#include "video_store/jobs.h"
 #include "video_tools/pictures/product_pages.h"
 
 namespace app {
@@ -20,15 +21,13 @@ namespace {
 
 constexpr size_t looks_at_once = 6;  // in one question
 
-VideoAnswer<void> find_places(const AiClient& client, const std::string& job, std::vector<ItemFrame>& items) {
-    const std::vector<ItemBox> boxes = find_item_boxes(client, items);
+// From then on the record tells them too.
+VideoAnswer<void> find_places(const AiClient& client, const std::string& id, LearnedVideo& video) {
+    const std::vector<ItemBox> boxes = find_item_boxes(client, list_item_frames(video.job, video.lines));
     Database database = TRY(open_main_db());
-    TRY(store_item_boxes(database, job, boxes));
-    for (const ItemBox& found : boxes) {
-        const auto item = std::ranges::find(items, found.key, &ItemFrame::key);
-        auto* members = item == items.end() ? nullptr : item->item.get<JsonValue::Object>();
-        if (members) (*members)["box"] = found.box;
-    }
+    TRY(store_item_boxes(database, id, boxes));
+    if (const auto stored = TRY(load_video_job(database, id, JobState::Any)))
+        (*video.job.get<JsonValue::Object>())["moments"] = json_at(*stored, {"moments"});
     return {};
 }
 
@@ -38,12 +37,11 @@ bool has_place(const ItemFrame& item) {
 
 }  // namespace
 
-VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& client,
-                                   const LearnedVideo& video, const VideoReport& report) {
-    std::vector<ItemFrame> items = list_item_frames(video.job, video.lines);
-    if (!std::ranges::all_of(items, has_place)) {
+VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& client, LearnedVideo& video,
+                                   const VideoReport& report) {
+    if (!std::ranges::all_of(list_item_frames(video.job, video.lines), has_place)) {
         report("verify", "상품 위치를 표시하는 중", {});
-        TRY(find_places(client, job.id, items));
+        TRY(find_places(client, job.id, video));
     }
     const auto ffmpeg = find_ffmpeg();
     if (!ffmpeg) return {};
@@ -51,7 +49,7 @@ VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& c
     std::error_code ignored;
     fs::remove_all(crops, ignored);  // an old one may show another product
     fs::create_directories(crops, ignored);
-    crop_product_images(*ffmpeg, list_boxed_item_frames(items, crops));
+    crop_product_images(*ffmpeg, list_boxed_item_frames(list_item_frames(video.job, video.lines), crops));
     return {};
 }
 

@@ -8,9 +8,9 @@
 
 namespace app {
 
-// Places the products in the video's pictures and cuts them out, into "crops".
-VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& client,
-                                   const LearnedVideo& video, const VideoReport& report);
+// Places the products in the video's pictures, which its record then tells, and cuts them out, into "crops".
+VideoAnswer<void> cut_products_out(const VideoJobContext& job, const AiClient& client, LearnedVideo& video,
+                                   const VideoReport& report);
 
 // What the web says of them, by the items' keys, with pictures of shops.
 VideoAnswer<stage::JsonValue> check_products(const VideoJobContext& job, const AiClient& client,

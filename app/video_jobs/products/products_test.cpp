@@ -24,12 +24,13 @@ using testing::HasSubstr;
 using testing::StartsWith;
 namespace fs = std::filesystem;
 
-// Its one product is seen twice: with its place, and without.
+// One product is seen twice: with its place, and without. Nobody finds the place of the other.
 constexpr const char* answers = R"([
     {"program": "claude", "asked": "초 장면이다. 위 프레임", "steps": [{"reply": {"items": [
         {"category": "아우터", "name": "워크 재킷", "brand": "들판", "frame_second": 1, "confidence": 0.9,
          "box": [0.1, 0.1, 0.6, 0.9]},
-        {"category": "아우터", "name": "워크재킷", "brand": "들판", "frame_second": 2, "box": "?"}]}}]},
+        {"category": "아우터", "name": "워크재킷", "brand": "들판", "frame_second": 2, "box": "?"},
+        {"category": "모자", "name": "베레모", "brand": "", "frame_second": 2, "box": "?"}]}}]},
     {"program": "claude", "asked": "상품이 있는 자리를", "steps": [{"reply": {"boxes": [
         {"key": "m0i1", "box": [0.2, 0.2, 0.7, 0.8]}]}}]},
     {"program": "claude", "asked": "찾은 상품이다", "steps": [{"write": "$HOME/asked"}, {"pause": 1500}, {"reply": {"entries": [
@@ -106,6 +107,7 @@ TEST_F(FashionVideo, IsReadToItsLastButton) {
     EXPECT_EQ(json_text(json_at(**job, {"user_tags"})), R"(["가을"])");
     const fs::path folder(text_at(**job, {"dir"}));
     EXPECT_TRUE(fs::exists(folder / "crops/m0i0.jpg") && fs::exists(folder / "crops/m0i1.jpg"));
+    EXPECT_FALSE(fs::exists(folder / "crops/m0i2.jpg"));
 
     const JsonValue enrich = load_video_enrich(database, id).value();
     EXPECT_EQ(text_at(enrich, {"state"}), "done") << json_text(enrich);

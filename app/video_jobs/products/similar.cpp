@@ -25,17 +25,20 @@ struct WantedVectors {
     std::map<std::string, ImageVector> images;  // by their keys
 };
 
+// What isn't cut out isn't the product: a whole picture would be like all others of its scene.
 void want_item(WantedVectors& wanted, const VideoJobContext& job, const ItemFrame& item) {
     const std::string key = fill("{}:{}", job.id, item.key);
-    const fs::path crop = job.folder / "crops" / fill("{}.jpg", item.key);
+    const fs::path crops = job.folder / "crops", crop = crops / fill("{}.jpg", item.key);
     JsonValue::Object entry = {{"key", key}};
     std::error_code error;
     if (fs::exists(crop, error)) {
         entry["path"] = crop.native();
-    } else {
+    } else if (!list_boxed_item_frames({&item, 1}, crops).empty()) {
         entry["path"] = item.frame.native();
         entry["box"] = json_at(item.item, {"box"});
         entry["crop_out"] = crop.native();
+    } else {
+        return;
     }
     wanted.request.push_back(std::move(entry));
     wanted.images[key] = {job.id, "item", item.key, crop, {}};
@@ -80,12 +83,15 @@ VideoAnswer<size_t> prepare_similar_images(const VideoJobContext& job, const Lea
     fs::create_directories(job.folder / "crops", error);
     if (error) return fail(error.message());
     WantedVectors wanted = list_wanted(job, video);
-    if (wanted.request.empty()) return 0;
-    const JsonValue vectors = TRY(run_image_embed(JsonValue::Object{{"items", std::move(wanted.request)}}));
+    JsonValue vectors;
+    if (!wanted.request.empty())
+        vectors = TRY(run_image_embed(JsonValue::Object{{"items", std::move(wanted.request)}}));
     if (job.is_over()) return fail(std::string("앱이 꺼지는 중이에요"));
     Database database = TRY(open_main_db());
     size_t stored = 0;
     TRY(in_video_transaction(database, [&]() -> VideoAnswer<void> {
+        // Those of an earlier run may show something else.
+        TRY(query_videos(database, "DELETE FROM video_embeds WHERE job_id = ?1", {job.id}));
         for (auto& [key, image] : wanted.images) {
             const JsonValue* vector = vectors.find(key);
             if (!vector) continue;

@@ -8,14 +8,11 @@
 #include "base/message.h"
 #include "base/text/unicode.h"
 #include "command/page_requests.h"
-#include "editor_speech/model.h"
 #include "media/probe.h"
 #include "system/tools.h"
 #include "video_jobs/run/enrichment.h"
+#include "video_jobs/run/moments.h"
 #include "video_jobs/run/speech.h"
-#include "video_steps/groups.h"
-#include "video_steps/products/moments.h"
-#include "video_steps/products/products.h"
 #include "video_store/enrich_data.h"
 #include "video_store/job_rows.h"
 #include "video_store/jobs.h"
@@ -104,16 +101,11 @@ VideoAnswer<void> take_apart(Analysis& run) {
         run.notes.push_back("소리 트랙이 없는 무음 영상이라 화면 프레임 중심으로 분석했어요");
         return {};
     }
-    const auto recogniser = find_speech_recogniser();
-    const fs::path model = TRY(whisper_model_path());
-    std::error_code error;
-    if (!recogniser) {
-        run.notes.push_back("whisper-cli가 없어서 음성 인식을 건너뛰었어요 (brew install whisper-cpp)");
-    } else if (!fs::exists(model, error)) {
-        run.notes.push_back("음성 인식 모델이 없어서 음성 인식을 건너뛰었어요");
-    } else {
-        run.heard = TRY(transcribe_in_turn(run.job, *recogniser, model));
+    if (const auto recogniser = find_recogniser_with_model()) {
+        run.heard = TRY(transcribe_in_turn(run.job, *recogniser));
         if (run.heard.empty()) run.notes.push_back(no_voice_over_notice);
+    } else {
+        run.notes.push_back(recogniser.error());
     }
     return {};
 }
@@ -134,32 +126,8 @@ VideoAnswer<void> correct(Analysis& run, const AiClient& client) {
         run.corrections = *std::move(corrections);
         run.corrected = apply_transcript_corrections(run.heard, run.corrections);
     } else {
-        run.notes.push_back(fill("자막 교정을 하지 못했어요: {}", truncate_chars(corrections.error(), 200)));
+        run.notes.push_back(fill("{}: {}", no_corrections_notice, truncate_chars(corrections.error(), 200)));
     }
-    return {};
-}
-
-VideoAnswer<void> choose_moments(Analysis& run, const AiClient& client) {
-    const uint64_t last_second = run.frame_count - 1;
-    if (run.corrected.empty()) {
-        run.notes.push_back("자막이 없어서 20초마다 장면을 골랐어요");
-    } else {
-        report_analysis_step(run.job, "moments", "자막에서 옷이 나오는 장면을 고르는 중");
-    }
-    for (JsonValue& moment : TRY(select_moments(client, run.about(), last_second)))
-        run.moments.push_back(with_moment_frames(std::move(moment), run.job.folder / "frames", last_second));
-    return {};
-}
-
-VideoAnswer<void> find_products(Analysis& run, const AiClient& client) {
-    const size_t all = run.moments.size();
-    std::vector<std::function<VideoAnswer<JsonValue>()>> tasks;
-    for (const JsonValue& moment : run.moments)
-        tasks.push_back([&] { return find_moment_products(client, run.about(), moment); });
-    run.moments = TRY(ask_in_groups<JsonValue>(moment_products_step.at_once, tasks, [&](size_t begun) {
-        report_analysis_step(run.job, "vision", fill("장면을 보고 상품을 찾는 중 ({}/{})", begun, all),
-                             double(begun) / double(all));
-    }));
     return {};
 }
 
@@ -219,17 +187,16 @@ VideoAnswer<void> ingest_video_source(const VideoJobContext& job, const std::str
     TRY(name_job(run));
     TRY(take_apart(run));
     const AiClient client = TRY(new_ai_client(key, job.folder, job.id));
-    TRY(correct(run, client));
-    if (TRY(classify_video_content(client, job.id, run.about())) == "fashion") {
-        TRY(choose_moments(run, client));
-        TRY(find_products(run, client));
-    }
-    const JsonValue result = result_of(run, client);
-    TRY(store(run, result));
-
     const VideoReport report = [&](const auto& step, const auto& label, auto ratio) {
         report_analysis_step(job, step, label, ratio);
     };
+    TRY(correct(run, client));
+    if (TRY(classify_video_content(client, job.id, run.about())) == "fashion") {
+        if (run.corrected.empty()) run.notes.push_back(no_speech_moments_notice);
+        run.moments = TRY(find_moments(job, client, run.about(), run.frame_count, report));
+    }
+    const JsonValue result = result_of(run, client);
+    TRY(store(run, result));
     const auto learned = run_video_enrichment(job, client, result, report, Corrections::Stored);
     if (learned || job.is_over()) return learned;
     Database database = TRY(open_main_db());

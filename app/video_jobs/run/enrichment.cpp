@@ -12,6 +12,7 @@
 #include "video_jobs/products/products.h"
 #include "video_jobs/products/similar.h"
 #include "video_jobs/run/frame_analysis.h"
+#include "video_jobs/run/moments.h"
 #include "video_jobs/run/speech.h"
 #include "video_jobs/site/ads.h"
 #include "video_jobs/site/comments.h"
@@ -24,6 +25,7 @@
 #include "video_store/jobs.h"
 #include "video_tools/download.h"
 #include "video_tools/python/image_vectors.h"
+#include "video_tools/split.h"
 
 namespace app {
 
@@ -36,6 +38,7 @@ struct Enrichment {
     const VideoJobContext& job;
     const AiClient& client;
     const VideoReport& report;
+    Corrections corrections;  // new ones: all is gone over again
     LearnedVideo video = {};
     JsonValue::Array notes = {};
 
@@ -74,6 +77,22 @@ VideoAnswer<JsonValue> find_heard_terms(Enrichment& run) {
     Database database = TRY(open_main_db());
     for (JsonValue& term : TRY(load_job_dictionary_terms(database, run.job.id)))
         run.video.terms.push_back(std::move(term));
+    return JsonValue();
+}
+
+// It was read before anybody knew that it is about clothes.
+VideoAnswer<JsonValue> find_missed_moments(Enrichment& run) {
+    JsonValue& job = run.video.job;
+    const fs::path frames = run.job.folder / "frames";
+    const auto count = uint64_t(whole_at(job, {"frame_count"}));
+    if (run.corrections == Corrections::Stored || !list_at(job, {"moments"}).empty() || count == 0 ||
+        count_dir_entries(frames) < count)
+        return JsonValue();
+    const AboutVideo about = {std::string(run.video.title()), std::string(text_at(job, {"description"})),
+                              run.video.lines};
+    (*job.get<JsonValue::Object>())["moments"] =
+        TRY(find_moments(run.job, run.client, about, count, run.report));
+    store_record(run.job, job);
     return JsonValue();
 }
 
@@ -127,6 +146,7 @@ struct EnrichStep {
 constexpr EnrichStep enrich_steps[] = {
     {"", "vision", "", "1프레임씩 이미지 · 화면 자막 분석 중", scan_frames_with_ai,
      "프레임별 이미지 분석 실패: {}", "frame_scan", &LearnedVideo::frame_scan},
+    {"fashion", "", "", "", find_missed_moments, "장면을 고르지 못했어요: {}"},
     {"fashion", "terms", "브랜드와 패션 용어를 찾아 미국 · 일본 자료로 확인하는 중", "브랜드 · 용어 확인 중",
      learn_terms, "브랜드 · 용어 확인 실패: {}"},
     {"fashion", "", "", "", find_heard_terms, ""},
@@ -186,10 +206,9 @@ VideoAnswer<void> carry_out(Enrichment& run, const EnrichStep& step) {
 
 // ---- What they start from
 
-VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string& description,
-                                              Corrections wanted) {
+VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string& description) {
     const std::vector<TranscriptLine>& lines = run.video.lines;
-    if (wanted == Corrections::Stored || lines.empty()) {
+    if (run.corrections == Corrections::Stored || lines.empty()) {
         Database database = TRY(open_main_db());
         return list_at(TRY(load_video_enrich(database, run.job.id)), {"data", "corrections"});
     }
@@ -205,6 +224,7 @@ VideoAnswer<JsonValue::Array> get_corrections(Enrichment& run, const std::string
         data["corrections"] = corrections;
         return {};
     }));
+    forget_notices(run.job, run.video.job, {{no_corrections_notice}});
     return corrections;
 }
 
@@ -213,21 +233,23 @@ VideoAnswer<std::vector<std::string>> load_user_tags(const std::string& id) {
     return load_video_job_tags(database, id);
 }
 
-VideoAnswer<void> prepare(Enrichment& run, Corrections wanted) {
+VideoAnswer<void> prepare(Enrichment& run) {
     const JsonValue info = read_video_info(run.job.folder);
     const std::string description(text_at(info, {"description"}));
     (*run.video.job.get<JsonValue::Object>())["description"] = description;
     run.video.lines = collect_transcript_lines(run.video.job);
     // An analysis has just heard all there is.
-    if (wanted == Corrections::New && check_transcript(run.job, run.report, run.video.job, run.video.lines)) {
+    if (run.corrections == Corrections::New &&
+        check_transcript(run.job, run.report, run.video.job, run.video.lines)) {
         // What names lines by number means others now.
         TRY(run.change([](JsonValue::Object& data) -> VideoAnswer<void> {
             data.erase("corrections");
             data.erase("skips");
             return {};
         }));
+        TRY(forget_guessed_domain(run.job.id));
     }
-    const JsonValue::Array corrections = TRY(get_corrections(run, description, wanted));
+    const JsonValue::Array corrections = TRY(get_corrections(run, description));
     run.video.lines = apply_transcript_corrections(std::move(run.video.lines), corrections);
     run.video.domain = TRY(classify_video_content(
         run.client, run.job.id, {std::string(run.video.title()), description, run.video.lines}));
@@ -275,10 +297,10 @@ constexpr FollowUp follow_ups[] = {
 VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClient& client,
                                        const JsonValue& record, const VideoReport& report,
                                        Corrections corrections) {
-    Enrichment run{job, client, report};
+    Enrichment run{job, client, report, corrections};
     run.video.job = record;
     TRY(run.set_state("running", "terms", "정리하는 중"));
-    TRY(prepare(run, corrections));
+    TRY(prepare(run));
     for (const EnrichStep& step : enrich_steps) {
         if (applies(step, run.video.domain)) TRY(carry_out(run, step));
     }

@@ -15,9 +15,19 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 
+VideoAnswer<SpeechRecogniser> find_recogniser_with_model() {
+    const auto program = find_speech_recogniser();
+    if (!program)
+        return fail(std::string("whisper-cli가 없어서 음성 인식을 건너뛰었어요 (brew install whisper-cpp)"));
+    const fs::path model = TRY(whisper_model_path());
+    std::error_code error;
+    if (!fs::exists(model, error))
+        return fail(std::string("음성 인식 모델이 없어서 음성 인식을 건너뛰었어요"));
+    return SpeechRecogniser{*program, model};
+}
+
 VideoAnswer<std::vector<TranscriptLine>> transcribe_in_turn(const VideoJobContext& job,
-                                                            const std::filesystem::path& recogniser,
-                                                            const std::filesystem::path& model) {
+                                                            const SpeechRecogniser& recogniser) {
     const auto tell = [&](const char* label) { report_analysis_step(job, "transcribe", label); };
     std::unique_lock turn(speech_recognition_lock, std::try_to_lock);
     if (!turn) {
@@ -25,7 +35,7 @@ VideoAnswer<std::vector<TranscriptLine>> transcribe_in_turn(const VideoJobContex
         turn.lock();
     }
     tell("음성을 글자로 바꾸는 중 (영상 길이에 따라 몇 분 걸려요)");
-    return transcribe_audio(recogniser, model, job.folder);
+    return transcribe_audio(recogniser.program, recogniser.model, job.folder);
 }
 
 namespace {
@@ -51,21 +61,24 @@ void put_sound_there(const fs::path& folder) {
     }
 }
 
-// With what was heard now.
-void renew_record(JsonValue& record, const std::vector<TranscriptLine>& lines) {
-    auto& members = *record.get<JsonValue::Object>();
-    members["transcript"] = transcript_json(lines);
-    JsonValue* found = members.get("notes");
-    auto* notes = found ? found->get<JsonValue::Array>() : nullptr;
-    if (!notes) return;
-    std::erase_if(*notes, [](const JsonValue& note) {
+JsonValue::Array* notes_of(JsonValue& record) {
+    JsonValue* notes = record.get<JsonValue::Object>()->get("notes");
+    return notes ? notes->get<JsonValue::Array>() : nullptr;
+}
+
+bool erase_notes(JsonValue::Array& notes, std::span<const std::string_view> beginnings) {
+    return std::erase_if(notes, [&](const JsonValue& note) {
         const auto* text = note.get<std::string>();
-        return text && std::ranges::any_of(old_notices, [&](auto notice) { return text->contains(notice); });
+        return text && std::ranges::any_of(beginnings, [&](auto words) { return text->starts_with(words); });
     });
-    if (lines.empty()) notes->push_back(no_voice_over_notice);
 }
 
 }  // namespace
+
+void store_record(const VideoJobContext& job, const JsonValue& record) {
+    (void)write_json_pretty_file(job.folder / "result.json", record);
+    if (auto database = open_main_db()) (void)store_video_result(*database, record);
+}
 
 bool check_transcript(const VideoJobContext& job, const VideoReport& report, JsonValue& record,
                       std::vector<TranscriptLine>& lines) {
@@ -76,22 +89,29 @@ bool check_transcript(const VideoJobContext& job, const VideoReport& report, Jso
     if (!spoken.empty() && !is_hallucinated_transcript(spoken)) return false;
 
     put_sound_there(job.folder);
-    const auto recogniser = find_speech_recogniser();
-    const auto model = whisper_model_path();
-    std::error_code error;
-    if (!has_job_sound(job.folder) || !recogniser || !model || !fs::exists(*model, error)) {
+    const auto recogniser = find_recogniser_with_model();
+    if (!has_job_sound(job.folder) || !recogniser) {
         lines.clear();
         return false;
     }
     std::unique_lock turn(speech_recognition_lock);
-    const auto heard = transcribe_audio(*recogniser, *model, job.folder);
+    const auto heard = transcribe_audio(recogniser->program, recogniser->model, job.folder);
     turn.unlock();
     if (!heard || job.is_over()) return false;
     lines = *heard;
-    renew_record(record, lines);
-    (void)write_json_pretty_file(job.folder / "result.json", record);
-    if (auto database = open_main_db()) (void)store_video_result(*database, record);
+    (*record.get<JsonValue::Object>())["transcript"] = transcript_json(lines);
+    if (auto* notes = notes_of(record)) {
+        erase_notes(*notes, old_notices);
+        if (lines.empty()) notes->push_back(no_voice_over_notice);
+    }
+    store_record(job, record);
     return true;
+}
+
+void forget_notices(const VideoJobContext& job, JsonValue& record,
+                    std::span<const std::string_view> beginnings) {
+    auto* notes = notes_of(record);
+    if (notes && erase_notes(*notes, beginnings)) store_record(job, record);
 }
 
 JsonValue::Array transcript_json(const std::vector<TranscriptLine>& lines) {

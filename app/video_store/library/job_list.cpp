@@ -18,7 +18,8 @@ constexpr std::string_view list_query = R"(
 SELECT j.id, j.title, j.created_at, j.done, j.error, j.label, j.step,
   (SELECT COUNT(*) FROM video_items i WHERE i.job_id = j.id),
   COALESCE(e.state, 'idle'), COALESCE(e.label, ''), j.channel, j.source,
-  COALESCE(c.cost, 0), COALESCE(c.tokens, 0), j.domain, j.user_tags, COALESCE(l.built_at, 0)
+  COALESCE(c.cost, 0), COALESCE(c.tokens, 0), j.domain, j.user_tags, COALESCE(l.built_at, 0),
+  COALESCE(j.notes LIKE '%못했어요: %' OR j.notes LIKE '%음성 인식을 건너뛰었어요%', 0)
 FROM video_jobs j LEFT JOIN video_enrich e ON e.job_id = j.id
   LEFT JOIN local_videos l ON l.job_id = j.id
   LEFT JOIN (SELECT job_id, SUM(cost) AS cost, SUM(input + output + cache_read + cache_write) AS tokens
@@ -30,7 +31,7 @@ VideoAnswer<VideoJobEntry> video_job_list_row(const SqlRow& row) {
     std::string tags;
     TRY(read_row(row, job.id, job.title, job.created_at, job.done, job.error, job.label, job.step,
                  job.item_count, job.enrich_state, job.enrich_label, job.channel, job.source, job.cost,
-                 job.tokens, job.domain, tags, job.local_at));
+                 job.tokens, job.domain, tags, job.local_at, job.lacks_steps));
     job.user_tags = read_video_tags(tags);
     return job;
 }
@@ -75,15 +76,17 @@ VideoAnswer<std::vector<VideoJobEntry>> query_video_job_list(Database& database)
     return jobs;
 }
 
-VideoAnswer<std::optional<std::string>> find_job_of_address(Database& database, std::string_view address) {
-    const std::string key = video_key(std::string(address));
+VideoAnswer<std::optional<std::string>> find_job_of_source(Database& database, std::string_view source,
+                                                           int64_t since) {
+    const std::string key = video_key(std::string(source));
     for (const SqlRow& row :
          TRY(query_videos(database,
-                          "SELECT id, source, webpage_url FROM video_jobs WHERE error IS NULL "
-                          "ORDER BY created_at DESC"))) {
-        std::string id, source, page;
-        TRY(read_row(row, id, source, page));
-        if (video_key(source) == key || video_key(page) == key) return id;
+                          "SELECT id, source, webpage_url FROM video_jobs WHERE error IS NULL AND "
+                          "created_at >= ?1 ORDER BY created_at DESC",
+                          {since}))) {
+        std::string id, from, page;
+        TRY(read_row(row, id, from, page));
+        if (video_key(from) == key || video_key(page) == key) return id;
     }
     return std::nullopt;
 }

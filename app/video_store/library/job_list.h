@@ -35,6 +35,7 @@ struct VideoJobEntry {
     int64_t local_at = 0, final_changed_at = 0;
     // A failed one that the user put away, or whose video was added again later.
     bool replaced = false;
+    bool lacks_steps = false;  // some failed, or nobody could listen
     // For pages, filled by whoever answers them.
     std::string thumb, channel_key;
 };
@@ -44,9 +45,10 @@ struct VideoJobEntry {
 VideoAnswer<std::vector<VideoJobEntry>> query_video_job_list(Database& database);
 extern const FolderLife video_store_life;
 
-// The job that has the video of an address already, unless it failed. The site's own addresses have many
-// forms.
-VideoAnswer<std::optional<std::string>> find_job_of_address(Database& database, std::string_view address);
+// The job that has the video of an address or file already, unless it failed. The site's own addresses have
+// many forms; a file has had the same content since a moment, in milliseconds since 1970.
+VideoAnswer<std::optional<std::string>> find_job_of_source(Database& database, std::string_view source,
+                                                           int64_t since = 0);
 
 constexpr auto json_record(VideoJobEntry*) {
     using E = VideoJobEntry;
@@ -74,7 +76,8 @@ constexpr auto json_record(VideoJobEntry*) {
         json_member<&E::polished>("polished", Required), json_member<&E::marked>("marked", Required),
         json_member<&E::local_at>("local_at", Required),
         json_member<&E::final_changed_at>("final_changed_at", Required),
-        json_member<&E::replaced>("replaced", Required), json_member<&E::thumb>("thumb", Required),
+        json_member<&E::replaced>("replaced", Required),
+        json_member<&E::lacks_steps>("lacks_steps", Required), json_member<&E::thumb>("thumb", Required),
         json_member<&E::channel_key>("channel_key", Required));
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/json/member.h"
 #include "video_store/enrich_data.h"
+#include "video_store/library/marks.h"
 #include "video_store/test_videos.h"
 
 namespace app {
@@ -37,7 +38,7 @@ TEST_F(JobList, NamesEveryJobWithDefaults) {
         R"("category":"","cost":0.0,"tokens":0,"domain":"auto","user_tags":[],"vector_count":0,"vector_at":0,)"
         R"("vector_v":1,"ad":-1,"ad_checked":false,"ad_by":"","comments_at":0,"likes":-1,"comment_count":-1,)"
         R"("comments_v":1,"dataset_key":"","vectors_key":"","neutral_title":"","polished":false,)"
-        R"("marked":false,"local_at":0,"final_changed_at":0,"replaced":false,"thumb":"","channel_key":""}])");
+        R"("marked":false,"local_at":0,"final_changed_at":0,"replaced":false,"lacks_steps":false,"thumb":"","channel_key":""}])");
 }
 
 TEST_F(JobList, ShowsWhatWasLearnedSinceTheLastLook) {
@@ -55,7 +56,8 @@ TEST_F(JobList, ShowsWhatWasLearnedSinceTheLastLook) {
     EXPECT_EQ(first.neutral_title, "t");
     EXPECT_EQ(first.ad, 1);
     EXPECT_FALSE(first.ad_checked || first.polished || first.marked);
-    EXPECT_EQ(first.final_changed_at, 0);  // comments have no time yet
+    const int64_t learned_at = first.final_changed_at;
+    EXPECT_GT(learned_at, 9);
     EXPECT_EQ(first.cost, 1.5);
     EXPECT_EQ(first.tokens, 6);
     EXPECT_EQ(first.item_count, 2);
@@ -66,8 +68,29 @@ TEST_F(JobList, ShowsWhatWasLearnedSinceTheLastLook) {
     EXPECT_EQ(second.category, "요리");
     EXPECT_EQ(second.ad, 0);
     EXPECT_TRUE(second.ad_checked && second.polished && second.marked);
-    EXPECT_EQ(second.final_changed_at, 9);
+    EXPECT_GE(second.final_changed_at, learned_at);
     EXPECT_EQ(second.likes, 3);
+}
+
+// What was made of a video before it changed is old.
+TEST_F(JobList, TellsWhenWhatAVideoTeachesHasChanged) {
+    add_job("v1");
+    const auto changed_at = [&] { return query_video_job_list(database).value()[0].final_changed_at; };
+    const auto write = [&](std::string_view data) {
+        ASSERT_TRUE(database.query("INSERT OR REPLACE INTO video_enrich (job_id, data) VALUES ('v1', ?1)",
+                                   {std::string(data)}));
+        forget_video_marks("v1");
+    };
+    // As earlier versions stored it; each time counts by itself.
+    write(R"({"final":{"at":7}})");
+    EXPECT_EQ(changed_at(), 7);
+    write(R"({"final":{"at":7},"comments":{"at":9}})");
+    EXPECT_EQ(changed_at(), 9);
+    // The program's own notes teach nothing.
+    ASSERT_TRUE(put_video_enrich_data(database, "v1", "vector", JsonValue::Object{{"count", 3}}));
+    EXPECT_EQ(changed_at(), 9);
+    ASSERT_TRUE(correct_video_record(database, "v1", "motion", JsonValue::Object{{"title", "새로"}}));
+    EXPECT_GT(changed_at(), 9);
 }
 
 TEST_F(JobList, ReadsBrokenDataAsNoneButRefusesWrongKinds) {
@@ -82,12 +105,13 @@ TEST_F(JobList, KnowsTheSameVideoByAnyAddress) {
     add_job("v1", "https://youtu.be/abcdefghijk?si=x", 1);
     add_job("v2", "https://www.youtube.com/watch?v=abcdefghijk", 2);
     add_job("v3", "https://example.com/a", 3);
-    const auto find = [&](std::string_view address) {
-        return find_job_of_address(database, address).value();
-    };
+    const auto find = [&](std::string_view address) { return find_job_of_source(database, address).value(); };
     EXPECT_EQ(find("https://www.youtube.com/shorts/abcdefghijk"), "v2");
     EXPECT_EQ(find("https://example.com/a"), "v3");
     EXPECT_EQ(find("https://example.com/b"), std::nullopt);
+    // Of a file that was written since, nothing is known yet.
+    EXPECT_EQ(find_job_of_source(database, "https://example.com/a", 3).value(), "v3");
+    EXPECT_EQ(find_job_of_source(database, "https://example.com/a", 4).value(), std::nullopt);
 
     for (const char* id : {"v1", "v2", "v3"}) ASSERT_TRUE(finish_video_job(database, id, "끊겼어요", 4));
     EXPECT_EQ(find("https://example.com/a"), std::nullopt);

@@ -6,7 +6,7 @@ using namespace stage;
 
 namespace {
 
-// Data that isn't JSON counts as none. The scalar MAX is NULL when one of its values is.
+// Data that isn't JSON counts as none. What an earlier version has stored has no "changed_at".
 constexpr std::string_view marks_query = R"(
 WITH e AS MATERIALIZED (
   SELECT job_id, CASE WHEN json_valid(data) THEN data ELSE '{}' END AS data
@@ -28,8 +28,10 @@ SELECT
   COALESCE(NULLIF(json_extract(data, '$.neutral_title'), ''), json_extract(data, '$.dataset.title'), ''),
   COALESCE(json_extract(data, '$.final.v'), 0) >= 2,
   json_extract(data, '$.skips.v') IS NOT NULL,
-  COALESCE(MAX(json_extract(data, '$.final.at'), json_extract(data, '$.comments.at'), 0), 0),
+  MAX(COALESCE(json_extract(data, '$.changed_at'), 0), COALESCE(json_extract(data, '$.final.at'), 0),
+    COALESCE(json_extract(data, '$.comments.at'), 0)),
   json_extract(data, '$.put_away') IS 1,
+  COALESCE(json_extract(data, '$.notes') LIKE '%실패: %' OR json_extract(data, '$.notes') LIKE '%못했어요: %', 0),
   job_id
 FROM e)";
 
@@ -56,10 +58,13 @@ void forget_video_marks(const std::string& job) {
 }
 
 VideoAnswer<void> read_video_marks(const SqlRow& marks, VideoJobEntry& to) {
-    return read_row(marks, to.category, to.vector_count, to.vector_at, to.vector_v, to.ad, to.ad_checked,
-                    to.ad_by, to.comments_at, to.likes, to.comment_count, to.comments_v, to.dataset_key,
-                    to.vectors_key, to.neutral_title, to.polished, to.marked, to.final_changed_at,
-                    to.replaced);
+    bool lacks_steps = false;
+    TRY(read_row(marks, to.category, to.vector_count, to.vector_at, to.vector_v, to.ad, to.ad_checked,
+                 to.ad_by, to.comments_at, to.likes, to.comment_count, to.comments_v, to.dataset_key,
+                 to.vectors_key, to.neutral_title, to.polished, to.marked, to.final_changed_at, to.replaced,
+                 lacks_steps));
+    to.lacks_steps |= lacks_steps;
+    return {};
 }
 
 }  // namespace app

@@ -1,0 +1,108 @@
+// What a video's first run couldn't do is made good when it is gone over again.
+#include "agents/test_agents.h"
+#include "base/json/member.h"
+#include "command/ask.h"
+#include "editor_speech/model.h"
+#include "system/run_tool.h"
+#include "video_jobs/commands.h"
+#include "video_jobs/context.h"
+#include "video_store/enrich_data.h"
+#include "video_store/jobs.h"
+
+namespace app {
+namespace {
+
+using namespace stage;
+using testing::HasSubstr;
+using testing::Not;
+namespace fs = std::filesystem;
+
+struct Again : testing::Test {
+    AgentHome home{R"([{"program": "claude"}])"};
+    Database database = *open_main_db();
+    App app;
+
+    Again() { home.install("whisper-cli"); }
+    ~Again() override { video_queue(app).close(); }
+
+    void place_model() {
+        fs::create_directories(whisper_model_path()->parent_path());
+        ASSERT_TRUE(write_file(*whisper_model_path(), "lmgg"));
+    }
+    std::string make_film() {
+        const std::string film = (home.folder / "film.mp4").native();
+        ChildCommand command = new_tool_command("ffmpeg");
+        command.add({"-v", "error", "-f", "lavfi", "-i", "testsrc=s=160x90:r=10:d=4", "-f", "lavfi", "-i",
+                     "sine=d=4", film});
+        EXPECT_TRUE(run_tool_capture(std::move(command), "film"));
+        return film;
+    }
+    std::string ask(std::string name, const JsonValue::Object& args) {
+        return ask_command(app, video_job_commands, std::move(name), json_text(args));
+    }
+    std::string add(const std::string& film, const char* domain) {
+        const std::string ids =
+            ask("video_analyze_many", {{"sources", JsonValue::Array{film}}, {"domain", domain}});
+        const std::string id = *parse_json(ids)->get<JsonValue::Array>()->at(0).get<std::string>();
+        EXPECT_TRUE(video_queue(app).take(id));  // once it is done
+        return id;
+    }
+    void learn_again(const std::string& id) {
+        EXPECT_EQ(ask("video_enrich", {{"ids", JsonValue::Array{id}}}), "null");
+        EXPECT_TRUE(video_queue(app).take(id));
+    }
+    JsonValue record(const std::string& id) {
+        const auto job = load_video_job(database, id).value();
+        EXPECT_TRUE(job);
+        return job.value_or(JsonValue());
+    }
+};
+
+TEST_F(Again, AFilmThatNobodyHeardGetsItsWordsAndItsKind) {
+    home.play(R"([{"program": "claude", "asked": "음성 대사 없음", "steps": [{"reply": {"domain": "other"}}]},
+                  {"program": "claude"}])");
+    const std::string film = make_film(), id = add(film, "auto"), chosen = add(film, "other");
+    EXPECT_EQ(id, chosen);  // the same file is one video
+    EXPECT_EQ(text_at(record(id), {"domain"}), "other");
+    EXPECT_THAT(json_text(json_at(record(id), {"notes"})), HasSubstr("음성 인식 모델이 없어서"));
+
+    place_model();
+    home.play(
+        R"([{"program": "whisper-cli", "heard": [[0, 2, "이 코트는 모직입니다"], [2, 4, "겨울에 입어요"]]},
+        {"program": "claude", "asked": "이 코트는 모직입니다\n겨울에 입어요", "steps": [{"reply": {"domain": "fashion"}}]},
+        {"program": "claude", "asked": "초 장면이다. 위 프레임", "steps": [{"reply": {"items": [
+            {"category": "아우터", "name": "코트", "frame_second": 1}]}}]},
+        {"program": "claude", "asked": "패션 유튜브 영상의 음성 자막", "steps": [{"reply": {"moments": [
+            {"start": 0, "end": 2, "summary": "코트", "mentioned": ["코트"]}]}}]},
+        {"program": "claude"}])");
+    learn_again(id);
+    const JsonValue heard = record(id);
+    EXPECT_EQ(text_at(heard, {"domain"}), "fashion");
+    EXPECT_EQ(json_text(json_at(heard, {"notes"})), "[]");
+    ASSERT_EQ(list_at(heard, {"moments"}).size(), 1);
+    EXPECT_EQ(text_at(list_at(list_at(heard, {"moments"})[0], {"items"}).at(0), {"name"}), "코트");
+
+    // A kind that a user has chosen stays.
+    EXPECT_EQ(ask("video_set_domain", {{"id", id}, {"domain", "tech"}}), "null");
+    learn_again(id);
+    EXPECT_EQ(text_at(record(id), {"domain"}), "tech");
+}
+
+TEST_F(Again, AWarningGoesOnceItsStepWasDone) {
+    place_model();
+    const std::string hears =
+        R"({"program": "whisper-cli", "heard": [[0, 1, "하나"], [1, 2, "둘"], [2, 4, "셋"]]})";
+    home.play("[" + hears +
+              R"(, {"program": "claude", "asked": "잘못 들은 말과 오타", "steps": [{"errors": "limit"}],
+                                  "status": 1}, {"program": "claude"}])");
+    const std::string id = add(make_film(), "food");
+    EXPECT_THAT(json_text(json_at(record(id), {"notes"})), HasSubstr("자막 교정을 하지 못했어요: "));
+    home.play("[" + hears + R"(, {"program": "claude"}])");
+    learn_again(id);
+    EXPECT_EQ(json_text(json_at(record(id), {"notes"})), "[]");
+    const auto result = read_file((*video_job_dir(id) / "result.json").native());
+    EXPECT_THAT(result.value_or(""), Not(HasSubstr("자막 교정")));
+}
+
+}  // namespace
+}  // namespace app
