@@ -65,12 +65,12 @@ export const titleOf = (job: Pick<VideoJobEntry, 'title' | 'source'>) =>
     ? job.source.slice(job.source.lastIndexOf('/') + 1)
     : job.title || job.source
 
-// ---- What is typed or pasted to be added: addresses with their tags, or the path of one file, which may hold blanks
+// ---- What is typed or pasted to be added: addresses with their tags, and paths of files, which may hold blanks
 
 export function readSources(text: string): { sources: string[]; tags: string[] } {
   const sources: string[] = []
   const tags: string[] = []
-  for (const part of text.split(/\n|\s+(?=https?:\/\/)/i)) {
+  for (const part of text.split(/\n|\s+(?=https?:\/\/|\/)/i)) {
     const trimmed = part.trim()
     if (!trimmed) continue
     if (trimmed.startsWith('/')) {

@@ -9,6 +9,7 @@ import { call, on, shell } from '../native/native'
 import { pictureAddress } from '../native/pictures'
 import { channels } from './channels/channels.svelte'
 import { furthest, hasFailed, isLearned, readSources, workOn, type Domain, type Order, type Progress } from './jobs'
+import { complain } from './faults'
 
 const extensions = 'mp4 mov mkv webm m4v avi'.split(' ')
 const between = 500 // ms from one reading of the list to the next
@@ -25,7 +26,8 @@ class Library {
   category = $state('') // within a kind
   order = new Pref<Order>('video-order', 'newest')
   rows = new Pref('video-rows', false) // in place of cards
-  last = $state('') // the video that was open: the list returns to it
+  last = $state('') // the video that was open: the list returns to it,
+  place = { top: 0 } // scrolled as it was
 
   adding = $state({ text: '', domain: 'auto', fault: '', busy: false })
 
@@ -49,6 +51,8 @@ class Library {
         .then(read)
         .catch(() => '')
     this.#stills.set(id, found)
+    // It may have one later.
+    found.then(address => address || this.#stills.delete(id))
     return found
   }
   #from = '/video'
@@ -136,12 +140,12 @@ class Library {
   async bring() {
     const filters = [{ name: '영상', extensions }]
     const asked = shell<string[]>('open_files', { title: '영상 고르기', many: true, filters })
-    const fault = await asked.then(
-      paths => (paths.length ? this.analyze(paths, this.adding.domain, []) : ''),
-      failure => refusal(failure).message,
-    )
+    const paths = await asked.catch(failure => void complain(failure))
+    if (!paths?.length) return
+    const fault = await this.analyze(paths, this.adding.domain, [])
+    if (fault) this.adding.text = paths.join(' ')
     // Beside an open video there is no field.
-    if (fault && router.query.size) floating.complain(fault)
+    if (fault && router.query.size) complain(fault)
     else this.adding.fault = fault
   }
   // Answers what is wrong.
@@ -188,13 +192,15 @@ class Library {
     let ids: string[] = []
     for (const group of groups.values()) ids = await start(group)
     await this.read()
-    for (const fault of [...faults].slice(0, 3)) floating.complain(fault)
+    for (const fault of [...faults].slice(0, 3)) complain(fault)
     if (ids[0] && router.query.get('open') === jobs[0]?.id) this.open(ids[0]) // the new one takes its place
   }
+  putAway = (jobs: VideoJobEntry[]) =>
+    call('video_put_away', { ids: jobs.map(({ id }) => id) }).then(this.read, complain)
   async look(id: string, fps: number, startSec: number | null, endSec: number | null) {
     this.looking.add(id)
     const asked = call('video_analyze_frames', { id, fps, startSec, endSec })
-    await asked.catch(failure => floating.complain(refusal(failure).message))
+    await asked.catch(complain)
     this.looking.delete(id)
   }
   // What it teaches is put in order anew; what was heard stays.
@@ -204,7 +210,7 @@ class Library {
       failure => refusal(failure).message,
     )
     await this.read()
-    if (refused) floating.complain(refused)
+    if (refused) complain(refused)
     // The program passes over those on which it still works.
     else if (ids.every(id => this.job(id)?.enrich_state === 'done'))
       floating.say('아직 작업 중인 영상입니다. 끝난 뒤에 다시 정리하세요')

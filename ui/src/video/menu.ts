@@ -1,12 +1,10 @@
 // What can be done with a video, in the library and when it is open.
 import { floating, type MenuEntry } from '../kit/floating/floating.svelte'
 import type { VideoJobEntry } from '../native/commands'
-import { refusal } from '../native/errors'
 import { call } from '../native/native'
 import { hasFailed, isLearned } from './jobs'
 import { library } from './library.svelte'
-
-const tell = (failure: unknown) => floating.complain(refusal(failure).message)
+import { complain } from './faults'
 
 export const copy = (text: string, said = '복사했습니다') =>
   void navigator.clipboard?.writeText(text).then(
@@ -31,10 +29,7 @@ export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
         {
           name: '목록에서 치우기',
           icon: 'eye-off',
-          run: () =>
-            void call('video_put_away', { ids: [job.id] })
-              .then(() => library.read())
-              .catch(tell),
+          run: () => void library.putAway([job]),
         },
       ]
     : []),
@@ -43,13 +38,13 @@ export const menuOf = (job: VideoJobEntry): MenuEntry[] => [
         {
           name: '원본 보기',
           icon: 'external-link',
-          run: () => void call('open_external', { url: job.source }).catch(tell),
+          run: () => void call('open_external', { url: job.source }).catch(complain),
         },
       ]
     : []),
   {
     name: '폴더 열기',
     icon: 'folder-open',
-    run: () => void call('video_open_folder', { id: job.id }).catch(tell),
+    run: () => void call('video_open_folder', { id: job.id }).catch(complain),
   },
 ]

@@ -1,9 +1,8 @@
 // What the library needs beside the program: other programs, a speech model, and what users choose.
-import { floating } from '../kit/floating/floating.svelte'
 import { tools } from '../kit/speech/tools.svelte'
 import type { VideoSettings, VideoToolsStatus } from '../native/commands'
-import { refusal } from '../native/errors'
 import { call } from '../native/native'
+import { complain } from './faults'
 
 export interface Need {
   name: string
@@ -12,7 +11,7 @@ export interface Need {
   about: string // while it isn't there
   command?: string // that brings it
   must?: boolean // nothing works without it
-  accounts?: boolean // the way there is the page of accounts
+  agents?: boolean // there are several
 }
 
 class Setup {
@@ -29,7 +28,7 @@ class Setup {
         what: 'ffmpeg',
         there: !!ffmpeg,
         about: '모든 영상에 쓰입니다',
-        command: 'brew install ffmpeg',
+        command: 'sudo apt install ffmpeg',
         must: true,
       },
       {
@@ -38,14 +37,14 @@ class Setup {
         there: !!agents,
         about: '영상을 읽는 일을 맡습니다',
         must: true,
-        accounts: true,
+        agents: true,
       },
       {
         name: '주소로 영상 받기',
         what: 'yt-dlp',
         there: !!yt_dlp,
         about: '없어도 가진 파일은 분석할 수 있습니다',
-        command: 'brew install yt-dlp',
+        command: 'sudo apt install pipx && pipx install yt-dlp',
       },
       {
         name: '말 받아 적기',
@@ -58,7 +57,6 @@ class Setup {
   })
 
   read = async () => {
-    const complain = (failure: unknown) => floating.complain(refusal(failure).message)
     await Promise.all([
       call('video_tools_status').then(status => (this.status = status), complain),
       call('video_settings').then(settings => (this.settings = settings), complain),
@@ -76,7 +74,7 @@ class Setup {
         : call('video_set_cookies_browser', { browser: change.cookies_browser })
     ).catch(failure => {
       this.settings = before
-      floating.complain(refusal(failure).message)
+      complain(failure)
     })
   }
 }

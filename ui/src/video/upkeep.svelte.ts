@@ -1,10 +1,10 @@
 // What can be done for all videos at once. It goes on when the page is left.
 import { floating } from '../kit/floating/floating.svelte'
 import type { CleanupSummary, LookStatus } from '../native/commands'
-import { refusal } from '../native/errors'
 import { call, on } from '../native/native'
 import { hasViewers } from './jobs'
 import { library } from './library.svelte'
+import { complain } from './faults'
 
 export const sizeText = (bytes: number) =>
   bytes >= 1e9 ? `${(bytes / 1e9).toFixed(1)} GB` : `${Math.max(1, Math.round(bytes / 1e6))} MB`
@@ -32,10 +32,7 @@ class Upkeep {
 
   async #run<Found>(name: string, asked: () => Promise<Found>, say: (found: Found) => string) {
     this.busy[name] = true
-    await asked().then(
-      found => floating.say(say(found)),
-      failure => floating.complain(refusal(failure).message),
-    )
+    await asked().then(found => floating.say(say(found)), complain)
     this.busy[name] = false
     await Promise.all([library.read(), this.read()])
   }

@@ -7,6 +7,7 @@ import { call, on } from '../../native/native'
 import { servers } from '../servers/servers.svelte'
 import { extraOf, profileOf, readMessage, saidIn, type Asker, type Message } from './messages'
 import { near } from './near.svelte'
+import { complain } from '../faults'
 
 const room = 'video-brain'
 
@@ -106,7 +107,7 @@ class Chat {
     const { role, text: body, at: createdAt, server: mcp } = message
     await call('video_chat_log', { room, role, body, tools: [], mcp, createdAt, extra: extraOf(whole) }).then(
       id => (whole.id = id),
-      failure => floating.complain(refusal(failure).message),
+      complain,
     )
     this.messages = [...(this.messages ?? []), whole]
   }
@@ -127,7 +128,7 @@ class Chat {
       const now = this.messages.find(({ id }) => id === message.id)
       if (now && now.id > 0) await call('video_chat_set_extra', { id: now.id, extra: extraOf(now) })
     } catch (failure) {
-      floating.complain(refusal(failure).message)
+      complain(failure)
     }
     delete this.drawing[key]
   }

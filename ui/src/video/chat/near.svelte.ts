@@ -6,6 +6,7 @@ import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { library } from '../library.svelte'
 import { objectsIn } from '../servers/server'
+import { complain } from '../faults'
 
 // The product's own service may leave out what it doesn't know.
 const blank: LocalSearchHit = {
@@ -19,6 +20,7 @@ class Near {
   hits = $state.raw<LocalSearchHit[] | null>(null) // null: nothing was looked for
   busy = $state(false)
   fault = $state('')
+  words = $state('') // to look for
   building = $state('') // what is being done
 
   // Videos that can't be found yet, or only as they were.
@@ -39,6 +41,7 @@ class Near {
   }
   #last = 0
   find = async (query: string) => {
+    if (!this.status) await this.read()
     if (!this.finds || !query.trim()) return
     const mine = ++this.#last
     this.busy = true
@@ -53,12 +56,9 @@ class Near {
     if (mine === this.#last) this.busy = false
   }
   build = () =>
-    this.#put(this.missing).then(
-      ({ errors }) => {
-        if (errors.length) floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${errors[0]!.error}`)
-      },
-      failure => floating.complain(refusal(failure).message),
-    )
+    this.#put(this.missing).then(({ errors }) => {
+      if (errors.length) floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${errors[0]!.error}`)
+    }, complain)
   // Once some videos are in it, new ones follow by themselves. Each is tried once: who asks hears why it fails.
   #tried = new Set<string>()
   keepUp = async () => {
@@ -66,7 +66,7 @@ class Near {
       job => !library.work(job) && !this.#tried.has(`${job.id} ${job.final_changed_at}`),
     )
     if (!fresh.length || this.building) return
-    if (!this.status) await this.read()
+    if (!this.#local) await this.read()
     if (!this.#local || this.building) return
     for (const job of fresh) this.#tried.add(`${job.id} ${job.final_changed_at}`)
     await this.#put(fresh).catch(() => {})

@@ -6,6 +6,7 @@ import type { FinalPreview, VideoJobEntry } from '../../native/commands'
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { library } from '../library.svelte'
+import { complain } from '../faults'
 
 export interface Look {
   of: string // the state of the video that was looked at
@@ -71,36 +72,34 @@ class Dataset {
   polish = async () => {
     this.polished = { done: 0, total: this.rough.length }
     const off = on('video-final-progress', (progress: { done: number; total: number }) => (this.polished = progress))
-    await call('video_final_polish').then(
-      ({ done, dropped, errors }) => {
-        const all = `영상 ${done}편을 다듬고 사실 ${dropped}개를 뺐습니다`
-        if (errors) floating.complain(`${done ? `${all}. ` : ''}${errors}편은 다듬지 못했습니다`)
-        else floating.say(all)
-      },
-      failure => floating.complain(refusal(failure).message),
-    )
+    await call('video_final_polish').then(({ done, dropped, errors }) => {
+      const all = `영상 ${done}편을 다듬고 사실 ${dropped}개를 뺐습니다`
+      if (errors) floating.complain(`${done ? `${all}. ` : ''}${errors}편은 다듬지 못했습니다`)
+      else floating.say(all)
+    }, complain)
     off()
     this.polished = null
     await library.read()
   }
-  // The program shows the new file in its folder.
+  // The program shows the new file in its folder, unless nothing there can.
   export = async () => {
     this.exporting = true
     await call('video_export').then(
-      file => floating.say(`${file.slice(file.lastIndexOf('/') + 1)}로 내보냈습니다`),
-      failure => floating.complain(refusal(failure).message),
+      file =>
+        floating.say(`${file.slice(file.lastIndexOf('/') + 1)}로 내보냈습니다`, {
+          name: '폴더에서 보기',
+          run: () => void call('video_show_export', { file }).catch(complain),
+        }),
+      complain,
     )
     this.exporting = false
   }
   upload = async () => {
     this.uploading = true
-    await call('video_vector_sync', { ids: this.unsent.map(job => job.id) }).then(
-      ({ ok, errors }) => {
-        if (errors.length) floating.complain(`${errors.length}편은 올리지 못했습니다. ${errors[0]!.error}`)
-        else floating.say(`영상 ${ok}편을 서버에 올렸습니다`)
-      },
-      failure => floating.complain(refusal(failure).message),
-    )
+    await call('video_vector_sync', { ids: this.unsent.map(job => job.id) }).then(({ ok, errors }) => {
+      if (errors.length) floating.complain(`${errors.length}편은 올리지 못했습니다. ${errors[0]!.error}`)
+      else floating.say(`영상 ${ok}편을 서버에 올렸습니다`)
+    }, complain)
     this.uploading = false
     await library.read()
   }

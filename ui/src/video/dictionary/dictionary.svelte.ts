@@ -3,6 +3,7 @@ import { floating } from '../../kit/floating/floating.svelte'
 import { refusal } from '../../native/errors'
 import { call } from '../../native/native'
 import type { Entry } from './entries'
+import { complain } from '../faults'
 
 class Words {
   entries = $state.raw<Entry[] | null>(null)
@@ -23,7 +24,7 @@ class Words {
       const found = await call('video_dict_expand')
       floating.say(found ? `말 ${found}개를 사전에 더했습니다` : '더할 말이 없습니다')
     } catch (failure) {
-      floating.complain(refusal(failure).message)
+      complain(failure)
     }
     this.expanding = false
     await this.read()

@@ -2,8 +2,8 @@
 import { SvelteSet } from 'svelte/reactivity'
 import { floating } from '../../kit/floating/floating.svelte'
 import { router } from '../../kit/router.svelte'
-import { refusal } from '../../native/errors'
 import { buildFromVideo } from '../../timeline/words/video'
+import { complain } from '../faults'
 
 export const building = new SvelteSet<string>() // videos
 
@@ -21,7 +21,7 @@ export async function rebuild(id: string) {
     for (const { id, title, reason } of skipped_modules)
       floating.complain(`새 모듈을 쓰지 못했습니다: ${title || id}. ${reason}`)
   } catch (failure) {
-    floating.complain(refusal(failure).message)
+    complain(failure)
   }
   building.delete(id)
 }

@@ -108,6 +108,7 @@ export class OpenVideo {
       note => note && !isDone.test(note) && !lacksTool.test(note),
     ),
   )
+  unheard = $derived(!!this.result?.notes?.some(note => note.includes('음성 인식을 건너뛰었어요')))
   // So nobody could look for similar products.
   lacksTool = $derived(!!this.learned.notes?.some(note => lacksTool.test(note)))
   frames = $derived(this.learned.frame_scan?.frames ?? [])

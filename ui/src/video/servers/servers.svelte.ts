@@ -7,6 +7,7 @@ import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 import { library } from '../library.svelte'
 import { definitionOf, isSearchable, objectsIn, readServer, selects, slugFault, type Server } from './server'
+import { complain } from '../faults'
 
 export interface Offer {
   public_id: string
@@ -111,7 +112,7 @@ class Servers {
     await this.readNotes(slug)
     this.building.delete(slug)
   }
-  #try = (work: () => Promise<void>) => work().catch(failure => floating.complain(refusal(failure).message))
+  #try = (work: () => Promise<void>) => work().catch(complain)
 }
 export const servers = new Servers()
 

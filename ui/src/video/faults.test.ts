@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { explain, explainAll } from './faults'
+
+const yt = (reason: string) =>
+  `영상을 내려받지 못했어요\nWARNING: [generic] Falling back on generic information extractor\nERROR: ${reason}`
+
+test('what programs say becomes a sentence that says what to do', () => {
+  const cases: [string, RegExp][] = [
+    [yt('[generic] x: Unable to download webpage: <urlopen error [Errno -2] Name or service not known>'), /인터넷/],
+    [yt('[generic] x: Unable to download webpage: HTTP Error 404: Not Found (caused by <HTTPError 404>)'), /주소를/],
+    [yt('[youtube] x: Sign in to confirm your age. Use --cookies-from-browser'), /로그인해야/],
+    [yt('Unsupported URL: https://example.com/'), /찾지 못했습니다/],
+    ['영상 분리 실패\n[mov,mp4,m4a,3gp,3g2,mj2 @ 0x55] moov atom not found\n/a.mp4: Invalid data found', /끝까지 저장/],
+    ['영상 분리 실패\nOutput file #0 does not contain any stream', /소리만/],
+    ['상품 보강 실패: Claude usage limit reached', /사용량/],
+    ['무엇을 못했어요: something nobody knows of', /^무엇을 못했어요\. 잠시 뒤 다시/],
+  ]
+  for (const [text, sentence] of cases) {
+    expect(explain(text).say).toMatch(sentence)
+    expect(explain(text).details).toBe(text)
+  }
+  // What is a sentence already stays one.
+  for (const text of [
+    '영상 파일을 찾을 수 없어요: /집/holiday in the sun.mp4',
+    '24시간이 넘는 영상은 분석할 수 없어요',
+  ])
+    expect(explain(text)).toEqual({ doing: '', say: text, details: '' })
+})
+
+test('steps that failed for one reason are told together', () => {
+  const faults = explainAll(['자막 교정을 하지 못했어요: usage limit reached', '상품 보강 실패: usage limit reached'])
+  expect(faults.map(({ details }) => details.split('\n').length)).toEqual([2])
+})
