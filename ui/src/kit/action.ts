@@ -7,6 +7,7 @@ export interface Action {
   run: () => void
   icon?: string
   keys?: string
+  more?: string // what its button's tooltip tells besides its name
   enabled?: () => boolean
   on?: () => boolean // a switch, and how it stands
 }

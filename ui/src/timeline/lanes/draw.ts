@@ -5,10 +5,12 @@ import type { Slide } from '../../kit/timeline/lanes'
 import { toX, type Span } from '../../kit/timeline/scale'
 import { isCaption, isSound } from '../scene/clips'
 import { keysOf } from '../scene/edits/keys'
+import { hasSource } from '../scene/edits/source'
 import { keyedAt } from '../../frames/player/transform'
 import type { Keyed } from '../scene/keyed'
-import type { Clip } from '../scene/scene'
-import type { LaneRow, Row } from './rows'
+import type { Clip, MediaParams } from '../scene/scene'
+import type { Landing } from './landing'
+import type { Row } from './rows'
 
 export interface Filled {
   tile?: (seconds: number) => ImageBitmap | undefined // by seconds since the clip began
@@ -27,10 +29,12 @@ export interface Lanes {
   fps: number
   selected: ReadonlySet<string>
   now: (clip: Clip) => Clip | undefined // while a drag goes on
-  lower: (clip: Clip) => number // rows that it is dragged down
+  afloat: readonly Landing[] // clips on their way, above all others
+  called: (clip: Clip) => string
   slide: Slide | null
   picked: (value: Keyed, time: number) => boolean
   filling: (clip: Clip) => Filled
+  missing: (clip: Clip) => boolean // its file
   icon: (clip: Clip, color: string) => CanvasImageSource | undefined
 }
 
@@ -49,6 +53,7 @@ const head = 16 // the name above a film's pictures
 const sans = '"Pretendard Variable", sans-serif'
 
 function cut(pen: CanvasRenderingContext2D, text: string, room: number): string {
+  if (room < 8) return '' // not even a letter
   if (pen.measureText(text).width <= room) return text
   let [low, high] = [0, text.length]
   while (low < high) {
@@ -119,19 +124,58 @@ function drawFades(
   pen.globalAlpha /= 0.55
 }
 
-function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: number, lanes: Lanes, color: Color) {
+const alphaOf = ({ muted, locked }: Clip, off?: string) => (muted || off ? 0.4 : locked ? 0.7 : 1)
+const barOf = (clip: Clip, on: boolean, missing?: boolean) =>
+  missing ? 'warning-fill' : `${lookOf(clip)}-bar${on ? '-on' : ''}`
+
+// Clips of a few pixels say no more than that they are there. Those side by side are one bar, or thousands would take
+// longer than a frame.
+const narrow = 4
+class Narrow {
+  #run: { from: number; to: number; alpha: number; look: string } | null = null
+  constructor(
+    readonly pen: CanvasRenderingContext2D,
+    readonly y: number,
+    readonly height: number,
+    readonly color: Color,
+  ) {}
+  add(from: number, to: number, look: string, alpha: number) {
+    const run = this.#run
+    if (run && run.look === look && run.alpha === alpha && from <= run.to) return void (run.to = Math.max(run.to, to))
+    this.end()
+    this.#run = { from, to, look, alpha }
+  }
+  end() {
+    if (!this.#run) return
+    const { from, to, look, alpha } = this.#run
+    this.#run = null
+    this.pen.globalAlpha = alpha
+    this.pen.fillStyle = this.color(look)
+    this.pen.fillRect(from, this.y, to - from, this.height)
+    this.pen.globalAlpha = 1
+  }
+}
+
+function drawClip(
+  pen: CanvasRenderingContext2D,
+  clip: Clip,
+  [top, tall]: readonly [number, number],
+  lanes: Lanes,
+  color: Color,
+  carried = false,
+) {
   const { span, width, fps, selected } = lanes
   const [a, b] = [Math.round(toX(clip.start_frame, span, width)), Math.round(toX(clip.end_frame, span, width))]
   if (b < 0 || a > width) return
-  const [on, look] = [selected.has(clip.id), lookOf(clip)]
-  const [y, height, wide] = [top + 2, row.height - 4, Math.max(2, b - a - 1)]
+  const [on, look] = [carried || selected.has(clip.id), lookOf(clip)]
+  const [y, height, wide] = [top + 2, tall - 4, Math.max(2, b - a - 1)]
   const { tile, peaks, beats, missing, off } = lanes.filling(clip)
   pen.save()
-  pen.globalAlpha = clip.muted || off ? 0.4 : clip.locked ? 0.7 : 1
+  pen.globalAlpha = alphaOf(clip, off)
   pen.beginPath()
   pen.roundRect(a, y, wide, height, 3)
   pen.clip()
-  pen.fillStyle = color(missing ? 'warning-fill' : on ? `${look}-bar-on` : `${look}-bar`)
+  pen.fillStyle = color(barOf(clip, on, missing))
   pen.fillRect(a, y, wide, height)
   const film = clip.kind === 'media' && height > 40
   const [inner, room] = film ? [y + head, height - head] : [y, height]
@@ -156,11 +200,11 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
   drawFades(pen, clip, [a, b], inner, room, lanes, color)
   if (isSound(clip)) drawVolume(pen, clip, y, height, lanes, color)
   pen.fillStyle = color(missing ? 'warning' : `${look}-ink`)
-  if (wide > 4) pen.fillRect(a, y, 2, height) // of hundreds side by side nothing else would be seen
+  if (wide > narrow) pen.fillRect(a, y, 2, height)
 
   // The name stays in sight while its clip is.
   const x = Math.max(a, 0) + 7
-  const { speed, ramp } = clip.params as { speed?: number; ramp?: unknown[] }
+  const { speed, ramp } = (hasSource(clip) ? clip.params : {}) as MediaParams // a module's own values may be called so, too
   const note = ramp?.length ? '곡선' : speed && speed !== 1 ? `${Math.round(speed * 100)}%` : ''
   pen.textBaseline = 'middle'
   pen.fillStyle = color(missing ? 'warning' : 'text')
@@ -169,7 +213,8 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
   const icon = look === 'html' || look === 'shape' ? lanes.icon(clip, color(on ? 'text' : `${look}-ink`)) : undefined
   const text = icon ? x + 17 : x
   if (icon && b - x > 24) pen.drawImage(icon, x, Math.round(line - 6.5), 12, 12)
-  const shown = off ? `${clip.label}, 꺼 둠` : clip.label
+  const name = lanes.called(clip)
+  const shown = off ? `${name}, 꺼 둠` : name
   pen.fillText(cut(pen, shown, b - text - 6 - (note ? 34 : 0)), text, line)
   if (note && b - a > 70) {
     pen.fillStyle = color(`${look}-ink`)
@@ -178,7 +223,7 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
     pen.textAlign = 'left'
   }
   pen.restore()
-  if (on && (tile || missing)) {
+  if (on && (tile || missing || carried)) {
     pen.strokeStyle = color(missing ? 'warning' : 'accent')
     pen.lineWidth = 1.5
     pen.beginPath()
@@ -188,8 +233,8 @@ function drawClip(pen: CanvasRenderingContext2D, clip: Clip, row: LaneRow, top: 
 }
 
 export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Color) {
-  const { rows, stack, top, width, height, span, slide, now, lower } = lanes
-  const carried: (() => void)[] = [] // above all others
+  const { rows, stack, top, width, height, span, slide, now, afloat, selected, missing } = lanes
+  const moving = new Set(afloat.map(({ clip }) => clip.id))
   pen.clearRect(0, 0, width, height)
   const [first, end] = stack.between(top, top + height)
   for (let at = first; at < end; at++) {
@@ -200,22 +245,29 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
       pen.fillRect(0, y, width, row.height)
     }
     if (row.kind === 'lane') {
+      const few = new Narrow(pen, y + 2, row.height - 4, color)
       // Of thousands only those in sight.
       for (const clip of row.lane.clips) {
         const is = now(clip)
-        if (!is || is.end_frame < span.from - 1 || is.start_frame > span.to + 1) continue
-        const down = lower(clip)
-        const to = Math.max(0, Math.min(rows.length - 1, at + down))
-        const above = at + down < 0 ? -row.height : at + down >= rows.length ? rows.at(-1)!.height : 0
-        const paint = () => drawClip(pen, is, row, down ? stack.top(to) + above - top : y, lanes, color)
-        if (down) carried.push(paint)
-        else paint()
+        if (!is || moving.has(is.id) || is.end_frame < span.from - 1 || is.start_frame > span.to + 1) continue
+        const [a, b] = [toX(is.start_frame, span, width), toX(is.end_frame, span, width)].map(Math.round) as [
+          number,
+          number,
+        ]
+        if (b - a > narrow + 1) drawClip(pen, is, [y, row.height], lanes, color)
+        else few.add(a, Math.max(a + 2, b - 1), barOf(is, selected.has(is.id), missing(is)), alphaOf(is))
       }
+      few.end()
     } else if (row.kind === 'value') {
       const picked = (time: number) => lanes.picked(row.value, time)
       const shift = (now(row.clip)?.start_frame ?? row.clip.start_frame) - row.clip.start_frame
       drawKeys(pen, row.keys, { middle: y + 12, shift, picked, slide }, span, width, color)
     }
   }
-  carried.forEach(paint => paint())
+  for (const { clip, row, between } of afloat) {
+    const y = stack.top(row) - top
+    const place = between ? ([Math.max(0, y - parted / 2), parted] as const) : ([y, stack.height(row)] as const)
+    drawClip(pen, clip, place, lanes, color, true)
+  }
 }
+const parted = 34 // pixels of a clip that comes between two rows

@@ -16,6 +16,7 @@ export interface Taken {
   reach?: [least: number, most: number]
   across?: (down: number) => boolean
   edit: (move: Move) => Edit
+  made?: readonly string[] // the copies of the last edit
 }
 interface Press {
   clip: Clip
@@ -83,14 +84,15 @@ export function takeClip(
   const along = free.filter(
     other => (other.kind === 'audio') === (clip.kind === 'audio') && other.module_id !== 'caption',
   )
-  return {
+  const taken: Taken = {
     label: '클립 옮기기',
     bars: free.map(barOf),
     across: down => layerAt(rows, row, down) !== null,
     edit: ({ by, down, copy }) => {
       const layers = new Map(down ? along.map(one => [one.id, layerAt(rows, rowOf(one), down) ?? one.layer]) : [])
-      return move(ids, { by, layers, copy })
+      return move(ids, { by, layers, copy, made: ids => (taken.made = ids) })
     },
   }
+  return taken
 }
 export const splitAt = (clip: Clip, time: number) => split([clip.id], Math.round(time))

@@ -19,7 +19,8 @@ import { freeze } from './edits/speed'
 import { cutsOf, putTransition } from './edits/transitions'
 import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
 import { keying } from './keying.svelte'
-import { lanesOf } from './lanes'
+import { isSound } from './clips'
+import { isFilm, lanesOf } from './lanes'
 import { bringIn, lengthOf } from './media'
 import { playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
@@ -32,10 +33,12 @@ import { ui, type Tool } from './ui.svelte'
 const some = () => selection.ids.length > 0
 const nameOf = () => (selection.ids.length === 1 ? quoted(selection.clip!.label) : `${selection.ids.length}개를`)
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
-// What is selected under the playhead, else all that lies there.
+// What is selected under the playhead, else the film there with its sound: titles and music are cut when they are meant.
 const toSplit = () => {
-  const chosen = selection.clips.filter(isUnder)
-  return (chosen.length ? chosen : reel.scene.tracks.filter(isUnder)).map(({ id }) => id)
+  const all = reel.scene.tracks.filter(isUnder)
+  const seen = all.filter(clip => !isSound(clip))
+  const choices = [selection.clips.filter(isUnder), seen.filter(isFilm), seen, all]
+  return (choices.find(clips => clips.length) ?? []).map(({ id }) => id)
 }
 
 function remove(ripple: boolean) {
@@ -74,6 +77,24 @@ function toEdge(by: 1 | -1) {
   const next = by > 0 ? places.find(at => at > playhead.frame) : places.findLast(at => at < playhead.frame)
   if (next !== undefined) playhead.seek(next)
 }
+// The clip beside the selected one, in its lane or in the lane above or below. The first is one at the playhead.
+function choose(across: number, down: number) {
+  const lanes = lanesOf(reel.scene)
+  const { clip } = selection
+  const at = lanes.findIndex(({ clips }) => clips.some(({ id }) => id === clip?.id))
+  const near = (clips: readonly Clip[], frame: number) => {
+    const way = ({ start_frame, end_frame }: Clip) => Math.max(start_frame - frame, frame - end_frame + 1, 0)
+    return [...clips].sort((a, b) => way(a) - way(b))[0]
+  }
+  const next = !clip
+    ? (near(reel.scene.tracks.filter(isFilm), playhead.frame) ?? near(reel.scene.tracks, playhead.frame))
+    : down
+      ? near(lanes[at + down]?.clips ?? [], (clip.start_frame + clip.end_frame) / 2)
+      : lanes[at]!.clips[lanes[at]!.clips.findIndex(({ id }) => id === clip.id) + across]
+  if (next) selection.only(next.id)
+}
+const hasClips = () => reel.scene.tracks.length > 0
+
 // The cut nearest to the playhead gets one.
 const nearestCut = () =>
   lanesOf(reel.scene)
@@ -92,10 +113,11 @@ const shuttle = (by: 1 | -1) => {
   playhead.play(playing && Math.sign(speed) === by ? Math.max(-8, Math.min(8, speed * 2)) : by)
 }
 
-const tool = (tool: Tool, name: string, icon: string, keys: string): Action => ({
+const tool = (tool: Tool, name: string, icon: string, keys: string, more?: string): Action => ({
   name,
   icon,
   keys,
+  ...(more && { more }),
   run: () => (ui.tool = tool),
   on: () => ui.tool === tool,
 })
@@ -139,7 +161,13 @@ export const actions = {
     enabled: () => reel.steps.some(({ ai }, at) => ai && at <= reel.at),
   },
 
-  select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
+  select: tool(
+    'select',
+    '고르기',
+    'mouse-pointer-2',
+    'V',
+    'Alt와 끌면 복사합니다. 끝을 Shift와 끌면 뒤따르는 클립도 함께 갑니다',
+  ),
   blade: tool('split', '자르기', 'scissors', 'B'),
   roll: tool('roll', '경계 옮기기', 'unfold-horizontal', 'N'),
   slip: tool('slip', '안쪽 밀기', 'move-horizontal', 'Y'),
@@ -168,12 +196,12 @@ export const actions = {
   shuttle: { name: '빠르게 재생', keys: 'L', run: () => shuttle(1) },
   start: { name: '처음으로', icon: 'skip-back', keys: 'Home', run: () => playhead.seek(playhead.range[0]) },
   end: { name: '끝으로', icon: 'skip-forward', keys: 'End', run: () => playhead.seek(playhead.range[1] - 1) },
-  back: { name: '1프레임 뒤로', icon: 'step-back', keys: 'ArrowLeft', run: () => playhead.step(-1) },
-  forward: { name: '1프레임 앞으로', icon: 'step-forward', keys: 'ArrowRight', run: () => playhead.step(1) },
-  back10: { name: '10프레임 뒤로', keys: 'Shift+ArrowLeft', run: () => playhead.step(-10) },
-  forward10: { name: '10프레임 앞으로', keys: 'Shift+ArrowRight', run: () => playhead.step(10) },
-  previous: { name: '앞 컷으로', keys: 'ArrowUp', run: () => toEdge(-1) },
-  next: { name: '다음 컷으로', keys: 'ArrowDown', run: () => toEdge(1) },
+  back: { name: '1프레임 뒤로', icon: 'step-back', keys: '←', run: () => playhead.step(-1) },
+  forward: { name: '1프레임 앞으로', icon: 'step-forward', keys: '→', run: () => playhead.step(1) },
+  back10: { name: '10프레임 뒤로', keys: 'Shift+←', run: () => playhead.step(-10) },
+  forward10: { name: '10프레임 앞으로', keys: 'Shift+→', run: () => playhead.step(10) },
+  previous: { name: '앞 컷으로', keys: '↑', run: () => toEdge(-1) },
+  next: { name: '다음 컷으로', keys: '↓', run: () => toEdge(1) },
   loop: {
     name: '되풀이',
     icon: 'repeat',
@@ -219,8 +247,8 @@ export const actions = {
     run: () => reel.change('자르기', split(toSplit(), playhead.frame)),
     enabled: () => toSplit().length > 0,
   },
-  trim_start: { name: '앞을 지금까지 다듬기', keys: 'Alt+BracketLeft', run: () => trimHere('start'), enabled: some },
-  trim_end: { name: '뒤를 지금까지 다듬기', keys: 'Alt+BracketRight', run: () => trimHere('end'), enabled: some },
+  trim_start: { name: '앞을 지금까지 다듬기', keys: 'Alt+[', run: () => trimHere('start'), enabled: some },
+  trim_end: { name: '뒤를 지금까지 다듬기', keys: 'Alt+]', run: () => trimHere('end'), enabled: some },
   remove: { name: '지우기', icon: 'trash-2', keys: 'Delete', run: () => remove(false), enabled: some },
   ripple: {
     name: '지우고 당기기',
@@ -243,6 +271,10 @@ export const actions = {
   },
   paste: { name: '붙여넣기', keys: 'Ctrl+V', run: () => pasteClips(), enabled: hasCopied },
   all: { name: '모두 고르기', keys: 'Ctrl+A', run: () => selection.all(reel.scene.tracks.map(({ id }) => id)) },
+  clip_before: { name: '앞 클립 고르기', keys: 'Alt+←', run: () => choose(-1, 0), enabled: hasClips },
+  clip_behind: { name: '뒤 클립 고르기', keys: 'Alt+→', run: () => choose(1, 0), enabled: hasClips },
+  clip_above: { name: '위 줄에서 고르기', keys: 'Alt+↑', run: () => choose(0, -1), enabled: hasClips },
+  clip_below: { name: '아래 줄에서 고르기', keys: 'Alt+↓', run: () => choose(0, 1), enabled: hasClips },
   link: {
     name: '묶기',
     icon: 'link',
@@ -296,7 +328,7 @@ export const actions = {
     run: () => reel.change('컷 전환', putTransition([nearestCut()!.right.id], {})),
     enabled: () => !!nearestCut(),
   },
-  clear: { name: '고르기 풀기', keys: 'Escape', run: selection.clear },
+  clear: { name: '고르기 풀기', keys: 'Esc', run: selection.clear },
 } satisfies Record<string, Action>
 
 export type ActionId = keyof typeof actions
@@ -308,23 +340,20 @@ export function act(id: ActionId) {
 export const menuItem = (id: ActionId, more: Partial<MenuItem> = {}): MenuItem =>
   itemOf(action(id), () => act(id), { ...(action(id).on && { checked: action(id).on!() }), ...more })
 
+const menuOf = (ids: readonly (ActionId | null)[]) => ids.map(id => (id ? menuItem(id) : ('line' as const)))
+
 export const clipMenu = () => [
-  menuItem('split'),
-  menuItem('duplicate'),
-  menuItem('copy'),
-  menuItem('paste'),
-  'line' as const,
-  menuItem('link'),
-  menuItem('unlink'),
-  menuItem('freeze'),
-  'line' as const,
-  menuItem('raise'),
-  menuItem('lower'),
-  'line' as const,
-  menuItem('mute'),
-  menuItem('solo'),
-  menuItem('lock'),
-  'line' as const,
-  menuItem('ripple'),
+  ...menuOf(['split', 'trim_start', 'trim_end', null]),
+  ...menuOf(['duplicate', 'cut', 'copy', 'paste', null]),
+  ...menuOf(['link', 'unlink', 'freeze', null, 'raise', 'lower', null, 'mute', 'solo', 'lock', null, 'ripple']),
   menuItem('remove', { danger: true }),
+]
+// Beside the clips.
+export const laneMenu = () => [
+  ...menuOf(['close_gaps', 'transition', 'paste', null]),
+  ...menuOf(['all', 'clip_before', 'clip_behind', 'clip_above', 'clip_below', 'clear']),
+]
+export const playMenu = () => [
+  ...menuOf(['shuttle', 'rewind', 'stop', null]),
+  ...menuOf(['back10', 'forward10', 'previous', 'next', 'end', null, 'marker', 'whole']),
 ]

@@ -1,13 +1,15 @@
 // Something from a list on its way to the lanes:
 //
-//   onpointerdown={event => carried.start(event, { name, icon, frames }, spot => placeMedia([item], spot))}
+//   onpointerdown={event => carried.start(event, { name, icon, frames, kind }, spot => placeMedia([item], spot))}
 import { drag } from '../../kit/picture/drag'
 import type { Spot } from './media'
+import type { ClipKind } from './scene'
 
 interface What {
   name: string
   icon: string
   frames: number // how long it will be
+  kind: ClipKind
 }
 class Carrying {
   it = $state.raw<(What & { x: number; y: number }) | null>(null)

@@ -1,4 +1,5 @@
 // The lanes in which clips are seen: one for each layer that has any, captions above, then pictures, then sounds.
+import { isLogo } from '../../brand/logo'
 import { isCaption, isSound } from './clips'
 import type { Clip, Scene, SoundNote } from './scene'
 
@@ -13,6 +14,8 @@ export interface Lane {
 }
 
 export const laneKind = (clip: Clip): LaneKind => (isSound(clip) ? 'sound' : isCaption(clip) ? 'caption' : 'picture')
+// What the film is cut from; a brand's logo and blurred grounds only come along.
+export const isFilm = (clip: Clip) => clip.kind === 'media' && !clip.params.ground && !isLogo(clip)
 // Clips in one lane, however it is called.
 export const laneKey = (clip: Clip) => `${laneKind(clip)} ${clip.layer}`
 
@@ -21,7 +24,7 @@ const byTime = (a: Clip, b: Clip) => a.start_frame - b.start_frame
 
 const roleNames: Record<SoundNote['role'], string> = { voice: '말소리', bgm: '음악', sfx: '효과음' }
 // Only music lasts so long.
-const isLong = ({ source_span = 0 }: Clip) => source_span >= 15
+export const isLong = ({ source_span = 0 }: Clip) => source_span >= 15
 
 function usualName(kind: LaneKind, clips: readonly Clip[]): string {
   const all = (kind: Clip['kind']) => clips.every(clip => clip.kind === kind)
@@ -36,7 +39,10 @@ function usualName(kind: LaneKind, clips: readonly Clip[]): string {
       ? '카메라'
       : all('transition')
         ? '전환'
-        : '모듈'
+        : // What is all of a kind is called so.
+          clips.every(({ module_id, label }) => module_id === clips[0]!.module_id && label === clips[0]!.label)
+          ? clips[0]!.label
+          : '모듈'
 }
 
 // Scenes of models lay clips over one another on one layer: there each gets a lane, the upper one for what lies above.

@@ -141,7 +141,7 @@ export const followDrops = () =>
     carried.it = null
     if (kind === 'leave' || under?.closest('[data-own-files]')) return
     const frames = 2 * reel.scene.fps
-    if (kind !== 'drop') return void (carried.it = { name: names[0] ?? '', icon: 'file', frames, x, y })
+    if (kind !== 'drop') return void (carried.it = { name: names[0] ?? '', icon: 'file', frames, kind: 'media', x, y })
     const spot = carried.lanes?.(x, y, frames) ?? (under?.closest('[data-area=viewer]') ? {} : undefined)
     await bringIn(spot)
   })

@@ -23,6 +23,10 @@ class SeenTime {
     this.#near = next.to - next.from >= this.whole.to - this.whole.from - 1e-6 ? null : next
   }
   fit = () => (this.#near = null)
+  // The same part, at another frame rate.
+  stretch(by: number) {
+    if (this.#near) this.#near = { from: this.#near.from * by, to: this.#near.to * by }
+  }
   zoom = (by: number, at = playhead.frame) => this.show(zoomed(this.span, this.whole, by, at, this.counting))
   scroll = (pixels: number) => this.show(shifted(this.span, this.whole, pixels, this.width))
   wheel(event: WheelEvent, x: number): number {

@@ -2,9 +2,9 @@
 // the cuts and ends as much earlier, so that music doesn't jump and captions stay on their words.
 import { withoutCuts } from '../captions/clips'
 import { isCaption, linkedWith } from '../scene/clips'
+import { closing, marksMoved, shortened } from '../scene/edits/closing'
 import { split } from '../scene/edits/cut'
-import { withEnds } from '../scene/edits/source'
-import type { Clip, Edit, Scene } from '../scene/scene'
+import type { Edit, Scene } from '../scene/scene'
 import type { Stretch } from './words'
 
 // In order, without any that touch.
@@ -17,9 +17,6 @@ export function joined(stretches: readonly Stretch[]): Stretch[] {
   }
   return all
 }
-// Where a frame lies when they are gone.
-export const closing = (stretches: readonly Stretch[]) => (frame: number) =>
-  stretches.reduce((at, [from, to]) => at - Math.max(0, Math.min(frame, to) - from), frame)
 
 function cutSpeech(scene: Scene, ids: readonly string[], stretches: readonly Stretch[]): Scene {
   const targets = new Set(linkedWith(scene, ids))
@@ -40,21 +37,6 @@ function cutSpeech(scene: Scene, ids: readonly string[], stretches: readonly Str
   return next
 }
 
-// `at` says where frames go. What began within a stretch begins behind it.
-function shortened(clip: Clip, stretches: readonly Stretch[], at: (frame: number) => number, fps: number): Clip | null {
-  const within = stretches.find(([from, to]) => from <= clip.start_frame && clip.start_frame < to)
-  const start = within ? Math.min(within[1], clip.end_frame) : clip.start_frame
-  const length = at(clip.end_frame) - at(clip.start_frame)
-  if (length <= 0) return null
-  if (length === clip.end_frame - clip.start_frame && at(clip.start_frame) === clip.start_frame) return clip
-  const next = withEnds(clip, start, start + length, fps)
-  const moved = { ...next, start_frame: at(clip.start_frame), end_frame: at(clip.end_frame) }
-  const keys = new Map(clip.keyframes.map(key => [`${key.prop} ${at(key.frame)}`, { ...key, frame: at(key.frame) }]))
-  if (keys.size) moved.keyframes = [...keys.values()]
-  if (clip.clip_markers) moved.clip_markers = clip.clip_markers.map(mark => ({ ...mark, frame: at(mark.frame) }))
-  return moved
-}
-
 export const cutOut =
   (ids: readonly string[], wanted: readonly Stretch[]): Edit =>
   scene => {
@@ -65,19 +47,16 @@ export const cutOut =
     if (!stretches.length) return scene
     const at = closing(stretches)
     const cut = cutSpeech(scene, ids, stretches)
-    const { markers, range, screens, total_frames } = scene
+    const { range, total_frames } = scene
     return {
       ...cut,
       total_frames: Math.max(1, at(total_frames)),
       tracks: cut.tracks.flatMap(clip => {
-        const rest = clip.locked ? clip : shortened(clip, stretches, at, scene.fps)
+        const rest = clip.locked ? clip : shortened(clip, stretches, scene.fps)
         if (!rest || rest === clip) return rest ?? []
         return (isCaption(clip) ? withoutCuts(clip, rest, stretches, at, scene.fps) : rest) ?? []
       }),
-      ...(markers && { markers: markers.map(mark => ({ ...mark, frame: at(mark.frame) })) }),
+      ...marksMoved(scene, at),
       ...(range && { range: at(range[1]) > at(range[0]) ? ([at(range[0]), at(range[1])] as const) : null }),
-      screens: screens
-        .map(screen => ({ ...screen, start_frame: at(screen.start_frame), end_frame: at(screen.end_frame) }))
-        .filter(screen => screen.end_frame > screen.start_frame),
     } as Scene
   }

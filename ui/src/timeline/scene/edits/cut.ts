@@ -3,7 +3,8 @@ import { editClips, linkedWith, newId } from '../clips'
 import { laneKey } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
 import { cutKeys } from './keys'
-import { ripple } from './shift'
+import { closeUp, openUp } from './ripple'
+import { shifted } from './shift'
 import { hasSource, reach, slipped, withEnds, type LengthOf } from './source'
 
 // One clip as two. The right one is new.
@@ -73,16 +74,28 @@ export const trim =
     if (!clip || !by) return scene
     const shared = sharing(scene, clip, edge)
     const ids = new Set(shared.map(({ id }) => id))
-    const [start, end] = edge === 'start' ? [by, 0] : [0, by]
-    const next = editClips(scene, [...ids], one =>
-      withEnds(one, one.start_frame + start, one.end_frame + end, scene.fps),
-    )
-    if (!follows) return next
+    const trimmed = (scene: Scene) =>
+      editClips(scene, [...ids], one =>
+        edge === 'start'
+          ? withEnds(one, one.start_frame + by, one.end_frame, scene.fps)
+          : withEnds(one, one.start_frame, one.end_frame + by, scene.fps),
+      )
+    if (!follows) return trimmed(scene)
+    const { start_frame: start, end_frame: end } = clip
     const lanes = new Set(shared.map(laneKey))
-    // From the start the clip itself stays where it began, and all closes up behind it.
-    return edge === 'end'
-      ? ripple(next, lanes, clip.end_frame, by, ids)
-      : ripple(next, lanes, clip.start_frame + Math.min(0, by), -by)
+    // A title that stood where the pictures went stays on what is left of them.
+    const left = end - start - Math.abs(by)
+    const stays = (title: Clip) => {
+      const length = Math.min(left, title.end_frame - title.start_frame)
+      const at = edge === 'start' ? start : start + left - length
+      return withEnds(shifted(title, at - title.start_frame), at, at + length, scene.fps)
+    }
+    // From its start it grows into the room that it made.
+    if (edge === 'start')
+      return by < 0
+        ? trimmed(openUp(scene, lanes, start, -by))
+        : closeUp(trimmed(scene), lanes, [start, start + by], stays)
+    return by > 0 ? openUp(trimmed(scene), lanes, end, by, ids) : closeUp(trimmed(scene), lanes, [end + by, end], stays)
   }
 
 // The cut between two clips goes elsewhere, and nothing else moves.

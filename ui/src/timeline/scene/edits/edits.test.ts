@@ -124,6 +124,85 @@ test.each<[string, Edit, string]>([
   expect(seen(after(three, edit))).toBe(lanes)
 })
 
+const title = (label: string, start: number, end: number, more: Partial<Clip> = {}) => ({
+  ...newClip('ui-component', 'name-strap', label, start, end),
+  id: label,
+  ...more,
+})
+const talk = scene(
+  film('a', 0, 60),
+  film('b', 60, 120),
+  film('c', 120, 180),
+  title('A', 10, 40),
+  title('over both', 45, 80, { layer: 3 }),
+  title('B', 70, 105),
+  title('C', 130, 160),
+  caption('long', 50, 75),
+  sound('song', 0, 1000, { source_span: 60, layer: 1 }),
+  sound('bang', 125, 130),
+)
+test.each<[string, Edit, string]>([
+  [
+    'names and effects stay with their speakers when one is cut out',
+    remove(['b'], { ripple: true }),
+    'C1 long 50-60 · V3 over both 45-60 · V2 A 10-40, C 70-100 · V1 a 0-60, c 60-120 · A1 bang 65-70 · A2 song 0-1000',
+  ],
+  [
+    'also when its name was chosen with it',
+    remove(['b', 'B'], { ripple: true }),
+    'C1 long 50-60 · V3 over both 45-60 · V2 A 10-40, C 70-100 · V1 a 0-60, c 60-120 · A1 bang 65-70 · A2 song 0-1000',
+  ],
+  [
+    'when something comes between',
+    placeClips([film('new', 60, 90)], 'insert'),
+    'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, B 100-135, C 160-190 · V1 a 0-60, new 60-90, b 90-150, c 150-210 · A1 bang 155-160 · A2 song 0-1000',
+  ],
+  [
+    'when a card of words parts the film',
+    placeClips([title('card', 30, 50)], 'insert'),
+    'C1 long 70-95 · V3 over both 65-100 · V2 A 10-30, card 30-50, A 50-60, B 90-125, C 150-180 · V1 a 0-30, a 50-80, b 80-140, c 140-200 · A1 bang 145-150 · A2 song 0-1000',
+  ],
+  [
+    'when a speaker is cut short, who keeps the name',
+    trim('b', { edge: 'end', by: -50, ripple: true }, ten),
+    'C1 long 50-70 · V3 over both 45-70 · V2 A 10-40, B 60-70, C 80-110 · V1 a 0-60, b 60-70, c 70-130 · A1 bang 75-80 · A2 song 0-1000',
+  ],
+  [
+    'when two trade places',
+    reorder('c', 1),
+    'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, C 70-100, B 130-165 · V1 a 0-60, c 60-120, b 120-180 · A1 bang 65-70 · A2 song 0-1000',
+  ],
+  [
+    'a copied name pushes none away',
+    duplicate(['A']),
+    'C1 long 50-75 · V3 over both 45-80 · V2 A 10-40, A 40-70, B 70-105, C 130-160 · V1 a 0-60, b 60-120, c 120-180 · A1 bang 125-130 · A2 song 0-1000',
+  ],
+  [
+    'nor where there is no room',
+    duplicate(['B']),
+    'C1 long 50-75 · V3 over both 45-80, B 105-140 · V2 A 10-40, B 70-105, C 130-160 · V1 a 0-60, b 60-120, c 120-180 · A1 bang 125-130 · A2 song 0-1000',
+  ],
+  [
+    'a picture dropped on the film lies below its titles',
+    placeClips([film('photo', 20, 100)]),
+    'C1 long 50-75 · V4 over both 45-80 · V3 A 10-40, B 70-105, C 130-160 · V2 photo 20-100 · V1 a 0-60, b 60-120, c 120-180 · A1 bang 125-130 · A2 song 0-1000',
+  ],
+  [
+    'also one that was dropped on them',
+    placeClips([film('photo', 20, 100, { layer: 2 })]),
+    'C1 long 50-75 · V4 over both 45-80 · V3 A 10-40, B 70-105, C 130-160 · V2 photo 20-100 · V1 a 0-60, b 60-120, c 120-180 · A1 bang 125-130 · A2 song 0-1000',
+  ],
+])('%s', (_, edit, lanes) => {
+  expect(seen(after(talk, edit))).toBe(lanes)
+})
+
+test('names of lanes go along with their clips', () => {
+  const named = { ...talk, lane_names: { V2: 'people', V3: 'places' } }
+  const photo = after(named, placeClips([film('photo', 20, 100)]))
+  expect(photo.lane_names).toEqual({ V3: 'people', V4: 'places' })
+  expect(after(photo, remove(['photo', 'over both'])).lane_names).toEqual({ V2: 'people' })
+})
+
 test('gaps close, and what is linked or locked stays right', () => {
   const gaps = scene(
     film('a', 0, 60),

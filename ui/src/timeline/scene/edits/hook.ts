@@ -2,6 +2,7 @@
 import type { EditorMediaEntry } from '../../../native/commands'
 import { isLogo } from '../../../brand/logo'
 import type { Module } from '../../../frames/player/protocol'
+import { wordsOf } from '../called'
 import { isCaption, isMedia, mapClips } from '../clips'
 import type { Clip, Edit, Scene } from '../scene'
 import { split } from './cut'
@@ -18,18 +19,6 @@ export interface Opening {
 }
 type ModuleOf = (clip: Clip) => Pick<Module, 'params_schema' | 'default_params'> | undefined
 
-// The first words that a module shows; texts with a description are data.
-function wordsOf(clip: Clip, module: ReturnType<ModuleOf>) {
-  const fields = module?.params_schema.filter(({ field_type }) => field_type === 'string' || field_type === 'textarea')
-  for (const { key, description } of fields ?? []) {
-    const text = clip.params[key] ?? module!.default_params[key]
-    if (description || typeof text !== 'string' || !/\p{L}/u.test(text)) continue
-    const size = Number(clip.params.size ?? module!.default_params.size ?? 0) || 1
-    return { clip, key, text, room: size * text.length }
-  }
-  return undefined
-}
-
 // Of words that begin together those count that take most room, and of pictures the lowest.
 export function hookOf(scene: Scene, moduleOf: ModuleOf): Hook {
   const first = scene.tracks
@@ -37,7 +26,12 @@ export function hookOf(scene: Scene, moduleOf: ModuleOf): Hook {
     .sort((a, b) => a.start_frame - b.start_frame)
   const words = first
     .filter(clip => !isMedia(clip) && clip.kind !== 'camera' && !isCaption(clip))
-    .flatMap(clip => wordsOf(clip, moduleOf(clip)) ?? [])
+    .flatMap(clip => {
+      const module = moduleOf(clip)
+      const words = wordsOf(clip, module)
+      const size = Number(clip.params.size ?? module?.default_params.size ?? 0) || 1
+      return words ? [{ clip, ...words, room: size * words.text.length }] : []
+    })
     .sort((a, b) => a.clip.start_frame - b.clip.start_frame || b.room - a.room)[0]
   const film = first
     .filter(clip => clip.kind === 'media' && !isLogo(clip) && !clip.params.ground)

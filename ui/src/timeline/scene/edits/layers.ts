@@ -1,6 +1,6 @@
 // What lies above what.
 import { mapClips } from '../clips'
-import { laneKind, lanesOf, type Lane } from '../lanes'
+import { laneKey, laneKind, lanesOf, type Lane } from '../lanes'
 import type { Edit, Scene } from '../scene'
 import { move } from './place'
 
@@ -44,3 +44,23 @@ export const moveLane =
       laneKind(clip) === lane.kind && trade.has(clip.layer) ? { ...clip, layer: trade.get(clip.layer)! } : clip,
     )
   }
+
+// Names go along with their clips when a lane comes between others, or goes.
+export function namesFollow(before: Scene, after: Scene): Scene {
+  const { lane_names: names, tracks } = after
+  if (!names || names !== before.lane_names || tracks === before.tracks || !Object.keys(names).length) return after
+  const layers = (scene: Scene) => [...new Set(scene.tracks.map(laneKey))].sort().join()
+  if (layers(before) === layers(after)) return after
+  const now = new Map(lanesOf(after).flatMap(({ id, clips }) => clips.map(clip => [clip.id, id] as const)))
+  const next: Record<string, string> = {}
+  for (const { id, clips } of lanesOf(before)) {
+    const counts = new Map<string, number>()
+    for (const clip of names[id] ? clips : []) {
+      const to = now.get(clip.id)
+      if (to) counts.set(to, (counts.get(to) ?? 0) + 1)
+    }
+    const [most] = [...counts].sort((a, b) => b[1] - a[1])
+    if (most) next[most[0]] ??= names[id]!
+  }
+  return { ...after, lane_names: next }
+}

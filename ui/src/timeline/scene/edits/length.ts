@@ -2,6 +2,7 @@
 import { captionsFollow } from '../../captions/follow'
 import type { Scene } from '../scene'
 import { followSpeech } from './ducking'
+import { namesFollow } from './layers'
 import { keptTransitions } from './transitions'
 
 const longest = 2_000_000 // frames
@@ -17,7 +18,9 @@ export const wholeLength = (scene: Scene): Scene => {
 export const settled = (before: Scene, after: Scene): Scene =>
   after === before
     ? after
-    : wholeLength(fitted(before, followSpeech(before, captionsFollow(before, keptTransitions(after)))))
+    : wholeLength(
+        fitted(before, followSpeech(before, captionsFollow(before, namesFollow(before, keptTransitions(after))))),
+      )
 function fitted(before: Scene, after: Scene): Scene {
   if (after.tracks === before.tracks || after.total_frames !== before.total_frames) return after
   const [was, is] = [endOf(before), endOf(after)]

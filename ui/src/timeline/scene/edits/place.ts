@@ -1,9 +1,10 @@
 // New clips, and clips that go elsewhere.
 import { linkedWith, newId } from '../clips'
-import { laneKey } from '../lanes'
+import { isFilm, laneKey, laneKind } from '../lanes'
 import type { Clip, Edit, Scene } from '../scene'
 import { clearRoom, split } from './cut'
-import { alongWith, ripple, shifted } from './shift'
+import { filmLane, openUp } from './ripple'
+import { alongWith, shifted } from './shift'
 
 export type How = 'place' | 'insert' | 'overwrite'
 
@@ -28,6 +29,44 @@ function free(clips: readonly Clip[], others: readonly Clip[]): Clip[] {
   return next
 }
 
+// Films and pictures would hide the titles: where they find no room they lie above all other films, on a lane of their own.
+// What is above makes room for it.
+function filmLayer(clips: readonly Clip[], tracks: readonly Clip[]): { layer: number; fresh: boolean } {
+  const blocked = (layer: number) => tracks.some(other => clips.some(clip => meets(other, { ...clip, layer })))
+  const wanted = clips[0]!.layer
+  if (!blocked(wanted)) return { layer: wanted, fresh: false }
+  const seen = tracks.filter(clip => laneKind(clip) === 'picture')
+  const films = new Set(seen.filter(isFilm).map(({ layer }) => layer))
+  const layers = [...new Set(seen.map(({ layer }) => layer))].sort((a, b) => a - b)
+  let at = films.has(wanted) ? wanted : layers.findLast(layer => layer < wanted && films.has(layer))
+  while (at !== undefined && blocked(at)) {
+    const next = layers.find(layer => layer > at!)
+    if (next === undefined || !films.has(next)) return { layer: at + 1, fresh: true }
+    at = next
+  }
+  return { layer: at ?? wanted, fresh: at === undefined }
+}
+function withLayer(tracks: readonly Clip[], layer: number): Clip[] {
+  const taken = new Set(tracks.flatMap(clip => (laneKind(clip) === 'picture' ? clip.layer : [])))
+  let end = layer
+  while (taken.has(end)) end++
+  const goes = (clip: Clip) => laneKind(clip) === 'picture' && clip.layer >= layer && clip.layer < end
+  return tracks.map(clip => (goes(clip) ? { ...clip, layer: clip.layer + 1 } : clip))
+}
+
+function landed({ tracks, ...scene }: Scene, clips: readonly Clip[]): Scene {
+  const lanes = new Map<number, Clip[]>()
+  for (const clip of clips.filter(isFilm)) lanes.set(clip.layer, [...(lanes.get(clip.layer) ?? []), clip])
+  // The highest first: it makes room for those below it.
+  for (const films of [...lanes.values()].sort((a, b) => b[0]!.layer - a[0]!.layer)) {
+    const { layer, fresh } = filmLayer(films, tracks)
+    const above = fresh ? withLayer(tracks, layer) : tracks
+    tracks = [...above, ...films.map(clip => (clip.layer === layer ? clip : { ...clip, layer }))]
+  }
+  const others = clips.filter(clip => !isFilm(clip))
+  return { ...scene, tracks: [...tracks, ...free(others, tracks)] }
+}
+
 const ends = (clips: readonly Clip[]): [number, number] => [
   Math.min(...clips.map(clip => clip.start_frame)),
   Math.max(...clips.map(clip => clip.end_frame)),
@@ -38,31 +77,27 @@ export const placeClips =
   (clips: readonly Clip[], how: How = 'place'): Edit =>
   scene => {
     if (!clips.length) return scene
-    if (how === 'place') return { ...scene, tracks: [...scene.tracks, ...free(clips, scene.tracks)] }
+    if (how === 'place') return landed(scene, clips)
     const [from, to] = ends(clips)
-    const lanes = new Set(clips.map(laneKey))
     const room =
-      how === 'overwrite' ? clearRoom(scene, lanes, from, to, new Set()) : makeRoom(scene, lanes, from, to - from)
-    return { ...room, tracks: [...room.tracks, ...free(clips, room.tracks)] }
+      how === 'overwrite'
+        ? clearRoom(scene, new Set(clips.map(laneKey)), from, to, new Set())
+        : makeRoom(scene, clips, from, to - from)
+    return landed(room, clips)
   }
 // Each run begins where the first one does: what is only heard lies under the pictures, not between them.
 export const placeRuns =
   (runs: readonly (readonly Clip[])[], how?: How): Edit =>
   scene =>
     runs.filter(clips => clips.length).reduce((scene, clips, at) => placeClips(clips, at ? 'place' : how)(scene), scene)
-function makeRoom(scene: Scene, lanes: ReadonlySet<string>, from: number, by: number): Scene {
-  const under = scene.tracks.filter(
-    clip => lanes.has(laneKey(clip)) && clip.start_frame < from && from < clip.end_frame,
-  )
-  return ripple(
-    split(
-      under.map(({ id }) => id),
-      from,
-    )(scene),
-    lanes,
-    from,
-    by,
-  )
+// What is put between pictures parts the film, not only its own lane.
+function makeRoom(scene: Scene, clips: readonly Clip[], from: number, by: number): Scene {
+  const lanes = new Set(clips.map(laneKey))
+  const film = filmLane(scene)
+  if (film && clips.some(clip => laneKind(clip) === 'picture' && clip.kind !== 'camera')) lanes.add(film)
+  const under = scene.tracks.filter(clip => lanes.has(laneKey(clip)))
+  const ids = under.map(({ id }) => id)
+  return openUp(split(ids, from)(scene), lanes, from, by)
 }
 
 export interface Move {
@@ -70,10 +105,11 @@ export interface Move {
   layers?: ReadonlyMap<string, number> // of those that go up or down
   how?: How
   copy?: boolean // the clips stay, and copies go
+  made?: (ids: string[]) => void // of those copies
 }
 // Linked clips and captions go along in time, not in height.
 export const move =
-  (ids: readonly string[], { by, layers, how = 'place', copy }: Move): Edit =>
+  (ids: readonly string[], { by, layers, how = 'place', copy, made }: Move): Edit =>
   scene => {
     const chosen = new Set(linkedWith(scene, ids))
     const first = scene.tracks.reduce(
@@ -90,7 +126,10 @@ export const move =
       const to = shifted(clip, Math.max(-clip.start_frame, step))
       return layer === clip.layer ? to : { ...to, layer }
     })
-    if (copy) return placeClips(came, how)(scene)
+    if (copy) {
+      made?.(came.map(({ id }) => id))
+      return placeClips(came, how)(scene)
+    }
     const rest = { ...scene, tracks: scene.tracks.filter(clip => !moves.has(clip.id)) }
     const placed = placeClips(came, how)(rest)
     // Their order says which lies above: it stays.
@@ -108,7 +147,8 @@ export function copies(clips: readonly Clip[]): Clip[] {
     return { ...rest, id: newId(clip.kind), ...(link_id && { link_id: links.get(link_id) }) }
   })
 }
-// A copy right behind what it copies, which pushes what follows.
+// A copy right behind what it copies. Where there is no room, pictures of the film push what follows, and all else lies
+// above.
 export const duplicate =
   (ids: readonly string[], made?: (ids: string[]) => void): Edit =>
   scene => {
@@ -118,5 +158,8 @@ export const duplicate =
     const [from, to] = ends(clips)
     const came = copies(clips).map(clip => shifted(clip, to - from))
     made?.(came.map(({ id }) => id))
-    return placeClips(came, 'insert')(scene)
+    const film = filmLane(scene)
+    const pushes =
+      came.some(clip => laneKey(clip) === film) && came.some(clip => scene.tracks.some(other => meets(other, clip)))
+    return placeClips(came, pushes ? 'insert' : 'place')(scene)
   }

@@ -1,8 +1,10 @@
 // Clips that go, and gaps.
 import { linkedWith } from '../clips'
-import { laneKey, lanesOf } from '../lanes'
+import { laneKey, lanesOf, type Lane } from '../lanes'
+import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
-import { ripple, shift } from './shift'
+import { closeUp, filmLane, rearranged } from './ripple'
+import { shifted } from './shift'
 
 export const remove =
   (ids: readonly string[], { ripple: follows = false } = {}): Edit =>
@@ -11,7 +13,7 @@ export const remove =
     const gone = scene.tracks.filter(clip => wanted.has(clip.id) && !clip.locked)
     if (!gone.length) return scene
     const left = { ...scene, tracks: scene.tracks.filter(clip => !gone.includes(clip)) }
-    return follows ? closed(left, gone) : left
+    return follows ? closed(left, gone, filmLane(scene)) : left
   }
 // All that shows a file or plays it, but not what the user has linked to that: it may have other files.
 export const removeFile =
@@ -20,22 +22,27 @@ export const removeFile =
     const tracks = scene.tracks.filter(clip => clip.locked || clip.params.media_id !== media_id)
     return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
   }
-// Stretches that were taken out close up, the last one first. What reaches over a stretch in its lane keeps it open.
-function closed(scene: Scene, gone: readonly Clip[]): Scene {
-  const stretches = new Map<string, { from: number; to: number; lanes: Set<string> }>()
-  for (const clip of gone) {
+// Stretches that were taken out close up, the last one first. Where pictures of the film went, what stood over them has no
+// stretches of its own.
+function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
+  const links = new Set(gone.flatMap(clip => (clip.link_id && laneKey(clip) === film ? clip.link_id : [])))
+  const own = gone.filter(clip => laneKey(clip) === film || (clip.link_id && links.has(clip.link_id)))
+  const stretches = new Map<string, { at: Stretch; lanes: Set<string> }>()
+  for (const clip of own.length ? own : gone) {
     const key = `${clip.start_frame} ${clip.end_frame}`
-    const stretch = stretches.get(key) ?? { from: clip.start_frame, to: clip.end_frame, lanes: new Set() }
+    const stretch = stretches.get(key) ?? { at: [clip.start_frame, clip.end_frame], lanes: new Set() }
     stretches.set(key, stretch)
     stretch.lanes.add(laneKey(clip))
   }
   return [...stretches.values()]
-    .sort((a, b) => b.from - a.from)
-    .reduce((scene, { from, to, lanes }) => closeGap(scene, lanes, from, to), scene)
+    .sort((a, b) => b.at[0] - a.at[0])
+    .reduce((scene, { at, lanes }) => closeGap(scene, lanes, at), scene)
 }
-function closeGap(scene: Scene, lanes: ReadonlySet<string>, from: number, to: number): Scene {
-  const open = scene.tracks.some(clip => lanes.has(laneKey(clip)) && clip.start_frame < to && clip.end_frame > from)
-  return open ? scene : ripple(scene, lanes, to, from - to)
+// What reaches over a stretch in its lane keeps it open, and behind the last clip there is nothing to close.
+function closeGap(scene: Scene, lanes: ReadonlySet<string>, [from, to]: Stretch, stays?: (clip: Clip) => Clip): Scene {
+  const own = scene.tracks.filter(clip => lanes.has(laneKey(clip)))
+  const open = own.some(clip => clip.start_frame < to && clip.end_frame > from)
+  return open || !own.some(clip => clip.start_frame >= to) ? scene : closeUp(scene, lanes, [from, to], stays)
 }
 
 // The empty stretch of a lane at a frame; none behind its last clip.
@@ -46,18 +53,23 @@ export function gapAt(clips: readonly Clip[], frame: number): [number, number] |
     ? null
     : [Math.max(0, ...clips.filter(clip => clip.end_frame <= frame).map(clip => clip.end_frame)), next]
 }
+// Words that stood there alone aren't lost.
 export const removeGap =
-  (clip: Clip, [from, to]: readonly [number, number]): Edit =>
+  (clip: Clip, gap: Stretch): Edit =>
   scene =>
-    closeGap(scene, new Set([laneKey(clip)]), from, to)
+    closeGap(scene, new Set([laneKey(clip)]), gap, title => shifted(title, gap[0] - title.start_frame))
 
-// Clips of a lane, or of all, follow each other. Sounds that are linked go with their pictures and never alone.
+// Clips of a lane follow each other. Without one those of the film do: what stands over it has its place there. A film of
+// modules alone has its gaps in all lanes. Sounds that are linked go with their pictures and never alone.
 export const closeGaps =
   (lane?: string): Edit =>
   scene => {
-    const lanes = lanesOf(scene).filter(({ id, kind }) => (lane ? id === lane : kind !== 'caption'))
+    const film = filmLane(scene)
+    const isMeant = ({ id, kind, clips }: Lane) =>
+      lane ? id === lane : film ? laneKey(clips[0]!) === film : kind !== 'caption'
     const moved = new Set<string>()
-    return lanes
+    return lanesOf(scene)
+      .filter(isMeant)
       .sort((a, b) => Number(a.kind === 'sound') - Number(b.kind === 'sound'))
       .reduce((scene, { clips }) => {
         const now = new Map(scene.tracks.map(clip => [clip.id, clip]))
@@ -71,7 +83,7 @@ export const closeGaps =
           end = clip.end_frame + by
         }
         linkedWith(scene, [...moves.keys()]).forEach(id => moved.add(id))
-        return shift(scene, moves)
+        return rearranged(scene, laneKey(own[0]!), moves)
       }, scene)
   }
 
@@ -91,5 +103,5 @@ export const reorder =
       moves.set(clip.id, at + gap - clip.start_frame)
       at += gap + clip.end_frame - clip.start_frame
     })
-    return shift(scene, moves)
+    return rearranged(scene, laneKey(clip), moves)
   }

@@ -1,6 +1,5 @@
 // Clips that move in time, and what goes along with them.
 import { isCaption } from '../clips'
-import { laneKey } from '../lanes'
 import type { Clip, Scene } from '../scene'
 
 // Keys and markers stand in the scene's time.
@@ -42,16 +41,4 @@ export function shift(scene: Scene, by: ReadonlyMap<string, number>): Scene {
     ...scene,
     tracks: scene.tracks.map(clip => shifted(clip, Math.max(-clip.start_frame, moves.get(clip.id) ?? 0))),
   }
-}
-
-// All that begins at or behind a frame in some lanes makes room, or closes up.
-export function ripple(
-  scene: Scene,
-  lanes: ReadonlySet<string>,
-  from: number,
-  by: number,
-  but: ReadonlySet<string> = new Set(),
-): Scene {
-  const behind = scene.tracks.filter(clip => clip.start_frame >= from && lanes.has(laneKey(clip)) && !but.has(clip.id))
-  return shift(scene, new Map(behind.map(clip => [clip.id, by])))
 }

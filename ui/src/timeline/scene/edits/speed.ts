@@ -5,7 +5,7 @@ import type { Clip, Edit, MediaParams, Scene } from '../scene'
 import { split } from './cut'
 import { stretched } from './keys'
 import { placeClips } from './place'
-import { ripple } from './shift'
+import { openUp } from './ripple'
 import { hasSource, playingTime, spanOf } from './source'
 
 type Ramp = [place: number, speed: number][]
@@ -114,7 +114,7 @@ function pushed(scene: Scene, clip: Clip, end: number, but: ReadonlySet<string>)
   const partner = new Set(
     [...but].filter(id => scene.tracks.find(one => one.id === id)?.start_frame === clip.start_frame),
   )
-  return by > 0 ? ripple(scene, new Set([lane]), clip.end_frame, by, partner) : scene
+  return by > 0 ? openUp(scene, new Set([lane]), clip.end_frame, by, partner) : scene
 }
 
 // The picture seen at a frame stays for a while, and what follows is pushed.
