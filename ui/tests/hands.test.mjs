@@ -45,9 +45,15 @@ test('a rectangle is sized, moved by arrows and copied on the picture', { timeou
   await step('위치 옮기기')
   assert.equal((await layers())[0].props['position.x'], sized.props['position.x'] + 10)
 
+  // The copy lies on top, and the next one goes as far again.
   await drag([x + 150, y + 150], [x + 350, y + 150], 'Alt')
   await step('레이어 복사')
-  assert.equal((await layers()).length, 2)
+  await page.keyboard.press('Control+d')
+  await step('레이어 복제')
+  const [first, second, third] = (await layers()).map(({ props }) => props['position.x'])
+  assert.equal(first, sized.props['position.x'] + 10)
+  assert.ok(second > first)
+  assert.equal(third - second, second - first)
 })
 
 test('Tab opens the next field, and a scale keeps its proportion', { timeout: 60000 }, async () => {
@@ -67,6 +73,29 @@ test('Tab opens the next field, and a scale keeps its proportion', { timeout: 60
   assert.equal(changed.length, 1)
   const { 'position.y': y, 'scale.x': width, 'scale.y': height } = changed[0].props
   assert.deepEqual([y, width, height], [200, 0.5, 0.5])
+  // An open field in which nothing was typed lets the film's last step go.
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Control+z')
+  await page.locator('.hist [aria-current=true]', { hasText: '위치 Y 바꾸기' }).waitFor()
+})
+
+test('a layer in space has keys like any other', { timeout: 60000 }, async () => {
+  await page.getByRole('button', { name: '공간' }).click()
+  await page.getByRole('menuitem', { name: '3D' }).click()
+  await page.getByRole('button', { name: '3D 회전 키 넣기' }).click()
+  await step('3D 회전 키 넣기')
+  await page.keyboard.press('End')
+  await field('3D 회전 Y').click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('60')
+  await page.keyboard.press('Enter')
+  await step('3D 회전 Y 바꾸기')
+  const { transform_3d } = (await layers()).find(layer => layer.transform_3d)
+  assert.deepEqual(
+    transform_3d.channels['rotation.y'].keys.map(({ value }) => value),
+    [0, 60],
+  )
+  await page.keyboard.press('Home')
 })
 
 test('letters come one by one, and go along with their layer', { timeout: 60000 }, async () => {
@@ -93,5 +122,24 @@ test('letters come one by one, and go along with their layer', { timeout: 60000 
   await page.keyboard.press('[')
   await step('레이어 옮기기')
   for (const [index, time] of (await starts()).entries()) assert.ok(time > before[index])
+})
+
+test('a press means the shape that is drawn there, not the one whose box is', { timeout: 60000 }, async () => {
+  const { x, y } = await page.locator('.room canvas').boundingBox()
+  await page.keyboard.press('e')
+  await drag([x + 420, y + 250], [x + 520, y + 350])
+  await step('타원 그리기')
+  await page.keyboard.press('e')
+  await drag([x + 490, y + 320], [x + 590, y + 420])
+  await page.locator('[role=treeitem]', { hasText: '타원' }).nth(1).waitFor()
+  const place = async (dx, dy) => {
+    await page.keyboard.press('Escape')
+    await page.mouse.click(x + dx, y + dy)
+    return Number(await field('위치 X').getAttribute('aria-valuenow'))
+  }
+  const [upper, lower] = [await place(500, 330), await place(510, 340)] // in both boxes
+  assert.ok(upper < lower)
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
   assert.deepEqual(faults, [])
 })

@@ -4,7 +4,7 @@
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { before, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -34,6 +34,7 @@ async function click(selector, text) {
     [x, y, 'up'],
   ])
 }
+const seen = () => run('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))')
 const keys = text => program.ask({ do: 'key', keys: text })
 const opacity = `document.querySelector('[role=spinbutton][aria-label="불투명도"]')?.getAttribute('aria-valuenow')`
 
@@ -66,6 +67,10 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await until(`document.querySelector('[role=treeitem][aria-selected=true]')`)
   await shot('selected')
 
+  // The scroll bar has a place of its own: over the buttons beside it, it would take their presses.
+  const bar = `(({ offsetWidth, clientWidth }) => offsetWidth - clientWidth)(document.querySelector('.ins > .scroll'))`
+  assert.equal(await run(bar), 10)
+
   const before = await until(opacity)
   const [x, y] = await place('[role=spinbutton][aria-label="불투명도"]')
   await pointer([
@@ -95,6 +100,18 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await until(`${time} !== '${old}'`)
 
   await keys('Control+s')
+  const still = join(program.data, 'still.webp')
+  await program.ask({ do: 'dialog', paths: [still] })
+  await keys('Control+m')
+  await until(`document.querySelector('[role=dialog]')`)
+  await seen()
+  await click('[role=dialog] button', '그림')
+  await click('[role=dialog] [aria-label^=형식]')
+  await click('[role=menuitem]', 'WebP')
+  await click('[role=dialog] button[type=submit]', '내보내기')
+  await until(`!document.querySelector('[role=dialog]')`)
+  assert.equal(readFileSync(still).toString('latin1', 8, 12), 'WEBP')
+
   await keys('Control+m')
   await until(`document.querySelector('[role=dialog]')`)
   await shot('export')
@@ -143,7 +160,7 @@ test('unsaved work outlives its page and the program', { timeout: 120000 }, asyn
   assert.deepEqual(await ended, [0, null])
   await startWindow()
   await until(`document.querySelector('[role=dialog]')?.textContent.includes('hello')`)
-  await run('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))') // it is seen
+  await seen()
   await click('[role=dialog] button', '열기')
   await until(title)
 })

@@ -3,6 +3,7 @@ import { spot } from '../film/actions/carrying.svelte'
 import { putMedia } from '../film/actions/putting'
 import { imports } from '../film/files/imports.svelte'
 import { film } from '../film/film.svelte'
+import { player } from '../film/playing/player.svelte'
 import { fileStem } from '../kit/exports/exporting'
 import { call } from '../native/native'
 import { musicKey, type Sound } from './sounds'
@@ -22,9 +23,9 @@ export async function putInFilm({ key, kind, title, own, kept }: Sound): Promise
   const leave = film.follow()
   try {
     await film.read() // agents may have worked on it
-    const range = spot()?.range
+    // Music is made as long as the scene, also where it begins later: it can then be moved and stretched.
+    const range = spot({ time: player.scene?.source_in ?? 0 })?.range
     if (!range) return false
-    // Music is made as long as what is left of the scene.
     const mood = kind === 'bgm' && !own && !kept
     const bytes = await call('sound_bytes', {
       key: mood ? musicKey(key.split(':')[1]!, range.end - range.start) : key,

@@ -34,33 +34,42 @@ test('only the films of components belong to one', () => {
 
 test('a layer goes where the element is, and follows it', () => {
   expect(placeEvent(source, event)).toEqual({ time: 2.5, point: [500, 320] })
-  const arrow: Layer = { ...base, id: 'arrow', range: { start: 0, end: 9 } }
-  const [x, y, links] = link(arrow, source, event) as [any, any, any]
-  expect([x, y].map(({ path, time, value }) => [path.prop, time, value])).toEqual([
-    ['position.x', 2.5, 500],
-    ['position.y', 2.5, 320],
+  const arrow: Layer = { ...base, id: 'arrow', range: { start: 0, end: 9 }, props: { 'position.x': 7 } }
+  const told = (commands: any[]) =>
+    commands.map(({ op, path, keys, value }) => [
+      op,
+      path?.prop,
+      keys?.map((key: any) => [key.time, key.value, key.interp.type]) ?? value,
+    ])
+  const made = link(arrow, source, event) as any[]
+  expect(told(made)).toEqual([
+    ['reset_prop', 'position.x', undefined], // or it would lie beside the keys for nothing
+    ['set_channel', 'position.x', [[2.5, 500, 'linear']]],
+    ['set_channel', 'position.y', [[2.5, 320, 'linear']]],
+    ['set_layer', undefined, undefined],
   ])
-  expect(links.motion_links).toEqual([{ source: 'page', event: 'e', label: '누르기', time: 2.5, point: [500, 320] }])
+  const { motion_links } = made.at(-1)
+  expect(motion_links).toEqual([{ source: 'page', event: 'e', label: '누르기', time: 2.5, point: [500, 320] }])
 
-  const keys = (value: number) => ({ keys: [{ time: 2.5, value, interp: { type: 'linear' } }] })
+  const keys = (value: number) => ({ keys: [{ time: 2.5, value, interp: { type: 'hold' } }] })
   const linked: Layer = {
     ...arrow,
-    motion_links: links.motion_links,
+    motion_links,
+    props: {},
     channels: { 'position.x': keys(500), 'position.y': keys(320) },
   }
   const board: Artboard = { id: 'b', name: '', width: 1, height: 1, layers: [source, linked] }
-  const moved = relink(board, source, [{ ...event, time: 2, point: [50, 50] }])
-  expect(moved.map(({ op, time, value }) => [op, time, value])).toEqual([
-    ['remove_key', 2.5, undefined],
-    ['remove_key', 2.5, undefined],
-    ['set_key', 3, 500],
-    ['set_key', 3, 300],
+  expect(told(relink(board, source, [{ ...event, time: 2, point: [50, 50] }]))).toEqual([
+    ['set_channel', 'position.x', [[3, 500, 'hold']]],
+    ['set_channel', 'position.y', [[3, 300, 'hold']]],
     ['set_layer', undefined, undefined],
   ])
   expect(relink(board, source, []).at(-1)).toMatchObject({ motion_links: [] })
-  expect(unlink(linked, linked.motion_links![0] as never).map(({ op }) => op)).toEqual([
-    'remove_key',
-    'remove_key',
-    'set_layer',
+  expect(told(unlink(linked, motion_links[0]))).toEqual([
+    ['clear_channel', 'position.x', undefined],
+    ['set_prop', 'position.x', 500],
+    ['clear_channel', 'position.y', undefined],
+    ['set_prop', 'position.y', 320],
+    ['set_layer', undefined, undefined],
   ])
 })

@@ -1,7 +1,8 @@
 // Components in a document: pages of HTML that lie in the film as transparent films. No state: a test can run it.
 import type { Component } from '../../native/commands'
-import type { Artboard, Layer, Media, Project } from '../document/document'
+import { keysOf, type Artboard, type Key, type Layer, type Media, type Project } from '../document/document'
 import type { Command } from '../document/command'
+import { holdStill, makeWay } from './edits'
 import { mediaLayer, type Spot } from './place'
 import { sourceOf } from '../document/source'
 
@@ -67,13 +68,38 @@ export function placeEvent(
   }
 }
 
+// Keys of the layer's place go from where a link was to where it is now. Without any it stays where the last one was.
+interface Step {
+  old?: Link
+  now?: Pick<Link, 'time' | 'point'>
+}
 const axes = ['position.x', 'position.y'] as const
-const setKeys = (layer: Layer, { time, point }: Pick<Link, 'time' | 'point'>): Command[] =>
-  axes.map((prop, axis) => ({ op: 'set_key', path: { target: layer.id, prop }, time, value: point[axis] }))
-const removeKeys = (layer: Layer, time: number): Command[] =>
-  axes
-    .filter(prop => layer.channels?.[prop]?.keys.some(key => Math.abs(key.time - time) < 1e-6))
-    .map(prop => ({ op: 'remove_key', path: { target: layer.id, prop }, time }))
+// The film has put it on the nearest frame.
+const keyNear = (keys: Key[], time: number) =>
+  keys
+    .filter(key => Math.abs(key.time - time) < 1 / 47)
+    .sort((a, b) => Math.abs(a.time - time) - Math.abs(b.time - time))[0]
+function place(layer: Layer, steps: Step[]): Command[] {
+  return axes.flatMap((prop, axis) => {
+    const old = keysOf(layer, prop)
+    const gone = new Set(steps.flatMap(({ old: link, now }) => [link, now].map(at => at && keyNear(old, at.time))))
+    const come = steps.flatMap(({ old: link, now }): Key[] =>
+      now
+        ? [
+            {
+              interp: { type: 'linear' },
+              ...(link && keyNear(old, link.time)),
+              time: now.time,
+              value: now.point[axis]!,
+            },
+          ]
+        : [],
+    )
+    const keys = [...old.filter(key => !gone.has(key)), ...come].sort((a, b) => a.time - b.time)
+    if (keys.length) return [...makeWay(layer, prop), { op: 'set_channel', path: { target: layer.id, prop }, keys }]
+    return old[0] ? holdStill(layer, prop, old[0].value) : []
+  })
+}
 
 export function link(
   layer: Layer,
@@ -83,7 +109,7 @@ export function link(
   const placed = placeEvent(source, event)
   const links = linksOf(layer).filter(other => other.source !== source.id || other.event !== event.id)
   return [
-    ...setKeys(layer, placed),
+    ...place(layer, [{ old: linksOf(layer).find(other => !links.includes(other)), now: placed }]),
     {
       op: 'set_layer',
       layer: layer.id,
@@ -92,7 +118,7 @@ export function link(
   ]
 }
 export const unlink = (layer: Layer, gone: Link): Command[] => [
-  ...removeKeys(layer, gone.time),
+  ...place(layer, [{ old: gone }]),
   { op: 'set_layer', layer: layer.id, motion_links: linksOf(layer).filter(other => other !== gone) },
 ]
 
@@ -101,18 +127,19 @@ export function relink(board: Artboard, source: Layer, events: NonNullable<Compo
   return board.layers.flatMap(layer => {
     const mine = linksOf(layer).filter(other => other.source === source.id)
     if (!mine.length) return []
-    const moved = mine.flatMap(old => {
+    const steps = mine.map(old => {
       const event = events.find(({ id }) => id === old.event)
-      return event ? [{ old, now: { ...old, label: event.name, ...placeEvent(source, event) } }] : []
+      return { old, now: event && { ...old, label: event.name, ...placeEvent(source, event) } }
     })
-    // All old keys go first: one may stand where another one comes.
     return [
-      ...mine.flatMap(old => removeKeys(layer, old.time)),
-      ...moved.flatMap(({ now }) => setKeys(layer, now)),
+      ...place(layer, steps),
       {
         op: 'set_layer',
         layer: layer.id,
-        motion_links: [...linksOf(layer).filter(other => other.source !== source.id), ...moved.map(({ now }) => now)],
+        motion_links: [
+          ...linksOf(layer).filter(other => other.source !== source.id),
+          ...steps.flatMap(({ now }) => now ?? []),
+        ],
       },
     ]
   })
