@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/message.h"
+#include "media/pictures.h"
 #include "system/tools.h"
 
 namespace app {
@@ -68,8 +69,8 @@ MediaAnswer<ChildCommand> encoder_video_args(const fs::path& ffmpeg, const Rende
         command.add({"-map", "0:v", "-map", "[aout]", "-c:a", "aac", "-b:a", "256k", "-shortest"});
     }
     const std::string scale = scale_to(spec);
-    command.add({"-vf", fill("scale={}:out_color_matrix=bt709:out_range=tv,format=yuv420p",
-                             scale.empty() ? "trunc(iw/2)*2:trunc(ih/2)*2" : scale)});
+    command.add({"-vf", fill("scale={}:out_color_matrix=bt709:out_range=tv,format=yuv420p{}",
+                             scale.empty() ? "trunc(iw/2)*2:trunc(ih/2)*2" : scale, film_colors)});
     command.add({"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709"});
     command.add({"-color_range", "tv"});
     add_encoder(command, spec);

@@ -18,7 +18,7 @@ Result<std::vector<int16_t>, std::string> decode_mono_16k(const std::filesystem:
     ChildCommand command = TRY(range ? media_command(file, {"-v", "error", "-nostdin", "-ss", start})
                                      : media_command(file, {"-v", "error", "-nostdin"}));
     if (range) command.add({"-t", sentence_number(range->duration)});
-    command.add({"-vn", "-ac", "1", "-ar", "16000", "-f", "s16le", "-"});
+    command.add({"-map", "0:a:0", "-af", sound_in_time, "-ac", "1", "-ar", "16000", "-f", "s16le", "-"});
     command.output = true;
     auto child = start_child(command);
     if (!child) return fail(io_error_text(child.error()));

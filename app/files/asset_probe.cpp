@@ -8,6 +8,7 @@
 #include "base/text/number_text.h"
 #include "base/text/unicode.h"
 #include "files/project_files.h"
+#include "stage-media/length.h"
 #include "system/tools.h"
 
 namespace app {
@@ -133,7 +134,10 @@ ToolResult<std::optional<double>> probe(const std::filesystem::path& path, Asset
     if (!run) return fail(stage_file_error(run.error()));
     const std::string output = to_utf8(run->exit.error_head);
     if (run->exit.timed_out || !has_probed_stream(output, kind)) return fail(content_error());
-    return kind == AssetKind::Image ? std::nullopt : probed_duration(output);
+    if (kind == AssetKind::Image) return std::nullopt;
+    // What ffmpeg guesses is often half of it.
+    if (output.contains(guessed_length_mark)) return measure_media({*ffmpeg}, path).seconds;
+    return probed_duration(output);
 }
 
 // The same files are asked about with every frame, export and list.

@@ -7,8 +7,8 @@
 #include <mutex>
 
 #include "base/files.h"
-#include "files/open_file.h"
 #include "files/tool_error.h"
+#include "stage-media/still/animation.h"
 #include "system/tools.h"
 #include "system/workers.h"
 
@@ -81,12 +81,45 @@ std::map<std::string, MediaJobPtr> media_jobs;
 
 }  // namespace
 
+constexpr const char *description_kind = "about", *animation_kind = "apng";
+
+// What a film is read from, and what ffmpeg says of it, both kept with what else is made of it.
+void MediaJob::look() const {
+    film_ = cache.source;
+    const auto folder = editor_cache_dir();
+    if (folder && is_webp_animation(film_)) {
+        const fs::path unpacked = cache_file(cache, *folder, animation_kind);
+        (void)read_or_make(cache, *folder, animation_kind, [&]() -> Result<MadeBytes, std::string> {
+            auto bytes = unpack_webp_animation(film_);
+            if (!bytes) return fail(fmt_media_error(bytes.error()));
+            return MadeBytes(*std::move(bytes));
+        });
+        if (is_there(unpacked)) film_ = unpacked;
+    }
+    const auto describe = [&]() -> Result<MadeBytes, std::string> {
+        std::string text = TRY(describe_media_file(film_));
+        const bool is_read = text.contains("Input #0");
+        return MadeBytes(std::move(text), is_read);
+    };
+    const auto text =
+        folder ? read_or_make(cache, *folder, description_kind, describe) : describe_media_file(film_);
+    probe_ = text ? parse_ffmpeg_probe_output(*text) : MediaProbe();
+    if (probe_.matrix.empty()) probe_.matrix = "bt709";
+}
+
 const MediaProbe& MediaJob::probe() const {
-    std::call_once(once_, [this] {
-        probe_ = probe_media_file(cache.source).value_or(MediaProbe{.matrix = "bt709"});
-        if (probe_.matrix.empty()) probe_.matrix = "bt709";
-    });
+    std::call_once(once_, [this] { look(); });
     return probe_;
+}
+
+const fs::path& MediaJob::film() const {
+    std::call_once(once_, [this] { look(); });
+    return film_;
+}
+
+bool MediaJob::is_probed() const {
+    const auto folder = editor_cache_dir();
+    return folder && is_there(cache_file(cache, *folder, description_kind));
 }
 
 MediaJobPtr register_media_job(const std::string& id, const fs::path& source, double duration) {
@@ -125,10 +158,7 @@ bool is_current(const CacheJob& job) {
 // What can't be stored is made again the next time.
 void commit_cache_file(const CacheJob& job, const fs::path& file, const std::string& bytes) {
     auto temporary = TemporaryFile::create(file.parent_path(), file.stem().native() + ".", ".part");
-    if (!temporary || !temporary->write(bytes)) return;
-    std::lock_guard guard(commit_lock);
-    if (!is_current(job) || !temporary->move_to(file, true)) return;
-    prune_cache_siblings(file.parent_path(), job.key, file);
+    if (temporary && temporary->write(bytes)) keep_cache_file(job, *std::move(temporary), file);
 }
 
 std::mutex running_lock;
@@ -143,6 +173,13 @@ CachedBytes read_or_make_alone(const CacheJob& job, const fs::path& file,
 }
 
 }  // namespace
+
+bool keep_cache_file(const CacheJob& job, TemporaryFile made, const fs::path& file) {
+    std::lock_guard guard(commit_lock);
+    if (!is_current(job) || !made.move_to(file, true)) return false;
+    prune_cache_siblings(file.parent_path(), job.key, file);
+    return true;
+}
 
 fs::path cache_file(const CacheJob& job, const fs::path& folder, const std::string& kind) {
     return folder / (job.key + "-" + job.stamp + "." + kind);

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "command/life.h"
+#include "files/open_file.h"
 #include "media/probe.h"
 
 namespace app {
@@ -37,12 +38,17 @@ class MediaJob {
     MediaJob(CacheJob cache, double duration) : cache(std::move(cache)), duration(duration) {}
     const CacheJob cache;
     const double duration;  // seconds
-    // Read once, by whoever needs it first.
+    // Read once, by whoever needs it first: ffmpeg then looks at the file, unless it did so on another day.
     const MediaProbe& probe() const;
+    bool is_probed() const;
+    // What ffmpeg reads: the source, or what was made of one that it can't read.
+    const std::filesystem::path& film() const;
 
   private:
+    void look() const;
     mutable std::once_flag once_;
     mutable MediaProbe probe_;
+    mutable std::filesystem::path film_;
 };
 using MediaJobPtr = std::shared_ptr<const MediaJob>;
 
@@ -65,6 +71,8 @@ CachedBytes read_or_make(const CacheJob& job, const std::filesystem::path& folde
                          const std::function<stage::Result<MadeBytes, std::string>()>& make);
 std::filesystem::path cache_file(const CacheJob& job, const std::filesystem::path& folder,
                                  const std::string& kind);
+// Stores a finished file under that name, in place of those of earlier states, unless the source has changed.
+bool keep_cache_file(const CacheJob& job, TemporaryFile made, const std::filesystem::path& file);
 
 // Removes the files of a key, but none of other kinds than `keep` has, nor that one. Without it all go.
 void prune_cache_siblings(const std::filesystem::path& folder, const std::string& key,

@@ -29,7 +29,8 @@ constexpr auto json_record(EditorMediaEntry*) {
                         json_member<&EditorMediaEntry::has_audio>("has_audio", Required),
                         json_member<&EditorMediaEntry::missing>("missing", Required),
                         json_member<&EditorMediaEntry::url>("url", Required),
-                        json_member<&EditorMediaEntry::strip_url>("strip_url", Required));
+                        json_member<&EditorMediaEntry::strip_url>("strip_url", Required),
+                        json_member<&EditorMediaEntry::play_url>("play_url", Required));
 }
 
 namespace {

@@ -10,11 +10,11 @@
 #include "base/message.h"
 #include "base/text/number_text.h"
 #include "files/tool_error.h"
+#include "media/pictures.h"
 #include "stage-media/resize.h"
 #include "stage-media/still/decode.h"
 #include "stage-media/still/encode.h"
 #include "stage-media/still/still.h"
-#include "stage-media/video/convert.h"
 #include "system/tools.h"
 
 namespace app {
@@ -22,68 +22,6 @@ namespace app {
 using namespace stage;
 namespace fs = std::filesystem;
 using Made = Result<MadeBytes, std::string>;
-
-// ---- Pictures of films
-
-namespace {
-
-// ffmpeg can't tone HDR down as films of the program do: it gets that conversion as a table, which is a file
-// in the folder where it runs.
-Result<std::string, std::string> hdr_table(const fs::path& folder, std::string_view transfer) {
-    constexpr int side = 33;  // within two of 255 levels
-    std::string name = fill("{}.cube", transfer);
-    std::error_code error;
-    if (fs::exists(folder / name, error)) return name;
-
-    std::vector<uint16_t> coded;
-    for (int i = 0; i < side * side * side; ++i) {
-        for (int step : {i % side, i / side % side, i / side / side, side - 1}) {
-            coded.push_back(uint16_t(step * 65535 / (side - 1)));
-        }
-    }
-    std::vector<uint8_t> shown(coded.size());
-    hdr_to_rgba({reinterpret_cast<const uint8_t*>(coded.data()), coded.size() * 2}, transfer, shown);
-    std::string table = fill("LUT_3D_SIZE {}\n", side);
-    for (size_t i = 0; i < shown.size(); i += 4) {
-        for (size_t channel = 0; channel < 3; ++channel)
-            table += fixed_number(shown[i + channel] / 255.0, 4) + ' ';
-        table += '\n';
-    }
-    TRY(write_file(folder / name, table));
-    return name;
-}
-
-std::string jpeg_filter(uint32_t height, std::string_view matrix, std::string_view hdr_table) {
-    const std::string scale = fill("scale=-2:'trunc(min({},ih)/2)*2'", height);
-    if (!hdr_table.empty()) {
-        return scale + fill(
-                           ":in_color_matrix=bt2020:out_range=pc,format=rgb48le,lut3d={},"
-                           "scale=out_color_matrix=bt601:out_range=pc,format=yuvj420p",
-                           hdr_table);
-    }
-    if (matrix == "bt601") return scale + ":out_range=pc,format=yuvj420p";
-    return scale + fill(
-                       ":out_range=tv,format=yuv420p,colormatrix={}:bt601,scale=in_range=tv:out_range=pc,"
-                       "format=yuvj420p",
-                       matrix);
-}
-
-}  // namespace
-
-Result<ChildCommand, std::string> jpeg_command(const MediaJob& job, uint32_t height,
-                                               std::initializer_list<std::string_view> before,
-                                               const std::string& filter) {
-    const MediaProbe& probe = job.probe();
-    ChildCommand command = TRY(media_command(job.cache.source, before));
-    std::string table;
-    if (!probe.transfer.empty()) {
-        command.folder = TRY(editor_cache_dir());
-        table = TRY(hdr_table(command.folder, probe.transfer));
-    }
-    command.add({"-map", "0:V:0", "-vf", filter + jpeg_filter(height, probe.matrix, table), "-f",
-                 "image2pipe", "-c:v", "mjpeg"});
-    return command;
-}
 
 // ---- Film strips
 
@@ -97,8 +35,8 @@ using Strip = std::map<int, Still>;
 // Nothing where the file has no picture at that time; an error where it can't be read.
 Result<std::optional<Still>, std::string> extract_strip_frame(const MediaJob& job, int i) {
     const std::string time = fixed_number((i + 0.5) * job.duration / strip_frames, 3);
-    ChildCommand command =
-        TRY(jpeg_command(job, strip_height, {"-v", "error", "-threads", "1", "-ss", time}));
+    ChildCommand command = TRY(
+        picture_command(job, PictureForm::Jpeg, strip_height, {"-v", "error", "-threads", "1", "-ss", time}));
     command.add({"-frames:v", "1", "-q:v", "4", "-"});
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();
     auto run = run_child(std::move(command), 16 << 20);
@@ -135,9 +73,10 @@ constexpr double max_frames_at_once = 4000;
 
 Made strip_of_short_film(const MediaJob& job) {
     const std::string pictures =
-        fill("fps={}/{},scale=-2:'trunc(min({},ih)/2)*2',tpad=stop={}:stop_mode=clone,tile={}x1,",
-             strip_frames, fixed_number(job.duration, 3), strip_height, strip_frames - 1, strip_frames);
-    ChildCommand command = TRY(jpeg_command(job, strip_height, {"-v", "error", "-threads", "4"}, pictures));
+        fill("fps={}/{},{},setsar=1,tpad=stop={}:stop_mode=clone,tile={}x1,", strip_frames,
+             fixed_number(job.duration, 3), scale_filter(strip_height), strip_frames - 1, strip_frames);
+    ChildCommand command = TRY(
+        picture_command(job, PictureForm::Jpeg, strip_height, {"-v", "error", "-threads", "4"}, pictures));
     command.add({"-frames:v", "1", "-q:v", "4", "-"});
     command.idle_limit = std::chrono::minutes(5);  // it says nothing before its end
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();
@@ -150,7 +89,7 @@ Made strip_of_short_film(const MediaJob& job) {
 Made build_media_filmstrip(const MediaJob& job) {
     static std::mutex one_strip;  // a long list of films would else show all its strips late
     std::lock_guard strip_guard(one_strip);
-    if (!find_ffmpeg()) return fail(std::string("내장 FFmpeg 을 찾지 못했어요"));
+    if (!find_ffmpeg()) return fail(std::string(no_ffmpeg_text));
     if (job.duration >= 1 && job.duration * job.probe().fps <= max_frames_at_once) {
         if (Made strip = strip_of_short_film(job)) return strip;
     }
@@ -191,7 +130,7 @@ void append_peaks(std::string& peaks, std::string_view samples) {
 Made compute_media_peaks(const MediaJob& job) {
     const RunLimiter::Place place = ffmpeg_extract_limiter().take();
     ChildCommand command = TRY(media_command(job.cache.source, {"-v", "error"}));
-    command.add({"-vn", "-ac", "1", "-ar", "16000", "-f", "s16le", "-"});
+    command.add({"-map", "0:a:0", "-af", sound_in_time, "-ac", "1", "-ar", "16000", "-f", "s16le", "-"});
     command.output = true;
     auto child = start_child(command);
     if (!child) return fail(io_error_text(child.error()));

@@ -16,10 +16,4 @@ CachedBytes editor_thumbnail_cached(const MediaJob& job, const std::filesystem::
 // Of a picture's file, turned as it is shown and never enlarged; nothing when it can't be read.
 std::optional<std::string> make_image_thumbnail_png(const std::filesystem::path& file, double largest_side);
 
-// ffmpeg at a film's pictures, as one JPEG behind the other: never enlarged, with the colours that a JPEG
-// has. `before` stands before the input, `filter` before the change of size.
-stage::Result<stage::ChildCommand, std::string> jpeg_command(const MediaJob& job, uint32_t height,
-                                                             std::initializer_list<std::string_view> before,
-                                                             const std::string& filter = {});
-
 }  // namespace app

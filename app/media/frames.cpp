@@ -1,34 +1,55 @@
 #include "media/frames.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cmath>
+#include <condition_variable>
+#include <functional>
 #include <map>
 #include <thread>
+#include <vector>
 
 #include "base/message.h"
 #include "base/text/number_text.h"
-#include "media/derived.h"
+#include "media/pictures.h"
 
 namespace app {
 
 using namespace stage;
 using namespace std::chrono_literals;
+using namespace std::string_view_literals;
 using Clock = std::chrono::steady_clock;
 
 namespace {
 
-// Where ffmpeg begins to read for a frame, in seconds, and how it puts what it reads on the grid of frames.
+// The frames of a video at an even pace, counted from its beginning. Clips that follow each other in a
+// recording have the same ones, and so one stream.
+struct FrameGrid {
+    std::string media, stamp;
+    uint32_t rate = 0, speed = 1000;  // thousandths
+    uint32_t shift = 0;               // of frame 0, in parts of a frame
+    uint32_t height = 0;
+    bool backwards = false;
+    bool operator==(const FrameGrid&) const = default;
+
+    static constexpr double parts = 64;
+    double step() const { return double(speed) / rate; }  // seconds of the video
+};
+
+// Where ffmpeg begins to read for a frame, in seconds, and how it puts what it reads on the grid.
 struct FrameTiming {
     double seek = 0;
     std::string filter;
 };
-FrameTiming frame_timing(const FrameStreamKey& key, uint64_t frame) {
-    const double fps = key.rate / 1000.0, speed = key.speed / 1000.0, start = double(key.source_start) / 1e6;
-    const double seek = std::max(std::floor(start + double(frame) * speed / fps - 0.25), 0.0);
+FrameTiming frame_timing(const FrameGrid& grid, uint64_t frame) {
+    const double fps = grid.rate / 1000.0, speed = grid.speed / 1000.0;
+    const double start = grid.shift / FrameGrid::parts * grid.step();
+    const double seek = std::max(std::floor(start + double(frame) * grid.step() - 0.25), 0.0);
     // Half a frame early, and a little less, so that rounding up finds the frame that is shown.
     const double offset = seek - start - 0.5 / fps + 0.0000033;
     return {seek, fill("settb=AVTB,setpts='round(ceil((PTS*TB+{})*{}/{})/{}/TB)',settb=1/{},"
-                       "fps={}:round=up:start_time={}",
+                       "fps={}:round=up:start_time={},",
                        fixed_number(offset, 9), sentence_number(fps), sentence_number(speed),
                        sentence_number(fps), sentence_number(fps), sentence_number(fps),
                        fixed_number(std::floor(double(frame) * 1e6 / fps) / 1e6, 6))};
@@ -36,36 +57,40 @@ FrameTiming frame_timing(const FrameStreamKey& key, uint64_t frame) {
 
 constexpr size_t max_window = 40;     // frames kept of a stream
 constexpr uint64_t max_forward = 90;  // frames that are read on instead of seeking
-constexpr size_t max_jpeg = 64 << 20;
+constexpr size_t max_picture = 64 << 20;
+constexpr std::string_view threads = "4";  // more need memory for each, and hardly help
 
-// A running ffmpeg that gives one JPEG after the other.
-class JpegReader {
+// A running ffmpeg that gives one picture after the other.
+class PictureReader {
   public:
-    static std::optional<JpegReader> start(const MediaJob& job, uint32_t height, double seek,
-                                           const std::string& filter = {}) {
+    static std::optional<PictureReader> start(const MediaJob& job, uint32_t height, double seek,
+                                              std::string_view timing = {}) {
+        const PictureForm form = picture_form(job.probe());
         const std::string time = sentence_number(seek);
         // The beginning needs no search, which fails in recordings that broke off.
         auto command =
-            seek > 0 ? jpeg_command(job, height, {"-v", "error", "-noaccurate_seek", "-ss", time}, filter)
-                     : jpeg_command(job, height, {"-v", "error"}, filter);
+            seek > 0 ? picture_command(job, form, height,
+                                       {"-v", "error", "-threads", threads, "-noaccurate_seek", "-ss", time},
+                                       timing)
+                     : picture_command(job, form, height, {"-v", "error", "-threads", threads}, timing);
         if (!command) return {};
-        command->add({"-vsync", "passthrough", "-q:v", "2", "-"});
+        command->add({"-threads", threads, "-q:v", "2", "-"});
         command->output = true;
         auto child = start_child(*command);
-        return child ? std::optional(JpegReader(*std::move(child))) : std::nullopt;
+        return child ? std::optional(PictureReader(*std::move(child), form)) : std::nullopt;
     }
-    FrameJpeg next() {
+    FramePicture next() {
         for (size_t searched = 0;;) {
-            const size_t end = buffer_.find("\xff\xd9", searched);
+            const size_t end = buffer_.find(ending_, searched);
             if (end != buffer_.npos) {
-                auto jpeg = std::make_shared<std::string>(buffer_, 0, end + 2);
-                buffer_.erase(0, end + 2);
-                return jpeg;
+                auto picture = std::make_shared<std::string>(buffer_, 0, end + ending_.size());
+                buffer_.erase(0, end + ending_.size());
+                return picture;
             }
-            searched = buffer_.empty() ? 0 : buffer_.size() - 1;
+            searched = buffer_.size() - std::min(buffer_.size(), ending_.size() - 1);
             uint8_t piece[65536];
             const auto size = child_.read(piece);
-            if (!size || *size == 0 || buffer_.size() > max_jpeg) return nullptr;
+            if (!size || *size == 0 || buffer_.size() > max_picture) return nullptr;
             buffer_.append(reinterpret_cast<const char*>(piece), *size);
         }
     }
@@ -75,18 +100,21 @@ class JpegReader {
     }
 
   private:
-    explicit JpegReader(ChildProcess child) : child_(std::move(child)) {}
+    PictureReader(ChildProcess child, PictureForm form)
+        : child_(std::move(child)),
+          ending_(form == PictureForm::Png ? "IEND\xae\x42\x60\x82"sv : "\xff\xd9"sv) {}
     ChildProcess child_;
+    std::string_view ending_;  // of each picture
     std::string buffer_;
 };
 
 // Some files end before their length says so: looks ever further from there.
-FrameJpeg last_frame(const MediaJob& job, uint32_t height) {
+FramePicture last_frame(const MediaJob& job, uint32_t height) {
     for (const double back : {1.0, 10.0, 100.0, double(INFINITY)}) {
         const double seek = std::floor(std::max(job.duration - back, 0.0));
-        auto reader = JpegReader::start(job, height, seek);
-        FrameJpeg last;
-        while (FrameJpeg frame = reader ? reader->next() : nullptr) last = std::move(frame);
+        auto reader = PictureReader::start(job, height, seek);
+        FramePicture last;
+        while (FramePicture frame = reader ? reader->next() : nullptr) last = std::move(frame);
         if (last || back >= job.duration) return last;
     }
     return nullptr;
@@ -94,17 +122,17 @@ FrameJpeg last_frame(const MediaJob& job, uint32_t height) {
 
 class FrameStream {
   public:
-    FrameJpeg frame(const MediaJob& job, const FrameStreamKey& key, uint64_t wanted) {
+    FramePicture frame(const MediaJob& job, const FrameGrid& grid, uint64_t wanted) {
         std::lock_guard guard(lock_);
         if (const auto at = window_.find(wanted); reader_ && at != window_.end()) return at->second;
         const bool follows = reader_ && wanted >= next_ && (wanted - next_ < max_forward || ended_);
-        if (!follows && !restart(job, key, wanted)) return nullptr;
+        if (!follows && !restart(job, grid, wanted)) return nullptr;
         while (!ended_ && next_ <= wanted) {
-            FrameJpeg frame = reader_->next();
+            FramePicture frame = reader_->next();
             frame ? keep(std::move(frame)) : void(ended_ = true);
         }
         if (window_.empty()) {
-            FrameJpeg last = reader_->succeeded() ? last_frame(job, key.height) : nullptr;
+            FramePicture last = reader_->succeeded() ? last_frame(job, grid.height) : nullptr;
             if (!last) return reader_.reset(), nullptr;
             keep(std::move(last));
         }
@@ -114,51 +142,58 @@ class FrameStream {
 
   private:
     // A little before the frame, so that its neighbours are there too.
-    bool restart(const MediaJob& job, const FrameStreamKey& key, uint64_t wanted) {
+    bool restart(const MediaJob& job, const FrameGrid& grid, uint64_t wanted) {
         reader_.reset();
         window_.clear();
         ended_ = false;
-        next_ = wanted - std::min<uint64_t>(wanted, key.reverse ? 36 : 6);
-        const FrameTiming timing = frame_timing(key, next_);
-        reader_ = JpegReader::start(job, key.height, timing.seek, timing.filter + ",");
+        next_ = wanted - std::min<uint64_t>(wanted, grid.backwards ? 36 : 6);
+        const FrameTiming timing = frame_timing(grid, next_);
+        reader_ = PictureReader::start(job, grid.height, timing.seek, timing.filter);
         return reader_.has_value();
     }
-    void keep(FrameJpeg frame) {
+    void keep(FramePicture frame) {
         window_.emplace(next_++, std::move(frame));
         if (window_.size() > max_window) window_.erase(window_.begin());
     }
 
     std::mutex lock_;
-    std::optional<JpegReader> reader_;
+    std::optional<PictureReader> reader_;
     uint64_t next_ = 0;  // the frame that the reader gives next
-    std::map<uint64_t, FrameJpeg> window_;
+    std::map<uint64_t, FramePicture> window_;
     bool ended_ = false;
 };
 
 // ---- All streams
 
 struct KnownStream {
-    std::shared_ptr<FrameStream> stream = std::make_shared<FrameStream>();
-    Clock::time_point used = Clock::now();
-    bool is_idle(std::chrono::seconds time) const {
-        return stream.use_count() == 1 && Clock::now() - used >= time;
-    }
+    const FrameGrid grid;
+    const std::string clip;  // for which it was begun
+    const size_t bytes;      // of memory that its ffmpeg may take
+    uint64_t at = 0;         // the frame that was asked for last
+    int users = 0;           // who wait for a frame of it
+    Clock::time_point used = {};
+    FrameStream stream = {};
+
+    bool is_idle(std::chrono::seconds time) const { return users == 0 && Clock::now() - used >= time; }
+    // It reads on to that frame, or still has it.
+    bool reaches(uint64_t frame) const { return frame < at + max_forward && frame + max_window > at + 6; }
+    uint64_t distance(uint64_t frame) const { return std::max(frame, at) - std::min(frame, at); }
 };
-using Streams = std::map<FrameStreamKey, KnownStream>;
+using StreamPtr = std::shared_ptr<KnownStream>;
+using Streams = std::vector<StreamPtr>;
 
 std::mutex table_lock;
+std::condition_variable freed;  // by whoever waited for a frame
 Streams& streams = *new Streams;
 bool reaper_runs = false;
 
 // Streams end when they are let go of, which may take a moment: never under the table's lock.
 template <class Test>
 Streams take_out(Test&& test) {
-    Streams taken;
-    for (auto at = streams.begin(); at != streams.end();) {
-        const auto each = at++;
-        if (test(*each)) taken.insert(streams.extract(each));
-    }
-    return taken;
+    const auto taken = std::ranges::stable_partition(streams, std::not_fn(test));
+    Streams out(std::make_move_iterator(taken.begin()), std::make_move_iterator(taken.end()));
+    streams.erase(taken.begin(), taken.end());
+    return out;
 }
 
 void reap_streams() {
@@ -166,67 +201,125 @@ void reap_streams() {
         std::this_thread::sleep_for(2s);
         Streams old;
         std::lock_guard guard(table_lock);
-        old = take_out([](const auto& each) { return each.second.is_idle(20s); });
+        old = take_out([](const StreamPtr& each) { return each->is_idle(20s); });
         any = reaper_runs = !streams.empty();
     }
 }
 
-// Makes room for one more: the longest unused goes, one just used only when there are far too many.
-Streams evict() {
-    const size_t limit = std::clamp(std::thread::hardware_concurrency(), 6u, 12u);
-    Streams evicted;
-    while (streams.size() >= limit) {
-        const auto oldest = [](std::chrono::seconds idle) {
-            auto found = streams.end();
-            for (auto at = streams.begin(); at != streams.end(); ++at) {
-                const bool is_older = found == streams.end() || at->second.used < found->second.used;
-                if (at->second.is_idle(idle) && is_older) found = at;
-            }
-            return found;
-        };
-        auto victim = oldest(3s);
-        if (victim == streams.end() && streams.size() >= 2 * limit) victim = oldest(0s);
-        if (victim == streams.end()) break;
-        evicted.insert(streams.extract(victim));
-    }
-    return evicted;
+// What all of them may take together: a quarter of the machine's memory.
+size_t most_bytes() {
+    static const size_t most = size_t(sysconf(_SC_PHYS_PAGES)) / 4 * size_t(sysconf(_SC_PAGESIZE));
+    return most;
+}
+// Some 55 bytes for each pixel, whatever the codec.
+size_t needed_bytes(const MediaProbe& probe) {
+    return (size_t(60) << 20) + size_t(probe.width) * probe.height * 55;
 }
 
-std::shared_ptr<FrameStream> find_stream(const FrameStreamKey& key) {
-    Streams evicted;
-    std::lock_guard guard(table_lock);
-    if (!std::exchange(reaper_runs, true)) std::thread(reap_streams).detach();
-    if (!streams.contains(key)) evicted = evict();
-    KnownStream& known = streams[key];
-    known.used = Clock::now();
-    return known.stream;
+// Makes room for one more: the longest unused goes, one just used only when there is no room without it.
+// False when there is none, since all are being waited for.
+bool make_room(size_t bytes, Streams& gone) {
+    const size_t limit = std::clamp(std::thread::hardware_concurrency(), 6u, 12u);
+    for (;;) {
+        size_t taken = bytes;
+        for (const StreamPtr& each : streams) taken += each->bytes;
+        const bool is_full = !streams.empty() && (taken > most_bytes() || streams.size() >= 2 * limit);
+        if (!is_full && streams.size() < limit) return true;
+        auto victim = streams.end();
+        for (auto at = streams.begin(); at != streams.end(); ++at) {
+            const bool is_older = victim == streams.end() || (*at)->used < (*victim)->used;
+            if ((*at)->is_idle(is_full ? 0s : 3s) && is_older) victim = at;
+        }
+        if (victim == streams.end()) return !is_full;
+        gone.push_back(std::move(*victim));
+        streams.erase(victim);
+    }
+}
+
+// The stream that stands nearest, else the one of the same clip, which jumps: another clip may need its own
+// place in the same video.
+StreamPtr find_stream(const FrameGrid& grid, const std::string& clip, uint64_t frame) {
+    StreamPtr near, own;
+    for (const StreamPtr& each : streams) {
+        if (each->grid != grid) continue;
+        if (each->reaches(frame) && (!near || each->distance(frame) < near->distance(frame))) near = each;
+        if (each->users == 0 && each->clip == clip) own = each;
+    }
+    return near ? near : own;
+}
+
+// Counts who waits for a frame.
+class StreamUse {
+  public:
+    StreamUse(const MediaJob& job, const FrameGrid& grid, const std::string& clip, uint64_t frame) {
+        const size_t bytes = needed_bytes(job.probe());
+        Streams gone;
+        std::unique_lock guard(table_lock);
+        while (!(known_ = find_stream(grid, clip, frame))) {
+            if (make_room(bytes, gone)) {
+                known_ = streams.emplace_back(std::make_shared<KnownStream>(grid, clip, bytes));
+                break;
+            }
+            if (gone.empty()) freed.wait(guard);
+            guard.unlock();
+            gone.clear();
+            guard.lock();
+        }
+        if (!std::exchange(reaper_runs, true)) std::thread(reap_streams).detach();
+        ++known_->users, known_->at = frame;
+        guard.unlock();
+    }
+    StreamUse(const StreamUse&) = delete;
+    ~StreamUse() {
+        {
+            std::lock_guard guard(table_lock);
+            --known_->users, known_->used = Clock::now();
+        }
+        freed.notify_all();
+    }
+    FrameStream& stream() { return known_->stream; }
+
+  private:
+    StreamPtr known_;
+};
+
+FramePicture read_frame(const MediaJob& job, const FrameGrid& grid, const std::string& clip, uint64_t frame) {
+    return StreamUse(job, grid, clip, frame).stream().frame(job, grid, frame);
 }
 
 }  // namespace
 
-FrameJpeg editor_frame_by_index(const MediaJob& job, const FrameStreamKey& key, uint64_t frame) {
-    return find_stream(key)->frame(job, key, frame);
+FramePicture editor_frame_by_index(const MediaJob& job, const ClipFrame& wanted) {
+    FrameGrid grid = {.media = job.cache.key,
+                      .stamp = job.cache.stamp,
+                      .rate = uint32_t(std::round(wanted.fps * 1000)),
+                      .speed = uint32_t(std::round(wanted.speed * 1000)),
+                      .height = wanted.height};
+    const double parts = std::round(wanted.source_start / grid.step() * FrameGrid::parts);
+    grid.shift = uint32_t(std::fmod(parts, FrameGrid::parts));
+    const uint64_t first = uint64_t(parts / FrameGrid::parts);
+    return read_frame(job, grid, sentence_number(wanted.source_start), first + wanted.frame);
 }
 
-FrameJpeg editor_frame_at_time(const MediaJob& job, uint32_t height, uint32_t mapping, bool reverse,
-                               double time, double rate) {
+FramePicture editor_frame_at_time(const MediaJob& job, const SourceMoment& wanted) {
     const MediaProbe& probe = job.probe();
     // A rate at which no picture is lost, but not more of them than anybody sees.
-    const double own = std::min(std::max(probe.fps, std::min(probe.finest_fps, std::max(rate, 60.0))), 240.0);
-    const FrameStreamKey key = {.media = job.cache.key,
-                                .stamp = job.cache.stamp,
-                                .rate = uint32_t(std::round((own >= 1 ? own : rate) * 1000)),
-                                .height = height,
-                                .mapping = mapping,
-                                .reverse = reverse};
-    const double frame = std::floor((std::max(time, 0.0) + 0.5 / rate - 0.0000033) * (key.rate / 1000.0));
-    return editor_frame_by_index(job, key, uint64_t(std::clamp(frame, 0.0, max_frame)));
+    const double own =
+        std::min(std::max(probe.fps, std::min(probe.finest_fps, std::max(wanted.fps, 60.0))), 240.0);
+    const FrameGrid grid = {.media = job.cache.key,
+                            .stamp = job.cache.stamp,
+                            .rate = uint32_t(std::round((own >= 1 ? own : wanted.fps) * 1000)),
+                            .height = wanted.height,
+                            .backwards = wanted.backwards};
+    const double frame =
+        std::floor((std::max(wanted.time, 0.0) + 0.5 / wanted.fps - 0.0000033) * (grid.rate / 1000.0));
+    return read_frame(job, grid, fill("k{}", wanted.mapping), uint64_t(std::clamp(frame, 0.0, max_frame)));
 }
 
 void drop_frame_streams(const std::string& media) {
     Streams dropped;
     std::lock_guard guard(table_lock);
-    dropped = take_out([&](const auto& each) { return each.first.media == media; });
+    dropped = take_out([&](const StreamPtr& each) { return each->grid.media == media; });
 }
 
 void clear_frame_streams() {

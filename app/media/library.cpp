@@ -1,17 +1,18 @@
 #include "media/library.h"
 
 #include <algorithm>
+#include <mutex>
+#include <set>
 #include <thread>
 
-#include "base/files.h"
 #include "base/message.h"
-#include "base/text/unicode.h"
 #include "command/page_requests.h"
 #include "files/open_file.h"
 #include "media/derived.h"
 #include "media/kinds.h"
+#include "media/playing.h"
 #include "media/server.h"
-#include "stage-media/still/decode.h"
+#include "media/stills.h"
 #include "system/sql_row.h"
 #include "system/tools.h"
 #include "system/workers.h"
@@ -72,32 +73,49 @@ MediaAnswer<void> attach_editor_media_urls(EditorMediaEntry& entry) {
     entry.missing = !fs::exists(entry.path, error);
     entry.url = url("efile");
     if (entry.kind != "audio") entry.strip_url = url(entry.kind == "video" ? "estrip" : "ethumb");
+    const bool plays =
+        entry.kind == "video" && job->is_probed() && (plays_by_itself(job->probe()) || find_stand_in(*job));
+    if (plays) entry.play_url = url("eplay");
     return {};
+}
+
+// Sees to what the web view plays of a film, once in a run of the program; pages are told when that is known.
+void prepare_playing(App& app, const EditorMediaEntry& entry) {
+    static std::mutex lock;
+    static std::set<std::string> asked;
+    const MediaJobPtr job = lookup_media_cache_job(entry.id);
+    if (entry.kind != "video" || !entry.play_url.empty() || entry.missing || !job) return;
+    std::lock_guard guard(lock);
+    if (!asked.insert(job->cache.key + "-" + job->cache.stamp).second) return;
+    run_on_worker([&app, job] {
+        const RunLimiter::Place place = ffmpeg_probe_limiter().take();
+        if (plays_by_itself(job->probe()) || make_stand_in(*job))
+            app.events.emit("editor-media://ready", json_text(job->cache.key));
+    });
 }
 
 // ---- Import
 
-std::optional<FrameSize> picture_size(const fs::path& path) {
-    if (media_mime_type(path) == "image/svg+xml") {
-        const auto text = read_file(path, 64 << 20);
-        return text ? svg_intrinsic_size(to_utf8(*text)) : std::nullopt;
-    }
-    const auto image = decode_image_file({find_ffmpeg().value_or("")}, path);
-    return image ? std::optional(FrameSize{image->width, image->height}) : std::nullopt;
-}
-
-MediaAnswer<MediaProbe> measure(std::string_view kind, const fs::path& path) {
+// What its file tells of an item; nothing when it can't be read.
+MediaAnswer<std::optional<EditorMediaEntry>> measure(const CacheJob& cache, std::string_view kind) {
     const RunLimiter::Place place = ffmpeg_probe_limiter().take();
-    if (const auto size = kind == "image" ? picture_size(path) : std::nullopt) {
-        return MediaProbe{.width = size->width, .height = size->height};
+    const bool is_still = kind == "image" && !is_animation(cache.source);
+    if (is_still) {
+        const auto size = read_still_size(cache.source);
+        if (!size) return std::nullopt;
+        return EditorMediaEntry{.kind = "image", .width = size->width, .height = size->height};
     }
-    MediaProbe probe = TRY(probe_media_file(path));
-    if (kind == "image") {
-        probe.duration = 0;
-    } else if (probe.duration <= 0 && (probe.has_video || probe.has_audio)) {
-        probe.duration = measure_duration(path);
-    }
-    return probe;
+    if (!find_ffmpeg()) return fail(std::string(no_ffmpeg_text));
+    const MediaJob job(cache, 0);
+    const MediaProbe& probe = job.probe();
+    const double duration = probe.is_length_exact ? probe.duration : measure_media_file(job.film()).seconds;
+    if (duration <= 0) return std::nullopt;
+    return EditorMediaEntry{.kind = kind == "audio" || !probe.has_video ? "audio" : "video",
+                            .duration = duration,
+                            .width = probe.width,
+                            .height = probe.height,
+                            .fps = probe.fps,
+                            .has_audio = probe.has_audio};
 }
 
 // What a page shows of a new item, made before it asks; then it is told.
@@ -123,23 +141,19 @@ MediaAnswer<EditorMediaEntry> import_editor_media_file(App& app, const std::stri
     std::error_code error;
     const auto unreadable = fail(fill("읽을 수 없는 파일이에요: {}", name));
     if (!path.is_absolute() || !fs::is_regular_file(path, error)) return unreadable;
-    const MediaProbe probe = TRY(measure(*kind, path));
-    if (*kind != "image" && probe.duration <= 0) return unreadable;
-    EditorMediaEntry entry = {.id = id,
-                              .project_id = project_id,
-                              .kind = std::string(*kind == "video" && !probe.has_video ? "audio" : *kind),
-                              .name = name,
-                              .path = path,
-                              .duration = probe.duration,
-                              .width = probe.width,
-                              .height = probe.height,
-                              .fps = probe.fps,
-                              .has_audio = probe.has_audio};
-    TRY(write_row(entry));
-    TRY(attach_editor_media_urls(entry));
+    const CacheJob cache = new_cache_job(id, path);
+    auto entry = TRY(measure(cache, *kind));
+    if (!entry) {
+        if (const auto folder = editor_cache_dir()) prune_cache_siblings(*folder, id);
+        return unreadable;
+    }
+    entry->id = id, entry->project_id = project_id, entry->name = name, entry->path = path;
+    TRY(write_row(*entry));
+    TRY(attach_editor_media_urls(*entry));
     if (const MediaJobPtr job = lookup_media_cache_job(id))
-        prepare_media(app, job, entry.kind, entry.has_audio);
-    return entry;
+        prepare_media(app, job, entry->kind, entry->has_audio);
+    prepare_playing(app, *entry);
+    return *std::move(entry);
 }
 
 // ---- Reading and removing
@@ -173,7 +187,10 @@ MediaAnswer<std::vector<EditorMediaEntry>> list_editor_media(App& app, const std
             video ? import_editor_media_file(app, project_id, own, "원본 영상", *video) : fail(std::string());
         if (entry) entries.insert(entries.begin(), *std::move(entry));
     }
-    for (EditorMediaEntry& entry : entries) TRY(attach_editor_media_urls(entry));
+    for (EditorMediaEntry& entry : entries) {
+        TRY(attach_editor_media_urls(entry));
+        prepare_playing(app, entry);
+    }
     return entries;
 }
 

@@ -10,14 +10,16 @@
 namespace app {
 
 struct EditorMediaEntry {
-    std::string id, project_id, kind, name, path;
+    std::string id = {}, project_id = {}, kind = {}, name = {}, path = {};
     double duration = 0;  // seconds; 0 for pictures
     uint32_t width = 0, height = 0;
     double fps = 0;
     bool has_audio = false;
     // Not in the row:
-    bool missing = false;                  // the file has gone
-    std::string url = {}, strip_url = {};  // on the media server
+    bool missing = false;  // the file has gone
+    // On the media server. What a web view plays has no sound; it is the film itself or a stand-in, which may
+    // still be on its way: pages are told when it is there.
+    std::string url = {}, strip_url = {}, play_url = {};
 };
 template <class T>
 using MediaAnswer = stage::Result<T, std::string>;  // the error is a text for users

@@ -72,7 +72,27 @@ double read_rate(std::string_view text) {
     return parse_number(number).value_or(0) * (is_thousands ? 1000 : 1);
 }
 
+constexpr std::string_view clear_formats[] = {"yuva", "rgba", "bgra", "argb", "abgr", "ya8", "gbrap", "ya16"};
+
+// "1440x1080 [SAR 4:3 DAR 16:9]": the last one counts.
+double pixel_shape(std::string_view line) {
+    const size_t at = line.rfind("SAR ");
+    if (at == line.npos) return 1;
+    const std::string_view shape = first_word(line.substr(at + 4));
+    const size_t colon = shape.find(':');
+    if (colon == shape.npos) return 1;
+    const double width = read_side(shape.substr(0, colon)), height = read_side(shape.substr(colon + 1));
+    const bool is_known = width > 0 && height > 0;
+    // Many films are a pixel wider than their shape says.
+    return is_known && std::abs(width / height - 1) >= 0.01 ? width / height : 1;
+}
+
 void read_video_line(MediaProbe& probe, std::string_view line) {
+    const std::string_view stream = after(line, "Video: "), format = after(stream, ", ");
+    probe.codec = stream.substr(0, stream.find_first_of(" ,"));
+    probe.has_alpha = std::ranges::any_of(clear_formats, [&](auto name) { return format.starts_with(name); });
+    probe.is_interlaced = line.contains("top first") || line.contains("bottom first") ||
+                          line.contains("top coded first") || line.contains("bottom coded first");
     for (std::string_view piece : split(line, ", ")) {
         const std::string_view word = first_word(piece);
         if (const size_t cross = word.find('x'); cross != word.npos) {
@@ -83,6 +103,7 @@ void read_video_line(MediaProbe& probe, std::string_view line) {
         if (piece.ends_with(" fps")) probe.fps = read_rate(piece);
         if (piece.ends_with(" tbr")) probe.finest_fps = read_rate(piece);
     }
+    probe.width = uint32_t(std::clamp(std::round(probe.width * pixel_shape(line)), 0.0, double(UINT32_MAX)));
     probe.matrix = read_matrix(line, probe.height);
     for (std::string_view transfer : {"smpte2084", "arib-std-b67"}) {
         if (probe.matrix == "bt2020" && line.contains(transfer)) probe.transfer = transfer;
@@ -104,11 +125,18 @@ std::optional<double> parse_clock_seconds(std::string_view text) {
 MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
     MediaProbe probe;
     bool in_video = false;  // the lines below a stream belong to it
+    bool guessed = false;
     for (std::string_view line : split(text, "\n")) {
         line = trim_white_space(line);
-        if (line.starts_with("Duration: ")) {
+        if (line.contains(guessed_length_mark)) guessed = true;
+        if (line.starts_with("Input #0, ")) {
+            probe.format = line.substr(10, line.rfind(", from ") - 10);
+        } else if (line.starts_with("Duration: ")) {
             const std::string_view duration = line.substr(10);
             probe.duration = parse_clock_seconds(duration.substr(0, duration.find(','))).value_or(0);
+            probe.start = parse_number(first_word(split(after(line, "start: "), ",")[0])).value_or(0);
+        } else if (in_video && line.starts_with("alpha_mode") && line.ends_with(": 1")) {
+            probe.has_alpha = true;
         } else if (line.starts_with("Stream #")) {
             in_video = !probe.has_video && line.contains("Video:") && !line.contains("attached pic");
             if (line.contains("Audio:") && !probe.has_audio) {
@@ -122,6 +150,9 @@ MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
             std::swap(probe.width, probe.height);
         }
     }
+    // Recordings in pieces go on with the clock of the first: some files count that to their length.
+    constexpr double usual_start = 0.1;
+    probe.is_length_exact = probe.duration > 0 && !guessed && std::abs(probe.start) < usual_start;
     return probe;
 }
 
@@ -129,34 +160,38 @@ MediaProbe parse_ffmpeg_probe_output(std::string_view text) {
 
 Result<ChildCommand, std::string> media_command(const std::filesystem::path& file,
                                                 std::initializer_list<std::string_view> before) {
+    return media_command(file, std::span(before.begin(), before.size()));
+}
+
+Result<ChildCommand, std::string> media_command(const std::filesystem::path& file,
+                                                std::span<const std::string_view> before) {
     const auto ffmpeg = find_ffmpeg();
-    if (!ffmpeg) return fail(std::string("내장 FFmpeg 을 찾지 못했어요"));
+    if (!ffmpeg) return fail(std::string(no_ffmpeg_text));
     ChildCommand command = new_tool_command(*ffmpeg);
-    command.add(before);
+    command.arguments.insert(command.arguments.end(), before.begin(), before.end());
     add_media_input(command, file);
     command.idle_limit = std::chrono::minutes(1);  // on a drive that doesn't answer
     return command;
 }
 
-Result<MediaProbe, std::string> probe_media_file(const std::filesystem::path& file) {
+Result<std::string, std::string> describe_media_file(const std::filesystem::path& file) {
     ChildCommand command = TRY(media_command(file, {"-hide_banner"}));
     command.error_tail = 1 << 20;
     const auto run = run_child(std::move(command), 1 << 20);
     if (!run) return fail(io_error_text(run.error()));
-    return parse_ffmpeg_probe_output(to_utf8(run->exit.error_text));
+    return to_utf8(run->exit.error_text);
 }
 
-double measure_duration(const std::filesystem::path& file) {
-    auto command = media_command(file, {"-hide_banner"});
-    if (!command) return 0;
-    command->add({"-map", "0:V?", "-map", "0:a?", "-c", "copy", "-f", "null", "-"});
-    const auto run = run_child(*std::move(command), 1 << 20);
-    if (!run) return 0;
-    const std::string& text = run->exit.error_text;
-    const size_t at = text.rfind("time=");
-    return at == text.npos
-               ? 0
-               : parse_clock_seconds(first_word(std::string_view(text).substr(at + 5))).value_or(0);
+Result<MediaProbe, std::string> probe_media_file(const std::filesystem::path& file) {
+    MediaProbe probe = parse_ffmpeg_probe_output(TRY(describe_media_file(file)));
+    if (!probe.is_length_exact && (probe.has_video || probe.has_audio))
+        probe.duration = measure_media_file(file).seconds;
+    return probe;
+}
+
+MediaLength measure_media_file(const std::filesystem::path& file) {
+    const auto ffmpeg = find_ffmpeg();
+    return ffmpeg ? measure_media({*ffmpeg}, file) : MediaLength();
 }
 
 // ---- Drawings. Read by hand: an expression would run out of stack on a long comment.

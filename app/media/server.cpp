@@ -19,6 +19,9 @@
 #include "media/derived.h"
 #include "media/frames.h"
 #include "media/kinds.h"
+#include "media/playing.h"
+#include "media/silent.h"
+#include "media/stills.h"
 #include "system/loopback.h"
 #include "system/tools.h"
 
@@ -96,6 +99,10 @@ void send_bytes(HttpConnection& peer, const HttpHead& head, std::string_view sta
     if (sent && head.method != "HEAD") peer.write(body);
 }
 
+std::string_view picture_type(std::string_view picture) {
+    return picture.starts_with("\x89PNG") ? "image/png" : "image/jpeg";
+}
+
 void send_nothing(HttpConnection& peer, const HttpHead& head) {
     send_bytes(peer, head, "404 Not Found", "text/plain", "");
 }
@@ -105,7 +112,8 @@ std::optional<std::string_view> range_of(const HttpHead& head) {
     return at == head.headers.end() ? std::nullopt : std::optional<std::string_view>(at->second);
 }
 
-void send_file(HttpConnection& peer, const HttpHead& head, const fs::path& path) {
+void send_file(HttpConnection& peer, const HttpHead& head, const fs::path& path, std::string_view type,
+               const ChangedBytes& changed = {}) {
     const OpenFile file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     const auto info = file ? file_info(file) : fail(last_file_error());
     if (!info || !S_ISREG(info->st_mode)) return;
@@ -121,14 +129,18 @@ void send_file(HttpConnection& peer, const HttpHead& head, const fs::path& path)
     const bool sent =
         peer.write(fill("HTTP/1.1 {}\r\nContent-Type: {}\r\nContent-Length: {}\r\nAccept-Ranges: bytes\r\n{}"
                         "Cache-Control: no-cache\r\n{}{}",
-                        range->is_part ? "206 Partial Content" : "200 OK", media_mime_type(path),
-                        range->end - range->begin, any_page, part, last_line));
+                        range->is_part ? "206 Partial Content" : "200 OK", type, range->end - range->begin,
+                        any_page, part, last_line));
     if (!sent || head.method == "HEAD") return;
     std::vector<char> piece(65536);
     for (uint64_t at = range->begin; at < range->end;) {
         const size_t wanted = size_t(std::min<uint64_t>(piece.size(), range->end - at));
         const ssize_t got = pread(file.number(), piece.data(), wanted, off_t(at));
-        if (got <= 0 || !peer.write({piece.data(), size_t(got)})) return;
+        if (got <= 0) return;
+        for (auto byte = changed.lower_bound(at); byte != changed.end() && byte->first < at + size_t(got);
+             ++byte)
+            piece[byte->first - at] = byte->second;
+        if (!peer.write({piece.data(), size_t(got)})) return;
         at += uint64_t(got);
     }
 }
@@ -142,7 +154,8 @@ struct ItemRequest {
 using SendItem = void (*)(HttpConnection&, const HttpHead&, const ItemRequest&);
 
 void send_source(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
-    send_file(peer, head, item.job->cache.source);
+    const fs::path& source = item.job->cache.source;
+    send_file(peer, head, source, media_mime_type(source));
 }
 
 // May be kept by the page when it was stored here under the very state that the address names.
@@ -151,7 +164,7 @@ void send_derived(HttpConnection& peer, const HttpHead& head, const ItemRequest&
     const CacheJob& cache = item.job->cache;
     const bool cacheable =
         item.stamp == cache.stamp && is_there(cache_file(cache, folder, std::string(kind)));
-    send_bytes(peer, head, "200 OK", kind == "png" ? "image/png" : "image/jpeg", bytes, cacheable);
+    send_bytes(peer, head, "200 OK", picture_type(bytes), bytes, cacheable);
 }
 
 void send_strip(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
@@ -166,30 +179,64 @@ void send_thumbnail(HttpConnection& peer, const HttpHead& head, const ItemReques
     picture ? send_derived(peer, head, item, *folder, "png", *picture) : send_source(peer, head, item);
 }
 
+// What can't be brought into a form that the web view shows is sent as it is.
+void send_shown(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
+    const auto folder = editor_cache_dir();
+    if (media_kind(item.job->cache.source) != "image" || !folder ||
+        is_shown_by_itself(item.job->cache.source))
+        return send_source(peer, head, item);
+    const auto picture = shown_still_cached(*item.job, *folder);
+    picture ? send_bytes(peer, head, "200 OK", picture_type(*picture), *picture)
+            : send_source(peer, head, item);
+}
+
+// Without its sound, which comes from elsewhere.
+void send_played(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
+    const MediaProbe& probe = item.job->probe();
+    const fs::path& source = item.job->cache.source;
+    if (plays_by_itself(probe))
+        return send_file(peer, head, source, media_mime_type(source), silence(source));
+    const auto file = find_stand_in(*item.job);
+    file ? send_file(peer, head, *file, probe.has_alpha ? "video/x-matroska" : "video/mp4")
+         : send_nothing(peer, head);
+}
+
+// For pages that leave the program.
+void send_for_web(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
+    const fs::path& source = item.job->cache.source;
+    const bool is_still = media_kind(source) == "image" && !is_animation(source);
+    if (is_still || !item.job->probe().has_video) return send_shown(peer, head, item);
+    const auto file = find_web_film(*item.job);
+    if (!file) return send_nothing(peer, head);
+    const std::string_view made = item.job->probe().has_alpha ? "video/webm" : "video/mp4";
+    send_file(peer, head, *file, *file == source ? media_mime_type(source) : made);
+}
+
 void send_frame(HttpConnection& peer, const HttpHead& head, const ItemRequest& item) {
     const auto number = [&](std::string_view name, double otherwise, double least, double most) {
         return std::clamp(media_query_number(item.query, name, otherwise), least, most);
     };
     const double fps = number("fps", 60, 1, 240);
     const uint32_t height = uint32_t(number("h", 2160, 64, 4320));
-    FrameJpeg frame;
-    if (const double time = media_query_number(item.query, "t", INFINITY); std::isfinite(time)) {
-        frame = editor_frame_at_time(*item.job, height, uint32_t(number("k", 0, 0, UINT32_MAX)),
-                                     media_query_number(item.query, "rev", 0) > 0, time, fps);
-    } else {
-        const FrameStreamKey key = {.media = item.job->cache.key,
-                                    .stamp = item.job->cache.stamp,
-                                    .source_start = uint64_t(std::round(number("ss", 0, 0, 1e9) * 1e6)),
-                                    .rate = uint32_t(std::round(fps * 1000)),
-                                    .speed = uint32_t(std::round(number("sp", 1, 0.25, 4) * 1000)),
-                                    .height = height};
-        frame = editor_frame_by_index(*item.job, key, uint64_t(number("f", 0, 0, max_frame)));
-    }
-    frame ? send_bytes(peer, head, "200 OK", "image/jpeg", *frame) : send_nothing(peer, head);
+    const double time = media_query_number(item.query, "t", INFINITY);
+    const FramePicture frame =
+        std::isfinite(time)
+            ? editor_frame_at_time(*item.job, {.time = time,
+                                               .fps = fps,
+                                               .mapping = uint32_t(number("k", 0, 0, UINT32_MAX)),
+                                               .backwards = media_query_number(item.query, "rev", 0) > 0,
+                                               .height = height})
+            : editor_frame_by_index(*item.job, {.source_start = number("ss", 0, 0, 1e9),
+                                                .fps = fps,
+                                                .speed = number("sp", 1, 0.25, 4),
+                                                .frame = uint64_t(number("f", 0, 0, max_frame)),
+                                                .height = height});
+    frame ? send_bytes(peer, head, "200 OK", picture_type(*frame), *frame) : send_nothing(peer, head);
 }
 
 constexpr std::pair<std::string_view, SendItem> item_forms[] = {
-    {"efile", send_source}, {"estrip", send_strip}, {"ethumb", send_thumbnail}, {"eframe", send_frame}};
+    {"efile", send_shown},  {"eplay", send_played},     {"eweb", send_for_web},
+    {"estrip", send_strip}, {"ethumb", send_thumbnail}, {"eframe", send_frame}};
 
 // ---- Requests
 
@@ -218,7 +265,7 @@ void send_job_video(HttpConnection& peer, const HttpHead& head, const std::strin
         return send_bare(peer, "403 Forbidden");
     if (!is_video_job_id(id)) return send_bare(peer, "400 Bad Request");
     const auto file = video_job_media_file(videos / id);
-    file ? send_file(peer, head, *file) : send_bare(peer, "404 Not Found");
+    file ? send_file(peer, head, *file, media_mime_type(*file)) : send_bare(peer, "404 Not Found");
 }
 
 void send_item(HttpConnection& peer, const HttpHead& head, const std::string& key, const Target& target) {

@@ -14,9 +14,9 @@
 #include "base/process/process.h"
 #include "media/frames.h"
 #include "media/library.h"
+#include "media/test_folder.h"
 #include "stage-media/still/still.h"
 #include "stage-media/video/convert.h"
-#include "system/tools.h"
 
 namespace app {
 namespace {
@@ -29,16 +29,13 @@ using testing::StartsWith;
 class Media : public testing::Test {
   protected:
     static void SetUpTestSuite() {
-        std::string name = fs::temp_directory_path() / "media-test-XXXXXX";
-        folder = mkdtemp(name.data());
-        set_app_data_dir(folder / "data");
+        folder = media_test_folder();
         fs::create_directories(folder / "data/videos/job1");
         // A second of film: a picture each 0.1 s that gets lighter, with a tone.
         make({"-f", "lavfi", "-i", "color=black:s=160x90:r=10:d=1,format=gray,geq=lum='N*20+20'", "-f",
               "lavfi", "-i", "sine=d=1", "-pix_fmt", "yuv420p", "-c:a", "aac", "film.mp4"});
         server = *media_server_ensure();
     }
-    static void TearDownTestSuite() { fs::remove_all(folder); }
 
     static void make(std::initializer_list<std::string_view> arguments) {
         stage::ChildCommand command{find_ffmpeg()->string(), {"-v", "error"}};
@@ -166,12 +163,25 @@ TEST_F(Media, ImportsFilmsWithStripSoundAndFrames) {
     EXPECT_EQ(load_editor_media(id).error(), "미디어를 찾지 못했어요");
     EXPECT_TRUE(fs::exists(folder / "film.mp4"));
     for (const auto& left : fs::directory_iterator(folder / "data/editor/cache"))
-        ADD_FAILURE() << left.path();
+        EXPECT_THAT(left.path().filename().native(), testing::Not(StartsWith(id)));
+}
+
+TEST_F(Media, SendsFilmsToPlayersWithoutTheirSound) {
+    for (const char* name : {"sounds.mp4", "sounds.mkv"}) {
+        make({"-i", "film.mp4", "-c", "copy", name});
+        const auto entry = import_editor_media_file(app, "q", "m6_0", name, folder / name);
+        ASSERT_TRUE(entry) << entry.error();
+        const std::string bytes = body(get(entry->play_url));
+        EXPECT_EQ(bytes.size(), fs::file_size(folder / name));
+        std::ofstream(folder / "played", std::ios::binary) << bytes;
+        const auto played = probe_media_file(folder / "played");
+        EXPECT_TRUE(played && played->has_video && !played->has_audio) << name;
+    }
 }
 
 // The lightness of a film's picture at a time, as a page gets it.
 int light_at(const MediaJob& job, double time) {
-    const FrameJpeg frame = editor_frame_at_time(job, 64, 0, false, time, 60);
+    const FramePicture frame = editor_frame_at_time(job, {.time = time, .height = 64});
     const auto still = stage::decode_jpeg(frame ? *frame : "");
     return still ? still->pixels[0] : -1;
 }
@@ -189,7 +199,9 @@ TEST_F(Media, ShowsEachPictureOfARecordingThatStoodStill) {
 }
 
 TEST_F(Media, TonesPhonesFilmsDownAsFilmsOfTheProgramDo) {
-    make({"-f", "lavfi", "-i", "color=black:s=64x64:r=5:d=1,format=yuv420p10le,geq=lum=721:cb=512:cr=512",
+    make({"-f", "lavfi", "-i",
+          "color=black:s=64x64:r=5:d=1,format=yuv420p10le,geq=lum=721:cb=512:cr=512,setparams=colorspace="
+          "bt2020nc:color_primaries=bt2020:color_trc=arib-std-b67",
           "-c:v", "libx265", "-x265-params", "log-level=none", "-color_primaries", "bt2020", "-color_trc",
           "arib-std-b67", "-colorspace", "bt2020nc", "phone.mp4"});
     const MediaJobPtr job = register_media_job("m5_0", folder / "phone.mp4", 1);
@@ -206,7 +218,7 @@ TEST_F(Media, ShowsARecordingThatBrokeOffFromItsBeginning) {
           "-i", "sine=d=6", "-pix_fmt", "yuv420p", "-c:a", "aac", "cut.mkv"});
     fs::resize_file(folder / "cut.mkv", fs::file_size(folder / "cut.mkv") / 2);
     const MediaJobPtr job = register_media_job("m3_0", folder / "cut.mkv", 6);
-    const FrameJpeg frame = editor_frame_at_time(*job, 90, 0, false, 0, 10);
+    const FramePicture frame = editor_frame_at_time(*job, {.fps = 10, .height = 90});
     const auto still = stage::decode_jpeg(frame ? *frame : "");
     ASSERT_TRUE(still);
     EXPECT_LT(still->pixels[0], 20);

@@ -40,8 +40,8 @@ struct OutputSettings {
 // Whether frames of so many bits are handed over as YuvRows makes them, and not as RGBA.
 bool takes_yuv(const OutputSettings& settings, uint8_t bits);
 
-// Says before a raw input what its colours are. Since 7 ffmpeg goes by the frames themselves, and not by what is
-// said of the output.
+// Says before a raw input what its colours are. Since 7 ffmpeg goes by the frames themselves, and not by what
+// is said of the output.
 void add_raw_color_args(ChildCommand& command, const OutputSettings& settings, uint8_t bits);
 
 // Appends the encoder's arguments to a command whose input is raw video; the path comes after them. Gives the

@@ -16,19 +16,23 @@ RawFormat choose_format(const MediaEntry& entry) {
     if (probe.transfer) return RawFormat::Rgba16;
     bool planar = probe.pixel_format == "yuv420p" || probe.pixel_format == "yuvj420p";
     bool even = probe.width % 2 == 0 && probe.height % 2 == 0;  // else the scaler stretches the colour planes
-    bool plain = planar && even && probe.progressive && !probe.has_alpha;
+    bool plain = planar && even && probe.progressive && probe.has_square_pixels() && !probe.has_alpha;
     if (entry.field_mode != FieldMode::Progressive) plain = false;
     if (!plain) return RawFormat::Rgba8;
     bool full = probe.color_range == "pc" || probe.pixel_format == "yuvj420p";
     return full ? RawFormat::Yuv420Full : RawFormat::Yuv420;
 }
 
+// Cameras and television store two halves of a picture that were taken one after the other.
+bool joins_fields(const MediaEntry& entry) {
+    return !entry.probe.progressive && entry.field_mode == FieldMode::Progressive;
+}
+
 constexpr std::string_view raw_pixel_formats[] = {"rgba", "rgba64le", "yuv420p", "yuvj420p"};
 
 std::string filter_chain(const MediaEntry& entry, RawFormat format, uint64_t skipped,
                          std::string_view matrix) {
-    constexpr std::string_view field_prefixes[] = {
-        "scale=", "field=top,scale=w=iw:h=ih*2:", "field=bottom,scale=w=iw:h=ih*2:"};
+    constexpr std::string_view field_prefixes[] = {"", "field=top,", "field=bottom,"};
     if (format == RawFormat::Yuv420 || format == RawFormat::Yuv420Full) {
         return fill("trim=start_frame={},format={}", skipped, entry.probe.pixel_format);
     }
@@ -37,16 +41,20 @@ std::string filter_chain(const MediaEntry& entry, RawFormat format, uint64_t ski
                               : alpha_in_stream           ? "format=rgba"
                                                           : "format=rgb24,format=rgba";
     return fill(
-        "trim=start_frame={},{}in_color_matrix={}:out_range=pc:flags=bicubic+accurate_rnd+full_chroma_int,{}",
-        skipped, field_prefixes[size_t(entry.field_mode)], matrix, output);
+        "{}trim=start_frame={},{}scale=w={}:h={}:in_color_matrix={}:out_range=pc:"
+        "flags=bicubic+accurate_rnd+full_chroma_int,{}",
+        joins_fields(entry) ? "bwdif=send_frame:deint=interlaced," : "", skipped,
+        field_prefixes[size_t(entry.field_mode)], entry.probe.width, entry.probe.height, matrix, output);
 }
 
 // ffmpeg turns the main stream upright itself, but not the bare stream of the alpha.
-std::string_view rotation_filter(uint16_t rotation) {
-    return rotation == 90    ? "transpose=clock,"
-           : rotation == 180 ? "hflip,vflip,"
-           : rotation == 270 ? "transpose=cclock,"
-                             : "";
+std::string alpha_filters(const VideoProbe& probe) {
+    const std::string_view turned = probe.rotation == 90    ? "transpose=clock,"
+                                    : probe.rotation == 180 ? "hflip,vflip,"
+                                    : probe.rotation == 270 ? "transpose=cclock,"
+                                                            : "";
+    return probe.has_square_pixels() ? std::string(turned)
+                                     : fill("{}scale={}:{},", turned, probe.width, probe.height);
 }
 
 }  // namespace
@@ -76,10 +84,7 @@ MediaResult<std::string_view> choose_color_matrix(const VideoProbe& probe) {
     if (name == "bt709" || name == "smpte240m") return name == "bt709" ? "bt709" : "smpte240m";
     if (name == "bt2020nc") return "bt2020";
     if (name == "smpte170m" || name == "bt470bg" || name == "fcc") return "bt601";
-    bool upright = probe.rotation % 180 == 0;
-    uint32_t coded_width = upright ? probe.width : probe.height,
-             coded_height = upright ? probe.height : probe.width;
-    return coded_width >= 1280 || coded_height >= 577 ? "bt709" : "bt601";
+    return probe.coded.width >= 1280 || probe.coded.height >= 577 ? "bt709" : "bt601";
 }
 
 MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_frame) {
@@ -98,7 +103,9 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
     ChildCommand& command = plan.command;
     command.add({"-v", "error"});
     if (probe.makes_times) command.add({"-fflags", "+genpts"});
-    uint64_t keyframe = last_keyframe(probe, first_frame);
+    // Fields are joined with the help of the frame before.
+    const uint64_t first_needed = joins_fields(entry) && first_frame > 0 ? first_frame - 1 : first_frame;
+    uint64_t keyframe = last_keyframe(probe, first_needed);
     if (keyframe >= 1) {
         // A quarter of a frame early, so that the keyframe itself is the first that comes out.
         double time = probe.time_of(keyframe), before = probe.time_of(keyframe - 1);
@@ -118,7 +125,7 @@ MediaResult<DecoderPlan> plan_decoder(const MediaEntry& entry, uint64_t first_fr
         std::string graph = fill(
             "[0:V:0]{},settb=1/1000,setpts=N[c];[1:v:0]trim=start_frame={},extractplanes=y,{}settb=1/1000,"
             "setpts=N[a];[c][a]alphamerge=shortest=1,format=rgba[out]",
-            filters, first_frame, rotation_filter(probe.rotation));
+            filters, first_frame, alpha_filters(probe));
         add_media_input(command, entry.alpha_dir->path() / "alpha.hevc");
         command.add({"-filter_complex", graph, "-map", "[out]"});
     }

@@ -61,6 +61,7 @@ std::pair<uint32_t, uint32_t> fit_fraction(unsigned __int128 num, unsigned __int
 void PacketList::add_line(std::string_view line) {
     if (read_pair(line, "#tb 0: ", '/', tick_num, tick_den)) return;
     if (read_pair(line, "#dimensions 0: ", 'x', width, height)) return;
+    if (read_pair(line, "#sar 0: ", '/', shape_num, shape_den)) return;
     if (!line.starts_with("0,")) return;
 
     next_field(line);  // the stream

@@ -18,9 +18,10 @@ struct PacketEntry {
 };
 
 struct PacketList {
-    uint32_t tick_num = 0, tick_den = 0;  // a tick in seconds
-    uint32_t width = 0, height = 0;       // as coded
-    std::vector<PacketEntry> packets;     // in the order of decoding
+    uint32_t tick_num = 0, tick_den = 0;    // a tick in seconds
+    uint32_t width = 0, height = 0;         // as coded
+    uint32_t shape_num = 0, shape_den = 0;  // width by height of a pixel; 0: square
+    std::vector<PacketEntry> packets;       // in the order of decoding
     std::optional<int64_t> last_decode_time;
     std::optional<int64_t> backward_decode_time;  // the first that went back
     bool broken = false;                          // a line couldn't be read

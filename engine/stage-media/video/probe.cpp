@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/message.h"
+#include "base/saturate.h"
 #include "stage-media/video/description.h"
 #include "stage-media/video/hevc_alpha.h"
 #include "stage-media/video/packets.h"
@@ -104,6 +105,13 @@ MediaResult<std::optional<std::string>> probe_transfer_from_headers(const Ffmpeg
     return transfer_of_trace(exit.error_head);
 }
 
+// Width by height. Many films are a pixel wider than their shape says: these are square.
+double pixel_shape(const PacketList& packets) {
+    const double shape =
+        packets.shape_num && packets.shape_den ? double(packets.shape_num) / packets.shape_den : 1;
+    return std::abs(shape - 1) < 0.01 ? 1 : shape;
+}
+
 MediaResult<double> find_start_offset(const InputDescription& input, double first_time) {
     if (input.is_transport_stream() && !input.start)
         return invalid_media("TS 파일 시작 시각을 확인할 수 없다");
@@ -120,7 +128,8 @@ MediaResult<VideoProbe> build_probe(PacketRun run) {
         return invalid_media(
             fill("TS 패킷의 디코딩 시각이 거꾸로 간다 (DTS {})", *run.packets.backward_decode_time));
     }
-    probe.width = run.packets.width;
+    probe.coded = {run.packets.width, run.packets.height};
+    probe.width = saturate<uint32_t>(std::round(run.packets.width * pixel_shape(run.packets)));
     probe.height = run.packets.height;
     MediaResult<FrameIndex> index = build_frame_index(std::move(run.packets));
     if (!index && probe.transport_stream) {

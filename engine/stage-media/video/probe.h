@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "stage-core/pixels.h"
 #include "stage-media/process.h"
 #include "stage-media/source.h"
 
@@ -26,7 +27,8 @@ struct VideoProbe {
     std::optional<std::string> transfer;      // "smpte2084" or "arib-std-b67"; none: not HDR
     std::string pixel_format;
     bool progressive = true;
-    uint32_t width = 0, height = 0;  // as shown, that is after the rotation
+    uint32_t width = 0, height = 0;  // as shown: with square pixels, after the rotation
+    FrameSize coded;                 // as stored
     uint32_t rate_num = 0, rate_den = 1;
     uint64_t frame_count = 0;
     double duration = 0;    // seconds
@@ -39,6 +41,9 @@ struct VideoProbe {
     bool transport_stream = false;
     bool makes_times = false;  // ffmpeg works out when some packets are shown: the file doesn't say
 
+    bool has_square_pixels() const {
+        return uint64_t(width) * height == uint64_t(coded.width) * coded.height;
+    }
     // When frame n is shown.
     double time_of(uint64_t frame) const {
         return frame < times.size() ? times[frame] : double(frame) * rate_den / rate_num;

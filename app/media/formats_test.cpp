@@ -1,0 +1,186 @@
+// Files as phones, cameras, browsers and other programs make them: each comes in with its length and shape,
+// and shows the right picture at each time, as single pictures and in what the web view plays.
+#include <gmock/gmock.h>
+
+#include <array>
+#include <fstream>
+#include <iterator>
+#include <sstream>
+#include <thread>
+
+#include "base/message.h"
+#include "base/process/process.h"
+#include "base/text/base64.h"
+#include "media/frames.h"
+#include "media/library.h"
+#include "media/playing.h"
+#include "media/stills.h"
+#include "media/test_folder.h"
+#include "stage-media/still/still.h"
+
+namespace app {
+namespace {
+
+namespace fs = std::filesystem;
+using stage::fill;
+
+void run_ffmpeg(const fs::path& folder, const std::string& arguments) {
+    std::istringstream words("-v error -y " + arguments);
+    stage::ChildCommand command{
+        find_ffmpeg()->string(),
+        {std::istream_iterator<std::string>(words), std::istream_iterator<std::string>()}};
+    command.folder = folder;
+    const auto run = stage::run_child(command);
+    ASSERT_TRUE(run && run->exit.succeeded()) << arguments << "\n" << run->exit.error_text;
+}
+
+// Forty pictures in two seconds. The left half tells the number of each, the right one is red; of clear films
+// the lower half is missing.
+constexpr std::string_view pictures =
+    "-f lavfi -i color=red:s=64x64:r=20:d=2,format=gbrp,geq=r='if(lt(X,32),20+5*N,200)':"
+    "g='if(lt(X,32),20+5*N,60)':b='if(lt(X,32),20+5*N,40)'";
+constexpr std::string_view clear_pictures =
+    "-f lavfi -i color=red:s=64x64:r=20:d=2,format=gbrap,geq=r='if(lt(X,32),20+5*N,200)':"
+    "g='if(lt(X,32),20+5*N,60)':b='if(lt(X,32),20+5*N,40)':a='if(lt(Y,32),255,0)'";
+
+struct Shown {
+    int number = -1;
+    std::array<int, 3> color = {};  // of the right half
+    bool is_clear = false;          // the lower half
+};
+Shown look(std::string_view picture) {
+    const auto still =
+        picture.starts_with("\x89PNG") ? stage::decode_png(picture) : stage::decode_jpeg(picture);
+    if (!still) return {};
+    const auto pixel = [&](double x, double y) {
+        return &still->pixels[(size_t(y * still->size.height) * still->size.width +
+                               size_t(x * still->size.width)) *
+                              4];
+    };
+    const uint8_t* right = pixel(0.75, 0.25);
+    return {int(std::round((pixel(0.25, 0.25)[0] - 20) / 5.0)),
+            {right[0], right[1], right[2]},
+            pixel(0.75, 0.75)[3] == 0};
+}
+
+struct Case {
+    const char* name;
+    std::string arguments;  // behind the input
+    double shape = 1;       // width by height
+    bool plays_itself = false, is_clear = false;
+};
+
+TEST(Formats, ShowTheRightPictureAtEachTime) {
+    const fs::path& folder = media_test_folder();
+    const Case cases[] = {
+        {"plain.mp4", "-pix_fmt yuv420p -qp 4", 1, true},
+        {"large.mp4",
+         "-vf scale=768:768:flags=neighbor:out_color_matrix=bt709:out_range=tv,format=yuv420p -qp 4 "
+         "-colorspace bt709",
+         1, true},
+        {"recorded.webm", "-pix_fmt yuv420p -c:v libvpx -b:v 4M -live 1"},
+        {"new.mp4", "-pix_fmt yuv420p -c:v libsvtav1 -crf 10"},
+        {"piece.mkv", "-pix_fmt yuv420p -qp 4 -output_ts_offset 4"},
+        {"camera.mov", "-pix_fmt yuv420p -qp 4 -vf setsar=4/3", 4.0 / 3, true},
+        {"fields.mkv", "-pix_fmt yuv420p -qp 4 -flags +ildct+ilme -vf setfield=tff"},
+        {"clear.webm", "-pix_fmt yuva420p -c:v libvpx-vp9 -lossless 1 -deadline realtime", 1, false, true},
+        {"clear.mov", "-pix_fmt yuva444p10le -c:v prores_ks -profile:v 4444", 1, true, true},
+        {"moving.gif", "-vf split[a][b];[a]palettegen[p];[b][p]paletteuse=dither=none", 1, false, true},
+        {"moving.png", "-f apng -pix_fmt rgba", 1, false, true},
+        {"moving.webp", "-c:v libwebp_anim -lossless 1 -pix_fmt bgra", 1, false, true},
+    };
+    App app;
+    std::vector<std::jthread> made;
+    for (const Case& each : cases) {
+        made.emplace_back([&] {
+            const auto source = each.is_clear ? clear_pictures : pictures;
+            run_ffmpeg(folder, fill("{} {} {}", source, each.arguments, each.name));
+        });
+    }
+    made.clear();
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        const Case& each = cases[i];
+        SCOPED_TRACE(each.name);
+        const auto entry =
+            import_editor_media_file(app, "formats", fill("f{}", i), each.name, folder / each.name);
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_EQ(entry->kind, "video");
+        EXPECT_NEAR(entry->duration, 2, 0.051);
+        EXPECT_NEAR(double(entry->width) / entry->height, each.shape, 0.02);
+        EXPECT_EQ(!entry->play_url.empty(), each.plays_itself);
+
+        const MediaJobPtr job = lookup_media_cache_job(entry->id);
+        const auto check = [&](const MediaJob& film, double time) {
+            const FramePicture picture = editor_frame_at_time(film, {.time = time, .fps = 20});
+            const Shown shown = look(picture ? *picture : "");
+            EXPECT_EQ(shown.is_clear, each.is_clear);
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(shown.color[size_t(i)], (std::array{200, 60, 40}[size_t(i)]), 6);
+        };
+        for (double time : {1.5, 0.0, 1.95}) check(*job, time);
+        // Pieces of a clip, which begin somewhere and may run faster.
+        for (const auto& [start, speed, frame, number] :
+             {std::tuple(0.5, 1.0, 3u, 13), {0.65, 1.0, 0u, 13}, {0.2, 1.5, 10u, 19}, {0.5, 1.5, 6u, 19}}) {
+            const FramePicture picture = editor_frame_by_index(
+                *job, {.source_start = start, .fps = 20, .speed = speed, .frame = frame});
+            EXPECT_EQ(look(picture ? *picture : "").number, number) << start;
+        }
+        if (each.plays_itself) continue;
+        ASSERT_TRUE(make_stand_in(*job));
+        const MediaJob stand_in(new_cache_job(fill("s{}", i), *find_stand_in(*job)), 2);
+        EXPECT_TRUE(each.is_clear || plays_by_itself(stand_in.probe()));
+        for (double time : {1.5, 0.0, 1.95}) check(stand_in, time);
+    }
+    clear_frame_streams();
+}
+
+// As a phone takes it: red.
+constexpr std::string_view photo =
+    "AAAAHGZ0eXBoZWljAAAAAG1pZjFoZWljbWlhZgAAAUJtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAA"
+    "AAAAAAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAFmAAEAAAAAAAAAHgAAACNpaW5mAAAAAAABAAAA"
+    "FWluZmUCAAAAAAEAAGh2YzEAAAAAwmlwcnAAAACkaXBjbwAAAHhodmNDAQNwAAAAAAAAAAAAHvAA/P34+AAADwMgAAEA"
+    "GEABDAH//wNwAAADAJAAAAMAAAMAHroCQCEAAQArQgEBA3AAAAMAkAAAAwAAAwAeoCCBBZbqSSmubgQEDAgAAAMACAAA"
+    "AwAIQCIAAQAHRAHBcrAiQAAAABRpc3BlAAAAAAAAAEAAAABAAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEA"
+    "AQOBAoMAAAAmbWRhdAAAABooAa8E+EEyadv/mV///+4BvZf0aNJPRxg2/A==";
+// For a printer, whose colours are in the profile: nearly black, though browsers show it in a light brown.
+constexpr std::string_view print =
+    "/9j/7gAOQWRvYmUAZAAAAAAA/+IBUElDQ19QUk9GSUxFAAEBAAABQGxjbXMCEAAAcHJ0ckNNWUtMYWIgB+sAAQACAAAA"
+    "AQAFYWNzcEFQUEwAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAPbWAAEAAAAA0y1sY21zAAAAAAAAAAAAAAAAAAAAAAAA"
+    "AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAABQTJCMAAAAJAAAACwbWZ0MgAAAAAEAwIAAAEAAAAAAAAAAAAAAAAA"
+    "AAABAAAAAAAAAAAAAAAAAAAAAQAAAAIAAgAA//8AAP//AAD//wAA//8AAICAgID//4CAgIAAAICAgID//4CAgIAAAICA"
+    "gID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAA"
+    "AP//AAD//wAA////2wBDAAEBAQEBAQEBAQEBAQEBAQIBAQEBAQIBAQECAgICAgICAgIDAwQDAwMDAwICAwQDAwQEBAQE"
+    "AgMFBQQEBQQEBAT/wAAUCABAAEAEQxEATREAWREASxEA/8QAHwAAAQUBAQEBAQEAAAAAAAAAAAECAwQFBgcICQoL/8QA"
+    "tRAAAgEDAwIEAwUFBAQAAAF9AQIDAAQRBRIhMUEGE1FhByJxFDKBkaEII0KxwRVS0fAkM2JyggkKFhcYGRolJicoKSo0"
+    "NTY3ODk6Q0RFRkdISUpTVFVWV1hZWmNkZWZnaGlqc3R1dnd4eXqDhIWGh4iJipKTlJWWl5iZmqKjpKWmp6ipqrKztLW2"
+    "t7i5usLDxMXGx8jJytLT1NXW19jZ2uHi4+Tl5ufo6erx8vP09fb3+Pn6/9oADgRDAE0AWQBLAAA/AP6uK+R6/m3r+1ii"
+    "iiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiii"
+    "iiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiii"
+    "iiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiv/9k=";
+
+TEST(Formats, PhotosAreShownInTheirColors) {
+    const fs::path& folder = media_test_folder();
+    App app;
+    const std::tuple<const char*, std::string_view, std::array<int, 3>> cases[] = {
+        {"photo.heic", photo, {200, 60, 40}}, {"print.jpg", print, {24, 24, 24}}};
+    for (const auto& [name, text, color] : cases) {
+        SCOPED_TRACE(name);
+        const std::string bytes = *stage::base64_bytes(text);
+        std::ofstream(folder / name, std::ios::binary) << bytes;
+        const auto entry = import_editor_media_file(app, "formats", "photo", name, folder / name);
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_EQ(std::tuple(entry->kind, entry->width, entry->height), std::tuple("image", 64u, 64u));
+        EXPECT_FALSE(is_shown_by_itself(folder / name));
+        const auto picture = shown_still_cached(*lookup_media_cache_job("photo"), *editor_cache_dir());
+        const Shown shown = look(picture.value_or(""));
+        for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(shown.color[i], color[i], 6);
+
+        // Half of it is no photo.
+        std::ofstream(folder / name, std::ios::binary) << bytes.substr(0, bytes.size() / 2);
+        EXPECT_EQ(import_editor_media_file(app, "formats", "half", name, folder / name).error(),
+                  std::string("읽을 수 없는 파일이에요: ") + name);
+    }
+}
+
+}  // namespace
+}  // namespace app

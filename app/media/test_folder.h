@@ -1,0 +1,24 @@
+// The folder of all tests here, with the program's data: its media server knows only the first one.
+#pragma once
+
+#include <filesystem>
+
+#include "system/tools.h"
+
+namespace app {
+
+inline const std::filesystem::path& media_test_folder() {
+    struct Folder {
+        std::filesystem::path path;
+        Folder() {
+            std::string name = std::filesystem::temp_directory_path() / "media-test-XXXXXX";
+            path = mkdtemp(name.data());
+            set_app_data_dir(path / "data");
+        }
+        ~Folder() { std::filesystem::remove_all(path); }
+    };
+    static const Folder folder;
+    return folder.path;
+}
+
+}  // namespace app
