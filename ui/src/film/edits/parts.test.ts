@@ -38,9 +38,12 @@ test('only effects that work by themselves are offered', () => {
   ).map(offer => offer.commands()[0]!.kind)
   expect(names.sort()).toEqual(['outer_glow', 'sim_snow'])
 })
-test('a new shape has an outline and a fill in one parent, in the middle of the layer', () => {
-  const [shape, outline, fill] = offers(layer, 'shapes', [], () => [])[0]!.commands() as [any, any, any]
+test('a new shape stands in the middle of the one that is there, in a colour that shows on it', () => {
+  const commands = offers(layer, 'shapes', [], () => [])[0]!.commands() as any[]
+  const [shape, outline, fill] = commands.slice(-3)
+  expect(commands.map(({ kind }) => kind).slice(0, 2)).toEqual(['shape', 'shape_rect']) // the old one
   expect([outline.parent, fill.parent]).toEqual([shape.id, shape.id])
   expect(outline).toMatchObject({ kind: 'shape_rect', props: { 'center.x': 20, 'center.y': 50 } })
+  expect(fill.props.color).toBe('#6b8fd6ff') // the layer is white
   expect(shape.id).toMatch(/^[a-z0-9_-]+$/)
 })

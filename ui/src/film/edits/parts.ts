@@ -77,9 +77,9 @@ export function offers(
           ...{ left: 0, top: 0, right: size('width'), bottom: size('height') },
         }
         const fill = [...partsIn(listOf(layer, 'shapes'))].findLast(part => part.kind === 'shape_fill')
-        const below = (fill ? fill.props?.color : layer.props?.['fill.color']) as string | undefined
+        const below = fill ? (fill.props?.color ?? '#000000ff') : (layer.props?.['fill.color'] ?? '#ffffffff')
         const center = { 'center.x': (left + right) / 2, 'center.y': (top + bottom) / 2 }
-        return [...ownShape(layer), ...shapeCommands(layer.id, kind, center, `${apart(below ?? null)}ff`)]
+        return [...ownShape(layer), ...shapeCommands(layer.id, kind, center, `${apart(below as string)}ff`)]
       },
     }))
   }

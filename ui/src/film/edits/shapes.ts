@@ -146,6 +146,7 @@ function spanning(kind: string, { left, top, right, bottom }: Box): Props {
         'center.x': x,
         'center.y': y,
         ...(kind !== 'shape_conic' && { radius: Math.max(right - left, bottom - top) / 2 }),
+        ...(kind === 'shape_radial' && { focus_mode: { text: 'highlight' } }), // it stays in the middle
       }
 }
 function brush(layer: string, parent: string, kind: string, box: Box, color: string, stops?: Stop[]): Command {

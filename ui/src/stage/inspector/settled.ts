@@ -8,13 +8,20 @@ import { ownBox } from '../viewer/placer.svelte'
 const parts: Record<string, number> = { center: 0.5, right: 1 }
 const isFree = (box: Value | undefined) => /^(none)?$/.test(wordOf(box))
 
+// Lines are a little longer than what is seen of them: most letters have some room on both sides.
+const room = 0.065 // font sizes
+function lengthOf(layer: Layer): number | null {
+  const seen = ownBox(layer)
+  return seen && seen.right - seen.left + room * Number(layer.props?.['font.size'] ?? 64)
+}
+
 // Its place is another part of it afterwards.
 function aligned(layer: Layer, align: Value): Command[] {
   const part = (align: Value | undefined) => parts[wordOf(align)] ?? 0
-  const seen = ownBox(layer)
-  if (!seen || ['position.x', 'position.y'].some(prop => keysOf(layer, prop).length)) return []
+  const length = lengthOf(layer)
+  if (length === null || ['position.x', 'position.y'].some(prop => keysOf(layer, prop).length)) return []
   const number = (prop: string, otherwise = 0) => Number(layer.props?.[prop] ?? otherwise)
-  const by = (part(align) - part(layer.props?.['text.align'])) * (seen.right - seen.left) * number('scale.x', 1)
+  const by = (part(align) - part(layer.props?.['text.align'])) * length * number('scale.x', 1)
   const angle = (number('rotation') * Math.PI) / 180
   return (
     [
@@ -34,14 +41,9 @@ export function settled(layer: Layer, commands: Command[]): Command[] {
   const part = parts[wordOf(layer.props?.['text.align'])]
   if (!part || after === undefined || isFree(before) === isFree(after) || keysOf(layer, 'anchor.x').length)
     return commands
-  const seen = ownBox(layer)
   const box = wordOf(isFree(after) ? before : after)
   const width =
-    box === 'auto'
-      ? seen
-        ? seen.right - seen.left
-        : 0
-      : Number(given('text.width') ?? layer.props?.['text.width'] ?? 0)
+    box === 'auto' ? (lengthOf(layer) ?? 0) : Number(given('text.width') ?? layer.props?.['text.width'] ?? 0)
   const by = (isFree(before) ? 1 : -1) * part * width
   return [...commands, setProp(layer, 'anchor.x', Math.round(Number(layer.props?.['anchor.x'] ?? 0) + by))]
 }
