@@ -23,6 +23,7 @@ export const webFonts = Object.entries(shipped).flatMap(([family, files]) =>
       from: `${most ? '@fontsource-variable' : '@expo-google-fonts'}/${name}`,
       read: most ? readPieces : readWhole,
       first: at === 0,
+      last: at === files.length - 1,
     }
   }),
 )
@@ -73,8 +74,9 @@ function readPieces(from, { family }) {
 }
 
 // For the pages' own words. Of most fonts they show only the name, whose letters lie within the sheet.
-function rulesOf({ family, weights, file, first }, bytes) {
-  const rule = `font-family:"${family}";font-weight:${weights}`
+function rulesOf({ family, weights, file, first, last }, bytes) {
+  // Bolder letters than there are would run together when the web view makes them up.
+  const rule = `font-family:"${family}";font-weight:${last ? `${parseInt(weights)} 1000` : weights}`
   const whole = `@font-face{${rule};src:url(${file}.woff2)}`
   if (!first) return [whole]
   const letters = [...new Set(family)].map(letter => `U+${letter.codePointAt(0).toString(16)}`)

@@ -69,7 +69,7 @@ PageFont unpack_page_font(const std::string& path) {
 
 PageFont load_page_font(const std::string& path) {
     // The largest take a third of a second, and are asked for again at every new letter that somebody types.
-    constexpr size_t max_kept = 4;
+    constexpr size_t max_kept = 6;
     struct Kept {
         std::string path;
         std::shared_future<PageFont> font;

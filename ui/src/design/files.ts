@@ -39,8 +39,6 @@ export const files = {
   keepThumbnail: (name: string, png: ArrayBuffer) => upload<null>('design_thumbnail_write', png, { name }),
   collect: (keep: string[]) => call('design_assets_gc', { keep }),
   keepPicture: (bytes: ArrayBuffer) => upload<{ hash: string }>('design_asset_put', bytes),
-  // False when the person cancels.
-  export: (name: string, bytes: ArrayBuffer) => upload<boolean>('design_export_save', bytes, { name }),
 }
 
 // A title as a file's name: the program refuses some letters, and counts the bytes.

@@ -1,7 +1,8 @@
 // A design's picture for the gallery.
 import { boxInParent, union } from './document/boxes'
 import { childrenOf, type Design } from './document/schema'
-import { bytesOf, Camera } from './export/encode'
+import { bytesOf } from '../kit/exports/picture'
+import { Camera } from './export/encode'
 import { files } from './files'
 
 const [longest, border] = [960, 0.03]

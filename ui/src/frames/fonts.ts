@@ -18,7 +18,10 @@ async function ruleOf({ family, file, weight, italic }: ShippedFont, text: strin
   const bytes = new Uint8Array(await call('design_page_font', { font: file, text: letters }))
   let data = ''
   for (let at = 0; at < bytes.length; at += 0x8000) data += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
-  const look = `font-weight: ${weight.join(' ')}; font-style: ${italic ? 'italic' : 'normal'}`
+  // Bolder letters than there are would run together when the web view makes them up.
+  const isBoldest = !shippedFonts.some(other => other.family === family && other.weight[1] > weight[1])
+  const most = isBoldest ? 1000 : weight[1]
+  const look = `font-weight: ${weight[0]} ${most}; font-style: ${italic ? 'italic' : 'normal'}`
   const src = `url(data:font/ttf;base64,${btoa(data)}) format("truetype")`
   // Pages know some by a second name.
   return [family, `${family} Variable`]

@@ -8,7 +8,7 @@ import { edges, inkInParent, joinedBox } from '../picture/ink'
 import type { Box } from '../picture/path'
 import { type Drawn, paint, Scene, type Shot } from '../picture/scene'
 import { fonts } from '../text/fonts'
-import { upload } from '../../native/native'
+import { bytesOf } from '../../kit/exports/picture'
 
 const max_side = 16_000,
   max_area = 150_000_000 // px of a picture
@@ -111,20 +111,6 @@ function shownBox(canvas: OffscreenCanvas, least: Box): Box {
       box[3] = Math.max(box[3]!, y + 1)
     }
   return box as Box
-}
-
-export async function bytesOf(canvas: OffscreenCanvas, type: string, quality = 0.94): Promise<ArrayBuffer> {
-  const { width, height } = canvas
-  // The web view has no encoder for these.
-  if (type === 'webp')
-    return upload('design_webp', canvas.getContext('2d')!.getImageData(0, 0, width, height).data.buffer, {
-      width,
-      height,
-      quality: Math.round(quality * 100),
-    })
-  const file = await canvas.convertToBlob({ type: `image/${type}`, quality })
-  if (file.type !== `image/${type}`) throw new Error(`${type.toUpperCase()} 그림은 여기서 만들 수 없습니다`)
-  return file.arrayBuffer()
 }
 
 // All that is seen of a design whose content lies in `own`, without the empty border.

@@ -1,9 +1,10 @@
 // A frame's motion as a film: drawn picture by picture, encoded by the program.
+import { bytesOf } from '../../kit/exports/picture'
 import { call } from '../../native/native'
 import { boxInParent } from '../document/boxes'
 import type { Design } from '../document/schema'
 import { base64 } from '../picture/images'
-import { alone, bytesOf, Camera, white } from './encode'
+import { alone, Camera, white } from './encode'
 
 const at_once = 10 // pictures of a message
 const max_message = 24 * 1024 * 1024 // of letters: the program takes 64 MB

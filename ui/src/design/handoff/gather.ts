@@ -1,5 +1,6 @@
 // What the layers of a sending need beside themselves: fonts, pictures of the store, and pictures of nodes that only a
 // picture can show. Each becomes a file of the film under a name with its content's hash, so nothing is overwritten.
+import { bytesOf } from '../../kit/exports/picture'
 import type { Point } from '../../kit/picture/geometry'
 import type { Project } from '../../film/document/document'
 import type { Command } from '../../film/document/command'
@@ -7,7 +8,7 @@ import { call } from '../../native/native'
 import { boxInParent, boxOnCanvas } from '../document/boxes'
 import { childrenOf, type Design, type Node, type Paint, type TextStyle } from '../document/schema'
 import { nodeOf, nodesIn, wayTo } from '../document/tree'
-import { bytesOf, Camera, pictureOf } from '../export/encode'
+import { Camera, pictureOf } from '../export/encode'
 import { imageUrl, openPicture } from '../picture/stored'
 import { fonts, type Source } from '../text/fonts'
 import { layOut } from '../text/layout'
@@ -168,22 +169,18 @@ const wishOf = (style: TextStyle) => ({
 const sourceOf = (style: TextStyle): Source | null => fonts.sourceOf(wishOf(style)) ?? fonts.sourceOf(wishOf({}))
 
 async function planFonts(nodes: readonly Node[], baseRevision: number) {
-  const sources = new Map<string, { source: Source; style: string }>()
-  const add = (source: Source | null, style = '') => {
-    const key = JSON.stringify(source)
-    if (source && !sources.has(key)) sources.set(key, { source, style })
-  }
+  const sources = new Map<string, Source>()
+  const add = (source: Source | null) => source && sources.set(JSON.stringify(source), source)
   const texts = nodes.filter(node => node.kind === 'text')
   for (const { style = {}, ranges = [] } of texts)
-    for (const own of [style, ...ranges.map(range => ({ ...style, ...range.style }))])
-      add(sourceOf(own), own['font.face'])
+    for (const own of [style, ...ranges.map(range => ({ ...style, ...range.style }))]) add(sourceOf(own))
   // Letters that their font lacks are set in another one, in films too, if only they have it.
   for (const text of texts)
     for (const face of new Set(layOut(text).glyphs.map(glyph => glyph.font.face))) add(fonts.sourceOfFace(face))
   if (!sources.size) return []
   const { fonts: planned } = (await call('design_stage_font_plan', {
     baseRevision,
-    fonts: [...sources].map(([key, { source, style }]) => ({ key, ...source, style })),
+    fonts: [...sources].map(([key, source]) => ({ key, ...source, style: fonts.styleOf(source) })),
   })) as { fonts: Planned[] }
   const failed = planned.find(font => font.error)
   if (failed) throw new Error(failed.error!.message)
