@@ -98,7 +98,7 @@ void describe_adapter(StageGpu& gpu) {
     wgpuAdapterGetInfo(gpu.adapter, &info);
     gpu.adapter_name = gpu_text(info.device);
     gpu.driver = gpu_text(info.description);
-    gpu.software = info.type == WGPUAdapterType_CPU;
+    gpu.software = info.type == WGPUAdapterType_CPU && !std::getenv("STAGE_AS_CARD");
     wgpuAdapterInfoFreeMembers(info);
 }
 

@@ -62,7 +62,8 @@ struct StageGpu {
 };
 using SharedGpu = std::shared_ptr<StageGpu>;
 
-// Blocks until the GPU library has answered. Without a GPU it finds the software driver by itself.
+// Blocks until the GPU library has answered. Without a GPU it finds the software driver by itself, which is
+// used like a graphics card when STAGE_AS_CARD is set: machines without one so test what others run.
 Result<SharedGpu, GpuError> create_stage_gpu(GpuEvents events = {});
 
 // Why the device was lost, or nothing while it works.

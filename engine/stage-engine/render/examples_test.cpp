@@ -1,5 +1,6 @@
 // The documents of examples/, compared with small pictures of them that somebody has looked at.
 #include "base/files.h"
+#include "base/process/environment.h"
 #include "stage-doc/file/file.h"
 #include "stage-engine/render/test_frames.h"
 #include "stage-kinds/registry.h"
@@ -44,6 +45,11 @@ void expect_like_reference(const RenderedFrame& frame, const std::string& name) 
     ADD_FAILURE() << drawn << " isn't like " << file << ". If it is right, put it there.";
 }
 
+SharedGpu card_gpu() {
+    const OwnVariable as_card("STAGE_AS_CARD", "1");
+    return create_stage_gpu().value();
+}
+
 std::vector<std::string> example_names() {
     std::vector<std::string> names;
     for (const auto& entry : std::filesystem::directory_iterator(source / "examples"))
@@ -72,6 +78,11 @@ TEST_P(Examples, LookAsTheyDid) {
     EXPECT_LE(largest_difference({again.pixels.get(), again.bytes()}, {first.pixels.get(), first.bytes()}),
               1);
     expect_like_reference(first, name);
+
+    const auto card = create_frame_renderer(card_gpu());
+    const RenderedFrame on_card = draw(*card, 70);
+    EXPECT_LE(
+        largest_difference({on_card.pixels.get(), on_card.bytes()}, {first.pixels.get(), first.bytes()}), 2);
 }
 
 INSTANTIATE_TEST_SUITE_P(Each, Examples, testing::ValuesIn(example_names()), [](const auto& example) {

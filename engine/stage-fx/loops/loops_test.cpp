@@ -64,6 +64,7 @@ TEST(PassLoops, DrawWhatTheShadersDraw) {
             if (find_builtin_effect(effect.kind)) expect_same_on_all(effect.kind, preset.settings, 0.001f);
 }
 
+// Their waves add up the sines of drivers, each of which may be off by 0.0005.
 TEST(PassLoops, DrawTheSameGradients) {
     for (const char* pattern : {"tide", "mesh", "radial", "linear", "silk", "noise", "conic"})
         expect_same_on_all("liquid_gradient",
@@ -72,7 +73,7 @@ TEST(PassLoops, DrawTheSameGradients) {
                             {"phase", 40.0},
                             {"gradient_angle", 20.0},
                             {"influence", 0.5}},
-                           0.002f);
+                           0.003f);
 }
 
 }  // namespace

@@ -25,7 +25,9 @@ const Placing placings[] = {
     {"enlarged", Affine::translate({-8, -9}) * Affine::scale(2.5, 1.5)},
     {"reduced", Affine::translate({3.3, 4.1}) * Affine::scale(0.3, 0.4)},
     {"mirrored", Affine::translate({50, 2}) * Affine::scale(-1, 1)},
-    {"turned", Affine::translate({30, 0}) * Affine::rotate(0.6) * Affine::scale(0.8, 0.8)},
+    // At 30, 0 an edge would run through a sample of the corner's coverage: there a driver's rounding
+    // decides.
+    {"turned", Affine::translate({30.2, 0.1}) * Affine::rotate(0.6) * Affine::scale(0.8, 0.8)},
     {"sheared and reduced", {0.25, 0.1, 0.15, 0.3, 10, 9}},
     {"nearly whole", Affine::translate({1 + 1e-9, 0})},
 };
