@@ -24,6 +24,8 @@ const spec = {
   tracks: [{ ...clip, start_frame: 0, end_frame: 60 }],
 }
 
+const newest = async () => (await call('foundry_list_modules'))[0].id
+
 async function replaceCode(text) {
   await page.locator('.cm-content').click()
   await page.keyboard.press('Control+a')
@@ -128,4 +130,43 @@ test('an agent at work takes no words away, and brings back no deleted film', { 
   await tool('upsert_node', { module_id: 'basic-shape' })
   assert.equal(await call('foundry_get_composition', { jobId: id }), null)
   assert.deepEqual(faults, [])
+})
+
+test('a new module of each kind is seen and runs', { timeout: 120000 }, async () => {
+  const id = await call('editor_project_create', { spec })
+  await page.goto(new URL(`/editor?project=${id}`, page.url()).href)
+  await button('모듈').click()
+  const kinds = ['글과 상자', '움직이는 글자', '3D', '바탕과 빛', '장면 넘기기', '카메라']
+  for (const kind of kinds) {
+    await button('새 모듈 만들기').click()
+    await page.getByRole('menuitem', { name: kind, exact: true }).click()
+    await page.getByRole('group', { name: '칸' }).waitFor()
+    const { problems, warnings } = await tool('check_module_code', { module_id: await newest() })
+    assert.deepEqual([kind, problems, warnings], [kind, [], undefined])
+    if (kind !== kinds[0]) {
+      await button('닫기').click()
+      await button('모듈').click()
+      continue
+    }
+    // A name and a value of its own
+    await button('모듈 이름 바꾸기').click()
+    await page.keyboard.type('배지')
+    await page.keyboard.press('Enter')
+    await page.locator('header').getByText('배지', { exact: true }).waitFor()
+    await page.getByRole('group', { name: '칸' }).getByText('값').click()
+    await button('값 더하기').click()
+    await page.getByLabel('보이는 이름').last().fill('부제')
+    await page.getByLabel('보이는 이름').last().press('Enter')
+    await trial(page).getByText('시험 실행에서 잘못된 곳이 없습니다').waitFor()
+    await shot('own-values')
+    await button('저장').click()
+    await page.locator('.ins').getByText('부제').waitFor()
+    await button('닫기').click()
+    await button('모듈').click()
+  }
+  const draws = 'host.threeScene.add(new libs.THREE.Group()); return { seek() {}, camera: () => ({ zoom: 1 }) }'
+  const camera = await tool('check_module_code', { module_id: 'cam-push-in', code_js: draws })
+  assert.match(camera.problems[0].message, /아무것도 그리지 않습니다/)
+  const bare = await tool('check_module_code', { module_id: 'cam-push-in', code_js: 'return new THREE.Group()' })
+  assert.equal(bare.problems[0].message, 'THREE 라는 이름이 없습니다. libs.THREE 로 쓰세요')
 })

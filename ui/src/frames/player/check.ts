@@ -1,6 +1,9 @@
 // Runs a module beside the scene, at a few moments, and tells what goes wrong and what doesn't show.
 import type { Clip, Scene } from '../../timeline/scene/scene'
 import { failed, forgetFailure, wait } from '../inside'
+import type { Host } from './host'
+import { threeOf } from './layer'
+import { libsFor } from './libs'
 import { Picture } from './picture'
 import type { Check, Checked, Problem, Warning } from './protocol'
 import { cleanMarkup, cleanSheet } from './template/clean'
@@ -11,6 +14,15 @@ const maxFrames = 60
 // Styles that were set again stand in another order.
 const lookOf = (root: Element) =>
   root.innerHTML.replace(/ style="([^"]*)"/g, (_, style: string) => style.split(/;\s*/).sort().join(';'))
+
+// What a function's body doesn't know by its bare name, it may know as a member.
+function plainly(message: string, host?: Host): string {
+  const [, one, other] = message.match(/^(?:Can't find variable: (\w+)|(\w+) is not defined)$/) ?? []
+  const name = one ?? other
+  if (!name) return message
+  const known = host && Object.entries({ libs: libsFor(host), host }).find(([, all]) => name in all)
+  return `${name} 라는 이름이 없습니다${known ? `. ${known[0]}.${name} 로 쓰세요` : ''}`
+}
 
 export async function check(
   { module, params, frames, length = 240, at = 0 }: Check,
@@ -37,7 +49,9 @@ export async function check(
   try {
     for (const frame of [...wanted, ...wanted.toReversed()]) {
       const found = await picture.draw({ frame, speed: 0 })
-      problems.push(...found.map(({ clip: _, ...problem }) => problem as Problem))
+      const host = module.format === 'html' ? undefined : picture.layers.get(clip.id)!.host
+      for (const { clip: _, message, ...problem } of found)
+        problems.push({ ...problem, message: plainly(message, host) } as Problem)
       if (!checked.includes(frame)) checked.push(frame)
       if (found.length) break
       const look = lookOf(picture.layers.get(clip.id)!.root)
@@ -50,6 +64,17 @@ export async function check(
         break
       }
       looks.set(frame, look)
+    }
+    const layer = picture.layers.get(clip.id)!
+    if (module.kind === 'camera' && !problems.length && (layer.root.childElementCount || threeOf(layer))) {
+      const before = module.code_js.slice(0, Math.max(0, module.code_js.search(/threeScene|domLayer/)))
+      problems.push({
+        phase: 'camera',
+        pane: 'js',
+        line: before.split('\n').length,
+        message:
+          '카메라는 화면을 움직일 뿐 아무것도 그리지 않습니다. 여기에 넣은 것은 보이지 않으니 다른 모듈에 넣으세요',
+      })
     }
     // What was asked of the network is refused a moment later.
     await new Promise(done => wait(done, 60))

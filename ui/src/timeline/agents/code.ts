@@ -40,7 +40,7 @@ const isOpen = ({ id }: TimelineModule) => ui.left === 'code' && ui.code === id
 
 // ---- Telling
 
-const codeOf = (module: TimelineModule, sources: Sources) =>
+const codeOf = (module: TimelineModule, { fields: _, ...sources }: Sources) =>
   module.format === 'html' ? { sources } : { code_js: sources.js }
 const found = ({ trial }: Draft) => ({
   ok: !trial?.problems.length,

@@ -1,17 +1,48 @@
 // What becomes of a draft.
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
+import { placeModuleHere } from '../library/place'
+import { newId } from '../scene/clips'
 import { setClips } from '../scene/edits/values'
 import type { TimelineModule } from '../scene/modules'
 import { reel } from '../scene/reel.svelte'
 import { ui } from '../scene/ui.svelte'
 import { Draft, drafts } from './drafts.svelte'
 import { sameSources, sourcesOf, withSources, type PaneId, type Sources } from './panes'
+import { moduleFrom, type Starter } from './starters'
 import { tryOut } from './trial'
 
 export function openCode(module: string) {
   ui.code = module
   ui.showLeft('code')
+}
+
+// ---- Beginning
+
+// An own one of a kind, on the film where the playhead stands, with its code beside it.
+export async function begin(starter: Starter) {
+  const titles = new Set(reel.modules.map(({ title }) => title))
+  let title = '새 모듈'
+  for (let number = 2; titles.has(title); number++) title = `새 모듈 ${number}`
+  const module = { ...moduleFrom(starter), id: newId('my'), title }
+  const { id } = (await call('foundry_save_module', { module })) as TimelineModule
+  await reel.readModules()
+  placeModuleHere(reel.modules.find(module => module.id === id)!)
+  openCode(id)
+}
+// Clips that have its name take the new one.
+export async function rename(module: TimelineModule, title: string) {
+  await call('foundry_save_module', { module: { ...module, title } })
+  await reel.readModules()
+  const clips = reel.scene.tracks.filter(clip => clip.module_id === module.id && clip.label === module.title)
+  if (clips.length)
+    reel.change(
+      '이름 바꾸기',
+      setClips(
+        clips.map(({ id }) => id),
+        { label: title },
+      ),
+    )
 }
 
 // ---- Saving
@@ -67,11 +98,12 @@ export function propose(module: TimelineModule, sources: Sources, summary: strin
 export async function fixByAi(draft: Draft, pane: PaneId, instruction: string): Promise<void> {
   const { module, sources } = draft
   if (!module) return
+  const { fields: _, ...written } = sources
   const { text } = await call('agent_chat_tool', {
     name: 'ai_invoke_editor_agent',
     args: {
       ...{ task: 'edit_module_code', module_id: module.id, instruction, code: sources[pane] ?? '' },
-      ...(module.format === 'html' ? { pane, sources, format: 'html' } : { language: 'javascript' }),
+      ...(module.format === 'html' ? { pane, sources: written, format: 'html' } : { language: 'javascript' }),
     },
   })
   const { code, summary, changed } = JSON.parse(text) as { code: string; summary: string; changed: boolean }

@@ -1,8 +1,10 @@
-// The code of a module in its panes. Templates have three, functions one.
-import type { Module } from '../../frames/player/protocol'
+// What of a module is written in its panes: its code, and the values that it takes. Templates have three for their code,
+// functions one.
+import type { Field, Module } from '../../frames/player/protocol'
 
 export type PaneId = 'html' | 'css' | 'js'
-export type Sources = Partial<Record<PaneId, string>>
+// `fields`: its values as JSON, so that a draft of them is kept, tried and taken back like code.
+export type Sources = Partial<Record<PaneId | 'fields', string>>
 
 export const panes = {
   html: { name: 'HTML', kind: 'html' },
@@ -10,13 +12,31 @@ export const panes = {
   js: { name: 'JS', kind: 'script' },
 } as const
 
-export const sourcesOf = ({ format, code_js, html = '', css = '', js = '' }: Module): Sources =>
+const codeOf = ({ format, code_js, html = '', css = '', js = '' }: Module): Partial<Record<PaneId, string>> =>
   format === 'html' ? { html, css, js } : { js: code_js }
 
-export const panesOf = (module: Module) => Object.keys(sourcesOf(module)) as PaneId[]
+export const sourcesOf = (module: Module): Sources => ({
+  ...codeOf(module),
+  fields: JSON.stringify(module.params_schema),
+})
+export const panesOf = (module: Module) => Object.keys(codeOf(module)) as PaneId[]
+export const fieldsIn = ({ fields }: Sources): Field[] => JSON.parse(fields ?? '[]') as Field[]
 
-export const withSources = <T extends Module>(module: T, sources: Sources): T =>
-  module.format === 'html' ? { ...module, ...sources } : { ...module, code_js: sources.js ?? module.code_js }
+// Clips that show the module keep their values; those that are new begin with their own.
+function withFields<T extends Module>(module: T, fields: readonly Field[]): T {
+  const old = new Map(module.params_schema.map(field => [field.key, field]))
+  const others = Object.entries(module.default_params).filter(([key]) => !old.has(key))
+  const own = fields.map(({ key, default_value }) => {
+    const kept = old.get(key)?.default_value === default_value ? module.default_params[key] : undefined
+    return [key, kept ?? default_value]
+  })
+  return { ...module, params_schema: fields, default_params: Object.fromEntries([...others, ...own]) }
+}
+export function withSources<T extends Module>(module: T, { fields, ...code }: Sources): T {
+  const next = module.format === 'html' ? { ...module, ...code } : { ...module, code_js: code.js ?? module.code_js }
+  return fields === undefined || fields === sourcesOf(module).fields ? next : withFields(next, fieldsIn({ fields }))
+}
 
-export const sameSources = (a: Sources, b: Sources) => panesOfAll.every(pane => a[pane] === b[pane])
-const panesOfAll = Object.keys(panes) as PaneId[]
+export const sameSources = (a: Sources, b: Sources) =>
+  (['html', 'css', 'js'] as const).every(pane => a[pane] === b[pane]) &&
+  (a.fields === undefined || b.fields === undefined || a.fields === b.fields)

@@ -35,6 +35,7 @@ async function runOnce(draft: Draft, sources: Sources) {
   } = await checkModule({
     ...{ module_id: draft.id, track_id: clip?.id ?? null, frames: framesOf(draft) },
     ...(module.format === 'html' ? { sources } : { code_js: sources.js ?? '' }),
+    params_schema: withSources(module, sources).params_schema,
   })
   draft.trial = { sources, problems, warnings: [...warnings, ...timingWarnings(sources.js)], checked_frames }
   if (!problems.length) draft.good = sources

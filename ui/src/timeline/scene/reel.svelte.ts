@@ -147,6 +147,14 @@ class Reel {
     const media = id && (await listMedia(id))
     if (media && this.id === id) this.#take(media)
   }
+  // Files may be back: a drive was plugged in, or a folder got its name again.
+  async #seekMissing() {
+    const { id, media } = this
+    if (!id || document.hidden || !media.some(({ missing }) => missing)) return
+    const now = await call('editor_media_list', { projectId: id }).catch(() => [])
+    const isBack = (item: EditorMediaEntry) => !item.missing && this.known.get(item.id)?.missing
+    if (this.id === id && now.some(isBack)) this.#take(now)
+  }
   #take(media: EditorMediaEntry[]) {
     this.media = media
     this.known = new Map([...this.known, ...media.map(item => [item.id, item] as const)])
@@ -178,7 +186,9 @@ class Reel {
 
   // While the page is open.
   follow = () => {
+    const looking = setInterval(() => void this.#seekMissing(), 5000)
     const offs = [
+      () => clearInterval(looking),
       beforeQuitting(() => this.saving.now()),
       on('editor-media://ready', this.readMedia),
       on('editor-mcp://modules-changed', this.readModules),
