@@ -24,7 +24,8 @@ VideoAnswer<void> copy_picture(const fs::path& video, const fs::path& to) {
 
 VideoAnswer<void> copy_sound(const fs::path& video, const fs::path& to) {
     ChildCommand command = TRY(film_command(video));
-    command.add({"-vn", "-ac", "1", "-ar", "16000", "-c:a", "pcm_s16le", to.native()});
+    command.add({"-map", "0:a:0", "-af", sound_in_time, "-ac", "1", "-ar", "16000", "-c:a", "pcm_s16le",
+                 to.native()});
     TRY(run_tool_capture(std::move(command), "소리 분리"));
     return {};
 }
@@ -49,7 +50,8 @@ VideoAnswer<bool> split_audio_video(const fs::path& video, const fs::path& folde
     const bool has_sound = copy_sound(video, folder / "audio.wav") && has_job_sound(folder);
     if (!copy_picture(video, folder / "video_only.mp4")) {
         fs::remove(folder / "video_only.mp4", ignored);
-        TRY(copy_picture(video, folder / "video_only.mkv"));
+        const auto copied = copy_picture(video, folder / "video_only.mkv");
+        if (!copied) return fail(fill("{}\n{}", film_fault(video), copied.error()));
     }
     return has_sound;
 }

@@ -58,7 +58,7 @@ TEST_F(VideoTools, TakeAFilmApart) {
     EXPECT_FALSE(fs::exists(folder / "audio.wav"));
     EXPECT_THAT(
         split_audio_video(write("list.mp4", "#EXTM3U\n"), folder).error(),
-        testing::AllOf(testing::StartsWith("영상 분리 실패"), testing::Not(testing::HasSubstr("libav"))));
+        testing::AllOf(testing::HasSubstr("\n영상 분리 실패\n"), testing::Not(testing::HasSubstr("libav"))));
 }
 
 TEST_F(VideoTools, HearWhatWasSaidAndNothingElse) {

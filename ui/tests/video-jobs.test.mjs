@@ -362,7 +362,7 @@ test('sources that mean harm do none', async () => {
   assert.match(two.title, /^--exec touch/)
   assert.deepEqual([two.error, own.error, own.title], [null, null, '-i %03d'])
   assert.equal(long.error, '24시간이 넘는 영상은 분석할 수 없어요')
-  assert.match(playlist.error, /^영상 분리 실패/)
+  assert.match(playlist.error, /영상 분리 실패/)
   assert.match(gone.error, /^영상을 내려받지 못했어요\nERROR: .*404/s)
   assert.deepEqual(readdirSync(join(library.data, 'videos', gone.id)).sort(), ['frames', 'meta.json', 'status.json'])
 

@@ -10,8 +10,10 @@ test('what programs say becomes a sentence that says what to do', () => {
     [yt('[generic] x: Unable to download webpage: HTTP Error 404: Not Found (caused by <HTTPError 404>)'), /주소를/],
     [yt('[youtube] x: Sign in to confirm your age. Use --cookies-from-browser'), /로그인해야/],
     [yt('Unsupported URL: https://example.com/'), /찾지 못했습니다/],
-    ['영상 분리 실패\n[mov,mp4,m4a,3gp,3g2,mj2 @ 0x55] moov atom not found\n/a.mp4: Invalid data found', /끝까지 저장/],
-    ['영상 분리 실패\nOutput file #0 does not contain any stream', /소리만/],
+    [
+      '소리만 있고 그림이 없는 파일이에요.\n영상 분리 실패\nOutput file #0 does not contain any stream',
+      /^소리만.*요\.$/,
+    ],
     ['상품 보강 실패: Claude usage limit reached', /사용량/],
     ['무엇을 못했어요: something nobody knows of', /^무엇을 못했어요\. 잠시 뒤 다시/],
   ]
@@ -29,5 +31,5 @@ test('what programs say becomes a sentence that says what to do', () => {
 
 test('steps that failed for one reason are told together', () => {
   const faults = explainAll(['자막 교정을 하지 못했어요: usage limit reached', '상품 보강 실패: usage limit reached'])
-  expect(faults.map(({ details }) => details.split('\n').length)).toEqual([2])
+  expect(faults.map(({ doing }) => doing)).toEqual(['자막 교정을 하지 못했어요, 상품 보강에 실패했습니다'])
 })

@@ -18,13 +18,6 @@ const missing: [string, string][] = [
 ]
 // The first that fits counts.
 const known: [RegExp, string][] = [
-  // Files
-  [/moov atom not found|partial file/, '끝까지 저장되지 않은 파일입니다. 다시 받거나 다시 내보낸 파일을 넣으세요'],
-  [/does not contain any stream|matches no streams/, '그림이 없는 파일입니다. 소리만 든 파일은 읽을 수 없습니다'],
-  [
-    /Invalid data found|low score of|Invalid argument/,
-    '읽을 수 없는 영상입니다. 다른 프로그램에서도 열리지 않으면 다시 받으세요',
-  ],
   [/No space left|ENOSPC/, '디스크가 가득 찼습니다. "준비"에서 디스크를 비우고 다시 하세요'],
   // Sites
   [
@@ -69,7 +62,8 @@ export function explain(text: string): Fault {
   if (at < 0) return { doing: '', say: whole, details: '' }
   const doing = whole.slice(0, at).replace(/ 실패$/, '에 실패했습니다')
   const reason = known.find(([words]) => words.test(whole))?.[1]
-  return { doing, say: reason ?? `${doing}. 잠시 뒤 다시 해 보세요`, details: whole }
+  const told = doing.endsWith('.') ? doing : `${doing}. 잠시 뒤 다시 해 보세요`
+  return { doing, say: reason ?? told, details: whole }
 }
 
 // Steps that failed for one reason are told together.
@@ -77,7 +71,8 @@ export function explainAll(texts: string[]): Fault[] {
   const told = new Map<string, Fault>()
   for (const fault of texts.map(explain)) {
     const same = told.get(fault.say)
-    told.set(fault.say, same ? { ...same, details: `${same.details}\n${fault.details}` } : fault)
+    const join = (key: 'doing' | 'details', between: string) => `${same![key]}${between}${fault[key]}`
+    told.set(fault.say, same ? { ...same, doing: join('doing', ', '), details: join('details', '\n') } : fault)
   }
   return [...told.values()]
 }
