@@ -142,10 +142,10 @@ constexpr std::string_view photo =
     "GEABDAH//wNwAAADAJAAAAMAAAMAHroCQCEAAQArQgEBA3AAAAMAkAAAAwAAAwAeoCCBBZbqSSmubgQEDAgAAAMACAAA"
     "AwAIQCIAAQAHRAHBcrAiQAAAABRpc3BlAAAAAAAAAEAAAABAAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEA"
     "AQOBAoMAAAAmbWRhdAAAABooAa8E+EEyadv/mV///+4BvZf0aNJPRxg2/A==";
-// For a printer, whose colours are in the profile: nearly black, though browsers show it in a light brown.
+// For a printer. By its profile it is white, though browsers show it black.
 constexpr std::string_view print =
     "/9j/7gAOQWRvYmUAZAAAAAAA/+IBUElDQ19QUk9GSUxFAAEBAAABQGxjbXMCEAAAcHJ0ckNNWUtMYWIgB+sAAQACAAAA"
-    "AQAFYWNzcEFQUEwAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAPbWAAEAAAAA0y1sY21zAAAAAAAAAAAAAAAAAAAAAAAA"
+    "LwAmYWNzcEFQUEwAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAPbWAAEAAAAA0y1sY21zAAAAAAAAAAAAAAAAAAAAAAAA"
     "AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAABQTJCMAAAAJAAAACwbWZ0MgAAAAAEAwIAAAEAAAAAAAAAAAAAAAAA"
     "AAABAAAAAAAAAAAAAAAAAAAAAQAAAAIAAgAA//8AAP//AAD//wAA//8AAICAgID//4CAgIAAAICAgID//4CAgIAAAICA"
     "gID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAAAICAgID//4CAgIAA"
@@ -153,16 +153,16 @@ constexpr std::string_view print =
     "AgMFBQQEBQQEBAT/wAAUCABAAEAEQxEATREAWREASxEA/8QAHwAAAQUBAQEBAQEAAAAAAAAAAAECAwQFBgcICQoL/8QA"
     "tRAAAgEDAwIEAwUFBAQAAAF9AQIDAAQRBRIhMUEGE1FhByJxFDKBkaEII0KxwRVS0fAkM2JyggkKFhcYGRolJicoKSo0"
     "NTY3ODk6Q0RFRkdISUpTVFVWV1hZWmNkZWZnaGlqc3R1dnd4eXqDhIWGh4iJipKTlJWWl5iZmqKjpKWmp6ipqrKztLW2"
-    "t7i5usLDxMXGx8jJytLT1NXW19jZ2uHi4+Tl5ufo6erx8vP09fb3+Pn6/9oADgRDAE0AWQBLAAA/AP6uK+R6/m3r+1ii"
+    "t7i5usLDxMXGx8jJytLT1NXW19jZ2uHi4+Tl5ufo6erx8vP09fb3+Pn6/9oADgRDAE0AWQBLAAA/AP7+K/v4r+/iv8/+"
     "iiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiii"
     "iiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiii"
-    "iiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiv/9k=";
+    "iiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiiv//Z";
 
 TEST(Formats, PhotosAreShownInTheirColors) {
     const fs::path& folder = media_test_folder();
     App app;
     const std::tuple<const char*, std::string_view, std::array<int, 3>> cases[] = {
-        {"photo.heic", photo, {200, 60, 40}}, {"print.jpg", print, {24, 24, 24}}};
+        {"photo.heic", photo, {200, 60, 40}}, {"print.jpg", print, {255, 255, 255}}};
     for (const auto& [name, text, color] : cases) {
         SCOPED_TRACE(name);
         const std::string bytes = *stage::base64_bytes(text);
@@ -180,6 +180,22 @@ TEST(Formats, PhotosAreShownInTheirColors) {
         EXPECT_EQ(import_editor_media_file(app, "formats", "half", name, folder / name).error(),
                   std::string("읽을 수 없는 파일이에요: ") + name);
     }
+}
+
+TEST(Formats, FaultsAreToldInASentence) {
+    const fs::path& folder = media_test_folder();
+    run_ffmpeg(folder, "-f lavfi -i testsrc2=s=64x64:d=1 -f lavfi -i sine=d=1 -pix_fmt yuv420p whole.mp4");
+    run_ffmpeg(folder, "-i whole.mp4 -vn song.mp4");
+    fs::copy_file(folder / "whole.mp4", folder / "cut.mp4");
+    fs::resize_file(folder / "cut.mp4", fs::file_size(folder / "cut.mp4") / 2);
+    std::ofstream(folder / "text.mp4") << "Dear all,\n";
+    std::ofstream(folder / "empty.mp4").flush();
+    const std::pair<const char*, const char*> cases[] = {
+        {"song.mp4", "소리만 있고 그림이 없는 파일이에요."},
+        {"cut.mp4", "끝까지 저장되지 않은 영상이에요. 녹화나 내려받기가 중간에 끊겼어요."},
+        {"text.mp4", "영상 파일이 아니거나 손상됐어요."},
+        {"empty.mp4", "빈 파일이에요."}};
+    for (const auto& [name, fault] : cases) EXPECT_EQ(film_fault(folder / name), fault) << name;
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
 #include <vector>
 
 #include "base/text/ascii.h"
@@ -192,6 +193,21 @@ Result<MediaProbe, std::string> probe_media_file(const std::filesystem::path& fi
 MediaLength measure_media_file(const std::filesystem::path& file) {
     const auto ffmpeg = find_ffmpeg();
     return ffmpeg ? measure_media({*ffmpeg}, file) : MediaLength();
+}
+
+std::string film_fault(const std::filesystem::path& file) {
+    std::error_code error;
+    if (std::filesystem::file_size(file, error) == 0 && !error) return "빈 파일이에요.";
+    const auto text = describe_media_file(file);
+    if (!text) return text.error();
+    // An MP4 begins with its name and ends with its index.
+    char head[8] = {};
+    std::ifstream(file, std::ios::binary).read(head, sizeof head);
+    if (std::string_view(head, sizeof head).ends_with("ftyp") && text->contains("moov atom not found"))
+        return "끝까지 저장되지 않은 영상이에요. 녹화나 내려받기가 중간에 끊겼어요.";
+    const MediaProbe probe = parse_ffmpeg_probe_output(*text);
+    if (probe.has_audio && !probe.has_video) return "소리만 있고 그림이 없는 파일이에요.";
+    return probe.has_video ? "영상이 손상되어 읽을 수 없어요." : "영상 파일이 아니거나 손상됐어요.";
 }
 
 // ---- Drawings. Read by hand: an expression would run out of stack on a long comment.

@@ -44,6 +44,9 @@ stage::Result<std::string, std::string> describe_media_file(const std::filesyste
 // What all of its packets tell together.
 stage::MediaLength measure_media_file(const std::filesystem::path& file);
 
+// Why a file can't be used as a film, in a sentence for its owner.
+std::string film_fault(const std::filesystem::path& file);
+
 // Makes the first sound of a file begin where its clock does, also when it is first heard later. For "-af".
 inline constexpr std::string_view sound_in_time = "aresample=async=1:first_pts=0";
 
