@@ -133,6 +133,10 @@ ToolResult<std::optional<double>> probe(const std::filesystem::path& path, Asset
     auto run = run_child(std::move(command));
     if (!run) return fail(stage_file_error(run.error()));
     const std::string output = to_utf8(run->exit.error_head);
+    // An MP4 that broke off lacks its index, which comes last.
+    if (output.contains("moov atom not found") && read_head(file, 8).ends_with("ftyp"))
+        return fail(
+            tool_error("invalid_asset", cut_off_film, "원본을 다시 복사하거나 다른 파일을 고르세요."));
     if (run->exit.timed_out || !has_probed_stream(output, kind)) return fail(content_error());
     if (kind == AssetKind::Image) return std::nullopt;
     // What ffmpeg guesses is often half of it.

@@ -7,6 +7,8 @@
 
 namespace app {
 
+inline constexpr std::string_view cut_off_film = "영상이 손상되었거나 끝까지 저장되지 않았습니다.";
+
 // Of films and sounds the length in seconds, where it is known.
 ToolResult<std::optional<double>> verify_asset_content(const std::filesystem::path& path, AssetKind kind);
 

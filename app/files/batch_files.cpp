@@ -1,7 +1,9 @@
 #include "files/batch_files.h"
 
 #include "files/asset_probe.h"
+#include "files/asset_use.h"
 #include "files/project_files.h"
+#include "stage-media/picture.h"
 #include "stage-media/still/size.h"
 #include "stage-text/fonts/fonts.h"
 
@@ -45,6 +47,7 @@ using Info = Result<void, std::string>;
 Info inspect_picture(std::string_view bytes, JsonValue::Object& info) {
     if (!picture_reader(bytes)) return fail(std::string("그림 형식을 알 수 없습니다."));
     const std::optional<FrameSize> size = read_picture_size(bytes);
+    if (size && !check_image_size(size->width, size->height)) return fail(std::string(too_large_picture));
     if (size) {
         info["width"] = size->width;
         info["height"] = size->height;

@@ -1,5 +1,6 @@
 // What pages ask about the open film.
 #include "stage_mcp/default_font.h"
+#include "stage_mcp/film_fonts.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/import_batch.h"
 #include "stage_mcp/tools/snapshot.h"
@@ -51,6 +52,20 @@ Answer<std::string> stage_default_font(Caller& caller) {
     return TRY(install_default_font(session->projects()));
 }
 
+// Of a text that somebody is about to set. What else is wrong with the film's fonts is told elsewhere.
+Answer<std::string> stage_missing_letters(Caller& caller, const std::string& text) {
+    const std::shared_ptr<StageSession> session = caller.find<StageSession>();
+    if (!session) return fail(Refusal(no_session_error()));
+    std::vector<DocFont> own = session->snapshot()->document().fonts;
+    // The first text brings this one.
+    if (own.empty()) {
+        const std::string path = TRY(install_default_font(session->projects()));
+        own = {{std::string(default_font_family), path}};
+    }
+    const auto fonts = film_fonts(own, session->projects());
+    return fonts ? missing_letters(**fonts, text) : std::string();
+}
+
 Answer<JsonText> stage_import_batch(Caller& caller, Upload upload) {
     if (upload.too_large) return fail(Refusal(batch_too_large_error()));
     auto body = raw_body(std::move(upload), "본문은 바이트 배열이어야 합니다.",
@@ -67,6 +82,7 @@ constexpr CommandRow rows[] = {
     row<stage_document>("stage_document"),
     row<stage_sample, "revision", "target", "seconds">("stage_sample", Thread::Main),
     row<stage_default_font>("stage_default_font"),
+    row<stage_missing_letters, "text">("stage_missing_letters"),
     row<stage_import_batch>("stage_import_batch", Thread::Worker, pages,
                             4 + max_manifest_bytes + max_batch_bytes),
     row<stage_editor_snapshot, "rect">("stage_editor_snapshot"),

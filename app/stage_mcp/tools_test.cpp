@@ -5,8 +5,11 @@
 #include <future>
 
 #include "base/files.h"
+#include "base/message.h"
 #include "files/test_folder.h"
 #include "platform/none/none.h"
+#include "stage-media/still/encode.h"
+#include "stage-text/testing.h"
 #include "stage_mcp/catalogue.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/check.h"
@@ -22,9 +25,9 @@ namespace {
 
 using namespace stage;
 namespace fs = std::filesystem;
-using testing::ElementsAre;
-using testing::HasSubstr;
-using testing::IsEmpty;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::IsEmpty;
 
 TEST(EditorSnapshot, HasABoundedSize) {
     EXPECT_EQ(snapshot_size({0, 0, 400, 300}), (FrameSize{600, 450}));
@@ -127,8 +130,8 @@ TEST_F(Tools, SayWhereACommandIsWrong) {
     const std::string command = R"({"op":"set_project","width":"x"})";
     const JsonValue one = change("stage_apply", R"({"command":)" + command + "}");
     EXPECT_EQ(error(one, "at"), "command.width");
-    EXPECT_THAT(error(one), testing::StartsWith("command.width: "));
-    EXPECT_THAT(error(one), testing::Not(HasSubstr(" at line ")));
+    EXPECT_THAT(error(one), ::testing::StartsWith("command.width: "));
+    EXPECT_THAT(error(one), ::testing::Not(HasSubstr(" at line ")));
     EXPECT_EQ(error(one, "line"), "");
     EXPECT_EQ(error(change("stage_batch", R"({"commands":[)" + command + "]}"), "at"), "commands[0].width");
 
@@ -422,7 +425,8 @@ TEST_F(Tools, ImportFiles) {
     const fs::path projects = folder / "stage-projects", outside = folder / "outside";
     fs::create_directories(projects / "fonts");
     fs::create_directories(outside);
-    const std::string_view font("\0\1\0\0", 4);
+    const auto bytes = stage::testing::font_bytes(stage::testing::font_tables());
+    const std::string_view font(reinterpret_cast<const char*>(bytes->data()), bytes->size());
     std::ofstream(projects / "fonts/a.ttf") << font;
     std::ofstream(outside / "Own.TTF") << font;
     std::ofstream(outside / "bad.ttf") << "wOFF";
@@ -465,10 +469,46 @@ TEST_F(Tools, ImportFiles) {
     EXPECT_NE(error(change("stage_import", R"({"pick":true,"family":"","name":"c.TTF"})")), "");
 
     const JsonValue assets = call("stage_assets", R"({"folder":"assets"})");
-    EXPECT_EQ(json_text(*assets.find("files")),
-              R"([{"duration":null,"kind":"font","path":"assets/b.TTF","size_bytes":4}])");
+    EXPECT_EQ(
+        json_text(*assets.find("files")),
+        fill(R"([{"duration":null,"kind":"font","path":"assets/b.TTF","size_bytes":{}}])", font.size()));
     EXPECT_EQ(std::distance(fs::directory_iterator(projects / "assets"), fs::directory_iterator()), 1);
     EXPECT_EQ(error(call("stage_assets", R"({"folder":null})"), "code"), "unsafe_path");
+}
+
+// What can't be drawn would stop the whole film later.
+TEST_F(Tools, ImportOnlyWhatFilmsCanUse) {
+    const fs::path projects = folder / "stage-projects";
+    fs::create_directories(projects / "assets");
+    stage::testing::Bytes collection;
+    collection.text("ttcf").u32({0x10000, 2, 0, 0});
+    for (size_t i = 0; i < 2; ++i) {
+        const size_t start = collection.data.size();
+        for (size_t byte = 0; byte < 4; ++byte)
+            collection.data[12 + 4 * i + byte] = uint8_t(start >> (24 - 8 * byte));
+        stage::testing::append_face(collection,
+                                    stage::testing::font_tables({.family = i ? "Noto KR" : "Noto JP"}));
+    }
+    std::ofstream(projects / "assets/all.ttc", std::ios::binary)
+        .write(reinterpret_cast<const char*>(collection.data.data()),
+               std::streamsize(collection.data.size()));
+    EXPECT_EQ(error(change("stage_import", R"({"path":"assets/all.ttc","family":"all"})")), "");
+    EXPECT_EQ(session->snapshot()->document().fonts[0].family, "Noto KR");
+
+    const auto picture = stage::encode_png({2, 2}, std::vector<uint8_t>(16, 255));
+    std::string large = *picture;
+    large[18] = '\x40', large[22] = '\x40';  // 16386 pixels a side
+    std::ofstream(projects / "assets/whole.png") << *picture;
+    std::ofstream(projects / "assets/half.png") << picture->substr(0, picture->size() - 30);
+    std::ofstream(projects / "assets/large.png") << large;
+    const std::pair<const char*, const char*> cases[] = {
+        {"whole", ""},
+        {"half", "그림이 손상되었거나 끝까지 저장되지 않았습니다."},
+        {"large", "그림이 너무 큽니다. 6,700만 화소까지, 한 변은 16,384화소까지 쓸 수 있습니다."}};
+    for (const auto& [name, message] : cases) {
+        EXPECT_EQ(error(change("stage_import", fill(R"({"path":"assets/{}.png","id":"{}"})", name, name))),
+                  message);
+    }
 }
 
 // The body of an import: the manifest's length, the manifest and the files.
@@ -575,7 +615,7 @@ TEST_F(Tools, ComposeAndCheckFilms) {
     EXPECT_THAT(
         findings,
         ElementsAre(R"("asset""error""file""set_media_path")", R"("asset""error""file""remove_font")",
-                    R"("asset""error""file""set_project")", testing::StartsWith(R"("document""warning")")));
+                    R"("asset""error""file""set_project")", ::testing::StartsWith(R"("document""warning")")));
     EXPECT_EQ(*check.find("errors"), JsonValue(3));
     EXPECT_EQ(*check.find("warnings"), JsonValue(1));
     // The film has changed since.

@@ -3,8 +3,10 @@
 #include <cmath>
 #include <future>
 
+#include "base/files.h"
 #include "base/json/record.h"
 #include "files/asset_probe.h"
+#include "files/asset_use.h"
 #include "files/folder_lists.h"
 #include "files/project_files.h"
 #include "platform/platform.h"
@@ -93,6 +95,7 @@ constexpr auto json_record(ImportInput*) {
 struct Source {
     std::string path;  // within the folder of films
     AssetKind kind = {};
+    fs::path file = {};  // as it lies there now
     std::optional<StagedFile> copy = {};
 };
 
@@ -103,8 +106,9 @@ ToolError choice_error() {
 ToolResult<Source> find_source(const fs::path& projects, const std::string& path) {
     const std::optional<AssetKind> kind = asset_kind_for_extension(path);
     if (!kind) return fail(shape_error("stage_assets에서 지원하는 원본을 고르세요."));
-    TRY(verify_asset_content(TRY(resolve_project_asset_path(projects, path, *kind)), *kind));
-    return Source{path, *kind};
+    const fs::path file = TRY(resolve_project_asset_path(projects, path, *kind));
+    TRY(verify_asset_content(file, *kind));
+    return Source{path, *kind, file};
 }
 
 std::string_view extension_of(std::string_view name) {
@@ -157,7 +161,8 @@ ToolResult<Source> pick_source(App& app, const fs::path& projects, const std::op
     auto copy = copy_into(folder, from, extension_of(name));
     if (!copy) return fail(stage_file_error(copy.error()));
     TRY(verify_asset_content(copy->path(), *kind));
-    return Source{"assets/" + name, *kind, StagedFile{*std::move(copy), folder / name}};
+    const fs::path file = copy->path();
+    return Source{"assets/" + name, *kind, file, StagedFile{*std::move(copy), folder / name}};
 }
 
 ToolResult<Source> choose_source(ToolCall& call, const ImportInput& input) {
@@ -173,7 +178,12 @@ ToolResult<Request> registering(const ImportInput& input, const Source& source) 
     }
     if (is_font && !input.family) return fail(shape_error("글꼴 이름 family를 지정하세요."));
     JsonValue::Object command = {{"op", is_font ? "add_font" : "add_media"}, {"path", source.path}};
-    if (is_font) command["family"] = *input.family;
+    TRY(check_asset_use(source.file, source.kind));
+    if (is_font) {
+        const auto bytes = read_file(source.file);
+        if (!bytes) return fail(stage_file_error(bytes.error()));
+        command["family"] = TRY(family_in_font(*bytes, *input.family));
+    }
     if (!is_font) command["kind"] = asset_kind_names[size_t(source.kind)];
     if (input.id) command["id"] = *input.id;
     auto request = parse_command_request(

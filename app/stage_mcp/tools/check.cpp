@@ -4,10 +4,9 @@
 
 #include "files/project_files.h"
 #include "stage-doc/check/check.h"
-#include "stage-engine/fonts.h"
-#include "stage-engine/project_files.h"
 #include "stage-engine/support/support.h"
 #include "stage-kinds/registry.h"
+#include "stage_mcp/film_fonts.h"
 #include "stage_mcp/tool_table.h"
 #include "stage_mcp/tools/arguments.h"
 #include "stage_mcp/tools/check_fixes.h"
@@ -83,37 +82,9 @@ void check_files(Array& findings, const fs::path& projects, const Project& proje
 
 // ---- The engine
 
-// Registering a font costs more than all the rest, and every edit of an agent asks for it.
-Result<DocumentFontsPtr, EngineError> document_fonts(const Project& project, const fs::path& folder) {
-    struct Known {
-        fs::path folder;
-        std::vector<DocFont> fonts;
-        std::vector<FileIdentity> files;
-        DocumentFontsPtr registered;
-    };
-    static std::mutex lock;
-    static Known known;
-
-    std::vector<FileIdentity> files;
-    for (const DocFont& font : project.fonts) {
-        if (auto file = resolve_project_file(folder, font.path)) files.push_back(*std::move(file));
-    }
-    {
-        std::lock_guard guard(lock);
-        if (known.registered && known.folder == folder && known.fonts == project.fonts &&
-            known.files == files) {
-            return known.registered;
-        }
-    }
-    DocumentFontsPtr registered = TRY(resolve_document_fonts(project.fonts, folder));
-    std::lock_guard guard(lock);
-    known = {folder, project.fonts, std::move(files), registered};
-    return registered;
-}
-
 // The first text that can't be set, with its layer.
 std::optional<Issue> check_texts(const Project& project, const fs::path& folder) {
-    const auto fonts = document_fonts(project, folder);
+    const auto fonts = film_fonts(project.fonts, folder);
     if (!fonts) return Issue{Severity::Error, {}, {}, fmt_engine_error(fonts.error())};
     for (const DocArtboard& artboard : project.artboards) {
         for (const LayerPtr& layer : artboard.layers) {

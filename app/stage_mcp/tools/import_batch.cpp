@@ -1,6 +1,9 @@
 #include "stage_mcp/tools/import_batch.h"
 
+#include <algorithm>
+
 #include "base/message.h"
+#include "files/asset_use.h"
 #include "stage_session/errors.h"
 
 namespace app {
@@ -75,6 +78,17 @@ ToolResult<void> check_limits(const Manifest& manifest, uint64_t all_bytes) {
     return {};
 }
 
+// Whoever sends a font may know it by its file's name only.
+ToolResult<void> name_fonts(Request& request, std::span<const NewFile> files) {
+    for (Command& each : request.commands) {
+        auto* font = std::get_if<command::AddFont>(&each);
+        if (!font) continue;
+        const auto file = std::ranges::find(files, font->path, &NewFile::path);
+        if (file != files.end()) font->family = TRY(family_in_font(file->bytes, font->family));
+    }
+    return {};
+}
+
 }  // namespace
 
 ToolError batch_too_large_error() {
@@ -101,6 +115,7 @@ ToolResult<JsonValue> import_batch(App& app, StageSession& session, std::string_
     }
     std::optional<Request> request =
         TRY(read_batch_request(manifest.commands, manifest.label, manifest.snap));
+    if (request) TRY(name_fonts(*request, contents));
     std::vector<BatchFile> files = TRY(stage_files(session, snapshot->document(), contents));
     return stage_session_request(app, session, manifest.base_revision,
                                  session_request::ImportBatch{std::move(request), std::move(files)});

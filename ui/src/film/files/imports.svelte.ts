@@ -21,6 +21,11 @@ export const kindOf = (name: string): Kind | undefined => {
   const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   return (Object.keys(kinds) as Kind[]).find(kind => extensions(kind).includes(extension))
 }
+// The copy's name, where the file's own can't be one in the folder of films.
+export function nameOfCopy(name: string): string {
+  const plain = name.replace(/[\p{Cc}\\/:<>"|?*]/gu, '_').replace(/^\./, '_')
+  return /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)\p{N})\s*(\.|$)/iu.test(plain) ? `_${plain}` : plain
+}
 // "산.png", "산 2.png", …
 const numbered = (name: string, count: number) => (count < 2 ? name : name.replace(/(\.[^.]+)$/, ` ${count}$1`))
 
@@ -111,7 +116,7 @@ class Imports {
     for (let count = 1; ; count++) {
       const args = {
         pick: true,
-        name: numbered(name, count),
+        name: numbered(nameOfCopy(name), count),
         ...(kind === 'font' ? { family: this.family(name) } : { id: newId(kind) }),
       }
       try {
@@ -145,7 +150,7 @@ class Imports {
         known.map(async file => {
           const [kind, bytes] = [kindOf(file.name)!, new Uint8Array(await file.arrayBuffer())]
           const id = newId(kind)
-          const path = `${kind === 'font' ? 'fonts' : 'assets'}/${stemOf(file.name)}-${id.split('-')[1]}${file.name.slice(file.name.lastIndexOf('.'))}`
+          const path = `${kind === 'font' ? 'fonts' : 'assets'}/${stemOf(nameOfCopy(file.name))}-${id.split('-')[1]}${file.name.slice(file.name.lastIndexOf('.'))}`
           const command: Command =
             kind === 'font'
               ? { op: 'add_font', family: this.family(file.name), path }

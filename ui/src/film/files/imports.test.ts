@@ -12,7 +12,7 @@ vi.mock('../../native/native', () => ({
     return []
   },
 }))
-const { imports, kindOf } = await import('./imports.svelte')
+const { imports, kindOf, nameOfCopy } = await import('./imports.svelte')
 const { film } = await import('../film.svelte')
 const { floating } = await import('../../kit/floating/floating.svelte')
 
@@ -24,6 +24,14 @@ test('what may be chosen is what the program takes', async () => {
   expect(asked.filters[0]!.extensions.toSorted()).toEqual(formats.map(([name]) => name).toSorted())
   for (const [name, kind] of formats) expect(kindOf(`a.${name}`)).toBe(kind)
 })
+
+test.each([
+  ['바다 2.png', '바다 2.png'],
+  ['왜? "그날": 밤\t1.mp4', '왜_ _그날__ 밤_1.mp4'],
+  ['.hidden.png', '_hidden.png'],
+  ['con.png', '_con.png'],
+  ['concert.png', 'concert.png'],
+])('the copy of %s', (name, copy) => expect(nameOfCopy(name)).toBe(copy))
 
 // The program has them under the same numbers.
 test('what is dropped while files come in is not taken for them', async () => {

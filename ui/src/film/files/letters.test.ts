@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+// Each font has some letters; the program tells which ones the film lacks.
+const has: Record<string, string> = {
+  'design-fonts/PretendardVariable.ttf': '가나다ab',
+  'google-fonts/notosanskr-100.woff2': '漢か가',
+  'design-fonts/Noto-COLRv1.ttf': '🎉',
+}
+const film = vi.hoisted(() => ({ project: { fonts: [] as unknown[] }, put: [] as string[], asked: 0 }))
+vi.mock('../film.svelte', () => ({ film }))
+vi.mock('../../native/native', () => ({
+  call: async (name: string, args: { text: string; bundled: string; baseRevision: number }) => {
+    if (name === 'design_fonts_list') return []
+    if (name === 'design_stage_put_font') {
+      film.put.push(args.bundled)
+      return { revision: args.baseRevision + 1 }
+    }
+    film.asked++
+    const known = ['design-fonts/PretendardVariable.ttf', ...film.put].map(file => has[file]).join('') + '\n'
+    return [...args.text].filter(letter => !known.includes(letter)).join('')
+  },
+}))
+const { bringLetters } = await import('./letters')
+const write = (text: string) => bringLetters(7, [{ op: 'set_prop', path: { prop: 'text' }, value: { text } }])
+
+beforeEach(() => Object.assign(film, { project: { fonts: [{}] }, put: [], asked: 0 }))
+
+test('fonts come for the letters that the film lacks', async () => {
+  expect(await write('가나다')).toBe(7)
+  expect(await write('다나')).toBe(7) // known by now
+  expect(film).toMatchObject({ put: [], asked: 1 })
+  expect(await write('가 漢か 🎉'.replaceAll(' ', ''))).toBe(9)
+  expect(film.put.toSorted()).toEqual(['design-fonts/Noto-COLRv1.ttf', 'google-fonts/notosanskr-100.woff2'])
+  await expect(write('ส')).rejects.toContain('ส')
+})
+
+test('emoji never become the font of all texts', async () => {
+  film.project.fonts = []
+  expect(await write('ab🎉')).toBe(9)
+  expect(film.put).toEqual(['design-fonts/PretendardVariable.ttf', 'design-fonts/Noto-COLRv1.ttf'])
+})

@@ -1,0 +1,65 @@
+// One letter that none of a film's fonts has would stop its picture, and most fonts lack emoji, Hanja or kana. So a font
+// that has it comes into the film before the text does.
+import { call } from '../../native/native'
+import type { Command } from '../document/command'
+import { film } from '../film.svelte'
+
+type Font = { bundled: string } | { fontId: string }
+
+// Where letters are looked for, one after the other.
+const places: { of: RegExp; font: () => Promise<Font | null> }[] = [
+  {
+    of: /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u,
+    font: async () => ({ bundled: 'design-fonts/Noto-COLRv1.ttf' }),
+  },
+  {
+    of: /[^\p{L}]|[\p{sc=Hang}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}]/u,
+    font: async () => ({ bundled: 'google-fonts/notosanskr-100.woff2' }),
+  },
+  {
+    of: /\p{sc=Han}/u, // the rare ones
+    font: async () => {
+      const faces = await call('design_fonts_list')
+      const face = faces.find(({ family, weight }) => family === 'Noto Sans CJK KR' && weight === 400)
+      return face ? { fontId: face.id } : null
+    },
+  },
+]
+
+// Texts stand in `text` members; others that do are plain words.
+function lettersOf(commands: readonly Command[]): Set<string> {
+  const letters = new Set<string>()
+  JSON.stringify(commands, (key, value: unknown) => {
+    if (key === 'text' && typeof value === 'string')
+      for (const { segment } of new Intl.Segmenter().segment(value)) letters.add(segment)
+    return value
+  })
+  return letters
+}
+
+let known = new Set<string>() // letters that some font of the film has
+let knownFor: unknown // these fonts
+
+// Gives the revision that the film has then.
+export async function bringLetters(revision: number, commands: readonly Command[]): Promise<number> {
+  const { fonts } = film.project
+  if (knownFor !== fonts) [known, knownFor] = [new Set(), fonts]
+  const wanted = [...lettersOf(commands)].filter(letter => !known.has(letter))
+  if (!wanted.length) return revision
+  const look = () => call('stage_missing_letters', { text: wanted.join('\n') })
+  let missing = await look()
+  const put = async (font: Font) => {
+    const done = (await call('design_stage_put_font', { baseRevision: revision, ...font })) as { revision: number }
+    revision = done.revision
+    missing = await look()
+  }
+  // Texts that name no font take the film's first one, which emoji can't be.
+  if (missing && !fonts?.length) await put({ bundled: 'design-fonts/PretendardVariable.ttf' })
+  for (const { of, font } of places) {
+    const found = of.test(missing) && (await font())
+    if (found) await put(found)
+  }
+  if (missing) throw `글꼴에 없는 글자가 있습니다: ${missing}. 그 글자가 있는 글꼴을 먼저 가져오세요`
+  for (const letter of wanted) known.add(letter)
+  return revision
+}
