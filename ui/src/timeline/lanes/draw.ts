@@ -266,8 +266,9 @@ export function drawLanes(pen: CanvasRenderingContext2D, lanes: Lanes, color: Co
   }
   for (const { clip, row, between } of afloat) {
     const y = stack.top(row) - top
-    const place = between ? ([Math.max(0, y - parted / 2), parted] as const) : ([y, stack.height(row)] as const)
-    drawClip(pen, clip, place, lanes, color, true)
+    const place = between ? [Math.max(0, y - parted / 2), parted] : [y, stack.height(row)]
+    const [at, tall] = rows.length ? place : isSound(clip) ? [74, 30] : [4, 62] // an empty film shows where what belongs
+    drawClip(pen, clip, [at!, tall!], lanes, color, true)
   }
 }
 const parted = 34 // pixels of a clip that comes between two rows

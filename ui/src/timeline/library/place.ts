@@ -9,11 +9,12 @@ import { heardLength, musicKey, type Sound } from '../../sound/sounds'
 import { usedSound } from '../direction/recent'
 import { clipsOf, newClip } from '../scene/edits/media'
 import { placeClips, type How } from '../scene/edits/place'
+import { isFilm } from '../scene/lanes'
 import { importMedia, placeMedia, type Spot } from '../scene/media'
 import type { TimelineModule } from '../scene/modules'
 import { here, playhead } from '../scene/playhead.svelte'
 import { reel } from '../scene/reel.svelte'
-import type { ClipKind } from '../scene/scene'
+import type { Clip, ClipKind } from '../scene/scene'
 import { selection } from '../scene/selection.svelte'
 import { favourites } from './favourites.svelte'
 
@@ -30,8 +31,11 @@ export const moduleFrames = () => Math.max(1, Math.round(moduleLength * reel.sce
 
 export function placeModule(module: TimelineModule, { at = here(), layer, how = 'place' }: Spot = {}) {
   const params = structuredClone(module.default_params)
-  // Words on the bare film must be seen there.
-  if (module.id === 'basic-text') params.textColor = readableOn(reel.scene.background_color, [`${params.textColor}`])
+  // Words must be seen where they stand: on the bare ground, or on pictures of any colour.
+  const isUnder = (clip: Clip) => isFilm(clip) && clip.start_frame <= at && at < clip.end_frame
+  if (module.id === 'basic-text')
+    if (reel.scene.tracks.some(isUnder)) Object.assign(params, { textColor: '#FFFFFF', shadow: 40 })
+    else params.textColor = readableOn(reel.scene.background_color, [`${params.textColor}`])
   const clip = {
     ...newClip(module.kind as ClipKind, module.id, module.title, at, at + moduleFrames()),
     params,

@@ -15,6 +15,7 @@ import { split, trim } from './edits/cut'
 import { stack } from './edits/layers'
 import { duplicate } from './edits/place'
 import { closeGaps, remove as removeClips } from './edits/remove'
+import { inSameSection } from './edits/sections'
 import { freeze } from './edits/speed'
 import { cutsOf, putTransition } from './edits/transitions'
 import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
@@ -92,6 +93,12 @@ function choose(across: number, down: number) {
       ? near(lanes[at + down]?.clips ?? [], (clip.start_frame + clip.end_frame) / 2)
       : lanes[at]!.clips[lanes[at]!.clips.findIndex(({ id }) => id === clip.id) + across]
   if (next) selection.only(next.id)
+}
+// Those of the selected one's section come last: the inspector goes on showing it.
+function sectionClips(): Clip[] {
+  const { clip } = selection
+  const clips = clip ? inSameSection(reel.scene, clip) : []
+  return clips.length ? [...clips.filter(({ id }) => id !== clip!.id), clip!] : []
 }
 const hasClips = () => reel.scene.tracks.length > 0
 
@@ -271,10 +278,21 @@ export const actions = {
   },
   paste: { name: '붙여넣기', keys: 'Ctrl+V', run: () => pasteClips(), enabled: hasCopied },
   all: { name: '모두 고르기', keys: 'Ctrl+A', run: () => selection.all(reel.scene.tracks.map(({ id }) => id)) },
+  section: {
+    name: '이 화면의 클립 모두 고르기',
+    run: () => selection.all(sectionClips().map(({ id }) => id)),
+    enabled: () => sectionClips().length > 1,
+  },
   clip_before: { name: '앞 클립 고르기', keys: 'Alt+←', run: () => choose(-1, 0), enabled: hasClips },
   clip_behind: { name: '뒤 클립 고르기', keys: 'Alt+→', run: () => choose(1, 0), enabled: hasClips },
   clip_above: { name: '위 줄에서 고르기', keys: 'Alt+↑', run: () => choose(0, -1), enabled: hasClips },
   clip_below: { name: '아래 줄에서 고르기', keys: 'Alt+↓', run: () => choose(0, 1), enabled: hasClips },
+  values: {
+    name: '고른 클립의 값으로',
+    keys: 'Enter',
+    run: () => document.querySelector<HTMLElement>('[data-area=inspector] .scroll :is(input, textarea)')?.focus(),
+    enabled: some,
+  },
   link: {
     name: '묶기',
     icon: 'link',
@@ -345,13 +363,27 @@ const menuOf = (ids: readonly (ActionId | null)[]) => ids.map(id => (id ? menuIt
 export const clipMenu = () => [
   ...menuOf(['split', 'trim_start', 'trim_end', null]),
   ...menuOf(['duplicate', 'cut', 'copy', 'paste', null]),
-  ...menuOf(['link', 'unlink', 'freeze', null, 'raise', 'lower', null, 'mute', 'solo', 'lock', null, 'ripple']),
+  ...menuOf([
+    'section',
+    'link',
+    'unlink',
+    'freeze',
+    null,
+    'raise',
+    'lower',
+    null,
+    'mute',
+    'solo',
+    'lock',
+    null,
+    'ripple',
+  ]),
   menuItem('remove', { danger: true }),
 ]
 // Beside the clips.
 export const laneMenu = () => [
   ...menuOf(['close_gaps', 'transition', 'paste', null]),
-  ...menuOf(['all', 'clip_before', 'clip_behind', 'clip_above', 'clip_below', 'clear']),
+  ...menuOf(['all', 'clip_before', 'clip_behind', 'clip_above', 'clip_below', 'values', 'clear']),
 ]
 export const playMenu = () => [
   ...menuOf(['shuttle', 'rewind', 'stop', null]),

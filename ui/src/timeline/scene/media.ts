@@ -8,7 +8,7 @@ import { carried } from './carrying.svelte'
 import { placeRuns, type How } from './edits/place'
 import { clipsOf } from './edits/media'
 import { removeFile } from './edits/remove'
-import { here } from './playhead.svelte'
+import { here, playhead } from './playhead.svelte'
 import { reel } from './reel.svelte'
 import type { Clip } from './scene'
 import { selection } from './selection.svelte'
@@ -57,14 +57,16 @@ export function placeMedia(items: readonly EditorMediaEntry[], { at = here(), la
     ),
   )
   const label = items.length > 1 ? `${items.length}개 놓기` : `${quoted(items[0]?.name ?? '')} 놓기`
+  const isFirst = !reel.scene.tracks.length
+  if (!reel.change(label, placeRuns(runs, how))) return
   // The first picture last: it is what one goes on with.
-  if (reel.change(label, placeRuns(runs, how)))
-    selection.all(
-      runs
-        .flat()
-        .map(({ id }) => id)
-        .reverse(),
-    )
+  selection.all(
+    runs
+      .flat()
+      .map(({ id }) => id)
+      .reverse(),
+  )
+  if (isFirst) playhead.seek(reel.scene.total_frames) // what comes next follows
 }
 
 // ---- Files that have gone

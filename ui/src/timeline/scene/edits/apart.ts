@@ -54,7 +54,10 @@ const meet = (a: Group, b: Group) => a.clips.some(one => b.clips.some(other => t
 const fills = (rect: Rect, { width: wide, height: high }: Scene) =>
   width(rect) > wide * 0.85 && height(rect) > high * 0.85
 const spans = (rect: Rect, scene: Scene) =>
-  fills(rect, scene) || (rect.left <= 0 && rect.right >= scene.width) || (rect.top <= 0 && rect.bottom >= scene.height)
+  (rect.left <= 0 && rect.right >= scene.width) || (rect.top <= 0 && rect.bottom >= scene.height)
+// A picture that was cropped to a part of the film stands beside the others, also when it reaches from top to bottom.
+const isGround = ({ look }: Clip, rect: Rect, scene: Scene) =>
+  fills(rect, scene) || (spans(rect, scene) && !(look?.cropL || look?.cropR || look?.cropT || look?.cropB))
 // What an edge cuts off must stay cut off there, or one would see where it ends.
 const sides = ['left', 'top', 'right', 'bottom'] as const
 type Side = (typeof sides)[number]
@@ -83,7 +86,7 @@ function groupsOf(before: Scene, old: Places, after: Scene, now: Places): Group[
   const groups: Group[] = []
   for (const clip of after.tracks) {
     const [was, is] = [old.get(clip.id), now.get(clip.id)]
-    if (!was || !is || clip.locked || flies(clip) || spans(was, before) || fills(is, after)) continue
+    if (!was || !is || clip.locked || flies(clip) || isGround(clip, was, before) || fills(is, after)) continue
     const mine = groups.filter(group =>
       group.clips.some(other => together(other, clip) && over(old.get(other.id)!, was, 0.8)),
     )

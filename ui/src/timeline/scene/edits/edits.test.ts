@@ -3,7 +3,7 @@ import { sourceTime } from '../../../frames/player/source'
 import { transformAt } from '../../../frames/player/transform'
 import { lanesOf } from '../lanes'
 import { blank } from '../opening'
-import type { Clip, Edit, Key, MediaParams, Scene } from '../scene'
+import type { Clip, Edit, Key, MediaParams, Scene, Screen } from '../scene'
 import { beatsIn, cutToBeats } from './beats'
 import { roll, slip, split, trim } from './cut'
 import { settled } from './length'
@@ -12,6 +12,7 @@ import { moveLane, stack } from './layers'
 import { newClip } from './media'
 import { duplicate, move, placeClips, placeRuns } from './place'
 import { closeGaps, remove, removeFile, reorder } from './remove'
+import { inSameSection } from './sections'
 import { freeze, setSpeed } from './speed'
 import { putTransition } from './transitions'
 import { setRate } from './values'
@@ -194,6 +195,34 @@ test.each<[string, Edit, string]>([
   ],
 ])('%s', (_, edit, lanes) => {
   expect(seen(after(talk, edit))).toBe(lanes)
+})
+
+test('a picture is seen where only cards and words are', () => {
+  const cards = scene(title('card', 0, 60, { layer: 1 }), title('words', 0, 60))
+  expect(seen(after(cards, placeClips([film('photo', 10, 40)])))).toBe('V3 photo 10-40 · V2 words 0-60 · V1 card 0-60')
+})
+
+test('the clips of a section stay together, and go with its time', () => {
+  const section = (id: string, start_frame: number, end_frame: number) => ({ id, start_frame, end_frame }) as Screen
+  const cards = {
+    ...scene(
+      title('one', 0, 65),
+      title('two', 60, 125, { layer: 3 }),
+      title('on two', 70, 110, { layer: 4 }),
+      title('three', 120, 180, { layer: 5 }),
+      title('ground', 0, 180, { layer: 1 }),
+      sound('song', 0, 180, { source_span: 60 }),
+    ),
+    screens: [section('1', 0, 60), section('2', 60, 120), section('3', 120, 180)],
+  }
+  const two = inSameSection(cards, cards.tracks[1]!).map(({ id }) => id)
+  expect(two).toEqual(['two', 'on two'])
+  const gone = after(cards, remove(two, { ripple: true }))
+  expect(seen(gone)).toBe('V3 three 60-120 · V2 one 0-65 · V1 ground 0-120 · A1 song 0-120')
+  expect(gone.screens).toEqual([section('1', 0, 60), section('3', 60, 120)])
+  expect(seen(after(cards, move(two, { by: -60 })))).toBe(
+    'V5 three 120-180 · V4 on two 10-50 · V3 two 0-65 · V2 one 0-65 · V1 ground 0-180 · A1 song 0-180',
+  )
 })
 
 test('names of lanes go along with their clips', () => {

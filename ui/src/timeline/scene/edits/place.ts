@@ -11,40 +11,42 @@ export type How = 'place' | 'insert' | 'overwrite'
 const meets = (a: Clip, b: Clip) =>
   a.start_frame < b.end_frame && b.start_frame < a.end_frame && laneKey(a) === laneKey(b)
 
-// On its own layer, or the next one that has room there.
-function raised(clip: Clip, others: readonly Clip[]): Clip {
-  let next = clip
-  while (next.layer < 10000 && others.some(other => meets(other, next))) next = { ...next, layer: next.layer + 1 }
-  return next
-}
-// Clips that belong on one layer stay together on one that has room for all.
+const ends = (clips: readonly Clip[]): [number, number] => [
+  Math.min(...clips.map(clip => clip.start_frame)),
+  Math.max(...clips.map(clip => clip.end_frame)),
+]
+
+// What comes together keeps its order: where one finds no room, all of its kind lie so much higher.
 function free(clips: readonly Clip[], others: readonly Clip[]): Clip[] {
-  const layers = new Map<string, number>()
-  for (const clip of clips)
-    layers.set(laneKey(clip), Math.max(layers.get(laneKey(clip)) ?? 0, raised(clip, others).layer - clip.layer))
-  let next = clips
-    .map(clip => ({ clip, up: layers.get(laneKey(clip))! }))
-    .map(({ clip, up }) => (up ? { ...clip, layer: clip.layer + up } : clip))
-  if (next.some(clip => others.some(other => meets(other, clip)))) next = next.map(clip => raised(clip, others))
-  return next
+  const kinds = new Map<string, number>()
+  for (const clip of clips) kinds.set(laneKind(clip), 0)
+  for (const kind of kinds.keys()) {
+    const own = clips.filter(clip => laneKind(clip) === kind)
+    const [from, to] = ends(own)
+    const near = others.filter(other => laneKind(other) === kind && other.start_frame < to && other.end_frame > from)
+    let up = 0
+    while (up < 10000 && own.some(clip => near.some(other => meets(other, { ...clip, layer: clip.layer + up })))) up++
+    kinds.set(kind, up)
+  }
+  return clips.map(clip =>
+    kinds.get(laneKind(clip)) ? { ...clip, layer: clip.layer + kinds.get(laneKind(clip))! } : clip,
+  )
 }
 
-// Films and pictures would hide the titles: where they find no room they lie above all other films, on a lane of their own.
-// What is above makes room for it.
-function filmLayer(clips: readonly Clip[], tracks: readonly Clip[]): { layer: number; fresh: boolean } {
+// Films and pictures that find no room would hide the titles: they lie right above the films that are in their way, on a lane
+// of their own if need be. Null: there are none, only modules.
+function filmLayer(clips: readonly Clip[], tracks: readonly Clip[]): { layer: number; fresh: boolean } | null {
   const blocked = (layer: number) => tracks.some(other => clips.some(clip => meets(other, { ...clip, layer })))
   const wanted = clips[0]!.layer
   if (!blocked(wanted)) return { layer: wanted, fresh: false }
-  const seen = tracks.filter(clip => laneKind(clip) === 'picture')
-  const films = new Set(seen.filter(isFilm).map(({ layer }) => layer))
-  const layers = [...new Set(seen.map(({ layer }) => layer))].sort((a, b) => a - b)
-  let at = films.has(wanted) ? wanted : layers.findLast(layer => layer < wanted && films.has(layer))
-  while (at !== undefined && blocked(at)) {
-    const next = layers.find(layer => layer > at!)
-    if (next === undefined || !films.has(next)) return { layer: at + 1, fresh: true }
-    at = next
-  }
-  return { layer: at ?? wanted, fresh: at === undefined }
+  const films = tracks.filter(isFilm)
+  const under = films.filter(film => clips.some(clip => meets(film, { ...clip, layer: film.layer })))
+  if (!under.length) return null
+  const top = Math.max(...under.map(({ layer }) => layer))
+  const above = tracks.filter(clip => laneKind(clip) === 'picture' && clip.layer > top).map(({ layer }) => layer)
+  const next = Math.min(...above)
+  const isFree = films.some(({ layer }) => layer === next) && !blocked(next)
+  return isFree ? { layer: next, fresh: false } : { layer: top + 1, fresh: true }
 }
 function withLayer(tracks: readonly Clip[], layer: number): Clip[] {
   const taken = new Set(tracks.flatMap(clip => (laneKind(clip) === 'picture' ? clip.layer : [])))
@@ -55,22 +57,23 @@ function withLayer(tracks: readonly Clip[], layer: number): Clip[] {
 }
 
 function landed({ tracks, ...scene }: Scene, clips: readonly Clip[]): Scene {
+  // Pictures with words of their own lie as these do.
+  const alone = clips.every(clip => laneKind(clip) !== 'picture' || isFilm(clip))
   const lanes = new Map<number, Clip[]>()
-  for (const clip of clips.filter(isFilm)) lanes.set(clip.layer, [...(lanes.get(clip.layer) ?? []), clip])
+  for (const clip of alone ? clips.filter(isFilm) : []) lanes.set(clip.layer, [...(lanes.get(clip.layer) ?? []), clip])
+  const done = new Set<Clip>()
   // The highest first: it makes room for those below it.
   for (const films of [...lanes.values()].sort((a, b) => b[0]!.layer - a[0]!.layer)) {
-    const { layer, fresh } = filmLayer(films, tracks)
-    const above = fresh ? withLayer(tracks, layer) : tracks
-    tracks = [...above, ...films.map(clip => (clip.layer === layer ? clip : { ...clip, layer }))]
+    const place = filmLayer(films, tracks)
+    if (!place) continue
+    const { layer, fresh } = place
+    const others = fresh ? withLayer(tracks, layer) : tracks
+    tracks = [...others, ...films.map(clip => (clip.layer === layer ? clip : { ...clip, layer }))]
+    films.forEach(film => done.add(film))
   }
-  const others = clips.filter(clip => !isFilm(clip))
-  return { ...scene, tracks: [...tracks, ...free(others, tracks)] }
+  const rest = clips.filter(clip => !done.has(clip))
+  return { ...scene, tracks: rest.length ? [...tracks, ...free(rest, tracks)] : tracks }
 }
-
-const ends = (clips: readonly Clip[]): [number, number] => [
-  Math.min(...clips.map(clip => clip.start_frame)),
-  Math.max(...clips.map(clip => clip.end_frame)),
-]
 
 // `place` lays them where there is room, `insert` pushes what follows, `overwrite` takes the place of what is there.
 export const placeClips =

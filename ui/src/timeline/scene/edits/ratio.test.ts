@@ -5,9 +5,10 @@ import { blank } from '../opening'
 import type { Clip, Scene } from '../scene'
 import { apart, type Places, type Rect } from './apart'
 import { newClip } from './media'
-import { reshape, sizeFor, type Filling } from './ratio'
+import { pictureRect, reshape, sizeFor, type Filling } from './ratio'
 
 const film = { width: 1920, height: 1080 }
+const photo = { width: 800, height: 800 }
 const clip = (id: string, params = {}, more: Partial<Clip> = {}): Clip => ({
   ...newClip('ui-component', 'words', id, 0, 90),
   id,
@@ -23,6 +24,7 @@ function places(scene: Scene): Places {
   const unit = Math.min(width, height) / 100
   return new Map(
     scene.tracks.flatMap((clip): [string, Rect][] => {
+      if (clip.look) return [[clip.id, pictureRect(clip, scene, photo)]]
       const { x, y, scaleX, widthPct, heightPct } = transformAt(clip, 45)
       let box = [(width * widthPct) / 100, (height * heightPct) / 100] as const
       let middle = [width / 2, height / 2] as const
@@ -46,11 +48,7 @@ function places(scene: Scene): Places {
   )
 }
 const into = (scene: Scene, ratio: string, filling?: Filling) => {
-  const next = reshape(
-    sizeFor(ratio, scene)!,
-    clip => (clip.id === 'film' ? film : { width: 800, height: 800 }),
-    filling,
-  )(scene)
+  const next = reshape(sizeFor(ratio, scene)!, clip => (clip.id === 'film' ? film : photo), filling)(scene)
   return apart(scene, places(scene), next, places(next))
 }
 
@@ -92,6 +90,21 @@ test.each(['9:16', '1:1', '16:9', '4:5', '1080x1440'])('in %s all words and pict
   expect(on.left >= card.left - 8 && on.right <= card.right + 8 && on.bottom <= card.bottom + 8).toBe(true)
   if (ratio === '16:9')
     expect(next.tracks).toEqual(wide.tracks.map(clip => (clip.id === 'film' ? expect.anything() : clip)))
+})
+
+test.each(['9:16', '1:1', '4:5'])('a cropped picture keeps what is seen of it beside the words in %s', ratio => {
+  const words = clip('words', { size: [70, 24], at: [0, 0.5] })
+  const scene = { ...blank(''), total_frames: 90, tracks: [media('half', { look: { cropL: 52 } }), words] }
+  const next = into(scene, ratio)
+  const [picture, text] = ['half', 'words'].map(id => places(next).get(id)!) as [Rect, Rect]
+  expect(Math.min(picture.left, picture.top, next.width - picture.right, next.height - picture.bottom)).toBeGreaterThan(
+    -1,
+  )
+  const across = Math.min(picture.right, text.right) - Math.max(picture.left, text.left)
+  const down = Math.min(picture.bottom, text.bottom) - Math.max(picture.top, text.top)
+  expect(Math.min(across, down)).toBeLessThanOrEqual(1)
+  const form = ({ left, right, top, bottom }: Rect) => (right - left) / (bottom - top)
+  expect(form(picture)).toBeCloseTo(form(places(scene).get('half')!), 2)
 })
 
 test('films cover the picture as long as half of them is seen, else they lie on a blurred ground, which goes again', () => {

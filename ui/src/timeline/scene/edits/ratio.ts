@@ -44,6 +44,20 @@ const shown = (box: Size, film: Size | undefined, fit: string): Size => {
   const by = Math.min(box.width / film.width, box.height / film.height)
   return { width: film.width * by, height: film.height * by }
 }
+// What its crop leaves to be seen: how large that is, and how far its middle lies from the box's.
+interface Part extends Size {
+  x: number
+  y: number
+}
+function partOf({ look = {} }: Clip, box: Size, film: Size): Part {
+  const along = (side: keyof Size, from = 0, to = 0) => {
+    const edge = (box[side] - film[side]) / 2
+    const [start, end] = [Math.max(edge, (box[side] * from) / 100), Math.max(edge, (box[side] * to) / 100)]
+    return { size: Math.max(1, box[side] - start - end), off: (start - end) / 2 }
+  }
+  const [across, down] = [along('width', look.cropL, look.cropR), along('height', look.cropT, look.cropB)]
+  return { width: across.size, height: down.size, x: across.off, y: down.off }
+}
 const stretchKeys = (keys: readonly Key[], across: number, down: number): Key[] =>
   keys.map(key =>
     key.prop === 'x' || key.prop === 'y' ? { ...key, value: key.value * (key.prop === 'x' ? across : down) } : key,
@@ -59,31 +73,25 @@ const boxOf = (transform: Partial<Transform> | null, { width, height }: Size): S
   height: (height * (transform?.heightPct ?? 100)) / 100,
 })
 
-// A clip with a box of its own, or a picture that doesn't reach from edge to edge.
-function moved(clip: Clip, size: Size, { from, to, unit }: Change): Clip {
+// A clip with a box of its own, or a picture that doesn't reach from edge to edge. `part`: what is seen of the box.
+function moved(clip: Clip, box: Size, { from, to, unit }: Change, part: Part = { ...box, x: 0, y: 0 }): Clip {
   if (from.width === to.width && from.height === to.height) return clip
   const { x = 0, y = 0, scaleX = 1, scaleY = 1 } = clip.transform ?? {}
-  const room = Math.min(1, to.width / (size.width * scaleX * unit), to.height / (size.height * scaleY * unit))
-  const next = { width: size.width * unit * room, height: size.height * unit * room }
-  const at = (place: number, side: keyof Size, scale: number) =>
-    Math.round(
-      centre(
-        from[side] / 2 + place,
-        { all: from[side], size: size[side] * scale },
-        { all: to[side], size: next[side] * scale },
-        unit,
-      ) -
-        to[side] / 2,
-    )
+  const by = unit * Math.min(1, to.width / (part.width * scaleX * unit), to.height / (part.height * scaleY * unit))
+  const at = (place: number, side: keyof Size, off: number, scale: number) => {
+    const old = { all: from[side], size: part[side] * scale }
+    const next = { all: to[side], size: part[side] * by * scale }
+    return Math.round(centre(from[side] / 2 + place + off * scale, old, next, unit) - to[side] / 2 - off * by * scale)
+  }
   return {
     ...clip,
     keyframes: stretchKeys(clip.keyframes, to.width / from.width, to.height / from.height),
     transform: {
       ...clip.transform,
-      x: at(x, 'width', scaleX),
-      y: at(y, 'height', scaleY),
-      widthPct: (next.width / to.width) * 100,
-      heightPct: (next.height / to.height) * 100,
+      x: at(x, 'width', part.x, scaleX),
+      y: at(y, 'height', part.y, scaleY),
+      widthPct: ((box.width * by) / to.width) * 100,
+      heightPct: ((box.height * by) / to.height) * 100,
     },
   }
 }
@@ -128,10 +136,14 @@ function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling): { cl
   const { from, to } = change
   const { fit = 'contain' } = clip.params as MediaParams
   const size = sizeOf(clip)
-  const seen = shown(boxOf(clip.transform, from), size, fit)
+  const box = boxOf(clip.transform, from)
+  const seen = shown(box, size, fit)
+  const part = partOf(clip, box, seen)
+  const left = (part.width * part.height) / (seen.width * seen.height)
   const { scaleX = 1, scaleY = 1 } = clip.transform ?? {}
   const whole = seen.width * scaleX > from.width * 0.95 || seen.height * scaleY > from.height * 0.95
-  if (!whole) return { clip: moved(clip, seen, change), blurred: false }
+  // Its crop counts in parts of the box, which then stays.
+  if (!whole || left < 0.75) return { clip: moved(clip, left < 1 ? box : seen, change, part), blurred: false }
   const filling = fillingFor(size, to, wanted)
   const { widthPct: _, heightPct: __, ...transform } = clip.transform ?? {}
   const next = spread({ ...clip, transform: clip.transform && transform }, change)
@@ -145,9 +157,10 @@ function film(clip: Clip, change: Change, sizeOf: SizeOf, wanted: Filling): { cl
 export function pictureRect(clip: Clip, scene: Size, size: Size | undefined) {
   const { fit = 'contain' } = clip.params as MediaParams
   const at = transformAt(clip, (clip.start_frame + clip.end_frame) / 2)
-  const seen = shown(boxOf(at, scene), size, fit)
-  const [x, y] = [scene.width / 2 + at.x, scene.height / 2 + at.y]
-  const [half, tall] = [(seen.width * at.scaleX) / 2, (seen.height * at.scaleY) / 2]
+  const box = boxOf(at, scene)
+  const part = partOf(clip, box, shown(box, size, fit))
+  const [x, y] = [scene.width / 2 + at.x + part.x * at.scaleX, scene.height / 2 + at.y + part.y * at.scaleY]
+  const [half, tall] = [(part.width * at.scaleX) / 2, (part.height * at.scaleY) / 2]
   return { left: x - half, right: x + half, top: y - tall, bottom: y + tall }
 }
 

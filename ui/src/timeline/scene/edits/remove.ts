@@ -4,6 +4,7 @@ import { laneKey, lanesOf, type Lane } from '../lanes'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Edit, Scene } from '../scene'
 import { closeUp, filmLane, rearranged } from './ripple'
+import { closeSections } from './sections'
 import { shifted } from './shift'
 
 export const remove =
@@ -13,7 +14,9 @@ export const remove =
     const gone = scene.tracks.filter(clip => wanted.has(clip.id) && !clip.locked)
     if (!gone.length) return scene
     const left = { ...scene, tracks: scene.tracks.filter(clip => !gone.includes(clip)) }
-    return follows ? closed(left, gone, filmLane(scene)) : left
+    if (!follows) return left
+    const next = closeSections(scene, left)
+    return next === left ? closed(left, gone, filmLane(scene)) : next
   }
 // All that shows a file or plays it, but not what the user has linked to that: it may have other files.
 export const removeFile =

@@ -1,11 +1,12 @@
 // Time that opens or closes up in some lanes. Where the lane that carries the film is among them, all that stands over its
-// pictures goes along: titles, other pictures, the sounds of effects. Music and speech go on as they were.
+// pictures goes along: titles, other pictures, the sounds of effects. Music and speech go on as they were, but end with the film.
 import { isCaption, isSound } from '../clips'
 import { isFilm, isLong, laneKey } from '../lanes'
 import type { Stretch } from '../../transcript/words'
 import type { Clip, Scene } from '../scene'
 import { closing, marksMoved, shortened } from './closing'
 import { alongWith, shift, shifted } from './shift'
+import { withEnds } from './source'
 
 type Lanes = ReadonlySet<string>
 
@@ -15,8 +16,15 @@ export function filmLane({ tracks }: Scene): string | undefined {
   for (const clip of tracks) if (isFilm(clip) && !(lowest && lowest.layer <= clip.layer)) lowest = clip
   return lowest && laneKey(lowest)
 }
-const isEffect = (clip: Clip) =>
+export const isEffect = (clip: Clip) =>
   isSound(clip) && !clip.link_id && (clip.sound ? clip.sound.role === 'sfx' : !isLong(clip))
+
+// Music that ends with the last picture still does when that comes earlier.
+export function endingWithFilm({ tracks }: Scene): ReadonlySet<string> {
+  const last = tracks.reduce((end, clip) => (isSound(clip) ? end : Math.max(end, clip.end_frame)), 0)
+  const ends = (clip: Clip) => isSound(clip) && !clip.link_id && !clip.locked && clip.end_frame === last
+  return new Set(tracks.flatMap(clip => (ends(clip) ? clip.id : [])))
+}
 
 // Whether a clip stands over pictures in these lanes. What is linked to them goes with them anyway, and captions with the
 // speech that they were made from.
@@ -74,7 +82,14 @@ export function closeUp(
     isSound(clip) && clip.start_frame < to && clip.end_frame > to && !clip.link_id
       ? clip
       : (shortened(clip, [stretch], scene.fps) ?? stays(clip))
-  return rippled(scene, { lanes, from: to, by: from - to, at: closing([stretch]), over })
+  const next = rippled(scene, { lanes, from: to, by: from - to, at: closing([stretch]), over })
+  if (!lanes.has(filmLane(scene) ?? '')) return next
+  const ends = endingWithFilm(scene)
+  const goesOn = (clip: Clip) => ends.has(clip.id) && clip.start_frame < from && !lanes.has(laneKey(clip))
+  const tracks = next.tracks.map(clip =>
+    goesOn(clip) ? withEnds(clip, clip.start_frame, clip.end_frame + from - to, scene.fps) : clip,
+  )
+  return { ...next, tracks }
 }
 
 // Clips of one lane that change places take along what stands over them for most of its time.

@@ -1,0 +1,39 @@
+// The sections of a film, as the storyboard names them, and the clips that make up each: a film of modules has no lane that
+// carries it, so these belong together.
+import { isSound } from '../clips'
+import type { Clip, Scene, Screen } from '../scene'
+import { closing, marksMoved, shortened } from './closing'
+import { endingWithFilm, isEffect } from './ripple'
+import { shifted } from './shift'
+
+// The one that a clip names, else the one in which it stands. What lasts longer than one belongs to the whole film.
+function sectionOf({ screens }: Scene, clip: Clip): Screen | undefined {
+  const own = screens.find(({ id }) => id === clip.screen_id)
+  if (own || (isSound(clip) && !isEffect(clip))) return own
+  const middle = (clip.start_frame + clip.end_frame) / 2
+  const found = screens.find(({ start_frame, end_frame }) => start_frame <= middle && middle < end_frame)
+  const long = (one: { start_frame: number; end_frame: number }) => one.end_frame - one.start_frame
+  return found && long(clip) <= 1.5 * long(found) ? found : undefined
+}
+
+export const clipsIn = (scene: Scene, section: Screen | undefined): Clip[] =>
+  section ? scene.tracks.filter(clip => sectionOf(scene, clip)?.id === section.id) : []
+export const inSameSection = (scene: Scene, clip: Clip): Clip[] => clipsIn(scene, sectionOf(scene, clip))
+
+// Sections of which nothing is left go with their time. `before`: the scene with all clips.
+export function closeSections(before: Scene, left: Scene): Scene {
+  const sections = new Map(before.tracks.map(clip => [clip.id, sectionOf(before, clip)]))
+  const kept = new Set(left.tracks.map(({ id }) => sections.get(id)))
+  const gone = before.screens.filter(section => !kept.has(section) && [...sections.values()].includes(section))
+  if (gone.length === before.screens.length) return left
+  const ends = endingWithFilm(before)
+  return gone.reduceRight((scene, { start_frame: from, end_frame: to }) => {
+    const tracks = scene.tracks.flatMap(clip => {
+      const section = sections.get(clip.id)
+      if (clip.locked || (section && section.start_frame < from)) return clip
+      if (section) return shifted(clip, from - to)
+      return isSound(clip) && !ends.has(clip.id) ? clip : (shortened(clip, [[from, to]], scene.fps) ?? [])
+    })
+    return { ...scene, ...marksMoved(scene, closing([[from, to]])), tracks }
+  }, left)
+}
