@@ -5,31 +5,53 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <thread>
-#include <tuple>
 
 namespace app {
 
-// A lock, which the system lets go however the program ends, and a pipe for those who come later. A session
-// bus would do too, but isn't everywhere.
-bool become_only_instance(const std::filesystem::path& data, std::function<void()> again) {
-    const auto pipe_path = data / "again";
+using namespace std::chrono_literals;
+namespace fs = std::filesystem;
+
+namespace {
+
+// For those who come later. A session bus would do too, but isn't everywhere.
+fs::path pipe_in(const fs::path& data) {
+    return data / "again";
+}
+
+// False while nobody listens: the other program has just begun, or is about to end.
+bool call_other(const fs::path& data) {
+    const int pipe = open(pipe_in(data).c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    if (pipe < 0) return false;
+    const bool called = write(pipe, "!", 1) == 1;
+    close(pipe);
+    return called;
+}
+
+}  // namespace
+
+// The system lets the lock go however the program ends.
+bool become_only_instance(const fs::path& data, std::function<void()> again) {
     const int lock = open((data / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (lock < 0) return true;  // a folder that can't be written to is told of by whoever writes
-    if (flock(lock, LOCK_EX | LOCK_NB) != 0) {
-        const int pipe = open(pipe_path.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
-        if (pipe >= 0) std::ignore = write(pipe, "!", 1);
-        return false;
+    for (const auto end = std::chrono::steady_clock::now() + 20s; flock(lock, LOCK_EX | LOCK_NB) != 0;) {
+        if (call_other(data) || std::chrono::steady_clock::now() > end) return close(lock), false;
+        std::this_thread::sleep_for(20ms);
     }
-    unlink(pipe_path.c_str());
-    if (mkfifo(pipe_path.c_str(), 0600) != 0) return true;
+    make_way(data);  // what one that crashed has left
+    if (mkfifo(pipe_in(data).c_str(), 0600) != 0) return true;
     // Open for writing too, so that reading waits instead of ending.
-    const int pipe = open(pipe_path.c_str(), O_RDWR | O_CLOEXEC);
+    const int pipe = open(pipe_in(data).c_str(), O_RDWR | O_CLOEXEC);
     if (pipe < 0) return true;
     std::thread([pipe, again = std::move(again)] {
         for (char sign; read(pipe, &sign, 1) == 1;) again();
     }).detach();
     return true;
+}
+
+void make_way(const fs::path& data) {
+    unlink(pipe_in(data).c_str());
 }
 
 }  // namespace app

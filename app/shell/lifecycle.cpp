@@ -4,7 +4,9 @@
 #include <thread>
 
 #include "shell/app.h"
+#include "shell/instance.h"
 #include "stage_session/recovery.h"
+#include "system/tools.h"
 
 namespace app {
 
@@ -42,6 +44,7 @@ void quit(App& app) {
 void request_exit(App& app) {
     const auto life = app.state.find<Lifecycle>();
     if (life->quit_requested.exchange(true)) return;
+    if (const auto data = app_data_dir()) make_way(*data);
     app.events.emit("app://quitting", "null");
     std::thread([life, &app] {
         const auto end = std::chrono::steady_clock::now() + life->patience;
@@ -62,6 +65,7 @@ bool may_close(App& app, const std::string& window) {
     const auto platform = app.state.find<Platform>();
     const auto state = platform->window_state(window);
     if (!state) return false;
+    app.events.emit_to(window, "app://hidden", "null");
     if (!state->fullscreen) return platform->act_on_window(window, WindowAction::Hide), false;
     platform->act_on_window(window, WindowAction::LeaveFullscreen);
     // Hidden at once, it would come back in full screen.
@@ -78,6 +82,7 @@ void tell_of_closed(App& app, const std::string& window) {
 
 void reopen(App& app) {
     const auto platform = app.state.find<Platform>();
+    if (!platform) return;  // it has just been started, and its window is on its way
     platform->on_main([platform] {
         for (auto action : {WindowAction::Show, WindowAction::Focus}) platform->act_on_window("main", action);
     });

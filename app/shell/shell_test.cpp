@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
+#include <sys/wait.h>
 
 #include <future>
+#include <thread>
 
 #include "base/files.h"
 #include "files/chosen_files.h"
@@ -126,7 +128,7 @@ TEST(Shell, HidesTheMainWindowInsteadOfClosingIt) {
     EXPECT_TRUE(may_close(shell.app, "agent-chat"));
     tell_of_closed(shell.app, "agent-chat");
     tell_of_closed(shell.app, "context-menu");
-    EXPECT_THAT(shell.heard, ElementsAre("main>agent:detached-closednull"));
+    EXPECT_THAT(shell.heard, ElementsAre("main>app://hiddennull", "main>agent:detached-closednull"));
 }
 
 TEST(Shell, PagesWriteOnlyWhereAPersonPointed) {
@@ -176,6 +178,27 @@ TEST(Shell, ASecondStartBringsTheFirstToTheFront) {
     ASSERT_TRUE(become_only_instance(folder.path, [&] { again.set_value(); }));
     EXPECT_FALSE(become_only_instance(folder.path, [] {}));
     EXPECT_EQ(again.get_future().wait_for(10s), std::future_status::ready);
+}
+
+TEST(Shell, AStartWhileTheFirstIsYetToBeginAsksForNothing) {
+    App app;
+    reopen(app);
+}
+
+TEST(Shell, AStartWhileTheFirstIsAboutToEndWaitsForThat) {
+    Folder folder;
+    const pid_t first = fork();
+    if (first == 0) {
+        become_only_instance(folder.path, [] {});
+        make_way(folder.path);
+        std::this_thread::sleep_for(300ms);
+        _exit(0);
+    }
+    std::this_thread::sleep_for(100ms);
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_TRUE(become_only_instance(folder.path, [] {}));
+    EXPECT_GT(std::chrono::steady_clock::now() - begin, 50ms);
+    waitpid(first, nullptr, 0);
 }
 
 TEST(Pages, ThePolicyListsTheScripts) {

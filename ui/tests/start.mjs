@@ -36,7 +36,7 @@ export async function startProgram(path, args = [], env = {}, data = undefined, 
 
 // `env` is for programs that show windows there.
 export async function startDisplay(size) {
-  const display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+  const display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
   const { value } = await readline.createInterface({ input: display.stdout })[Symbol.asyncIterator]().next()

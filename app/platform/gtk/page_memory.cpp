@@ -57,13 +57,31 @@ uint64_t page_limit() {
     return std::min(max_page_memory, machine / 2);
 }
 
-}  // namespace
+// Stopped, or watched by a debugger.
+bool is_held(pid_t process) {
+    std::ifstream status("/proc/" + std::to_string(process) + "/status");
+    for (std::string name, value; status >> name >> value; status.ignore(1000, '\n')) {
+        if (name == "State:" && (value == "T" || value == "t")) return true;
+        if (name == "TracerPid:") return value != "0";
+    }
+    return false;
+}
 
-uint64_t end_large_pages(uint64_t limit) {
+std::vector<pid_t> own_pages() {
     std::vector<pid_t> pages;
     find_pages("/proc/self", pages);
+    return pages;
+}
+
+}  // namespace
+
+bool is_page_held() {
+    return std::ranges::any_of(own_pages(), is_held);
+}
+
+uint64_t end_large_pages(uint64_t limit) {
     uint64_t most = 0;
-    for (const pid_t page : pages) {
+    for (const pid_t page : own_pages()) {
         const uint64_t memory = memory_of(page);
         if (memory > limit) {
             kill(page, SIGKILL);

@@ -25,7 +25,9 @@ struct PageWindow {
     GdkPaintable* page_contents = nullptr;  // tell when the page was painted, and what it shows
     GdkPaintable* contents = nullptr;       // page and pictures together
     std::vector<std::chrono::steady_clock::time_point> ends;  // of its page's process
-    guint silence = 0;  // the timer that runs while the page answers nothing
+    bool abandoned = false;  // the open page ended again and again, and gave way to the first one
+    guint pulse = 0;         // the timer that asks the page for a sign of life
+    int unanswered = 0;      // how often it has asked since the last one
     GtkWindow* window() const { return settings.popover ? nullptr : GTK_WINDOW(shell); }
 };
 
@@ -64,6 +66,8 @@ class GtkPlatform final : public Platform {
     stage::Result<std::string, std::string> capture_window(const std::string& label) override;
 
     PageWindow* find(const std::string& label) const;
+    // Both in pixels of the window, as its widgets count.
+    void put_picture(const PageWindow& window, uint64_t channel, const Place& frame, const Place& clip);
     // Runs on the main thread and waits for it there, or gives what `late` says after so long.
     template <class T>
     T ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience, T late);
@@ -96,6 +100,9 @@ class GtkPlatform final : public Platform {
     GMainLoop* loop_ = g_main_loop_new(nullptr, false);
     int exit_code_ = 0;
 };
+
+// How many pixels of its window a page's pixel takes: more than one where the desktop's text is larger.
+double page_scale();
 
 template <class T>
 T GtkPlatform::ask_main(std::function<void(std::function<void(T)>)> work, std::chrono::seconds patience,

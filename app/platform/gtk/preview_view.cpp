@@ -17,7 +17,7 @@ Result<int64_t, std::string> fit_preview_view(GtkPlatform& platform, const PageW
     const PreviewPlace place =
         TRY(fit_preview_area(area, gtk_widget_get_width(view), gtk_widget_get_height(view)));
     const Platform::Place frame = {float(place.x), float(place.y), float(place.width), float(place.height)};
-    platform.place_picture({window.settings.label, preview_channel}, frame, frame);
+    platform.put_picture(window, preview_channel, frame, frame);
     GtkWidget* hit =
         gtk_widget_pick(above, place.x + place.width / 2, place.y + place.height / 2, GTK_PICK_DEFAULT);
     if (!hit || (hit != view && !gtk_widget_is_ancestor(hit, view)))

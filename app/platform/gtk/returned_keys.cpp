@@ -66,6 +66,11 @@ gboolean filter_key(GtkIMContext* context, GdkEvent* event) {
 }  // namespace
 
 void take_returned_keys() {
+    // ibus's class looks for a file when it is made. For that gvfs opens the session's bus, while dconf's
+    // thread may be opening it too: one holds GObject's lock for classes and the other needs it, for ever. So
+    // both are there first.
+    g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    g_vfs_get_default();
     GIOExtensionPoint* methods = g_io_extension_point_lookup(GTK_IM_MODULE_EXTENSION_POINT_NAME);
     GIOExtension* ibus = methods ? g_io_extension_point_get_extension_by_name(methods, "ibus") : nullptr;
     if (!ibus) return;

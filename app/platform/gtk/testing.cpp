@@ -104,7 +104,7 @@ Result<void, std::string> move_pointer(App& app, const std::string& label,
                                        const std::vector<PointerStep>& steps) {
     const PageOrigin origin = TRY(find_page(app, label));
     const auto pixels = [&](double begin, double at) {
-        return std::to_string(std::lround((begin + at) * origin.scale));
+        return std::to_string(std::lround((begin + at * page_scale()) * origin.scale));
     };
     std::vector<std::string> arguments;
     for (const PointerStep& step : steps) {

@@ -223,19 +223,21 @@ void set_features(WebKitSettings* settings, std::initializer_list<std::string_vi
 }
 
 // What a page knows of the program before any of its scripts runs.
-void put_host(WebKitUserContentManager* content, const std::string& label, bool comes_back) {
+void put_host(const PageWindow& window, bool comes_back) {
     JsonWriter host;
     host.begin_object();
     host.key("key"), host.text(page_key());
-    host.key("window"), host.text(label);
+    host.key("window"), host.text(window.settings.label);
     host.key("picture"), host.boolean(true);
     host.key("back"), host.boolean(comes_back);
+    host.key("abandoned"), host.boolean(window.abandoned);
     host.end_object();
     const std::string script = "window.pageHost = " + host.take();
     const char* ours[] = {"app://localhost/*", nullptr};
     WebKitUserScript* made =
         webkit_user_script_new(script.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
                                WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, ours, nullptr);
+    WebKitUserContentManager* content = webkit_web_view_get_user_content_manager(window.view);
     webkit_user_content_manager_remove_all_scripts(content);
     webkit_user_content_manager_add_script(content, made);
     webkit_user_script_unref(made);
@@ -315,7 +317,7 @@ WebKitWebView* GtkPlatform::new_view(const WindowSettings& window, WebKitWebView
 }
 
 void GtkPlatform::load_page(const PageWindow& window, bool comes_back) {
-    put_host(webkit_web_view_get_user_content_manager(window.view), window.settings.label, comes_back);
+    put_host(window, comes_back);
     webkit_web_view_load_uri(window.view, (std::string(page_origin) + window.settings.page).c_str());
 }
 

@@ -1,4 +1,7 @@
 // Windows and popovers with pages.
+#include <cmath>
+
+#include "platform/gtk/page_memory.h"
 #include "platform/gtk/platform.h"
 
 namespace app {
@@ -28,8 +31,8 @@ struct PageDrops {
         stage::JsonWriter out;
         out.begin_object();
         out.key("kind"), out.text(kind);
-        out.key("x"), out.number(x);
-        out.key("y"), out.number(y);
+        out.key("x"), out.number(x / page_scale());
+        out.key("y"), out.number(y / page_scale());
         out.key("names"), out.begin_array();
         for (const auto& path : paths) out.text(path.filename().string());
         out.end_array(), out.end_object();
@@ -70,35 +73,54 @@ void accept_files(GtkPlatform& platform, const PageWindow& window) {
 
 GtkPlatform* platform;  // the program has one
 
-void end_silence(PageWindow& window) {
-    if (const guint timer = std::exchange(window.silence, 0)) g_source_remove(timer);
+// A page that gives no sign of life for long is ended, and comes back: a component of the user's may keep it
+// for ever. Questions are counted and not seconds, which also pass while the machine sleeps.
+constexpr guint pulse = 4;  // seconds between two questions
+constexpr int patience = 5;
+
+// `alert` and its like stand in the view as long as the page waits for an answer.
+bool waits_for_person(const PageWindow& window) {
+    const GType dialog = g_type_from_name("WebKitScriptDialogImpl");
+    GtkWidget* at = gtk_widget_get_first_child(GTK_WIDGET(window.view));
+    while (at && !(dialog && g_type_is_a(G_OBJECT_TYPE(at), dialog))) at = gtk_widget_get_next_sibling(at);
+    return at;
 }
 
-// A page that answers nothing for long is ended, and comes back: a component of the user's may keep it for
-// ever.
-void on_silence(WebKitWebView* view, GParamSpec*, gpointer data) {
+void on_answer(GObject* view, GAsyncResult* result, gpointer) {
+    if (JSCValue* value = webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, nullptr))
+        g_object_unref(value);
+    for (const auto& [label, window] : platform->windows) {
+        if (G_OBJECT(window->view) == view) window->unanswered = 0;
+    }
+}
+
+gboolean on_pulse(gpointer data) {
     auto& window = *static_cast<PageWindow*>(data);
-    end_silence(window);
-    if (webkit_web_view_get_is_web_process_responsive(view)) return;
-    window.silence = g_timeout_add_seconds(
-        20,
-        [](gpointer data) -> gboolean {
-            auto& window = *static_cast<PageWindow*>(data);
-            window.silence = 0;
-            webkit_web_view_terminate_web_process(window.view);
-            return G_SOURCE_REMOVE;
-        },
-        &window);
+    if (window.unanswered && (waits_for_person(window) || is_page_held())) {
+        window.unanswered = 1;  // the question still stands, but its time begins anew
+    } else if (window.unanswered == patience) {
+        webkit_web_view_terminate_web_process(window.view);
+    } else if (window.unanswered++ == 0) {
+        webkit_web_view_evaluate_javascript(window.view, "", -1, nullptr, nullptr, nullptr, on_answer,
+                                            nullptr);
+    }
+    return G_SOURCE_CONTINUE;
 }
 
 void on_page_ended(WebKitWebView*, WebKitWebProcessTerminationReason, gpointer data) {
     auto& window = *static_cast<PageWindow*>(data);
-    end_silence(window);
+    window.unanswered = 0;
     remove_all_pictures(window.pictures);
     const auto now = std::chrono::steady_clock::now();
     std::erase_if(window.ends, [&](auto end) { return now - end > 1min; });
     window.ends.push_back(now);
     if (platform->host.page_ended) platform->host.page_ended(window.settings.label);
+    window.abandoned =
+        window.ends.size() > 1 && window.settings.label == "main" && window.settings.page != "/";
+    if (window.abandoned) {
+        window.settings.page = "/";
+        window.ends.clear();
+    }
     // A page that ends whenever it is loaded must not keep the machine busy.
     const guint pause = window.ends.size() < 3 ? 0 : 30'000;
     g_timeout_add_full(
@@ -168,7 +190,7 @@ GtkWidget* new_menu_bar(GtkWidget* window, const std::string& title) {
     gtk_widget_add_controller(window, shortcuts);
 
     GMenu *bar = g_menu_new(), *menu = g_menu_new();
-    GMenuItem* item = g_menu_item_new(("Quit " + title).c_str(), "app.quit");
+    GMenuItem* item = g_menu_item_new((title + " 끝내기").c_str(), "app.quit");
     g_menu_item_set_attribute(item, "accel", "s", "<Control>q");
     g_menu_append_item(menu, item);
     g_menu_append_submenu(bar, title.c_str(), G_MENU_MODEL(menu));
@@ -186,7 +208,8 @@ void build_window(PageWindow& made) {
     gtk_window_set_title(window, settings.title.c_str());
     gtk_window_set_default_size(window, settings.width, settings.height);
     if (settings.maximized) gtk_window_maximize(window);
-    gtk_widget_set_size_request(made.overlay, settings.min_width, settings.min_height);
+    // With its bars: a desktop of 1280 x 720 has 688 rows for it.
+    gtk_widget_set_size_request(made.shell, settings.min_width, settings.min_height);
     GtkWidget* content = made.overlay;
     if (settings.menu_bar) {
         content = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
@@ -240,10 +263,11 @@ void GtkPlatform::open_window(const WindowSettings& settings) {
     g_signal_connect_swapped(made.page_contents, "invalidate-contents", G_CALLBACK(on_page_repainted),
                              made.pictures);
     g_signal_connect(made.view, "web-process-terminated", G_CALLBACK(on_page_ended), &made);
-    g_signal_connect(made.view, "notify::is-web-process-responsive", G_CALLBACK(on_silence), &made);
     g_signal_connect(made.view, "notify::uri", G_CALLBACK(on_address), &made);
     g_signal_connect(made.view, "load-changed", G_CALLBACK(on_load_changed), &made);
     accept_files(*this, made);
+    // A popover shares the main page's process; those who capture an unseen page wait for it themselves.
+    if (!settings.popover && !settings.unseen) made.pulse = g_timeout_add_seconds(pulse, on_pulse, &made);
     if (!main) load_page(made);
     settings.popover ? build_popover(made) : build_window(made);
 }
@@ -254,7 +278,7 @@ void GtkPlatform::close_window(const std::string& label) {
     const std::unique_ptr<PageWindow> window = std::move(at->second);
     windows.erase(at);
     g_signal_handlers_disconnect_by_data(window->view, window.get());
-    end_silence(*window);
+    if (window->pulse) g_source_remove(window->pulse);
     g_clear_object(&window->contents);
     g_clear_object(&window->page_contents);
     if (window->settings.popover) {
@@ -285,8 +309,8 @@ std::optional<WindowState> GtkPlatform::window_state(const std::string& label) c
     g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &dark, nullptr);
     WindowState state = {.title = window->settings.title,
                          .page = window->settings.page,
-                         .width = gtk_widget_get_width(view),
-                         .height = gtk_widget_get_height(view),
+                         .width = int(gtk_widget_get_width(view) / page_scale()),
+                         .height = int(gtk_widget_get_height(view) / page_scale()),
                          .color = pictures_color(window->pictures),
                          .scale = double(gtk_widget_get_scale_factor(view)),
                          .dark = bool(dark),
@@ -334,8 +358,8 @@ void GtkPlatform::act_on_window(const std::string& label, WindowAction action) {
 void GtkPlatform::resize_window(const std::string& label, int width, int height) {
     const PageWindow* window = find(label);
     if (!window) return;
-    width = std::clamp(width, 1, 8192);
-    height = std::clamp(height, 1, 8192);
+    width = std::clamp(int(std::ceil(width * page_scale())), 1, 8192);
+    height = std::clamp(int(std::ceil(height * page_scale())), 1, 8192);
     if (window->settings.popover) return gtk_widget_set_size_request(window->overlay, width, height);
     gtk_window_set_default_size(window->window(), width, height);
 }
@@ -348,7 +372,7 @@ void GtkPlatform::place_popover(const std::string& label, const std::string& own
         if (parent) gtk_widget_unparent(window->shell);
         gtk_widget_set_parent(window->shell, above->overlay);
     }
-    const GdkRectangle point = {x, y, 1, 1};
+    const GdkRectangle point = {int(x * page_scale()), int(y * page_scale()), 1, 1};
     gtk_popover_set_pointing_to(GTK_POPOVER(window->shell), &point);
 }
 
@@ -365,13 +389,27 @@ void GtkPlatform::set_background(const std::string& label, uint32_t rgb) {
     if (const PageWindow* window = find(label)) set_pictures_color(window->pictures, rgb);
 }
 
+double page_scale() {
+    int dots = 0;  // in 1024 inches
+    g_object_get(gtk_settings_get_default(), "gtk-xft-dpi", &dots, nullptr);
+    return dots > 0 ? dots / 1024.0 / 96 : 1;
+}
+
 void GtkPlatform::place_picture(const Channel& channel, const Place& frame, const Place& clip) {
-    const PageWindow* window = find(channel.window);
-    if (!window) return;
+    const auto in_window = [](Place place) {
+        for (float& length : place) length *= float(page_scale());
+        return place;
+    };
+    if (const PageWindow* window = find(channel.window))
+        put_picture(*window, channel.number, in_window(frame), in_window(clip));
+}
+
+void GtkPlatform::put_picture(const PageWindow& window, uint64_t channel, const Place& frame,
+                              const Place& clip) {
     const auto rectangle = [](const Place& place) {
         return graphene_rect_t{{place[0], place[1]}, {place[2], place[3]}};
     };
-    app::place_picture(window->pictures, channel.number, rectangle(frame), rectangle(clip));
+    app::place_picture(window.pictures, channel, rectangle(frame), rectangle(clip));
     // Should nothing of the page itself have changed.
     g_timeout_add_full(
         G_PRIORITY_DEFAULT, 100,
@@ -379,7 +417,7 @@ void GtkPlatform::place_picture(const Channel& channel, const Place& frame, cons
             on_page_repainted(static_cast<Pictures*>(pictures));
             return G_SOURCE_REMOVE;
         },
-        g_object_ref(window->pictures), g_object_unref);
+        g_object_ref(window.pictures), g_object_unref);
 }
 
 void GtkPlatform::remove_picture(const Channel& channel) {

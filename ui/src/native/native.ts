@@ -7,6 +7,7 @@ interface PageHost {
   window: string
   picture: boolean
   back?: boolean // its process had ended: something took too much memory or time
+  abandoned?: boolean // so often that this is the first page in place of the one that was open
 }
 type Heard =
   ['event', string, unknown] | ['channel', number, unknown] | ['bytes', number, string] | ['fetch', number, string]

@@ -1,7 +1,7 @@
 // The one player of all sound pages: it plays on while they change.
 import { Pref } from '../kit/prefs.svelte'
 import { refusal } from '../native/errors'
-import { call } from '../native/native'
+import { call, on } from '../native/native'
 import type { Sound } from './sounds'
 import { audioType } from './wave'
 import { waves } from './waves.svelte'
@@ -132,3 +132,4 @@ class Player {
   }
 }
 export const player = new Player()
+on('app://hidden', () => player.pause())

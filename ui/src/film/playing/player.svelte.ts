@@ -1,5 +1,5 @@
 // The playhead, and the way to the thread that draws: seeks, playing, and the frames that come back.
-import { call, closeChannel, host, openChannel } from '../../native/native'
+import { call, closeChannel, host, on, openChannel } from '../../native/native'
 import type { ViewerInfo } from '../../native/commands'
 import { readHead, headSize, type FrameHead } from '../../native/frames'
 import { refusal } from '../../native/errors'
@@ -218,4 +218,5 @@ class Player {
   toggle = () => (this.playing || this.#backwards ? this.pause() : this.play())
 }
 export const player = new Player()
+on('app://hidden', () => player.pause())
 export const beneath = host.picture
