@@ -15,12 +15,15 @@ namespace {
 
 constexpr size_t most_question_chars = 1000;  // of what somebody pastes, the rest would only cost time
 
-// A text belongs to a question when it has one of its words, perhaps misspelt, or letters of several; what
-// else they share is chance, as with any greeting. It has a word when it shares so many of its letters, as
-// rare as those that so many texts have, and so much of all of them.
-constexpr uint8_t least_words = 3;
-constexpr uint32_t least_letters = 2, most_with_rare_letters = 40;
-constexpr float least_of_word = 0.25f;
+// A text belongs to a question when it has one of its words, perhaps misspelt: more than a third of the
+// word's letters, some of them rare. Letters of three words will do as well; what else they share is chance.
+constexpr uint32_t part_of_word = 3;
+constexpr uint8_t enough_words = 3;
+
+// More texts have those of everyday words. The more was learned, the more texts share a name.
+bool are_rare_letters(uint64_t having, uint64_t texts) {
+    return having <= 20 + texts / 200;
+}
 
 WeighedLetters letters_of_question(std::string_view question) {
     WeighedLetters known;
@@ -38,8 +41,9 @@ WeighedLetters letters_of_question(std::string_view question) {
 }
 
 struct LetterCounts {
-    std::vector<uint32_t> having = {};  // texts, for each letters of the question
-    uint64_t texts = 0, size = 0;       // the latter is that of all texts together
+    // For each letters of the question. A title counts as one text, else a video's subject wouldn't be rare.
+    std::vector<uint32_t> having = {};
+    uint64_t texts = 0, size = 0;  // the latter is that of all texts together
 };
 
 LetterCounts count_letters(const VideoGroup& group, const LetterGroups& question) {
@@ -52,7 +56,9 @@ LetterCounts count_letters(const VideoGroup& group, const LetterGroups& question
             counts.size += group.letters->size_of(video->first_text + i);
         }
     }
-    group.letters->each_shared(question, [&](size_t i, size_t text) { counts.having[i] += is_there[text]; });
+    group.letters->each_shared(question, [&](size_t i, size_t begin, size_t end) {
+        if (begin < end) counts.having[i] += is_there[begin];
+    });
     return counts;
 }
 
@@ -68,42 +74,44 @@ WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_
         all.size += of_group.size;
         for (size_t i = 0; i < all.having.size(); ++i) all.having[i] += of_group.having[i];
     }
-    const auto weight_of = [&](uint32_t having) {
-        return std::log(1 + (float(all.texts) - float(having) + 0.5f) / (float(having) + 0.5f));
-    };
-    for (uint32_t having : all.having) weighed.weights.push_back(weight_of(having));
-    if (!weighed.words.empty()) weighed.least.resize(weighed.words.back() + 1);
-    for (size_t i = 0; i < weighed.words.size(); ++i)
-        weighed.least[weighed.words[i]] += weighed.weights[i] * least_of_word;
-    for (float& least : weighed.least)
-        least = std::max(least, float(least_letters) * weight_of(most_with_rare_letters));
+    weighed.least.resize(weighed.words.empty() ? 0 : weighed.words.back() + 1);
+    for (size_t i = 0; i < all.having.size(); ++i) {
+        const uint32_t having = all.having[i];
+        weighed.weights.push_back(std::log(1 + (float(all.texts - having) + 0.5f) / (float(having) + 0.5f)));
+        weighed.are_rare.push_back(are_rare_letters(having, all.texts));
+        ++weighed.least[weighed.words[i]];
+    }
+    for (uint16_t& letters : weighed.least) letters = uint16_t(std::max(2u, letters / part_of_word + 1));
     if (all.size) weighed.usual_size = float(all.size) / float(all.texts);
     return weighed;
 }
 
 std::vector<float> compare_texts(const WeighedLetters& question, const LetterIndex& texts) {
-    struct Shared {        // small, for most of the time goes into waiting for memory
-        float all = 0;     // weights of what a text shares with the question,
-        float weight = 0;  // and with its last word that it has letters of
-        uint16_t word = 0;
-        uint8_t letters = 0;  // of that word
-        uint8_t words = 0;    // of which it has letters; one that it has counts as all that it needs
+    struct Shared {         // small, for most of the time goes into waiting for memory
+        float weight = 0;   // of all letters that a text shares with the question
+        uint16_t word = 0;  // the last word that it has letters of,
+        uint16_t letters = 0;
+        bool has_rare = false;
+        uint8_t words = 0;  // of which it has letters; one that it has counts as enough
     };
     std::vector<Shared> shared(texts.texts());
-    texts.each_shared(question.letters, [&](size_t i, size_t text) {
-        Shared& own = shared[text];
-        own.all += question.weights[i];
-        if (own.words >= least_words) return;
-        if (own.words == 0 || own.word != question.words[i])
-            own = {own.all, 0, question.words[i], 0, uint8_t(own.words + 1)};
-        own.weight += question.weights[i];
-        if (++own.letters >= least_letters && own.weight >= question.least[own.word]) own.words = least_words;
+    texts.each_shared(question.letters, [&](size_t i, size_t begin, size_t end) {
+        const uint16_t word = question.words[i];
+        for (size_t text = begin; text < end; ++text) {
+            Shared& own = shared[text];
+            own.weight += question.weights[i];
+            if (own.words >= enough_words) continue;
+            if (own.words == 0 || own.word != word)
+                own = {own.weight, word, 0, false, uint8_t(own.words + 1)};
+            own.has_rare |= question.are_rare[i];
+            if (++own.letters >= question.least[word] && own.has_rare) own.words = enough_words;
+        }
     });
     std::vector<float> scores;
     scores.reserve(shared.size());
     for (size_t text = 0; text < shared.size(); ++text) {
         const float size = float(texts.size_of(text)) / question.usual_size;
-        scores.push_back(shared[text].words < least_words ? 0 : shared[text].all / (1 + 1.2f * size));
+        scores.push_back(shared[text].words < enough_words ? 0 : shared[text].weight / (1 + 1.2f * size));
     }
     return scores;
 }

@@ -9,7 +9,8 @@ struct WeighedLetters {
     LetterGroups letters = {};         // of the question, each once, word by word
     std::vector<uint16_t> words = {};  // the word of each
     std::vector<float> weights = {};   // of each: the fewer texts have them, the more they say of a text
-    std::vector<float> least = {};     // of each word: a text that shares less of it hasn't got it
+    std::vector<bool> are_rare = {};   // each
+    std::vector<uint16_t> least = {};  // of each word: a text with fewer letters of it hasn't got it
     float usual_size = 1;              // of a text; a longer one has more of everything
 };
 WeighedLetters weigh_letters(const std::vector<VideoGroup>& groups, std::string_view question);

@@ -23,7 +23,8 @@ class LetterIndex {
     // How many different letters a text has.
     uint32_t size_of(size_t text) const { return sizes_[text]; }
 
-    // Calls on_shared(place in the question, text) for what they share.
+    // Calls on_shared(place in the question, begin, end) for the texts that have these letters: one text, or
+    // all of a video whose title has them.
     template <class OnShared>
     void each_shared(const LetterGroups& question, const OnShared& on_shared) const {
         // Else nearly all time would go into waiting for memory, one place after the other.
@@ -34,12 +35,10 @@ class LetterIndex {
             for (uint32_t at = slots_[slot]; at < slots_[slot + 1]; ++at) {
                 const uint32_t number = entries_[at] ^ question[i] << bits_;
                 if (number >> bits_) continue;  // other letters
-                if (number >= titles()) {
-                    on_shared(i, number - titles());
-                } else {
-                    for (uint32_t text = begins_[number]; text < begins_[number + 1]; ++text)
-                        on_shared(i, text);
-                }
+                if (number < titles())
+                    on_shared(i, begins_[number], begins_[number + 1]);
+                else
+                    on_shared(i, number - titles(), number - titles() + 1);
             }
         }
     }

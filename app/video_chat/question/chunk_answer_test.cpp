@@ -180,8 +180,18 @@ TEST_F(FindingAnswers, TheRightTextReachesTheModel) {
         chunks += chosen;
     }
     ASSERT_EQ(unanswered.size(), 40);
-    EXPECT_GE(without, 12);
-    EXPECT_LE(chunks, 40 * 15);
+    EXPECT_GE(without, 17);
+    EXPECT_LE(chunks, 40 * 7);
+
+    // As people mishear them. Each is in more than a hundred texts.
+    const std::pair<const char*, const char*> names[] = {
+        {"깁치찌개", "김치찌개"}, {"순드부", "순두부"},     {"비빕밥", "비빔밥"}, {"겔비찜", "갈비찜"},
+        {"재육볶음", "제육볶음"}, {"오징아국", "오징어국"}, {"잡쳬", "잡채"},     {"카래", "카레"}};
+    for (const auto& [heard, name] : names) {
+        const std::vector<LocalChunk> found_by_name = choose_answer_material(heard, {}, {}).value().chunks;
+        ASSERT_FALSE(found_by_name.empty()) << heard;
+        EXPECT_THAT(found_by_name.front().title, testing::EndsWith(name));
+    }
 }
 
 TEST(AnswerMaterial, IsWhatIsNearAndTheRestOfTheNearestVideos) {
