@@ -11,6 +11,7 @@
 #include "base/message.h"
 #include "base/process/process.h"
 #include "base/text/base64.h"
+#include "media/derived.h"
 #include "media/frames.h"
 #include "media/library.h"
 #include "media/playing.h"
@@ -132,6 +133,52 @@ TEST(Formats, ShowTheRightPictureAtEachTime) {
         for (double time : {1.5, 0.0, 1.95}) check(stand_in, time);
     }
     clear_frame_streams();
+}
+
+// What plays looks like what stands still.
+TEST(Formats, HdrLooksTheSameWhileItPlays) {
+    const fs::path& folder = media_test_folder();
+    run_ffmpeg(
+        folder,
+        "-f lavfi -i color=black:s=64x64:r=10:d=1,format=yuv420p10le,geq=lum=600:cb=460:cr=620,"
+        "setparams=colorspace=bt2020nc:color_primaries=bt2020:color_trc=arib-std-b67 -c:v libx265 "
+        "-x265-params log-level=none -color_primaries bt2020 -color_trc arib-std-b67 -colorspace bt2020nc "
+        "hdr.mp4");
+    const MediaJobPtr job = register_media_job("hdr", folder / "hdr.mp4", 1);
+    ASSERT_FALSE(plays_by_itself(job->probe()));
+    ASSERT_TRUE(make_stand_in(*job));
+    const MediaJob stand_in(new_cache_job("hdr2", *find_stand_in(*job)), 1);
+    const auto color = [](const MediaJob& film) {
+        const FramePicture picture = editor_frame_at_time(film, {.time = 0.5});
+        return look(picture ? *picture : "").color;
+    };
+    const auto still = color(*job), playing = color(stand_in);
+    EXPECT_GT(still[0], still[1] + 30);
+    for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(playing[i], still[i], 6);
+}
+
+// Their heads tell nothing, or what the first of several pieces had.
+TEST(Formats, SoundsHaveTheirWholeLength) {
+    const fs::path& folder = media_test_folder();
+    // Mostly silent, so that a guess from the size of its first seconds is far off.
+    const std::string speech = "-f lavfi -i aevalsrc='if(lt(mod(t,12),2),random(0)-0.5,0)':d=12:s=44100 ";
+    run_ffmpeg(folder, speech + "-c:a aac -b:a 64k speech.aac");
+    run_ffmpeg(folder, speech + "-c:a libmp3lame -q:a 5 -write_xing 0 speech.mp3");
+    App app;
+    for (const char* name : {"speech.aac", "speech.mp3"}) {
+        const auto entry = import_editor_media_file(app, "formats", "sound", name, folder / name);
+        ASSERT_TRUE(entry) << entry.error();
+        EXPECT_NEAR(entry->duration, 12, 0.1) << name;
+    }
+    // Sound that begins a second after the picture does so in its outline, too.
+    run_ffmpeg(
+        folder,
+        "-f lavfi -i color=red:s=64x64:r=10:d=2 -itsoffset 1 -f lavfi -i sine=d=1 -pix_fmt yuv420p late.mp4");
+    const MediaJobPtr job = register_media_job("late", folder / "late.mp4", 2);
+    const std::string peaks = media_peaks_cached(*job, *editor_cache_dir()).value_or("");
+    ASSERT_GT(peaks.size(), 150u);
+    EXPECT_EQ(peaks[90], 0);
+    EXPECT_NE(peaks[110], 0);
 }
 
 // As a phone takes it: red.
