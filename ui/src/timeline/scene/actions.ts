@@ -20,6 +20,7 @@ import { freeze } from './edits/speed'
 import { cutsOf, putTransition } from './edits/transitions'
 import { link, lockClips, putMarker, setClips, setRange } from './edits/values'
 import { keying } from './keying.svelte'
+import { calledBy } from './called'
 import { isSound } from './clips'
 import { isFilm, lanesOf } from './lanes'
 import { bringIn, lengthOf } from './media'
@@ -32,7 +33,8 @@ import { seen } from './span.svelte'
 import { ui, type Tool } from './ui.svelte'
 
 const some = () => selection.ids.length > 0
-const nameOf = () => (selection.ids.length === 1 ? quoted(selection.clip!.label) : `${selection.ids.length}개를`)
+const nameOf = (clip = selection.clip!) =>
+  selection.ids.length === 1 ? quoted(calledBy(clip, reel.moduleOf(clip))) : `${selection.ids.length}개를`
 const isUnder = (clip: Clip) => clip.start_frame < playhead.frame && playhead.frame < clip.end_frame
 // What is selected under the playhead, else the film there with its sound: titles and music are cut when they are meant.
 const toSplit = () => {
@@ -183,6 +185,7 @@ export const actions = {
     name: '붙이기',
     icon: 'magnet',
     keys: 'S',
+    more: 'Ctrl과 끌면 붙지 않습니다',
     run: () => (ui.snapping.value = !ui.snapping.value),
     on: () => ui.snapping.value,
   },
@@ -193,7 +196,7 @@ export const actions = {
     on: () => ui.linked.value,
   },
   curves: { name: '곡선', icon: 'spline', keys: 'Shift+F3', run: () => (ui.curves = !ui.curves), on: () => ui.curves },
-  nearer: { name: '늘리기', icon: 'plus', keys: '+', run: () => seen.zoom(1.5) },
+  nearer: { name: '늘리기', icon: 'plus', keys: '+', more: 'Ctrl과 휠로도 됩니다', run: () => seen.zoom(1.5) },
   farther: { name: '줄이기', icon: 'minus', keys: '−', run: () => seen.zoom(1 / 1.5) },
   whole: { name: '전체 보기', keys: 'Shift+1', run: seen.fit },
 

@@ -197,6 +197,18 @@ test.each<[string, Edit, string]>([
   expect(seen(after(talk, edit))).toBe(lanes)
 })
 
+test('a speaker who is heard before being seen leaves no gap', () => {
+  const pairs = scene(
+    film('a', 0, 60, { link_id: 'x' }),
+    film('b', 60, 120, { link_id: 'y' }),
+    film('c', 120, 180, { link_id: 'z' }),
+    sound('a2', 0, 50, { link_id: 'x' }),
+    sound('b2', 50, 130, { link_id: 'y' }),
+    sound('c2', 130, 180, { link_id: 'z' }),
+  )
+  expect(seen(after(pairs, remove(['b'], { ripple: true })))).toBe('V1 a 0-60, c 60-120 · A1 a2 0-50, c2 70-120')
+})
+
 test('a picture is seen where only cards and words are', () => {
   const cards = scene(title('card', 0, 60, { layer: 1 }), title('words', 0, 60))
   expect(seen(after(cards, placeClips([film('photo', 10, 40)])))).toBe('V3 photo 10-40 · V2 words 0-60 · V1 card 0-60')

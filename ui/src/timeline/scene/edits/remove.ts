@@ -25,15 +25,16 @@ export const removeFile =
     const tracks = scene.tracks.filter(clip => clip.locked || clip.params.media_id !== media_id)
     return tracks.length === scene.tracks.length ? scene : { ...scene, tracks }
   }
-// Stretches that were taken out close up, the last one first. Where pictures of the film went, what stood over them has no
-// stretches of its own.
+// Stretches that were taken out close up, the last one first. Where pictures of the film went, these say how far: their sounds
+// may begin and end elsewhere, and what stood over them has no stretches of its own.
 function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
-  const links = new Set(gone.flatMap(clip => (clip.link_id && laneKey(clip) === film ? clip.link_id : [])))
-  const own = gone.filter(clip => laneKey(clip) === film || (clip.link_id && links.has(clip.link_id)))
+  const pictures = gone.filter(clip => laneKey(clip) === film)
+  const links = new Set(pictures.flatMap(({ link_id }) => link_id ?? []))
+  const along = gone.filter(({ link_id }) => link_id && links.has(link_id)).map(laneKey)
   const stretches = new Map<string, { at: Stretch; lanes: Set<string> }>()
-  for (const clip of own.length ? own : gone) {
+  for (const clip of pictures.length ? pictures : gone) {
     const key = `${clip.start_frame} ${clip.end_frame}`
-    const stretch = stretches.get(key) ?? { at: [clip.start_frame, clip.end_frame], lanes: new Set() }
+    const stretch = stretches.get(key) ?? { at: [clip.start_frame, clip.end_frame], lanes: new Set(along) }
     stretches.set(key, stretch)
     stretch.lanes.add(laneKey(clip))
   }
@@ -41,9 +42,11 @@ function closed(scene: Scene, gone: readonly Clip[], film?: string): Scene {
     .sort((a, b) => b.at[0] - a.at[0])
     .reduce((scene, { at, lanes }) => closeGap(scene, lanes, at), scene)
 }
-// What reaches over a stretch in its lane keeps it open, and behind the last clip there is nothing to close.
+// What reaches over a stretch in its lane keeps it open, and behind the last clip there is nothing to close. Of a film and its
+// sounds the pictures count.
 function closeGap(scene: Scene, lanes: ReadonlySet<string>, [from, to]: Stretch, stays?: (clip: Clip) => Clip): Scene {
-  const own = scene.tracks.filter(clip => lanes.has(laneKey(clip)))
+  const film = filmLane(scene)
+  const own = scene.tracks.filter(clip => (film && lanes.has(film) ? laneKey(clip) === film : lanes.has(laneKey(clip))))
   const open = own.some(clip => clip.start_frame < to && clip.end_frame > from)
   return open || !own.some(clip => clip.start_frame >= to) ? scene : closeUp(scene, lanes, [from, to], stays)
 }
