@@ -175,6 +175,7 @@ CachedBytes media_peaks_cached(const MediaJob& job, const fs::path& folder) {
 
 CachedBytes editor_thumbnail_cached(const MediaJob& job, const fs::path& folder) {
     return read_or_make(job.cache, folder, "png", [&]() -> Made {
+        const RunLimiter::Place place = ffmpeg_extract_limiter().take();  // large photos need much memory
         if (auto png = make_image_thumbnail_png(job.cache.source, 480)) return MadeBytes(*std::move(png));
         return fail(std::string());
     });

@@ -88,8 +88,11 @@ void prepare_playing(App& app, const EditorMediaEntry& entry) {
     std::lock_guard guard(lock);
     if (!asked.insert(job->cache.key + "-" + job->cache.stamp).second) return;
     run_on_worker([&app, job] {
-        const RunLimiter::Place place = ffmpeg_probe_limiter().take();
-        if (plays_by_itself(job->probe()) || make_stand_in(*job))
+        const auto plays = [&] {
+            const RunLimiter::Place place = ffmpeg_probe_limiter().take();
+            return plays_by_itself(job->probe());
+        };
+        if (plays() || make_stand_in(*job))
             app.events.emit("editor-media://ready", json_text(job->cache.key));
     });
 }

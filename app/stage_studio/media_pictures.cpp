@@ -111,8 +111,8 @@ CachedBytes video_picture(const MediaSource& source, double time) {
                  "-format_whitelist", "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi"});
     if (time > 0) command.add({"-ss", fixed_number(time, 6)});
     command.add({"-i", source.path.native(), "-map", "0:V:0", "-frames:v", "1", "-an", "-vf",
-                 "scale=160:90:force_original_aspect_ratio=decrease", "-threads", "1", "-f", "image2pipe",
-                 "-c:v", "png", "pipe:1"});
+                 "scale=iw*sar:ih,scale=160:90:force_original_aspect_ratio=decrease", "-threads", "1", "-f",
+                 "image2pipe", "-c:v", "png", "pipe:1"});
     command.time_limit = std::chrono::seconds(60);
     const auto run = run_child(std::move(command), 1 << 20);
     if (!run) return fail(io_error_text(run.error()));
