@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/message.h"
+#include "base/saturate.h"
 #include "media/pictures.h"
 #include "system/tools.h"
 
@@ -29,16 +30,19 @@ constexpr const char *stand_in_kind = "play", *web_kind = "web";
 constexpr uintmax_t most_bytes = uintmax_t(20) << 30, least_free = uintmax_t(4) << 30;
 constexpr auto kept_for = 24h;  // since somebody opened a film with it
 
-// Removes those that nobody has used for long, until there is room. Others stay: two large films would else
-// take each other's away for ever.
-bool make_room(const fs::path& folder) {
+// Bytes for a second, which few films need.
+constexpr double film_rate = 1.5e6, clear_rate = 10e6;
+
+// Removes those that nobody has used for long, until there is room for so much more. Others stay: two large
+// films would else take each other's away for ever.
+bool make_room(const fs::path& folder, uintmax_t bytes) {
     struct File {
         fs::file_time_type used;
         uintmax_t size;
         fs::path path;
     };
     std::vector<File> files;
-    uintmax_t taken = 0;
+    uintmax_t taken = bytes;
     std::error_code error;
     for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
         const fs::path kind = at->path().extension();
@@ -53,7 +57,7 @@ bool make_room(const fs::path& folder) {
     std::ranges::sort(files, {}, &File::used);
     const auto is_full = [&] {
         const auto space = fs::space(folder, error);
-        return taken > most_bytes || (!error && space.available < least_free);
+        return taken > most_bytes || (!error && space.available < bytes + least_free);
     };
     const auto long_ago = fs::file_time_type::clock::now() - kept_for;
     for (const File& file : files) {
@@ -108,7 +112,8 @@ std::optional<fs::path> make_film(const MediaJob& job, const char* kind,
     if (!folder) return std::nullopt;
     const fs::path file = cache_file(job.cache, *folder, kind);
     if (is_there(file)) return file;
-    if (!make_room(*folder)) return std::nullopt;
+    const double rate = job.probe().has_alpha ? clear_rate : film_rate;
+    if (!make_room(*folder, saturate<uint64_t>(job.duration * rate))) return std::nullopt;
     auto made = TemporaryFile::create(*folder, file.stem().native() + ".", ".part");
     auto command = command_for(job);
     if (!made || !command) return std::nullopt;
