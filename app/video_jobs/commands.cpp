@@ -88,6 +88,7 @@ Answer<void> video_set_domain(Caller&, const std::string& id, const std::string&
     TRY(check_domain(domain));
     Database database = TRY(open_main_db());
     TRY(set_video_job_domain(database, id, domain));
+    TRY(put_video_enrich_data(database, id, guessed_domain_key, ""));
     TRY(note_changed_video(database, id));
     return {};
 }

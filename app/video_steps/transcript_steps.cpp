@@ -21,7 +21,6 @@ using namespace stage;
 namespace {
 
 constexpr size_t lines_at_once = 400;
-constexpr const char* guessed_domain_key = "guessed_domain";  // of what was learned
 
 std::string dictionary_names() {
     auto database = open_main_db();

@@ -22,9 +22,11 @@ constexpr JsonColumn enrich_columns[] = {{"state"},
 
 // When what the video teaches last changed: whoever has read it before must read it again.
 constexpr const char* changed_key = "changed_at";
+constexpr const char* corrected_key = "corrected";  // names the records that a user has put right
 // What the program keeps beside that.
-constexpr std::string_view own_keys[] = {"corrected", "corrections", "frame_scan", "guessed_domain", "notes",
-                                         "put_away",  "skips",       "vector",     changed_key};
+constexpr std::string_view own_keys[] = {corrected_key, "corrections", "frame_scan", guessed_domain_key,
+                                         "notes",       "put_away",    "skips",      "vector",
+                                         changed_key};
 
 JsonValue::Object taught_by(JsonValue::Object data) {
     for (std::string_view key : own_keys) data.erase(key);
@@ -90,19 +92,12 @@ VideoAnswer<void> note_changed_video(Database& database, const std::string& id) 
 
 // ---- What users put right
 
-// The names of records that were corrected during a run.
-constexpr const char* corrected_key = "corrected";
-
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        JsonValue record) {
     return change_video_enrich_data(database, id, [&](JsonValue::Object& data) -> VideoAnswer<void> {
-        const JsonValue enrich = TRY(load_video_enrich(database, id));
-        const std::string_view state = text_at(enrich, {"state"});
-        if (state == "queued" || state == "running") {
-            JsonValue& corrected = data[corrected_key];
-            if (!corrected.get<JsonValue::Object>()) corrected = JsonValue::Object();
-            corrected.get<JsonValue::Object>()->insert_or_assign(key, true);
-        }
+        JsonValue& corrected = data[corrected_key];
+        if (!corrected.get<JsonValue::Object>()) corrected = JsonValue::Object();
+        corrected.get<JsonValue::Object>()->insert_or_assign(key, true);
         data.insert_or_assign(key, std::move(record));
         return {};
     });
@@ -112,10 +107,6 @@ JsonValue keep_learned_record(JsonValue::Object& data, std::string_view key, Jso
     const auto* corrected = data.get(corrected_key);
     if (!corrected || !flag_at(*corrected, {key})) data.insert_or_assign(key, std::move(record));
     return *data.get(key);
-}
-
-void end_corrections(JsonValue::Object& data) {
-    data.erase(corrected_key);
 }
 
 }  // namespace app

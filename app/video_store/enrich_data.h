@@ -29,13 +29,14 @@ VideoAnswer<void> put_video_enrich_data(Database& database, const std::string& i
 // The job's row says something else of what the video teaches: its tags, say.
 VideoAnswer<void> note_changed_video(Database& database, const std::string& id);
 
-// A record that a user has put right. It stands against a run that waits or is under way, also when the
-// program ends meanwhile; a later run learns anew.
+// The kind of a video as a model told it, by its domain. Users' choices leave none.
+inline constexpr const char* guessed_domain_key = "guessed_domain";
+
+// A record that a user has put right. It stands, whatever later runs learn.
 VideoAnswer<void> correct_video_record(Database& database, const std::string& id, std::string_view key,
                                        stage::JsonValue record);
 // What stands once a run has learned `record`: the user's, or this one.
 stage::JsonValue keep_learned_record(stage::JsonValue::Object& data, std::string_view key,
                                      stage::JsonValue record);
-void end_corrections(stage::JsonValue::Object& data);
 
 }  // namespace app

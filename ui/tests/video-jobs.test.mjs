@@ -244,7 +244,7 @@ for (const quits of [false, true]) {
   })
 }
 
-test('what a user puts right outlives the run that is under way', { timeout: 60_000 }, async () => {
+test('what a user puts right outlives the run that is under way, and the next ones', { timeout: 60_000 }, async () => {
   const slowly = (asked, name, reply) => ({
     program: 'claude',
     asked,
@@ -272,10 +272,9 @@ test('what a user puts right outlives the run that is under way', { timeout: 60_
   assert.deepEqual([job.domain, job.enrich_state], ['motion', 'done'])
   const learned = library.learned(id)
   assert.deepEqual([learned.motion, learned.dataset.title], [motion, datasets.motion.title])
-  // Who asks for another run wants what it finds.
   await library.call('video_enrich', { ids: [id] })
   await library.jobs(([job]) => job.enrich_state === 'done')
-  assert.equal(library.learned(id).motion.title, records.motion.title)
+  assert.deepEqual(library.learned(id).motion, motion)
 })
 
 test('a step that fails leaves a note, and the others go on', async () => {

@@ -306,7 +306,6 @@ VideoAnswer<void> run_video_enrichment(const VideoJobContext& job, const AiClien
     }
     TRY(run.change([&](JsonValue::Object& data) -> VideoAnswer<void> {
         data["notes"] = run.notes;
-        end_corrections(data);
         return {};
     }));
     TRY(run.set_state("done", "done", "정리가 끝났어요"));

@@ -98,6 +98,7 @@ bool check_transcript(const VideoJobContext& job, const VideoReport& report, Jso
     const auto heard = transcribe_audio(recogniser->program, recogniser->model, job.folder);
     turn.unlock();
     if (!heard || job.is_over()) return false;
+    const bool is_new = *heard != lines;
     lines = *heard;
     (*record.get<JsonValue::Object>())["transcript"] = transcript_json(lines);
     if (auto* notes = notes_of(record)) {
@@ -105,7 +106,7 @@ bool check_transcript(const VideoJobContext& job, const VideoReport& report, Jso
         if (lines.empty()) notes->push_back(no_voice_over_notice);
     }
     store_record(job, record);
-    return true;
+    return is_new;
 }
 
 void forget_notices(const VideoJobContext& job, JsonValue& record,
