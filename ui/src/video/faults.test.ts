@@ -9,12 +9,17 @@ test('what programs say becomes a sentence that says what to do', () => {
     [yt('[generic] x: Unable to download webpage: <urlopen error [Errno -2] Name or service not known>'), /인터넷/],
     [yt('[generic] x: Unable to download webpage: HTTP Error 404: Not Found (caused by <HTTPError 404>)'), /주소를/],
     [yt('[youtube] x: Sign in to confirm your age. Use --cookies-from-browser'), /로그인해야/],
+    // An old yt-dlp says so whatever went wrong.
+    [yt('[x] y: This video has been removed') + '\nWARNING: Your yt-dlp version is older than 90 days!', /볼 수 있는/],
+    [yt('[x] y: nothing\nWARNING: Your yt-dlp version is older than 90 days!'), /오래되었습니다/],
     [yt('Unsupported URL: https://example.com/'), /찾지 못했습니다/],
     [
       '소리만 있고 그림이 없는 파일이에요.\n영상 분리 실패\nOutput file #0 does not contain any stream',
       /^소리만.*요\.$/,
     ],
-    ['상품 보강 실패: Claude usage limit reached', /사용량/],
+    ['상품 보강 실패: Claude CLI 실패: usage limit reached', /사용량/],
+    ['상품 보강 실패: Codex CLI 실패: Not logged in. Please log in', /계정에서 로그인/],
+    ['상품 보강 실패: Gemini CLI 실패: The model is unavailable', /^상품 보강에 실패했습니다. 잠시 뒤/],
     ['무엇을 못했어요: something nobody knows of', /^무엇을 못했어요\. 잠시 뒤 다시/],
   ]
   for (const [text, sentence] of cases) {
@@ -30,6 +35,9 @@ test('what programs say becomes a sentence that says what to do', () => {
 })
 
 test('steps that failed for one reason are told together', () => {
-  const faults = explainAll(['자막 교정을 하지 못했어요: usage limit reached', '상품 보강 실패: usage limit reached'])
+  const faults = explainAll([
+    '자막 교정을 하지 못했어요: 등록된 CLI 계정이 모두 한도에 도달했어요.\nusage limit reached',
+    '상품 보강 실패: Claude CLI 실패: usage limit reached',
+  ])
   expect(faults.map(({ doing }) => doing)).toEqual(['자막 교정을 하지 못했어요, 상품 보강에 실패했습니다'])
 })

@@ -10,37 +10,28 @@ export interface Fault {
   details: string // empty: the sentence says it all
 }
 
+const noAgent = 'AI CLI('
+export const lacksAgent = (text: string) => text.startsWith(noAgent)
 // What is missing here, and how it comes to Debian.
 const missing: [string, string][] = [
-  ['AI CLI(', '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요'],
+  [noAgent, '영상을 읽을 에이전트가 없습니다. 하나를 설치하고 로그인하세요'],
   ['yt-dlp가 없어요', '주소로 영상을 받으려면 yt-dlp가 있어야 합니다. 터미널에서 pipx install yt-dlp 로 갖추세요'],
   ['ffmpeg가 없어요', '영상을 읽으려면 ffmpeg가 있어야 합니다. 터미널에서 sudo apt install ffmpeg 로 갖추세요'],
 ]
-// The first that fits counts.
-const known: [RegExp, string][] = [
+// Of each list the first that fits counts.
+type Reasons = [RegExp, string][]
+const everywhere: Reasons = [
   [/No space left|ENOSPC/, '디스크가 가득 찼습니다. "준비"에서 디스크를 비우고 다시 하세요'],
-  // Sites
   [
     /urlopen error|Errno -[235]\b|Name or service not known|name resolution|Could(n't| not) resolve|ENOTFOUND|EAI_AGAIN|Network is unreachable|No route to host/i,
     '인터넷에 연결되지 않았습니다. 연결을 살핀 뒤 다시 하세요',
   ],
   [
-    /is older than|Signature extraction|nsig extraction|HTTP Error 403|Requested format is not available/,
-    '이 사이트를 읽기에는 yt-dlp가 오래되었습니다. 터미널에서 pipx install --force yt-dlp 로 새로 받으세요',
-  ],
-  [
-    /Sign in to confirm|login required|log in|rate-limit|HTTP Error 4(01|29)|Private video|members-only/i,
-    '로그인해야 볼 수 있는 영상입니다. "준비"에서 로그인한 브라우저를 고르고 다시 하세요',
-  ],
-  [/HTTP Error 4\d\d|unavailable|has been removed/i, '그 주소에는 볼 수 있는 영상이 없습니다. 주소를 확인하세요'],
-  [/Unsupported URL|No video|no formats/i, '이 주소에서는 영상을 찾지 못했습니다. 영상이 있는 쪽의 주소를 넣으세요'],
-  [/HTTP Error 5\d\d|timed out|timeout|Connection (refused|reset)/i, '사이트가 답하지 않습니다. 잠시 뒤 다시 하세요'],
-  // Tools
-  [
     /ensurepip|python3(\.\d+)?-venv|No module named pip/,
     '파이썬 환경을 만들 수 없습니다. 터미널에서 sudo apt install python3-venv 로 갖춘 뒤 다시 하세요',
   ],
-  // Agents
+]
+const atAgents: Reasons = [
   [
     /usage limit|limit reached|hit your limit|quota|rate.?limit|too many requests|429/i,
     '에이전트의 사용량을 다 썼습니다. 다른 계정을 더하거나 풀린 뒤에 다시 하세요',
@@ -50,9 +41,22 @@ const known: [RegExp, string][] = [
     '에이전트에 로그인되어 있지 않습니다. 설정의 에이전트 계정에서 로그인한 뒤 다시 하세요',
   ],
 ]
+const atSites: Reasons = [
+  [
+    /Sign in to confirm|login required|log in|rate-limit|HTTP Error 4(01|29)|Private video|members-only/i,
+    '로그인해야 볼 수 있는 영상입니다. "준비"에서 로그인한 브라우저를 고르고 다시 하세요',
+  ],
+  [/HTTP Error 4(?!03)\d\d|unavailable|has been removed/i, '그 주소에는 볼 수 있는 영상이 없습니다. 주소를 확인하세요'],
+  [
+    /is older than|Signature extraction|nsig extraction|HTTP Error 403|Requested format is not available/,
+    '이 사이트를 읽기에는 yt-dlp가 오래되었습니다. 터미널에서 pipx install --force yt-dlp 로 새로 받으세요',
+  ],
+  [/Unsupported URL|No video|no formats/i, '이 주소에서는 영상을 찾지 못했습니다. 영상이 있는 쪽의 주소를 넣으세요'],
+  [/HTTP Error 5\d\d|timed out|timeout|Connection (refused|reset)/i, '사이트가 답하지 않습니다. 잠시 뒤 다시 하세요'],
+]
 
 // Where a program's own words begin: on the next line, or behind the colon in another language. Paths aren't words.
-const raw = /\n|: (?!\/)(?=.*[A-Za-z]{3,} [a-z]{2,})/
+const raw = /\n|: (?!\/)(?=[^]*[A-Za-z]{3,} [a-z]{2,})/
 
 export function explain(text: string): Fault {
   const whole = text.trim()
@@ -61,6 +65,7 @@ export function explain(text: string): Fault {
   const at = whole.search(raw)
   if (at < 0) return { doing: '', say: whole, details: '' }
   const doing = whole.slice(0, at).replace(/ 실패$/, '에 실패했습니다')
+  const known = [...everywhere, ...(whole.includes(' CLI ') ? atAgents : atSites)]
   const reason = known.find(([words]) => words.test(whole))?.[1]
   const told = doing.endsWith('.') ? doing : `${doing}. 잠시 뒤 다시 해 보세요`
   return { doing, say: reason ?? told, details: whole }

@@ -58,6 +58,7 @@ class Near {
   build = () =>
     this.#put(this.missing).then(({ errors }) => {
       if (errors.length) floating.complain(`영상 ${errors.length}편은 넣지 못했습니다. ${errors[0]!.error}`)
+      if (!this.hits) this.find(this.words) // they were looked for before anything could be found
     }, complain)
   // Once some videos are in it, new ones follow by themselves. Each is tried once: who asks hears why it fails.
   #tried = new Set<string>()

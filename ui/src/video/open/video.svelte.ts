@@ -58,8 +58,8 @@ interface Extra {
 }
 export type AgentRecord = Record<string, unknown>
 
-// Notes of a run tell what it did, too, which shows anyway.
-const isDone = /(사전에 넣었어요|찾을 수 있어요)$/
+// Notes of a run also tell what it did and what the film lacks, which shows anyway. Lists mark videos by these words too.
+const isFailure = /(실패|못했어요): |음성 인식을 건너뛰었어요/
 const lacksTool = /^비슷한 이미지 도구가 없어서/
 
 // Corrections that aren't saved, by video: they outlast a look at another one.
@@ -103,11 +103,10 @@ export class OpenVideo {
       skipped: skips?.ranges?.find(({ from, to }) => from <= at && at <= to)?.why,
     }))
   })
-  notes = $derived(
-    [...new Set([this.trouble, ...(this.result?.notes ?? []), ...(this.learned.notes ?? [])])].filter(
-      note => note && !isDone.test(note) && !lacksTool.test(note),
-    ),
-  )
+  faults = $derived.by(() => {
+    const notes = [...(this.result?.notes ?? []), ...(this.learned.notes ?? [])].filter(note => isFailure.test(note))
+    return [...new Set(this.trouble ? [this.trouble, ...notes] : notes)]
+  })
   unheard = $derived(!!this.result?.notes?.some(note => note.includes('음성 인식을 건너뛰었어요')))
   // So nobody could look for similar products.
   lacksTool = $derived(!!this.learned.notes?.some(note => lacksTool.test(note)))
