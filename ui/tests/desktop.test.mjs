@@ -8,29 +8,26 @@ import { fileURLToPath } from 'node:url'
 import { call, program, run, startWindow, until } from './program.mjs'
 import { startDisplay } from './start.mjs'
 
+const larger = 1.25
 const large = await startDisplay('1600x1000')
 after(() => large.stop())
 
-// Of all pixels of the window that have this colour: left, top, right and bottom.
-async function placeOf(color) {
+// How far the middle of what has this colour is from the middle of a part of the page, in pixels of the window.
+async function offCentre(color, part) {
+  const [left, top, width, height] = part.map(length => Math.round(length * larger))
   const out = join(program.data, 'window.png')
   await program.ask({ do: 'picture', window: 'main', out })
-  const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', out, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'], {
-    maxBuffer: 1e8,
-  })
-  const width = 1440
-  const box = [Infinity, Infinity, -1, -1]
-  for (let at = 0; at < pixels.length; at += 3) {
-    if (color.some((value, part) => Math.abs(value - pixels[at + part]) > 1)) continue
-    const [x, y] = [(at / 3) % width, Math.floor(at / 3 / width)]
-    ;[box[0], box[1]] = [Math.min(box[0], x), Math.min(box[1], y)]
-    ;[box[2], box[3]] = [Math.max(box[2], x + 1), Math.max(box[3], y + 1)]
-  }
-  return box
+  const cut = ['-vf', `crop=${width}:${height}:${left}:${top}:exact=1`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+  const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', out, ...cut], { maxBuffer: 1e8 })
+  const corners = [pixels.indexOf(color), pixels.lastIndexOf(color)].map(at => Math.floor(at / 3))
+  const middle = [(corners[0] % width) + (corners[1] % width), ...corners.map(at => Math.floor(at / width))]
+  return Math.hypot(middle[0] - width, middle[1] + middle[2] - height) / 2
 }
+const go = path => run(`setTimeout(() => location.assign('${path}'), 50); 1`)
 
 test('with larger text the film stays in the middle of its place', { timeout: 90000 }, async () => {
-  execFileSync('xprop', ['-root', '-f', 'RESOURCE_MANAGER', '8s', '-set', 'RESOURCE_MANAGER', 'Xft.dpi:\t120\n'], {
+  const dots = `Xft.dpi:\t${96 * larger}\n`
+  execFileSync('xprop', ['-root', '-f', 'RESOURCE_MANAGER', '8s', '-set', 'RESOURCE_MANAGER', dots], {
     env: { ...process.env, ...large.env },
   })
   await startWindow({ env: large.env })
@@ -38,22 +35,23 @@ test('with larger text the film stays in the middle of its place', { timeout: 90
   execFileSync(examples, [join(program.data, 'stage-projects')])
   await until('window.hear && innerWidth === 1152')
   await call('stage_document', { name: 'stage_open', args: { base_revision: 0, path: 'shapes.stage.json' } })
-  await run(`location.href = '/editor'; 1`)
-  const [x, y] = await until(`(() => {
-    const room = document.querySelector('.room:has(svg)')?.getBoundingClientRect()
-    return room && [room.x + room.width / 2, room.y + room.height / 2]
-  })()`)
-  let box = []
-  for (let tries = 0; tries < 100 && !(box[2] - box[0] > 400); ++tries) box = await placeOf([0x20, 0x24, 0x3a])
-  const middle = [(box[0] + box[2]) / 2 / 1.25, (box[1] + box[3]) / 2 / 1.25]
-  assert.ok(Math.hypot(middle[0] - x, middle[1] - y) < 3, `${middle} is not ${[x, y]}`)
+  await go('/editor')
+  let off = Infinity
+  for (let tries = 0; tries < 50 && off > 3; ++tries) {
+    const room = await until(`(() => {
+      const room = document.querySelector('.room:has(svg)')?.getBoundingClientRect()
+      return room && [room.x, room.y, room.width, room.height]
+    })()`)
+    off = await offCentre(Buffer.from('20243a', 'hex'), room)
+  }
+  assert.ok(off <= 3, `${off} pixels`)
   program.stop()
 })
 
 test('a page that ends again and again gives way to the first one', { timeout: 60000 }, async () => {
   await startWindow()
   await until('window.hear && 1')
-  await run(`location.href = '/sound'; 1`)
+  await go('/sound')
   for (let times = 0; times < 2; ++times) {
     await until(`window.hear && !window.old && location.pathname === '/sound'`)
     await run('window.old = true')

@@ -17,17 +17,29 @@ namespace {
 using Text = Result<std::string, std::string>;
 using GiveText = std::function<void(Text)>;
 
+struct RunningScript {
+    GiveText give;  // hears the first answer only
+    gulong leaving = 0;
+};
+
+// A page that is left may take the script along, and its answer.
+void on_left(WebKitWebView*, WebKitLoadEvent event, gpointer script) {
+    if (event == WEBKIT_LOAD_COMMITTED)
+        static_cast<RunningScript*>(script)->give(fail(std::string("the page was left")));
+}
+
 void on_script_end(GObject* view, GAsyncResult* result, gpointer data) {
-    const std::unique_ptr<GiveText> give(static_cast<GiveText*>(data));
+    const std::unique_ptr<RunningScript> script(static_cast<RunningScript*>(data));
+    g_signal_handler_disconnect(view, script->leaving);
     GError* error = nullptr;
     JSCValue* value =
         webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, &error);
     if (!value) {
-        (*give)(fail(std::string(error->message)));
+        script->give(fail(std::string(error->message)));
         return g_error_free(error);
     }
     char* text = jsc_value_to_string(value);
-    (*give)(std::string(text));
+    script->give(std::string(text));
     g_free(text);
     g_object_unref(value);
 }
@@ -78,13 +90,14 @@ Text run_script(App& app, const std::string& label, const std::string& text) {
     const auto run = [platform, label, text](GiveText give) {
         const PageWindow* window = platform->find(label);
         if (!window) return give(fail(fill("window {} not found", label)));
+        auto* script = new RunningScript{std::move(give)};
+        script->leaving = g_signal_connect(window->view, "load-changed", G_CALLBACK(on_left), script);
         GVariantDict arguments;
         g_variant_dict_init(&arguments, nullptr);
         g_variant_dict_insert(&arguments, "text", "s", text.c_str());
         webkit_web_view_call_async_javascript_function(
             window->view, "return JSON.stringify(await (0, eval)(text)) ?? 'null'", -1,
-            g_variant_dict_end(&arguments), nullptr, nullptr, nullptr, on_script_end,
-            new GiveText(std::move(give)));
+            g_variant_dict_end(&arguments), nullptr, nullptr, nullptr, on_script_end, script);
     };
     return platform->ask_main<Text>(run, 60s, fail(std::string("the script didn't end")));
 }

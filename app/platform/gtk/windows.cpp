@@ -97,10 +97,12 @@ void on_answer(GObject* view, GAsyncResult* result, gpointer) {
 gboolean on_pulse(gpointer data) {
     auto& window = *static_cast<PageWindow*>(data);
     if (window.unanswered && (waits_for_person(window) || is_page_held())) {
-        window.unanswered = 1;  // the question still stands, but its time begins anew
+        window.unanswered = 1;  // it can't answer, and its time begins anew
     } else if (window.unanswered == patience) {
         webkit_web_view_terminate_web_process(window.view);
-    } else if (window.unanswered++ == 0) {
+    } else {
+        // Asked anew each time: a page that is just being left takes the question along.
+        ++window.unanswered;
         webkit_web_view_evaluate_javascript(window.view, "", -1, nullptr, nullptr, nullptr, on_answer,
                                             nullptr);
     }
