@@ -106,7 +106,7 @@ test('an example in the window', { timeout: 240000 }, async () => {
   await until(`document.querySelector('[role=dialog]')`)
   await seen()
   await click('[role=dialog] button', '그림')
-  await click('[role=dialog] [aria-label^=형식]')
+  await click('[role=dialog] [aria-label="형식: PNG"]')
   await click('[role=menuitem]', 'WebP')
   await click('[role=dialog] button[type=submit]', '내보내기')
   await until(`!document.querySelector('[role=dialog]')`)

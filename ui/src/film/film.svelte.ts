@@ -26,6 +26,7 @@ import {
 import { share } from './document/share'
 import { draft } from './draft.svelte'
 import { titleOf } from './edits/place'
+import { bringLetters } from './files/letters'
 
 export interface Outcome {
   revision: number
@@ -242,11 +243,12 @@ class Film {
   }
 
   #batch(label: string, commands: Command[]): Promise<Outcome> {
-    if (commands.length <= most.stage_batch) return this.#request('stage_batch', { label, commands })
-    if (commands.length <= most.stage_cursor_batch) return this.#request('stage_cursor_batch', { label, commands })
-    return this.turn(base_revision =>
-      upload<Outcome>('stage_import_batch', parcel({ base_revision, label, commands, files: [] }, [])),
-    )
+    return this.turn(async revision => {
+      const edit = { label, ...(await bringLetters(revision, commands)) }
+      if (commands.length <= most.stage_batch) return tool<Outcome>('stage_batch', edit)
+      if (commands.length <= most.stage_cursor_batch) return tool<Outcome>('stage_cursor_batch', edit)
+      return upload<Outcome>('stage_import_batch', parcel({ ...edit, files: [] }, []))
+    })
   }
 
   // One batch is one undo step. What it sets shows at once. Whoever sends it from an effect isn't run again by it.

@@ -1,6 +1,6 @@
 // Runs within the frame of one component, and is served as /stage/html.js.
 import { Clock } from './clock'
-import { answerPage, begin, fail, goOn, refresh, Script, settle, shut, takeTime, wait } from './inside'
+import { answerPage, begin, compile, fail, goOn, refresh, settle, shut, takeTime, wait, watchLines } from './inside'
 import { drawParticles } from './particles'
 import type { Anchors, Draw, Init } from './protocol'
 
@@ -89,7 +89,8 @@ async function build(given: Init) {
   noteAnimations()
   if (init.script && !init.still) {
     try {
-      new Script(init.script)()
+      watchLines(init.script)
+      compile(init.script)()
     } catch (error) {
       fail(error)
     }

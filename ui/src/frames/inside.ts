@@ -35,19 +35,45 @@ export const settle = () =>
     turns.port2.postMessage(null)
   })
 
+// ---- Code that tells its lines
+
+const sourceName = 'module.js'
+const linesBefore = 2 // of what the engine writes around a function's body
+
+// The line of somebody's own code, from 1. One engine tells it in the stack, the other beside it, and then only of code
+// without an address.
+export function lineOf(fault: unknown, code: string): number | null {
+  const { name, stack = '', line, sourceURL } = Object(fault) as Error & { line?: number; sourceURL?: string }
+  const found = `${stack}`.match(/module\.js:(\d+)/)?.[1] ?? (sourceURL && name !== 'SyntaxError' ? undefined : line),
+    at = Number(found) - linesBefore
+  return at > 0 ? Math.min(at, code.split('\n').length) : null
+}
+
+// Names of parameters and a body.
+export const compile = (...parts: string[]) => {
+  const code = parts.pop()!
+  return new Script(...parts, `${code}\n//# sourceURL=${sourceName}`)
+}
+
 // ---- What goes wrong, wherever it does. The first counts.
 
 let failure: string | undefined
+let line: number | null = null
 let who = ''
-export function fail(reason: unknown) {
-  failure ??= String((reason as Error)?.message || reason).slice(0, maxError)
+let script = ''
+// Of this one, faults tell their lines.
+export const watchLines = (code: string) => void (script = code)
+export function fail(reason: unknown, from = reason) {
+  if (failure !== undefined) return
+  failure = String((reason as Error)?.message || reason).slice(0, maxError)
+  line = script ? lineOf(from, script) : null
 }
 export const failed = () => failure
 export function forgetFailure() {
   failure = undefined
 }
 addEventListener('error', event => {
-  if (event.message) fail(event.message)
+  if (event.message) fail(event.message, event.error)
 })
 addEventListener('unhandledrejection', event => fail(event.reason))
 document.addEventListener('securitypolicyviolation', event =>
@@ -152,7 +178,7 @@ export function answerPage<Asked extends object>(name: string, answer: (asked: A
       } catch (error) {
         fail(error)
       }
-      const told: Reply = failure === undefined ? { id, ok: true, answer: value } : { id, error: failure }
+      const told: Reply = failure === undefined ? { id, ok: true, answer: value } : { id, error: failure, line }
       port.postMessage(told)
     }
     port.onmessage = ({ data }: MessageEvent<Question>) => {

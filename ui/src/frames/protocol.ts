@@ -25,6 +25,6 @@ export type Anchors = Record<string, [x: number, y: number]>
 export interface Question {
   id?: number
 }
-export type Reply = { id?: number } & ({ ok: true; answer?: unknown } | { error: string })
+export type Reply = { id?: number } & ({ ok: true; answer?: unknown } | { error: string; line?: number | null })
 
 export const maxError = 500 // characters

@@ -68,8 +68,10 @@ export class Sandbox {
     if (!reply || !asked) return // too late, or never asked
     clearTimeout(asked.late)
     this.#waiting.delete(reply.id!)
-    if ('error' in reply) asked.refuse(new Error(faultText(reply.error)))
-    else asked.done(reply.answer)
+    if ('error' in reply) {
+      const line = Number.isInteger(reply.line) && reply.line! > 0 ? reply.line : null
+      asked.refuse(Object.assign(new Error(faultText(reply.error)), { line }))
+    } else asked.done(reply.answer)
   }
 
   // `patience`: ms until the answer no longer counts.

@@ -224,6 +224,13 @@ export const actions = {
     run: () => film.move('stage_redo'),
     enabled: () => film.redo !== null,
   },
+  redo_too: {
+    name: '다시 하기',
+    area: 'editor',
+    keys: 'Ctrl+Y',
+    run: () => film.move('stage_redo'),
+    enabled: () => film.redo !== null,
+  },
 
   select: tool('select', '고르기', 'mouse-pointer-2', 'V'),
   hand: tool('hand', '화면 옮기기', 'hand', 'H'),

@@ -40,6 +40,7 @@ class Carrying {
     layer(x: number, y: number): string | null
     middle(layers: Layer[]): Point | null
     box(layer: Layer): Box | null // of what shows, as the layer counts itself
+    pixels(layer: Layer): Box | null // the same in its picture, in which its effects count
     nudge(by: Point): void
     align(label: string, axis: 'x' | 'y', mode: string): void
   } | null = null

@@ -2,9 +2,9 @@
 import { floating, type MenuEntry } from '../../kit/floating/floating.svelte'
 import { call } from '../../native/native'
 import type { Action } from './action'
-import { pasteLayers, withChildren } from '../edits/copy'
+import { bringFiles, pasteLayers, withChildren } from '../edits/copy'
 import { interps, type InterpType } from '../keys/curves'
-import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner } from '../document/document'
+import { isLayer, partsOf, pathOf, wordOf, type Layer, type Owner, type Project } from '../document/document'
 import { removeLayers } from '../edits/edits'
 import { film } from '../film.svelte'
 import { imports } from '../files/imports.svelte'
@@ -32,7 +32,7 @@ import { snap } from '../document/time'
 import { above, putMedia } from './putting'
 import { editor } from '../ui.svelte'
 
-let copied: { keys: CopiedKeys[] } | { layers: Layer[] } | null = null
+let copied: { keys: CopiedKeys[] } | { layers: Layer[]; from: Project } | null = null
 
 const chosenLayers = () => {
   const layer = selection.layer
@@ -41,7 +41,7 @@ const chosenLayers = () => {
 }
 function copy() {
   if (keying.some) copied = { keys: copyKeys(keying.list) }
-  else if (selection.layer) copied = { layers: chosenLayers() }
+  else if (selection.layer) copied = { layers: chosenLayers(), from: film.project }
   else return
   // Takes the place of what other programs have copied.
   const names = selection.layers.map(({ name }) => name).join('\n')
@@ -57,8 +57,9 @@ async function paste() {
   if ('layers' in copied) {
     const board = film.board(player.scene)
     if (!board) return
-    const { commands, ids } = pasteLayers(copied.layers, board, newId, above(selection.layers).index)
-    await selection.expect(ids, film.change('레이어 붙이기', commands))
+    const files = bringFiles(copied.layers, copied.from, film.project, newId)
+    const { commands, ids } = pasteLayers(files.layers, board, newId, above(selection.layers).index)
+    await selection.expect(ids, film.change('레이어 붙이기', [...files.commands, ...commands]))
     return
   }
   const owners: Owner[] = selection.layers.filter(layer => !layer.locked).flatMap(layer => [layer, ...partsOf(layer)])

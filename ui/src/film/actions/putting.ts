@@ -4,7 +4,7 @@ import { alphaOf } from '../../kit/color/color'
 import { floating } from '../../kit/floating/floating.svelte'
 import { ellipse } from '../../kit/picture/paths'
 import { refusal } from '../../native/errors'
-import { spot, type Place } from './carrying.svelte'
+import { carried, spot, type Place } from './carrying.svelte'
 import { components } from '../components.svelte'
 import { listOf, type Artboard, type Layer, type Media, type Props } from '../document/document'
 import type { Command } from '../document/command'
@@ -30,7 +30,7 @@ export function above(layers: Layer[]): Pick<Spot, 'index'> {
   const at = Math.max(-1, ...layers.map(layer => board.indexOf(layer)))
   return at < 0 ? {} : { index: at + 1 }
 }
-export async function putMedia(list: Media[], place: Partial<Place> = {}, brought?: Brought) {
+export async function putMedia(list: Media[], place: Partial<Place> = {}, brought?: Brought, props: Props = {}) {
   const where = spot(place)
   if (!where || !list.length) return
   where.range.start = snap(where.range.start, film.project.fps)
@@ -38,10 +38,12 @@ export async function putMedia(list: Media[], place: Partial<Place> = {}, brough
     const made = await Promise.all(
       list.map(async (media, count) => {
         const id = newId('layer')
+        const layer = mediaLayer(media, await mediaFacts.ask(media), stacked(where, count), film.project, id)
         return [
           id,
           {
-            ...mediaLayer(media, await mediaFacts.ask(media), stacked(where, count), film.project, id),
+            ...layer,
+            ...(Object.keys(props).length && { props: { ...(layer.props as Props), ...props } }),
             ...(componentId(media) && { name: components.name(media) }),
           },
         ] as const
@@ -126,17 +128,18 @@ export function takes(layer: Layer | undefined, kind: string): boolean {
     !(layer.kind.type === 'media' && film.project.media?.find(({ id }) => id === layer.kind.media)?.kind === 'audio')
   )
 }
-// What has a middle begins in the layer's.
-function middle(layer: Layer): [number, number] {
-  const value = (name: string) => Number(layer.props?.[name] ?? 0)
-  if (value('size.width') && !listOf(layer, 'shapes').length) return [value('size.width') / 2, value('size.height') / 2]
-  return [value('anchor.x'), value('anchor.y')]
-}
+// What has a middle begins in that of the layer's picture, and a mask goes around what shows.
 export function effectOn(layer: Layer, kind: string): Command[] {
-  const [x, y] = middle(layer)
   const has = (name: string) => tables.parts.get(kind)?.props.some(def => def.name === name)
-  if (kind === 'path_mask') return effect(layer.id, kind, { path: ellipse([0, 0], [2 * (x || 100), 2 * (y || 100)]) })
-  return effect(layer.id, kind, has('center_x') ? { center_x: x, center_y: y } : {})
+  const size = (name: string) => Number(layer.props?.[`size.${name}`] ?? 200)
+  const whole = { left: 0, top: 0, right: size('width'), bottom: size('height') } // of one that doesn't show now
+  if (kind === 'path_mask') {
+    const { left, top, right, bottom } = carried.viewer?.box(layer) ?? whole
+    return effect(layer.id, kind, { path: ellipse([left, top], [right, bottom]) })
+  }
+  const { left, top, right, bottom } = carried.viewer?.pixels(layer) ?? whole
+  const middle = { center_x: Math.round((left + right) / 2), center_y: Math.round((top + bottom) / 2) }
+  return effect(layer.id, kind, has('center_x') ? middle : {})
 }
 
 // Onto these layers. Particles without one that holds them fill the picture, above what is selected.

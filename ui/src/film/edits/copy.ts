@@ -7,6 +7,7 @@ import {
   type Channels,
   type Layer,
   type Part,
+  type Project,
 } from '../document/document'
 import type { Command } from '../document/command'
 
@@ -55,6 +56,37 @@ export const addParts = (
 // What stands in a record of its own is copied as that.
 const outside = <T>(record: Record<string, T> | undefined) =>
   record && Object.fromEntries(Object.entries(record).filter(([name]) => !isInSpace(name)))
+
+// All films have their files in one place: another film is only told of those that the layers name.
+export function bringFiles(
+  layers: Layer[],
+  from: Project,
+  into: Project,
+  newId: (start: string) => string,
+): { commands: Command[]; layers: Layer[] } {
+  const named = new Set<unknown>()
+  JSON.stringify(layers, (_, value: unknown) => (named.add(value), value))
+  const [fonts, media] = [into.fonts ?? [], into.media ?? []]
+  const writes = layers.some(({ kind }) => kind.type === 'text')
+  const ids = new Map<unknown, string>() // of media that the film knows by another id, or whose id is taken there
+  const files = (from.media ?? []).filter(({ id, path }) => {
+    if (!named.has(id) || media.some(other => other.id === id && other.path === path)) return false
+    const known = media.find(other => other.path === path)
+    if (known || media.some(other => other.id === id)) ids.set(id, known?.id ?? newId('media'))
+    return !known
+  })
+  return {
+    commands: [
+      // Texts that name no font take the first.
+      ...(from.fonts ?? [])
+        .filter(({ family }, at) => named.has(family) || (writes && !at && !fonts.length))
+        .filter(({ family }) => !fonts.some(other => other.family === family))
+        .map(font => ({ op: 'add_font', ...font })),
+      ...files.map(item => ({ op: 'add_media', ...item, id: ids.get(item.id) ?? item.id })),
+    ],
+    layers: ids.size ? JSON.parse(JSON.stringify(layers), (_, value) => ids.get(value) ?? value) : layers,
+  }
+}
 
 // Parents, mattes and clips stay where the artboard has them or they were copied too.
 export function pasteLayers(

@@ -9,8 +9,12 @@ const has: Record<string, string> = {
 const film = vi.hoisted(() => ({ project: { fonts: [] as unknown[] }, put: [] as string[], asked: 0 }))
 vi.mock('../film.svelte', () => ({ film }))
 vi.mock('../../native/native', () => ({
-  call: async (name: string, args: { text: string; bundled: string; baseRevision: number }) => {
+  call: async (name: string, args: { text: string; bundled: string; baseRevision: number; args: typeof edit }) => {
     if (name === 'design_fonts_list') return []
+    if (name === 'stage_document') {
+      film.put.push(...args.args.commands.map(({ path }) => path))
+      return { revision: args.args.base_revision + 1 }
+    }
     if (name === 'design_stage_put_font') {
       film.put.push(args.bundled)
       return { revision: args.baseRevision + 1 }
@@ -21,7 +25,9 @@ vi.mock('../../native/native', () => ({
   },
 }))
 const { bringLetters } = await import('./letters')
-const write = (text: string) => bringLetters(7, [{ op: 'set_prop', path: { prop: 'text' }, value: { text } }])
+const edit = { base_revision: 0, commands: [{ path: '' }] }
+const write = async (text: string) =>
+  (await bringLetters(7, [{ op: 'set_prop', path: { prop: 'text' }, value: { text } }])).base_revision
 
 beforeEach(() => Object.assign(film, { project: { fonts: [{}] }, put: [], asked: 0 }))
 
@@ -36,6 +42,14 @@ test('fonts come for the letters that the film lacks', async () => {
 
 test('emoji never become the font of all texts', async () => {
   film.project.fonts = []
-  expect(await write('ab🎉')).toBe(9)
-  expect(film.put).toEqual(['design-fonts/PretendardVariable.ttf', 'design-fonts/Noto-COLRv1.ttf'])
+  const font = { op: 'add_font', family: 'Pretendard', path: 'design-fonts/PretendardVariable.ttf' }
+  const text = { op: 'add_layer', props: { text: { text: 'ab🎉' } } }
+  for (const _ of ['a film', 'the next one, without fonts as well']) {
+    film.put = []
+    expect(await bringLetters(7, [font, text])).toEqual({ base_revision: 9, commands: [text] })
+    expect(film.put).toEqual(['design-fonts/PretendardVariable.ttf', 'design-fonts/Noto-COLRv1.ttf'])
+  }
+  film.put = []
+  const plain = { op: 'add_layer', props: { text: { text: 'ab' } } }
+  expect(await bringLetters(7, [font, plain])).toEqual({ base_revision: 7, commands: [font, plain] })
 })

@@ -40,26 +40,36 @@ function lettersOf(commands: readonly Command[]): Set<string> {
 let known = new Set<string>() // letters that some font of the film has
 let knownFor: unknown // these fonts
 
-// Gives the revision that the film has then.
-export async function bringLetters(revision: number, commands: readonly Command[]): Promise<number> {
+// Gives the revision that the film has then, and the commands that are left to do.
+export async function bringLetters(
+  revision: number,
+  commands: Command[],
+): Promise<{ base_revision: number; commands: Command[] }> {
   const { fonts } = film.project
   if (knownFor !== fonts) [known, knownFor] = [new Set(), fonts]
   const wanted = [...lettersOf(commands)].filter(letter => !known.has(letter))
-  if (!wanted.length) return revision
+  if (!wanted.length) return { base_revision: revision, commands }
   const look = () => call('stage_missing_letters', { text: wanted.join('\n') })
   let missing = await look()
+  const enough = !missing
   const put = async (font: Font) => {
     const done = (await call('design_stage_put_font', { baseRevision: revision, ...font })) as { revision: number }
     revision = done.revision
     missing = await look()
   }
-  // Texts that name no font take the film's first one, which emoji can't be.
-  if (missing && !fonts?.length) await put({ bundled: 'design-fonts/PretendardVariable.ttf' })
+  // Texts that name no font take the film's first one, which emoji can't be: the one that comes with the text.
+  if (missing && !fonts?.length) {
+    const first = commands.filter(({ op }) => op === 'add_font')
+    const edit = { base_revision: revision, label: '글꼴 넣기', commands: first }
+    if (first.length)
+      revision = ((await call('stage_document', { name: 'stage_batch', args: edit })) as { revision: number }).revision
+    commands = commands.filter(command => !first.includes(command))
+  }
   for (const { of, font } of places) {
     const found = of.test(missing) && (await font())
     if (found) await put(found)
   }
   if (missing) throw `글꼴에 없는 글자가 있습니다: ${missing}. 그 글자가 있는 글꼴을 먼저 가져오세요`
-  for (const letter of wanted) known.add(letter)
-  return revision
+  if (enough) for (const letter of wanted) known.add(letter) // else the film has other fonts from now on
+  return { base_revision: revision, commands }
 }

@@ -1,8 +1,10 @@
 // What a module written in code gets, and how it is played.
 import * as THREE from 'three'
-import { Script } from '../inside'
+import { compile, lineOf } from '../inside'
 import { cover } from './camera'
 import { libsFor } from './libs'
+
+export { compile, lineOf }
 
 export interface Host {
   domLayer: HTMLElement
@@ -56,24 +58,6 @@ function ownDocument(layer: HTMLElement): Document {
     },
     set: (target, name, value) => Reflect.set(target, name, value),
   })
-}
-
-const sourceName = 'module.js'
-const linesBefore = 2 // of what the engine writes around a function's body
-
-// The line of a module's own code, from 1. One engine tells it in the stack, the other beside it, and then only of code
-// without an address.
-export function lineOf(fault: unknown, code: string): number | null {
-  const { name, stack = '', line, sourceURL } = fault as Error & { line?: number; sourceURL?: string }
-  const found = stack.match(/module\.js:(\d+)/)?.[1] ?? (sourceURL && name !== 'SyntaxError' ? undefined : line),
-    at = Number(found) - linesBefore
-  return at > 0 ? Math.min(at, code.split('\n').length) : null
-}
-
-// Names of parameters and a body, as code of a module.
-export const compile = (...parts: string[]) => {
-  const code = parts.pop()!
-  return new Script(...parts, `${code}\n//# sourceURL=${sourceName}`)
 }
 
 export function playCode(code: string, host: Host, params: Record<string, unknown>): Played {

@@ -57,6 +57,13 @@ export function ownBox(layer: Layer) {
   return outline && back ? bounds(outline.map(point => apply(back, point))) : null
 }
 
+// And in its picture's pixels.
+export function pixelBox(layer: Layer) {
+  const entry = controls.byId.get(layer.id)
+  const back = entry && invert(entry.matrix)
+  return back ? bounds(entry.points.map(point => apply(back, point))) : null
+}
+
 // Where new groups turn: the middle of what shows of these layers, as their parent counts.
 export function middleOf(layers: Layer[]): Point | null {
   const points = layers.flatMap(layer => outlineOf(layer) ?? [])
