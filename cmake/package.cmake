@@ -9,6 +9,7 @@ install(PROGRAMS ${webgpu_file} DESTINATION ${libraries})
 # Comes with all it was built with.
 install(CODE "execute_process(COMMAND \"${CMAKE_STRIP}\" --strip-unneeded
   \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${libraries}/libwebgpu_wrapper.so\" COMMAND_ERROR_IS_FATAL ANY)")
+install(TARGETS whisper-cli whisper-cli-v3 whisper-cli-v4 DESTINATION lib/stage)
 install(PROGRAMS app/editor_mcp/bridge/mivex-editor-mcp.mjs DESTINATION share/stage/mcp)
 install(FILES app/shell/desktop/${identifier}.desktop DESTINATION share/applications)
 install(FILES app/shell/desktop/${identifier}.svg DESTINATION share/icons/hicolor/scalable/apps)

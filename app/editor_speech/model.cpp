@@ -66,10 +66,27 @@ Result<void, std::string> download(App& app, const fs::path& model) {
     return {};
 }
 
+// What the package brings, for this processor.
+std::optional<fs::path> find_shipped_recogniser() {
+    std::error_code error;
+    const fs::path program = fs::read_symlink("/proc/self/exe", error).parent_path();
+    const char* name = __builtin_cpu_supports("x86-64-v4")   ? "whisper-cli-v4"
+                       : __builtin_cpu_supports("x86-64-v3") ? "whisper-cli-v3"
+                                                             : "whisper-cli";
+    const fs::path file = (program / "../lib/stage" / name).lexically_normal();
+    return fs::is_regular_file(file, error) ? std::optional(file) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<fs::path> find_speech_recogniser() {
-    return find_tool_in_search_path({"whisper-cli", "whisper-cpp"});
+    if (auto own = find_tool_in_search_path({"whisper-cli", "whisper-cpp"})) return own;
+    return find_shipped_recogniser();
+}
+
+ChildCommand speech_command(ChildCommand command) {
+    command.environment.push_back({"OMP_WAIT_POLICY", "passive"});
+    return command;
 }
 
 Result<fs::path, std::string> whisper_model_path() {

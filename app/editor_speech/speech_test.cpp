@@ -149,7 +149,6 @@ class Speech : public InFolder {
 };
 
 TEST_F(Speech, BecomesWordsWithTimes) {
-    EXPECT_THAT(fault(), HasSubstr("음성 인식 프로그램이 없어요."));
     // Its arguments: -m MODEL -f FOLDER/a.wav -of FOLDER/a …
     install_recogniser(R"(wc -c <"$4" >"$HOME/size"
 printf '{"transcription":[{"tokens":[{"text":" 안녕","t_dtw":30},{"text":" 하세요","t_dtw":170}]}]}' >"$6.json")");

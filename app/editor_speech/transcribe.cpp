@@ -28,7 +28,7 @@ std::string wav_file(const std::vector<int16_t>& samples) {
 
 ChildCommand recogniser(const std::string& program, const std::string& model,
                         const std::filesystem::path& folder, double seconds) {
-    ChildCommand command = new_tool_command(program);
+    ChildCommand command = speech_command(new_tool_command(program));
     const unsigned cores = std::thread::hardware_concurrency();
     // The prompt makes it write down hesitations, which it otherwise leaves out.
     command.add({"-m",       model,

@@ -8,6 +8,7 @@
 #include "base/json/member.h"
 #include "base/message.h"
 #include "base/text/unicode.h"
+#include "editor_speech/model.h"
 #include "editor_speech/sound.h"
 #include "system/run_tool.h"
 #include "system/tools.h"
@@ -21,7 +22,7 @@ namespace {
 
 ChildCommand recogniser_command(const fs::path& recogniser, const fs::path& model, const fs::path& folder) {
     const unsigned cores = std::thread::hardware_concurrency();
-    ChildCommand command = new_library_command(recogniser);
+    ChildCommand command = speech_command(new_library_command(recogniser));
     command.add({"-m", model.native(), "-f", (folder / "audio.wav").native(), "-l", "auto", "-oj", "-np",
                  "-nth", "0.55", "-t", std::to_string(cores ? std::min(cores, 8u) : 4), "-of",
                  (folder / "transcript").native()});

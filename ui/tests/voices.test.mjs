@@ -1,4 +1,4 @@
-// Sounds and voices from words, and captions from what is heard, with stand-ins for the services and the recogniser.
+// Sounds and voices from words, with stand-ins for the services, and captions from what the real recogniser hears.
 // PAGE_SERVER names the program that serves the pages.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { after, before, test } from 'node:test'
 import { address, button, call, faults, page, program, startPages } from './program.mjs'
 import { startService, tone, voices } from './services.mjs'
+import { said, speechModel } from './speech-model.mjs'
 
 const home = mkdtempSync(join(tmpdir(), 'stage-home-'))
 let service
@@ -141,30 +142,23 @@ test('what is said becomes captions', { timeout: 120000 }, async () => {
   await page.getByRole('button', { name: 'talk.wav' }).dblclick()
   await page.locator('.hist [aria-current=true]', { hasText: '“talk” 놓기' }).waitFor()
 
-  // Neither the recogniser nor its model is there yet.
+  // The recogniser came along, its model is downloaded once.
   await button('자막 만들기').click()
   const dialog = page.getByRole('dialog', { name: '자막 만들기' })
-  await dialog.getByText('음성 인식 프로그램').waitFor()
-  mkdirSync(join(home, '.local/bin'), { recursive: true })
-  const heard = {
-    transcription: [
-      {
-        tokens: [
-          { text: ' 안녕하세요', t_dtw: 30 },
-          { text: ' 반갑습니다', t_dtw: 170 },
-        ],
-      },
-    ],
-  }
-  writeFileSync(join(home, '.local/bin/whisper-cli'), `#!/bin/sh\necho '${JSON.stringify(heard)}' >"$6.json"\n`, {
-    mode: 0o755,
-  })
-  await dialog.getByRole('button', { name: '다시 확인' }).click()
-  await dialog.getByRole('button', { name: '다시 확인' }).waitFor({ state: 'detached' })
-  service.answers.set('GET /model', [200, `lmgg${'m'.repeat(5 << 20)}`])
+  service.answers.set('GET /model', [200, speechModel()])
   await dialog.getByRole('button', { name: '받기' }).click()
-
   await dialog.getByRole('button', { name: '듣기', exact: true }).click()
+  assert.equal(await dialog.getByLabel('자막 1', { exact: true }).inputValue(), said)
+
+  // Whoever has one of their own hears with that.
+  mkdirSync(join(home, '.local/bin'), { recursive: true })
+  const tokens = [
+    { text: ' 안녕하세요', t_dtw: 30 },
+    { text: ' 반갑습니다', t_dtw: 170 },
+  ]
+  const heard = JSON.stringify({ transcription: [{ tokens }] })
+  writeFileSync(join(home, '.local/bin/whisper-cli'), `#!/bin/sh\necho '${heard}' >"$6.json"\n`, { mode: 0o755 })
+  await dialog.getByRole('button', { name: '다시 듣기' }).click()
   await dialog.getByLabel('자막 2', { exact: true }).fill('반가워요')
   await dialog.getByRole('button', { name: '2개 넣기' }).click()
   await page.locator('.hist [aria-current=true]', { hasText: '자막 넣기' }).waitFor()

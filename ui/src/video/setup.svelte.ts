@@ -20,7 +20,7 @@ class Setup {
 
   needs = $derived.by((): Need[] => {
     if (!this.status) return []
-    const { ffmpeg, yt_dlp, whisper, claude_cli, gemini_cli, codex_cli } = this.status
+    const { ffmpeg, yt_dlp, claude_cli, gemini_cli, codex_cli } = this.status
     const agents = [claude_cli && 'Claude', gemini_cli && 'Gemini', codex_cli && 'GPT'].filter(Boolean).join(', ')
     return [
       {
@@ -45,13 +45,6 @@ class Setup {
         there: !!yt_dlp,
         about: '없어도 가진 파일은 분석할 수 있습니다',
         command: 'sudo apt install pipx && pipx install yt-dlp',
-      },
-      {
-        name: '말 받아 적기',
-        what: 'whisper-cli',
-        there: !!whisper,
-        about: '없으면 화면만 보고 분석합니다',
-        command: 'brew install whisper-cpp',
       },
     ]
   })

@@ -1,4 +1,4 @@
-// What hearing speech needs beside the film: a recogniser that the user installs, and its model.
+// What hearing speech needs beside the film: a recogniser, which comes along, and its model, which is downloaded once.
 import { refusal } from '../../native/errors'
 import { call, on } from '../../native/native'
 
