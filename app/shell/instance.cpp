@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -20,13 +21,18 @@ fs::path pipe_in(const fs::path& data) {
     return data / "again";
 }
 
-// False while nobody listens: the other program has just begun, or is about to end.
+// False while nobody listens: the other program has just begun, is about to end, or was killed a moment ago.
 bool call_other(const fs::path& data) {
     const int pipe = open(pipe_in(data).c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
     if (pipe < 0) return false;
-    const bool called = write(pipe, "!", 1) == 1;
+    int unheard = write(pipe, "!", 1) == 1;
+    const bool called = unheard;
+    for (int tries = 0; unheard && tries < 50; ++tries) {
+        std::this_thread::sleep_for(10ms);
+        ioctl(pipe, FIONREAD, &unheard);
+    }
     close(pipe);
-    return called;
+    return called && !unheard;
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <signal.h>
 #include <sys/wait.h>
 
 #include <future>
@@ -198,6 +199,23 @@ TEST(Shell, AStartWhileTheFirstIsAboutToEndWaitsForThat) {
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(become_only_instance(folder.path, [] {}));
     EXPECT_GT(std::chrono::steady_clock::now() - begin, 50ms);
+    waitpid(first, nullptr, 0);
+}
+
+TEST(Shell, AStartWhileTheFirstIsBeingKilledTakesItsPlace) {
+    Folder folder;
+    const pid_t first = fork();
+    if (first == 0) {
+        become_only_instance(folder.path, [] {});
+        raise(SIGSTOP);  // it still has the lock and the pipe, but does nothing any more
+    }
+    int state = 0;
+    waitpid(first, &state, WUNTRACED);
+    std::jthread end([first] {
+        std::this_thread::sleep_for(100ms);
+        kill(first, SIGKILL);
+    });
+    EXPECT_TRUE(become_only_instance(folder.path, [] {}));
     waitpid(first, nullptr, 0);
 }
 
