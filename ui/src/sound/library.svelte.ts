@@ -6,7 +6,7 @@ import type { SoundList } from '../native/commands'
 import { refusal } from '../native/errors'
 import { call, on, shell } from '../native/native'
 import { beforeQuitting } from '../native/requests'
-import { allSounds, type Job, type Kind, type Sound } from './sounds'
+import { allSounds, withoutIntro, type Job, type Kind, type Sound } from './sounds'
 
 const extensions = 'wav mp3 m4a aac ogg opus flac aif aiff wma mp4 mov webm mkv'.split(' ')
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
@@ -38,6 +38,12 @@ class Library {
         this.fault = refusal(failure).message
       },
     )
+
+  // The program's own music for a film that begins with it: what to ask for, and how many seconds of it to pass over.
+  async opening(key: string) {
+    if (!this.list) await this.read()
+    return withoutIntro(key, this.list?.moods ?? [])
+  }
 
   isFavourite = (key: string) => this.#favourites.value.includes(key)
   favour(key: string, wanted = !this.isFavourite(key)) {

@@ -1,6 +1,17 @@
 import { expect, test } from 'vitest'
 import type { SoundEntry, SoundList } from '../native/commands'
-import { allSounds, clock, find, lengthText, musicKey, percent, placeOf, scaleOf, type Sound } from './sounds'
+import {
+  allSounds,
+  clock,
+  find,
+  lengthText,
+  musicKey,
+  percent,
+  placeOf,
+  scaleOf,
+  withoutIntro,
+  type Sound,
+} from './sounds'
 import { audioType, packed, peaks, unpacked, wavPeaks, wavePath } from './wave'
 
 const entry = (part: Partial<SoundEntry>): SoundEntry => ({
@@ -62,6 +73,14 @@ test('one list of what is saved, kept and built in', () => {
     'bgm:tech:10.1',
     'bgm:tech:600',
   ])
+})
+
+test('films begin behind the four quiet bars of a piece, and end with it', () => {
+  const moods = [{ id: 'tech', bpm: 120 }] as SoundList['moods']
+  expect(withoutIntro('bgm:tech:15', moods)).toEqual({ key: 'bgm:tech:23', skip: 8 })
+  // No piece is longer than ten minutes.
+  for (const key of ['bgm:tech:595', 'bgm:other:15', 'own:a'])
+    expect(withoutIntro(key, moods)).toEqual({ key, skip: 0 })
 })
 
 const sound = (part: Partial<Sound>): Sound => ({

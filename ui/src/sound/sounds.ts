@@ -4,6 +4,9 @@ import type { SoundEntry, SoundList } from '../native/commands'
 export type Kind = 'sfx' | 'bgm' | 'voice'
 export const kindNames: Record<Kind, string> = { sfx: '효과음', bgm: '음악', voice: '목소리' }
 
+// Several at once are then hardly ever cut flat.
+export const usualVolume: Record<Kind, number> = { voice: 1, bgm: 0.6, sfx: 0.7 }
+
 export interface Sound {
   key: string
   kind: Kind
@@ -25,9 +28,20 @@ function sentences(about: string): [string, string] {
   return end < 0 ? [about, ''] : [about.slice(0, end).replaceAll(' · ', ', '), about.slice(end + 2)]
 }
 
+const longest = 600 // seconds of music
 // Rather a little longer than a film than too short.
 export const musicKey = (mood: string, seconds: number) =>
-  `bgm:${mood}:${Math.ceil(Math.min(600, Math.max(3, seconds)) * 10 - 1e-6) / 10}`
+  `bgm:${mood}:${Math.ceil(Math.min(longest, Math.max(3, seconds)) * 10 - 1e-6) / 10}`
+
+// Each piece opens with quiet bars, just while people decide whether they go on watching: films begin behind them.
+// Beats and last chord then fall where they do in a piece without them.
+const quiet = 4 * 4 // beats
+export function withoutIntro(key: string, moods: SoundList['moods']): { key: string; skip: number } {
+  const [, mood = '', length] = key.split(':')
+  const bpm = moods.find(({ id }) => id === mood)?.bpm
+  const skip = bpm ? (quiet * 60) / bpm : 0
+  return length && skip && +length + skip <= longest ? { key: musicKey(mood, +length + skip), skip } : { key, skip: 0 }
+}
 export const heardLength = 30 // of moods: each length is a file of its own
 
 function saved(entry: SoundEntry): Sound {

@@ -25,7 +25,8 @@ import {
   type Template,
 } from './form'
 import { paletteOf, type Palette } from './palette'
-import { around, boxOf, type Size } from './place'
+import { sizeWithin } from './pieces'
+import { around, boxOf, type Box, type Size } from './place'
 
 const fps = 30
 const sizes: Record<Ratio, [number, number]> = {
@@ -206,6 +207,12 @@ interface Here {
   kit: Choice['kit']
 }
 
+// A text that is too long for its room becomes smaller by itself, but at most by half: a very long one begins so.
+function smaller({ module, params }: Piece, room: Box) {
+  const { text, size, leading } = params as { text: string; size: number; leading: number }
+  return module === 'basic-text' && { size: Math.min(size, 1.5 * sizeWithin(text, room, leading, size)) }
+}
+
 function clipOf(piece: Piece, { film, size, part, last, colors, kit }: Here): Clip | undefined {
   const { module, spot, own, room, from = 0, until = 0, skip = 0, look, turn, opacity, scale } = piece
   const frameOf = (at: number) => Math.round((part.at + at) * fps)
@@ -226,8 +233,14 @@ function clipOf(piece: Piece, { film, size, part, last, colors, kit }: Here): Cl
   const kind = (module === 'media' ? 'media' : (known.get(module)?.kind ?? 'ui-component')) as ClipKind
   const goes = last || until > 0 || module === 'media' || kind === 'camera' ? 0 : 0.15
   const { fadeIn = 0, fadeOut = goes } = piece
-  const drawn =
-    module === 'basic-shape' ? { ...piece, params: { width: wanted.w, height: wanted.h, ...piece.params } } : piece
+  const drawn = {
+    ...piece,
+    params: {
+      ...(module === 'basic-shape' && { width: wanted.w, height: wanted.h }),
+      ...piece.params,
+      ...smaller(piece, wanted),
+    },
+  }
   const curves = curvesOf(piece, at => (frameOf(at) - start) / fps + skip, unit)
   return {
     ...newClip(kind, module, piece.label ?? known.get(module)?.title ?? module, start, end),
@@ -297,6 +310,8 @@ function stageOf(parts: Part[], at: number, { said, ratio, kit }: Choice): Stage
   }
 }
 
+const screenId = (at: number) => `screen-${at + 1}`
+
 export function buildTemplate(template: Template, choice: Choice): Built {
   const { ratio, kit, title = template.name } = choice,
     [width, height] = sizes[ratio]
@@ -319,14 +334,16 @@ export function buildTemplate(template: Template, choice: Choice): Built {
     const here: Here = { film, size: stage, part, last: part === whole, colors: stage.c, kit }
     for (const piece of pieces(stage)) {
       const clip = piece && clipOf(piece, here)
-      if (clip) clips.push({ clip, above: piece.above ?? 0 })
+      // What goes on through others belongs to the film.
+      const own = clip && clip.end_frame - clip.start_frame < 1.5 * part.seconds * fps
+      if (clip) clips.push({ clip: own ? { ...clip, screen_id: screenId(at) } : clip, above: piece.above ?? 0 })
     }
     for (const cue of typeof cues === 'function' ? cues(stage) : cues)
       sounds.push({ ...cue, frame: frameAt(part.at + cue.at) })
   })
   clips.sort((a, b) => a.above - b.above)
   const screens: Screen[] = parts.map(({ name, at, seconds }, index) => ({
-    id: `screen-${index + 1}`,
+    id: screenId(index),
     name,
     role: '',
     start_frame: frameAt(at),

@@ -18,6 +18,8 @@ const chosen = new Pref('template', templates[0]!.id)
 const sounds = new Pref('template-sounds', { music: true, sfx: true })
 const brand = new Pref<string | null>('template-brand', null) // null: the main one; "": none
 
+const pictureOf = (name: string, url: string): Media => ({ name, url, play_url: '', kind: 'image', missing: !url })
+
 class Desk {
   values = $state.raw<Record<string, Record<string, string>>>({}) // by template and place
   ratios = $state.raw<Record<string, Ratio>>({})
@@ -26,7 +28,7 @@ class Desk {
 
   // With the logos of brands.
   readonly shown: Record<string, Media> = $derived({
-    ...Object.fromEntries([...kits.urls].map(([path, url]) => [path, { url, kind: 'image', missing: false }])),
+    ...Object.fromEntries([...kits.urls].map(([path, url]) => [path, pictureOf(path, url)])),
     ...this.pictures,
   })
   readonly template: Template = $derived(templates.find(({ id }) => id === chosen.value) ?? templates[0]!)
@@ -57,7 +59,7 @@ class Desk {
   async #read(name: string, read: () => Promise<string>): Promise<Record<string, Media>> {
     if (!name || this.pictures[name]?.url) return {} // one that couldn't be read may be there now
     const url = await read().catch(() => '')
-    return { [name]: { url, kind: 'image', missing: !url } }
+    return { [name]: pictureOf(name, url) }
   }
   // All at once: with each that comes the wall is drawn anew.
   async showSamples() {

@@ -15,6 +15,7 @@ export interface Slot<Value extends string | string[] = string | string[]> {
   sample: Value
   short?: string // the least and the most that somebody may well say there: it looks good with both
   long?: string
+  most?: number // lines that the film has places for
   brand?: 'name' | 'call' | 'handle' | 'logo' // where its words come from, if there is a brand
 }
 export const words = (label: string, sample: string, short = '', long = ''): Slot<string> => ({
@@ -30,6 +31,7 @@ export const rows = (label: string, sample: string[], short = '', long = ''): Sl
   kind: 'rows',
   sample,
 })
+export const upTo = (most: number, slot: Slot<string[]>): Slot<string[]> => ({ ...slot, most })
 // The sample is one of the page's own pictures.
 export const picture = (label: string, sample = ''): Slot<string> => ({ kind: 'picture', label, sample })
 export const ofBrand = {

@@ -3,6 +3,7 @@ import { lackingFonts } from '../brand/fonts'
 import type { Kit } from '../brand/kit'
 import { refusal } from '../native/errors'
 import { call } from '../native/native'
+import { library } from '../sound/library.svelte'
 import { bringSounds } from '../timeline/direction/finding'
 import { relay, soundClip } from '../timeline/direction/laying'
 import { putEffects } from '../timeline/direction/put'
@@ -12,7 +13,7 @@ import { buildTemplate, type Placed, type Song } from './build'
 import type { Ratio, Template, Words } from './form'
 import { paletteOf } from './palette'
 import { usualKit } from './usual'
-import { readValues, sampleOf } from './values'
+import { leftOut, readValues, sampleOf } from './values'
 
 export interface Wish {
   values?: Record<string, unknown>
@@ -25,7 +26,7 @@ export interface Wish {
 export interface Made {
   id: string
   scene: Scene
-  said: string[] // what became otherwise than the brand says, for people
+  said: string[] // what became otherwise than wished, for people
   faults: string[] // sounds that are missing
 }
 
@@ -50,7 +51,8 @@ async function withFiles(scene: Scene, template: Template, said: Words, id: stri
   return { ...scene, tracks: scene.tracks.map(clip => ({ ...clip, params: named(clip.params) })) }
 }
 
-async function withSounds(scene: Scene, id: string, songs: readonly Song[], cues: readonly Placed[]) {
+async function withSounds(scene: Scene, id: string, wanted: readonly Song[], cues: readonly Placed[]) {
+  const songs = await Promise.all(wanted.map(async song => ({ ...song, ...(await library.opening(song.key)) })))
   const { found, faults } = await bringSounds(
     id,
     [...songs, ...cues].map(({ key }) => key),
@@ -62,9 +64,9 @@ async function withSounds(scene: Scene, id: string, songs: readonly Song[], cues
     const offset = how === 'begins' ? sound.hit : how === 'ends' ? sound.hit - sound.media.duration : 0
     return [{ key, frame, offset_ms: offset * 1000, ...(volume && { volume }) }]
   })
-  const music = songs.flatMap(({ key, from, to }) => {
+  const music = songs.flatMap(({ key, skip, from, to }) => {
     const song = found.get(key)
-    return song ? [soundClip(song, { role: 'bgm', at: from, laid: true }, { ...scene, total_frames: to })] : []
+    return song ? [soundClip(song, { role: 'bgm', at: from, skip, laid: true }, { ...scene, total_frames: to })] : []
   })
   return { scene: relay('bgm', music)(putEffects(found, effects)(scene)), faults }
 }
@@ -90,7 +92,8 @@ export async function makeFilm(template: Template, wish: Wish): Promise<Made> {
     const heard = await withSounds(seen, id, music ? built.songs : [], sfx ? built.sounds : [])
     const scene: Scene = { ...heard.scene, job_id: id, ...(kit?.id && { brand_id: kit.id }) }
     await call('editor_project_save', { id, spec: scene, manual: false })
-    return { id, scene, said: kit ? await exceptions(template, kit) : [], faults: heard.faults }
+    const others = kit ? await exceptions(template, kit) : []
+    return { id, scene, said: [...leftOut(template, said), ...others], faults: heard.faults }
   } catch (failure) {
     await call('editor_project_delete', { id }).catch(() => {})
     throw refusal(failure)

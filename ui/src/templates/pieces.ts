@@ -40,6 +40,12 @@ export const linesIn = (text: string, width: number) =>
   }, 0)
 // The largest size, up to `most`, at which no line is wider.
 export const sizeFor = (text: string, width: number, most: number) => Math.min(most, width / Math.max(0.1, ems(text)))
+// The same where lines are broken to fit between the edges, and all of them have so much height.
+export function sizeWithin(text: string, { w, h }: Pick<Box, 'w' | 'h'>, leading: number, most: number) {
+  let size = sizeFor(stacked(text), w, most)
+  while (size > 1 && linesIn(text, w / size) * size * leading > 100 * h) size *= 0.95
+  return size
+}
 
 // ---- How things come. `each`: how long after one another lines come; `words`, `letters`: those instead.
 

@@ -29,6 +29,12 @@ export function readValues(template: Template, values: Record<string, unknown> =
     }),
   ) as Words
 }
+// What the film has no place for.
+export const leftOut = ({ slots }: Template, said: Words): string[] =>
+  Object.entries(slots).flatMap(([key, { label, most = Infinity }]) => {
+    const lines = said[key] ?? []
+    return Array.isArray(lines) && lines.length > most ? [`‘${label}’에서는 ${most}줄까지 보입니다`] : []
+  })
 export const unknownValues = ({ slots }: Template, values: Record<string, unknown>): string[] => {
   const names = new Set(Object.entries(slots).flatMap(([key, { label }]) => [key, label]))
   return Object.keys(values).filter(name => !names.has(name))

@@ -2,11 +2,12 @@ import { expect, test } from 'vitest'
 import { buildTemplate } from '../build'
 import type { Template } from '../form'
 import { usualKit } from '../usual'
-import { readValues } from '../values'
+import { leftOut, readValues } from '../values'
 import { secondsIn } from '../times'
 import { compare } from './compare'
 import { notice } from './notice'
 import { numbers } from './numbers'
+import { pricing } from './pricing'
 import { tips } from './tips'
 
 function made(template: Template, values: Record<string, unknown> = {}) {
@@ -25,6 +26,14 @@ test('films are as long as their words ask, and their music with them', () => {
   expect(made(tips)).toEqual(['제목 하나 둘 셋 모두', 12, 'bgm:bright:12'])
   expect(made(tips, { tips: many(5), title: '' })).toEqual(['하나 둘 셋 넷 다섯 모두', 14, 'bgm:bright:14'])
   for (const count of [1, 2, 3]) expect(made(numbers, { facts: many(count) })[1]).toBe(10)
+})
+
+test('a price list has eight rows, and tells that a ninth has no place', () => {
+  const said = (count: number) =>
+    readValues(pricing, { prices: Array.from({ length: count }, (_, at) => `${at + 1} | ${at}`) })
+  expect([leftOut(pricing, said(8)), leftOut(pricing, said(9)).length]).toEqual([[], 1])
+  const { scene } = buildTemplate(pricing, { said: said(8), ratio: '9:16', kit: usualKit })
+  expect(scene.tracks.some(({ params }) => params.text === '8')).toBe(true)
 })
 
 test('the old way has its own music, and without times nothing is measured', () => {

@@ -1,5 +1,5 @@
 // A piece of paper travels: a button becomes a ticket, the ticket a list, and the stub that is left carries the logo.
-import { beats, ofBrand, picture, rows, sound, template, words, type Keyed, type Slot, type Stage } from '../form'
+import { beats, ofBrand, picture, rows, sound, template, upTo, words, type Keyed, type Slot, type Stage } from '../form'
 import { contrast } from '../../brand/contrast'
 import { fade, ground, linesIn, part, partOf, photo, shape, sizeFor, text, together, wipe } from '../pieces'
 
@@ -28,7 +28,7 @@ export const focusPass = template({
     leaves: words('출항', '첫 배가\n떠납니다', '간다', '마지막 기차가\n곧 들어옵니다'),
     place: words('내릴 곳', '솔섬\n북쪽 나루', '역', '국립해양박물관\n뒤편 선착장'),
     bag: words('준비물 위의 말', '가방에'),
-    things: rows('준비물', ['신분증', '멀미약', '현금 조금'], '물', '갈아입을 옷 두 벌'),
+    things: upTo(5, rows('준비물', ['신분증', '멀미약', '현금 조금'], '물', '갈아입을 옷 두 벌')),
     name: ofBrand.name,
     call: ofBrand.call,
     logo: ofBrand.logo,

@@ -26,7 +26,7 @@ export const launch = template({
       name: '버튼',
       seconds: b(3),
       needs: ['button'],
-      sounds: [sound('sub-bass'), sound('whoosh-reverse', b(3), 'ends')],
+      sounds: [sound('sub-bass', 0, 'hits', 0.35), sound('whoosh-reverse', b(3), 'ends', 0.4)],
       pieces({ say, at, W, H, ratio, seconds, until }) {
         const place = at(
             { x: 9, r: 9, b: 12, h: 25 },
@@ -88,7 +88,7 @@ export const launch = template({
     {
       name: '화면',
       seconds: b(4),
-      sounds: [sound('impact', 0, 'hits'), sound('sub-bass', b(1))],
+      sounds: [sound('impact', 0, 'hits', 0.4), sound('sub-bass', b(1), 'hits', 0.35)],
       pieces: ({ say, c, at, H, seconds }) => [
         photo(say.screen, {
           bright: 0.72,
@@ -113,7 +113,7 @@ export const launch = template({
     {
       name: '공개',
       seconds: b(7),
-      sounds: [sound('whoosh-heavy', 0, 'hits'), sound('click', b(5), 'hits')],
+      sounds: [sound('whoosh-heavy', 0, 'hits', 0.5), sound('click', b(5), 'hits')],
       pieces({ say, c, at, W, H, seconds }) {
         const place = phoneAt(at),
           phone = boxOf(place, { W, H }),

@@ -1,5 +1,5 @@
 // Three words, three beats, each as big as the screen. Then quiet, and the reason.
-import { beats, ofBrand, rows, sound, template, words, type Scene, type Slots } from '../form'
+import { beats, ofBrand, rows, sound, template, upTo, words, type Scene, type Slots } from '../form'
 import { emblem, fade, part, text } from '../pieces'
 
 const b = beats(72),
@@ -10,7 +10,7 @@ const most = 5
 const quiet = ({ length }: string[]) => (Math.min(most, length) % 2 ? 1 : 2)
 
 const slots = {
-  words: rows('글', ['오늘', '배는', '쉼'], '쉼', '토요일'),
+  words: upTo(most, rows('글', ['오늘', '배는', '쉼'], '쉼', '토요일')),
   reason: words(
     '까닭',
     '바람 14 m/s\n내일 아침에 다시 알립니다',
@@ -24,7 +24,7 @@ const slots = {
 const beat = (name: string, at: number, pieces: Scene<typeof slots>['pieces'] = () => []): Scene<typeof slots> => ({
   name,
   seconds: say => (say.words[at] ? b(1) : 0),
-  sounds: [sound('sub-bass')],
+  sounds: [sound('sub-bass', 0, 'hits', 0.35)],
   pieces,
 })
 

@@ -6,6 +6,7 @@ import {
   rows,
   sound,
   template,
+  upTo,
   words,
   type Keyed,
   type Piece,
@@ -18,15 +19,18 @@ import { emblem, ems, fade, ground, part, rise, shape, sizeFor, text } from '../
 import type { Spot } from '../place'
 
 const b = beats(104)
-const most = 5
+const most = 8
 
 const slots = {
   title: words('제목', '왕복 뱃삯', '표', '주말 공방 수강료'),
-  prices: rows(
-    '이름과 값',
-    ['어른 | 28,000', '어린이 | 14,000', '섬 주민 | 무료'],
-    '1인 | 0',
-    '초등학생과 보호자 한 분 | 1,280,000',
+  prices: upTo(
+    most,
+    rows(
+      '이름과 값',
+      ['어른 | 28,000', '어린이 | 14,000', '섬 주민 | 무료'],
+      '1인 | 0',
+      '초등학생과 보호자 한 분 | 1,280,000',
+    ),
   ),
   call: ofBrand.call,
   name: ofBrand.name,
@@ -214,7 +218,7 @@ function table(stage: Here) {
     closed.h * 0.62,
     ...all.map(({ price }) => sizeFor(price, room * 0.58, 22)),
   )
-  const sizes = { room, price, name: Math.min(6.4, closed.h * 0.4) }
+  const sizes = { room, price, name: Math.min(6.4, closed.h * 0.5) }
   return all.flatMap((_, index) => row(stage, all, index, sizes))
 }
 

@@ -1,5 +1,17 @@
 // A chest of drawers. One opens, pushes the others shut, and at the end all stand open as a list.
-import { beats, ofBrand, picture, rows, sound, template, words, type Piece, type Scene, type Stage } from '../form'
+import {
+  beats,
+  ofBrand,
+  picture,
+  rows,
+  sound,
+  template,
+  upTo,
+  words,
+  type Piece,
+  type Scene,
+  type Stage,
+} from '../form'
 import { drop, emblem, lines, part, sizeFor, text } from '../pieces'
 
 const b = beats(120),
@@ -7,15 +19,18 @@ const b = beats(120),
 
 const slots = {
   title: words('제목', '섬에\n가기\n전에', '김장', '처음 텃밭을\n가꾸는\n분께'),
-  tips: rows(
-    '팁',
-    [
-      '현금을 챙기세요 | 섬에는 은행이 없습니다',
-      '첫 배를 타세요 | 06:10, 자리가 넉넉합니다',
-      '막배를 확인하세요 | 바람이 세면 일찍 떠납니다',
-    ],
-    '쉬세요',
-    '씨앗은 하룻밤 물에 불려 두세요 | 껍질이 두꺼운 콩과 호박은 이틀',
+  tips: upTo(
+    5,
+    rows(
+      '팁',
+      [
+        '현금을 챙기세요 | 섬에는 은행이 없습니다',
+        '첫 배를 타세요 | 06:10, 자리가 넉넉합니다',
+        '막배를 확인하세요 | 바람이 세면 일찍 떠납니다',
+      ],
+      '쉬세요',
+      '씨앗은 하룻밤 물에 불려 두세요 | 껍질이 두꺼운 콩과 호박은 이틀',
+    ),
   ),
   photo1: picture('첫째 사진'),
   photo2: picture('둘째 사진'),

@@ -6,6 +6,7 @@ import {
   rows,
   sound,
   template,
+  upTo,
   words,
   type Cue,
   type Keyed,
@@ -26,11 +27,14 @@ const paper = '#FFFFFF',
   ink = '#1A2026'
 
 const slots = {
-  steps: rows(
-    '걸음',
-    ['날짜를 고릅니다', '자리를 고릅니다', '이름을 적습니다', '배에서 보여 줍니다'],
-    '켜요',
-    '뒤쪽 덮개를 밀어서 건전지를 뺍니다',
+  steps: upTo(
+    most,
+    rows(
+      '걸음',
+      ['날짜를 고릅니다', '자리를 고릅니다', '이름을 적습니다', '배에서 보여 줍니다'],
+      '켜요',
+      '뒤쪽 덮개를 밀어서 건전지를 뺍니다',
+    ),
   ),
   shown: rows('그림', ['달력 | 10', '자리 | 10', '글칸 | 박민서 | 타는 사람', '표 | 12가 | 박민서 · 06:10']),
   ground: picture('배경', 'deck'),

@@ -147,14 +147,18 @@ async function add(args: Args) {
   const { fps, total_frames } = reel.scene
   // Music without a length is made for what is left of the film.
   const [kind, mood, length] = key.split(':')
-  if (kind === 'bgm' && mood && !length) key = musicKey(mood, (total_frames - at) / fps)
+  let skip = 0
+  if (kind === 'bgm' && mood && !length) {
+    key = musicKey(mood, (total_frames - at) / fps)
+    if (at <= 0) ({ key, skip } = await library.opening(key))
+  }
   const { found, faults } = await inThisFilm(bringSounds(reel.id!, [key]))
   const sound = found.get(key)
   if (!sound) throw new Error(faults.join(' · ') || `없는 소리예요: ${key}`)
   await reel.readMedia()
   const known = library.sounds.find(sound => sound.key === args.key)?.kind
   const role = args.role ?? known ?? (kind === 'bgm' ? 'bgm' : 'sfx')
-  const spot = { role, at: Math.max(0, Math.round(at)), volume, fade_in, fade_out, offset_ms, cue, trigger }
+  const spot = { role, at: Math.max(0, Math.round(at)), skip, volume, fade_in, fade_out, offset_ms, cue, trigger }
   const clip = soundClip(sound, spot, reel.scene)
   usedSound(args.key!)
   return change('소리 놓기', scene => {

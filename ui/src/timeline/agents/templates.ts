@@ -27,12 +27,13 @@ function told(template: Template) {
   const scenes = asksOf(template, { said: readValues(template), ratio, kit: usualKit })
   const places = scenes.flatMap(({ name: scene, slots: keys }) =>
     keys.map(key => {
-      const { label, kind, sample, long, brand } = slots[key]!
+      const { label, kind, sample, long, most, brand } = slots[key]!
       const form = { text: '글', rows: '여러 줄', picture: '사진' }[kind]
       return {
         ...{ slot: key, label, scene, kind: form },
         ...(kind !== 'picture' && { sample }),
         ...(long && { longest: long }),
+        ...(most && { most_lines: most }),
         ...(brand && { from_brand: true }),
       }
     }),

@@ -80,10 +80,11 @@ const groundMood = (scene: Scene) => {
 async function music(scene: Scene, wish: Wish): Promise<Part> {
   const mood = wish.key ? undefined : (wish.mood ?? (await seenMood(scene).catch(() => groundMood(scene))))
   const wanted: Music = { ...wish, ...(mood && { mood }) }
-  const key = keyOf(wanted, withoutMusic(scene))
+  const usual = keyOf(wanted, withoutMusic(scene))
+  const { key, skip } = wish.key ? { key: usual, skip: 0 } : await library.opening(usual)
   const { found, faults } = await bringSounds(scene.job_id, [key])
   const sound = found.get(key)
-  return sound ? { edit: putMusic(sound, wanted), faults } : nothing(...faults)
+  return sound ? { edit: putMusic(sound, { ...wanted, skip }), faults } : nothing(...faults)
 }
 
 // ---- Voices

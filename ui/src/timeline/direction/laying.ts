@@ -1,5 +1,6 @@
 // Sounds of the library as clips: an effect's strongest moment falls on its frame, all else begins there.
 import type { EditorMediaEntry } from '../../native/commands'
+import { usualVolume } from '../../sound/sounds'
 import { newClip } from '../scene/edits/media'
 import type { Clip, Edit, Scene, SoundNote } from '../scene/scene'
 
@@ -15,6 +16,7 @@ export interface Found {
 export interface Spot {
   role: Role
   at: number // frame
+  skip?: number // seconds of it that aren't heard
   volume?: number
   fade_in?: number // seconds
   fade_out?: number
@@ -24,16 +26,14 @@ export interface Spot {
   laid?: boolean
 }
 
-const usualVolume: Record<Role, number> = { voice: 1, bgm: 0.6, sfx: 0.7 }
-
 // Effects and music end with the film; what is said is always heard to its end.
 export function soundClip(found: Found, spot: Spot, { fps, total_frames }: Pick<Scene, 'fps' | 'total_frames'>): Clip {
-  const { role, at, volume = usualVolume[role], offset_ms = 0, trigger, cue, laid } = spot
+  const { role, at, skip = 0, volume = usualVolume[role], offset_ms = 0, trigger, cue, laid } = spot
   const lead = role === 'sfx' ? found.hit * fps : 0
   const exact = at + (offset_ms / 1000) * fps - lead
   // A part of a frame is cut off only where the sound still swells.
   const start = Math.max(0, lead < 2 ? Math.round(exact) : Math.ceil(exact - 1e-6))
-  const from = lead < 2 && start > 0 ? 0 : Math.max(0, start - exact) / fps
+  const from = skip + (lead < 2 && start > 0 ? 0 : Math.max(0, start - exact) / fps)
   const whole = Math.max(1, Math.floor((found.media.duration - from) * fps + 1e-3))
   const end = role === 'voice' ? start + whole : Math.max(start + 1, Math.min(start + whole, total_frames))
   const isCut = role === 'bgm' && end - start < whole - fps / 2

@@ -5,7 +5,7 @@ import { endOf } from '../scene/edits/length'
 import type { Edit, Scene } from '../scene/scene'
 import { relay, soundClip, type Found, type Spot } from './laying'
 
-export type Music = Partial<Pick<Spot, 'volume' | 'fade_in' | 'fade_out'>> & {
+export type Music = Partial<Pick<Spot, 'skip' | 'volume' | 'fade_in' | 'fade_out'>> & {
   mood?: string
   key?: string // instead of a mood: one sound of the library
 }
@@ -27,10 +27,10 @@ export function withoutMusic(scene: Scene): Scene {
 }
 // Under speech it is lower, and follows when that moves.
 export const putMusic =
-  (found: Found, { volume, fade_in, fade_out }: Music): Edit =>
+  (found: Found, { skip, volume, fade_in, fade_out }: Music): Edit =>
   before => {
     const scene = withoutMusic(before)
-    const clip = soundClip(found, { role: 'bgm', at: 0, laid: true, volume, fade_in, fade_out }, scene)
+    const clip = soundClip(found, { role: 'bgm', at: 0, skip, laid: true, volume, fade_in, fade_out }, scene)
     const tail = Math.max(0, scene.total_frames - endOf(scene))
     return duckMusic([clip.id])(relay('bgm', [tail ? { ...clip, sound: { ...clip.sound!, tail } } : clip])(scene))
   }

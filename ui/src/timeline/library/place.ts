@@ -5,7 +5,8 @@ import type { EditorMediaEntry } from '../../native/commands'
 import { call } from '../../native/native'
 import { floating } from '../../kit/floating/floating.svelte'
 import { quoted } from '../../kit/korean'
-import { heardLength, musicKey, type Sound } from '../../sound/sounds'
+import { library } from '../../sound/library.svelte'
+import { heardLength, musicKey, usualVolume, type Sound } from '../../sound/sounds'
 import { usedSound } from '../direction/recent'
 import { clipsOf, newClip } from '../scene/edits/media'
 import { placeClips, type How } from '../scene/edits/place'
@@ -63,13 +64,19 @@ export const secondsOf = ({ kind, own, seconds }: Sound, at = here()) =>
 export async function placeSound(sound: Sound, spot: Spot = {}) {
   const { at = here() } = spot
   const mood = sound.kind === 'bgm' && !sound.own && !sound.kept
-  const key = mood ? musicKey(sound.key.split(':')[1]!, secondsOf(sound, at)) : sound.key
+  const usual = mood ? musicKey(sound.key.split(':')[1]!, secondsOf(sound, at)) : sound.key
   try {
+    const { key, skip } = mood && !at ? await library.opening(usual) : { key: usual, skip: 0 }
     const { path } = await call('sound_get', { key, count: true })
     const [item] = await importMedia([path])
     if (!item) return
-    const clips = clipsOf([{ ...item, name: sound.title }], reel.scene.fps, at)
-    const noted = clips.map(clip => ({ ...clip, sound: { role: sound.kind, key } }))
+    const heard = { ...item, name: sound.title, duration: item.duration - skip }
+    const noted = clipsOf([heard], reel.scene.fps, at).map(clip => ({
+      ...clip,
+      params: { ...clip.params, volume: usualVolume[sound.kind] },
+      source_offset: skip,
+      sound: { role: sound.kind, key },
+    }))
     if (reel.change(`${quoted(sound.title)} 놓기`, placeClips(noted, spot.how))) selection.only(noted[0]!.id)
     usedSound(sound.key)
   } catch (failure) {
