@@ -6,7 +6,8 @@ import { film } from '../film/film.svelte'
 import { player } from '../film/playing/player.svelte'
 import { fileStem } from '../kit/exports/exporting'
 import { call } from '../native/native'
-import { musicKey, type Sound } from './sounds'
+import { library } from './library.svelte'
+import { musicKey, usualVolume, type Sound } from './sounds'
 import { audioType } from './wave'
 
 const endings: Record<string, string> = {
@@ -27,13 +28,15 @@ export async function putInFilm({ key, kind, title, own, kept }: Sound): Promise
     const range = spot({ time: player.scene?.source_in ?? 0 })?.range
     if (!range) return false
     const mood = kind === 'bgm' && !own && !kept
-    const bytes = await call('sound_bytes', {
-      key: mood ? musicKey(key.split(':')[1]!, range.end - range.start) : key,
-    })
+    const sound = mood ? await library.opening(musicKey(key.split(':')[1]!, range.end - range.start)) : { key, skip: 0 }
+    const bytes = await call('sound_bytes', { key: sound.key })
     const name = `${fileStem(title) || '소리'}.${endings[audioType(bytes)] ?? 'ogg'}`
     const brought = await imports.bytes([new File([bytes], name)])
     if (!brought.media.length) return false
-    await putMedia(brought.media, {}, brought)
+    await putMedia(brought.media, {}, brought, {
+      'audio.volume': usualVolume[kind],
+      ...(sound.skip && { 'media.source_in': sound.skip }),
+    })
     return true
   } finally {
     leave()
