@@ -14,7 +14,7 @@ target_compile_options(whisper_options INTERFACE -w -O3 -fopenmp -fno-sanitize=a
 target_compile_definitions(whisper_options INTERFACE NDEBUG _GNU_SOURCE GGML_USE_CPU GGML_USE_OPENMP GGML_USE_LLAMAFILE
   GGML_SCHED_MAX_COPIES=4 GGML_VERSION="" GGML_COMMIT="" WHISPER_VERSION="")
 target_include_directories(whisper_options INTERFACE ${whisper_folder}/include ${whisper_folder}/ggml/include ${ggml})
-target_link_options(whisper_options INTERFACE -fopenmp)
+target_link_options(whisper_options INTERFACE -fopenmp -fno-sanitize=all)
 target_link_libraries(whisper_options INTERFACE ${CMAKE_DL_LIBS})
 
 file(GLOB sources ${ggml}/*.c ${ggml}/*.cpp ${examples}/common*.cpp)
