@@ -74,7 +74,7 @@ struct Case {
 TEST(Formats, ShowTheRightPictureAtEachTime) {
     const fs::path& folder = media_test_folder();
     const Case cases[] = {
-        {"plain.mp4", "-pix_fmt yuv420p -qp 4", 1, true},
+        {"plain.mp4", "-f lavfi -i sine=d=2 -pix_fmt yuv420p -qp 4", 1, true},
         {"large.mp4",
          "-vf scale=768:768:flags=neighbor:out_color_matrix=bt709:out_range=tv,format=yuv420p -qp 4 "
          "-colorspace bt709",

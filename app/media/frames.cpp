@@ -74,7 +74,8 @@ class PictureReader {
                                        timing)
                      : picture_command(job, form, height, {"-v", "error", "-threads", threads}, timing);
         if (!command) return {};
-        command->add({"-threads", threads, "-q:v", "2", "-"});
+        // Of films with sound ffmpeg would repeat the first picture until its time has come.
+        command->add({"-fps_mode", "passthrough", "-threads", threads, "-q:v", "2", "-"});
         command->output = true;
         auto child = start_child(*command);
         return child ? std::optional(PictureReader(*std::move(child), form)) : std::nullopt;
