@@ -71,13 +71,13 @@ void write_reply(HttpConnection& peer, const McpReply& reply) {
     if (sent && !reply.body.empty()) peer.write(reply.body);
 }
 
-constexpr std::string_view too_large = "413 Payload Too Large";
+constexpr std::string_view too_large = "413 Payload Too Large", busy = "503 Service Unavailable";
 
 // ---- Bodies
 
 struct Body {
     std::string bytes = {};
-    bool too_large = false;
+    std::string_view refusal = {};  // its status
 };
 
 std::optional<Body> read_chunked_body(HttpConnection& peer) {
@@ -91,7 +91,8 @@ std::optional<Body> read_chunked_body(HttpConnection& peer) {
             peer.read_line(max_head);
             return body;
         }
-        if (size > max_mcp_body - body.bytes.size()) return Body{.too_large = true};
+        if (size > max_mcp_body - body.bytes.size()) return Body{.refusal = too_large};
+        if (!peer.reserve(body.bytes.size() + size)) return Body{.refusal = busy};
         const auto piece = peer.read(size);
         if (!piece || !peer.read(2)) return {};
         body.bytes += *piece;
@@ -100,6 +101,7 @@ std::optional<Body> read_chunked_body(HttpConnection& peer) {
 
 std::optional<Body> read_body(HttpConnection& peer, const HttpHead& head) {
     if (ascii_lower(header(head, "transfer-encoding")).contains("chunked")) return read_chunked_body(peer);
+    if (!peer.reserve(content_length(head))) return Body{.refusal = busy};
     auto bytes = peer.read(content_length(head));
     return bytes ? std::optional(Body{*std::move(bytes)}) : std::nullopt;
 }
@@ -154,7 +156,7 @@ std::optional<McpReply> answer_request(App& app, HttpConnection& peer, const Htt
         return McpReply{"405 Method Not Allowed", "", "text/plain", "Allow: POST, OPTIONS\r\n"};
     const auto body = read_body(peer, head);
     if (!body) return {};
-    if (body->too_large) return McpReply{too_large, std::string(too_large)};
+    if (!body->refusal.empty()) return McpReply{body->refusal, std::string(body->refusal)};
     return answer_messages(app, *endpoint, body->bytes);
 }
 

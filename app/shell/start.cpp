@@ -1,4 +1,6 @@
 // From the start of the process to its end.
+#include <malloc.h>
+
 #include <algorithm>
 #include <cstdio>
 
@@ -127,6 +129,9 @@ WebReply load_page_file(const std::string& path) {
 
 int app_run(AppSetup setup) {
     if (is_render_process()) return run_render_pages(setup.load);
+    // Large blocks go back to the system at once. Left to itself the limit rises with their size, and what is
+    // kept of them between others fills the memory in a long day.
+    mallopt(M_MMAP_THRESHOLD, 4 << 20);
     // Lives as long as the process: threads may still ask for something while it ends.
     App& app = *new App;
     const auto data = app_data_dir();

@@ -27,6 +27,8 @@ namespace {
 
 constexpr auto max_wait = 30s;  // for the peer, between two pieces
 constexpr size_t max_connections = 256;
+// Of bodies at once, and those that don't count. A body that was read can take twenty times its size.
+constexpr size_t max_reserved = 32 << 20, small_body = 1 << 20;
 
 sockaddr_in loopback(uint16_t port) {
     sockaddr_in address = {};
@@ -37,6 +39,58 @@ sockaddr_in loopback(uint16_t port) {
 }
 
 }  // namespace
+
+struct LoopbackPeers {
+    int socket = -1;
+    std::function<void(HttpConnection&)> serve;
+    std::mutex lock;
+    std::condition_variable left;
+    std::set<std::shared_ptr<HttpConnection>> open;
+    size_t reserved = 0;
+
+    ~LoopbackPeers() { close(socket); }
+
+    // That of all for which this holds, which its peer has left waiting longest.
+    void break_up_silent(auto holds, Clock::duration patience) {
+        auto silent = Clock::now() - patience;
+        HttpConnection* found = nullptr;
+        for (const auto& each : open) {
+            if (!holds(*each) || each->silent_since_.load() > silent) continue;
+            silent = each->silent_since_;
+            found = each.get();
+        }
+        if (found) found->break_up();
+    }
+    void enter(std::shared_ptr<HttpConnection> connection) {
+        std::unique_lock guard(lock);
+        while (open.size() >= max_connections) {
+            break_up_silent([](const HttpConnection&) { return true; }, 0s);
+            left.wait_for(guard, 20ms);  // some may fall silent meanwhile
+        }
+        open.insert(std::move(connection));
+    }
+    void leave(const std::shared_ptr<HttpConnection>& connection) {
+        std::lock_guard guard(lock);
+        open.erase(connection);
+        left.notify_all();
+    }
+    void release(HttpConnection& connection) {
+        std::lock_guard guard(lock);
+        reserved -= std::exchange(connection.reserved_, 0);
+        left.notify_all();
+    }
+    bool reserve(HttpConnection& connection, size_t bytes) {
+        std::unique_lock guard(lock);
+        for (const auto end = Clock::now() + max_wait; reserved + bytes > max_reserved;) {
+            if (Clock::now() > end) return false;
+            break_up_silent([](const HttpConnection& each) { return each.reserved_ > 0; }, 1s);
+            left.wait_for(guard, 100ms);
+        }
+        reserved += bytes;
+        connection.reserved_ += bytes;
+        return true;
+    }
+};
 
 std::string_view trimmed(std::string_view text) {
     const size_t begin = text.find_first_not_of(" \t\r\n");
@@ -122,9 +176,14 @@ std::optional<std::string> HttpConnection::read(size_t bytes) {
     while (buffer_.size() < bytes) {
         if (!fill(Clock::now() + max_wait)) return {};
     }
+    if (buffer_.size() == bytes) return std::exchange(buffer_, {});
     std::string taken = buffer_.substr(0, bytes);
     buffer_.erase(0, bytes);
     return taken;
+}
+
+bool HttpConnection::reserve(size_t bytes) {
+    return bytes <= std::max(small_body, reserved_) || peers_.reserve(*this, bytes - reserved_);
 }
 
 bool HttpConnection::write(std::string_view bytes) {
@@ -168,49 +227,23 @@ bool HttpConnection::is_own_user() const {
     return false;
 }
 
-struct LoopbackServer::Shared {
-    int socket = -1;
-    std::function<void(HttpConnection&)> serve;
-    std::mutex lock;
-    std::condition_variable left;
-    std::set<std::shared_ptr<HttpConnection>> open;
-
-    ~Shared() { close(socket); }
-
-    void enter(std::shared_ptr<HttpConnection> connection) {
-        std::unique_lock guard(lock);
-        while (open.size() >= max_connections) {
-            const auto silent = std::ranges::min_element(
-                open, {}, [](const auto& each) { return each->silent_since_.load(); });
-            if ((*silent)->silent_since_.load() != HttpConnection::never) (*silent)->break_up();
-            left.wait_for(guard, 20ms);  // some may fall silent meanwhile
-        }
-        open.insert(std::move(connection));
-    }
-    void leave(const std::shared_ptr<HttpConnection>& connection) {
-        std::lock_guard guard(lock);
-        open.erase(connection);
-        left.notify_one();
-    }
-};
-
 stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::start(
     uint16_t port, std::function<void(HttpConnection&)> serve) {
-    auto shared = std::make_shared<Shared>();
-    shared->serve = std::move(serve);
-    shared->socket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    auto peers = std::make_shared<LoopbackPeers>();
+    peers->serve = std::move(serve);
+    peers->socket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_in address = loopback(port);
     socklen_t size = sizeof address;
     const int again = 1;  // so that a program that starts anew finds its port free
-    setsockopt(shared->socket, SOL_SOCKET, SO_REUSEADDR, &again, sizeof again);
+    setsockopt(peers->socket, SOL_SOCKET, SO_REUSEADDR, &again, sizeof again);
     auto* const generic = reinterpret_cast<sockaddr*>(&address);
-    if (shared->socket < 0 || bind(shared->socket, generic, size) != 0 || listen(shared->socket, 128) != 0 ||
-        getsockname(shared->socket, generic, &size) != 0) {
+    if (peers->socket < 0 || bind(peers->socket, generic, size) != 0 || listen(peers->socket, 128) != 0 ||
+        getsockname(peers->socket, generic, &size) != 0) {
         return stage::fail(std::string(std::strerror(errno)));
     }
-    std::thread([shared] {
+    std::thread([peers] {
         for (;;) {
-            const int socket = accept4(shared->socket, nullptr, nullptr, SOCK_CLOEXEC);
+            const int socket = accept4(peers->socket, nullptr, nullptr, SOCK_CLOEXEC);
             if (socket < 0) {
                 const int error = errno;
                 if (error == EINVAL || error == EBADF) return;  // shut down
@@ -219,27 +252,28 @@ stage::Result<std::unique_ptr<LoopbackServer>, std::string> LoopbackServer::star
             }
             const timeval patience = {30, 0};  // with a peer that doesn't read
             setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
-            const auto connection = std::make_shared<HttpConnection>(socket);
-            shared->enter(connection);
+            const auto connection = std::make_shared<HttpConnection>(socket, *peers);
+            peers->enter(connection);
             try {
-                std::thread([shared, connection] {
-                    shared->serve(*connection);
+                std::thread([peers, connection] {
+                    peers->serve(*connection);
+                    peers->release(*connection);
                     connection->end();
-                    shared->leave(connection);
+                    peers->leave(connection);
                 }).detach();
             } catch (const std::system_error&) {  // no thread left: later ones may find one
-                shared->leave(connection);
+                peers->leave(connection);
             }
         }
     }).detach();
     auto server = std::make_unique<LoopbackServer>();
     server->port_ = ntohs(address.sin_port);
-    server->shared_ = std::move(shared);
+    server->peers_ = std::move(peers);
     return server;
 }
 
 LoopbackServer::~LoopbackServer() {
-    if (shared_) shutdown(shared_->socket, SHUT_RDWR);
+    if (peers_) shutdown(peers_->socket, SHUT_RDWR);
 }
 
 }  // namespace app

@@ -27,9 +27,11 @@ struct HttpHead {
     const std::string* find(std::string_view name) const;
 };
 
+struct LoopbackPeers;
+
 class HttpConnection {
   public:
-    explicit HttpConnection(int socket) : socket_(socket) {}
+    HttpConnection(int socket, LoopbackPeers& peers) : socket_(socket), peers_(peers) {}
     HttpConnection(const HttpConnection&) = delete;
     ~HttpConnection();
 
@@ -39,12 +41,17 @@ class HttpConnection {
     // long.
     std::optional<std::string> read_line(size_t max_bytes);
     std::optional<std::string> read(size_t bytes);
+    // Before so many bytes of a body are read, in all: large ones wait until there is room among those of all
+    // peers, and who holds some without sending on gives way. It is free again when the request was served.
+    // False when there is none for long.
+    bool reserve(size_t bytes);
     // False when the peer has gone.
     bool write(std::string_view bytes);
     // Does the peer belong to the user who runs this program? One that has closed its end belongs to nobody.
     bool is_own_user() const;
 
   private:
+    friend struct LoopbackPeers;
     friend class LoopbackServer;
     using Time = std::chrono::steady_clock::time_point;
     bool fill(Time deadline);
@@ -52,6 +59,8 @@ class HttpConnection {
     void break_up();  // from any thread: it can't be read any more
 
     int socket_;
+    LoopbackPeers& peers_;
+    size_t reserved_ = 0;
     std::string buffer_;                     // read, but not taken yet
     std::atomic<Time> silent_since_{never};  // while it waits for the peer
     static constexpr Time never = Time::max();
@@ -67,8 +76,7 @@ class LoopbackServer {
     uint16_t port() const { return port_; }
 
   private:
-    struct Shared;
-    std::shared_ptr<Shared> shared_;
+    std::shared_ptr<LoopbackPeers> peers_;
     uint16_t port_ = 0;
 };
 

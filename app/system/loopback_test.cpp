@@ -55,6 +55,26 @@ TEST(LoopbackServer, SilentPeersGiveWay) {
     EXPECT_EQ(silent.front().read(), "");
 }
 
+// Nothing of a body is read before there is room for it, and who sends only half of one doesn't keep it.
+TEST(LoopbackServer, LargeBodiesTakeTurns) {
+    constexpr size_t size = 20 << 20;
+    std::atomic<int> at_once = 0, most = 0;
+    const auto server = LoopbackServer::start(0, [&](HttpConnection& peer) {
+        if (!peer.read_head(1000, 5s) || !peer.reserve(size)) return;
+        most = std::max(most.load(), ++at_once);
+        const bool whole = peer.read(size).has_value();
+        --at_once;
+        if (whole) peer.write("yes");
+    });
+    std::vector<Peer> half;
+    for (int i = 0; i < 3; ++i) half.emplace_back((*server)->port()).send(request);
+    const Peer last((*server)->port());
+    last.send(request);
+    last.send(std::string(size, ' '));
+    EXPECT_EQ(last.read(), "yes");
+    EXPECT_EQ(most, 1);
+}
+
 TEST(LoopbackServer, APeerThatHasGoneBelongsToNobody) {
     std::promise<void> gone;
     std::promise<bool> own[2];
